@@ -1,0 +1,42 @@
+import { playwright } from "@vitest/browser-playwright";
+import { defineConfig } from "vitest/config";
+import { findChromium } from "./scripts/chromium.js";
+
+export default defineConfig({
+  test: {
+    // Test files on one worker share their modules: ten times faster, but no vi.mock, and tidy up what you change.
+    isolate: false,
+    projects: [
+      {
+        extends: true,
+        test: { name: "node", include: ["src/**/*.test.ts"], exclude: ["**/*.browser.test.ts"] },
+      },
+      {
+        extends: true,
+        test: {
+          name: "browser",
+          include: ["src/**/*.browser.test.{ts,tsx}"],
+          benchmark: { include: ["src/**/*.browser.bench.ts"] },
+          // Each worker loads the page anew: more than two only wait for the dev server.
+          maxWorkers: 2,
+          sequence: { groupOrder: 1 },
+          browser: {
+            enabled: true,
+            headless: true,
+            screenshotFailures: false,
+            instances: [{ browser: "chromium" }],
+            provider: playwright({
+              launchOptions: {
+                executablePath: findChromium(),
+                // Root cannot use Chromium's sandbox; everybody else keeps it.
+                chromiumSandbox: process.getuid?.() !== 0,
+                // WebGL 2 without a graphics card.
+                args: ["--use-angle=swiftshader", "--enable-unsafe-swiftshader"],
+              },
+            }),
+          },
+        },
+      },
+    ],
+  },
+});
