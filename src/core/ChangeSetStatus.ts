@@ -1,0 +1,9 @@
+/** Statuses of recording and applying changesets. */
+export const ChangeSetStatus = {
+  Success: 0,
+  /** The model holds changes that were never saved. */
+  HasUncommittedChanges: 0x14001,
+  /** The model holds saved changes that were never pushed. */
+  HasLocalChanges: 0x14002,
+} as const;
+export type ChangeSetStatus = (typeof ChangeSetStatus)[keyof typeof ChangeSetStatus];

@@ -1,0 +1,9 @@
+/** Statuses of the model hub. */
+export const VarnixHubStatus = {
+  Success: 0,
+  /** Another briefcase holds the lock, or this one holds it without being its only owner. */
+  LockOwnedByAnotherBriefcase: 0x1c001,
+  /** The lock is free, but only for a briefcase that has pulled the latest changes. */
+  PullIsRequired: 0x1c002,
+} as const;
+export type VarnixHubStatus = (typeof VarnixHubStatus)[keyof typeof VarnixHubStatus];
