@@ -1,0 +1,20 @@
+import { CorvaneError } from "#core/CorvaneError.ts";
+import { DbResult } from "#core/DbResult.ts";
+
+/** The result code behind an error that SQLite raised; `QO_SQLITE_ERROR` for any other error. */
+export function dbResultOf(error: unknown): DbResult {
+  const code = error instanceof Error && "errcode" in error ? error.errcode : undefined;
+  // A duplicate primary key or rowid is a duplicate value like any other.
+  if (code === 1555 || code === 2579) return DbResult.QO_SQLITE_CONSTRAINT_UNIQUE;
+  return typeof code === "number" ? (code as DbResult) : DbResult.QO_SQLITE_ERROR;
+}
+
+/** Runs an operation on a database; what SQLite raises comes out with its result code as `errorNumber`. */
+export function withDbErrors<T>(operation: () => T): T {
+  try {
+    return operation();
+  } catch (error) {
+    if (error instanceof CorvaneError) throw error;
+    throw new CorvaneError(dbResultOf(error), error instanceof Error ? error.message : String(error));
+  }
+}

@@ -1,0 +1,24 @@
+import type { Id64String } from "#core/Id64.ts";
+
+// SQLite keeps ids as signed 64-bit integers and GUIDs as 16 bytes in the order of their text.
+
+/** The integer of an id text; 0 for "0" and for a text that is no id. */
+export function idToInteger(id: Id64String): bigint {
+  if (!/^0x[0-9a-f]{1,16}$/i.test(id)) return 0n;
+  return BigInt.asIntN(64, BigInt(id));
+}
+
+/** The id text of a stored integer; "0" for 0 and NULL. */
+export function idFromInteger(value: bigint | number | null): Id64String {
+  if (!value) return "0";
+  return `0x${(typeof value === "bigint" && value < 0n ? BigInt.asUintN(64, value) : value).toString(16)}`;
+}
+
+export function guidToBytes(guid: string): Uint8Array {
+  return Buffer.from(guid.replaceAll("-", ""), "hex");
+}
+
+export function guidFromBytes(bytes: Uint8Array): string {
+  const hex = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength).toString("hex");
+  return `${hex.slice(0, 8)}-${hex.slice(8, 12)}-${hex.slice(12, 16)}-${hex.slice(16, 20)}-${hex.slice(20)}`;
+}

@@ -1,0 +1,58 @@
+/**
+ * The tables of a new model file. Tracked tables have a PRIMARY KEY; local ones have none, so that no change
+ * recording ever sees them. The triggers use no function of ours: any SQLite tool can open the file.
+ */
+export const coreTables = `
+CREATE TABLE ento_Schema(Id INTEGER PRIMARY KEY, Name TEXT NOT NULL UNIQUE COLLATE NOCASE, Alias TEXT NOT NULL UNIQUE COLLATE NOCASE,
+  VersionMajor INT, VersionWrite INT, VersionMinor INT, DisplayLabel TEXT, Description TEXT, Json TEXT NOT NULL); -- Json: document without items
+CREATE TABLE ento_SchemaReference(SchemaId INT, ReferenceId INT, PRIMARY KEY(SchemaId,ReferenceId)) WITHOUT ROWID;
+CREATE TABLE ento_Class(Id INTEGER PRIMARY KEY, SchemaId INT NOT NULL REFERENCES ento_Schema(Id), Name TEXT NOT NULL COLLATE NOCASE,
+  Kind INT NOT NULL, Modifier INT, DisplayLabel TEXT, Description TEXT, Json TEXT NOT NULL, UNIQUE(SchemaId,Name));
+CREATE TABLE ento_ClassBase(ClassId INT, Ordinal INT, BaseClassId INT, PRIMARY KEY(ClassId,Ordinal)) WITHOUT ROWID; -- 0 = base class, 1.. = mixins
+CREATE TABLE ento_Property(Id INTEGER PRIMARY KEY, ClassId INT NOT NULL, Ordinal INT, Name TEXT NOT NULL COLLATE NOCASE,
+  Kind INT NOT NULL CHECK(Kind BETWEEN 0 AND 4), TypeName TEXT, DisplayLabel TEXT, Json TEXT NOT NULL, UNIQUE(ClassId,Name));
+CREATE TABLE ento_Item(Id INTEGER PRIMARY KEY, SchemaId INT NOT NULL, Type TEXT NOT NULL, Name TEXT NOT NULL COLLATE NOCASE,
+  DisplayLabel TEXT, Json TEXT NOT NULL, UNIQUE(SchemaId,Name)); -- enumerations, kinds of quantity, categories, units, formats ...
+CREATE TABLE ento_CustomAttribute(ContainerType INT, ContainerId INT, ClassId INT, Ordinal INT, Instance TEXT,
+  PRIMARY KEY(ContainerType,ContainerId,ClassId)) WITHOUT ROWID; -- ContainerType 1 = schema
+CREATE TABLE ento_Map(ClassId INT, Path TEXT COLLATE NOCASE, TableName TEXT NOT NULL, ColumnName TEXT NOT NULL, Storage TEXT NOT NULL,
+  PRIMARY KEY(ClassId,Path)) WITHOUT ROWID; -- own properties only; inherited ones come through the hierarchy
+CREATE TABLE ento_cache_ClassHierarchy(ClassId INT NOT NULL, BaseClassId INT NOT NULL, UNIQUE(BaseClassId,ClassId)); -- local, reflexive, rebuilt
+CREATE TABLE fundo_CodeSpec(Id INTEGER PRIMARY KEY, EntoClassId INT NOT NULL, Name TEXT NOT NULL UNIQUE, JsonProperties TEXT);
+CREATE TABLE fundo_Element(Id INTEGER PRIMARY KEY, EntoClassId INT NOT NULL, ModelId INT NOT NULL, ParentId INT, ParentRelClassId INT,
+  CodeSpecId INT NOT NULL, CodeScopeId INT NOT NULL, CodeValue TEXT, UserLabel TEXT, FederationGuid BLOB UNIQUE, LastMod REAL NOT NULL, JsonProperties TEXT);
+CREATE INDEX ix_Element_Model ON fundo_Element(ModelId, ParentId);
+CREATE INDEX ix_Element_Parent ON fundo_Element(ParentId) WHERE ParentId IS NOT NULL;
+CREATE INDEX ix_Element_Class ON fundo_Element(EntoClassId);
+CREATE UNIQUE INDEX ix_Element_Code ON fundo_Element(CodeSpecId, CodeScopeId, CodeValue) WHERE CodeValue IS NOT NULL;
+CREATE TABLE fundo_GeometricElement3d(Id INTEGER PRIMARY KEY, EntoClassId INT NOT NULL, ModelId INT NOT NULL, CategoryId INT NOT NULL, TypeDefinitionId INT, TypeDefinitionRelClassId INT,
+  Origin_X REAL, Origin_Y REAL, Origin_Z REAL, Yaw REAL, Pitch REAL, Roll REAL,
+  BoxLow_X REAL, BoxLow_Y REAL, BoxLow_Z REAL, BoxHigh_X REAL, BoxHigh_Y REAL, BoxHigh_Z REAL,
+  Low_X REAL, Low_Y REAL, Low_Z REAL, High_X REAL, High_Y REAL, High_Z REAL); -- world range, written with the placement
+CREATE INDEX ix_Geo3d_Model ON fundo_GeometricElement3d(ModelId, CategoryId);
+CREATE INDEX ix_Geo3d_Category ON fundo_GeometricElement3d(CategoryId);
+CREATE TABLE fundo_GeometricElement2d(Id INTEGER PRIMARY KEY, EntoClassId INT NOT NULL, ModelId INT NOT NULL, CategoryId INT NOT NULL, TypeDefinitionId INT, TypeDefinitionRelClassId INT,
+  Origin_X REAL, Origin_Y REAL, Rotation REAL, BoxLow_X REAL, BoxLow_Y REAL, BoxHigh_X REAL, BoxHigh_Y REAL,
+  Low_X REAL, Low_Y REAL, High_X REAL, High_Y REAL);
+CREATE INDEX ix_Geo2d_Model ON fundo_GeometricElement2d(ModelId, CategoryId);
+CREATE TABLE fundo_Geometry(Id INTEGER PRIMARY KEY, EntoClassId INT NOT NULL, Stream BLOB NOT NULL); -- elements of both kinds and geometry parts
+CREATE TABLE fundo_Model(Id INTEGER PRIMARY KEY, EntoClassId INT NOT NULL, ModeledElementId INT NOT NULL, ModeledElementRelClassId INT, ParentModelId INT,
+  IsPrivate INT NOT NULL DEFAULT 0, IsTemplate INT NOT NULL DEFAULT 0, LastMod REAL NOT NULL, JsonProperties TEXT, GeometryGuid BLOB, IsPlanProjection INT, GlobalOrigin_X REAL, GlobalOrigin_Y REAL);
+CREATE TABLE fundo_ElementAspect(Id INTEGER PRIMARY KEY, EntoClassId INT NOT NULL, ElementId INT NOT NULL, ElementRelClassId INT, Owner TEXT);
+CREATE INDEX ix_Aspect_Element ON fundo_ElementAspect(ElementId, EntoClassId);
+CREATE TABLE fundo_ElementLink(Id INTEGER PRIMARY KEY, EntoClassId INT NOT NULL, SourceId INT NOT NULL, TargetId INT NOT NULL, MemberPriority INT,
+  UNIQUE(EntoClassId,SourceId,TargetId)); -- ElementRefersToElements and ElementDrivesElement
+CREATE INDEX ix_Link_Target ON fundo_ElementLink(TargetId);
+CREATE TABLE qo_Prop(Namespace TEXT NOT NULL, Name TEXT NOT NULL, Id INT NOT NULL, SubId INT NOT NULL, TxnMode INT NOT NULL DEFAULT 0, StrData TEXT, Data BLOB,
+  PRIMARY KEY(Namespace,Name,Id,SubId)) WITHOUT ROWID;
+CREATE TABLE qvf_Font(Id INTEGER PRIMARY KEY, Type INT NOT NULL, Name TEXT NOT NULL, UNIQUE(Type,Name));
+CREATE TABLE qo_Local(name TEXT NOT NULL UNIQUE, val);
+CREATE TABLE qvf_Txn(Id INT NOT NULL UNIQUE, Type TEXT NOT NULL, Description TEXT, GroupId INT, Reversed INT NOT NULL DEFAULT 0, Time REAL, Ddl TEXT, Change BLOB);
+CREATE VIRTUAL TABLE qvf_Spatial USING rtree(Id, x0,x1, y0,y1, z0,z1, +ModelId, +CategoryId);
+CREATE TRIGGER sp_ins AFTER INSERT ON fundo_GeometricElement3d WHEN new.Low_X IS NOT NULL BEGIN
+  INSERT INTO qvf_Spatial VALUES(new.Id,new.Low_X,new.High_X,new.Low_Y,new.High_Y,new.Low_Z,new.High_Z,new.ModelId,new.CategoryId); END;
+CREATE TRIGGER sp_del AFTER DELETE ON fundo_GeometricElement3d BEGIN DELETE FROM qvf_Spatial WHERE Id=old.Id; END;
+CREATE TRIGGER sp_upd AFTER UPDATE OF Low_X,Low_Y,Low_Z,High_X,High_Y,High_Z,ModelId,CategoryId ON fundo_GeometricElement3d BEGIN
+  DELETE FROM qvf_Spatial WHERE Id=old.Id;
+  INSERT INTO qvf_Spatial SELECT new.Id,new.Low_X,new.High_X,new.Low_Y,new.High_Y,new.Low_Z,new.High_Z,new.ModelId,new.CategoryId WHERE new.Low_X IS NOT NULL; END;
+`;

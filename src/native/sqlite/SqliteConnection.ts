@@ -1,0 +1,152 @@
+import { existsSync } from "node:fs";
+import { constants, DatabaseSync, type SQLInputValue, type StatementSync } from "node:sqlite";
+import { CorvaneError } from "#core/CorvaneError.ts";
+import { DbResult } from "#core/DbResult.ts";
+import { dbResultOf, withDbErrors } from "#native/errors.ts";
+
+export type SqliteValue = null | number | bigint | string | Uint8Array;
+export type SqliteRow = SqliteValue[];
+
+/** The leading word of a statement that changes rows or tables. */
+const writes = /^\s*(?:insert|update|delete|replace|create|drop|alter|with\b[\s\S]*\b(?:insert|update|delete)\b)/i;
+const reads = new Set<number>([
+  constants.SQLITE_SELECT,
+  constants.SQLITE_READ,
+  constants.SQLITE_FUNCTION,
+  constants.SQLITE_RECURSIVE,
+]);
+
+/**
+ * One open SQLite file, under every kind of database of this layer.
+ * The first write opens a transaction that lasts until `save` or `abandon`.
+ */
+export class SqliteConnection {
+  readonly db: DatabaseSync;
+  readonly path: string;
+  readonly isReadonly: boolean;
+  /** Told before the first write of a transaction, once the transaction is open. */
+  onTransactionStarted: (() => void) | undefined;
+  private readonly statements = new Map<string, StatementSync>();
+  private lastError = "";
+
+  /** Opens an existing file; `create` makes a new one and refuses a path that exists. ":memory:" works for tests. */
+  constructor(path: string, options: { readonly?: boolean; create?: boolean } = {}) {
+    this.path = path;
+    this.isReadonly = options.readonly === true;
+    this.db = withDbErrors(() => openFile(path, this.isReadonly, options.create === true));
+  }
+
+  get isOpen(): boolean {
+    return this.db.isOpen;
+  }
+
+  get isInTransaction(): boolean {
+    return this.db.isTransaction;
+  }
+
+  /** The text of the last failure, as the statements of this file report it. */
+  getLastError(): string {
+    return this.lastError;
+  }
+
+  /** Keeps the text of a failure and answers its result code. */
+  noteError(error: unknown): DbResult {
+    this.lastError = error instanceof Error ? error.message : String(error);
+    return dbResultOf(error);
+  }
+
+  /** A statement of its own for one owner. Rows come as arrays, integers as BigInt. */
+  prepare(sql: string): StatementSync {
+    const statement = withDbErrors(() => this.db.prepare(sql));
+    statement.setReturnArrays(true);
+    statement.setReadBigInts(true);
+    return statement;
+  }
+
+  /** Runs SQL text, several statements too. */
+  execute(sql: string): void {
+    withDbErrors(() => this.db.exec(sql));
+  }
+
+  /** Runs a write whose statement is kept for the next time. Answers the last inserted row id and the changed rows. */
+  write(sql: string, ...values: SQLInputValue[]): { lastInsertRowid: number | bigint; changes: number | bigint } {
+    this.startWriting();
+    return withDbErrors(() => this.kept(sql).run(...values));
+  }
+
+  /** The first row of a query whose statement is kept for the next time. */
+  readRow(sql: string, ...values: SQLInputValue[]): SqliteRow | undefined {
+    return withDbErrors(() => this.kept(sql).get(...values)) as SqliteRow | undefined;
+  }
+
+  readRows(sql: string, ...values: SQLInputValue[]): SqliteRow[] {
+    return withDbErrors(() => this.kept(sql).all(...values)) as unknown as SqliteRow[];
+  }
+
+  static isWrite(sql: string): boolean {
+    return writes.test(sql);
+  }
+
+  /** Opens the transaction that the coming write belongs to, unless it is open. */
+  startWriting(): void {
+    if (this.isReadonly) throw new CorvaneError(DbResult.QO_SQLITE_READONLY, `${this.path} is open for reading only`);
+    if (this.db.isTransaction) return;
+    withDbErrors(() => this.db.exec("BEGIN IMMEDIATE"));
+    this.onTransactionStarted?.();
+  }
+
+  save(): void {
+    if (this.db.isTransaction) withDbErrors(() => this.db.exec("COMMIT"));
+  }
+
+  abandon(): void {
+    if (this.db.isTransaction) withDbErrors(() => this.db.exec("ROLLBACK"));
+  }
+
+  /**
+   * Runs an operation that prepares statements from texts of outside: whatever is not a plain read is refused,
+   * with the code `QO_SQLITE_AUTH`.
+   */
+  withReadsOnly<T>(operation: () => T): T {
+    this.db.setAuthorizer((action) => (reads.has(action) ? constants.SQLITE_OK : constants.SQLITE_DENY));
+    try {
+      return operation();
+    } finally {
+      this.db.setAuthorizer(null);
+    }
+  }
+
+  /** Forgets the kept statements: due before a change of tables. */
+  clearStatements(): void {
+    this.statements.clear();
+  }
+
+  /** Closes the file; what was not saved is lost. */
+  close(): void {
+    this.statements.clear();
+    if (this.db.isOpen) withDbErrors(() => this.db.close());
+  }
+
+  private kept(sql: string): StatementSync {
+    let statement = this.statements.get(sql);
+    if (!statement) {
+      statement = this.prepare(sql);
+      this.statements.set(sql, statement);
+    }
+    return statement;
+  }
+}
+
+function openFile(path: string, readOnly: boolean, create: boolean): DatabaseSync {
+  if (path !== ":memory:" && existsSync(path) === create)
+    throw new CorvaneError(DbResult.QO_SQLITE_CANTOPEN, create ? `${path} exists already` : `There is no file ${path}`);
+  const db = new DatabaseSync(path, { readOnly, timeout: 2000, enableForeignKeyConstraints: false });
+  try {
+    // Reads the header, so that a file of another kind is refused here and not at the first query.
+    db.exec("PRAGMA schema_version");
+    return db;
+  } catch (error) {
+    db.close();
+    throw error;
+  }
+}
