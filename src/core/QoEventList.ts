@@ -1,0 +1,20 @@
+import { type Listener, QoEvent } from "./QoEvent.ts";
+
+/** Events by name, each made when it is first asked for. */
+export class QoEventList<T extends Listener = () => void> {
+  private readonly events = new Map<string, QoEvent<T>>();
+
+  get(name: string): QoEvent<T> {
+    let event = this.events.get(name);
+    if (!event) {
+      event = new QoEvent<T>();
+      this.events.set(name, event);
+    }
+    return event;
+  }
+
+  /** Forgets the event; whoever still holds it may go on using it. */
+  remove(name: string): void {
+    this.events.delete(name);
+  }
+}
