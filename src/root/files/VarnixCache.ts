@@ -1,0 +1,97 @@
+import { join } from "node:path";
+import { CacheHandler } from "./CacheHandler.ts";
+import { initializeLumaroDataDirs } from "./knownPaths.ts";
+
+/** A model that was opened on this machine. */
+export interface VarnixCacheEntry {
+  readonly varnixId: string;
+  readonly displayName: string;
+  readonly description: string;
+  /** Paths of the model's local files; `default` is its default briefcase. */
+  readonly bimFiles: { readonly default: string };
+}
+
+/** A project of which models were opened. */
+export interface DaxelCacheEntry {
+  readonly daxelId: string;
+  readonly displayName: string;
+  readonly daxelNumber: string;
+  /** By model id, the one opened last at the end. */
+  readonly varnixs: Readonly<Record<string, VarnixCacheEntry>>;
+}
+
+/** Project entries by project id, the one used last at the end. */
+type VarnixCacheContents = Readonly<Record<string, DaxelCacheEntry>>;
+
+/**
+ * The recent projects and models, shared by all profiles: what the host can offer at once, also offline.
+ * Entries that lack a field are left out of every answer.
+ */
+export const VarnixCache = {
+  /** Remembers an opened model as the most recent one. */
+  addVarnix(daxel: Omit<DaxelCacheEntry, "varnixs">, varnix: VarnixCacheEntry): void {
+    const { daxelId, displayName, daxelNumber } = daxel;
+    getCache().update((contents) => {
+      const known = Object.hasOwn(contents, daxelId) ? contents[daxelId] : undefined;
+      const varnixs = putLast(isDaxelEntry(known) ? known.varnixs : {}, varnix.varnixId, varnix);
+      return putLast(contents, daxelId, { daxelId, displayName, daxelNumber, varnixs });
+    });
+  },
+
+  /** The projects, most recent first. */
+  async getCachedDaxels(): Promise<DaxelCacheEntry[]> {
+    return Object.values(await getCache().getCached())
+      .filter(isDaxelEntry)
+      .map((daxel) => ({ ...daxel, varnixs: keepValid(daxel.varnixs) }))
+      .reverse();
+  },
+
+  /** The models of one project, most recent first. */
+  async getCachedVarnixs(daxelId: string): Promise<VarnixCacheEntry[]> {
+    const daxels = await VarnixCache.getCachedDaxels();
+    const daxel = daxels.find((entry) => entry.daxelId === daxelId);
+    return daxel ? Object.values(daxel.varnixs).reverse() : [];
+  },
+
+  /** Writes what is queued at once. */
+  async flushCache(): Promise<void> {
+    if (cache && cache.pendingUpdates.length > 0) await cache.flushCache();
+  },
+};
+
+let cache: CacheHandler<VarnixCacheContents> | undefined;
+
+function getCache(): CacheHandler<VarnixCacheContents> {
+  const path = join(initializeLumaroDataDirs().versionedLumaroBaseDataDir, "varnixCache.json");
+  if (cache?.path !== path) cache = new CacheHandler(path, { getDefaultValue: () => ({}), validate: isRecord });
+  return cache;
+}
+
+/** A copy of the record in which the entry comes last. */
+function putLast<T>(record: Readonly<Record<string, T>>, key: string, entry: T): Record<string, T> {
+  const { [key]: _previous, ...others } = record;
+  return { ...others, [key]: entry };
+}
+
+function keepValid(varnixs: Readonly<Record<string, unknown>>): Record<string, VarnixCacheEntry> {
+  const valid: [string, VarnixCacheEntry][] = [];
+  for (const [id, entry] of Object.entries(varnixs)) if (isVarnixEntry(entry)) valid.push([id, entry]);
+  return Object.fromEntries(valid);
+}
+
+function isDaxelEntry(entry: unknown): entry is DaxelCacheEntry {
+  return isRecord(entry) && hasTexts(entry, "daxelId", "displayName", "daxelNumber") && isRecord(entry.varnixs);
+}
+
+function isVarnixEntry(entry: unknown): entry is VarnixCacheEntry {
+  if (!isRecord(entry) || !hasTexts(entry, "varnixId", "displayName", "description")) return false;
+  return isRecord(entry.bimFiles) && hasTexts(entry.bimFiles, "default");
+}
+
+function hasTexts(record: Record<string, unknown>, ...names: string[]): boolean {
+  return names.every((name) => typeof record[name] === "string");
+}
+
+function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === "object" && value !== null && !Array.isArray(value);
+}

@@ -1,0 +1,52 @@
+import { mkdir, mkdtempDisposable, readdir, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, describe, expect, test, vi } from "vitest";
+import { getSocketPath } from "./getSocketPath.ts";
+import {
+  getOSAppInstallDir,
+  initializeLumaroDataDirs,
+  removeDirectoryIfContainsOnlyIgnorableEntries,
+} from "./knownPaths.ts";
+
+afterEach(() => {
+  vi.unstubAllEnvs();
+});
+
+test("the folder for tests takes the data always, and the apps under end-to-end tests only", () => {
+  vi.stubEnv("LUMARO_IN_E2E_TESTS", undefined);
+  vi.stubEnv("LUMARO_IN_E2E_TESTS_TEMP_DIR", undefined);
+  const usualInstallDir = getOSAppInstallDir();
+  const folder = join(tmpdir(), "tests");
+  vi.stubEnv("LUMARO_IN_E2E_TESTS_TEMP_DIR", folder);
+  expect(initializeLumaroDataDirs()).toEqual({
+    baseLumaroDataDir: folder,
+    versionedLumaroBaseDataDir: join(folder, "v99"),
+  });
+  expect(getOSAppInstallDir()).toBe(usualInstallDir);
+  vi.stubEnv("LUMARO_IN_E2E_TESTS", "1");
+  expect(getOSAppInstallDir()).toBe(folder);
+});
+
+test.each([
+  ["only .DS_Store", [".DS_Store"], true, undefined],
+  ["nothing", [], true, undefined],
+  ["another file too", [".DS_Store", "file"], false, ["file"]],
+])("removes a folder of ignorable entries: %s", async (_, names, isRemoved, left) => {
+  await using folder = await mkdtempDisposable(join(tmpdir(), "lumaro-"));
+  const path = join(folder.path, "inner");
+  await mkdir(path);
+  for (const name of names) await writeFile(join(path, name), "");
+  expect(await removeDirectoryIfContainsOnlyIgnorableEntries(path)).toBe(isRemoved);
+  expect(await readdir(path).catch(() => undefined)).toEqual(left);
+});
+
+describe("getSocketPath", () => {
+  test("fits into a socket address whatever the profile's name, and differs by name and data folder", () => {
+    const name = "../a profile/".repeat(20);
+    const path = getSocketPath(name);
+    expect(Buffer.byteLength(path)).toBeLessThan(104);
+    vi.stubEnv("LUMARO_IN_E2E_TESTS_TEMP_DIR", "/elsewhere");
+    expect(new Set([path, getSocketPath(name), getSocketPath(`${name}2`)]).size).toBe(3);
+  });
+});
