@@ -41,7 +41,8 @@ export class FileHandler<T = string> {
         this.backupSync();
         await this.write(data);
       } catch (error) {
-        this.logFailedRepair(error);
+        // The data itself is fine: the next read repairs it again.
+        this.logWarning("Failed to write a repaired file", error);
       }
     }
     return data;
@@ -54,7 +55,8 @@ export class FileHandler<T = string> {
         this.backupSync();
         this.writeSync(data);
       } catch (error) {
-        this.logFailedRepair(error);
+        // The data itself is fine: the next read repairs it again.
+        this.logWarning("Failed to write a repaired file", error);
       }
     }
     return data;
@@ -99,7 +101,9 @@ export class FileHandler<T = string> {
     } catch (cause) {
       for (const attempt of recover) {
         try {
-          return { data: attempt(text), isRecovered: true };
+          const data = attempt(text);
+          this.logWarning("Repaired the contents of a damaged file", cause);
+          return { data, isRecovered: true };
         } catch {
           // The next one may know better.
         }
@@ -130,11 +134,8 @@ export class FileHandler<T = string> {
     }
   }
 
-  /** The data was saved, only its file wasn't: the next read repairs it again. */
-  private logFailedRepair(error: unknown): void {
-    Logger.logWarning(LogCategory.Root, "Failed to write recovered file", {
-      path: this.path,
-      error: CorvaneError.getErrorMessage(error),
-    });
+  private logWarning(message: string, error: unknown): void {
+    const details = { path: this.path, error: CorvaneError.getErrorMessage(error) };
+    Logger.logWarning(LogCategory.Root, message, details);
   }
 }

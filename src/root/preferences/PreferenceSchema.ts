@@ -1,0 +1,46 @@
+/** What the schema of one preference says of its values; other members are for the dialog that edits it. */
+export interface PreferenceDefinition {
+  readonly type?: string;
+  readonly enum?: readonly unknown[];
+  readonly default?: unknown;
+  readonly [member: string]: unknown;
+}
+
+/** A schema file: one group of preferences. */
+export interface PreferenceSchema {
+  /** By the preference's own name, without the group's. */
+  readonly properties: Readonly<Record<string, PreferenceDefinition>>;
+  readonly [member: string]: unknown;
+}
+
+/** A group as dialogs show it: its preferences by full name, in order, and the schema's other members. */
+export interface PreferenceGroup {
+  readonly name: string;
+  readonly preferences: Readonly<Record<string, PreferenceDefinition>>;
+  readonly [member: string]: unknown;
+}
+
+export function isPreferenceSchema(value: unknown): value is PreferenceSchema {
+  return isRecord(value) && isRecord(value.properties) && Object.values(value.properties).every(isRecord);
+}
+
+/** Whether the preference can have this value. */
+export function isValidPreference(value: unknown, definition: PreferenceDefinition): boolean {
+  if (definition.enum && !definition.enum.includes(value)) return false;
+  switch (definition.type) {
+    case undefined:
+      return true;
+    case "array":
+      return Array.isArray(value);
+    case "object":
+      return isRecord(value);
+    case "integer":
+      return Number.isInteger(value);
+    default:
+      return typeof value === definition.type;
+  }
+}
+
+export function isRecord(value: unknown): value is Readonly<Record<string, unknown>> {
+  return typeof value === "object" && value !== null && !Array.isArray(value);
+}

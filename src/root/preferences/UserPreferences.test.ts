@@ -1,0 +1,53 @@
+import { mkdtempDisposable, readdir, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, expect, test, vi } from "vitest";
+import { THEME_PREFERENCE_NAME } from "./preferenceNames.ts";
+import { UserPreferences } from "./UserPreferences.ts";
+
+const defaults = {
+  "General/theme": "os",
+  "General/unitSystem": "Metric",
+  "UserInterface/autoHideUI": false,
+  "UserInterface/autoCollapseUnpinnedPanels": false,
+  "Performance/forceHighPerformanceGPU": false,
+};
+
+afterEach(() => {
+  vi.unstubAllEnvs();
+});
+
+test.each([
+  ["missing", undefined, {}, []],
+  ["valid", '{"General/theme": "dark"}', { "General/theme": "dark" }, ["userPreferences.json"]],
+  [
+    "broken by hand",
+    '{"General/theme": "dark",}',
+    { "General/theme": "dark" },
+    ["userPreferences.json", "userPreferences.json.bak"],
+  ],
+  ["half written", '{"General/unitSystem": "Imperial", "General/theme": "da', {}, ["userPreferences.json.bak"]],
+  ["no JSON", "theme: dark", {}, ["userPreferences.json.bak"]],
+  ["no object", "[]", {}, ["userPreferences.json.bak"]],
+  ["filled with invalid values", '{"General/theme": "pink", "General/unitSystem": null}', {}, ["userPreferences.json"]],
+])("a stored file that is %s", async (_, text, changes, files) => {
+  await using folder = await mkdtempDisposable(join(tmpdir(), "lumaro-"));
+  vi.stubEnv("VRNX_URL_PREFIX", undefined);
+  if (text !== undefined) await writeFile(join(folder.path, "userPreferences.json"), text);
+  UserPreferences.initialize({ preferencesDir: folder.path });
+  expect(UserPreferences.userPreferences).toEqual({ ...defaults, ...changes });
+  expect(await readdir(folder.path)).toEqual(files);
+});
+
+test("every environment has a file of its own", async () => {
+  await using folder = await mkdtempDisposable(join(tmpdir(), "lumaro-"));
+  const options = { preferencesDir: folder.path };
+  await writeFile(join(folder.path, "userPreferences.qa.json"), '{"General/theme": "dark", "General/language": null}');
+  const read = UserPreferences.readLumaroUserPreferenceForPrefix;
+  expect(read(THEME_PREFERENCE_NAME, "light", "qa-", options)).toBe("dark");
+  expect(read(THEME_PREFERENCE_NAME, "light", "dev-", options)).toBe("light");
+  expect(read("General/language", "en", "qa-", options)).toBe("en");
+  vi.stubEnv("VRNX_URL_PREFIX", "qa-");
+  UserPreferences.initialize(options);
+  expect(UserPreferences.getLumaroUserPreference(THEME_PREFERENCE_NAME)).toBe("dark");
+});
