@@ -1,0 +1,42 @@
+import { CorvaneError } from "#core/CorvaneError.ts";
+import { Logger } from "#core/Logger.ts";
+import { LogCategory } from "#root/LogCategory.ts";
+
+export interface TelemetryEvent {
+  /** Begins with "DaxelLumaro.". */
+  readonly eventName: string;
+  readonly additionalProperties: object;
+}
+
+export interface AnalyticsEvent {
+  readonly event_name: string;
+  readonly [property: string]: unknown;
+}
+
+/** What records events. Without one nothing is recorded. */
+export interface TelemetrySink {
+  /** `activity` says where the event comes from, such as "root" or "backend". */
+  postTelemetry(event: TelemetryEvent, activity: string): Promise<void>;
+  trackInternalAnalyticsEvent(event: AnalyticsEvent): Promise<void>;
+}
+
+let sink: TelemetrySink | undefined;
+
+export function installTelemetrySink(newSink: TelemetrySink | undefined): void {
+  sink = newSink;
+}
+
+/** Returns at once; a failure is only logged. */
+export function postTelemetry(event: TelemetryEvent, activity: string): void {
+  sink?.postTelemetry(event, activity).catch((error: unknown) => logFailure(event.eventName, error));
+}
+
+/** Returns at once; a failure is only logged. */
+export function trackInternalAnalyticsEvent(event: AnalyticsEvent): void {
+  sink?.trackInternalAnalyticsEvent(event).catch((error: unknown) => logFailure(event.event_name, error));
+}
+
+function logFailure(eventName: string, error: unknown): void {
+  const message = CorvaneError.getErrorMessage(error);
+  Logger.logWarning(LogCategory.Common, `Failed to post telemetry event '${eventName}': ${message}`);
+}
