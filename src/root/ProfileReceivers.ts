@@ -1,0 +1,14 @@
+import type { LumaroApiKeys } from "#root/settings/LumaroApiKeys.ts";
+
+/** What the root tells the other processes of a profile. */
+export interface ProfileEvents {
+  onConnectionStatusChange(isOnline: boolean): void;
+  onLumaroApiKeysChanged(keys: LumaroApiKeys): void;
+}
+
+/** The running processes of the active profile, as far as they are told something. */
+export interface ProfileReceivers {
+  readonly launchedBackend?: { readonly send: ProfileEvents };
+  /** Absent in headless runs. */
+  readonly launchedRenderer?: { readonly send: ProfileEvents };
+}

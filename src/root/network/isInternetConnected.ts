@@ -1,0 +1,33 @@
+import { networkInterfaces } from "node:os";
+
+type Fetch = (url: string, init?: RequestInit) => Promise<Response>;
+
+/** Sites of two organisations that keep the web running: either of them may be down, hardly both. */
+const defaultUrls = ["https://www.iana.org/", "https://www.w3.org/"];
+
+const timeoutMs = 5000;
+
+/**
+ * Whether a request gets an answer from the internet, whatever it is. Each attempt asks the next of the sites.
+ * `fetch` should follow proxies: behind one there may be no other way out.
+ */
+export async function isInternetConnected(
+  attempts: number,
+  fetch: Fetch = globalThis.fetch,
+  urls: readonly string[] = defaultUrls,
+): Promise<boolean> {
+  const addresses = Object.values(networkInterfaces()).flat();
+  if (addresses.every((address) => address?.internal)) return false;
+  for (let attempt = 0; attempt < attempts; attempt++) {
+    try {
+      const signal = AbortSignal.timeout(timeoutMs);
+      const response = await fetch(urls[attempt % urls.length], { method: "HEAD", redirect: "manual", signal });
+      await response.body?.cancel();
+      // A proxy that demands a login answers for itself.
+      if (response.status !== 407) return true;
+    } catch {
+      // No answer: the next attempt decides.
+    }
+  }
+  return false;
+}
