@@ -1,0 +1,39 @@
+/**
+ * Follows the loading of a schema whose items come after the schema itself.
+ * A failure is kept: everybody who waits receives it.
+ */
+export class SchemaLoadingController {
+  #loading?: Promise<void>;
+  #isComplete = false;
+  #inProgress = false;
+
+  get isComplete(): boolean {
+    return this.#isComplete;
+  }
+
+  get inProgress(): boolean {
+    return this.#inProgress;
+  }
+
+  /** Takes the promise that settles when the schema is loaded or cannot be. */
+  start(loading: Promise<unknown>): void {
+    this.#inProgress = true;
+    this.#loading = loading.then(
+      () => {
+        this.#inProgress = false;
+        this.#isComplete = true;
+      },
+      (error) => {
+        this.#inProgress = false;
+        throw error;
+      },
+    );
+    // Nobody may be waiting when it fails; whoever does later still gets the failure from `wait`.
+    this.#loading.catch(() => {});
+  }
+
+  /** Resolves when the loading ends; at once when it was never started. */
+  async wait(): Promise<void> {
+    await this.#loading;
+  }
+}

@@ -1,0 +1,30 @@
+import type { CustomAttribute } from "#schema/json/SchemaProps.ts";
+import type { Schema } from "./Schema.ts";
+
+/** Custom attributes by the full name of their class, in the order in which they were added. */
+export type CustomAttributeSet = ReadonlyMap<string, CustomAttribute>;
+
+/** What carries custom attributes: schemas, classes, properties and relationship constraints. */
+export interface CustomAttributeContainer {
+  readonly fullName: string;
+  readonly schema: Schema;
+  /** Those applied here, without any that are inherited; nothing before the first one. */
+  readonly customAttributes?: CustomAttributeSet;
+  /** One of the same class is replaced. */
+  addCustomAttribute(customAttribute: CustomAttribute): void;
+}
+
+export function isCustomAttributeContainer(value: unknown): value is CustomAttributeContainer {
+  return (
+    typeof value === "object" &&
+    value !== null &&
+    "addCustomAttribute" in value &&
+    typeof value.addCustomAttribute === "function"
+  );
+}
+
+/** The custom attributes as a list for the JSON form; nothing when there are none. */
+export function serializeCustomAttributes(customAttributes?: CustomAttributeSet): CustomAttribute[] | undefined {
+  if (customAttributes === undefined || customAttributes.size === 0) return undefined;
+  return Array.from(customAttributes.values(), (customAttribute) => ({ ...customAttribute }));
+}

@@ -1,0 +1,36 @@
+import { unbounded } from "./Property.ts";
+
+const limits = /^\s*\(?\s*(\d+)\s*\.\.\s*(\d+|\*|N)\s*\)?\s*$/i;
+
+/** How many instances may stand at one end of a relationship; an upper limit of `unbounded` is none. */
+export class RelationshipMultiplicity {
+  static readonly zeroOne = new RelationshipMultiplicity(0, 1);
+  static readonly zeroMany = new RelationshipMultiplicity(0, unbounded);
+  static readonly oneOne = new RelationshipMultiplicity(1, 1);
+  static readonly oneMany = new RelationshipMultiplicity(1, unbounded);
+
+  readonly lowerLimit: number;
+  readonly upperLimit: number;
+
+  constructor(lowerLimit: number, upperLimit: number) {
+    this.lowerLimit = lowerLimit;
+    this.upperLimit = upperLimit;
+  }
+
+  /** Reads "(0..1)" or "(1..*)"; nothing for any other text, or when the limits are the wrong way round. */
+  static fromString(text: string): RelationshipMultiplicity | undefined {
+    const parts = limits.exec(text);
+    if (parts === null) return undefined;
+    const lower = Number(parts[1]);
+    const upper = /^\d/.test(parts[2]) ? Number(parts[2]) : unbounded;
+    return lower <= upper && upper > 0 ? new RelationshipMultiplicity(lower, upper) : undefined;
+  }
+
+  equals(other: RelationshipMultiplicity): boolean {
+    return this.lowerLimit === other.lowerLimit && this.upperLimit === other.upperLimit;
+  }
+
+  toString(): string {
+    return `(${this.lowerLimit}..${this.upperLimit === unbounded ? "*" : this.upperLimit})`;
+  }
+}

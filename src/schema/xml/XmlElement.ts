@@ -1,0 +1,84 @@
+/**
+ * An element of an XML document in memory: attributes, and either text or child elements.
+ * It is as much of a document model as schemas need, in every process.
+ */
+export class XmlElement {
+  readonly tagName: string;
+  /** In the order in which they are written. */
+  readonly attributes = new Map<string, string>();
+  readonly children: XmlElement[] = [];
+  /** The text between the tags, without that of the children. */
+  textContent = "";
+
+  constructor(tagName: string) {
+    this.tagName = tagName;
+  }
+
+  getAttribute(name: string): string | undefined {
+    return this.attributes.get(name);
+  }
+
+  setAttribute(name: string, value: string): void {
+    this.attributes.set(name, value);
+  }
+
+  appendChild(child: XmlElement): XmlElement {
+    this.children.push(child);
+    return child;
+  }
+
+  /** The element as text, each child on a line of its own. */
+  toString(indent = ""): string {
+    const parts: string[] = [];
+    this.write(parts, indent);
+    return parts.join("");
+  }
+
+  private write(parts: string[], indent: string): void {
+    parts.push(indent, "<", this.tagName);
+    for (const [name, value] of this.attributes) parts.push(" ", name, '="', escapeXml(value), '"');
+    const text = escapeXml(this.textContent);
+    if (this.children.length === 0) {
+      if (text === "") parts.push("/>");
+      else parts.push(">", text, "</", this.tagName, ">");
+      return;
+    }
+    parts.push(">", text, "\n");
+    for (const child of this.children) {
+      child.write(parts, `${indent}  `);
+      parts.push("\n");
+    }
+    parts.push(indent, "</", this.tagName, ">");
+  }
+}
+
+/** Makes the elements of one document, and writes it out once its root is set. */
+export class XmlDocument {
+  documentElement?: XmlElement;
+
+  createElement(tagName: string): XmlElement {
+    return new XmlElement(tagName);
+  }
+
+  toString(): string {
+    const root = this.documentElement === undefined ? "" : `${this.documentElement}\n`;
+    return `<?xml version="1.0" encoding="UTF-8"?>\n${root}`;
+  }
+}
+
+const entities: Readonly<Record<string, string>> = { "&": "&amp;", "<": "&lt;", ">": "&gt;", '"': "&quot;" };
+
+/**
+ * Escapes a text for an element or an attribute. Line breaks and tabs travel as numbers, since a reader turns
+ * them into blanks in attributes. What XML cannot carry at all is refused rather than lost.
+ */
+function escapeXml(text: string): string {
+  return text.replace(/[&<>"\p{Cc}\p{Cs}\ufffe\uffff]/gu, (character) => {
+    const entity = entities[character];
+    if (entity !== undefined) return entity;
+    const code = character.charCodeAt(0);
+    if (character === "\t" || character === "\n" || character === "\r" || (code >= 0x7f && code < 0xa0))
+      return `&#${code};`;
+    throw new RangeError(`The character U+${code.toString(16).padStart(4, "0")} cannot be written as XML.`);
+  });
+}
