@@ -99,16 +99,19 @@ export class FileHandler<T = string> {
     try {
       return { data: transform.read(text), isRecovered: false };
     } catch (cause) {
+      // A syntax error quotes the text, which nobody may see when it is encrypted.
+      const tellable = encryption ? undefined : cause;
       for (const attempt of recover) {
         try {
           const data = attempt(text);
-          this.logWarning("Repaired the contents of a damaged file", cause);
+          this.logWarning("Repaired the contents of a damaged file", tellable);
           return { data, isRecovered: true };
         } catch {
           // The next one may know better.
         }
       }
-      throw new FileHandlerError(recover.length > 0 ? "file-recover-error" : "file-transform-error", { path, cause });
+      const kind = recover.length > 0 ? "file-recover-error" : "file-transform-error";
+      throw new FileHandlerError(kind, { path, cause: tellable });
     }
   }
 
