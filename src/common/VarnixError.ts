@@ -1,0 +1,4 @@
+import { CorvaneError } from "#core/CorvaneError.ts";
+
+/** The error of everything that deals with models. Its number is mostly a `VarnixStatus` or a `DbResult`. */
+export class VarnixError extends CorvaneError {}

@@ -1,0 +1,11 @@
+import { VarnixError } from "#common/VarnixError.ts";
+import { CorvaneStatus } from "#core/CorvaneStatus.ts";
+
+/** The other end can't be reached, or answered what makes no sense. */
+export class ServerError extends VarnixError {}
+
+export class ServerTimeoutError extends ServerError {
+  constructor(message: string) {
+    super(CorvaneStatus.ERROR, message);
+  }
+}

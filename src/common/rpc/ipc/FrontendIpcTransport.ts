@@ -1,0 +1,43 @@
+import { DesktopIpcTransport } from "./DesktopIpcTransport.ts";
+import { RpcPushChannel, type RpcPushTransport } from "./RpcPushChannel.ts";
+import type { RpcPushMessage, RpcSessionMessage, RpcSessionResponse } from "./RpcSessionMessage.ts";
+
+/** The page's end of RPC over IPC. */
+export class FrontendIpcTransport extends DesktopIpcTransport<RpcSessionMessage, RpcSessionResponse | RpcPushMessage> {
+  private readonly completed = new Map<string, RpcSessionResponse | RpcPushMessage>();
+  private push: DesktopPushTransport | undefined;
+
+  /** Brings pushed messages to the subscribers of `RpcPushChannel`. */
+  setupPush(): void {
+    this.push = new DesktopPushTransport();
+    RpcPushChannel.setup(this.push);
+  }
+
+  /** Hands a message that has arrived to whom it is for; one that nobody waits for is dropped. */
+  handleComplete(id: string): void {
+    const message = this.completed.get(id);
+    this.completed.delete(id);
+    if (!message || this.push?.consume(message) || "push" in message) return;
+    this.protocol.requests.get(id)?.notifyResponse(message);
+  }
+
+  protected receive(message: RpcSessionResponse | RpcPushMessage): void {
+    this.completed.set(message.id, message);
+    this.handleComplete(message.id);
+  }
+
+  protected override handleClosed(): void {
+    for (const request of [...this.protocol.requests.values()]) request.notifyClosed();
+  }
+}
+
+class DesktopPushTransport implements RpcPushTransport {
+  onMessage: RpcPushTransport["onMessage"] = () => {};
+
+  /** Takes a push message, and tells whether it was one. */
+  consume(message: RpcSessionResponse | RpcPushMessage): boolean {
+    if (!("push" in message)) return false;
+    this.onMessage(message.push, message.content);
+    return true;
+  }
+}
