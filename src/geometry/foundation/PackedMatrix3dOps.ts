@@ -1,0 +1,172 @@
+/** A product of two packed 3x3 matrices, written into `out`, which may be one of the inputs. */
+export type PackedMatrix3dProduct = (a: Float64Array, b: Float64Array, out: Float64Array) => void;
+
+/** a b */
+function multiplyMatrixMatrix(a: Float64Array, b: Float64Array, out: Float64Array): void {
+  const b0 = b[0];
+  const b1 = b[1];
+  const b2 = b[2];
+  const b3 = b[3];
+  const b4 = b[4];
+  const b5 = b[5];
+  const b6 = b[6];
+  const b7 = b[7];
+  const b8 = b[8];
+  // Row by row: a row of `a` is read whole before the same row of `out` is written.
+  for (let row = 0; row < 9; row += 3) {
+    const x = a[row];
+    const y = a[row + 1];
+    const z = a[row + 2];
+    out[row] = x * b0 + y * b3 + z * b6;
+    out[row + 1] = x * b1 + y * b4 + z * b7;
+    out[row + 2] = x * b2 + y * b5 + z * b8;
+  }
+}
+
+/** a bᵀ */
+function multiplyMatrixMatrixTranspose(a: Float64Array, b: Float64Array, out: Float64Array): void {
+  const b0 = b[0];
+  const b1 = b[1];
+  const b2 = b[2];
+  const b3 = b[3];
+  const b4 = b[4];
+  const b5 = b[5];
+  const b6 = b[6];
+  const b7 = b[7];
+  const b8 = b[8];
+  for (let row = 0; row < 9; row += 3) {
+    const x = a[row];
+    const y = a[row + 1];
+    const z = a[row + 2];
+    out[row] = x * b0 + y * b1 + z * b2;
+    out[row + 1] = x * b3 + y * b4 + z * b5;
+    out[row + 2] = x * b6 + y * b7 + z * b8;
+  }
+}
+
+/** aᵀ b */
+function multiplyMatrixTransposeMatrix(a: Float64Array, b: Float64Array, out: Float64Array): void {
+  const a0 = a[0];
+  const a1 = a[1];
+  const a2 = a[2];
+  const a3 = a[3];
+  const a4 = a[4];
+  const a5 = a[5];
+  const a6 = a[6];
+  const a7 = a[7];
+  const a8 = a[8];
+  // Column by column: a column of `b` is read whole before the same column of `out` is written.
+  for (let column = 0; column < 3; column++) {
+    const x = b[column];
+    const y = b[column + 3];
+    const z = b[column + 6];
+    out[column] = a0 * x + a3 * y + a6 * z;
+    out[column + 3] = a1 * x + a4 * y + a7 * z;
+    out[column + 6] = a2 * x + a5 * y + a8 * z;
+  }
+}
+
+function copy(source: Float64Array, out: Float64Array): void {
+  for (let i = 0; i < 9; i++) out[i] = source[i];
+}
+
+/** Writes the transpose of `source`, into a new array when none is given. */
+function copyTransposed(source: Float64Array, out: Float64Array = new Float64Array(9)): Float64Array {
+  const xy = source[1];
+  const xz = source[2];
+  const yz = source[5];
+  out[0] = source[0];
+  out[1] = source[3];
+  out[2] = source[6];
+  out[4] = source[4];
+  out[5] = source[7];
+  out[8] = source[8];
+  out[3] = xy;
+  out[6] = xz;
+  out[7] = yz;
+  return out;
+}
+
+/**
+ * A determinant no larger than this part of the sum of its terms' sizes is rounding noise. The measure does not
+ * depend on the scale of any row or column.
+ */
+const determinantNoise = 1e-15;
+/** A smaller determinant has no finite reciprocal. */
+const smallestDeterminant = 1e-307;
+
+/** Writes the inverse of `a`; false when `a` is singular, and then `out` holds nothing of use. */
+function invert(a: Float64Array, out: Float64Array): boolean {
+  const xx = a[0];
+  const xy = a[1];
+  const xz = a[2];
+  const yx = a[3];
+  const yy = a[4];
+  const yz = a[5];
+  const zx = a[6];
+  const zy = a[7];
+  const zz = a[8];
+  const yyzz = yy * zz;
+  const yzzy = yz * zy;
+  const yzzx = yz * zx;
+  const yxzz = yx * zz;
+  const yxzy = yx * zy;
+  const yyzx = yy * zx;
+  const determinant = xx * (yyzz - yzzy) + xy * (yzzx - yxzz) + xz * (yxzy - yyzx);
+  const termSizes =
+    Math.abs(xx) * (Math.abs(yyzz) + Math.abs(yzzy)) +
+    Math.abs(xy) * (Math.abs(yzzx) + Math.abs(yxzz)) +
+    Math.abs(xz) * (Math.abs(yxzy) + Math.abs(yyzx));
+  // Written so that NaN and overflow count as singular.
+  if (!(Math.abs(determinant) > determinantNoise * termSizes + smallestDeterminant)) return false;
+  const factor = 1 / determinant;
+  out[0] = (yyzz - yzzy) * factor;
+  out[1] = (xz * zy - xy * zz) * factor;
+  out[2] = (xy * yz - xz * yy) * factor;
+  out[3] = (yzzx - yxzz) * factor;
+  out[4] = (xx * zz - xz * zx) * factor;
+  out[5] = (xz * yx - xx * yz) * factor;
+  out[6] = (yxzy - yyzx) * factor;
+  out[7] = (xy * zx - xx * zy) * factor;
+  out[8] = (xx * yy - xy * yx) * factor;
+  return true;
+}
+
+/**
+ * Replaces each of the first `count` points P of a packed xyz run by M (P - pickup) + putdown. Whole arrays of points
+ * go through this one loop: a transform puts down at its origin, an inverse picks up there.
+ */
+function transformPoints(
+  xyz: Float64Array,
+  count: number,
+  matrix: Float64Array,
+  pickup: { readonly x: number; readonly y: number; readonly z: number },
+  putdown: { readonly x: number; readonly y: number; readonly z: number },
+): void {
+  const [m0, m1, m2, m3, m4, m5, m6, m7, m8] = matrix;
+  const { x: ax, y: ay, z: az } = pickup;
+  const { x: bx, y: by, z: bz } = putdown;
+  const end = Math.min(3 * count, xyz.length - 2);
+  for (let i = 0; i < end; i += 3) {
+    const x = xyz[i] - ax;
+    const y = xyz[i + 1] - ay;
+    const z = xyz[i + 2] - az;
+    xyz[i] = m0 * x + m1 * y + m2 * z + bx;
+    xyz[i + 1] = m3 * x + m4 * y + m5 * z + by;
+    xyz[i + 2] = m6 * x + m7 * y + m8 * z + bz;
+  }
+}
+
+/**
+ * Operations on bare 3x3 matrices of nine entries, row by row. Each reads what it needs before it writes, so an
+ * output may be one of the inputs.
+ */
+export const PackedMatrix3dOps = {
+  multiplyMatrixMatrix,
+  multiplyMatrixMatrixTranspose,
+  multiplyMatrixTransposeMatrix,
+  copy,
+  copyTransposed,
+  invert,
+  transformPoints,
+} as const;
