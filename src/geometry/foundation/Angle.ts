@@ -19,7 +19,8 @@ export class Angle {
   /** Multiplies degrees into radians. */
   static readonly radiansPerDegree: number = Math.PI / 180;
 
-  private _radians: number;
+  // A first value keeps the engine from boxing the number.
+  private _radians = 0;
   private _degrees: number | undefined;
 
   private constructor(radians: number, degrees?: number) {

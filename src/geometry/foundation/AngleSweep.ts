@@ -7,8 +7,9 @@ import type { AngleSweepProps } from "./XYZProps.ts";
  * a full turn. Fraction 0 is its start, fraction 1 its end.
  */
 export class AngleSweep {
-  private _radians0: number;
-  private _radians1: number;
+  // First values keep the engine from boxing the numbers.
+  private _radians0 = 0;
+  private _radians1 = 0;
 
   private constructor(startRadians: number = 0, endRadians: number = Angle.pi2Radians) {
     this._radians0 = startRadians;

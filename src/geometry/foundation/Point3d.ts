@@ -11,9 +11,10 @@ import { coordinateFromJSON, type PerpParallelOptions, type XAndY, type XYAndZ, 
 
 /** Three coordinates, and what 3D points and vectors share. */
 export class XYZ implements XYAndZ {
-  x: number;
-  y: number;
-  z: number;
+  // Without first values the engine would box the numbers, which makes everything here five times slower.
+  x = 0;
+  y = 0;
+  z = 0;
 
   constructor(x: number = 0, y: number = 0, z: number = 0) {
     this.x = x;

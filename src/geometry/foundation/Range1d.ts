@@ -4,8 +4,9 @@ import type { Range1dProps } from "./XYZProps.ts";
 
 /** An interval of numbers, ends included. */
 export class Range1d extends RangeBase {
-  low: number;
-  high: number;
+  // First values keep the engine from boxing the numbers.
+  low = 0;
+  high = 0;
 
   /** Takes the ends as they are. Without them the interval is null. */
   constructor(low: number = RangeBase._EXTREME_POSITIVE, high: number = RangeBase._EXTREME_NEGATIVE) {

@@ -2,8 +2,9 @@ import { Geometry } from "./Geometry.ts";
 
 /** A directed interval of numbers, which maps 0..1 to its ends. The end may be below the start. */
 export class Segment1d {
-  x0: number;
-  x1: number;
+  // First values keep the engine from boxing the numbers.
+  x0 = 0;
+  x1 = 0;
 
   private constructor(x0: number, x1: number) {
     this.x0 = x0;
