@@ -4,8 +4,7 @@ import {
   classModifierToString,
   EntoClassModifier,
   isSupportedSchemaItemType,
-  type PrimitiveType,
-  PrimitiveType as PrimitiveTypes,
+  PrimitiveType,
   parseClassModifier,
   parsePrimitiveType,
   SchemaItemType,
@@ -207,7 +206,7 @@ export abstract class EntoClass extends SchemaItem implements CustomAttributeCon
     type: PrimitiveType | Enumeration | string | undefined,
     schema: Schema,
   ): PrimitiveType | Enumeration {
-    if (type === undefined) return PrimitiveTypes.Integer;
+    if (type === undefined) return PrimitiveType.Integer;
     if (typeof type !== "string") return type;
     const resolved = parsePrimitiveType(type) ?? schema.lookupItemSync(type, enumerationFilter);
     if (resolved === undefined)

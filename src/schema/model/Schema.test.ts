@@ -242,7 +242,7 @@ describe("writing a schema", () => {
 
   test.each([
     ["Other.Origin", "The class 'Other.Origin' could not be found in the current schema context."],
-    ["Road.Origin", "The value [1] of the property 'Road.Origin.year' cannot be written as a int."],
+    ["Road.Origin", "The value [1] of the property 'Road.Origin.year' is not of the type int."],
   ])("a custom attribute of %s that XML can't hold is refused", async (className, message) => {
     const schema = createSchema({ ...road, customAttributes: [{ className, year: [1] }] }, createSchema(units));
     await expect(schema.toXml(new XmlDocument())).rejects.toThrow(message);

@@ -1,9 +1,4 @@
-import {
-  AbstractSchemaItemType,
-  PrimitiveType,
-  type PrimitiveType as PrimitiveTypeValue,
-  primitiveTypeToString,
-} from "#schema/EntoObjects.ts";
+import { AbstractSchemaItemType, PrimitiveType, primitiveTypeToString } from "#schema/EntoObjects.ts";
 import { EntoSchemaError, EntoSchemaStatus } from "#schema/EntoSchemaError.ts";
 import type { CustomAttribute } from "#schema/json/SchemaProps.ts";
 import type { CustomAttributeSet } from "#schema/model/CustomAttributes.ts";
@@ -146,7 +141,7 @@ export async function writeStructProperty(
 }
 
 /** The text that reads back as the same value; nothing for a value that is not of the type. */
-function primitiveValueToText(type: PrimitiveTypeValue, value: unknown): string | undefined {
+function primitiveValueToText(type: PrimitiveType, value: unknown): string | undefined {
   switch (type) {
     case PrimitiveType.DateTime: {
       const milliseconds = typeof value === "number" ? value : new Date(value as string | Date).getTime();
@@ -181,6 +176,6 @@ function asRecord(value: unknown, property: Property): ValueRecord {
 function invalidValue(property: Property, expected: string, value: unknown): EntoSchemaError {
   return new EntoSchemaError(
     EntoSchemaStatus.InvalidType,
-    `The value ${JSON.stringify(value)} of the property '${property.fullName}' cannot be written as a ${expected}.`,
+    `The value ${JSON.stringify(value)} of the property '${property.fullName}' is not of the type ${expected}.`,
   );
 }
