@@ -1,7 +1,7 @@
 import { Geometry } from "./Geometry.ts";
 import { Point3d, Vector3d, XYZ } from "./Point3d.ts";
 import { RangeBase } from "./RangeBase.ts";
-import type { Transform } from "./Transform.ts";
+import { Transform } from "./Transform.ts";
 import type { LowAndHighXY, LowAndHighXYZ, Range3dProps, XAndY, XYAndZ } from "./XYZProps.ts";
 
 /** Packed points that are read by index, without a check of the index. */
@@ -534,6 +534,21 @@ export class Range3d extends RangeBase {
       point.set((point.x - x) * scaleX, (point.y - y) * scaleY, (point.z - z) * scaleZ);
     }
     return true;
+  }
+
+  /** The map of the unit cube onto this box. A flat box has a flat map, which has no inverse. */
+  getLocalToWorldTransform(result?: Transform): Transform {
+    return this.createUnitCubeMap(this.xLength(), this.yLength(), this.zLength(), result);
+  }
+
+  /** `getLocalToWorldTransform` that always has an inverse: a side without length counts as 1 long. */
+  getNpcToWorldRangeTransform(result?: Transform): Transform {
+    return this.createUnitCubeMap(this.xLength() || 1, this.yLength() || 1, this.zLength() || 1, result);
+  }
+
+  private createUnitCubeMap(xLength: number, yLength: number, zLength: number, result?: Transform): Transform {
+    const { x, y, z } = this.low;
+    return Transform.createRowValues(xLength, 0, 0, x, 0, yLength, 0, y, 0, 0, zLength, z, result);
   }
 
   /** The eight corners, x varying fastest, then y, then z. Overwrites and cuts a result that holds at least eight. */
