@@ -1,0 +1,190 @@
+import { createMessageLink, type MessageLinkEnd } from "./MessageLink.ts";
+
+/** One member of an object that the page sees. Without a `channel` its first argument names the channel. */
+export type BridgeMember =
+  /** `(...args) => Promise`: calls the root. */
+  | { readonly kind: "invoke"; readonly channel?: string }
+  /** `(...args) => void`: tells the root. */
+  | { readonly kind: "send"; readonly channel?: string }
+  /** `(listener) => remover`: hears the root. */
+  | { readonly kind: "on"; readonly channel?: string }
+  /** `(handler) => remover`: answers the root. `initial` is the answer until the page sets a handler. */
+  | { readonly kind: "handle"; readonly channel?: string; readonly initial?: unknown }
+  /** Plain JSON. */
+  | { readonly kind: "value"; readonly value: unknown };
+
+/** Named, frozen objects on the page's `window`. */
+export type Bridge = Readonly<Record<string, Readonly<Record<string, BridgeMember>>>>;
+
+/** Channels on which the page's scripts talk to the shell itself. */
+export const shellChannels = { link: "-shell/link", permission: "-shell/permission" } as const;
+
+interface PageSettings {
+  readonly origin: string;
+  /** Known to the two scripts only. */
+  readonly eventName: string;
+  readonly bridge: Bridge;
+  readonly childWindows: readonly string[];
+  readonly channels: typeof shellChannels;
+}
+
+/**
+ * The scripts that run in each document before its own: first `page` in the page's world, then `relay` in a world of
+ * its own, which owns the web socket and hands a message port over. They are sent as source text, so neither uses
+ * anything from outside its body.
+ */
+export function bridgeScripts(
+  settings: Omit<PageSettings, "channels">,
+  socketPath: string,
+): { page: string; relay: string } {
+  const socketUrl = `${settings.origin.replace("http", "ws")}${socketPath}`;
+  const page = JSON.stringify({ ...settings, channels: shellChannels });
+  return {
+    page: `(${definePage})(${page}, ${createMessageLink});`,
+    relay: `(${relayMessages})(${JSON.stringify([settings.origin, settings.eventName, socketUrl])});`,
+  };
+}
+
+/** What the scripts use of a page; the root's code is checked without the browser's types. */
+interface PageWindow extends EventTarget {
+  readonly top: unknown;
+  readonly location: { readonly origin: string };
+  readonly document: { readonly baseURI: string; querySelector(selector: string): unknown };
+  readonly navigation: EventTarget;
+  readonly CSS: { escape(text: string): string };
+  readonly navigator: Readonly<Record<string, object | undefined>>;
+  readonly Notification?: object;
+  open(url?: string | URL, target?: string, features?: string): unknown;
+}
+
+interface PagePort {
+  onmessage: ((event: { readonly data: string | null }) => void) | null;
+  postMessage(text: string | null): void;
+}
+
+interface NavigateEvent extends Event {
+  readonly destination: { readonly url: string };
+  readonly downloadRequest: string | null;
+}
+
+interface ClickEvent extends Event {
+  readonly button: number;
+  readonly ctrlKey: boolean;
+  readonly metaKey: boolean;
+  readonly shiftKey: boolean;
+}
+
+function relayMessages([origin, eventName, socketUrl]: readonly [string, string, string]): void {
+  const page = globalThis as unknown as PageWindow;
+  if (page.top !== page || page.location.origin !== origin) return;
+  const { port1, port2 } = new MessageChannel() as unknown as Record<"port1" | "port2", PagePort>;
+  const socket = new WebSocket(socketUrl);
+  const waiting: string[] = [];
+  socket.onopen = () => {
+    for (const text of waiting.splice(0)) socket.send(text);
+  };
+  socket.onmessage = ({ data }) => port1.postMessage(data);
+  const end = (): void => port1.postMessage(null);
+  socket.onclose = end;
+  // A policy that forbids the connection reports no close.
+  socket.onerror = end;
+  port1.onmessage = ({ data }) => {
+    if (data === null) return;
+    if (socket.readyState === WebSocket.CONNECTING) waiting.push(data);
+    else socket.send(data);
+  };
+  page.dispatchEvent(new MessageEvent(eventName, { ports: [port2 as never] }));
+}
+
+function definePage(settings: PageSettings, createLink: typeof createMessageLink): void {
+  const page = globalThis as unknown as PageWindow;
+  const { origin, eventName, bridge, childWindows, channels } = settings;
+  if (page.top !== page || page.location.origin !== origin) return;
+
+  let port: PagePort | undefined;
+  let isRootGone = false;
+  const link: MessageLinkEnd = createLink((text) => {
+    if (isRootGone || !port) throw new Error("The host has ended");
+    port.postMessage(text);
+  }, console.error);
+  const connect = (event: Event): void => {
+    event.stopImmediatePropagation();
+    [port] = (event as Event & { readonly ports: readonly PagePort[] }).ports;
+    port.onmessage = ({ data }) => {
+      isRootGone = data === null;
+      if (data === null) link.disconnect("The host has ended");
+      else link.receive(data);
+    };
+  };
+  page.addEventListener(eventName, connect, { once: true });
+
+  const defineMember = (member: BridgeMember): unknown => {
+    if (member.kind === "value") return member.value;
+    const operation = link[member.kind] as (channel: string, ...args: unknown[]) => unknown;
+    const { channel } = member;
+    if (channel === undefined) return operation;
+    if (member.kind === "handle" && "initial" in member) link.handle(channel, () => member.initial);
+    return (...args: unknown[]) => operation(channel, ...args);
+  };
+  for (const [name, members] of Object.entries(bridge)) {
+    const entries = Object.entries(members).map(([key, member]) => [key, defineMember(member)]);
+    Object.defineProperty(page, name, { value: Object.freeze(Object.fromEntries(entries)), enumerable: true });
+  }
+
+  // The root turns this into its close guard. Without a root nothing may hold the window open.
+  page.addEventListener("beforeunload", (event) => {
+    if (!isRootGone) event.preventDefault();
+  });
+
+  // Other sites never load in the window: the root decides what becomes of their addresses.
+  page.navigation.addEventListener("navigate", (event) => {
+    const { destination, downloadRequest } = event as NavigateEvent;
+    const url = new URL(destination.url);
+    if (!/^https?:$/.test(url.protocol) || url.origin === origin || downloadRequest !== null) return;
+    event.preventDefault();
+    link.send(channels.link, url.href);
+  });
+  const isFrame = (target: string): boolean =>
+    /^_(self|parent|top)$/i.test(target) ||
+    (target !== "" && page.document.querySelector(`iframe[name="${page.CSS.escape(target)}"]`) !== null);
+  const openNatively = page.open.bind(page);
+  page.open = (address = "", target = "", features = "") => {
+    const url = new URL(address, page.document.baseURI);
+    if (isFrame(target) || childWindows.includes(url.origin + url.pathname)) return openNatively(url, target, features);
+    link.send(channels.link, url.href);
+    return null;
+  };
+  const openAnchor = (event: Event): void => {
+    const { button, ctrlKey, metaKey, shiftKey } = event as ClickEvent;
+    const isAnchor = (node?: object): node is EventTarget & { href: string; target: string } =>
+      node !== undefined && "href" in node && typeof node.href === "string" && node.href !== "" && "target" in node;
+    const anchor = event.composedPath().find(isAnchor);
+    if (!anchor || event.defaultPrevented || button > 1) return;
+    const asksForWindow = button === 1 || ctrlKey || metaKey || shiftKey;
+    if (!asksForWindow && (anchor.target === "" || isFrame(anchor.target))) return;
+    event.preventDefault();
+    page.open(anchor.href, "_blank");
+  };
+  page.addEventListener("click", openAnchor);
+  page.addEventListener("auxclick", openAnchor);
+
+  // The browser itself refuses everything until the root has granted it.
+  const askFirst = (owner: object | undefined, method: string, permissions: (options: unknown) => string[]): void => {
+    const native: unknown = owner && Reflect.get(owner, method);
+    if (!owner || typeof native !== "function") return;
+    Reflect.set(owner, method, async (...args: unknown[]) => {
+      for (const permission of permissions(args[0])) await link.invoke(channels.permission, permission);
+      return Reflect.apply(native, owner, args);
+    });
+  };
+  const { geolocation, mediaDevices, clipboard } = page.navigator;
+  askFirst(geolocation, "getCurrentPosition", () => ["geolocation"]);
+  askFirst(clipboard, "read", () => ["clipboard-read"]);
+  askFirst(clipboard, "readText", () => ["clipboard-read"]);
+  askFirst(page.Notification, "requestPermission", () => ["notifications"]);
+  askFirst(mediaDevices, "getUserMedia", (options) =>
+    ["audio", "video"]
+      .filter((kind) => typeof options === "object" && options !== null && Reflect.get(options, kind))
+      .map((kind) => (kind === "audio" ? "microphone" : "camera")),
+  );
+}

@@ -1,0 +1,77 @@
+import { type RequestInit as AgentRequestInit, EnvHttpProxyAgent, fetch as fetchWithAgent } from "undici";
+
+/** How the app reaches the network, and what its pages may use. */
+export class Session {
+  /** Decides requests of the page, such as "geolocation" or "clipboard-read". All are refused without a handler. */
+  permissionHandler: ((permission: string) => boolean | Promise<boolean>) | undefined;
+  private readonly environment: NodeJS.ProcessEnv;
+  private agent: EnvHttpProxyAgent | undefined;
+
+  constructor(environment: NodeJS.ProcessEnv = process.env) {
+    this.environment = environment;
+  }
+
+  /** "DIRECT", "PROXY host:port" or "HTTPS host:port", from the environment's variables. */
+  resolveProxy(url: string): string {
+    const { protocol, hostname, port } = new URL(url);
+    const isSecure = protocol === "https:" || protocol === "wss:";
+    const proxy = this.proxyFor(isSecure ? "https" : "http");
+    if (!proxy || this.isExempt(hostname, port || (isSecure ? "443" : "80"))) return "DIRECT";
+    return `${proxy.protocol === "https:" ? "HTTPS" : "PROXY"} ${hostAndPort(proxy)}`;
+  }
+
+  /** Fetches through the environment's proxy. */
+  async fetch(input: string | URL, init?: RequestInit): Promise<Response> {
+    this.agent ??= new EnvHttpProxyAgent({
+      httpProxy: this.proxyFor("http")?.href,
+      httpsProxy: this.proxyFor("https")?.href,
+      noProxy: this.variable("no_proxy"),
+    });
+    const options = { ...init, dispatcher: this.agent } as AgentRequestInit;
+    return (await fetchWithAgent(input, options)) as unknown as Response;
+  }
+
+  /** Has the browser use the same proxies. Without any in the environment it follows the system's settings. */
+  get browserSwitches(): string[] {
+    const proxies = (["http", "https"] as const).flatMap((scheme) => {
+      const proxy = this.proxyFor(scheme);
+      return proxy ? [`${scheme}=${proxy.protocol}//${hostAndPort(proxy)}`] : [];
+    });
+    if (proxies.length === 0) return [];
+    const exempt = this.exemptions().map((entry) => (entry.startsWith(".") ? `*${entry}` : entry));
+    return [`--proxy-server=${proxies.join(";")}`, `--proxy-bypass-list=${exempt.join(";")}`];
+  }
+
+  /** Whether the page may use something; the browser has to be told. */
+  async isPermitted(permission: string): Promise<boolean> {
+    return (await this.permissionHandler?.(permission)) === true;
+  }
+
+  private variable(name: string): string | undefined {
+    return this.environment[name] || this.environment[name.toUpperCase()] || undefined;
+  }
+
+  private proxyFor(scheme: "http" | "https"): URL | undefined {
+    const value = this.variable(`${scheme}_proxy`) ?? this.variable("all_proxy");
+    if (value === undefined) return undefined;
+    const proxy = URL.parse(value.includes("://") ? value : `http://${value}`);
+    return proxy && /^https?:$/.test(proxy.protocol) ? proxy : undefined;
+  }
+
+  private exemptions(): string[] {
+    return (this.variable("no_proxy") ?? "").split(/[\s,]+/).filter(Boolean);
+  }
+
+  private isExempt(hostname: string, port: string): boolean {
+    if (/^(localhost|.*\.localhost|127\..*|\[::1\])$/.test(hostname)) return true;
+    return this.exemptions().some((entry) => {
+      const [, name, onlyPort] = /^\*?\.?(.*?)(?::(\d+))?$/.exec(entry.toLowerCase()) ?? [];
+      if (onlyPort !== undefined && onlyPort !== port) return false;
+      return entry === "*" || hostname === name || hostname.endsWith(`.${name}`);
+    });
+  }
+}
+
+function hostAndPort({ hostname, port, protocol }: URL): string {
+  return `${hostname}:${port || (protocol === "https:" ? "443" : "80")}`;
+}

@@ -1,0 +1,263 @@
+import { type ChildProcess, spawn } from "node:child_process";
+import { randomUUID } from "node:crypto";
+import { mkdir, readlink, rm } from "node:fs/promises";
+import { basename, dirname, join } from "node:path";
+import type { Readable, Writable } from "node:stream";
+import { UnexpectedErrors } from "#core/UnexpectedErrors.ts";
+import { Cdp } from "./Cdp.ts";
+import { ChildWindow } from "./ChildWindow.ts";
+import { findChromium } from "./findChromium.ts";
+import type { PageServer } from "./PageServer.ts";
+import { Session } from "./Session.ts";
+import { ShellWindow, type WindowOptions } from "./ShellWindow.ts";
+
+export interface ShellAppOptions {
+  /** Session data of the profile: cookies, caches, page storage. Made when missing. */
+  readonly dataFolder: string;
+  readonly server: PageServer;
+  readonly headless?: boolean;
+  /** The browser's binary; else `findChromium()`. */
+  readonly chromium?: string;
+  /** Further browser switches. */
+  readonly switches?: readonly string[];
+}
+
+interface Browser {
+  readonly process: ChildProcess;
+  readonly cdp: Cdp;
+  readonly exited: Promise<void>;
+}
+
+interface AttachedPage {
+  readonly target: string;
+  readonly session: string;
+}
+
+interface TargetInfo {
+  readonly targetId: string;
+  readonly type: string;
+  readonly url: string;
+  readonly openerId?: string;
+}
+
+const startTimeout = 20_000;
+/** How long the browser may take to end by itself. */
+const quitTimeout = 2_000;
+
+/** What no page gets unless the root grants it. */
+const permissions = [
+  "geolocation",
+  "notifications",
+  "camera",
+  "microphone",
+  "clipboard-read",
+  "midi",
+  "local-fonts",
+  "window-management",
+  "idle-detection",
+  "storage-access",
+];
+
+/** The browser of one profile and its windows. It runs while there are windows. */
+export class ShellApp {
+  readonly session = new Session();
+  readonly server: PageServer;
+  private readonly options: ShellAppOptions;
+  private readonly openWindows = new Map<string, ShellWindow>();
+  /** Pages on their way, by the address they start with. */
+  private readonly awaited = new Map<string, (page: AttachedPage) => void>();
+  private readonly children = new Map<string, ChildWindow>();
+  private browser: Promise<Browser> | undefined;
+  /** The browser ends by itself after its last real window. */
+  private isEnding = false;
+
+  /** Starts nothing yet. */
+  constructor(options: ShellAppOptions) {
+    this.options = options;
+    this.server = options.server;
+  }
+
+  get windows(): ReadonlySet<ShellWindow> {
+    return new Set(this.openWindows.values());
+  }
+
+  /** Starts the browser when it isn't running. The window shows nothing until `load`. */
+  async openWindow(options: WindowOptions = {}): Promise<ShellWindow> {
+    const title = encodeURIComponent((options.title ?? "").replaceAll("<", ""));
+    const address = `data:text/html,<title>${title}</title><!--${randomUUID()}-->`;
+    const attached = new Promise<AttachedPage>((resolve) => this.awaited.set(address, resolve));
+    try {
+      if (this.isEnding) await this.quit();
+      const isRunning = this.browser !== undefined;
+      this.browser ??= this.start(address);
+      const { cdp, exited } = await this.browser;
+      if (isRunning) await this.openAnother(cdp, address, exited);
+      const ended = exited.then(() => Promise.reject(new Error("The browser ended before its window was there")));
+      const page = await Promise.race([attached, ended, rejectLater("The browser opened no window")]);
+      const window = await ShellWindow.create(
+        {
+          ...page,
+          cdp,
+          server: this.server,
+          permissions: this.session,
+          isHeadless: this.options.headless === true,
+        },
+        options,
+      );
+      this.openWindows.set(page.target, window);
+      return window;
+    } finally {
+      this.awaited.delete(address);
+    }
+  }
+
+  /** Ends the browser and all windows without asking any close guard; within 3 s in any case. */
+  async quit(): Promise<void> {
+    const browser = await this.browser?.catch(() => undefined);
+    if (!browser) return;
+    browser.cdp.send("Browser.close").catch(() => {});
+    const timer = setTimeout(() => kill(browser.process), quitTimeout);
+    await browser.exited;
+    clearTimeout(timer);
+  }
+
+  private async start(address: string): Promise<Browser> {
+    const { dataFolder } = this.options;
+    await mkdir(dataFolder, { recursive: true });
+    const child = this.spawn(
+      ["--remote-debugging-pipe", `--app=${address}`],
+      ["ignore", "ignore", "pipe", "pipe", "pipe"],
+    );
+    let lastWords = "";
+    child.stderr?.on("data", (text: Buffer) => {
+      lastWords = (lastWords + text).slice(-2000);
+    });
+    const exited = new Promise<void>((resolve) => {
+      child.once("error", (error) => {
+        lastWords = error.message;
+        resolve();
+      });
+      child.once("exit", () => resolve());
+    }).then(() => this.cleanUp(child.pid));
+    const cdp = new Cdp(child.stdio[3] as Writable, child.stdio[4] as Readable);
+    this.listen(cdp);
+    try {
+      const attach = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true };
+      const ready = cdp.send("Target.setAutoAttach", attach);
+      const denied = permissions.map((name) =>
+        // Each version of the browser knows some of them only.
+        cdp.send("Browser.setPermission", { permission: { name }, setting: "denied" }).catch(() => {}),
+      );
+      await Promise.race([Promise.all([ready, ...denied]), rejectLater("The browser doesn't answer")]);
+    } catch (error) {
+      kill(child);
+      await exited;
+      throw new Error(`The browser didn't start: ${lastWords.trim() || String(error)}`, { cause: error });
+    }
+    return { process: child, cdp, exited };
+  }
+
+  private spawn(switches: readonly string[], stdio: ("ignore" | "pipe")[]): ChildProcess {
+    const chromium = this.options.chromium ?? findChromium();
+    if (!chromium) throw new Error("Chromium wasn't found: install it, or set CHROMIUM to its path");
+    const all = [
+      ...switches,
+      `--user-data-dir=${this.options.dataFolder}`,
+      this.server.resolverSwitch,
+      "--test-type",
+      "--no-first-run",
+      "--no-default-browser-check",
+      "--disable-sync",
+      "--disable-background-networking",
+      "--disable-component-update",
+      "--disable-extensions",
+      "--disable-breakpad",
+      "--password-store=basic",
+      // WebGL 2 without a graphics card.
+      "--enable-unsafe-swiftshader",
+      // Chromium's sandbox refuses to run for the root user.
+      ...(process.getuid?.() === 0 ? ["--no-sandbox"] : []),
+      ...(this.options.headless ? ["--headless"] : []),
+      ...this.session.browserSwitches,
+      ...(this.options.switches ?? []),
+    ];
+    // A group of its own: an interrupt in the terminal reaches the root only, which then ends the browser.
+    return spawn(chromium, all, { stdio, detached: process.platform !== "win32" });
+  }
+
+  private async openAnother(cdp: Cdp, address: string, exited: Promise<void>): Promise<void> {
+    if (this.options.headless) {
+      await cdp.send("Target.createTarget", { url: address, newWindow: true });
+      return;
+    }
+    // A second start on the same folder has the running browser open a window without tabs, and ends.
+    const helper = this.spawn([`--app=${address}`], ["ignore", "ignore", "ignore"]).once(
+      "error",
+      UnexpectedErrors.handle,
+    );
+    // Where it finds no running browser any more, it would become one that nobody holds.
+    exited.then(() => kill(helper));
+  }
+
+  private listen(cdp: Cdp): void {
+    cdp.on("Target.attachedToTarget", ({ sessionId, targetInfo }) => {
+      const session = String(sessionId);
+      const { targetId: target, url, type, openerId = "" } = targetInfo as TargetInfo;
+      const expected = this.awaited.get(url);
+      if (expected) expected({ target, session });
+      else if (type === "page")
+        this.children.set(target, new ChildWindow(cdp, target, session, this.openWindows.get(openerId)));
+      cdp.send("Runtime.runIfWaitingForDebugger", {}, session).catch(() => {});
+    });
+    cdp.on("Target.detachedFromTarget", ({ targetId }) => {
+      const target = String(targetId);
+      this.children.get(target)?.end();
+      this.children.delete(target);
+      const window = this.openWindows.get(target);
+      if (!window) return;
+      this.openWindows.delete(target);
+      for (const child of this.children.values()) if (child.opener === window) child.close();
+      this.isEnding = !this.options.headless && this.openWindows.size === 0;
+      window.end();
+    });
+  }
+
+  /** After the browser's end, however it came. */
+  private async cleanUp(pid: number | undefined): Promise<void> {
+    this.browser = undefined;
+    this.isEnding = false;
+    const windows = [...this.openWindows.values()];
+    this.openWindows.clear();
+    this.children.clear();
+    await removeLocks(this.options.dataFolder, pid);
+    for (const window of windows) window.end();
+  }
+}
+
+function kill(child: ChildProcess): void {
+  if (child.pid === undefined || child.exitCode !== null || child.signalCode !== null) return;
+  try {
+    process.kill(process.platform === "win32" ? child.pid : -child.pid, "SIGKILL");
+  } catch {
+    // It has ended meanwhile.
+  }
+}
+
+function rejectLater(message: string): Promise<never> {
+  return new Promise((_, reject) => {
+    setTimeout(() => reject(new Error(`${message} within ${startTimeout / 1000} s`)), startTimeout).unref();
+  });
+}
+
+/** A killed browser leaves the links with which it guards its folder. */
+async function removeLocks(folder: string, pid: number | undefined): Promise<void> {
+  const lock = join(folder, "SingletonLock");
+  const owner = await readlink(lock).catch(() => "");
+  if (pid === undefined || !owner.endsWith(`-${pid}`)) return;
+  const socket = await readlink(join(folder, "SingletonSocket")).catch(() => "");
+  const socketFolder = dirname(socket);
+  if (basename(socket) === "SingletonSocket" && socketFolder !== folder)
+    await rm(socketFolder, { recursive: true, force: true });
+  for (const name of ["SingletonSocket", "SingletonCookie", "SingletonLock"])
+    await rm(join(folder, name), { force: true });
+}

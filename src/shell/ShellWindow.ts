@@ -1,0 +1,363 @@
+import { randomUUID } from "node:crypto";
+import type { WebSocket } from "ws";
+import { QoEvent } from "#core/QoEvent.ts";
+import { UnexpectedErrors } from "#core/UnexpectedErrors.ts";
+import { type Bridge, bridgeScripts, shellChannels } from "./Bridge.ts";
+import type { Cdp, CdpRecord } from "./Cdp.ts";
+import { createMessageLink, type MessageLink, type MessageLinkEnd } from "./MessageLink.ts";
+import type { PageServer } from "./PageServer.ts";
+import type { Session } from "./Session.ts";
+
+/** In pixels of the desktop. */
+export interface Bounds {
+  readonly left: number;
+  readonly top: number;
+  readonly width: number;
+  readonly height: number;
+}
+
+export type WindowState = "normal" | "minimized" | "maximized" | "fullscreen";
+
+export interface WindowOptions {
+  readonly bridge?: Bridge;
+  readonly bounds?: Partial<Bounds>;
+  readonly title?: string;
+  /** Addresses that the page may open as real child windows (`window.open` answers them to the page). */
+  readonly childWindows?: readonly string[];
+}
+
+/** What a window needs of the browser that shows it. */
+export interface WindowHost {
+  readonly cdp: Cdp;
+  /** The browser's page, and our session with it. */
+  readonly target: string;
+  readonly session: string;
+  readonly server: PageServer;
+  readonly permissions: Session;
+  readonly isHeadless: boolean;
+}
+
+/** A page that crashes this often within this time isn't loaded again. */
+const crashLimit = { count: 3, milliseconds: 30_000 };
+
+/** A window of the app with one page of its server. `ShellApp.openWindow` makes it. */
+export class ShellWindow {
+  /** To the page. Handlers and listeners stay through reloads; what is sent before the page is there waits for it. */
+  readonly messages: MessageLink;
+  /** Asked when the user or `close` closes the window; false keeps it open. One question at a time. */
+  closeGuard: (() => boolean | Promise<boolean>) | undefined;
+  readonly onClosed = new QoEvent<() => void>();
+  /** The page's process died. Pending calls have failed, and the page is loaded again. */
+  readonly onCrashed = new QoEvent<() => void>();
+  /** The page wanted another address, by navigation or as a new window. It was refused. */
+  readonly onLinkOpened = new QoEvent<(url: string) => void>();
+
+  private readonly host: WindowHost;
+  private readonly options: WindowOptions;
+  private readonly link: MessageLinkEnd;
+  private readonly removers: (() => void)[] = [];
+  private socket: WebSocket | undefined;
+  /** Messages for a page that isn't there yet. */
+  private waiting: string[] = [];
+  private title: string | undefined;
+  private icon: string | undefined;
+  private crashes: number[] = [];
+  private isNavigating = false;
+  private mayClose = false;
+  private closing: Promise<boolean> | undefined;
+  private hasClosed = false;
+
+  private constructor(host: WindowHost, options: WindowOptions) {
+    this.host = host;
+    this.options = options;
+    this.title = options.title;
+    this.link = createMessageLink((text) => {
+      if (this.hasClosed) throw new Error("The window is closed");
+      if (this.socket) this.socket.send(text);
+      else this.waiting.push(text);
+    }, UnexpectedErrors.handle);
+    this.messages = this.link;
+  }
+
+  /** For `ShellApp`: takes over a page that shows nothing yet. */
+  static async create(host: WindowHost, options: WindowOptions): Promise<ShellWindow> {
+    const window = new ShellWindow(host, options);
+    await window.prepare();
+    return window;
+  }
+
+  get isClosed(): boolean {
+    return this.hasClosed;
+  }
+
+  /** Resolves when the document is loaded; rejects when it can't be. */
+  async load(url: string): Promise<void> {
+    if (new URL(url).origin !== this.host.server.origin)
+      throw new Error(`A window shows pages of ${this.host.server.origin} only, not ${url}`);
+    const loaded = this.nextLoad();
+    const { errorText } = await this.send<{ errorText?: string }>("Page.navigate", { url });
+    if (errorText) throw new Error(`${url} can't be loaded: ${errorText}`);
+    await loaded;
+  }
+
+  /** Loads the page anew; policy, cookie, bridge and close guard stay. */
+  async reload(): Promise<void> {
+    const loaded = this.nextLoad();
+    await this.send("Page.reload");
+    await loaded;
+  }
+
+  /** The value of an expression in the page, awaited when it's a promise. */
+  async evaluate(expression: string): Promise<unknown> {
+    const { result, exceptionDetails } = await this.send<{
+      result: { value?: unknown };
+      exceptionDetails?: { text: string; exception?: { description?: string } };
+    }>("Runtime.evaluate", { expression, awaitPromise: true, returnByValue: true, userGesture: true });
+    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
+    return result.value;
+  }
+
+  /** What the page looks like, as PNG. */
+  async capture(): Promise<Buffer> {
+    return Buffer.from((await this.send<{ data: string }>("Page.captureScreenshot")).data, "base64");
+  }
+
+  async getBounds(): Promise<Bounds> {
+    const { left, top, width, height } = (await this.getPlacement()).bounds;
+    return { left, top, width, height };
+  }
+
+  /** Also brings a minimized, maximized or full-screen window back to its normal state. */
+  async setBounds(bounds: Partial<Bounds>): Promise<void> {
+    await this.setState("normal");
+    await this.place(bounds);
+  }
+
+  async getState(): Promise<WindowState> {
+    return (await this.getPlacement()).bounds.windowState;
+  }
+
+  async setState(state: WindowState): Promise<void> {
+    const current = await this.getState();
+    if (current === state) return;
+    // The browser only changes between the normal state and another one.
+    if (current !== "normal" && state !== "normal") await this.place({ windowState: "normal" });
+    await this.place({ windowState: state });
+  }
+
+  /** Stays through reloads, whatever title the document brings. */
+  async setTitle(title: string): Promise<void> {
+    this.title = title;
+    await this.decorate();
+  }
+
+  async setIcon(png: Buffer): Promise<void> {
+    this.icon = `data:image/png;base64,${png.toString("base64")}`;
+    await this.decorate();
+  }
+
+  /** In front of other windows, restored when minimized. */
+  async focus(): Promise<void> {
+    if ((await this.getState()) === "minimized") await this.setState("normal");
+    await this.send("Page.bringToFront");
+  }
+
+  async openDevTools(): Promise<void> {
+    await this.host.cdp.send("Target.openDevTools", { targetId: this.host.target });
+  }
+
+  /** Closes as the user would, and tells whether the window closed. */
+  close(): Promise<boolean> {
+    this.closing ??= this.askGuard().finally(() => {
+      this.closing = undefined;
+    });
+    return this.closing;
+  }
+
+  /** Closes without asking. */
+  async destroy(): Promise<void> {
+    if (this.hasClosed) return;
+    this.mayClose = true;
+    const closed = new Promise<void>((resolve) => this.onClosed.addOnce(resolve));
+    await this.host.cdp.send("Target.closeTarget", { targetId: this.host.target }).catch((error: unknown) => {
+      // It may have closed by itself in the meantime.
+      if (!this.hasClosed) throw error;
+    });
+    await closed;
+  }
+
+  /** For `ShellApp`: whether the page may open this address as a window of its own. */
+  allowsChild(url: string): boolean {
+    const parsed = URL.parse(url);
+    return parsed !== null && (this.options.childWindows ?? []).includes(parsed.origin + parsed.pathname);
+  }
+
+  /** For `ShellApp`: the browser's page is gone. */
+  end(): void {
+    if (this.hasClosed) return;
+    this.hasClosed = true;
+    for (const remove of this.removers.splice(0)) remove();
+    this.socket?.terminate();
+    this.waiting = [];
+    this.link.disconnect("The window is closed");
+    this.onClosed.raiseEvent();
+  }
+
+  private async askGuard(): Promise<boolean> {
+    let isAllowed = true;
+    try {
+      isAllowed = this.closeGuard === undefined || (await this.closeGuard());
+    } catch (error) {
+      // A guard that fails must not lock the user in.
+      UnexpectedErrors.handle(error);
+    }
+    if (isAllowed) await this.destroy();
+    return isAllowed;
+  }
+
+  private async prepare(): Promise<void> {
+    const { server, permissions } = this.host;
+    const path = `/-shell/window/${randomUUID()}`;
+    this.removers.push(server.onSocket(path, (upgrade) => this.connect(upgrade.accept())));
+    this.link.on(shellChannels.link, (url) => this.refuseLink(String(url)));
+    this.link.handle(shellChannels.permission, async (permission) => {
+      const isPermitted = await permissions.isPermitted(String(permission));
+      await this.host.cdp.send("Browser.setPermission", {
+        permission: { name: permission },
+        setting: isPermitted ? "granted" : "denied",
+        origin: server.origin,
+      });
+    });
+    this.listen("Page.javascriptDialogOpening", (dialog) => this.answerDialog(dialog));
+    this.listen("Page.frameRequestedNavigation", (event) => this.setNavigating(event, true));
+    this.listen("Page.frameStartedNavigating", (event) => this.setNavigating(event, true));
+    this.listen("Page.frameStoppedLoading", (event) => this.setNavigating(event, false));
+    this.listen("Page.frameNavigated", ({ frame }) => {
+      this.setNavigating({ frameId: (frame as { id: string }).id }, false);
+      // A page may only hold its window open once somebody has used it: the guard counts from the start.
+      this.send("Runtime.evaluate", { expression: "0", userGesture: true }).catch(() => {});
+    });
+    this.listen("Page.domContentEventFired", () => void this.decorate().catch(() => {}));
+    this.listen("Inspector.targetCrashed", () => this.recover());
+    this.listen("Fetch.requestPaused", (request) => this.checkDocument(request));
+
+    const { bridge = {}, childWindows = [], bounds } = this.options;
+    const scripts = bridgeScripts({ origin: server.origin, eventName: randomUUID(), bridge, childWindows }, path);
+    const { name, value } = server.cookie;
+    await Promise.all([
+      this.send("Page.enable"),
+      this.send("Inspector.enable"),
+      this.send("Fetch.enable", { patterns: [{ urlPattern: "*", resourceType: "Document" }] }),
+      this.send("Network.setCookie", { name, value, url: server.origin, httpOnly: true, sameSite: "Strict" }),
+      this.send("Page.addScriptToEvaluateOnNewDocument", { source: scripts.page }),
+      this.send("Page.addScriptToEvaluateOnNewDocument", { source: scripts.relay, worldName: "shell" }),
+      bounds && this.setBounds(bounds),
+    ]);
+  }
+
+  /** The bridge of a new document. */
+  private connect(socket: WebSocket): void {
+    if (this.socket) this.disconnect(this.socket);
+    this.socket = socket;
+    socket.on("message", (text) => {
+      if (socket === this.socket) this.link.receive(String(text));
+    });
+    socket.on("close", () => this.disconnect(socket));
+    for (const text of this.waiting.splice(0)) socket.send(text);
+  }
+
+  private disconnect(socket: WebSocket): void {
+    if (socket !== this.socket) return;
+    this.socket = undefined;
+    this.link.disconnect("The page has gone");
+  }
+
+  private answerDialog({ type }: CdpRecord): void {
+    const isLeaving = type === "beforeunload";
+    const isClosing = isLeaving && !this.isNavigating;
+    // Nobody could answer a dialog of a page without a window.
+    if (!isLeaving && !this.host.isHeadless) return;
+    const accept = isLeaving && (!isClosing || this.mayClose);
+    this.send("Page.handleJavaScriptDialog", { accept }).catch(() => {});
+    if (isClosing && !accept) this.close().catch(UnexpectedErrors.handle);
+  }
+
+  private setNavigating({ frameId }: CdpRecord, isNavigating: boolean): void {
+    // The page's main frame has the id of the page itself.
+    if (frameId === this.host.target) this.isNavigating = isNavigating;
+  }
+
+  /** Documents of other sites load in frames of the page, never in its place. */
+  private checkDocument({ requestId, frameId, request }: CdpRecord): void {
+    const { url } = request as { url: string };
+    const isRefused = frameId === this.host.target && new URL(url).origin !== this.host.server.origin;
+    const answer = isRefused
+      ? this.send("Fetch.failRequest", { requestId, errorReason: "Aborted" })
+      : this.send("Fetch.continueRequest", { requestId });
+    // A request that was given up meanwhile needs no answer.
+    answer.catch(() => {});
+    if (isRefused) this.refuseLink(url);
+  }
+
+  private refuseLink(url: string): void {
+    this.onLinkOpened.raiseEvent(url);
+  }
+
+  private recover(): void {
+    if (this.socket) this.disconnect(this.socket);
+    const now = Date.now();
+    this.crashes = [...this.crashes.filter((time) => now - time < crashLimit.milliseconds), now];
+    this.onCrashed.raiseEvent();
+    const end = this.crashes.length < crashLimit.count ? this.reload() : this.destroy();
+    end.catch((error: unknown) => {
+      if (!this.hasClosed) UnexpectedErrors.handle(error);
+    });
+  }
+
+  /** Title and icon belong to the document, so each new one gets them again. */
+  private async decorate(): Promise<void> {
+    const { title, icon } = this;
+    if (title === undefined && icon === undefined) return;
+    const decorateDocument = `(({ title, icon }) => {
+      if (title !== undefined) document.title = title;
+      if (icon === undefined) return;
+      for (const link of document.querySelectorAll("link[rel~=icon]")) link.remove();
+      document.head.append(Object.assign(document.createElement("link"), { rel: "icon", href: icon }));
+    })`;
+    await this.evaluate(`${decorateDocument}(${JSON.stringify({ title, icon })})`);
+  }
+
+  private nextLoad(): Promise<void> {
+    return new Promise((resolve, reject) => {
+      const removers = [
+        this.listen("Page.loadEventFired", () => finish(resolve)),
+        this.onClosed.addOnce(() => finish(() => reject(new Error("The window was closed while it loaded")))),
+      ];
+      const finish = (settle: () => void): void => {
+        for (const remove of removers) remove();
+        settle();
+      };
+    });
+  }
+
+  private getPlacement(): Promise<{ windowId: number; bounds: Bounds & { windowState: WindowState } }> {
+    return this.host.cdp.send("Browser.getWindowForTarget", { targetId: this.host.target });
+  }
+
+  private async place(bounds: Partial<Bounds & { windowState: WindowState }>): Promise<void> {
+    const { windowId } = await this.getPlacement();
+    await this.host.cdp.send("Browser.setWindowBounds", { windowId, bounds });
+  }
+
+  private send<Result = CdpRecord>(method: string, params?: CdpRecord): Promise<Result> {
+    return this.host.cdp.send(method, params, this.host.session);
+  }
+
+  private listen(event: string, listener: (params: CdpRecord) => void): () => void {
+    const remove = this.host.cdp.on(event, (params, session) => {
+      if (session === this.host.session) listener(params);
+    });
+    this.removers.push(remove);
+    return remove;
+  }
+}

@@ -1,0 +1,112 @@
+import { type ChildProcess, fork } from "node:child_process";
+import { QoEvent } from "#core/QoEvent.ts";
+import { UnexpectedErrors } from "#core/UnexpectedErrors.ts";
+import { createMessageLink, type MessageLink, type MessageLinkEnd } from "./MessageLink.ts";
+import type { DetachedSocket, SocketUpgrade } from "./PageServer.ts";
+import type { SingleInstance } from "./SingleInstance.ts";
+
+export interface UtilityProcessOptions {
+  readonly args?: readonly string[];
+  /** The root's unless given. */
+  readonly env?: NodeJS.ProcessEnv;
+  /** Its socket file goes away even when the root is killed. */
+  readonly instance?: SingleInstance;
+}
+
+/** A Node process that helps the root and ends with it. */
+export class UtilityProcess {
+  readonly messages: MessageLink;
+  /** What the process sends besides the traffic of `messages`. */
+  readonly onMessage = new QoEvent<(message: unknown) => void>();
+  /** With the exit code, or nothing when it was killed. */
+  readonly onExit = new QoEvent<(code: number | null) => void>();
+  private readonly child: ChildProcess;
+  private readonly link: MessageLinkEnd;
+  private isGone = false;
+
+  /** Starts the module `file`. */
+  constructor(file: string, { args = [], env = process.env, instance }: UtilityProcessOptions = {}) {
+    const socketFile = process.platform === "win32" ? undefined : instance?.socketPath;
+    const watch = `(${endWithParent})(${JSON.stringify(socketFile)})`;
+    this.child = fork(file, args, {
+      env,
+      serialization: "advanced",
+      execArgv: [...process.execArgv, "--import", `data:text/javascript,${encodeURIComponent(watch)}`],
+    });
+    this.link = createMessageLink((text) => this.post({ link: text }), UnexpectedErrors.handle);
+    this.messages = this.link;
+    this.child.on("message", (message: unknown) => {
+      const text = typeof message === "object" && message !== null && "link" in message ? message.link : undefined;
+      if (typeof text === "string") this.link.receive(text);
+      else this.onMessage.raiseEvent(message);
+    });
+    // After "exit" there may still be messages on their way; a process that never started has "error" only.
+    this.child.once("close", (code) => this.end(code));
+    this.child.once("error", (error) => {
+      UnexpectedErrors.handle(error);
+      if (this.child.pid === undefined) this.end(null);
+    });
+  }
+
+  get pid(): number | undefined {
+    return this.child.pid;
+  }
+
+  get hasExited(): boolean {
+    return this.isGone;
+  }
+
+  /** Any structured-clonable message, if need be with a socket as port; its `upgrade` says how to go on with that. */
+  postMessage(message: object, port?: DetachedSocket): void {
+    if (port) this.post({ ...message, upgrade: port.upgrade }, port);
+    else this.post(message);
+  }
+
+  /** Hands a page's web socket on. The page is refused when the process has ended. */
+  adoptSocket(upgrade: SocketUpgrade): void {
+    if (this.child.connected) this.postMessage({}, upgrade.detach());
+    else upgrade.refuse();
+  }
+
+  kill(): void {
+    this.child.kill("SIGKILL");
+  }
+
+  private post(message: object, port?: DetachedSocket): void {
+    if (!this.child.connected) throw new Error("The utility process has ended");
+    this.child.send(message, port?.socket, (error) => {
+      // It ended while we sent: its exit tells the callers.
+      if (error) port?.socket.destroy();
+    });
+  }
+
+  private end(code: number | null): void {
+    if (this.isGone) return;
+    this.isGone = true;
+    this.link.disconnect("The utility process has ended");
+    this.onExit.raiseEvent(code);
+  }
+}
+
+/**
+ * Runs in the new process before its own code, sent there as source text.
+ * When the root is gone the process may tidy up for a moment, and then ends whatever still keeps it busy.
+ */
+function endWithParent(socketFile: string | undefined): void {
+  const { mkdirSync, rmdirSync, rmSync } = process.getBuiltinModule("node:fs");
+  const { connect } = process.getBuiltinModule("node:net");
+  process.once("disconnect", () => {
+    setTimeout(() => process.exit(), 2_500).unref();
+    if (socketFile === undefined) return;
+    // The lock of a start that replaces the file: then it isn't ours to remove.
+    const lock = `${socketFile}.lock`;
+    try {
+      mkdirSync(lock);
+    } catch {
+      return;
+    }
+    const socket = connect(socketFile, () => socket.destroy());
+    socket.on("error", () => rmSync(socketFile, { force: true }));
+    socket.on("close", () => rmdirSync(lock));
+  });
+}
