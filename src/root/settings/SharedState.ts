@@ -1,0 +1,40 @@
+import { join } from "node:path";
+import { CacheHandler, type CacheUpdate } from "#root/files/CacheHandler.ts";
+import { FileHandlerError } from "#root/files/FileHandlerError.ts";
+import { JSONFileHandler } from "#root/files/JSONFileHandler.ts";
+import { initializeLumaroDataDirs } from "#root/files/knownPaths.ts";
+
+/** What all profiles share, in entries that their owners know. */
+export type SharedState = Readonly<Record<string, unknown>>;
+
+export const USER_PERMISSIONS_REFERENCE_NAME = "userPermissions";
+
+let file: CacheHandler<SharedState> | undefined;
+
+/** The state as the file has it now; nothing when there is none. */
+export async function readSharedState(): Promise<SharedState | undefined> {
+  try {
+    const state = await new JSONFileHandler(getPath()).read({ writeOnRecover: false });
+    return isSharedState(state) ? state : undefined;
+  } catch (error) {
+    if (FileHandlerError.isError(error, "file-not-found-error")) return undefined;
+    throw error;
+  }
+}
+
+/** Changes the state at once, whatever other processes change at the same time. */
+export async function updateSharedState(update: CacheUpdate<SharedState>): Promise<void> {
+  if (file?.path !== getPath()) {
+    file = new CacheHandler(getPath(), { getDefaultValue: () => ({}), validate: isSharedState });
+  }
+  file.pendingUpdates.push(update);
+  await file.flushCache();
+}
+
+function getPath(): string {
+  return join(initializeLumaroDataDirs().versionedLumaroBaseDataDir, "sharedState.json");
+}
+
+function isSharedState(value: unknown): value is SharedState {
+  return typeof value === "object" && value !== null && !Array.isArray(value);
+}

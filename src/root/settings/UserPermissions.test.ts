@@ -1,0 +1,51 @@
+import { mkdtempDisposable } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, expect, test, vi } from "vitest";
+import { UserPermissions } from "./UserPermissions.ts";
+
+afterEach(() => {
+  vi.unstubAllEnvs();
+});
+
+test("grants what the app has announced and the user agrees to, and asks once", async () => {
+  await using folder = await mkdtempDisposable(join(tmpdir(), "lumaro-"));
+  vi.stubEnv("LUMARO_IN_E2E_TESTS_TEMP_DIR", folder.path);
+  const requestedPermissions = { geolocation: true, camera: true, microphone: true, notifications: false };
+  const asked: string[] = [];
+  const createPermissions = () =>
+    new UserPermissions({
+      getProfile: () => ({ initOptions: { applicationConfig: { appId: "app", requestedPermissions } } }),
+      askUser: async (permission) => {
+        asked.push(permission);
+        return permission !== "microphone";
+      },
+    });
+
+  const permissions = createPermissions();
+  const both = [permissions.handleRequest("geolocation"), permissions.handleRequest("geolocation")];
+  expect(await Promise.all(both)).toEqual([true, true]);
+  const answers: Record<string, boolean> = {};
+  for (const request of [
+    "geolocation",
+    "media",
+    "notifications",
+    "clipboard-read",
+    "midi",
+    "constructor",
+    "fullscreen",
+  ]) {
+    answers[request] = await createPermissions().handleRequest(request);
+  }
+  expect(answers).toEqual({
+    geolocation: true,
+    media: false,
+    notifications: false,
+    "clipboard-read": false,
+    midi: false,
+    constructor: false,
+    fullscreen: true,
+  });
+  expect(asked).toEqual(["geolocation", "camera", "microphone"]);
+  expect(await permissions.getStored()).toEqual({ geolocation: true, camera: true, microphone: false });
+});
