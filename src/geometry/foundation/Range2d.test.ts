@@ -1,5 +1,6 @@
 import { describe, expect, test } from "vitest";
 import { Range2d } from "./Range2d.ts";
+import { Transform } from "./Transform.ts";
 
 const ends = (range: Range2d) => (range.isNull ? undefined : [range.xLow, range.yLow, range.xHigh, range.yHigh]);
 const box = Range2d.createXYXY(0, 0, 2, 1);
@@ -35,6 +36,14 @@ describe("Range2d", () => {
     const loop = box.corners3d(true, 5).map((corner) => corner.toArray().join());
     expect(loop).toEqual(["0,0,5", "2,0,5", "2,1,5", "0,1,5", "0,0,5"]);
     expect(box.corners3d().map((corner) => corner.toArray().join())).toEqual(["0,0,0", "2,0,0", "0,1,0", "2,1,0"]);
+  });
+
+  test("grows by transformed points, whatever their height becomes", () => {
+    const range = Range2d.createNull();
+    const transform = Transform.createRowValues(1, 2, 3, 10, 4, 5, 6, 20, 7, 8, 9, 30);
+    range.extendTransformedXY(transform, 0, 0);
+    range.extendTransformedXY(transform, 1, 2);
+    expect(ends(range)).toEqual([10, 20, 15, 34]);
   });
 
   test("knows where points are", () => {

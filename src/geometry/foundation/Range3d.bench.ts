@@ -16,19 +16,31 @@ test("range of 1,000,000 packed points", async ({ bench }) => {
   }).run();
 
   const box = new Float64Array(6);
-  await bench("loop by hand", () => {
-    let [lowX, lowY, lowZ, highX, highY, highZ] = [Infinity, Infinity, Infinity, -Infinity, -Infinity, -Infinity];
-    for (let i = 0; i < coordinates.length; i += 3) {
-      const x = coordinates[i];
-      const y = coordinates[i + 1];
-      const z = coordinates[i + 2];
-      if (x < lowX) lowX = x;
-      if (x > highX) highX = x;
-      if (y < lowY) lowY = y;
-      if (y > highY) highY = y;
-      if (z < lowZ) lowZ = z;
-      if (z > highZ) highZ = z;
-    }
-    box.set([lowX, lowY, lowZ, highX, highY, highZ]);
-  }).run();
+  await bench("loop by hand", () => rangeByHand(box)).run();
 });
+
+function rangeByHand(box: Float64Array): void {
+  let lowX = Infinity;
+  let lowY = Infinity;
+  let lowZ = Infinity;
+  let highX = -Infinity;
+  let highY = -Infinity;
+  let highZ = -Infinity;
+  for (let i = 0; i < coordinates.length; i += 3) {
+    const x = coordinates[i];
+    const y = coordinates[i + 1];
+    const z = coordinates[i + 2];
+    if (x < lowX) lowX = x;
+    if (x > highX) highX = x;
+    if (y < lowY) lowY = y;
+    if (y > highY) highY = y;
+    if (z < lowZ) lowZ = z;
+    if (z > highZ) highZ = z;
+  }
+  box[0] = lowX;
+  box[1] = lowY;
+  box[2] = lowZ;
+  box[3] = highX;
+  box[4] = highY;
+  box[5] = highZ;
+}

@@ -66,12 +66,19 @@ describe("Range3d", () => {
     const high = [0, 1, 2].map((axis) => sorted(axis)[99]);
     const halves = [points.slice(0, 50), [points.slice(50).map((point) => point.toArray())]];
 
-    const ranges = { array: new Range3d(), packed: new Range3d(), twice: new Range3d(), back: new Range3d() };
+    const ranges = {
+      array: new Range3d(),
+      packed: new Range3d(),
+      twice: new Range3d(),
+      back: new Range3d(),
+      weighted: new Range3d(),
+    };
     ranges.array.extendArray(points, transform);
     ranges.packed.extendArray(packed, transform);
     ranges.back.extendInverseTransformedArray(packed, transform.inverse() ?? Transform.createIdentity());
     for (const { x, y, z } of points) {
       ranges.twice.extendTransformTransformedXYZ(transform, Transform.createIdentity(), x, y, z);
+      ranges.weighted.extendTransformedXYZW(transform, 2 * x, 2 * y, 2 * z, 2);
     }
     for (const [name, range] of Object.entries({
       ...ranges,
