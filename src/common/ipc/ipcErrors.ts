@@ -30,7 +30,8 @@ export function serializeIpcError(error: unknown, includeStack: boolean): { read
 
 /** Number, identity, message and own members of a caught value as plain data. Never throws. */
 export function describeError(error: unknown, includeStack: boolean): SerializedError {
-  if (typeof error !== "object" || error === null) return error === undefined ? {} : { message: String(error) };
+  if (typeof error !== "object" || error === null)
+    return error === undefined ? {} : { name: "Error", message: String(error) };
   let description: SerializedError;
   try {
     description = copyRecord(error, new Set([error]));

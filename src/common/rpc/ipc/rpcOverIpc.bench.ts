@@ -1,0 +1,62 @@
+import { once } from "node:events";
+import { Worker } from "node:worker_threads";
+import { afterAll, beforeAll, test } from "vitest";
+import { WebSocket } from "ws";
+import { IpcWebSocketFrontend } from "#common/ipc/IpcWebSocketFrontend.ts";
+import { IpcWebSocketTransport } from "#common/ipc/IpcWebSocketTransport.ts";
+import { EchoRpcInterface } from "#common/rpc/testing/EchoRpcInterface.ts";
+import { initializeRpcOverIpc } from "./initializeIpc.ts";
+
+let backend: Worker;
+let client: EchoRpcInterface;
+let bare: WebSocket;
+
+beforeAll(async () => {
+  backend = new Worker(new URL("../../../testing/rpcBackend.ts", import.meta.url));
+  const [port] = await once(backend, "message");
+  IpcWebSocketTransport.connect(new WebSocket(`ws://127.0.0.1:${port}/ipc`));
+  initializeRpcOverIpc(new IpcWebSocketFrontend(), [EchoRpcInterface]);
+  client = EchoRpcInterface.getClient();
+  bare = new WebSocket(`ws://127.0.0.1:${port}/echo`);
+  await once(bare, "open");
+});
+
+afterAll(async () => {
+  bare.close();
+  await backend.terminate();
+});
+
+const calls = 100;
+
+test("calls one after the other", async ({ bench }) => {
+  await bench("empty RPC call", async () => {
+    for (let i = 0; i < calls; i++) await client.nothing();
+  }).run();
+  await bench("echo of a bare web socket", async () => {
+    for (let i = 0; i < calls; i++) {
+      bare.send("x");
+      await once(bare, "message");
+    }
+  }).run();
+});
+
+test("2,000 answers of 50 KB", async ({ bench }) => {
+  const size = 50_000;
+  const count = 2000;
+  await bench("RPC", async () => {
+    await Promise.all(Array.from({ length: count }, () => client.bytes(size)));
+  }).run();
+  await bench("bare web socket", async () => {
+    let received = 0;
+    const all = new Promise<void>((resolve) => {
+      const listener = () => {
+        if (++received < count) return;
+        bare.off("message", listener);
+        resolve();
+      };
+      bare.on("message", listener);
+    });
+    for (let i = 0; i < count; i++) bare.send(`bytes ${size}`);
+    await all;
+  }).run();
+});

@@ -1,0 +1,99 @@
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
+import { parentPort } from "node:worker_threads";
+import { WebSocketServer } from "ws";
+import { createIpcDispatcher } from "#common/ipc/createIpcDispatcher.ts";
+import { IpcWebSocketBackend } from "#common/ipc/IpcWebSocketBackend.ts";
+import { IpcWebSocketTransport } from "#common/ipc/IpcWebSocketTransport.ts";
+import { CorvaneCloudRpcConfiguration } from "#common/rpc/http/CorvaneCloudRpcProtocol.ts";
+import { createRpcHttpHandler } from "#common/rpc/http/createRpcHttpHandler.ts";
+import { RpcMultipart } from "#common/rpc/http/RpcMultipart.ts";
+import { BackendIpcTransport } from "#common/rpc/ipc/BackendIpcTransport.ts";
+import { initializeRpcOverIpc } from "#common/rpc/ipc/initializeIpc.ts";
+import { RpcConfiguration } from "#common/rpc/RpcConfiguration.ts";
+import { NoContentError, RpcPendingResponse, VarnixNotFoundResponse } from "#common/rpc/RpcControlResponse.ts";
+import { RpcManager } from "#common/rpc/RpcManager.ts";
+import { EchoRpcInterface, type FailureKind } from "#common/rpc/testing/EchoRpcInterface.ts";
+import { VarnixError } from "#common/VarnixError.ts";
+import { DaxelError } from "#core/DaxelError.ts";
+import { VarnixStatus } from "#core/VarnixStatus.ts";
+
+// Serves `EchoRpcInterface` in a thread of its own, which posts its port: over HTTP, over IPC on the path /ipc, and
+// bare echoes on /echo for comparison.
+
+const forever = new Promise(() => {});
+
+class EchoRpcImpl extends EchoRpcInterface {
+  private pendingCalls = 0;
+
+  override async nothing(): Promise<void> {}
+
+  override async echo(...values: unknown[]): Promise<unknown[]> {
+    return values;
+  }
+
+  override async bytes(size: number): Promise<Uint8Array> {
+    const bytes = new Uint8Array(size);
+    for (let i = 0; i < size; i++) bytes[i] = i;
+    return bytes;
+  }
+
+  override async fail(kind: FailureKind): Promise<unknown> {
+    switch (kind) {
+      case "status":
+        throw new VarnixError(VarnixStatus.DuplicateName, "There is one already", { name: "hall" });
+      case "identity":
+        return DaxelError.throwError({ daxelErrorId: { scope: "lamps", key: "broken" }, message: "It broke" });
+      case "text":
+        throw "just a text";
+      case "noJson":
+        return { big: 1n };
+      case "notFound":
+        throw new VarnixNotFoundResponse();
+      case "noContent":
+        throw new NoContentError();
+      case "pendingTwice":
+        if (++this.pendingCalls % 3 !== 0) throw new RpcPendingResponse(`step ${this.pendingCalls % 3}`);
+        return "done";
+      case "never":
+        return forever;
+      case "exit":
+        return process.exit();
+    }
+  }
+
+  override missing = undefined as never;
+}
+
+RpcManager.registerImpl(EchoRpcInterface, EchoRpcImpl);
+
+const ipc = new IpcWebSocketBackend();
+ipc.handle("lamps", (_event, method, ...args) => dispatchLamps(method, ...args));
+const dispatchLamps = createIpcDispatcher(
+  { light: (lamp: string) => `${lamp} is lit`, wait: () => forever },
+  "lamps",
+  false,
+);
+
+const transport = initializeRpcOverIpc(ipc, [EchoRpcInterface]);
+if (transport instanceof BackendIpcTransport)
+  ipc.addListener("push", (_event, content) => transport.push("news", content));
+
+const { protocol } = RpcConfiguration.obtain(CorvaneCloudRpcConfiguration);
+const server = createServer(
+  createRpcHttpHandler(protocol, {
+    configureMultipart({ result }, response) {
+      const stream = RpcMultipart.createStream(result);
+      for (const [name, value] of Object.entries(stream.headers)) response.setHeader(name, value);
+      return stream;
+    },
+    configureEncoding: async (_request, _response, body) => body,
+    logResponse() {},
+  }),
+);
+const sockets = new WebSocketServer({ server });
+sockets.on("connection", (socket, request) => {
+  if (request.url === "/echo") socket.on("message", (content, isBinary) => socket.send(content, { binary: isBinary }));
+  else IpcWebSocketTransport.connect(socket);
+});
+server.listen(0, "127.0.0.1", () => parentPort?.postMessage((server.address() as AddressInfo).port));
