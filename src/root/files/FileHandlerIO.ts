@@ -82,7 +82,7 @@ export const FileHandlerIO = {
       writeFileSync(temporary, data, { encoding, mode, flush: true });
       renameSync(temporary, path);
     } catch (cause) {
-      rmSync(temporary, { force: true });
+      removeSync(temporary);
       throw accessError(path, cause);
     }
   },
@@ -129,7 +129,8 @@ export const FileHandlerIO = {
         if (replaces) await promises.rename(replaced, destination);
         throw error;
       }
-      await promises.rm(replaced, { recursive: true, force: true });
+      // What was replaced is hidden rubbish now, even if something holds on to it.
+      await promises.rm(replaced, { recursive: true, force: true }).catch(() => {});
       if (from === staged) await promises.rm(source, { recursive: true });
     } catch (cause) {
       await promises.rm(staged, { recursive: true, force: true }).catch(() => {});
@@ -161,10 +162,10 @@ export const FileHandlerIO = {
         if (replaces) renameSync(replaced, destination);
         throw error;
       }
-      rmSync(replaced, { recursive: true, force: true });
+      removeSync(replaced);
       if (from === staged) rmSync(source, { recursive: true });
     } catch (cause) {
-      rmSync(staged, { recursive: true, force: true });
+      removeSync(staged);
       throw new FileHandlerError("file-move-error", { source, destination, cause });
     }
   },
@@ -222,6 +223,15 @@ export function getTemporaryPath(path: string): string {
 export function isTemporaryNameOf(path: string, name: string): boolean {
   const start = `.${basename(path)}.`;
   return name.startsWith(start) && /^[0-9a-f-]{36}\.tmp$/.test(name.slice(start.length));
+}
+
+/** Removes what is of no use any more, if it can be. */
+function removeSync(path: string): void {
+  try {
+    rmSync(path, { recursive: true, force: true });
+  } catch {
+    // It is hidden, and harmless where it lies.
+  }
 }
 
 function accessError(path: string, cause: unknown): FileHandlerError {

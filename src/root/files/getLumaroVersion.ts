@@ -13,6 +13,11 @@ export function setPackagedVersion(version: string): void {
   packagedVersion = version;
 }
 
+/** Whether this is an installed product, not one that runs from its sources. */
+export function isPackaged(): boolean {
+  return packagedVersion !== undefined;
+}
+
 /** The product's version; "99.9.9" when it runs from its sources or under end-to-end tests. */
 export function getLumaroVersion(): string {
   return packagedVersion === undefined || isLumaroInE2E() ? "99.9.9" : packagedVersion;
