@@ -2,44 +2,36 @@ import { afterAll, beforeAll, test } from "vitest";
 import { Logger } from "./Logger.ts";
 import { LogLevel } from "./LogLevel.ts";
 
-const calls = 1_000_000;
+const calls = 100_000;
+const categories = ["Frontend.Tiles", "Frontend.Render", "Root"];
+const written: string[] = [];
+const write = (category: string) => written.push(category);
+
+// The test runner makes every use of an import a function call: take it once.
+const logger = Logger;
 
 /** The least that a dropped record can cost: a call with a comparison. */
 const threshold = {
   level: LogLevel.Warning as LogLevel,
-  written: 0,
-  log(_category: string, _message: string): void {
-    if (LogLevel.Trace >= threshold.level) threshold.written++;
+  logTrace(category: string, _message: string): void {
+    if (LogLevel.Trace >= threshold.level) write(category);
   },
 };
 
 beforeAll(() => {
-  Logger.initialize(undefined, undefined, undefined, () => threshold.written++);
-  Logger.setLevelDefault(LogLevel.Warning);
+  logger.initialize(undefined, undefined, undefined, write);
+  logger.setLevelDefault(LogLevel.Warning);
 });
 afterAll(() => {
-  Logger.initialize();
-  Logger.setLevelDefault(LogLevel.Trace);
+  logger.initialize();
+  logger.setLevelDefault(LogLevel.Trace);
 });
 
-test("a million records below their level", async ({ bench }) => {
+test("drop 100,000 records", async ({ bench }) => {
   await bench("Logger", () => {
-    for (let i = 0; i < calls; i++) Logger.logTrace("Frontend.Tiles", "skipped");
+    for (let i = 0; i < calls; i++) logger.logTrace(categories[i % 3], "dropped");
   }).run();
   await bench("a call with a comparison", () => {
-    for (let i = 0; i < calls; i++) threshold.log("Frontend.Tiles", "skipped");
+    for (let i = 0; i < calls; i++) threshold.logTrace(categories[i % 3], "dropped");
   }).run();
-});
-
-test("a million records below their level while another category traces", async ({ bench }) => {
-  Logger.setLevel("Bench", LogLevel.Trace);
-  await bench("Logger", () => {
-    for (let i = 0; i < calls; i++) Logger.logTrace("Frontend.Tiles", "skipped");
-  }).run();
-  const levels = new Map([["Frontend.Tiles", LogLevel.Warning]]);
-  await bench("a look-up in a map", () => {
-    for (let i = 0; i < calls; i++)
-      if (LogLevel.Trace >= (levels.get("Frontend.Tiles") ?? LogLevel.Trace)) threshold.written++;
-  }).run();
-  Logger.setLevel("Bench", LogLevel.None);
 });

@@ -34,7 +34,7 @@ export class Logger {
   private static readonly levels = new Map<string, LogLevel>();
   /** The levels that categories turned out to have, until a level changes. */
   private static readonly resolved = new Map<string, LogLevel | undefined>();
-  /** The lowest level that any category lets through: what lies below it is dropped without a look-up. */
+  /** The lowest level that any category lets through: what lies below it is dropped at once. */
   private static lowestLevel: LogLevel = LogLevel.Trace;
 
   private static readonly staticMetaData = new Map<string, LoggingMetaData>();
@@ -81,15 +81,18 @@ export class Logger {
   }
 
   static logWarning(category: string, message: string, metaData?: LoggingMetaData): void {
+    if (LogLevel.Warning < Logger.lowestLevel) return;
     if (Logger.warningOutput && Logger.isEnabled(category, LogLevel.Warning))
       Logger.warningOutput(category, message, metaData);
   }
 
   static logInfo(category: string, message: string, metaData?: LoggingMetaData): void {
+    if (LogLevel.Info < Logger.lowestLevel) return;
     if (Logger.infoOutput && Logger.isEnabled(category, LogLevel.Info)) Logger.infoOutput(category, message, metaData);
   }
 
   static logTrace(category: string, message: string, metaData?: LoggingMetaData): void {
+    if (LogLevel.Trace < Logger.lowestLevel) return;
     if (Logger.traceOutput && Logger.isEnabled(category, LogLevel.Trace))
       Logger.traceOutput(category, message, metaData);
   }
