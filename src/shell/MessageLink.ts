@@ -59,6 +59,8 @@ export function createMessageLink(post: (text: string) => void, onError: (error:
   }
 
   function revive(_key: string, value: unknown): unknown {
+    // Parsing leaves a hole where an element becomes undefined.
+    if (Array.isArray(value)) return Array.from(value);
     if (typeof value !== "object" || value === null || !Object.hasOwn(value, mark)) return value;
     const marked = value as Record<string, unknown>;
     if (marked[mark] === "date") return new Date(typeof marked.value === "number" ? marked.value : Number.NaN);

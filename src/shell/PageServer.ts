@@ -64,9 +64,13 @@ export class PageServer {
     return page;
   }
 
+  get port(): number {
+    return (this.server.address() as AddressInfo).port;
+  }
+
   /** The browser switch that leads `origin` here. */
   get resolverSwitch(): string {
-    return `--host-resolver-rules=MAP ${host}:80 127.0.0.1:${(this.server.address() as AddressInfo).port}`;
+    return `--host-resolver-rules=MAP ${host}:80 127.0.0.1:${this.port}`;
   }
 
   /** Answers every request whose path is `prefix` or lies below it; the longest prefix wins. Answers the remover. */
@@ -86,11 +90,12 @@ export class PageServer {
     };
   }
 
+  /** Ends every connection, but for the sockets that other processes have taken over. */
   async close(): Promise<void> {
     for (const socket of this.sockets.clients) socket.terminate();
-    const closed = new Promise<void>((resolve) => this.server.close(() => resolve()));
+    // Its callback would wait for the other processes.
+    this.server.close();
     this.server.closeAllConnections();
-    await closed;
   }
 
   private async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {

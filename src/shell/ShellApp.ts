@@ -68,6 +68,7 @@ export class ShellApp {
   private readonly awaited = new Map<string, (page: AttachedPage) => void>();
   private readonly children = new Map<string, ChildWindow>();
   private browser: Promise<Browser> | undefined;
+  private processId: number | undefined;
   /** The browser ends by itself after its last real window. */
   private isEnding = false;
 
@@ -75,6 +76,15 @@ export class ShellApp {
   constructor(options: ShellAppOptions) {
     this.options = options;
     this.server = options.server;
+  }
+
+  get isHeadless(): boolean {
+    return this.options.headless === true;
+  }
+
+  /** The browser's process, while it runs. */
+  get pid(): number | undefined {
+    return this.processId;
   }
 
   get windows(): ReadonlySet<ShellWindow> {
@@ -100,7 +110,7 @@ export class ShellApp {
           cdp,
           server: this.server,
           permissions: this.session,
-          isHeadless: this.options.headless === true,
+          isHeadless: this.isHeadless,
         },
         options,
       );
@@ -128,6 +138,7 @@ export class ShellApp {
       ["--remote-debugging-pipe", `--app=${address}`],
       ["ignore", "ignore", "pipe", "pipe", "pipe"],
     );
+    this.processId = child.pid;
     let lastWords = "";
     child.stderr?.on("data", (text: Buffer) => {
       lastWords = (lastWords + text).slice(-2000);
@@ -225,6 +236,7 @@ export class ShellApp {
   /** After the browser's end, however it came. */
   private async cleanUp(pid: number | undefined): Promise<void> {
     this.browser = undefined;
+    this.processId = undefined;
     this.isEnding = false;
     const windows = [...this.openWindows.values()];
     this.openWindows.clear();

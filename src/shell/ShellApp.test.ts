@@ -1,0 +1,268 @@
+import { type ChildProcess, fork } from "node:child_process";
+import { once } from "node:events";
+import { existsSync, mkdtempSync, readdirSync, rmSync } from "node:fs";
+import { get, type IncomingHttpHeaders } from "node:http";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll, beforeAll, describe, expect, test, vi } from "vitest";
+import { Dialogs } from "./Dialogs.ts";
+import { PageServer } from "./PageServer.ts";
+import { ShellApp } from "./ShellApp.ts";
+import type { ShellWindow } from "./ShellWindow.ts";
+import { UtilityProcess } from "./UtilityProcess.ts";
+
+const folder = mkdtempSync(join(tmpdir(), "shell-"));
+const policy = "default-src 'self'; script-src 'none'";
+const document = `<!doctype html><title>Document</title>
+  <a id="link" href="https://elsewhere.example/link">link</a>
+  <a id="blank" target="_blank" href="https://elsewhere.example/blank">link</a>
+  <form id="form" target="_blank" action="https://elsewhere.example/form"></form>`;
+
+let server: PageServer;
+let app: ShellApp;
+let window: ShellWindow;
+
+beforeAll(async () => {
+  server = await PageServer.listen();
+  server.handle("/", () => {
+    return new Response(document, { headers: { "Content-Type": "text/html", "Content-Security-Policy": policy } });
+  });
+  app = new ShellApp({ dataFolder: join(folder, "data"), server, headless: true });
+  window = await app.openWindow({
+    title: "Title",
+    childWindows: [`${server.origin}/popup.html`],
+    bridge: {
+      root: {
+        echo: { kind: "invoke", channel: "echo" },
+        invoke: { kind: "invoke" },
+        onEvent: { kind: "on", channel: "event" },
+        answer: { kind: "handle", channel: "question", initial: "nobody yet" },
+      },
+    },
+  });
+  window.messages.handle("echo", (value) => value);
+  await window.load(`${server.origin}/`);
+});
+
+afterAll(async () => {
+  await app.quit();
+  await server.close();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+describe("messages between root and page", () => {
+  test("values come back as they went", async () => {
+    const text = `[1.5, "é\\0", null, undefined, { a: [true] }, new Date(5), new Uint8Array([0, 255])]`;
+    const isSame = `root.echo(${text}).then((echo) => {
+      const describe = (list) => list.map((item) => Object.prototype.toString.call(item) + JSON.stringify(item)).join();
+      return describe(echo) === describe(${text}) && echo.length === 7;
+    })`;
+    expect(await window.evaluate(isSame)).toBe(true);
+  });
+
+  test("a failure reaches its caller with its fields and hurts nobody else", async () => {
+    window.messages.handle("fail", () => {
+      throw Object.assign(new Error("No such model"), { errorNumber: 7, callback: () => {} });
+    });
+    const outcome = (call: string) =>
+      window.evaluate(`${call}.then(String, (error) => [error.message, error.errorNumber])`);
+    const longCall = `root.echo("x".repeat(50_000_000))`;
+    const [other, ...failures] = await Promise.all([
+      outcome("root.echo('other')"),
+      outcome("root.invoke('fail')"),
+      outcome("root.invoke('toString')"),
+      outcome("root.echo(() => {})"),
+      outcome(longCall),
+    ]);
+    expect(other).toBe("other");
+    expect(failures).toEqual([
+      ["No such model", 7],
+      [`Nobody handles calls of "toString"`, null],
+      [expect.stringContaining("can't be sent"), null],
+      [expect.stringContaining("too long"), null],
+    ]);
+  });
+
+  test("the page hears events and answers questions as long as it wants to", async () => {
+    expect(await window.messages.invoke("question")).toBe("nobody yet");
+    await window.evaluate(`root.onEvent((...args) => { globalThis.heard = args; });
+      globalThis.stop = root.answer(async (number) => [number + 1, globalThis.heard]); 0`);
+    window.messages.send("event", "a", 2);
+    expect(await window.messages.invoke("question", 1)).toEqual([2, ["a", 2]]);
+    await window.evaluate("stop()");
+    await expect(window.messages.invoke("question", 1)).rejects.toThrow("Nobody handles");
+  });
+});
+
+test("a reload keeps policy, bridge, title and close guard", async () => {
+  for (const reload of [() => window.reload(), () => window.evaluate("location.reload()")]) {
+    await window.evaluate("globalThis.isOld = true");
+    await reload();
+    await vi.waitUntil(() =>
+      window.evaluate("!globalThis.isOld && document.readyState === 'complete'").catch(() => false),
+    );
+    const blocked = `new Promise((resolve) => {
+      addEventListener("securitypolicyviolation", (event) => resolve(event.violatedDirective));
+      document.body.append(Object.assign(document.createElement("script"), { textContent: "0" }));
+    })`;
+    expect(await window.evaluate(blocked)).toBe("script-src-elem");
+    expect(await window.evaluate("root.echo(document.title)")).toBe("Title");
+    const asked = new Promise<void>((resolve) => {
+      window.closeGuard = () => {
+        resolve();
+        return false;
+      };
+    });
+    await tellBrowser(window, "Page.close");
+    await asked;
+    expect(window.isClosed).toBe(false);
+  }
+});
+
+describe("page server", () => {
+  const request = (path: string, headers: IncomingHttpHeaders) =>
+    new Promise<number | undefined>((resolve, reject) => {
+      const given = Object.fromEntries(Object.entries(headers).filter(([, value]) => value !== undefined));
+      const options = { host: "127.0.0.1", port: server.port, path, headers: given };
+      get(options, (response) => resolve(response.resume().statusCode)).on("error", reject);
+    });
+  const own = () => ({
+    host: "page.lumaro.localhost",
+    cookie: `${server.cookie.name}=${server.cookie.value}`,
+    "sec-fetch-site": "same-origin",
+  });
+
+  test("answers its own windows only", async () => {
+    const upgrade = {
+      connection: "Upgrade",
+      upgrade: "websocket",
+      "sec-websocket-key": "x",
+      "sec-websocket-version": "13",
+    };
+    const outcomes = {
+      own: await request("/", own()),
+      "no key": await request("/", { ...own(), cookie: undefined }),
+      "wrong key": await request("/", { ...own(), cookie: `${server.cookie.name}=${"0".repeat(64)}` }),
+      "by address": await request("/", { ...own(), host: `127.0.0.1:${server.port}` }),
+      "other site": await request("/", { ...own(), "sec-fetch-site": "cross-site" }),
+      "other origin": await request("/", { ...own(), origin: "https://elsewhere.example" }),
+      "no browser": await request("/", { ...own(), "sec-fetch-site": undefined }),
+      "other origin's socket": await request("/-echo", { ...own(), ...upgrade, origin: "https://elsewhere.example" }),
+      "socket without origin": await request("/-echo", { ...own(), ...upgrade }),
+    };
+    const { own: ownStatus, ...others } = outcomes;
+    expect(ownStatus).toBe(200);
+    expect(new Set(Object.values(others)), JSON.stringify(others)).toEqual(new Set([403]));
+  });
+
+  test("a page's web socket goes on to a utility process", async () => {
+    const helper = new UtilityProcess(join(import.meta.dirname, "testing/echoProcess.ts"));
+    const remove = server.onSocket("/-echo", (upgrade) => helper.adoptSocket(upgrade));
+    const say = `new Promise((resolve) => {
+      const socket = new WebSocket("ws://page.lumaro.localhost/-echo");
+      socket.onopen = () => socket.send("hello");
+      socket.onmessage = ({ data }) => resolve(data);
+      socket.onclose = ({ code }) => resolve(code);
+    })`;
+    expect(await helper.messages.invoke("echo", new Date(5))).toEqual(new Date(5));
+    expect(await window.evaluate(say)).toBe("echo of hello");
+
+    const exited = new Promise((resolve) => helper.onExit.addListener(resolve));
+    await expect(helper.messages.invoke("exit")).rejects.toThrow("has ended");
+    expect(await exited).toBe(3);
+    expect(await window.evaluate(say), "after the process has ended").toBe(1006);
+    remove();
+  });
+});
+
+test("other sites open elsewhere, never in the app", async () => {
+  const opened: string[] = [];
+  const remove = window.onLinkOpened.addListener((url) => opened.push(new URL(url).pathname));
+  await window.evaluate(`document.querySelector("#link").click();
+    document.querySelector("#blank").click();
+    open("https://elsewhere.example/open");
+    document.querySelector("#form").submit()`);
+  await vi.waitUntil(() => opened.length === 4);
+  expect(opened).toEqual(["/link", "/blank", "/open", "/form"]);
+  expect(await window.evaluate("location.href")).toBe(`${server.origin}/`);
+
+  const child = `new Promise((resolve) => {
+    const child = open("/popup.html");
+    child.addEventListener("load", () => resolve(child.document.title));
+  })`;
+  expect(await window.evaluate(child)).toBe("Document");
+  remove();
+});
+
+test("a crashed page comes back, and its pending calls fail", async () => {
+  const pending = window.messages.invoke("question");
+  await window.evaluate("root.answer(() => new Promise(() => {})); 0");
+  const lost = expect(window.messages.invoke("question")).rejects.toThrow("The page has gone");
+  await pending;
+  tellBrowser(window, "Page.crash").catch(() => {});
+  await lost;
+  expect(await window.messages.invoke("question")).toBe("nobody yet");
+});
+
+test("dialogs are drawn by a page where the desktop has none", async () => {
+  const dialogs = new Dialogs(app);
+  const use = async (action: (prompt: ShellWindow) => Promise<unknown>): Promise<void> => {
+    const prompt = await vi.waitUntil(() => [...app.windows].find((other) => other !== window));
+    await vi.waitUntil(() => prompt.evaluate("document.querySelector('footer button') !== null").catch(() => false));
+    // The answer may close the page before the script has ended.
+    await action(prompt).catch(() => {});
+    await vi.waitUntil(() => prompt.isClosed);
+  };
+  const question = { message: "<b>Restart?</b>", buttons: ["Restart", "Cancel"] };
+  const restart = dialogs.showMessageBox(question, window);
+  await use((prompt) => prompt.evaluate("document.querySelector('footer button').click()"));
+  expect(await restart).toEqual({ response: 0 });
+
+  const closed = dialogs.showMessageBox(question);
+  await use((prompt) => tellBrowser(prompt, "Page.close"));
+  expect(await closed).toEqual({ response: 1 });
+
+  const save = dialogs.showSaveDialog({ defaultPath: join(folder, "a.zip") });
+  await use((prompt) => prompt.evaluate("[...document.querySelectorAll('button')].at(-1).click()"));
+  expect(await save).toEqual({ canceled: false, filePath: join(folder, "a.zip") });
+});
+
+test("a killed browser closes its windows, leaves no lock and starts again", async () => {
+  const closed = new Promise<void>((resolve) => window.onClosed.addOnce(resolve));
+  process.kill(app.pid ?? 0, "SIGKILL");
+  await closed;
+  expect(readdirSync(join(folder, "data")).filter((name) => name.startsWith("Singleton"))).toEqual([]);
+  await expect(window.messages.invoke("question")).rejects.toThrow("closed");
+
+  const next = await app.openWindow();
+  await next.load(`${server.origin}/`);
+  const pid = app.pid ?? 0;
+  await app.quit();
+  expect([next.isClosed, isRunning(pid), app.windows.size]).toEqual([true, false, 0]);
+});
+
+test("a killed root takes everything with it", async () => {
+  const socketPath = join(folder, "lock");
+  const root: ChildProcess = fork(join(import.meta.dirname, "testing/rootProcess.ts"), [
+    socketPath,
+    join(folder, "other"),
+  ]);
+  const [{ helper, browser }] = await once(root, "message");
+  root.kill("SIGKILL");
+  await vi.waitUntil(() => !isRunning(helper) && !isRunning(browser), { timeout: 5_000 });
+  expect([existsSync(socketPath), existsSync(`${socketPath}.lock`)]).toEqual([false, false]);
+  expect(readdirSync(join(folder, "other")).filter((name) => name.startsWith("Singleton"))).toEqual([]);
+});
+
+/** What the user or a fault does to a window, past its own operations. */
+function tellBrowser(target: ShellWindow, method: string): Promise<unknown> {
+  return Reflect.apply(Reflect.get(target, "send"), target, [method]);
+}
+
+function isRunning(pid: number): boolean {
+  try {
+    return process.kill(pid, 0);
+  } catch {
+    return false;
+  }
+}
