@@ -1,0 +1,132 @@
+import { copyBlocks, validGrowthFactor } from "./packedNumbers.ts";
+
+/**
+ * Numbers in one packed buffer that grows as needed. Shortening keeps the buffer, so an array that is refilled soon
+ * stops allocating.
+ */
+export class GrowableFloat64Array {
+  /** Spare room behind the entries in use holds anything. */
+  private _data: Float64Array;
+  private _inUse = 0;
+  private _growthFactor = 1.5;
+
+  /** @param growthFactor at least 1 */
+  constructor(initialCapacity: number = 8, growthFactor?: number) {
+    this._data = new Float64Array(initialCapacity);
+    this._growthFactor = validGrowthFactor(growthFactor);
+  }
+
+  /** Orders numbers by increasing value. */
+  static compare(a: number, b: number): number {
+    return a > b ? 1 : a < b ? -1 : 0;
+  }
+
+  /** The number of entries in use. */
+  get length(): number {
+    return this._inUse;
+  }
+
+  capacity(): number {
+    return this._data.length;
+  }
+
+  /** Makes room for so many entries in all, and for half as many more unless told not to apply the growth factor. */
+  ensureCapacity(newCapacity: number, applyGrowthFactor: boolean = true): void {
+    if (newCapacity <= this._data.length) return;
+    const oldData = this._data;
+    this._data = new Float64Array(Math.trunc(applyGrowthFactor ? newCapacity * this._growthFactor : newCapacity));
+    this.copyData(oldData, this._inUse);
+  }
+
+  /** Drops entries at the end, or adds some of the given value. */
+  resize(newLength: number, padValue: number = 0): void {
+    if (newLength > this._inUse) {
+      this.ensureCapacity(newLength, false);
+      this._data.fill(padValue, this._inUse, newLength);
+    }
+    if (newLength >= 0) this._inUse = newLength;
+  }
+
+  clear(): void {
+    this._inUse = 0;
+  }
+
+  /** Overwrites entries in the buffer, in use or not, as far as there is room. */
+  copyData(source: ArrayLike<number>, sourceCount?: number, destOffset?: number): { count: number; offset: number } {
+    return copyBlocks(1, source, sourceCount, this._data, destOffset);
+  }
+
+  /** @param keepCapacity copy the spare room too */
+  clone(keepCapacity: boolean = false): GrowableFloat64Array {
+    const copy = new GrowableFloat64Array(keepCapacity ? this._data.length : this._inUse, this._growthFactor);
+    copy.copyData(this._data, this._inUse);
+    copy._inUse = this._inUse;
+    return copy;
+  }
+
+  push(value: number): void {
+    if (this._inUse >= this._data.length) this.ensureCapacity(this._inUse + 1);
+    this._data[this._inUse++] = value;
+  }
+
+  /** Appends a copy of some entries; when they aren't all in use, nothing. */
+  pushBlockCopy(copyFromIndex: number, numToCopy: number): void {
+    const end = copyFromIndex + numToCopy;
+    if (!(copyFromIndex >= 0 && numToCopy > 0 && end <= this._inUse)) return;
+    this.ensureCapacity(this._inUse + numToCopy);
+    this._data.copyWithin(this._inUse, copyFromIndex, end);
+    this._inUse += numToCopy;
+  }
+
+  /** The last entry, NaN when there is none: it equals no number. */
+  back(): number {
+    return this._inUse > 0 ? this._data[this._inUse - 1] : Number.NaN;
+  }
+
+  atUncheckedIndex(index: number): number {
+    return this._data[index];
+  }
+
+  setAtUncheckedIndex(index: number, value: number): void {
+    this._data[index] = value;
+  }
+
+  /** Overwrites an entry; with an index that isn't in use, nothing. */
+  reassign(index: number, value: number): void {
+    if (index >= 0 && index < this._inUse) this._data[index] = value;
+  }
+
+  reverseInPlace(): void {
+    this._data.subarray(0, this._inUse).reverse();
+  }
+
+  /** Sorts in place, by increasing value unless told otherwise. */
+  sort(compareMethod: (a: number, b: number) => number = GrowableFloat64Array.compare): void {
+    const entries = this._data.subarray(0, this._inUse);
+    // The engine's own order for numbers is the default order, only faster.
+    if (compareMethod === GrowableFloat64Array.compare) entries.sort();
+    else entries.sort(compareMethod);
+  }
+
+  /** Keeps the entries from a to b, both included, in their order. */
+  restrictToInterval(a: number, b: number): void {
+    const data = this._data;
+    let kept = 0;
+    for (let i = 0; i < this._inUse; i++) {
+      const value = data[i];
+      if (value >= a && value <= b) data[kept++] = value;
+    }
+    this._inUse = kept;
+  }
+
+  /** Drops entries that lie within the tolerance of the last one kept. */
+  compressAdjacentDuplicates(tolerance: number = 0): void {
+    const data = this._data;
+    let kept = 0;
+    for (let i = 0; i < this._inUse; i++) {
+      const value = data[i];
+      if (kept === 0 || Math.abs(value - data[kept - 1]) > tolerance) data[kept++] = value;
+    }
+    this._inUse = kept;
+  }
+}
