@@ -26,6 +26,10 @@ import { perpendicularFavorPlaneContainingZ, perpendicularFavorXYPlane, writeRig
 import type { Transform } from "./Transform.ts";
 import type { XYAndZ } from "./XYZProps.ts";
 
+const { unknown, inverseStored, singular } = InverseMatrixState;
+const { multiplyMatrixMatrix, multiplyMatrixMatrixTranspose, multiplyMatrixTransposeMatrix, copy, copyTransposed } =
+  PackedMatrix3dOps;
+
 /** Rows of three numbers each, or all nine numbers row by row. */
 export type Matrix3dProps = readonly (readonly number[])[] | readonly number[];
 
@@ -120,13 +124,13 @@ export class Matrix3d extends Matrix3dInPlace {
     const matrix = Matrix3d._create(result);
     matrix.setRowValues(sx, 0, 0, 0, sy, 0, 0, 0, sz);
     if (sx === 0 || sy === 0 || sz === 0) {
-      matrix.inverseState = InverseMatrixState.singular;
+      matrix.inverseState = singular;
     } else {
       const inverse = matrix.createInverseCoffsWithZeros().fill(0);
       inverse[0] = 1 / sx;
       inverse[4] = 1 / sy;
       inverse[8] = 1 / sz;
-      matrix.inverseState = InverseMatrixState.inverseStored;
+      matrix.inverseState = inverseStored;
     }
     return matrix;
   }
@@ -146,7 +150,7 @@ export class Matrix3d extends Matrix3dInPlace {
    * row, or four for the xy part alone. Nothing, or an array of another shape, gives zeros.
    */
   setFromJSON(json?: unknown): void {
-    this.inverseState = InverseMatrixState.unknown;
+    this.inverseState = unknown;
     if (json instanceof Matrix3d) {
       this.setFrom(json);
     } else if (Geometry.isArrayOfNumberArray(json, 3, 3)) {
@@ -366,15 +370,15 @@ export class Matrix3d extends Matrix3dInPlace {
       matrix.coffs[i] = inverse[i];
       back[i] = entry;
     }
-    matrix.inverseState = InverseMatrixState.inverseStored;
+    matrix.inverseState = inverseStored;
     return matrix;
   }
 
   transpose(result?: Matrix3d): Matrix3d {
     const matrix = Matrix3d._create(result);
     const inverse = this.inverseCoffs;
-    PackedMatrix3dOps.copyTransposed(this.coffs, matrix.coffs);
-    if (inverse) PackedMatrix3dOps.copyTransposed(inverse, matrix.createInverseCoffsWithZeros());
+    copyTransposed(this.coffs, matrix.coffs);
+    if (inverse) copyTransposed(inverse, matrix.createInverseCoffsWithZeros());
     matrix.inverseState = this.inverseState;
     return matrix;
   }
@@ -385,36 +389,33 @@ export class Matrix3d extends Matrix3dInPlace {
 
   /** this other */
   multiplyMatrixMatrix(other: Matrix3d, result?: Matrix3d): Matrix3d {
-    const { multiplyMatrixMatrix } = PackedMatrix3dOps;
-    return this.multiplyPacked(multiplyMatrixMatrix, multiplyMatrixMatrix, other, result);
+    const matrix = Matrix3d._create(result);
+    matrix.carryInverse(multiplyMatrixMatrix, other, this);
+    multiplyMatrixMatrix(this.coffs, other.coffs, matrix.coffs);
+    return matrix;
   }
 
   /** this otherᵀ */
   multiplyMatrixMatrixTranspose(other: Matrix3d, result?: Matrix3d): Matrix3d {
-    const { multiplyMatrixMatrixTranspose, multiplyMatrixTransposeMatrix } = PackedMatrix3dOps;
-    return this.multiplyPacked(multiplyMatrixMatrixTranspose, multiplyMatrixTransposeMatrix, other, result);
+    const matrix = Matrix3d._create(result);
+    matrix.carryInverse(multiplyMatrixTransposeMatrix, other, this);
+    multiplyMatrixMatrixTranspose(this.coffs, other.coffs, matrix.coffs);
+    return matrix;
   }
 
   /** thisᵀ other */
   multiplyMatrixTransposeMatrix(other: Matrix3d, result?: Matrix3d): Matrix3d {
-    const { multiplyMatrixMatrixTranspose, multiplyMatrixTransposeMatrix } = PackedMatrix3dOps;
-    return this.multiplyPacked(multiplyMatrixTransposeMatrix, multiplyMatrixMatrixTranspose, other, result);
+    const matrix = Matrix3d._create(result);
+    matrix.carryInverse(multiplyMatrixMatrixTranspose, other, this);
+    multiplyMatrixTransposeMatrix(this.coffs, other.coffs, matrix.coffs);
+    return matrix;
   }
 
-  /** A product whose inverse is `inverseProduct` of the two inverses, the other's first. */
-  private multiplyPacked(
-    product: PackedMatrix3dProduct,
-    inverseProduct: PackedMatrix3dProduct,
-    other: Matrix3d,
-    result?: Matrix3d,
-  ): Matrix3d {
-    const matrix = Matrix3d._create(result);
-    const { singular } = InverseMatrixState;
-    const isSingular = this.inverseState === singular || other.inverseState === singular;
-    product(this.coffs, other.coffs, matrix.coffs);
-    matrix.finishInverseCoffs(inverseProduct, other.inverseCoffs, this.inverseCoffs);
-    if (isSingular) matrix.inverseState = singular;
-    return matrix;
+  /** Gives a product the inverse that follows from those of its factors, either of which may be this matrix. */
+  private carryInverse(product: PackedMatrix3dProduct, a: Matrix3d, b: Matrix3d): void {
+    const isSingular = a.inverseState === singular || b.inverseState === singular;
+    this.finishInverseCoffs(product, a.inverseCoffs, b.inverseCoffs);
+    if (isSingular) this.inverseState = singular;
   }
 
   /** Holds a product until both arrays of the result, which may be an operand, can be overwritten. */
@@ -424,7 +425,6 @@ export class Matrix3d extends Matrix3dInPlace {
   multiplyMatrixMatrixInverse(other: Matrix3d, result?: Matrix3d): Matrix3d | undefined {
     const inverse = other.solver;
     if (!inverse) return undefined;
-    const { multiplyMatrixMatrix, copy } = PackedMatrix3dOps;
     const matrix = Matrix3d._create(result);
     multiplyMatrixMatrix(this.coffs, inverse, Matrix3d._productBuffer);
     matrix.finishInverseCoffs(multiplyMatrixMatrix, other.coffs, this.inverseCoffs);
@@ -436,7 +436,6 @@ export class Matrix3d extends Matrix3dInPlace {
   multiplyMatrixInverseMatrix(other: Matrix3d, result?: Matrix3d): Matrix3d | undefined {
     const inverse = this.solver;
     if (!inverse) return undefined;
-    const { multiplyMatrixMatrix, copy } = PackedMatrix3dOps;
     const matrix = Matrix3d._create(result);
     multiplyMatrixMatrix(inverse, other.coffs, Matrix3d._productBuffer);
     matrix.finishInverseCoffs(multiplyMatrixMatrix, other.inverseCoffs, this.coffs);

@@ -14,6 +14,9 @@ export const InverseMatrixState = {
 } as const;
 export type InverseMatrixState = (typeof InverseMatrixState)[keyof typeof InverseMatrixState];
 
+const { unknown, inverseStored, singular } = InverseMatrixState;
+const { invert, copy, copyTransposed } = PackedMatrix3dOps;
+
 /**
  * The nine entries of a 3x3 matrix with their inverse, which is computed once and kept until an entry changes, and
  * all that turns them into numbers, vectors and points. What makes matrices is in `Matrix3d`.
@@ -27,46 +30,44 @@ export abstract class Matrix3dBase {
 
   /** Takes over the arrays. An inverse is believed, not checked. */
   constructor(coffs?: Float64Array, inverseCoffs?: Float64Array) {
-    this.coffs = coffs && coffs.length >= 9 ? coffs : new Float64Array(9);
+    this.coffs = coffs && coffs.length >= 9 ? coffs : PackedMatrix3dOps.create();
     this.inverseStorage = inverseCoffs && inverseCoffs.length >= 9 ? inverseCoffs : undefined;
-    this.inverseState = this.inverseStorage ? InverseMatrixState.inverseStored : InverseMatrixState.unknown;
+    this.inverseState = this.inverseStorage ? inverseStored : unknown;
   }
 
   /** The entries of the inverse while it is known, row by row. */
   get inverseCoffs(): Float64Array | undefined {
-    return this.inverseState === InverseMatrixState.inverseStored ? this.inverseStorage : undefined;
+    return this.inverseState === inverseStored ? this.inverseStorage : undefined;
   }
 
   /** The array for the inverse, made at the first need. The caller fills it and sets the state. */
   protected createInverseCoffsWithZeros(): Float64Array {
-    this.inverseStorage ??= new Float64Array(9);
+    this.inverseStorage ??= PackedMatrix3dOps.create();
     return this.inverseStorage;
   }
 
   /** Stores the transpose as inverse: for matrices that are rigid by construction. */
   setupInverseTranspose(): void {
-    PackedMatrix3dOps.copyTransposed(this.coffs, this.createInverseCoffsWithZeros());
-    this.inverseState = InverseMatrixState.inverseStored;
+    copyTransposed(this.coffs, this.createInverseCoffsWithZeros());
+    this.inverseState = inverseStored;
   }
 
   /** Stores the product of `a` and `b` as inverse, or forgets the inverse when either is missing. */
   finishInverseCoffs(product: PackedMatrix3dProduct, a?: Float64Array, b?: Float64Array): void {
     if (a && b) {
       product(a, b, this.createInverseCoffsWithZeros());
-      this.inverseState = InverseMatrixState.inverseStored;
+      this.inverseState = inverseStored;
     } else {
-      this.inverseState = InverseMatrixState.unknown;
+      this.inverseState = unknown;
     }
   }
 
   /** Makes sure of the inverse and says whether there is one. */
   computeCachedInverse(useCacheIfAvailable: boolean): boolean {
-    if (!useCacheIfAvailable || this.inverseState === InverseMatrixState.unknown) {
-      this.inverseState = PackedMatrix3dOps.invert(this.coffs, this.createInverseCoffsWithZeros())
-        ? InverseMatrixState.inverseStored
-        : InverseMatrixState.singular;
+    if (!useCacheIfAvailable || this.inverseState === unknown) {
+      this.inverseState = invert(this.coffs, this.createInverseCoffsWithZeros()) ? inverseStored : singular;
     }
-    return this.inverseState === InverseMatrixState.inverseStored;
+    return this.inverseState === inverseStored;
   }
 
   isSingular(): boolean {
@@ -80,7 +81,7 @@ export abstract class Matrix3dBase {
 
   setZero(): void {
     this.coffs.fill(0);
-    this.inverseState = InverseMatrixState.singular;
+    this.inverseState = singular;
   }
 
   setIdentity(): void {
@@ -95,9 +96,9 @@ export abstract class Matrix3dBase {
       this.setIdentity();
       return;
     }
-    PackedMatrix3dOps.copy(other.coffs, this.coffs);
+    copy(other.coffs, this.coffs);
     const inverse = other.inverseCoffs;
-    if (inverse) PackedMatrix3dOps.copy(inverse, this.createInverseCoffsWithZeros());
+    if (inverse) copy(inverse, this.createInverseCoffsWithZeros());
     this.inverseState = other.inverseState;
   }
 
@@ -109,7 +110,7 @@ export abstract class Matrix3dBase {
   /** Writes an entry. Both indices are cyclic. */
   setAt(row: number, column: number, value: number): void {
     this.coffs[3 * Geometry.cyclic3dAxis(row) + Geometry.cyclic3dAxis(column)] = value;
-    this.inverseState = InverseMatrixState.unknown;
+    this.inverseState = unknown;
   }
 
   setRowValues(
@@ -133,7 +134,7 @@ export abstract class Matrix3dBase {
     coffs[6] = azx;
     coffs[7] = azy;
     coffs[8] = azz;
-    this.inverseState = InverseMatrixState.unknown;
+    this.inverseState = unknown;
   }
 
   setColumns(vectorX: XYAndZ, vectorY: XYAndZ, vectorZ: XYAndZ): void {
@@ -161,7 +162,7 @@ export abstract class Matrix3dBase {
     this.coffs[column] = value ? value.x : 0;
     this.coffs[column + 3] = value ? value.y : 0;
     this.coffs[column + 6] = value ? value.z : 0;
-    this.inverseState = InverseMatrixState.unknown;
+    this.inverseState = unknown;
   }
 
   /** Sets a row (cyclic index). */
@@ -170,7 +171,7 @@ export abstract class Matrix3dBase {
     this.coffs[start] = value.x;
     this.coffs[start + 1] = value.y;
     this.coffs[start + 2] = value.z;
-    this.inverseState = InverseMatrixState.unknown;
+    this.inverseState = unknown;
   }
 
   getColumn(columnIndex: number, result?: Vector3d): Vector3d {

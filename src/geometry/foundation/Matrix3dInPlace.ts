@@ -5,6 +5,8 @@ import { Vector3d } from "./Point3d.ts";
 import { writeRigidFrame } from "./rigidFrame.ts";
 import type { XYAndZ } from "./XYZProps.ts";
 
+const { unknown, singular } = InverseMatrixState;
+
 /** A sine below this turns nothing. */
 const smallestSine = 2.0e-15;
 
@@ -135,7 +137,7 @@ export abstract class Matrix3dInPlace extends Matrix3dBase {
     const x = Geometry.conditionalDivideFraction(1, scaleX);
     const y = Geometry.conditionalDivideFraction(1, scaleY);
     const z = Geometry.conditionalDivideFraction(1, scaleZ);
-    if (x === undefined || y === undefined || z === undefined) this.inverseState = InverseMatrixState.singular;
+    if (x === undefined || y === undefined || z === undefined) this.inverseState = singular;
     else scaleEntries(inverse, step, x, y, z);
   }
 
@@ -177,7 +179,7 @@ export abstract class Matrix3dInPlace extends Matrix3dBase {
     coffs[6] += uz * x;
     coffs[7] += uz * y;
     coffs[8] += uz * z;
-    this.inverseState = InverseMatrixState.unknown;
+    this.inverseState = unknown;
   }
 
   /** Writes the cross product of two rows (starting at 0, 3 or 6) into a column of another packed matrix. */
@@ -194,7 +196,7 @@ export abstract class Matrix3dInPlace extends Matrix3dBase {
   /** Sets column 2 to the cross product of columns 0 and 1, given their indices. */
   indexedColumnCrossProductInPlace(colIndex0: number, colIndex1: number, colIndex2: number): void {
     crossEntries(this.coffs, colIndex0, colIndex1, 3, this.coffs, colIndex2);
-    this.inverseState = InverseMatrixState.unknown;
+    this.inverseState = unknown;
   }
 
   /**
@@ -209,7 +211,7 @@ export abstract class Matrix3dInPlace extends Matrix3dBase {
     first.scaleInPlace(1 / size);
     second.scaleInPlace(1 / size);
     if (!writeRigidFrame(first, second, axisOrder, this.coffs)) return false;
-    this.inverseState = InverseMatrixState.unknown;
+    this.inverseState = unknown;
     return true;
   }
 
@@ -225,13 +227,13 @@ export abstract class Matrix3dInPlace extends Matrix3dBase {
   /** Multiplies on the left by a plane rotation: rows i and j become c Ri + s Rj and c Rj - s Ri. */
   applyGivensRowOp(i: number, j: number, c: number, s: number): void {
     turnEntries(this.coffs, 3 * i, 3 * j, 1, c, s);
-    this.inverseState = InverseMatrixState.unknown;
+    this.inverseState = unknown;
   }
 
   /** Multiplies on the right by its transpose: columns i and j become c Ci + s Cj and c Cj - s Ci. */
   applyGivensColumnOp(i: number, j: number, c: number, s: number): void {
     turnEntries(this.coffs, i, j, 3, c, s);
-    this.inverseState = InverseMatrixState.unknown;
+    this.inverseState = unknown;
   }
 
   /**

@@ -1,6 +1,25 @@
 /** A product of two packed 3x3 matrices, written into `out`, which may be one of the inputs. */
 export type PackedMatrix3dProduct = (a: Float64Array, b: Float64Array, out: Float64Array) => void;
 
+const bytesPerMatrix = 9 * Float64Array.BYTES_PER_ELEMENT;
+const bytesPerBlock = 64 * bytesPerMatrix;
+let block = new ArrayBuffer(bytesPerBlock);
+let usedBytes = 0;
+
+/**
+ * A zero matrix. Typed arrays of more than 64 bytes get memory of their own from the system, which takes five times as
+ * long as all the rest of making a matrix: so matrices share blocks.
+ */
+function create(): Float64Array {
+  if (usedBytes === bytesPerBlock) {
+    block = new ArrayBuffer(bytesPerBlock);
+    usedBytes = 0;
+  }
+  const matrix = new Float64Array(block, usedBytes, 9);
+  usedBytes += bytesPerMatrix;
+  return matrix;
+}
+
 /** a b */
 function multiplyMatrixMatrix(a: Float64Array, b: Float64Array, out: Float64Array): void {
   const b0 = b[0];
@@ -71,7 +90,7 @@ function copy(source: Float64Array, out: Float64Array): void {
 }
 
 /** Writes the transpose of `source`, into a new array when none is given. */
-function copyTransposed(source: Float64Array, out: Float64Array = new Float64Array(9)): Float64Array {
+function copyTransposed(source: Float64Array, out: Float64Array = create()): Float64Array {
   const xy = source[1];
   const xz = source[2];
   const yz = source[5];
@@ -88,15 +107,44 @@ function copyTransposed(source: Float64Array, out: Float64Array = new Float64Arr
 }
 
 /**
- * A determinant no larger than this part of the sum of its terms' sizes is rounding noise. The measure does not
+ * A determinant no larger than this part of the summed sizes of its terms is rounding noise. The measure does not
  * depend on the scale of any row or column.
  */
 const determinantNoise = 1e-15;
 /** A smaller determinant has no finite reciprocal. */
 const smallestDeterminant = 1e-307;
 
-/** Writes the inverse of `a`; false when `a` is singular, and then `out` holds nothing of use. */
+/** Writes the inverse of `a`; false, with nothing written, when `a` is singular. */
 function invert(a: Float64Array, out: Float64Array): boolean {
+  if (isSingular(a)) return false;
+  divideAdjugate(a, out);
+  return true;
+}
+
+// Two functions that share no numbers, though both need the determinant: V8 inlines only small ones, and a number that
+// crosses a call costs more than to compute it again.
+
+function isSingular(a: Float64Array): boolean {
+  const xx = a[0];
+  const xy = a[1];
+  const xz = a[2];
+  const yyzz = a[4] * a[8];
+  const yzzy = a[5] * a[7];
+  const yzzx = a[5] * a[6];
+  const yxzz = a[3] * a[8];
+  const yxzy = a[3] * a[7];
+  const yyzx = a[4] * a[6];
+  const determinant = xx * (yyzz - yzzy) + xy * (yzzx - yxzz) + xz * (yxzy - yyzx);
+  const termSizes =
+    Math.abs(xx) * (Math.abs(yyzz) + Math.abs(yzzy)) +
+    Math.abs(xy) * (Math.abs(yzzx) + Math.abs(yxzz)) +
+    Math.abs(xz) * (Math.abs(yxzy) + Math.abs(yyzx));
+  // Written so that NaN and overflow count as singular.
+  return !(Math.abs(determinant) > determinantNoise * termSizes + smallestDeterminant);
+}
+
+/** Writes the adjugate over the determinant. */
+function divideAdjugate(a: Float64Array, out: Float64Array): void {
   const xx = a[0];
   const xy = a[1];
   const xz = a[2];
@@ -106,30 +154,19 @@ function invert(a: Float64Array, out: Float64Array): boolean {
   const zx = a[6];
   const zy = a[7];
   const zz = a[8];
-  const yyzz = yy * zz;
-  const yzzy = yz * zy;
-  const yzzx = yz * zx;
-  const yxzz = yx * zz;
-  const yxzy = yx * zy;
-  const yyzx = yy * zx;
-  const determinant = xx * (yyzz - yzzy) + xy * (yzzx - yxzz) + xz * (yxzy - yyzx);
-  const termSizes =
-    Math.abs(xx) * (Math.abs(yyzz) + Math.abs(yzzy)) +
-    Math.abs(xy) * (Math.abs(yzzx) + Math.abs(yxzz)) +
-    Math.abs(xz) * (Math.abs(yxzy) + Math.abs(yyzx));
-  // Written so that NaN and overflow count as singular.
-  if (!(Math.abs(determinant) > determinantNoise * termSizes + smallestDeterminant)) return false;
-  const factor = 1 / determinant;
-  out[0] = (yyzz - yzzy) * factor;
+  const x = yy * zz - yz * zy;
+  const y = yz * zx - yx * zz;
+  const z = yx * zy - yy * zx;
+  const factor = 1 / (xx * x + xy * y + xz * z);
+  out[0] = x * factor;
   out[1] = (xz * zy - xy * zz) * factor;
   out[2] = (xy * yz - xz * yy) * factor;
-  out[3] = (yzzx - yxzz) * factor;
+  out[3] = y * factor;
   out[4] = (xx * zz - xz * zx) * factor;
   out[5] = (xz * yx - xx * yz) * factor;
-  out[6] = (yxzy - yyzx) * factor;
+  out[6] = z * factor;
   out[7] = (xy * zx - xx * zy) * factor;
   out[8] = (xx * yy - xy * yx) * factor;
-  return true;
 }
 
 /**
@@ -162,6 +199,7 @@ function transformPoints(
  * output may be one of the inputs.
  */
 export const PackedMatrix3dOps = {
+  create,
   multiplyMatrixMatrix,
   multiplyMatrixMatrixTranspose,
   multiplyMatrixTransposeMatrix,

@@ -66,12 +66,12 @@ export class Plane3dByOriginAndUnitNormal implements Plane3d {
     result?: Plane3dByOriginAndUnitNormal,
   ): Plane3dByOriginAndUnitNormal | undefined {
     if (source instanceof Plane3dByOriginAndUnitNormal) return source.clone(result);
-    const normal = source.getUnitNormal();
-    const origin = source.getAnyPointOnPlane();
-    if (!normal || !origin) return undefined;
-    if (!result) return new Plane3dByOriginAndUnitNormal(origin, normal);
-    result.set(origin, normal);
-    return result;
+    const normal = source.getUnitNormal(scratchNormal);
+    if (!normal) return undefined;
+    const plane = result ?? Plane3dByOriginAndUnitNormal.createXYPlane();
+    if (!source.getAnyPointOnPlane(plane._origin)) return undefined;
+    plane._normal.setFromPoint3d(normal);
+    return plane;
   }
 
   clone(result?: Plane3dByOriginAndUnitNormal): Plane3dByOriginAndUnitNormal {
@@ -150,3 +150,6 @@ export class Plane3dByOriginAndUnitNormal implements Plane3d {
     return Geometry.isSmallMetricDistance(this.altitude(point));
   }
 }
+
+/** Holds nothing between calls. */
+const scratchNormal = Vector3d.createZero();

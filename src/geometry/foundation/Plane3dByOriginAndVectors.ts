@@ -85,13 +85,13 @@ export class Plane3dByOriginAndVectors implements Plane3d {
   /** A plane of this kind is copied, any other gets two perpendicular unit vectors; nothing for a degenerate one. */
   static createFrom(source: PlaneSource, result?: Plane3dByOriginAndVectors): Plane3dByOriginAndVectors | undefined {
     if (source instanceof Plane3dByOriginAndVectors) return source.clone(result);
-    const normal = source.getUnitNormal();
-    const origin = source.getAnyPointOnPlane();
-    if (!normal || !origin) return undefined;
-    const vectorU = perpendicularFavorXYPlane(normal);
-    if (!vectorU.normalizeInPlace()) return undefined;
-    const vectorV = normal.unitCrossProduct(vectorU);
-    return vectorV && Plane3dByOriginAndVectors.createCapture(origin, vectorU, vectorV, result);
+    const normal = source.getUnitNormal(scratchNormal);
+    if (!normal) return undefined;
+    const plane = result ?? Plane3dByOriginAndVectors.createXYPlane();
+    if (!source.getAnyPointOnPlane(plane.origin)) return undefined;
+    perpendicularFavorXYPlane(normal, plane.vectorU).normalizeInPlace();
+    normal.unitCrossProduct(plane.vectorU, plane.vectorV);
+    return plane;
   }
 
   /** The origin, x and y axes of a frame, each axis scaled to a length if one is given and it has a direction. */
