@@ -1,23 +1,10 @@
+import { schemaTables } from "#native/schema/schemaTables.ts";
+
 /**
  * The tables of a new model file. Tracked tables have a PRIMARY KEY; local ones have none, so that no change
  * recording ever sees them. The triggers use no function of ours: any SQLite tool can open the file.
  */
-export const coreTables = `
-CREATE TABLE ento_Schema(Id INTEGER PRIMARY KEY, Name TEXT NOT NULL UNIQUE COLLATE NOCASE, Alias TEXT NOT NULL UNIQUE COLLATE NOCASE,
-  VersionMajor INT, VersionWrite INT, VersionMinor INT, DisplayLabel TEXT, Description TEXT, Json TEXT NOT NULL); -- Json: document without items
-CREATE TABLE ento_SchemaReference(SchemaId INT, ReferenceId INT, PRIMARY KEY(SchemaId,ReferenceId)) WITHOUT ROWID;
-CREATE TABLE ento_Class(Id INTEGER PRIMARY KEY, SchemaId INT NOT NULL REFERENCES ento_Schema(Id), Name TEXT NOT NULL COLLATE NOCASE,
-  Kind INT NOT NULL, Modifier INT, DisplayLabel TEXT, Description TEXT, Json TEXT NOT NULL, UNIQUE(SchemaId,Name));
-CREATE TABLE ento_ClassBase(ClassId INT, Ordinal INT, BaseClassId INT, PRIMARY KEY(ClassId,Ordinal)) WITHOUT ROWID; -- 0 = base class, 1.. = mixins
-CREATE TABLE ento_Property(Id INTEGER PRIMARY KEY, ClassId INT NOT NULL, Ordinal INT, Name TEXT NOT NULL COLLATE NOCASE,
-  Kind INT NOT NULL CHECK(Kind BETWEEN 0 AND 4), TypeName TEXT, DisplayLabel TEXT, Json TEXT NOT NULL, UNIQUE(ClassId,Name));
-CREATE TABLE ento_Item(Id INTEGER PRIMARY KEY, SchemaId INT NOT NULL, Type TEXT NOT NULL, Name TEXT NOT NULL COLLATE NOCASE,
-  DisplayLabel TEXT, Json TEXT NOT NULL, UNIQUE(SchemaId,Name)); -- enumerations, kinds of quantity, categories, units, formats ...
-CREATE TABLE ento_CustomAttribute(ContainerType INT, ContainerId INT, ClassId INT, Ordinal INT, Instance TEXT,
-  PRIMARY KEY(ContainerType,ContainerId,ClassId)) WITHOUT ROWID; -- ContainerType 1 = schema
-CREATE TABLE ento_Map(ClassId INT, Path TEXT COLLATE NOCASE, TableName TEXT NOT NULL, ColumnName TEXT NOT NULL, Storage TEXT NOT NULL,
-  PRIMARY KEY(ClassId,Path)) WITHOUT ROWID; -- own properties only; inherited ones come through the hierarchy
-CREATE TABLE ento_cache_ClassHierarchy(ClassId INT NOT NULL, BaseClassId INT NOT NULL, UNIQUE(BaseClassId,ClassId)); -- local, reflexive, rebuilt
+export const coreTables = `${schemaTables}
 CREATE TABLE fundo_CodeSpec(Id INTEGER PRIMARY KEY, EntoClassId INT NOT NULL, Name TEXT NOT NULL UNIQUE, JsonProperties TEXT);
 CREATE TABLE fundo_Element(Id INTEGER PRIMARY KEY, EntoClassId INT NOT NULL, ModelId INT NOT NULL, ParentId INT, ParentRelClassId INT,
   CodeSpecId INT NOT NULL, CodeScopeId INT NOT NULL, CodeValue TEXT, UserLabel TEXT, FederationGuid BLOB UNIQUE, LastMod REAL NOT NULL, JsonProperties TEXT);
@@ -28,7 +15,7 @@ CREATE UNIQUE INDEX ix_Element_Code ON fundo_Element(CodeSpecId, CodeScopeId, Co
 CREATE TABLE fundo_GeometricElement3d(Id INTEGER PRIMARY KEY, EntoClassId INT NOT NULL, ModelId INT NOT NULL, CategoryId INT NOT NULL, TypeDefinitionId INT, TypeDefinitionRelClassId INT,
   Origin_X REAL, Origin_Y REAL, Origin_Z REAL, Yaw REAL, Pitch REAL, Roll REAL,
   BoxLow_X REAL, BoxLow_Y REAL, BoxLow_Z REAL, BoxHigh_X REAL, BoxHigh_Y REAL, BoxHigh_Z REAL,
-  Low_X REAL, Low_Y REAL, Low_Z REAL, High_X REAL, High_Y REAL, High_Z REAL); -- world range, written with the placement
+  Low_X REAL, Low_Y REAL, Low_Z REAL, High_X REAL, High_Y REAL, High_Z REAL, PhysicalMaterialId INT); -- Low and High: world range, written with the placement
 CREATE INDEX ix_Geo3d_Model ON fundo_GeometricElement3d(ModelId, CategoryId);
 CREATE INDEX ix_Geo3d_Category ON fundo_GeometricElement3d(CategoryId);
 CREATE TABLE fundo_GeometricElement2d(Id INTEGER PRIMARY KEY, EntoClassId INT NOT NULL, ModelId INT NOT NULL, CategoryId INT NOT NULL, TypeDefinitionId INT, TypeDefinitionRelClassId INT,

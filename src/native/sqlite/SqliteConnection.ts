@@ -74,6 +74,15 @@ export class SqliteConnection {
     return withDbErrors(() => this.kept(sql).run(...values));
   }
 
+  /**
+   * Runs a write to a table that belongs to this copy of the file alone. It opens no transaction: outside of one
+   * it is kept at once, inside it shares the transaction's fate.
+   */
+  writeLocal(sql: string, ...values: SQLInputValue[]): void {
+    if (this.isReadonly) throw new CorvaneError(DbResult.QO_SQLITE_READONLY, `${this.path} is open for reading only`);
+    withDbErrors(() => this.kept(sql).run(...values));
+  }
+
   /** The first row of a query whose statement is kept for the next time. */
   readRow(sql: string, ...values: SQLInputValue[]): SqliteRow | undefined {
     return withDbErrors(() => this.kept(sql).get(...values)) as SqliteRow | undefined;

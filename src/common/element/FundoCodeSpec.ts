@@ -1,0 +1,33 @@
+/** The names of the code specs that every model has. */
+export const FundoCodeSpec = {
+  /** Codes of elements that have none; they need not differ. */
+  empty: "fundo:Empty",
+  subject: "fundo:Subject",
+  informationPartitionElement: "fundo:InformationPartitionElement",
+  linkElement: "fundo:LinkElement",
+  drawing: "fundo:Drawing",
+  sheet: "fundo:Sheet",
+  sheetIndex: "fundo:SheetIndex",
+  sheetIndexEntry: "fundo:SheetIndexEntry",
+  spatialCategory: "fundo:SpatialCategory",
+  drawingCategory: "fundo:DrawingCategory",
+  subCategory: "fundo:SubCategory",
+  categorySelector: "fundo:CategorySelector",
+  modelSelector: "fundo:ModelSelector",
+  displayStyle: "fundo:DisplayStyle",
+  renderTimeline: "fundo:RenderTimeline",
+  viewDefinition: "fundo:ViewDefinition",
+  auxCoordSystem2d: "fundo:AuxCoordSystem2d",
+  auxCoordSystem3d: "fundo:AuxCoordSystem3d",
+  auxCoordSystemSpatial: "fundo:AuxCoordSystemSpatial",
+  physicalMaterial: "fundo:PhysicalMaterial",
+  physicalType: "fundo:PhysicalType",
+  spatialLocationType: "fundo:SpatialLocationType",
+  graphicalType2d: "fundo:GraphicalType2d",
+  geometryPart: "fundo:GeometryPart",
+  lineStyle: "fundo:LineStyle",
+  annotationTextStyle: "fundo:AnnotationTextStyle",
+  renderMaterial: "fundo:RenderMaterial",
+  texture: "fundo:Texture",
+} as const;
+export type FundoCodeSpec = (typeof FundoCodeSpec)[keyof typeof FundoCodeSpec];

@@ -1,0 +1,74 @@
+import type { RootSubjectProps, VarnixProps } from "#common/element/VarnixProps.ts";
+import { CorvaneError } from "#core/CorvaneError.ts";
+import { VarnixStatus } from "#core/VarnixStatus.ts";
+import { Point3d } from "#geometry/foundation/Point3d.ts";
+import { Range3d } from "#geometry/foundation/Range3d.ts";
+import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
+import { queryFilePropertyString, saveFileProperty } from "./fileProperties.ts";
+
+/** The root subject, and the repository model that holds it with all partitions. */
+export const rootId = 1;
+
+/** One file property each, so that two people can change two of them without a conflict. */
+const namespace = "qvf_Model";
+const stored = ["projectExtents", "globalOrigin", "ecefLocation", "geographicCoordinateSystem"] as const;
+
+/** What holds for the model as a whole. Its name is that of the root subject. */
+export function readModelProps(connection: SqliteConnection): VarnixProps {
+  const rootSubject = readRootSubject(connection);
+  const values: Partial<Record<(typeof stored)[number], never>> = {};
+  for (const name of stored) {
+    const json = queryFilePropertyString(connection, { namespace, name });
+    if (json !== undefined) values[name] = JSON.parse(json) as never;
+  }
+  return { name: rootSubject.name, rootSubject, ...values };
+}
+
+/** Writes the properties that are given; one that is there without a value is removed. */
+export function writeModelProps(connection: SqliteConnection, props: Partial<VarnixProps>): void {
+  const values = { ...props };
+  if (props.projectExtents) values.projectExtents = checkExtents(Range3d.fromJSON(props.projectExtents));
+  if (props.globalOrigin) values.globalOrigin = checkPoint("global origin", Point3d.fromJSON(props.globalOrigin));
+  if (props.ecefLocation) checkPoint("origin on the earth", Point3d.fromJSON(props.ecefLocation.origin));
+  if (props.rootSubject) writeRootSubject(connection, props.rootSubject);
+  for (const name of stored) {
+    if (!Object.hasOwn(values, name)) continue;
+    const text = values[name] === undefined ? undefined : JSON.stringify(values[name]);
+    if (text !== queryFilePropertyString(connection, { namespace, name }))
+      saveFileProperty(connection, { namespace, name }, text);
+  }
+}
+
+function checkExtents(range: Range3d): VarnixProps["projectExtents"] {
+  const { low, high } = range;
+  if (range.isNull || ![low, high].every(isFinitePoint))
+    throw new CorvaneError(VarnixStatus.BadArg, "The project extents are not a box");
+  return range.toJSON();
+}
+
+function checkPoint(what: string, point: Point3d): VarnixProps["globalOrigin"] {
+  if (!isFinitePoint(point)) throw new CorvaneError(VarnixStatus.BadArg, `The ${what} is not a point`);
+  return point.toJSON();
+}
+
+function isFinitePoint({ x, y, z }: Point3d): boolean {
+  return Number.isFinite(x) && Number.isFinite(y) && Number.isFinite(z);
+}
+
+function readRootSubject(connection: SqliteConnection): RootSubjectProps {
+  const row = connection.readRow(
+    "SELECT e.CodeValue, s.Description FROM fundo_Element e LEFT JOIN fundo_Subject s ON s.Id=e.Id WHERE e.Id=?",
+    rootId,
+  );
+  if (!row) throw new CorvaneError(VarnixStatus.NotFound, `${connection.path} has no root subject`);
+  const [name, description] = row;
+  return { name: String(name ?? ""), ...(description !== null && { description: String(description) }) };
+}
+
+function writeRootSubject(connection: SqliteConnection, { name, description }: RootSubjectProps): void {
+  const known = readRootSubject(connection);
+  if (name === known.name && description === known.description) return;
+  if (!name) throw new CorvaneError(VarnixStatus.BadArg, "The root subject needs a name");
+  connection.write("UPDATE fundo_Element SET CodeValue=?, LastMod=julianday('now') WHERE Id=?", name, rootId);
+  connection.write("UPDATE fundo_Subject SET Description=? WHERE Id=?", description ?? null, rootId);
+}

@@ -1,0 +1,89 @@
+import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
+import { EntoName } from "#schema/EntoName.ts";
+import { EntoSchemaError, EntoSchemaStatus } from "#schema/EntoSchemaError.ts";
+import { EntoVersion } from "#schema/EntoVersion.ts";
+import type { SchemaProps } from "#schema/json/SchemaProps.ts";
+import { checkSchema } from "./checkSchema.ts";
+import { rebuildClassHierarchy } from "./classHierarchy.ts";
+import { readAllSchemaProps } from "./readSchemaProps.ts";
+import { SchemaCatalog } from "./SchemaCatalog.ts";
+import { SchemaStore } from "./SchemaStore.ts";
+import { TableMapper } from "./TableMapper.ts";
+import type { TableChange } from "./tableChanges.ts";
+
+export interface SchemaImport {
+  /** The names of the schemas that are new or newer now. */
+  readonly imported: readonly string[];
+  readonly tableChanges: readonly TableChange[];
+}
+
+/**
+ * Adds schemas to a file, or brings them to a newer version, within the current transaction. Schemas that the file
+ * has in the same version or a newer compatible one are left alone. When anything is wrong with any of them,
+ * nothing changes at all.
+ */
+export function importSchemas(connection: SqliteConnection, schemas: readonly SchemaProps[]): SchemaImport {
+  const catalog = new SchemaCatalog();
+  for (const schema of readAllSchemaProps(connection)) catalog.add(schema);
+  const wanted = schemas.filter((schema) => isNews(schema, catalog.findSchema(schema.name)));
+  if (wanted.length === 0) return { imported: [], tableChanges: [] };
+  for (const schema of wanted) catalog.add(schema);
+  const ordered = orderByReferences(wanted, catalog);
+  for (const schema of ordered) checkSchema(schema, catalog);
+
+  connection.startWriting();
+  connection.execute("SAVEPOINT importSchemas");
+  try {
+    const store = new SchemaStore(connection, catalog);
+    const lastOldId = store.lastId;
+    store.store(ordered);
+    rebuildClassHierarchy(connection);
+    const tableChanges = new TableMapper(connection, catalog, store.classIds).mapAll(lastOldId);
+    connection.execute("RELEASE importSchemas");
+    return { imported: ordered.map(({ name }) => name), tableChanges };
+  } catch (error) {
+    connection.clearStatements();
+    connection.execute("ROLLBACK TO importSchemas; RELEASE importSchemas");
+    throw error;
+  }
+}
+
+function isNews(schema: SchemaProps, known: SchemaProps | undefined): boolean {
+  if (!EntoName.validate(schema.name ?? ""))
+    throw new EntoSchemaError(EntoSchemaStatus.InvalidEntoName, `"${schema.name}" is not a valid name for a schema`);
+  const version = EntoVersion.fromString(schema.version);
+  if (!known) return true;
+  const knownVersion = EntoVersion.fromString(known.version);
+  if (version.read < knownVersion.read)
+    throw new EntoSchemaError(
+      EntoSchemaStatus.DuplicateSchema,
+      `The file has the schema ${known.name} in version ${knownVersion}, which does not go with version ${version}`,
+    );
+  return version.compare(knownVersion) > 0;
+}
+
+/** Each schema after those that it refers to, which have to be there in a version that will do. */
+export function orderByReferences(schemas: readonly SchemaProps[], catalog: SchemaCatalog): SchemaProps[] {
+  const ordered = new Set<SchemaProps>();
+  const visit = (schema: SchemaProps, path: readonly SchemaProps[]) => {
+    if (ordered.has(schema)) return;
+    if (path.includes(schema))
+      throw new EntoSchemaError(EntoSchemaStatus.UnableToLoadSchema, `The schema ${schema.name} refers to itself`);
+    for (const { name, version } of schema.references ?? []) {
+      const reference = catalog.findSchema(name);
+      if (!reference || !isCompatible(EntoVersion.fromString(reference.version), EntoVersion.fromString(version)))
+        throw new EntoSchemaError(
+          EntoSchemaStatus.UnableToLocateSchema,
+          `The schema ${schema.name} needs ${name} ${version}; the file has ${reference ? reference.version : "none"}`,
+        );
+      if (schemas.includes(reference)) visit(reference, [...path, schema]);
+    }
+    ordered.add(schema);
+  };
+  for (const schema of schemas) visit(schema, []);
+  return [...ordered];
+}
+
+function isCompatible(found: EntoVersion, wanted: EntoVersion): boolean {
+  return found.read === wanted.read && found.compare(wanted) >= 0;
+}

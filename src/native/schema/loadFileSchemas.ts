@@ -1,0 +1,292 @@
+import { createHash } from "node:crypto";
+import type { SqliteConnection, SqliteRow } from "#native/sqlite/SqliteConnection.ts";
+import { EntoClassModifier } from "#schema/EntoObjects.ts";
+import {
+  type ClassKind,
+  type ClassModel,
+  type ColumnModel,
+  type FileSchemas,
+  PropertyKind,
+  type PropertyModel,
+  type SchemaModel,
+  type Storage,
+} from "./FileSchemas.ts";
+import { classKinds } from "./SchemaStore.ts";
+import { isTablePath } from "./TableMapper.ts";
+
+/** Reads the schemas of a file. Classes are read at once; what they hold is put together when somebody asks. */
+export function loadFileSchemas(connection: SqliteConnection): FileSchemas {
+  return new LoadedSchemas(connection);
+}
+
+/** The token that `loadFileSchemas` would give, without loading anything. */
+export function readSchemaToken(connection: SqliteConnection): string {
+  const hash = createHash("sha1");
+  for (const row of connection.readRows(
+    "SELECT Id,Name,VersionMajor,VersionWrite,VersionMinor FROM ento_Schema ORDER BY Id",
+  ))
+    hash.update(row.join());
+  // Ids go up with every import: so a schema that went and came back in another form is noticed too.
+  const ids = connection.readRow(
+    "SELECT (SELECT max(Id) FROM ento_Class),(SELECT max(Id) FROM ento_Property),(SELECT max(Id) FROM ento_Item)",
+  );
+  return hash.update(String(ids)).digest("hex").slice(0, 16);
+}
+
+class LoadedSchemas implements FileSchemas {
+  readonly token: string;
+  readonly schemas: readonly LoadedSchema[];
+  private readonly schemasByName = new Map<string, LoadedSchema>();
+  private readonly classes = new Map<number, LoadedClass>();
+  private readonly tableOpeners = new Map<string, LoadedClass[]>();
+
+  constructor(connection: SqliteConnection) {
+    this.token = readSchemaToken(connection);
+    const schemasById = new Map<number, LoadedSchema>();
+    for (const row of connection.readRows(
+      "SELECT Id,Name,Alias,VersionMajor,VersionWrite,VersionMinor FROM ento_Schema ORDER BY Id",
+    )) {
+      const schema = new LoadedSchema(row);
+      schemasById.set(schema.id, schema);
+      // Names go before aliases: an alias may be the name of another schema.
+      this.schemasByName.set(schema.name.toLowerCase(), schema);
+    }
+    this.schemas = [...schemasById.values()];
+    for (const schema of this.schemas) {
+      const alias = schema.alias.toLowerCase();
+      if (!this.schemasByName.has(alias)) this.schemasByName.set(alias, schema);
+    }
+    for (const row of connection.readRows(
+      "SELECT Id,SchemaId,Name,Kind,Modifier,DisplayLabel FROM ento_Class ORDER BY Id",
+    )) {
+      const schema = schemasById.get(Number(row[1]));
+      if (!schema) continue;
+      const entoClass = new LoadedClass(this, schema, row);
+      schema.classes.set(entoClass.name.toLowerCase(), entoClass);
+      this.classes.set(entoClass.id, entoClass);
+    }
+    for (const [id, baseId] of connection.readRows(
+      "SELECT ClassId,BaseClassId FROM ento_ClassBase ORDER BY ClassId,Ordinal",
+    )) {
+      const entoClass = this.classes.get(Number(id));
+      const base = this.classes.get(Number(baseId));
+      if (!entoClass || !base) continue;
+      entoClass.bases.push(base);
+      base.derived.push(entoClass);
+    }
+    for (const row of connection.readRows(
+      "SELECT ClassId,Id,Name,Kind,TypeName,ExtendedTypeName FROM ento_Property ORDER BY ClassId,Ordinal",
+    ))
+      this.classes.get(Number(row[0]))?.propertyRows.push(row);
+    for (const row of connection.readRows(
+      "SELECT ClassId,Path,TableName,ColumnName,Storage FROM ento_Map ORDER BY ClassId,Path",
+    ))
+      this.classes.get(Number(row[0]))?.addMapRow(row, this.tableOpeners);
+  }
+
+  findClass(schemaNameOrAlias: string, className: string): LoadedClass | undefined {
+    return this.schemasByName.get(schemaNameOrAlias.toLowerCase())?.classes.get(className.toLowerCase());
+  }
+
+  findClassByFullName(fullName: string): LoadedClass | undefined {
+    const separator = fullName.search(/[.:]/);
+    return separator < 0 ? undefined : this.findClass(fullName.slice(0, separator), fullName.slice(separator + 1));
+  }
+
+  classById(id: number): LoadedClass | undefined {
+    return this.classes.get(id);
+  }
+
+  /** The tables whose rows all belong to the given classes. */
+  tablesWithin(classIds: ReadonlySet<number>): Set<string> {
+    const tables = new Set<string>();
+    for (const [table, openers] of this.tableOpeners)
+      if (openers.every(({ id }) => classIds.has(id))) tables.add(table);
+    return tables;
+  }
+}
+
+class LoadedSchema implements SchemaModel {
+  readonly id: number;
+  readonly name: string;
+  readonly alias: string;
+  readonly version: SchemaModel["version"];
+  readonly classes = new Map<string, LoadedClass>();
+
+  constructor([id, name, alias, major, write, minor]: SqliteRow) {
+    this.id = Number(id);
+    this.name = String(name);
+    this.alias = String(alias);
+    this.version = { major: Number(major), write: Number(write), minor: Number(minor) };
+  }
+}
+
+class LoadedClass implements ClassModel {
+  readonly id: number;
+  readonly schema: LoadedSchema;
+  readonly name: string;
+  readonly kind: ClassKind;
+  readonly isAbstract: boolean;
+  readonly label?: string;
+  readonly bases: LoadedClass[] = [];
+  readonly derived: LoadedClass[] = [];
+  readonly idColumn = "Id";
+  /** As `ento_Property` and `ento_Map` have them, for this class alone. */
+  readonly propertyRows: SqliteRow[] = [];
+  private readonly columnRows = new Map<string, SqliteRow>();
+  private readonly openedTables: string[] = [];
+  private hasClassId = true;
+  private readonly file: LoadedSchemas;
+  private knownProperties: ReadonlyMap<string, PropertyModel> | undefined;
+  private knownTables: readonly string[] | undefined;
+  private knownDescendants: ReadonlySet<number> | undefined;
+  private knownOwnTables: ReadonlySet<string> | undefined;
+
+  constructor(file: LoadedSchemas, schema: LoadedSchema, [id, , name, kind, modifier, label]: SqliteRow) {
+    this.file = file;
+    this.schema = schema;
+    this.id = Number(id);
+    this.name = String(name);
+    this.kind = classKinds[Number(kind)];
+    this.isAbstract = Number(modifier) === EntoClassModifier.Abstract;
+    if (label !== null) this.label = String(label);
+  }
+
+  addMapRow(row: SqliteRow, tableOpeners: Map<string, LoadedClass[]>): void {
+    const path = String(row[1]);
+    if (!isTablePath(path)) {
+      this.columnRows.set(path.toLowerCase(), row);
+      return;
+    }
+    const table = String(row[2]);
+    this.openedTables.push(table);
+    if (row[4] !== "classId") this.hasClassId = false;
+    const openers = tableOpeners.get(table);
+    if (openers) openers.push(this);
+    else tableOpeners.set(table, [this]);
+  }
+
+  get classIdColumn(): string | undefined {
+    const root = this.root;
+    return root.hasClassId && root.openedTables.length > 0 ? "EntoClassId" : undefined;
+  }
+
+  private get root(): LoadedClass {
+    return this.base?.root ?? this;
+  }
+
+  get tables(): readonly string[] {
+    this.knownTables ??= [...(this.base?.tables ?? []), ...this.openedTables];
+    return this.knownTables;
+  }
+
+  get descendants(): ReadonlySet<number> {
+    if (!this.knownDescendants) {
+      const found = new Set<LoadedClass>([this]);
+      // A set is walked in the order of insertion, what is added on the way included.
+      for (const next of found) for (const derived of next.derived) found.add(derived);
+      this.knownDescendants = new Set(Array.from(found, ({ id }) => id));
+    }
+    return this.knownDescendants;
+  }
+
+  get ownTables(): ReadonlySet<string> {
+    this.knownOwnTables ??= this.file.tablesWithin(this.descendants);
+    return this.knownOwnTables;
+  }
+
+  get properties(): ReadonlyMap<string, PropertyModel> {
+    this.knownProperties ??= this.collectProperties();
+    return this.knownProperties;
+  }
+
+  /** The base class proper: mixins come after it, or alone. */
+  private get base(): LoadedClass | undefined {
+    const first = this.bases.at(0);
+    return first?.kind === this.kind ? first : undefined;
+  }
+
+  private collectProperties(): Map<string, PropertyModel> {
+    const properties = new Map(this.base?.properties);
+    const add = (row: SqliteRow, definedBy: LoadedClass) => {
+      const name = String(row[2]).toLowerCase();
+      const inherited = properties.get(name);
+      const property = this.createProperty(row, definedBy, name);
+      // What redefines an inherited property shares its columns.
+      properties.set(
+        name,
+        inherited && property.columns.length === 0 ? { ...property, ...columnsOf(inherited) } : property,
+      );
+    };
+    for (const mixin of this.bases)
+      if (mixin !== this.base)
+        for (const [name, { definedBy }] of mixin.properties) {
+          const row = this.file
+            .classById(definedBy.id)
+            ?.propertyRows.find((own) => String(own[2]).toLowerCase() === name);
+          if (row && !properties.has(name)) add(row, this.file.classById(definedBy.id) ?? mixin);
+        }
+    for (const row of this.propertyRows) add(row, this);
+    return properties;
+  }
+
+  /** `path` is where the value stands in the instance, in lower case. */
+  private createProperty(row: SqliteRow, definedBy: LoadedClass, path: string): PropertyModel {
+    const [, id, name, kindNumber, typeNameOrNull, extendedTypeName] = row;
+    const kind = Number(kindNumber) as PropertyKind;
+    const typeName = String(typeNameOrNull ?? "");
+    const property = {
+      id: Number(id),
+      name: String(name),
+      kind,
+      typeName,
+      ...(extendedTypeName !== null && { extendedTypeName: String(extendedTypeName) }),
+      definedBy,
+    };
+    if (kind === PropertyKind.Navigation) {
+      const columns = this.findColumns(path, { ".id": "id", ".relentoclassid": "relClassId" });
+      const relationship = this.file.findClassByFullName(typeName);
+      return { ...property, columns, ...(relationship && { relationship }) };
+    }
+    if (kind === PropertyKind.Struct || kind === PropertyKind.StructArray) {
+      const findMembers = () => this.file.findClassByFullName(typeName)?.membersFor(this, path) ?? [];
+      if (kind === PropertyKind.Struct) {
+        const members = findMembers();
+        return { ...property, members, columns: members.flatMap((member) => member.columns) };
+      }
+      return {
+        ...property,
+        columns: this.findColumns(path, { "": "" }),
+        // A list may hold structs that have such a list themselves: so one level at a time.
+        get members() {
+          return findMembers();
+        },
+      };
+    }
+    return { ...property, columns: this.findColumns(path, { "": "", ".x": "x", ".y": "y", ".z": "z" }) };
+  }
+
+  /** The properties of this struct as those of a value that an instance of `owner` has at `path`. */
+  private membersFor(owner: LoadedClass, path: string): PropertyModel[] {
+    const inherited = this.base?.membersFor(owner, path) ?? [];
+    const own = this.propertyRows.map((row) =>
+      owner.createProperty(row, this, `${path}.${String(row[2]).toLowerCase()}`),
+    );
+    const names = new Set(own.map(({ name }) => name.toLowerCase()));
+    return [...inherited.filter(({ name }) => !names.has(name.toLowerCase())), ...own];
+  }
+
+  private findColumns(path: string, parts: Readonly<Record<string, ColumnModel["part"]>>): ColumnModel[] {
+    const columns: ColumnModel[] = [];
+    for (const suffix in parts) {
+      const row = this.columnRows.get(path + suffix);
+      if (row)
+        columns.push({ table: String(row[2]), name: String(row[3]), storage: row[4] as Storage, part: parts[suffix] });
+    }
+    return columns;
+  }
+}
+
+function columnsOf({ columns, members }: PropertyModel): Pick<PropertyModel, "columns" | "members"> {
+  return { columns, ...(members && { members }) };
+}

@@ -1,0 +1,60 @@
+import { CorvaneError } from "#core/CorvaneError.ts";
+import { DbResult } from "#core/DbResult.ts";
+import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
+
+export interface NewColumn {
+  readonly name: string;
+  readonly type: "INT" | "REAL" | "TEXT" | "BLOB";
+  /** For columns by which instances are looked up. */
+  readonly isIndexed?: boolean;
+}
+
+/**
+ * What an import of schemas does to the tables. It travels as data with the changeset, so that no SQL text
+ * of a file is ever run.
+ */
+export interface TableChange {
+  readonly table: string;
+  /** A new table has the columns `Id` and `EntoClassId` besides those listed. */
+  readonly isNew: boolean;
+  readonly columns: readonly NewColumn[];
+}
+
+const types = new Set<string>(["INT", "REAL", "TEXT", "BLOB"]);
+
+/** Makes the changes within the current transaction. Statements of this file must be at rest. */
+export function applyTableChanges(connection: SqliteConnection, changes: readonly TableChange[]): void {
+  if (changes.length === 0) return;
+  connection.startWriting();
+  connection.clearStatements();
+  for (const { table, isNew, columns } of changes) {
+    for (const { name, type } of columns) {
+      if (!types.has(type) || !isPlainName(name) || !isPlainName(table))
+        throw new CorvaneError(
+          DbResult.QO_SQLITE_FORMAT,
+          `"${table}" can't have the column "${name}" of type "${type}"`,
+        );
+    }
+    const definitions = columns.map(({ name, type }) => `${quote(name)} ${type}`);
+    if (isNew)
+      connection.execute(
+        `CREATE TABLE ${quote(table)}(${["Id INTEGER PRIMARY KEY", "EntoClassId INT NOT NULL", ...definitions].join()})`,
+      );
+    else
+      for (const definition of definitions) connection.execute(`ALTER TABLE ${quote(table)} ADD COLUMN ${definition}`);
+    for (const { name, isIndexed } of columns) {
+      if (!isIndexed) continue;
+      const index = quote(`ix_${table}_${name}`);
+      connection.execute(`CREATE INDEX ${index} ON ${quote(table)}(${quote(name)}) WHERE ${quote(name)} IS NOT NULL`);
+    }
+  }
+}
+
+function isPlainName(name: string): boolean {
+  return /^[A-Za-z_]\w*$/.test(name) && !/^sqlite_/i.test(name);
+}
+
+/** An identifier as SQL writes it: schemas may name things by SQL's own words. */
+export function quote(name: string): string {
+  return `"${name.replaceAll('"', '""')}"`;
+}

@@ -1,0 +1,13 @@
+import type { SchemaProps } from "#schema/json/SchemaProps.ts";
+import coreCustomAttributes from "./CoreCustomAttributes.json" with { type: "json" };
+import entoDbMeta from "./EntoDbMeta.json" with { type: "json" };
+import functional from "./Functional.json" with { type: "json" };
+import fundoCore from "./FundoCore.json" with { type: "json" };
+import generic from "./Generic.json" with { type: "json" };
+import changeSchema from "./VarnixChange.json" with { type: "json" };
+
+/** The schemas that every model file has, each after those that it refers to. */
+export const modelSchemas: readonly SchemaProps[] = [coreCustomAttributes, entoDbMeta, fundoCore, functional, generic];
+
+/** Tells in a change cache which changeset each summary belongs to. */
+export const varnixChange: SchemaProps = changeSchema;
