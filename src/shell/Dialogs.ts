@@ -171,18 +171,17 @@ async function listFolder(path: string): Promise<{ folder: string; parent: strin
 }
 
 function messageArguments(options: MessageBoxOptions, buttons: readonly string[]): string[] {
-  const icons = { none: "", info: "information", question: "question", warning: "warning", error: "error" };
-  const icon = icons[options.type ?? "info"];
-  return [
-    // Without its own buttons, which would come in the desktop's order and language.
-    "--question",
-    "--switch",
+  const texts = [
     "--no-markup",
-    ...(icon ? [`--icon-name=dialog-${icon}`] : []),
     `--title=${options.title ?? ""}`,
     `--text=${[options.message, options.detail].filter(Boolean).join("\n\n")}`,
-    ...buttons.map((button) => `--extra-button=${button}`),
   ];
+  if (buttons.length === 1) {
+    const kind = options.type === "error" || options.type === "warning" ? options.type : "info";
+    return [`--${kind}`, `--ok-label=${buttons[0]}`, ...texts];
+  }
+  // Without the program's own buttons, which tell less than a label of ours.
+  return ["--question", "--switch", ...texts, ...buttons.map((button) => `--extra-button=${button}`)];
 }
 
 function fileArguments(kind: "save" | "open", options: OpenDialogOptions, path: string): string[] {

@@ -194,6 +194,17 @@ test("other sites open elsewhere, never in the app", async () => {
   remove();
 });
 
+test("the page may use what the root grants", async () => {
+  const read = "navigator.clipboard.readText().then(() => 'read', (error) => error.name)";
+  const asked: string[] = [];
+  expect(await window.evaluate(read)).toBe("NotAllowedError");
+  app.session.permissionHandler = (permission) => asked.push(permission) > 0;
+  expect(await window.evaluate(read)).toBe("read");
+  expect(asked).toEqual(["clipboard-read"]);
+  app.session.permissionHandler = undefined;
+  expect(await window.evaluate(read)).toBe("NotAllowedError");
+});
+
 test("a crashed page comes back, and its pending calls fail", async () => {
   const pending = window.messages.invoke("question");
   await window.evaluate("root.answer(() => new Promise(() => {})); 0");
@@ -239,6 +250,14 @@ test("a killed browser closes its windows, leaves no lock and starts again", asy
   const pid = app.pid ?? 0;
   await app.quit();
   expect([next.isClosed, isRunning(pid), app.windows.size]).toEqual([true, false, 0]);
+});
+
+test("a browser that can't start is reported", async () => {
+  for (const chromium of [join(folder, "missing"), process.execPath]) {
+    const broken = new ShellApp({ dataFolder: join(folder, "broken"), server, headless: true, chromium });
+    await expect(broken.openWindow(), chromium).rejects.toThrow(/^The browser didn't start: .*(ENOENT|bad option)/s);
+    await broken.quit();
+  }
 });
 
 test("a killed root takes everything with it", async () => {

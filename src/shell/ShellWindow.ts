@@ -94,17 +94,15 @@ export class ShellWindow {
   async load(url: string): Promise<void> {
     if (new URL(url).origin !== this.host.server.origin)
       throw new Error(`A window shows pages of ${this.host.server.origin} only, not ${url}`);
-    const loaded = this.nextLoad();
-    const { errorText } = await this.send<{ errorText?: string }>("Page.navigate", { url });
-    if (errorText) throw new Error(`${url} can't be loaded: ${errorText}`);
-    await loaded;
+    await this.untilLoaded(async () => {
+      const { errorText } = await this.send<{ errorText?: string }>("Page.navigate", { url });
+      if (errorText) throw new Error(`${url} can't be loaded: ${errorText}`);
+    });
   }
 
   /** Loads the page anew; policy, cookie, bridge and close guard stay. */
   async reload(): Promise<void> {
-    const loaded = this.nextLoad();
-    await this.send("Page.reload");
-    await loaded;
+    await this.untilLoaded(() => this.send("Page.reload"));
   }
 
   /** The value of an expression in the page, awaited when it's a promise. */
@@ -228,18 +226,20 @@ export class ShellWindow {
         origin: server.origin,
       });
     });
-    this.listen("Page.javascriptDialogOpening", (dialog) => this.answerDialog(dialog));
-    this.listen("Page.frameRequestedNavigation", (event) => this.setNavigating(event, true));
-    this.listen("Page.frameStartedNavigating", (event) => this.setNavigating(event, true));
-    this.listen("Page.frameStoppedLoading", (event) => this.setNavigating(event, false));
-    this.listen("Page.frameNavigated", ({ frame }) => {
-      this.setNavigating({ frameId: (frame as { id: string }).id }, false);
-      // A page may only hold its window open once somebody has used it: the guard counts from the start.
-      this.send("Runtime.evaluate", { expression: "0", userGesture: true }).catch(() => {});
-    });
-    this.listen("Page.domContentEventFired", () => void this.decorate().catch(() => {}));
-    this.listen("Inspector.targetCrashed", () => this.recover());
-    this.listen("Fetch.requestPaused", (request) => this.checkDocument(request));
+    this.removers.push(
+      this.listen("Page.javascriptDialogOpening", (dialog) => this.answerDialog(dialog)),
+      this.listen("Page.frameRequestedNavigation", (event) => this.setNavigating(event, true)),
+      this.listen("Page.frameStartedNavigating", (event) => this.setNavigating(event, true)),
+      this.listen("Page.frameStoppedLoading", (event) => this.setNavigating(event, false)),
+      this.listen("Page.frameNavigated", ({ frame }) => {
+        this.setNavigating({ frameId: (frame as { id: string }).id }, false);
+        // A page may only hold its window open once somebody has used it: the guard counts from the start.
+        this.send("Runtime.evaluate", { expression: "0", userGesture: true }).catch(() => {});
+      }),
+      this.listen("Page.domContentEventFired", () => void this.decorate().catch(() => {})),
+      this.listen("Inspector.targetCrashed", () => this.recover()),
+      this.listen("Fetch.requestPaused", (request) => this.checkDocument(request)),
+    );
 
     const { bridge = {}, childWindows = [], bounds } = this.options;
     const scripts = bridgeScripts({ origin: server.origin, eventName: randomUUID(), bridge, childWindows }, path);
@@ -327,17 +327,25 @@ export class ShellWindow {
     await this.evaluate(`${decorateDocument}(${JSON.stringify({ title, icon })})`);
   }
 
-  private nextLoad(): Promise<void> {
-    return new Promise((resolve, reject) => {
-      const removers = [
-        this.listen("Page.loadEventFired", () => finish(resolve)),
-        this.onClosed.addOnce(() => finish(() => reject(new Error("The window was closed while it loaded")))),
-      ];
-      const finish = (settle: () => void): void => {
-        for (const remove of removers) remove();
-        settle();
-      };
+  private async untilLoaded(start: () => Promise<unknown>): Promise<void> {
+    const removers: (() => void)[] = [];
+    const loaded = new Promise<void>((resolve, reject) => {
+      let isNew = false;
+      removers.push(
+        // The end of an earlier document's loading may still be on its way.
+        this.listen("Page.frameNavigated", ({ frame }) => {
+          const { id, url } = frame as { id: string; url: string };
+          if (id === this.host.target) isNew = url.startsWith(this.host.server.origin);
+        }),
+        this.listen("Page.loadEventFired", () => isNew && resolve()),
+        this.onClosed.addOnce(() => reject(new Error("The window was closed while it loaded"))),
+      );
     });
+    try {
+      await Promise.all([start(), loaded]);
+    } finally {
+      for (const remove of removers) remove();
+    }
   }
 
   private getPlacement(): Promise<{ windowId: number; bounds: Bounds & { windowState: WindowState } }> {
@@ -354,10 +362,8 @@ export class ShellWindow {
   }
 
   private listen(event: string, listener: (params: CdpRecord) => void): () => void {
-    const remove = this.host.cdp.on(event, (params, session) => {
+    return this.host.cdp.on(event, (params, session) => {
       if (session === this.host.session) listener(params);
     });
-    this.removers.push(remove);
-    return remove;
   }
 }

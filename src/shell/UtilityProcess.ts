@@ -95,18 +95,27 @@ export class UtilityProcess {
 function endWithParent(socketFile: string | undefined): void {
   const { mkdirSync, rmdirSync, rmSync } = process.getBuiltinModule("node:fs");
   const { connect } = process.getBuiltinModule("node:net");
+  const root = process.ppid;
   process.once("disconnect", () => {
     setTimeout(() => process.exit(), 2_500).unref();
-    if (socketFile === undefined) return;
+    if (socketFile !== undefined) removeWhenStale(socketFile);
+  });
+
+  function removeWhenStale(file: string): void {
+    // A process gives up its sockets one by one while it dies, and its children last.
+    if (process.ppid === root) {
+      setTimeout(removeWhenStale, 20, file);
+      return;
+    }
     // The lock of a start that replaces the file: then it isn't ours to remove.
-    const lock = `${socketFile}.lock`;
+    const lock = `${file}.lock`;
     try {
       mkdirSync(lock);
     } catch {
       return;
     }
-    const socket = connect(socketFile, () => socket.destroy());
-    socket.on("error", () => rmSync(socketFile, { force: true }));
+    const socket = connect(file, () => socket.destroy());
+    socket.on("error", () => rmSync(file, { force: true }));
     socket.on("close", () => rmdirSync(lock));
-  });
+  }
 }
