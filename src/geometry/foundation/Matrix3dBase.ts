@@ -22,11 +22,14 @@ const { invert, copy, copyTransposed } = PackedMatrix3dOps;
  * all that turns them into numbers, vectors and points. What makes matrices is in `Matrix3d`.
  */
 export abstract class Matrix3dBase {
+  // `declare`, because a field that exists before it has a value loses its type to the engine, and products a fifth of
+  // their speed.
+
   /** Entry (row i, column j) is at 3 i + j. Whoever writes here directly sets `inverseState` to `unknown`. */
-  coffs: Float64Array;
-  inverseState: InverseMatrixState;
+  declare coffs: Float64Array;
+  declare inverseState: InverseMatrixState;
   /** Kept from inverse to inverse; holds stale numbers unless the state is `inverseStored`. */
-  private inverseStorage: Float64Array | undefined;
+  declare private inverseStorage: Float64Array | undefined;
 
   /** Takes over the arrays. An inverse is believed, not checked. */
   constructor(coffs?: Float64Array, inverseCoffs?: Float64Array) {

@@ -111,6 +111,7 @@ function copyTransposed(source: Float64Array, out: Float64Array = create()): Flo
  * depend on the scale of any row or column.
  */
 const determinantNoise = 1e-15;
+const { abs } = Math;
 /** A smaller determinant has no finite reciprocal. */
 const smallestDeterminant = 1e-307;
 
@@ -136,11 +137,9 @@ function isSingular(a: Float64Array): boolean {
   const yyzx = a[4] * a[6];
   const determinant = xx * (yyzz - yzzy) + xy * (yzzx - yxzz) + xz * (yxzy - yyzx);
   const termSizes =
-    Math.abs(xx) * (Math.abs(yyzz) + Math.abs(yzzy)) +
-    Math.abs(xy) * (Math.abs(yzzx) + Math.abs(yxzz)) +
-    Math.abs(xz) * (Math.abs(yxzy) + Math.abs(yyzx));
+    abs(xx) * (abs(yyzz) + abs(yzzy)) + abs(xy) * (abs(yzzx) + abs(yxzz)) + abs(xz) * (abs(yxzy) + abs(yyzx));
   // Written so that NaN and overflow count as singular.
-  return !(Math.abs(determinant) > determinantNoise * termSizes + smallestDeterminant);
+  return !(abs(determinant) > determinantNoise * termSizes + smallestDeterminant);
 }
 
 /** Writes the adjugate over the determinant. */

@@ -15,10 +15,12 @@ export type TransformProps =
  * no inverse of its own; the matrix does.
  */
 export class Transform {
+  // `declare` for speed: see `Matrix3dBase`.
+
   /** The member itself: changing it changes the transform. */
-  origin: Point3d;
+  declare origin: Point3d;
   /** The member itself: changing it changes the transform. */
-  matrix: Matrix3d;
+  declare matrix: Matrix3d;
 
   private constructor(origin: Point3d, matrix: Matrix3d) {
     this.origin = origin;
