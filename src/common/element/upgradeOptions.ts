@@ -3,12 +3,7 @@ export const ProfileOptions = { None: 0, Upgrade: 1 } as const;
 export type ProfileOptions = (typeof ProfileOptions)[keyof typeof ProfileOptions];
 
 /** What the opening of a model file may do to older domain schemas. */
-export const DomainOptions = {
-  CheckRequiredUpgrades: 0,
-  Upgrade: 1,
-  CheckRecommendedUpgrades: 2,
-  SkipCheck: 3,
-} as const;
+export const DomainOptions = { None: 0, Upgrade: 1 } as const;
 export type DomainOptions = (typeof DomainOptions)[keyof typeof DomainOptions];
 
 export interface UpgradeOptions {

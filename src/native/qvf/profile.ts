@@ -1,49 +1,72 @@
 import { SchemaState } from "#common/element/SchemaState.ts";
+import { DomainOptions, ProfileOptions, type UpgradeOptions } from "#common/element/upgradeOptions.ts";
 import { CorvaneError } from "#core/CorvaneError.ts";
 import { DbResult } from "#core/DbResult.ts";
 import { VarnixStatus } from "#core/VarnixStatus.ts";
+import { importSchemas } from "#native/schema/importSchemas.ts";
+import { modelSchemas } from "#native/schemas/builtInSchemas.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
+import { EntoVersion } from "#schema/EntoVersion.ts";
 
 /** Marks SQLite files that are model files: "QVF1". */
 const applicationId = 0x51564631;
 
-/**
- * The version of the tables that this program writes. Programs with a lower `read` can't open the file; those with
- * a lower `write` only for reading.
- */
-const current = { read: 1, write: 0, minor: 0 } as const;
+/** The version of the tables of a model file. */
+const profileVersion = new EntoVersion(1, 0, 0);
 
 export function writeProfile(connection: SqliteConnection): void {
-  connection.execute(`PRAGMA application_id=${applicationId}; PRAGMA user_version=${pack(current)}`);
+  const { read, write, minor } = profileVersion;
+  connection.execute(
+    `PRAGMA application_id=${applicationId}; PRAGMA user_version=${(read << 16) | (write << 8) | minor}`,
+  );
 }
 
-/** Throws for a file that is no model file, and for one that this program can't open as wished. */
-export function checkProfile(connection: SqliteConnection, canUpgrade: boolean): void {
-  if (Number(connection.readRow("PRAGMA application_id")?.[0]) !== applicationId)
+/** Throws for a file that is no model file, and for one that this program can't open in the way that is wanted. */
+export function checkProfile(connection: SqliteConnection, options: UpgradeOptions = {}): void {
+  const readNumber = (sql: string) => Number(connection.readRow(sql)?.[0]);
+  if (readNumber("PRAGMA application_id") !== applicationId)
     throw new CorvaneError(DbResult.QO_SQLITE_NOTADB, `${connection.path} is not a model file`);
-  const version = Number(connection.readRow("PRAGMA user_version")?.[0]);
-  const state = profileState(version, connection.isReadonly);
+  const packed = readNumber("PRAGMA user_version");
+  const version = new EntoVersion(packed >> 16, (packed >> 8) & 0xff, packed & 0xff);
+  refuse(connection, "profile", version, profileVersion, options.profile === ProfileOptions.Upgrade);
+  const known = new Map<string, EntoVersion>();
+  for (const [name, ...numbers] of connection.readRows(
+    "SELECT Name,VersionMajor,VersionWrite,VersionMinor FROM ento_Schema",
+  ))
+    known.set(String(name), new EntoVersion(...numbers.map(Number)));
+  for (const schema of modelSchemas) {
+    const found = known.get(schema.name) ?? new EntoVersion();
+    const wanted = EntoVersion.fromString(schema.version);
+    refuse(connection, `schema ${schema.name}`, found, wanted, options.domain === DomainOptions.Upgrade);
+  }
+}
+
+function refuse(connection: SqliteConnection, what: string, found: EntoVersion, own: EntoVersion, canUpgrade: boolean) {
+  const state = schemaState(found, own, connection.isReadonly);
+  const says = `${connection.path} has the ${what} in version ${found}, this program in ${own}`;
   if (state === SchemaState.TooNew)
-    throw new CorvaneError(
-      VarnixStatus.VersionTooNew,
-      `${connection.path} was written by a newer program${version >> 16 === current.read ? " and can only be read" : ""}`,
-    );
-  if (state === SchemaState.UpgradeRequired && !canUpgrade)
-    throw new CorvaneError(
-      VarnixStatus.VersionTooOld,
-      `${connection.path} has to be upgraded before it can be written`,
-    );
+    throw new CorvaneError(VarnixStatus.VersionTooNew, `${says}: a newer program is needed`);
+  if (state === SchemaState.TooOld || (state === SchemaState.UpgradeRequired && !canUpgrade))
+    throw new CorvaneError(VarnixStatus.VersionTooOld, `${says}: the file has to be upgraded`);
 }
 
-/** What a profile version, as the file keeps it, means for opening the file. */
-export function profileState(version: number, forReading: boolean): SchemaState {
-  const [read, write, minor] = [version >> 16, (version >> 8) & 0xff, version & 0xff];
-  if (read > current.read || (read === current.read && write > current.write && !forReading)) return SchemaState.TooNew;
-  if (read < current.read) return SchemaState.TooOld;
-  if (write < current.write && !forReading) return SchemaState.UpgradeRequired;
-  return write < current.write || minor < current.minor ? SchemaState.UpgradeRecommended : SchemaState.UpToDate;
+/** What it means for a program that something in a file has another version than its own. */
+export function schemaState(found: EntoVersion, own: EntoVersion, forReading: boolean): SchemaState {
+  if (found.read !== own.read) {
+    if (found.read > own.read) return SchemaState.TooNew;
+    return found.read === 0 ? SchemaState.UpgradeRequired : SchemaState.TooOld;
+  }
+  if (found.write > own.write && !forReading) return SchemaState.TooNew;
+  if (found.write < own.write && !forReading) return SchemaState.UpgradeRequired;
+  return found.compare(own) < 0 ? SchemaState.UpgradeRecommended : SchemaState.UpToDate;
 }
 
-function pack({ read, write, minor }: { read: number; write: number; minor: number }): number {
-  return (read << 16) | (write << 8) | minor;
+/** Brings what is older than this program up to date, as far as the options say, and saves it. */
+export function upgradeFile(connection: SqliteConnection, options: UpgradeOptions): void {
+  if (options.profile !== ProfileOptions.Upgrade && options.domain !== DomainOptions.Upgrade) return;
+  if (!options.schemaLockHeld)
+    throw new CorvaneError(VarnixStatus.BadRequest, `Upgrading ${connection.path} takes the schema lock`);
+  if (options.profile === ProfileOptions.Upgrade) writeProfile(connection);
+  if (options.domain === DomainOptions.Upgrade) importSchemas(connection, modelSchemas);
+  connection.save();
 }

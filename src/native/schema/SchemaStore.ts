@@ -129,6 +129,17 @@ export class SchemaStore {
     connection.write("DELETE FROM ento_Class WHERE Id=?", id);
   }
 
+  /** Removes a property and its place in the tables, for derived classes too: they may have it through a mixin. */
+  private forgetProperty(classId: number, id: number, name: string): void {
+    this.removeProperty(id);
+    this.connection.write(
+      `DELETE FROM ento_Map WHERE (Path=?1 OR substr(Path,1,length(?1)+1)=?1||'.' COLLATE NOCASE)
+        AND ClassId IN (SELECT ClassId FROM ento_cache_ClassHierarchy WHERE BaseClassId=?2)`,
+      name,
+      classId,
+    );
+  }
+
   private removeProperty(id: number): void {
     for (const container of Object.values(propertyContainers))
       this.connection.write("DELETE FROM ento_CustomAttribute WHERE ContainerType=? AND ContainerId=?", container, id);
@@ -183,7 +194,7 @@ export class SchemaStore {
     for (const [id, name] of connection.readRows("SELECT Id,Name FROM ento_Property WHERE ClassId=?", classId)) {
       const key = String(name).toLowerCase();
       if (names.has(key)) known.set(key, Number(id));
-      else this.removeProperty(Number(id));
+      else this.forgetProperty(classId, Number(id), key);
     }
     for (const [ordinal, property] of properties.entries())
       this.storeProperty(classId, ordinal, property, known.get(property.name.toLowerCase()));

@@ -5,11 +5,13 @@ import { EntoVersion } from "#schema/EntoVersion.ts";
 import type { SchemaProps } from "#schema/json/SchemaProps.ts";
 import { checkSchema } from "./checkSchema.ts";
 import { rebuildClassHierarchy } from "./classHierarchy.ts";
+import { loadFileSchemas } from "./loadFileSchemas.ts";
 import { readAllSchemaProps } from "./readSchemaProps.ts";
 import { SchemaCatalog } from "./SchemaCatalog.ts";
 import { SchemaStore } from "./SchemaStore.ts";
 import { TableMapper } from "./TableMapper.ts";
 import type { TableChange } from "./tableChanges.ts";
+import { UpgradeCheck } from "./UpgradeCheck.ts";
 
 export interface SchemaImport {
   /** The names of the schemas that are new or newer now. */
@@ -23,24 +25,37 @@ export interface SchemaImport {
  * nothing changes at all.
  */
 export function importSchemas(connection: SqliteConnection, schemas: readonly SchemaProps[]): SchemaImport {
-  const catalog = new SchemaCatalog();
-  for (const schema of readAllSchemaProps(connection)) catalog.add(schema);
-  const wanted = schemas.filter((schema) => isNews(schema, catalog.findSchema(schema.name)));
+  const [before, after] = [new SchemaCatalog(), new SchemaCatalog()];
+  for (const schema of readAllSchemaProps(connection)) {
+    before.add(schema);
+    after.add(schema);
+  }
+  const wanted = schemas.filter((schema) => isNews(schema, before.findSchema(schema.name)));
   if (wanted.length === 0) return { imported: [], tableChanges: [] };
-  for (const schema of wanted) catalog.add(schema);
-  const ordered = orderByReferences(wanted, catalog);
-  for (const schema of ordered) checkSchema(schema, catalog);
+  for (const schema of wanted) after.add(schema);
+  const ordered = orderByReferences([...after.allSchemas()], after);
+  const isUpgrade = wanted.some(({ name }) => before.findSchema(name));
+  // What builds on an upgraded schema has to go with it.
+  for (const schema of isUpgrade ? ordered : wanted) checkSchema(schema, after);
+  if (isUpgrade) {
+    const upgrade = new UpgradeCheck(connection, loadFileSchemas(connection), before, after);
+    for (const schema of wanted) {
+      const known = before.findSchema(schema.name);
+      if (known) upgrade.check(known, schema);
+    }
+  }
 
   connection.startWriting();
   connection.execute("SAVEPOINT importSchemas");
   try {
-    const store = new SchemaStore(connection, catalog);
+    const store = new SchemaStore(connection, after);
     const lastOldId = store.lastId;
-    store.store(ordered);
+    const news = ordered.filter((schema) => wanted.includes(schema));
+    store.store(news);
     rebuildClassHierarchy(connection);
-    const tableChanges = new TableMapper(connection, catalog, store.classIds).mapAll(lastOldId);
+    const tableChanges = new TableMapper(connection, after, store.classIds).mapAll(lastOldId);
     connection.execute("RELEASE importSchemas");
-    return { imported: ordered.map(({ name }) => name), tableChanges };
+    return { imported: news.map(({ name }) => name), tableChanges };
   } catch (error) {
     connection.clearStatements();
     connection.execute("ROLLBACK TO importSchemas; RELEASE importSchemas");

@@ -176,7 +176,8 @@ class LoadedClass implements ClassModel {
   }
 
   get tables(): readonly string[] {
-    this.knownTables ??= [...(this.base?.tables ?? []), ...this.openedTables];
+    // A class and one that it derives from may both have brought in a table, one after the other.
+    this.knownTables ??= [...new Set([...(this.base?.tables ?? []), ...this.openedTables])];
     return this.knownTables;
   }
 

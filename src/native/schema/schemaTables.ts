@@ -24,7 +24,7 @@ CREATE VIEW ento_SchemaDef AS SELECT Id, Name, Alias, VersionMajor, VersionWrite
     FROM ento_SchemaReference sr JOIN ento_Schema r ON r.Id=sr.ReferenceId WHERE sr.SchemaId=ento_Schema.Id) AS "References" FROM ento_Schema;
 CREATE VIEW ento_ClassDef AS SELECT Id, SchemaId, Name, Kind, Modifier, DisplayLabel, Description,
   iif(EXISTS (SELECT 1 FROM ento_Property p WHERE p.ClassId=ento_Class.Id),
-    json_set(Json, '$.properties', (SELECT json_group_array(json(p.Json) ORDER BY p.Ordinal) FROM ento_Property p WHERE p.ClassId=ento_Class.Id)), Json) AS Json
+    json_set(Json, '$.properties', json((SELECT json_group_array(json(p.Json) ORDER BY p.Ordinal) FROM ento_Property p WHERE p.ClassId=ento_Class.Id))), Json) AS Json
   FROM ento_Class;
 CREATE VIEW ento_PropertyCategoryDef AS SELECT Id, SchemaId, Name, DisplayLabel, Json->>'description' AS Description, Json->>'priority' AS Priority
   FROM ento_Item WHERE Type='PropertyCategory';

@@ -28,6 +28,7 @@ export class SqliteConnection {
   onTransactionStarted: (() => void) | undefined;
   private readonly statements = new Map<string, StatementSync>();
   private lastError = "";
+  private usesLog = false;
 
   /** Opens an existing file; `create` makes a new one and refuses a path that exists. ":memory:" works for tests. */
   constructor(path: string, options: { readonly?: boolean; create?: boolean } = {}) {
@@ -42,6 +43,15 @@ export class SqliteConnection {
 
   get isInTransaction(): boolean {
     return this.db.isTransaction;
+  }
+
+  /**
+   * Writes to a log beside the file from now on: readers are never in the way, and a crash costs nothing that was
+   * saved. `close` makes the file a single one again.
+   */
+  keepWriteAheadLog(): void {
+    this.execute("PRAGMA journal_mode=WAL");
+    this.usesLog = true;
   }
 
   /** The text of the last failure, as the statements of this file report it. */
@@ -133,7 +143,9 @@ export class SqliteConnection {
   /** Closes the file; what was not saved is lost. */
   close(): void {
     this.statements.clear();
-    if (this.db.isOpen) withDbErrors(() => this.db.close());
+    if (!this.db.isOpen) return;
+    withDbErrors(() => this.db.close());
+    if (this.usesLog) removeLog(this.path);
   }
 
   private kept(sql: string): StatementSync {
@@ -157,5 +169,18 @@ function openFile(path: string, readOnly: boolean, create: boolean): DatabaseSyn
   } catch (error) {
     db.close();
     throw error;
+  }
+}
+
+/** Ends the use of a log. That takes a connection without open statements, and nobody else in the file. */
+function removeLog(path: string): void {
+  const db = new DatabaseSync(path, { timeout: 0 });
+  try {
+    db.exec("PRAGMA journal_mode=DELETE");
+  } catch {
+    // Somebody else has the file open: at least nothing is missing from the file itself.
+    db.exec("PRAGMA wal_checkpoint(TRUNCATE)");
+  } finally {
+    db.close();
   }
 }

@@ -1,0 +1,174 @@
+import type { UpgradeOptions } from "#common/element/upgradeOptions.ts";
+import type { VarnixProps } from "#common/element/VarnixProps.ts";
+import { CorvaneError } from "#core/CorvaneError.ts";
+import type { GuidString } from "#core/Guid.ts";
+import { OpenMode } from "#core/OpenMode.ts";
+import { VarnixStatus } from "#core/VarnixStatus.ts";
+import type { FileSchemas } from "#native/schema/FileSchemas.ts";
+import { importSchemas } from "#native/schema/importSchemas.ts";
+import { loadFileSchemas } from "#native/schema/loadFileSchemas.ts";
+import { readSchemaProps } from "#native/schema/readSchemaProps.ts";
+import { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
+import type { SchemaProps } from "#schema/json/SchemaProps.ts";
+import {
+  type ChangesetIdWithIndex,
+  readCurrentChangeset,
+  readFileIds,
+  writeCurrentChangeset,
+  writeFileIds,
+} from "./fileIds.ts";
+import {
+  type FilePropertyKey,
+  queryFilePropertyBlob,
+  queryFilePropertyString,
+  queryNextAvailableFileProperty,
+  saveFileProperty,
+} from "./fileProperties.ts";
+import { deleteLocalValue, queryLocalValue, saveLocalValue } from "./localValues.ts";
+import { readModelProps, writeModelProps } from "./modelProps.ts";
+import { checkProfile, upgradeFile } from "./profile.ts";
+
+/**
+ * One open model file. Each group of operations has a file of its own, whose functions take what they need;
+ * this class joins them.
+ */
+export class QvfDb {
+  private openConnection: SqliteConnection | undefined;
+  private loadedSchemas: FileSchemas | undefined;
+
+  // Opening and closing
+
+  /** Opens a model file. When it can't be opened, or not in this way, nothing stays open. */
+  openVarnix(path: string, openMode: OpenMode, upgrade: UpgradeOptions = {}): void {
+    if (this.isOpen) throw new CorvaneError(VarnixStatus.AlreadyOpen, `${this.getFilePath()} is open already`);
+    const connection = new SqliteConnection(path, { readonly: openMode === OpenMode.Readonly });
+    try {
+      checkProfile(connection, upgrade);
+      if (openMode === OpenMode.ReadWrite) {
+        connection.keepWriteAheadLog();
+        upgradeFile(connection, upgrade);
+      }
+    } catch (error) {
+      connection.close();
+      throw error;
+    }
+    this.openConnection = connection;
+  }
+
+  /** Closes the file; what was not saved is lost. */
+  closeFile(): void {
+    const connection = this.openConnection;
+    this.openConnection = undefined;
+    this.loadedSchemas = undefined;
+    connection?.close();
+  }
+
+  get isOpen(): boolean {
+    return this.openConnection !== undefined;
+  }
+
+  get isReadonly(): boolean {
+    return this.connection.isReadonly;
+  }
+
+  getFilePath(): string {
+    return this.connection.path;
+  }
+
+  get connection(): SqliteConnection {
+    if (!this.openConnection) throw new CorvaneError(VarnixStatus.BadRequest, "The model file is not open");
+    return this.openConnection;
+  }
+
+  // Schemas
+
+  /** The schemas as they are now: ask for them each time. */
+  get schemas(): FileSchemas {
+    this.loadedSchemas ??= loadFileSchemas(this.connection);
+    return this.loadedSchemas;
+  }
+
+  clearEntoDbCache(): void {
+    this.loadedSchemas = undefined;
+    this.connection.clearStatements();
+  }
+
+  importSchemas(schemas: readonly SchemaProps[]): void {
+    importSchemas(this.connection, schemas);
+    this.clearEntoDbCache();
+  }
+
+  getSchemaProps(schemaName: string): SchemaProps {
+    const props = readSchemaProps(this.connection, schemaName);
+    if (!props) throw new CorvaneError(VarnixStatus.NotFound, `There is no schema ${schemaName}`);
+    return props;
+  }
+
+  // The model as a whole
+
+  getVarnixProps(): VarnixProps {
+    return readModelProps(this.connection);
+  }
+
+  updateVarnixProps(props: Partial<VarnixProps>): void {
+    writeModelProps(this.connection, props);
+  }
+
+  getVarnixId(): GuidString {
+    return readFileIds(this.connection).varnixId;
+  }
+
+  getDaxelId(): GuidString {
+    return readFileIds(this.connection).daxelId;
+  }
+
+  setDaxelId(daxelId: GuidString): void {
+    writeFileIds(this.connection, { daxelId });
+  }
+
+  getBriefcaseId(): number {
+    return readFileIds(this.connection).briefcaseId;
+  }
+
+  resetBriefcaseId(briefcaseId: number): void {
+    writeFileIds(this.connection, { briefcaseId });
+  }
+
+  getCurrentChangeset(): ChangesetIdWithIndex {
+    return readCurrentChangeset(this.connection);
+  }
+
+  setCurrentChangeset(changeset: ChangesetIdWithIndex): void {
+    writeCurrentChangeset(this.connection, changeset);
+  }
+
+  // File properties and local values
+
+  queryFilePropertyString(key: FilePropertyKey): string | undefined {
+    return queryFilePropertyString(this.connection, key);
+  }
+
+  queryFilePropertyBlob(key: FilePropertyKey): Uint8Array | undefined {
+    return queryFilePropertyBlob(this.connection, key);
+  }
+
+  saveFileProperty(key: FilePropertyKey, text: string | undefined, bytes?: Uint8Array): void {
+    saveFileProperty(this.connection, key, text, bytes);
+  }
+
+  queryNextAvailableFileProperty(key: FilePropertyKey): number {
+    return queryNextAvailableFileProperty(this.connection, key);
+  }
+
+  queryLocalValue(name: string): string | undefined {
+    return queryLocalValue(this.connection, name);
+  }
+
+  saveLocalValue(name: string, value: string): void {
+    saveLocalValue(this.connection, name, value);
+  }
+
+  deleteLocalValue(name: string): void {
+    deleteLocalValue(this.connection, name);
+  }
+}

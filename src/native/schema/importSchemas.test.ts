@@ -1,0 +1,229 @@
+import { describe, expect, test } from "vitest";
+import { coreTables } from "#native/qvf/coreTables.ts";
+import { modelSchemas, varnixChange } from "#native/schemas/builtInSchemas.ts";
+import { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
+import type { EntityClassProps, EnumerationProps, PropertyProps, SchemaProps } from "#schema/json/SchemaProps.ts";
+import { importSchemas } from "./importSchemas.ts";
+import { loadFileSchemas } from "./loadFileSchemas.ts";
+import { readSchemaProps } from "./readSchemaProps.ts";
+
+function createFile(): SqliteConnection {
+  const connection = new SqliteConnection(":memory:", { create: true });
+  connection.startWriting();
+  connection.execute(coreTables);
+  importSchemas(connection, modelSchemas);
+  return connection;
+}
+
+const text = (name: string): PropertyProps => ({ name, type: "PrimitiveProperty", typeName: "string" });
+const double = (name: string): PropertyProps => ({ name, type: "PrimitiveProperty", typeName: "double" });
+
+/** Walls and doors on a common base, to be changed by each case. */
+function buildings(version = "1.0.0") {
+  const items = {
+    Part: {
+      schemaItemType: "EntityClass",
+      modifier: "Abstract",
+      baseClass: "FundoCore.PhysicalElement",
+    } as EntityClassProps,
+    Wall: {
+      schemaItemType: "EntityClass",
+      baseClass: "Buildings.Part",
+      properties: [
+        double("Height"),
+        text("Order"),
+        { name: "Use", type: "PrimitiveProperty", typeName: "Buildings.Use" },
+      ],
+    } as EntityClassProps,
+    Door: {
+      schemaItemType: "EntityClass",
+      baseClass: "Buildings.Part",
+      properties: [text("Height"), text("Order")],
+    } as EntityClassProps,
+    Use: {
+      schemaItemType: "Enumeration",
+      type: "int",
+      isStrict: true,
+      enumerators: [
+        { name: "Home", value: 1 },
+        { name: "Work", value: 2 },
+      ],
+    } as EnumerationProps,
+  };
+  const references = [{ name: "FundoCore", version: "1.0.0" }];
+  return { name: "Buildings", alias: "b", version, references, items } satisfies SchemaProps;
+}
+
+/** A wall of a height, with nothing else of an element. */
+function insertWall(connection: SqliteConnection, id: number): void {
+  const wall = loadFileSchemas(connection).findClass("b", "Wall");
+  const values = "Id,EntoClassId,ModelId,CodeSpecId,CodeScopeId,LastMod";
+  connection.write(`INSERT INTO fundo_Element(${values}) VALUES(?,?,1,1,1,0)`, id, wall?.id ?? 0);
+  connection.write("INSERT INTO b_Part(Id,EntoClassId,Height) VALUES(?,?,2.5)", id, wall?.id ?? 0);
+}
+
+describe("importing schemas", () => {
+  test("gives back the documents that it took", () => {
+    const connection = createFile();
+    for (const schema of modelSchemas) expect(readSchemaProps(connection, schema.name)).toEqual(schema);
+  });
+
+  test("finds a column for each property of each stored class", () => {
+    const connection = createFile();
+    importSchemas(connection, [varnixChange, buildings()]);
+    const unmapped = loadFileSchemas(connection).schemas.flatMap(({ classes }) =>
+      Array.from(classes.values()).flatMap(({ name, tables, properties }) =>
+        Array.from(properties.values(), (property) =>
+          tables.length > 0 && property.columns.length === 0 ? `${name}.${property.name}` : "",
+        ),
+      ),
+    );
+    expect(unmapped.filter(Boolean)).toEqual([]);
+  });
+
+  test("keeps a branch of classes in one table, where only values of one kind share a column", () => {
+    const connection = createFile();
+    importSchemas(connection, [buildings()]);
+    const schemas = loadFileSchemas(connection);
+    const columns = (className: string) =>
+      ["height", "order"].map((name) => schemas.findClass("buildings", className)?.properties.get(name)?.columns[0]);
+    expect(columns("wall")).toMatchObject([
+      { table: "b_Part", name: "Height", storage: "double" },
+      { table: "b_Part", name: "Order" },
+    ]);
+    expect(columns("door")).toMatchObject([
+      { table: "b_Part", name: "Door_Height", storage: "string" },
+      { table: "b_Part", name: "Order" },
+    ]);
+  });
+
+  test("gives instances that are there a place for the new properties of their class", () => {
+    const connection = createFile();
+    importSchemas(connection, [buildings()]);
+    insertWall(connection, 7);
+    const next = buildings("1.0.1");
+    // The base class gets more columns than their table has room for.
+    const members = Array.from({ length: 498 }, (_, index) => double(`Value${index}`));
+    next.items.Part.properties = members;
+    const { tableChanges } = importSchemas(connection, [next]);
+    expect(tableChanges.map(({ table, isNew }) => ({ table, isNew }))).toEqual([
+      { table: "b_Part", isNew: false },
+      { table: "b_Part_2", isNew: true },
+    ]);
+    const wall = loadFileSchemas(connection).findClass("b", "Wall");
+    expect(wall?.tables).toEqual(["fundo_Element", "fundo_GeometricElement3d", "b_Part", "b_Part_2"]);
+    expect(connection.readRows("SELECT Id,EntoClassId FROM b_Part_2")).toEqual([[7n, BigInt(wall?.id ?? 0)]]);
+  });
+
+  type Change = (schema: ReturnType<typeof buildings>) => void;
+  test.each<[string, string, Change, string | undefined]>([
+    ["a new property", "1.0.1", ({ items }) => items.Wall.properties?.push(text("Colour")), undefined],
+    ["a new enumerator", "1.0.1", ({ items }) => items.Use.enumerators.push({ name: "Both", value: 3 }), undefined],
+    ["a new mark", "1.0.1", ({ items }) => Object.assign(items.Wall, { label: "The wall" }), undefined],
+    ["a property less, which nothing uses", "2.0.0", ({ items }) => items.Wall.properties?.splice(1, 1), undefined],
+    [
+      "a property less, in a minor version",
+      "1.1.0",
+      ({ items }) => items.Wall.properties?.splice(1, 1),
+      "Buildings.Wall.Order can't be removed",
+    ],
+    [
+      "a property less that has values",
+      "2.0.0",
+      ({ items }) => items.Wall.properties?.shift(),
+      "Buildings.Wall.Height can't be removed",
+    ],
+    [
+      "another type",
+      "2.0.0",
+      ({ items }) => items.Wall.properties?.splice(0, 1, text("Height")),
+      "Buildings.Wall.Height can't change its type",
+    ],
+    ["a class less, without instances", "2.0.0", ({ items }) => Reflect.deleteProperty(items, "Door"), undefined],
+    [
+      "a class less that has instances",
+      "2.0.0",
+      ({ items }) => Reflect.deleteProperty(items, "Wall"),
+      "Buildings.Wall can't be removed",
+    ],
+    [
+      "a property moved up",
+      "2.0.0",
+      ({ items }) => Object.assign(items.Part, { properties: [text("Order")] }),
+      "Buildings.Part can't have Order",
+    ],
+    [
+      "another base class",
+      "2.0.0",
+      ({ items }) => Object.assign(items.Wall, { baseClass: "FundoCore.SpatialElement" }),
+      "Buildings.Wall can't derive from FundoCore.SpatialElement",
+    ],
+    ["an enumerator less", "1.1.0", ({ items }) => items.Use.enumerators.pop(), "Buildings.Use can't lose the value 2"],
+  ])("upgrade with %s", (_, version, change, refusal) => {
+    const connection = createFile();
+    importSchemas(connection, [buildings()]);
+    insertWall(connection, 7);
+    const before = loadFileSchemas(connection).token;
+    const next = buildings(version);
+    change(next);
+    if (refusal === undefined) {
+      expect(importSchemas(connection, [next]).imported).toEqual(["Buildings"]);
+      expect(readSchemaProps(connection, "buildings")).toEqual({ ...next, version });
+      expect(loadFileSchemas(connection).token).not.toBe(before);
+    } else {
+      expect(() => importSchemas(connection, [next])).toThrow(refusal);
+      expect(readSchemaProps(connection, "buildings")).toEqual(buildings());
+      expect(loadFileSchemas(connection).token).toBe(before);
+    }
+    expect(connection.readRow("SELECT Height FROM b_Part WHERE Id=7")).toEqual([2.5]);
+  });
+
+  test.each<[string, Change, string]>([
+    [
+      "a missing reference",
+      (schema) => schema.references.push({ name: "Roads", version: "1.0.0" }),
+      "needs Roads 1.0.0",
+    ],
+    [
+      "a reference that is too new",
+      (schema) => Object.assign(schema.references[0], { version: "1.2.0" }),
+      "needs FundoCore 1.2.0",
+    ],
+    [
+      "an unknown base class",
+      ({ items }) => Object.assign(items.Wall, { baseClass: "Buildings.Thing" }),
+      "names Buildings.Thing",
+    ],
+    [
+      "a class that derives from itself",
+      ({ items }) => Object.assign(items.Part, { baseClass: "Buildings.Wall" }),
+      "derives from itself",
+    ],
+    [
+      "a class of a schema that it does not refer to",
+      ({ items }) => Object.assign(items.Wall, { baseClass: "Generic.PhysicalObject" }),
+      "does not refer to",
+    ],
+    [
+      "a name that is no name",
+      ({ items }) => items.Wall.properties?.push(text('x" INT); DROP TABLE ento_Class; --')),
+      "not a valid name",
+    ],
+    [
+      "an unknown type",
+      ({ items }) => items.Wall.properties?.push({ ...text("X"), typeName: "colour" }),
+      "names colour",
+    ],
+    ["a property twice", ({ items }) => items.Wall.properties?.push(text("HEIGHT")), "is there twice"],
+    ["an alias that is taken", (schema) => Object.assign(schema, { alias: "FUNDO" }), "ento_Schema.Alias"],
+  ])("refuses %s and changes nothing", (_, change, message) => {
+    const connection = createFile();
+    const schema = buildings();
+    change(schema);
+    const count = () =>
+      connection.readRow("SELECT (SELECT count(*) FROM ento_Class),(SELECT count(*) FROM sqlite_schema)");
+    const before = count();
+    expect(() => importSchemas(connection, [schema])).toThrow(message);
+    expect(count()).toEqual(before);
+  });
+});
