@@ -27,9 +27,15 @@ export function readModelProps(connection: SqliteConnection): VarnixProps {
 /** Writes the properties that are given; one that is there without a value is removed. */
 export function writeModelProps(connection: SqliteConnection, props: Partial<VarnixProps>): void {
   const values = { ...props };
-  if (props.projectExtents) values.projectExtents = checkExtents(Range3d.fromJSON(props.projectExtents));
-  if (props.globalOrigin) values.globalOrigin = checkPoint("global origin", Point3d.fromJSON(props.globalOrigin));
-  if (props.ecefLocation) checkPoint("origin on the earth", Point3d.fromJSON(props.ecefLocation.origin));
+  for (const name of stored)
+    if (!hasOnlyNumbers(props[name]))
+      throw new CorvaneError(VarnixStatus.BadArg, `The ${name} holds what is no number`);
+  if (props.projectExtents) {
+    const range = Range3d.fromJSON(props.projectExtents);
+    if (range.isNull) throw new CorvaneError(VarnixStatus.BadArg, "The project extents are not a box");
+    values.projectExtents = range.toJSON();
+  }
+  if (props.globalOrigin) values.globalOrigin = Point3d.fromJSON(props.globalOrigin).toJSON();
   if (props.rootSubject) writeRootSubject(connection, props.rootSubject);
   for (const name of stored) {
     if (!Object.hasOwn(values, name)) continue;
@@ -39,20 +45,10 @@ export function writeModelProps(connection: SqliteConnection, props: Partial<Var
   }
 }
 
-function checkExtents(range: Range3d): VarnixProps["projectExtents"] {
-  const { low, high } = range;
-  if (range.isNull || ![low, high].every(isFinitePoint))
-    throw new CorvaneError(VarnixStatus.BadArg, "The project extents are not a box");
-  return range.toJSON();
-}
-
-function checkPoint(what: string, point: Point3d): VarnixProps["globalOrigin"] {
-  if (!isFinitePoint(point)) throw new CorvaneError(VarnixStatus.BadArg, `The ${what} is not a point`);
-  return point.toJSON();
-}
-
-function isFinitePoint({ x, y, z }: Point3d): boolean {
-  return Number.isFinite(x) && Number.isFinite(y) && Number.isFinite(z);
+/** Whether all numbers in a record are finite: JSON has none of the others. */
+function hasOnlyNumbers(value: unknown): boolean {
+  if (typeof value === "number") return Number.isFinite(value);
+  return typeof value !== "object" || value === null || Object.values(value).every(hasOnlyNumbers);
 }
 
 function readRootSubject(connection: SqliteConnection): RootSubjectProps {
