@@ -1,0 +1,245 @@
+import type { Format } from "#quantity/format/Format.ts";
+import { FormatTraits } from "#quantity/format/FormatTraits.ts";
+import { ParseToken } from "./ParseToken.ts";
+
+/** What an exponent mark turned out to begin. */
+export interface ScientificToken {
+  /** The last position that belongs to the exponent; without one, that of the mark. */
+  readonly index: number;
+  readonly exponent?: string;
+}
+
+/** Splits a typed text into numbers, operators and labels, by the separators of a format. */
+export function parseQuantitySpecification(text: string, format: Format): ParseToken[] {
+  const negated = getNegatedText(text, format);
+  const tokens = new QuantityTokenizer(negated ?? text, format).read();
+  if (negated !== undefined) tokens.unshift(new ParseToken("-"));
+  if (tokenLog.isOn) logTokens(tokens);
+  return tokens;
+}
+
+/** What stands in parentheses, when that is how the format writes negative values. */
+export function getNegatedText(text: string, format: Format): string | undefined {
+  return format.showSignOption === "NegativeParentheses" ? /^\s*\((.*)\)\s*$/.exec(text)?.[1] : undefined;
+}
+
+/** Whether the tokens of every text go to the console. */
+export const tokenLog = { isOn: false };
+
+function logTokens(tokens: readonly ParseToken[]): void {
+  console.log("Parse tokens");
+  for (const [i, { isNumber, isString, value }] of tokens.entries())
+    console.log(`  [${i}] isNumber=${isNumber} isString=${isString} token=${value}`);
+}
+
+class QuantityTokenizer {
+  private readonly text: string;
+  private readonly format: Format;
+  private position = 0;
+
+  constructor(text: string, format: Format) {
+    this.text = text;
+    this.format = format;
+  }
+
+  read(): ParseToken[] {
+    const { text } = this;
+    const tokens: ParseToken[] = [];
+    while (this.position < text.length) {
+      const last = tokens.at(-1);
+      if (isBlank(text.charCodeAt(this.position))) this.position++;
+      else if (this.isNumberStart(this.position)) {
+        tokens.push(new ParseToken(this.readNumber()));
+        this.skipUnitSeparator();
+      } else if (last !== undefined && this.isSpacer(last)) this.position++;
+      else if (last === undefined ? isSign(text.charCodeAt(this.position)) : this.isOperator(this.position))
+        tokens.push(new ParseToken(text[this.position++]));
+      else tokens.push(new ParseToken(this.readLabel()));
+    }
+    return tokens;
+  }
+
+  private isNumberStart(index: number): boolean {
+    const { text, format } = this;
+    if (isDigit(text.charCodeAt(index))) return true;
+    const { decimalSeparator } = format;
+    return text.startsWith(decimalSeparator, index) && isDigit(text.charCodeAt(index + decimalSeparator.length));
+  }
+
+  /** A sign stands before a number; "lbf-ft" is one label. */
+  private isOperator(index: number): boolean {
+    const { text } = this;
+    if (!isSign(text.charCodeAt(index))) return false;
+    const next = index + 1;
+    return (
+      next === text.length ||
+      isBlank(text.charCodeAt(next)) ||
+      isSign(text.charCodeAt(next)) ||
+      this.isNumberStart(next)
+    );
+  }
+
+  /** The format's own character between two parts, and the dash that everybody writes after feet: 5'-3". */
+  private isSpacer(last: ParseToken): boolean {
+    const { text, position, format } = this;
+    const isFormatSpacer = text[position] === format.spacer && (last.isString || (format.units?.length ?? 0) > 1);
+    const isDashAfterFeet = text[position] === "-" && (last.value === "'" || last.value === "′");
+    if (!isFormatSpacer && !isDashAfterFeet) return false;
+    return !isBlank(text.charCodeAt(position - 1)) && this.isNumberStart(position + 1);
+  }
+
+  private skipUnitSeparator(): void {
+    const { text, position, format } = this;
+    const { uomSeparator } = format;
+    const end = position + uomSeparator.length;
+    if (
+      uomSeparator !== "" &&
+      text.startsWith(uomSeparator, position) &&
+      end < text.length &&
+      !this.isNumberStart(end) &&
+      !isBlank(text.charCodeAt(end))
+    )
+      this.position = end;
+  }
+
+  private readLabel(): string {
+    const { text } = this;
+    const start = this.position++;
+    while (this.position < text.length && !this.isOperator(this.position)) {
+      if (this.isNumberStart(this.position) && !this.isPower(this.position)) break;
+      this.position++;
+    }
+    return text.slice(start, this.position);
+  }
+
+  /** Whether a digit ends a label, as in "m2": only where the units have such powers, and no number follows. */
+  private isPower(index: number): boolean {
+    const { text, format } = this;
+    if ((text[index] !== "2" && text[index] !== "3") || !isLetter(text.charCodeAt(index - 1))) return false;
+    if (index + 1 < text.length && this.isNumberStart(index + 1)) return false;
+    return format.units?.some(([unit]) => /[²³]/.test(unit.label)) ?? false;
+  }
+
+  /** A number in any of the forms that formats write: "1,234.5", "3 1/2", "1.2e-4", "12+34.5". */
+  private readNumber(): number {
+    const { text, format } = this;
+    const digits = this.readDecimal();
+    const value = Number(digits);
+    if (format.type === "Station") return this.readStationOffset(value) ?? value;
+    const fraction = this.readFraction(value);
+    if (fraction !== undefined) return fraction;
+    if ((text.charCodeAt(this.position) | 32) !== exponentMark) return value;
+    const token = checkForScientificNotation(this.position, text, format.uomSeparator.charCodeAt(0));
+    if (token.exponent === undefined) return value;
+    this.position = token.index + 1;
+    return Number(`${digits}e${token.exponent}`);
+  }
+
+  /** The digits of a number, without separators of thousands and with a point for the decimals. */
+  private readDecimal(): string {
+    const { text, format } = this;
+    const { decimalSeparator, thousandSeparator } = format;
+    let digits = this.readDigits();
+    if (digits.length <= 3)
+      while (this.isThousandsGroup()) {
+        this.position += thousandSeparator.length;
+        digits += this.readDigits();
+      }
+    if (!text.startsWith(decimalSeparator, this.position)) return digits;
+    this.position += decimalSeparator.length;
+    return `${digits}.${this.readDigits()}`;
+  }
+
+  private readDigits(): string {
+    const start = this.position;
+    while (isDigit(this.text.charCodeAt(this.position))) this.position++;
+    return this.text.slice(start, this.position);
+  }
+
+  /** A separator and exactly three digits. Without groups in the format, only a comma is beyond doubt. */
+  private isThousandsGroup(): boolean {
+    const { text, position, format } = this;
+    const { thousandSeparator, decimalSeparator } = format;
+    if (
+      thousandSeparator === "" ||
+      thousandSeparator === decimalSeparator ||
+      !text.startsWith(thousandSeparator, position)
+    )
+      return false;
+    if (thousandSeparator !== "," && !format.hasFormatTraitSet(FormatTraits.Use1000Separator)) return false;
+    const start = position + thousandSeparator.length;
+    return countDigits(text, start) === 3;
+  }
+
+  private readStationOffset(station: number): number | undefined {
+    const { text, position, format } = this;
+    const start = position + format.stationSeparator.length;
+    if (!text.startsWith(format.stationSeparator, position) || !isDigit(text.charCodeAt(start))) return undefined;
+    this.position = start;
+    return station * 10 ** format.stationOffsetSize + Number(this.readDecimal());
+  }
+
+  /** The rest of "1/2", "3 1/2" or "3-1/2" after its first number. */
+  private readFraction(first: number): number | undefined {
+    const { text, position } = this;
+    if (!Number.isInteger(first)) return undefined;
+    if (text[position] === "/") return this.readDenominator(position, first);
+
+    let start = position;
+    if (text[start] === "-" && this.hasFractionDash()) start++;
+    else while (isBlank(text.charCodeAt(start))) start++;
+    const slash = start + countDigits(text, start);
+    if (start === position || slash === start || text[slash] !== "/") return undefined;
+    const fraction = this.readDenominator(slash, Number(text.slice(start, slash)));
+    return fraction === undefined ? undefined : first + fraction;
+  }
+
+  private readDenominator(slash: number, numerator: number): number | undefined {
+    const end = slash + 1 + countDigits(this.text, slash + 1);
+    const denominator = Number(this.text.slice(slash + 1, end));
+    if (denominator === 0) return undefined;
+    this.position = end;
+    return numerator / denominator;
+  }
+
+  private hasFractionDash(): boolean {
+    return this.format.type === "Fractional" || this.format.hasFormatTraitSet(FormatTraits.FractionDash);
+  }
+}
+
+/** Reads the exponent after the mark at `index`, and the unit's separator after it. */
+export function checkForScientificNotation(index: number, text: string, uomSeparatorToIgnore: number): ScientificToken {
+  let end = index + 1;
+  if (isSign(text.charCodeAt(end))) end++;
+  while (isDigit(text.charCodeAt(end))) end++;
+  const exponent = text.slice(index + 1, end);
+  if (exponent === "" || exponent === "-" || exponent === "+") return { index };
+  const isConsumed = end === text.length || text.charCodeAt(end) === uomSeparatorToIgnore;
+  return { index: isConsumed ? end : end - 1, exponent };
+}
+
+const exponentMark = "e".charCodeAt(0);
+
+function countDigits(text: string, start: number): number {
+  let end = start;
+  while (isDigit(text.charCodeAt(end))) end++;
+  return end - start;
+}
+
+function isDigit(code: number): boolean {
+  return code >= 48 && code <= 57;
+}
+
+function isSign(code: number): boolean {
+  return code === 43 || code === 45;
+}
+
+function isLetter(code: number): boolean {
+  const lowerCase = code | 32;
+  return lowerCase >= 97 && lowerCase <= 122;
+}
+
+/** Blanks, tabs, and the narrow and fixed blanks that texts copied from documents have. */
+function isBlank(code: number): boolean {
+  return code === 32 || (code >= 9 && code <= 13) || code === 0xa0 || code === 0x202f || code === 0x2009;
+}
