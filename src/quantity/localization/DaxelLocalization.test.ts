@@ -1,4 +1,4 @@
-import { afterEach, describe, expect, test } from "vitest";
+import { afterEach, describe, expect, test, vi } from "vitest";
 import { Logger } from "#core/Logger.ts";
 import { DaxelLocalization } from "./DaxelLocalization.ts";
 import { DaxelLumaroLocalization } from "./DaxelLumaroLocalization.ts";
@@ -38,6 +38,15 @@ describe("DaxelLocalization", () => {
     expect(localization.getLocalizedKeys("<%{A:group.length}>")).toBe("<Length>");
     await localization.changeLanguage("en");
     expect(localization.getLocalizedString("A:greeting", { name: "Eva" })).toBe("Hello Eva");
+  });
+
+  test("in a page, takes the language from the address and the texts from the web", async () => {
+    vi.stubGlobal("location", { search: "?lng=ja" });
+    const localization = new DaxelLocalization({ urlTemplate: 'data:application/json,{"from":"{{lng}}/{{ns}}"}' });
+    await localization.initialize(["Own"]);
+    vi.unstubAllGlobals();
+    expect(localization.getLanguageList()).toEqual(["ja", "en"]);
+    expect(localization.getLocalizedString("Own:from")).toBe("ja/Own");
   });
 
   test("refuses what is not a text", async () => {
