@@ -1,0 +1,278 @@
+import { fromUint32Pair, type Id64String, invalidId64 } from "./id64Text.ts";
+import type { OrderedId64Iterable } from "./OrderedId64Iterable.ts";
+
+/**
+ * A set of ids as a short text. Each id is written as its distance from the one before it, the first from 0, and equal
+ * distances in a row once: the distance, "." and how often, when that is more than once.
+ *
+ * Numbers are in base 32 with the lowest digit first. A digit has two signs, one where more follow and one where it is
+ * the last, so nothing is needed between numbers: 0x1, 0x2, 0x3 and 0x7 give "B.DE". The signs of ids are among
+ * those after which more must follow, so an id can't be taken for a set. All signs may stand in an address as they are.
+ */
+export type CompressedId64Set = string;
+
+const lastDigits = "ABCDEFGHIJKLMNOPQRSTUVWXYZvwyz-_";
+const innerDigits = "0123456789abcdefghijklmnopqrstux";
+const repeatSign = 46;
+
+export const CompressedId64Set = {
+  /** The text of ids in ascending order; a text is taken as compressed already. Invalid ids are skipped. */
+  compressIds: (ids: CompressedId64Set | OrderedId64Iterable): CompressedId64Set =>
+    typeof ids === "string" ? ids : compressAscending(ids),
+  compressArray: compressAscending,
+  compressSet: compress,
+  /** The text of ids in any order, which stay as they are. */
+  sortAndCompress: compress,
+  /** The ids in ascending order. Throws where the text is damaged. */
+  iterable: (text: CompressedId64Set): OrderedId64Iterable => ({ [Symbol.iterator]: () => new IdIterator(text) }),
+  decompressSet: (text: CompressedId64Set): Set<Id64String> => new Set(new IdReader(text).read(Infinity)),
+} as const;
+
+function compressAscending(ids: OrderedId64Iterable): CompressedId64Set {
+  const words = readWords(ids);
+  if (!isAscending(words)) throw new Error("CompressedId64Set.compressArray requires a sorted array as input");
+  return writeRuns(words);
+}
+
+function compress(ids: Iterable<Id64String>): CompressedId64Set {
+  const words = readWords(ids);
+  // The low word comes first, as in a 64-bit number on every machine this runs on.
+  if (!isAscending(words)) new BigUint64Array(words.buffer, 0, words.length / 2).sort();
+  return writeRuns(words);
+}
+
+/** The value of each hexadecimal digit by its character code; above 15 for any other character. */
+const hexValues = new Uint8Array(0x10000).fill(16);
+for (let value = 0; value < 16; value++) hexValues[value.toString(16).charCodeAt(0)] = value;
+
+/** The low and high word of each valid id. */
+function readWords(ids: Iterable<Id64String>): Uint32Array<ArrayBuffer> {
+  const list: readonly Id64String[] = Array.isArray(ids) ? ids : [...ids];
+  const words = new Uint32Array(list.length * 2);
+  let length = 0;
+  // Neighbours mostly differ in their last three digits alone: of long ids the others are compared, not read.
+  let head = "";
+  let headLower = 0;
+  let upper = 0;
+  for (let i = 0; i < list.length; i++) {
+    const id = list[i];
+    const end = id.length;
+    let lower = 0;
+    let digits = 0;
+    if (end > 12 && id.slice(0, end - 3) === head) {
+      const first = hexValues[id.charCodeAt(end - 3)];
+      const second = hexValues[id.charCodeAt(end - 2)];
+      const third = hexValues[id.charCodeAt(end - 1)];
+      digits = first | second | third;
+      lower = headLower | (first << 8) | (second << 4) | third;
+    } else {
+      if (end < 3 || end > 18 || id.charCodeAt(0) !== 48 || id.charCodeAt(1) !== 120 || id.charCodeAt(2) === 48)
+        continue;
+      const middle = end > 10 ? end - 8 : 2;
+      upper = 0;
+      for (let at = 2; at < middle; at++) {
+        const digit = hexValues[id.charCodeAt(at)];
+        digits |= digit;
+        upper = (upper << 4) | digit;
+      }
+      for (let at = middle; at < end; at++) {
+        const digit = hexValues[id.charCodeAt(at)];
+        digits |= digit;
+        lower = (lower << 4) | digit;
+      }
+      head = digits < 16 && end > 12 ? id.slice(0, end - 3) : "";
+      headLower = lower & ~0xfff;
+    }
+    if (digits > 15 || (lower | (upper & 0xff)) === 0) continue;
+    words[length++] = lower;
+    words[length++] = upper;
+  }
+  return words.subarray(0, length);
+}
+
+function isAscending(words: Uint32Array): boolean {
+  for (let i = 2; i < words.length; i += 2) {
+    if (words[i + 1] < words[i - 1] || (words[i + 1] === words[i - 1] && words[i] < words[i - 2])) return false;
+  }
+  return true;
+}
+
+const digitSigns = new TextEncoder().encode(lastDigits + innerDigits);
+const asciiDecoder = new TextDecoder();
+/** The longest run: 13 digits for a 64-bit distance, the sign, 7 digits for a 32-bit count. */
+const longestRun = 21;
+
+function writeRuns(words: Uint32Array): CompressedId64Set {
+  let signs = new Uint8Array(words.length + longestRun);
+  let length = 0;
+  let previousLower = 0;
+  let previousUpper = 0;
+  let lower = 0;
+  let upper = 0;
+  let count = 0;
+  for (let i = 0; i < words.length; i += 2) {
+    const lowerStep = (words[i] - previousLower) | 0;
+    const upperStep = (words[i + 1] - previousUpper - (words[i] < previousLower ? 1 : 0)) | 0;
+    if ((lowerStep | upperStep) === 0) continue;
+    previousLower = words[i];
+    previousUpper = words[i + 1];
+    if (lowerStep === lower && upperStep === upper) {
+      count++;
+      continue;
+    }
+    if (length + 2 * longestRun > signs.length) signs = enlarged(signs);
+    length = writeRun(signs, length, lower, upper, count);
+    lower = lowerStep;
+    upper = upperStep;
+    count = 1;
+  }
+  length = writeRun(signs, length, lower, upper, count);
+  return asciiDecoder.decode(signs.subarray(0, length));
+}
+
+function enlarged(signs: Uint8Array<ArrayBuffer>): Uint8Array<ArrayBuffer> {
+  const larger = new Uint8Array(signs.length * 2 + 2 * longestRun);
+  larger.set(signs);
+  return larger;
+}
+
+function writeRun(signs: Uint8Array, length: number, lower: number, upper: number, count: number): number {
+  if (count === 0) return length;
+  const end = writeNumber(signs, length, lower, upper);
+  if (count === 1) return end;
+  signs[end] = repeatSign;
+  return writeNumber(signs, end + 1, count, 0);
+}
+
+function writeNumber(signs: Uint8Array, length: number, lower: number, upper: number): number {
+  for (; upper !== 0; upper >>>= 5) {
+    signs[length++] = digitSigns[32 + (lower & 31)];
+    lower = (lower >>> 5) | (upper << 27);
+  }
+  for (; lower >>> 5 !== 0; lower >>>= 5) signs[length++] = digitSigns[32 + (lower & 31)];
+  signs[length++] = digitSigns[lower];
+  return length;
+}
+
+/** The value of each digit by its character code: 0 to 31 for a last one, 32 to 63 for an inner one, else 255. */
+const digitValues = new Uint8Array(0x10000).fill(255);
+for (let value = 0; value < digitSigns.length; value++) digitValues[digitSigns[value]] = value;
+
+/** The last three digits of an id: neighbours share all others. */
+const tails = Array.from({ length: 0x1000 }, (_, value) => value.toString(16).padStart(3, "0"));
+
+/** Reads the ids of a text from the front. */
+class IdReader {
+  private readonly text: CompressedId64Set;
+  private position = 0;
+  /** How many ids are still to come at the present distance. */
+  private count = 0;
+  private stepLower = 0;
+  private stepUpper = 0;
+  /** The distance, as far as it can keep an id's other digits as they are. */
+  private tailStep = 0;
+  /** The last id: its text without the last three digits, the value of those digits, and both words without them. */
+  private head = "";
+  private tail = 0;
+  private headLower = 0;
+  private upper = 0;
+  /** The head without its last three digits, where an id has more than six. */
+  private farHead = "";
+
+  constructor(text: CompressedId64Set) {
+    this.text = text === invalidId64 ? "" : text;
+  }
+
+  /** The next ids, at most so many; none at the end. */
+  read(limit: number): Id64String[] {
+    const ids: Id64String[] = [];
+    while (ids.length < limit) {
+      if (this.count === 0) {
+        if (this.position === this.text.length) break;
+        this.readRun();
+      }
+      this.count--;
+      const tail = this.tail + this.tailStep;
+      if (tail < 0x1000) this.tail = tail;
+      else this.moveHead();
+      ids.push(this.head === "" ? fromUint32Pair(this.tail, 0) : this.head + tails[this.tail]);
+    }
+    return ids;
+  }
+
+  private readRun(): void {
+    this.readNumber();
+    const lower = this.stepLower;
+    const upper = this.stepUpper;
+    this.count = 1;
+    if (this.text.charCodeAt(this.position) === repeatSign) {
+      this.position++;
+      this.readNumber();
+      this.count = this.stepLower;
+      if (this.stepUpper !== 0) throw this.damaged();
+    }
+    if ((lower | upper) === 0 || this.count === 0) throw this.damaged();
+    this.stepLower = lower;
+    this.stepUpper = upper;
+    this.tailStep = upper === 0 && lower < 0x1000 ? lower : 0x1000;
+  }
+
+  /** Reads the number at the position into the two words of the distance. */
+  private readNumber(): void {
+    let lower = 0;
+    let upper = 0;
+    for (let shift = 0; ; shift += 5) {
+      if (this.position === this.text.length || shift > 60) throw this.damaged();
+      const digit = digitValues[this.text.charCodeAt(this.position++)];
+      const bits = digit & 31;
+      if (digit > 63 || (shift === 60 && bits > 15)) throw this.damaged();
+      if (shift < 32) lower |= bits << shift;
+      if (shift > 27) upper |= shift < 32 ? bits >>> (32 - shift) : bits << (shift - 32);
+      if (digit < 32) break;
+    }
+    this.stepLower = lower >>> 0;
+    this.stepUpper = upper >>> 0;
+  }
+
+  private moveHead(): void {
+    const sum = this.headLower + this.tail + this.stepLower;
+    const lower = sum >>> 0;
+    const upper = this.upper + this.stepUpper + (sum > lower ? 1 : 0);
+    if (upper > 0xffffffff) throw this.damaged();
+
+    // The first digits change seldom, even where ids lie far apart.
+    if (upper !== this.upper || lower >>> 24 !== this.headLower >>> 24) {
+      const byte = lower >>> 24;
+      this.farHead = upper === 0 ? `0x${byte.toString(16)}` : `0x${upper.toString(16)}${tails[byte].slice(1)}`;
+    }
+    const middle = (lower >>> 12) & 0xfff;
+    this.head = upper === 0 && lower < 0x1000000 ? `0x${middle.toString(16)}` : this.farHead + tails[middle];
+    this.tail = lower & 0xfff;
+    this.headLower = lower - this.tail;
+    this.upper = upper;
+  }
+
+  private damaged(): Error {
+    return new Error(`Damaged set of ids: "${this.text.slice(0, 40)}" can't be read at character ${this.position}`);
+  }
+}
+
+/** Hands out ids one by one, reading some ahead. */
+class IdIterator implements Iterator<Id64String, undefined> {
+  private readonly reader: IdReader;
+  private ids: Id64String[] = [];
+  private index = 0;
+
+  constructor(text: CompressedId64Set) {
+    this.reader = new IdReader(text);
+  }
+
+  next(): IteratorResult<Id64String, undefined> {
+    if (this.index === this.ids.length) {
+      this.ids = this.reader.read(256);
+      this.index = 0;
+      if (this.ids.length === 0) return { value: undefined, done: true };
+    }
+    return { value: this.ids[this.index++], done: false };
+  }
+}
