@@ -1,15 +1,29 @@
+import type { EntityMetaDataProps } from "#common/element/EntityMetaDataProps.ts";
 import type { UpgradeOptions } from "#common/element/upgradeOptions.ts";
 import type { VarnixProps } from "#common/element/VarnixProps.ts";
 import { CorvaneError } from "#core/CorvaneError.ts";
+import { CorvaneStatus } from "#core/CorvaneStatus.ts";
 import type { GuidString } from "#core/Guid.ts";
+import type { Id64String } from "#core/Id64.ts";
 import { OpenMode } from "#core/OpenMode.ts";
 import { VarnixStatus } from "#core/VarnixStatus.ts";
+import type { Range3dProps } from "#geometry/foundation/XYZProps.ts";
+import { idToInteger } from "#native/ids.ts";
+import { AttachedFiles } from "#native/schema/AttachedFiles.ts";
+import { createClassViews } from "#native/schema/createClassViews.ts";
 import type { FileSchemas } from "#native/schema/FileSchemas.ts";
 import { importSchemas } from "#native/schema/importSchemas.ts";
 import { loadFileSchemas } from "#native/schema/loadFileSchemas.ts";
+import { fullNameOf, readClassMetadata } from "#native/schema/readClassMetadata.ts";
 import { readSchemaProps } from "#native/schema/readSchemaProps.ts";
 import { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import type { SchemaProps } from "#schema/json/SchemaProps.ts";
+import {
+  type ComputedProjectExtents,
+  computeProjectExtents,
+  type ProjectExtentsOptions,
+  queryModelExtents,
+} from "./extents.ts";
 import {
   type ChangesetIdWithIndex,
   readCurrentChangeset,
@@ -28,13 +42,19 @@ import { deleteLocalValue, queryLocalValue, saveLocalValue } from "./localValues
 import { readModelProps, writeModelProps } from "./modelProps.ts";
 import { checkProfile, upgradeFile } from "./profile.ts";
 
+interface OpenFile {
+  readonly connection: SqliteConnection;
+  readonly attached: AttachedFiles;
+  /** Loaded when first asked for. */
+  schemas: FileSchemas | undefined;
+}
+
 /**
  * One open model file. Each group of operations has a file of its own, whose functions take what they need;
  * this class joins them.
  */
 export class QvfDb {
-  private openConnection: SqliteConnection | undefined;
-  private loadedSchemas: FileSchemas | undefined;
+  private openFile: OpenFile | undefined;
 
   // Opening and closing
 
@@ -52,19 +72,18 @@ export class QvfDb {
       connection.close();
       throw error;
     }
-    this.openConnection = connection;
+    this.openFile = { connection, attached: new AttachedFiles(connection), schemas: undefined };
   }
 
   /** Closes the file; what was not saved is lost. */
   closeFile(): void {
-    const connection = this.openConnection;
-    this.openConnection = undefined;
-    this.loadedSchemas = undefined;
-    connection?.close();
+    const file = this.openFile;
+    this.openFile = undefined;
+    file?.connection.close();
   }
 
   get isOpen(): boolean {
-    return this.openConnection !== undefined;
+    return this.openFile !== undefined;
   }
 
   get isReadonly(): boolean {
@@ -76,20 +95,37 @@ export class QvfDb {
   }
 
   get connection(): SqliteConnection {
-    if (!this.openConnection) throw new CorvaneError(VarnixStatus.BadRequest, "The model file is not open");
-    return this.openConnection;
+    return this.file.connection;
+  }
+
+  private get file(): OpenFile {
+    if (!this.openFile) throw new CorvaneError(VarnixStatus.BadRequest, "The model file is not open");
+    return this.openFile;
+  }
+
+  attachDb(path: string, alias: string): void {
+    this.file.attached.attach(path, alias);
+  }
+
+  detachDb(alias: string): void {
+    this.file.attached.detach(alias);
   }
 
   // Schemas
 
   /** The schemas as they are now: ask for them each time. */
   get schemas(): FileSchemas {
-    this.loadedSchemas ??= loadFileSchemas(this.connection);
-    return this.loadedSchemas;
+    this.file.schemas ??= loadFileSchemas(this.connection);
+    return this.file.schemas;
+  }
+
+  /** The schemas of an attached file; nothing for an alias that is not in use. */
+  schemasOf(alias: string): FileSchemas | undefined {
+    return this.file.attached.schemasOf(alias);
   }
 
   clearEntoDbCache(): void {
-    this.loadedSchemas = undefined;
+    this.file.schemas = undefined;
     this.connection.clearStatements();
   }
 
@@ -104,6 +140,29 @@ export class QvfDb {
     return props;
   }
 
+  /** "Schema:Class"; nothing for an id that no class has. */
+  classIdToName(classId: Id64String): string | undefined {
+    const entoClass = this.schemas.classById(Number(idToInteger(classId)));
+    return entoClass && fullNameOf(entoClass);
+  }
+
+  /** By "Schema.Class" or "Schema:Class"; nothing when there is no such class. */
+  getClassMetadata(classFullName: string): EntityMetaDataProps | undefined {
+    const entoClass = this.schemas.findClassByFullName(classFullName);
+    return entoClass && readClassMetadata(this.connection, entoClass);
+  }
+
+  /** Makes views that show the instances to any SQLite tool. The caller saves them. */
+  createClassViewsInDb(): CorvaneStatus {
+    try {
+      createClassViews(this.connection, this.schemas);
+      return CorvaneStatus.SUCCESS;
+    } catch (error) {
+      this.connection.noteError(error);
+      return CorvaneStatus.ERROR;
+    }
+  }
+
   // The model as a whole
 
   getVarnixProps(): VarnixProps {
@@ -112,6 +171,14 @@ export class QvfDb {
 
   updateVarnixProps(props: Partial<VarnixProps>): void {
     writeModelProps(this.connection, props);
+  }
+
+  queryModelExtents(modelId: Id64String): { modelExtents: Range3dProps } {
+    return { modelExtents: queryModelExtents(this.connection, this.schemas, modelId) };
+  }
+
+  computeProjectExtents(options?: ProjectExtentsOptions): ComputedProjectExtents {
+    return computeProjectExtents(this.connection, this.schemas, options);
   }
 
   getVarnixId(): GuidString {

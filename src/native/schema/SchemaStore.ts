@@ -39,6 +39,11 @@ const propertyContainers = {
   [PropertyKind.Navigation]: CustomAttributeContainerType.NavigationProperty,
 };
 
+const constraintContainers = [
+  CustomAttributeContainerType.SourceRelationshipConstraint,
+  CustomAttributeContainerType.TargetRelationshipConstraint,
+] as const;
+
 /** Keeps schema documents as rows of the `ento_*` tables. What is there already keeps its id. */
 export class SchemaStore {
   /** The ids of all classes by full name in lower case. */
@@ -111,39 +116,21 @@ export class SchemaStore {
       schemaId,
       names,
     )) {
-      this.removeClass(Number(id));
+      removeClass(this.connection, Number(id));
       this.classIds.delete(`${schema.name}.${name}`.toLowerCase());
     }
     this.connection.write(`DELETE FROM ento_Item WHERE ${isGone}`, schemaId, names);
   }
 
-  /** Forgets a class with all that belongs to it. Its instances have to be gone. */
-  removeClass(id: number): void {
-    const { connection } = this;
-    for (const [propertyId] of connection.readRows("SELECT Id FROM ento_Property WHERE ClassId=?", id))
-      this.removeProperty(Number(propertyId));
-    for (const container of new Set([...classContainers, ...constraintContainers]))
-      connection.write("DELETE FROM ento_CustomAttribute WHERE ContainerType=? AND ContainerId=?", container, id);
-    connection.write("DELETE FROM ento_ClassBase WHERE ClassId=?", id);
-    connection.write("DELETE FROM ento_Map WHERE ClassId=?", id);
-    connection.write("DELETE FROM ento_Class WHERE Id=?", id);
-  }
-
   /** Removes a property and its place in the tables, for derived classes too: they may have it through a mixin. */
   private forgetProperty(classId: number, id: number, name: string): void {
-    this.removeProperty(id);
+    removeProperty(this.connection, id);
     this.connection.write(
       `DELETE FROM ento_Map WHERE (Path=?1 OR substr(Path,1,length(?1)+1)=?1||'.' COLLATE NOCASE)
         AND ClassId IN (SELECT ClassId FROM ento_cache_ClassHierarchy WHERE BaseClassId=?2)`,
       name,
       classId,
     );
-  }
-
-  private removeProperty(id: number): void {
-    for (const container of Object.values(propertyContainers))
-      this.connection.write("DELETE FROM ento_CustomAttribute WHERE ContainerType=? AND ContainerId=?", container, id);
-    this.connection.write("DELETE FROM ento_Property WHERE Id=?", id);
   }
 
   private storeClass(schemaId: number, item: CatalogClass): void {
@@ -228,11 +215,7 @@ export class SchemaStore {
   }
 
   private storeCustomAttributes(container: number, containerId: number, customAttributes?: CustomAttribute[]): void {
-    this.connection.write(
-      "DELETE FROM ento_CustomAttribute WHERE ContainerType=? AND ContainerId=?",
-      container,
-      containerId,
-    );
+    removeAttributes(this.connection, container, containerId);
     for (const [ordinal, instance] of (customAttributes ?? []).entries())
       this.connection.write(
         "INSERT OR REPLACE INTO ento_CustomAttribute VALUES(?,?,?,?,?)",
@@ -259,7 +242,22 @@ export class SchemaStore {
   }
 }
 
-const constraintContainers = [
-  CustomAttributeContainerType.SourceRelationshipConstraint,
-  CustomAttributeContainerType.TargetRelationshipConstraint,
-] as const;
+/** Forgets a class with all that belongs to it. Its instances have to be gone. */
+export function removeClass(connection: SqliteConnection, id: number): void {
+  for (const [propertyId] of connection.readRows("SELECT Id FROM ento_Property WHERE ClassId=?", id))
+    removeProperty(connection, Number(propertyId));
+  for (const container of new Set([...classContainers, ...constraintContainers]))
+    removeAttributes(connection, container, id);
+  connection.write("DELETE FROM ento_ClassBase WHERE ClassId=?", id);
+  connection.write("DELETE FROM ento_Map WHERE ClassId=?", id);
+  connection.write("DELETE FROM ento_Class WHERE Id=?", id);
+}
+
+function removeProperty(connection: SqliteConnection, id: number): void {
+  for (const container of Object.values(propertyContainers)) removeAttributes(connection, container, id);
+  connection.write("DELETE FROM ento_Property WHERE Id=?", id);
+}
+
+function removeAttributes(connection: SqliteConnection, container: number, id: number): void {
+  connection.write("DELETE FROM ento_CustomAttribute WHERE ContainerType=? AND ContainerId=?", container, id);
+}

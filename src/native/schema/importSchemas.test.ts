@@ -1,75 +1,18 @@
 import { describe, expect, test } from "vitest";
-import { coreTables } from "#native/qvf/coreTables.ts";
 import { modelSchemas, varnixChange } from "#native/schemas/builtInSchemas.ts";
-import { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
-import type { EntityClassProps, EnumerationProps, PropertyProps, SchemaProps } from "#schema/json/SchemaProps.ts";
 import { importSchemas } from "./importSchemas.ts";
 import { loadFileSchemas } from "./loadFileSchemas.ts";
 import { readSchemaProps } from "./readSchemaProps.ts";
-
-function createFile(): SqliteConnection {
-  const connection = new SqliteConnection(":memory:", { create: true });
-  connection.startWriting();
-  connection.execute(coreTables);
-  importSchemas(connection, modelSchemas);
-  return connection;
-}
-
-const text = (name: string): PropertyProps => ({ name, type: "PrimitiveProperty", typeName: "string" });
-const double = (name: string): PropertyProps => ({ name, type: "PrimitiveProperty", typeName: "double" });
-
-/** Walls and doors on a common base, to be changed by each case. */
-function buildings(version = "1.0.0") {
-  const items = {
-    Part: {
-      schemaItemType: "EntityClass",
-      modifier: "Abstract",
-      baseClass: "FundoCore.PhysicalElement",
-    } as EntityClassProps,
-    Wall: {
-      schemaItemType: "EntityClass",
-      baseClass: "Buildings.Part",
-      properties: [
-        double("Height"),
-        text("Order"),
-        { name: "Use", type: "PrimitiveProperty", typeName: "Buildings.Use" },
-      ],
-    } as EntityClassProps,
-    Door: {
-      schemaItemType: "EntityClass",
-      baseClass: "Buildings.Part",
-      properties: [text("Height"), text("Order")],
-    } as EntityClassProps,
-    Use: {
-      schemaItemType: "Enumeration",
-      type: "int",
-      isStrict: true,
-      enumerators: [
-        { name: "Home", value: 1 },
-        { name: "Work", value: 2 },
-      ],
-    } as EnumerationProps,
-  };
-  const references = [{ name: "FundoCore", version: "1.0.0" }];
-  return { name: "Buildings", alias: "b", version, references, items } satisfies SchemaProps;
-}
-
-/** A wall of a height, with nothing else of an element. */
-function insertWall(connection: SqliteConnection, id: number): void {
-  const wall = loadFileSchemas(connection).findClass("b", "Wall");
-  const values = "Id,EntoClassId,ModelId,CodeSpecId,CodeScopeId,LastMod";
-  connection.write(`INSERT INTO fundo_Element(${values}) VALUES(?,?,1,1,1,0)`, id, wall?.id ?? 0);
-  connection.write("INSERT INTO b_Part(Id,EntoClassId,Height) VALUES(?,?,2.5)", id, wall?.id ?? 0);
-}
+import { buildings, createSchemaFile, double, insertWall, text } from "./testing/buildings.ts";
 
 describe("importing schemas", () => {
   test("gives back the documents that it took", () => {
-    const connection = createFile();
+    const connection = createSchemaFile();
     for (const schema of modelSchemas) expect(readSchemaProps(connection, schema.name)).toEqual(schema);
   });
 
   test("finds a column for each property of each stored class", () => {
-    const connection = createFile();
+    const connection = createSchemaFile();
     importSchemas(connection, [varnixChange, buildings()]);
     const unmapped = loadFileSchemas(connection).schemas.flatMap(({ classes }) =>
       Array.from(classes.values()).flatMap(({ name, tables, properties }) =>
@@ -82,7 +25,7 @@ describe("importing schemas", () => {
   });
 
   test("keeps a branch of classes in one table, where only values of one kind share a column", () => {
-    const connection = createFile();
+    const connection = createSchemaFile();
     importSchemas(connection, [buildings()]);
     const schemas = loadFileSchemas(connection);
     const columns = (className: string) =>
@@ -98,7 +41,7 @@ describe("importing schemas", () => {
   });
 
   test("gives instances that are there a place for the new properties of their class", () => {
-    const connection = createFile();
+    const connection = createSchemaFile();
     importSchemas(connection, [buildings()]);
     insertWall(connection, 7);
     const next = buildings("1.0.1");
@@ -160,7 +103,7 @@ describe("importing schemas", () => {
     ],
     ["an enumerator less", "1.1.0", ({ items }) => items.Use.enumerators.pop(), "Buildings.Use can't lose the value 2"],
   ])("upgrade with %s", (_, version, change, refusal) => {
-    const connection = createFile();
+    const connection = createSchemaFile();
     importSchemas(connection, [buildings()]);
     insertWall(connection, 7);
     const before = loadFileSchemas(connection).token;
@@ -217,7 +160,7 @@ describe("importing schemas", () => {
     ["a property twice", ({ items }) => items.Wall.properties?.push(text("HEIGHT")), "is there twice"],
     ["an alias that is taken", (schema) => Object.assign(schema, { alias: "FUNDO" }), "ento_Schema.Alias"],
   ])("refuses %s and changes nothing", (_, change, message) => {
-    const connection = createFile();
+    const connection = createSchemaFile();
     const schema = buildings();
     change(schema);
     const count = () =>

@@ -13,22 +13,28 @@ import {
 } from "./FileSchemas.ts";
 import { classKinds } from "./SchemaStore.ts";
 import { isTablePath } from "./TableMapper.ts";
+import { quote } from "./tableChanges.ts";
 
-/** Reads the schemas of a file. Classes are read at once; what they hold is put together when somebody asks. */
-export function loadFileSchemas(connection: SqliteConnection): FileSchemas {
-  return new LoadedSchemas(connection);
+/**
+ * Reads the schemas of a file, or of one that is attached under an alias. Classes are read at once; what they hold is
+ * put together when somebody asks.
+ */
+export function loadFileSchemas(connection: SqliteConnection, alias = "main"): FileSchemas {
+  return new LoadedSchemas(connection, alias);
 }
 
 /** The token that `loadFileSchemas` would give, without loading anything. */
-export function readSchemaToken(connection: SqliteConnection): string {
+export function readSchemaToken(connection: SqliteConnection, alias = "main"): string {
+  const from = quote(alias);
   const hash = createHash("sha1");
   for (const row of connection.readRows(
-    "SELECT Id,Name,VersionMajor,VersionWrite,VersionMinor FROM ento_Schema ORDER BY Id",
+    `SELECT Id,Name,VersionMajor,VersionWrite,VersionMinor FROM ${from}.ento_Schema ORDER BY Id`,
   ))
     hash.update(row.join());
   // Ids go up with every import: so a schema that went and came back in another form is noticed too.
   const ids = connection.readRow(
-    "SELECT (SELECT max(Id) FROM ento_Class),(SELECT max(Id) FROM ento_Property),(SELECT max(Id) FROM ento_Item)",
+    `SELECT (SELECT max(Id) FROM ${from}.ento_Class),(SELECT max(Id) FROM ${from}.ento_Property),
+      (SELECT max(Id) FROM ${from}.ento_Item)`,
   );
   return hash.update(String(ids)).digest("hex").slice(0, 16);
 }
@@ -40,11 +46,12 @@ class LoadedSchemas implements FileSchemas {
   private readonly classes = new Map<number, LoadedClass>();
   private readonly tableOpeners = new Map<string, LoadedClass[]>();
 
-  constructor(connection: SqliteConnection) {
-    this.token = readSchemaToken(connection);
+  constructor(connection: SqliteConnection, alias: string) {
+    const from = quote(alias);
+    this.token = readSchemaToken(connection, alias);
     const schemasById = new Map<number, LoadedSchema>();
     for (const row of connection.readRows(
-      "SELECT Id,Name,Alias,VersionMajor,VersionWrite,VersionMinor FROM ento_Schema ORDER BY Id",
+      `SELECT Id,Name,Alias,VersionMajor,VersionWrite,VersionMinor FROM ${from}.ento_Schema ORDER BY Id`,
     )) {
       const schema = new LoadedSchema(row);
       schemasById.set(schema.id, schema);
@@ -57,7 +64,7 @@ class LoadedSchemas implements FileSchemas {
       if (!this.schemasByName.has(alias)) this.schemasByName.set(alias, schema);
     }
     for (const row of connection.readRows(
-      "SELECT Id,SchemaId,Name,Kind,Modifier,DisplayLabel FROM ento_Class ORDER BY Id",
+      `SELECT Id,SchemaId,Name,Kind,Modifier,DisplayLabel FROM ${from}.ento_Class ORDER BY Id`,
     )) {
       const schema = schemasById.get(Number(row[1]));
       if (!schema) continue;
@@ -66,7 +73,7 @@ class LoadedSchemas implements FileSchemas {
       this.classes.set(entoClass.id, entoClass);
     }
     for (const [id, baseId] of connection.readRows(
-      "SELECT ClassId,BaseClassId FROM ento_ClassBase ORDER BY ClassId,Ordinal",
+      `SELECT ClassId,BaseClassId FROM ${from}.ento_ClassBase ORDER BY ClassId,Ordinal`,
     )) {
       const entoClass = this.classes.get(Number(id));
       const base = this.classes.get(Number(baseId));
@@ -75,11 +82,11 @@ class LoadedSchemas implements FileSchemas {
       base.derived.push(entoClass);
     }
     for (const row of connection.readRows(
-      "SELECT ClassId,Id,Name,Kind,TypeName,ExtendedTypeName FROM ento_Property ORDER BY ClassId,Ordinal",
+      `SELECT ClassId,Id,Name,Kind,TypeName,ExtendedTypeName FROM ${from}.ento_Property ORDER BY ClassId,Ordinal`,
     ))
       this.classes.get(Number(row[0]))?.propertyRows.push(row);
     for (const row of connection.readRows(
-      "SELECT ClassId,Path,TableName,ColumnName,Storage FROM ento_Map ORDER BY ClassId,Path",
+      `SELECT ClassId,Path,TableName,ColumnName,Storage FROM ${from}.ento_Map ORDER BY ClassId,Path`,
     ))
       this.classes.get(Number(row[0]))?.addMapRow(row, this.tableOpeners);
   }

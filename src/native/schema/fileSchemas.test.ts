@@ -1,0 +1,86 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import { createModelFile } from "#native/qvf/createModelFile.ts";
+import { AttachedFiles } from "./AttachedFiles.ts";
+import { createClassViews } from "./createClassViews.ts";
+import { dropSchemas } from "./dropSchemas.ts";
+import { importSchemas } from "./importSchemas.ts";
+import { loadFileSchemas } from "./loadFileSchemas.ts";
+import { readClassMetadata } from "./readClassMetadata.ts";
+import { buildings, createSchemaFile, insertWall } from "./testing/buildings.ts";
+
+test("views show the instances of each class by the names of its properties", () => {
+  const connection = createSchemaFile();
+  importSchemas(connection, [buildings()]);
+  insertWall(connection, 7);
+  for (let round = 0; round < 2; round++) createClassViews(connection, loadFileSchemas(connection));
+  const read = (view: string) => connection.readRows(`SELECT EntoInstanceId,"Model.Id" FROM "${view}"`);
+  expect(read("FundoCore.Element")).toEqual([[7n, 1n]]);
+  expect(read("Buildings.Door")).toEqual([]);
+  expect(connection.readRows('SELECT Height,"Origin.X",GeometryStream FROM "Buildings.Wall"')).toEqual([
+    [2.5, 3, null],
+  ]);
+});
+
+test("schemas are dropped with their tables, unless something needs them", () => {
+  const connection = createSchemaFile();
+  const readSchema = () => connection.readRows("SELECT name,sql FROM sqlite_schema ORDER BY name");
+  const before = readSchema();
+  importSchemas(connection, [buildings()]);
+  insertWall(connection, 7);
+  expect(() => dropSchemas(connection, ["Buildings"])).toThrow("Wall has instances");
+  for (const table of ["b_Part", "fundo_GeometricElement3d", "fundo_Element"]) connection.write(`DELETE FROM ${table}`);
+  const extension = {
+    name: "More",
+    alias: "more",
+    version: "1.0.0",
+    references: [{ name: "Buildings", version: "1.0.0" }],
+  };
+  importSchemas(connection, [extension]);
+  expect(() => dropSchemas(connection, ["Buildings"])).toThrow("More refers to it");
+  expect(() => dropSchemas(connection, ["FundoCore"])).toThrow("every file needs it");
+  dropSchemas(connection, ["buildings", "More"]);
+  expect(readSchema()).toEqual(before);
+  expect(importSchemas(connection, [buildings()]).imported).toEqual(["Buildings"]);
+});
+
+test("the metadata of a class tells its types, its marks and where its relationships lead", () => {
+  const connection = createSchemaFile();
+  importSchemas(connection, [buildings()]);
+  const wall = loadFileSchemas(connection).findClassByFullName("Buildings.Wall");
+  if (!wall) throw new Error("There is no wall");
+  expect(readClassMetadata(connection, wall)).toMatchObject({
+    entoclass: "Buildings:Wall",
+    baseClasses: ["Buildings:Part"],
+    properties: {
+      Use: { primitiveType: 0x501 },
+      Model: {
+        isCustomHandled: true,
+        relationshipClass: "FundoCore:ModelContainsElements",
+        targetClass: "FundoCore:Model",
+      },
+    },
+  });
+});
+
+test("classes of an attached file are known as long as it is attached", () => {
+  const folder = mkdtempSync(join(tmpdir(), "attach-"));
+  const connection = createSchemaFile();
+  connection.save();
+  try {
+    const path = join(folder, "other.qvf");
+    createModelFile(path, { rootSubject: { name: "Other" } });
+    const attached = new AttachedFiles(connection);
+    expect(() => attached.attach(join(folder, "missing.qvf"), "other")).toThrow("no file");
+    attached.attach(path, "other");
+    expect(attached.schemasOf("OTHER")?.findClass("fundo", "Subject")?.tables).toContain("fundo_Subject");
+    expect(connection.readRow("SELECT CodeValue FROM other.fundo_Element")).toEqual(["Other"]);
+    attached.detach("other");
+    expect(attached.schemasOf("other")).toBeUndefined();
+  } finally {
+    connection.close();
+    rmSync(folder, { recursive: true });
+  }
+});

@@ -1,0 +1,83 @@
+import type { EntityMetaDataProps, PropertyMetaDataProps } from "#common/element/EntityMetaDataProps.ts";
+import { idFromInteger } from "#native/ids.ts";
+import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
+import { parsePrimitiveType, parseStrengthDirection, StrengthDirection } from "#schema/EntoObjects.ts";
+import type {
+  ClassProps,
+  EnumerationProps,
+  NavigationPropertyProps,
+  PrimitivePropertyProps,
+  RelationshipClassProps,
+} from "#schema/json/SchemaProps.ts";
+import { type ClassModel, PropertyKind, type PropertyModel } from "./FileSchemas.ts";
+
+/** What a file knows about a class, with all that it inherits. */
+export function readClassMetadata(connection: SqliteConnection, entoClass: ClassModel): EntityMetaDataProps {
+  const { description, modifier, label, customAttributes } = readClass(connection, entoClass.id);
+  const properties: Record<string, PropertyMetaDataProps> = {};
+  for (const property of entoClass.properties.values()) properties[property.name] = readProperty(connection, property);
+  return {
+    classId: idFromInteger(entoClass.id),
+    entoclass: fullNameOf(entoClass),
+    ...(description !== undefined && { description }),
+    ...(modifier !== undefined && { modifier }),
+    ...(label !== undefined && { displayLabel: label }),
+    baseClasses: entoClass.bases.map(fullNameOf),
+    ...(customAttributes && { customAttributes }),
+    properties,
+  };
+}
+
+/** "Schema:Class", as instances name their class. */
+export function fullNameOf({ schema, name }: ClassModel): string {
+  return `${schema.name}:${name}`;
+}
+
+function readClass(connection: SqliteConnection, id: number): ClassProps {
+  return JSON.parse(String(connection.readRow("SELECT Json FROM ento_Class WHERE Id=?", id)?.[0]));
+}
+
+function readProperty(connection: SqliteConnection, property: PropertyModel): PropertyMetaDataProps {
+  const json = connection.readRow("SELECT Json FROM ento_Property WHERE Id=?", property.id)?.[0];
+  const props = JSON.parse(String(json)) as PrimitivePropertyProps & NavigationPropertyProps;
+  const { description, label, isReadOnly, kindOfQuantity, customAttributes, extendedTypeName } = props;
+  const isCustomHandled = customAttributes?.some(({ className }) => className === "FundoCore.CustomHandledProperty");
+  return {
+    ...typeOf(connection, property, props),
+    ...(extendedTypeName !== undefined && { extendedType: extendedTypeName }),
+    ...(description !== undefined && { description }),
+    ...(label !== undefined && { displayLabel: label }),
+    ...(isReadOnly !== undefined && { readOnly: isReadOnly }),
+    ...(kindOfQuantity !== undefined && { kindOfQuantity }),
+    ...(isCustomHandled && { isCustomHandled }),
+    ...(customAttributes && { customAttributes }),
+  };
+}
+
+function typeOf(
+  connection: SqliteConnection,
+  { kind, typeName, relationship }: PropertyModel,
+  props: NavigationPropertyProps,
+): PropertyMetaDataProps {
+  const isArray = (kind === PropertyKind.PrimitiveArray || kind === PropertyKind.StructArray) && { isArray: true };
+  if (kind === PropertyKind.Struct || kind === PropertyKind.StructArray) return { structName: typeName, ...isArray };
+  if (kind !== PropertyKind.Navigation || !relationship) {
+    const primitiveType = parsePrimitiveType(typeName) ?? parsePrimitiveType(readEnumerationType(connection, typeName));
+    return { ...(primitiveType !== undefined && { primitiveType }), ...isArray };
+  }
+  const { source, target } = readClass(connection, relationship.id) as RelationshipClassProps;
+  const isForward = parseStrengthDirection(props.direction) === StrengthDirection.Forward;
+  const targetClass = (isForward ? target : source).constraintClasses?.[0]?.replace(".", ":");
+  return {
+    relationshipClass: fullNameOf(relationship),
+    direction: props.direction,
+    ...(targetClass !== undefined && { targetClass }),
+  };
+}
+
+function readEnumerationType(connection: SqliteConnection, fullName: string): string {
+  const [schemaName, name] = fullName.split(/[.:]/);
+  const sql = "SELECT i.Json FROM ento_Item i JOIN ento_Schema s ON s.Id=i.SchemaId WHERE s.Name=? AND i.Name=?";
+  const json = connection.readRow(sql, schemaName, name ?? "")?.[0];
+  return json ? (JSON.parse(String(json)) as EnumerationProps).type : "";
+}

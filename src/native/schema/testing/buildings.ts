@@ -1,0 +1,67 @@
+import { coreTables } from "#native/qvf/coreTables.ts";
+import { importSchemas } from "#native/schema/importSchemas.ts";
+import { loadFileSchemas } from "#native/schema/loadFileSchemas.ts";
+import { modelSchemas } from "#native/schemas/builtInSchemas.ts";
+import { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
+import type { EntityClassProps, EnumerationProps, PropertyProps, SchemaProps } from "#schema/json/SchemaProps.ts";
+
+/** The tables and schemas of a new model file, in memory. */
+export function createSchemaFile(): SqliteConnection {
+  const connection = new SqliteConnection(":memory:", { create: true });
+  connection.startWriting();
+  connection.execute(coreTables);
+  importSchemas(connection, modelSchemas);
+  return connection;
+}
+
+export const text = (name: string): PropertyProps => ({ name, type: "PrimitiveProperty", typeName: "string" });
+export const double = (name: string): PropertyProps => ({ name, type: "PrimitiveProperty", typeName: "double" });
+
+/** Walls and doors on a common base, to be changed by each case. */
+export function buildings(version = "1.0.0") {
+  const items = {
+    Part: {
+      schemaItemType: "EntityClass",
+      modifier: "Abstract",
+      baseClass: "FundoCore.PhysicalElement",
+    } as EntityClassProps,
+    Wall: {
+      schemaItemType: "EntityClass",
+      baseClass: "Buildings.Part",
+      properties: [
+        double("Height"),
+        text("Order"),
+        { name: "Use", type: "PrimitiveProperty", typeName: "Buildings.Use" },
+      ],
+    } as EntityClassProps,
+    Door: {
+      schemaItemType: "EntityClass",
+      baseClass: "Buildings.Part",
+      properties: [text("Height"), text("Order")],
+    } as EntityClassProps,
+    Use: {
+      schemaItemType: "Enumeration",
+      type: "int",
+      isStrict: true,
+      enumerators: [
+        { name: "Home", value: 1 },
+        { name: "Work", value: 2 },
+      ],
+    } as EnumerationProps,
+  };
+  const references = [{ name: "FundoCore", version: "1.0.0" }];
+  return { name: "Buildings", alias: "b", version, references, items } satisfies SchemaProps;
+}
+
+/** A wall that is 2.5 high and stands at x = 3. */
+export function insertWall(connection: SqliteConnection, id: number): void {
+  const wall = loadFileSchemas(connection).findClass("b", "Wall");
+  const values = "Id,EntoClassId,ModelId,CodeSpecId,CodeScopeId,LastMod";
+  connection.write(`INSERT INTO fundo_Element(${values}) VALUES(?,?,1,1,1,0)`, id, wall?.id ?? 0);
+  connection.write(
+    "INSERT INTO fundo_GeometricElement3d(Id,EntoClassId,ModelId,CategoryId,Origin_X) VALUES(?,?,1,1,3)",
+    id,
+    wall?.id ?? 0,
+  );
+  connection.write("INSERT INTO b_Part(Id,EntoClassId,Height) VALUES(?,?,2.5)", id, wall?.id ?? 0);
+}
