@@ -9,11 +9,10 @@ import { OpenMode } from "#core/OpenMode.ts";
 import { VarnixStatus } from "#core/VarnixStatus.ts";
 import type { Range3dProps } from "#geometry/foundation/XYZProps.ts";
 import { idToInteger } from "#native/ids.ts";
-import { AttachedFiles } from "#native/schema/AttachedFiles.ts";
 import { createClassViews } from "#native/schema/createClassViews.ts";
+import { EntoFile } from "#native/schema/EntoFile.ts";
 import type { FileSchemas } from "#native/schema/FileSchemas.ts";
-import { importSchemas } from "#native/schema/importSchemas.ts";
-import { loadFileSchemas } from "#native/schema/loadFileSchemas.ts";
+import type { SchemaImport } from "#native/schema/importSchemas.ts";
 import { fullNameOf, readClassMetadata } from "#native/schema/readClassMetadata.ts";
 import { readSchemaProps } from "#native/schema/readSchemaProps.ts";
 import { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
@@ -42,19 +41,12 @@ import { deleteLocalValue, queryLocalValue, saveLocalValue } from "./localValues
 import { readModelProps, writeModelProps } from "./modelProps.ts";
 import { checkProfile, upgradeFile } from "./profile.ts";
 
-interface OpenFile {
-  readonly connection: SqliteConnection;
-  readonly attached: AttachedFiles;
-  /** Loaded when first asked for. */
-  schemas: FileSchemas | undefined;
-}
-
 /**
  * One open model file. Each group of operations has a file of its own, whose functions take what they need;
  * this class joins them.
  */
 export class QvfDb {
-  private openFile: OpenFile | undefined;
+  private openFile: EntoFile | undefined;
 
   // Opening and closing
 
@@ -72,7 +64,7 @@ export class QvfDb {
       connection.close();
       throw error;
     }
-    this.openFile = { connection, attached: new AttachedFiles(connection), schemas: undefined };
+    this.openFile = new EntoFile(connection);
   }
 
   /** Closes the file; what was not saved is lost. */
@@ -98,7 +90,7 @@ export class QvfDb {
     return this.file.connection;
   }
 
-  private get file(): OpenFile {
+  private get file(): EntoFile {
     if (!this.openFile) throw new CorvaneError(VarnixStatus.BadRequest, "The model file is not open");
     return this.openFile;
   }
@@ -115,7 +107,6 @@ export class QvfDb {
 
   /** The schemas as they are now: ask for them each time. */
   get schemas(): FileSchemas {
-    this.file.schemas ??= loadFileSchemas(this.connection);
     return this.file.schemas;
   }
 
@@ -125,13 +116,11 @@ export class QvfDb {
   }
 
   clearEntoDbCache(): void {
-    this.file.schemas = undefined;
-    this.connection.clearStatements();
+    this.file.clearCache();
   }
 
-  importSchemas(schemas: readonly SchemaProps[]): void {
-    importSchemas(this.connection, schemas);
-    this.clearEntoDbCache();
+  importSchemas(schemas: readonly SchemaProps[]): SchemaImport {
+    return this.file.importSchemas(schemas);
   }
 
   getSchemaProps(schemaName: string): SchemaProps {

@@ -2,10 +2,14 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, test } from "vitest";
+import { DbResult } from "#core/DbResult.ts";
+import { OpenMode } from "#core/OpenMode.ts";
 import { createModelFile } from "#native/qvf/createModelFile.ts";
+import { varnixChange } from "#native/schemas/builtInSchemas.ts";
 import { AttachedFiles } from "./AttachedFiles.ts";
 import { createClassViews } from "./createClassViews.ts";
 import { dropSchemas } from "./dropSchemas.ts";
+import { EntoDb } from "./EntoDb.ts";
 import { importSchemas } from "./importSchemas.ts";
 import { loadFileSchemas } from "./loadFileSchemas.ts";
 import { readClassMetadata } from "./readClassMetadata.ts";
@@ -81,6 +85,32 @@ test("classes of an attached file are known as long as it is attached", () => {
     expect(attached.schemasOf("other")).toBeUndefined();
   } finally {
     connection.close();
+    rmSync(folder, { recursive: true });
+  }
+});
+
+test("a file that is no model takes schemas in and tells what is wrong by a code", () => {
+  const folder = mkdtempSync(join(tmpdir(), "ento-"));
+  const path = join(folder, "changes.ento");
+  const db = new EntoDb();
+  try {
+    expect(db.openDb(path, OpenMode.Readonly)).toBe(DbResult.QO_SQLITE_CANTOPEN);
+    expect(db.createDb(path)).toBe(DbResult.QO_SQLITE_OK);
+    expect(db.importSchemas([varnixChange])).toBe(DbResult.QO_SQLITE_OK);
+    expect(db.importSchemas([buildings()])).toBe(DbResult.QO_SQLITE_ERROR);
+    expect(db.connection.getLastError()).toContain("needs FundoCore");
+    db.closeDb();
+    expect(db.createDb(path)).toBe(DbResult.QO_SQLITE_CANTOPEN);
+    expect(db.openDb(path, OpenMode.ReadWrite, true)).toBe(DbResult.QO_SQLITE_OK);
+    expect(db.schemas.findClass("varnixchange", "changeset")?.properties.get("summary")?.columns).toMatchObject([
+      { name: "SummaryId" },
+    ]);
+    db.dropSchemas(["VarnixChange"]);
+    expect(db.schemas.findClass("varnixchange", "changeset")).toBeUndefined();
+    db.abandonChanges();
+    expect(db.schemas.findClass("varnixchange", "changeset")).toBeDefined();
+  } finally {
+    db.closeDb();
     rmSync(folder, { recursive: true });
   }
 });

@@ -6,8 +6,11 @@ import fundoCore from "./FundoCore.json" with { type: "json" };
 import generic from "./Generic.json" with { type: "json" };
 import changeSchema from "./VarnixChange.json" with { type: "json" };
 
-/** The schemas that every model file has, each after those that it refers to. */
-export const modelSchemas: readonly SchemaProps[] = [coreCustomAttributes, entoDbMeta, fundoCore, functional, generic];
+/** The schemas that every file has, each after those that it refers to. */
+export const metaSchemas: readonly SchemaProps[] = [coreCustomAttributes, entoDbMeta];
+
+/** The schemas that every model file has. */
+export const modelSchemas: readonly SchemaProps[] = [...metaSchemas, fundoCore, functional, generic];
 
 /** Tells in a change cache which changeset each summary belongs to. */
 export const varnixChange: SchemaProps = changeSchema;
