@@ -1,4 +1,4 @@
-import type { LumaroApiKeys } from "#root/settings/LumaroApiKeys.ts";
+import type { LumaroApiKeys } from "#common/host/LumaroApiKeys.ts";
 
 /** What the root tells the other processes of a profile. */
 export interface ProfileEvents {

@@ -1,8 +1,8 @@
 import { execFile } from "node:child_process";
 import { promisify } from "node:util";
+import { LogCategory } from "#common/host/LogCategory.ts";
 import { Logger } from "#core/Logger.ts";
 import { FileHandlerIO, fileExists } from "#root/files/FileHandlerIO.ts";
-import { LogCategory } from "#root/LogCategory.ts";
 
 const run = promisify(execFile);
 

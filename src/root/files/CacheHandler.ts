@@ -1,9 +1,9 @@
 import { mkdir, readdir, rm, stat } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { lock } from "proper-lockfile";
+import { LogCategory } from "#common/host/LogCategory.ts";
 import { CorvaneError } from "#core/CorvaneError.ts";
 import { Logger } from "#core/Logger.ts";
-import { LogCategory } from "#root/LogCategory.ts";
 import { FileHandlerError } from "./FileHandlerError.ts";
 import { isTemporaryNameOf } from "./FileHandlerIO.ts";
 import { JSONFileHandler } from "./JSONFileHandler.ts";

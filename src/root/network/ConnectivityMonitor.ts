@@ -1,6 +1,6 @@
+import { LogCategory } from "#common/host/LogCategory.ts";
 import { Logger } from "#core/Logger.ts";
 import { QoEvent } from "#core/QoEvent.ts";
-import { LogCategory } from "#root/LogCategory.ts";
 import type { ProfileReceivers } from "#root/ProfileReceivers.ts";
 import { postTelemetry, trackInternalAnalyticsEvent } from "#root/telemetry/TelemetrySink.ts";
 

@@ -2,7 +2,7 @@ import { mkdtempDisposable, readdir, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, expect, test, vi } from "vitest";
-import { THEME_PREFERENCE_NAME } from "./preferenceNames.ts";
+import { THEME_PREFERENCE_NAME } from "#common/host/preferenceNames.ts";
 import { UserPreferences } from "./UserPreferences.ts";
 
 const defaults = {

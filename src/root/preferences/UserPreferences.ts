@@ -1,12 +1,12 @@
 import { readdirSync } from "node:fs";
 import { findPackageJSON } from "node:module";
 import { basename, dirname, join } from "node:path";
+import { LogCategory } from "#common/host/LogCategory.ts";
 import { CorvaneError } from "#core/CorvaneError.ts";
 import { Logger } from "#core/Logger.ts";
 import { FileHandlerError } from "#root/files/FileHandlerError.ts";
 import { JSONFileHandler } from "#root/files/JSONFileHandler.ts";
 import { initializeLumaroDataDirs } from "#root/files/knownPaths.ts";
-import { LogCategory } from "#root/LogCategory.ts";
 import {
   isPreferenceSchema,
   isRecord,

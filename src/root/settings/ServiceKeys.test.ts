@@ -2,9 +2,9 @@ import { mkdtempDisposable, readdir, readFile, writeFile } from "node:fs/promise
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, expect, test, vi } from "vitest";
+import type { LumaroApiKeys } from "#common/host/LumaroApiKeys.ts";
 import { Logger } from "#core/Logger.ts";
 import { SafeStorage } from "#shell/SafeStorage.ts";
-import type { LumaroApiKeys } from "./LumaroApiKeys.ts";
 import { ServiceKeys } from "./ServiceKeys.ts";
 
 const secret = "a secret key";

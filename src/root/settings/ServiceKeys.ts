@@ -1,13 +1,13 @@
 import { join } from "node:path";
+import { LogCategory } from "#common/host/LogCategory.ts";
+import { type LumaroApiKeys, lumaroApiKeyNames } from "#common/host/LumaroApiKeys.ts";
+import { obfuscateStringForLogging } from "#common/host/obfuscateStringForLogging.ts";
 import { CorvaneError } from "#core/CorvaneError.ts";
 import { Logger } from "#core/Logger.ts";
 import { QoEvent } from "#core/QoEvent.ts";
 import { FileHandlerIO } from "#root/files/FileHandlerIO.ts";
 import { initializeLumaroDataDirs } from "#root/files/knownPaths.ts";
-import { LogCategory } from "#root/LogCategory.ts";
 import type { ProfileReceivers } from "#root/ProfileReceivers.ts";
-import { type LumaroApiKeys, lumaroApiKeyNames } from "./LumaroApiKeys.ts";
-import { obfuscateStringForLogging } from "./obfuscateStringForLogging.ts";
 import type { ProductSettingsClient } from "./ProductSettingsClient.ts";
 
 const tag = "LumaroApiKeys";

@@ -1,7 +1,7 @@
+import { LogCategory } from "#common/host/LogCategory.ts";
 import { CorvaneError } from "#core/CorvaneError.ts";
 import { Logger } from "#core/Logger.ts";
 import { isLumaroInE2E } from "#root/files/getLumaroVersion.ts";
-import { LogCategory } from "#root/LogCategory.ts";
 
 /** A client of the feature-flag service, made for one service key and one user. */
 export interface FeatureFlagClient {

@@ -1,11 +1,11 @@
 import { arch, platform } from "node:process";
+import { LogCategory } from "#common/host/LogCategory.ts";
 import { CorvaneError } from "#core/CorvaneError.ts";
 import { Logger } from "#core/Logger.ts";
 import { mapWithConcurrency } from "#root/async/mapWithConcurrency.ts";
 import { FileHandlerIO } from "#root/files/FileHandlerIO.ts";
 import { getLumaroVersion } from "#root/files/getLumaroVersion.ts";
 import { knownPaths } from "#root/files/knownPaths.ts";
-import { LogCategory } from "#root/LogCategory.ts";
 import { sanitizeProxyCredentialsForLogging } from "#root/network/ProxyUtils.ts";
 import type { Translate } from "#root/Translate.ts";
 import type { Session } from "#shell/Session.ts";

@@ -1,0 +1,14 @@
+import type { LoggerLevelsConfig } from "#core/Logger.ts";
+import type { ApplicationConfig } from "./ApplicationConfig.ts";
+
+/** With what the root starts the backend of a profile: the value of its argument "--initState", as JSON. */
+export interface BackendInitOptions {
+  /** Absent when no app was started with the host. */
+  readonly applicationConfig?: ApplicationConfig;
+  /** Folders of apps that are loaded from disk instead of their installed versions. */
+  readonly localAppOverrides?: readonly string[];
+  readonly versions: { readonly lumaro: string };
+  readonly loggerLevels?: LoggerLevelsConfig;
+  /** The project to open. */
+  readonly daxelId?: string;
+}

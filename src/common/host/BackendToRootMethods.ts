@@ -1,0 +1,15 @@
+import type { RestartRequest } from "./FrontendToRootMethods.ts";
+import type { LogRecordProps } from "./LogRecordProps.ts";
+import type { MessageBoxOptions } from "./MessageBoxOptions.ts";
+
+/** What the backend process of a profile may ask of the root. */
+export interface BackendToRootMethods {
+  /** Starts backend and page anew. Without a request the user is asked. */
+  restartProfile(request?: Pick<RestartRequest, "showShellDialog">): Promise<void>;
+  /** Over the window, if there is one. Answers the index of the button. */
+  showMessageBox(options: MessageBoxOptions): Promise<{ readonly response: number }>;
+  showErrorBox(errorTitle: string, errorMessage: string): Promise<void>;
+  logMessage(record: LogRecordProps): Promise<void>;
+  /** An error that nothing in the backend has caught, as `describeError` tells it. */
+  reportUnhandledError(error: unknown): Promise<void>;
+}

@@ -1,0 +1,88 @@
+import type { AppUpdateDetails, PlannedAppUpdate } from "./AppUpdates.ts";
+import type { DaxelCacheEntry, VarnixCacheEntry } from "./DaxelCacheEntry.ts";
+import type { ThemePreference } from "./FrontendInitOptions.ts";
+import type { HostStatus } from "./HostStatus.ts";
+import type { LogRecordProps } from "./LogRecordProps.ts";
+
+export interface RestartRequest {
+  /** Whether the user is asked first. */
+  readonly showShellDialog?: boolean;
+  /** Why the page asks. */
+  readonly requestType?: string;
+}
+
+export interface SignedInUser {
+  readonly id: string;
+  readonly displayName?: string;
+  readonly email?: string;
+  readonly givenName?: string;
+  readonly surname?: string;
+  readonly organizationName?: string;
+}
+
+/** What the page may ask of the root. A failure reaches the page as an error. */
+export interface FrontendToRootMethods {
+  /** Starts backend and page anew. Without a request the user is asked. */
+  restartProfile(request?: RestartRequest): Promise<void>;
+  /** Starts the host itself anew. */
+  relaunch(): Promise<void>;
+  toggleWindowMaximized(): Promise<void>;
+  /** Does nothing unless developer support is on. */
+  openDevTools(): Promise<void>;
+  /** Over the window. Texts that are localization keys are translated. */
+  showErrorBox(errorTitle: string, errorMessage: string): Promise<void>;
+  /** The window follows the theme. */
+  onThemeChanged(theme: ThemePreference): Promise<void>;
+  /** Writes what the page has stored to the disk. */
+  flushStorageData(): Promise<void>;
+  getHostStatus(): Promise<HostStatus>;
+
+  logMessage(record: LogRecordProps): Promise<void>;
+  /** Asks where to save the logs as an archive, and writes it. */
+  collectLogs(): Promise<{ readonly canceled: boolean; readonly filePath?: string }>;
+  /** Forgets the pictures that were chosen for the next archive. */
+  clearScreenshotsForLogs(): Promise<void>;
+  /** Opens the log with the program that the system uses for it. Tells whether it could. */
+  openLogFileInDevMode(): Promise<boolean>;
+  /** A moment of the start, in seconds. */
+  recordMetric(name: string, seconds: number, properties?: Readonly<Record<string, unknown>>): Promise<void>;
+  /** Whether the page shows the errors that come on `unhandledBackendErrorChannel`. */
+  notifyBackendErrorHandlerReady(ready: boolean): Promise<void>;
+
+  /** The texts of a namespace in a language; an empty object when there are none. */
+  getLocalizationNamespace(language: string, namespace: string): Promise<object>;
+  /** Loads the texts of these apps, the startup app first. */
+  registerAppLocalization(appIds: readonly string[]): Promise<void>;
+  /** Nothing when nobody is signed in. */
+  getUser(): Promise<SignedInUser | undefined>;
+  /** Tests the internet access, and answers whether there is any. */
+  checkConnection(): Promise<boolean>;
+  /** The address of a cloud service. */
+  getRovaUrl(key: string, region?: string): Promise<string>;
+  /** The recent projects, the latest first. */
+  getCachedDaxels(): Promise<DaxelCacheEntry[]>;
+  /** The recent models of a project, the latest first. */
+  getCachedVarnixs(daxelId: string): Promise<VarnixCacheEntry[]>;
+
+  getAppTitle(appId: string): Promise<string>;
+  /** As a data URL. */
+  getAppIcon(appId: string, theme?: "light" | "dark"): Promise<string | undefined>;
+  /** The startup app and its plugins are active. */
+  notifyAppActivated(): Promise<void>;
+  getAppUpdateInfo(appId: string): Promise<AppUpdateDetails | undefined>;
+  getPlannedAppUpdates(type?: string, waitForDownloads?: boolean): Promise<PlannedAppUpdate[]>;
+  /** Records that the user has dealt with the announcement of an app. */
+  onUserInteractionWithAnnouncement(appId: string): Promise<void>;
+  hasUserInteractedWithAnnouncement(appId: string): Promise<boolean>;
+
+  checkForUpdates(options?: Readonly<Record<string, unknown>>): Promise<void>;
+  /** `source` says what the host closes for, such as "lumaro_update_restart". */
+  startAppClose(source: string): Promise<void>;
+  cancelAppClose(): Promise<void>;
+  /** Ends the host, puts the downloaded update in place and starts it again. */
+  updateAndRestart(): Promise<void>;
+  /** Goes back to an earlier version of the host. */
+  rollback(version: string): Promise<void>;
+  /** This change isn't announced again. */
+  markWhatIsNewAnnounced(change: string): Promise<void>;
+}

@@ -1,0 +1,23 @@
+import type { LumaroApiKeys } from "./LumaroApiKeys.ts";
+
+/** What the root tells the backend process of a profile. */
+export interface RootToBackendEvents {
+  /** The backend ends itself, after it has put updates of apps in place when asked to. */
+  onQuitRequest(applyAppUpdates: boolean): void;
+  /** A sign-in that the user hasn't completed ends. */
+  onSignInWindowClosed(): void;
+  /** Only when there is no window. */
+  onConnectionStatusChange(isOnline: boolean): void;
+  onLumaroApiKeysChanged(keys: LumaroApiKeys): void;
+}
+
+/** An app that was loaded together with the startup app. */
+export interface SessionPlugin {
+  readonly id: string;
+  readonly offlineModeSupported?: boolean;
+}
+
+/** What the root asks the backend process. */
+export interface RootToBackendMethods {
+  getSessionPlugins(): Promise<readonly SessionPlugin[] | undefined>;
+}

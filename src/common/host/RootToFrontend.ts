@@ -1,0 +1,21 @@
+import type { DowngradeState, HostUpdateState } from "./AppUpdates.ts";
+import type { LogRecordProps } from "./LogRecordProps.ts";
+import type { LumaroApiKeys } from "./LumaroApiKeys.ts";
+
+/** What the root tells the page. */
+export interface RootEvents {
+  /** The page shuts its apps down. */
+  onShutdown(): void;
+  onConnectionStatusChange(isOnline: boolean): void;
+  onLumaroApiKeysChanged(keys: LumaroApiKeys): void;
+  /** A record for the developer console. */
+  onLogToDevConsole(record: LogRecordProps): void;
+  onAppDowngrade(state: DowngradeState): void;
+  onUpdate(state: HostUpdateState): void;
+}
+
+/** What the root asks the page. */
+export interface RootToFrontendMethods {
+  /** Whether the window may close; the page may ask the user first. */
+  cleanupForClose(): Promise<boolean>;
+}
