@@ -112,7 +112,11 @@ export class QvfDb {
 
   /** The schemas of an attached file; nothing for an alias that is not in use. */
   schemasOf(alias: string): FileSchemas | undefined {
-    return this.file.attached.schemasOf(alias);
+    return this.file.schemasOf(alias);
+  }
+
+  readSchemaView(schemaNames?: readonly string[]): { data: Uint8Array; schemaToken: string } {
+    return this.file.readSchemaView(schemaNames);
   }
 
   clearEntoDbCache(): void {

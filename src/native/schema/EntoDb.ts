@@ -89,7 +89,11 @@ export class EntoDb {
 
   /** The schemas of an attached file; nothing for an alias that is not in use. */
   schemasOf(alias: string): FileSchemas | undefined {
-    return this.file.attached.schemasOf(alias);
+    return this.file.schemasOf(alias);
+  }
+
+  readSchemaView(schemaNames?: readonly string[]): { data: Uint8Array; schemaToken: string } {
+    return this.file.readSchemaView(schemaNames);
   }
 
   /** Imports schemas and saves them. The connection tells what was wrong. */

@@ -5,6 +5,7 @@ import { dropSchemas } from "./dropSchemas.ts";
 import type { FileSchemas } from "./FileSchemas.ts";
 import { importSchemas, type SchemaImport } from "./importSchemas.ts";
 import { loadFileSchemas } from "./loadFileSchemas.ts";
+import { readSchemaView } from "./readSchemaView.ts";
 
 /** An open file with its schemas and those of the files attached to it: what model files and others have in common. */
 export class EntoFile {
@@ -21,6 +22,16 @@ export class EntoFile {
   get schemas(): FileSchemas {
     this.loadedSchemas ??= loadFileSchemas(this.connection);
     return this.loadedSchemas;
+  }
+
+  /** The schemas of an attached file; nothing for an alias that is not in use. */
+  schemasOf(alias: string): FileSchemas | undefined {
+    return this.attached.schemasOf(alias);
+  }
+
+  /** The schemas that are named, or all, as bytes for other processes; see `SchemaViewFragment`. */
+  readSchemaView(schemaNames?: readonly string[]): { data: Uint8Array; schemaToken: string } {
+    return readSchemaView(this.connection, this.schemas, schemaNames);
   }
 
   /** Forgets what is known of the schemas: due when something else than this file's own operations changed them. */

@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, test } from "vitest";
+import type { SchemaViewFragment } from "#common/element/SchemaViewFragment.ts";
 import { DbResult } from "#core/DbResult.ts";
 import { OpenMode } from "#core/OpenMode.ts";
 import { createModelFile } from "#native/qvf/createModelFile.ts";
@@ -10,6 +11,7 @@ import { AttachedFiles } from "./AttachedFiles.ts";
 import { createClassViews } from "./createClassViews.ts";
 import { dropSchemas } from "./dropSchemas.ts";
 import { EntoDb } from "./EntoDb.ts";
+import { EntoFile } from "./EntoFile.ts";
 import { importSchemas } from "./importSchemas.ts";
 import { loadFileSchemas } from "./loadFileSchemas.ts";
 import { readClassMetadata } from "./readClassMetadata.ts";
@@ -67,6 +69,32 @@ test("the metadata of a class tells its types, its marks and where its relations
       },
     },
   });
+});
+
+test("the view of some schemas holds them whole, and refers to others by what queries know them by", () => {
+  const file = new EntoFile(createSchemaFile());
+  const schema = buildings();
+  schema.items.Wall.customAttributes = [{ className: "CoreCustomAttributes.HiddenClass" }];
+  schema.references.push({ name: "CoreCustomAttributes", version: "1.0.0" });
+  const token = file.schemas.token;
+  file.importSchemas([schema]);
+  const { data, schemaToken } = file.readSchemaView(["buildings"]);
+  expect(schemaToken).not.toBe(token);
+  const { schemas, enumerations, classes }: SchemaViewFragment = JSON.parse(new TextDecoder().decode(data));
+  expect(schemas).toMatchObject([{ name: "Buildings", alias: "b", version: [1, 0, 0] }]);
+  const wall = file.schemas.findClass("b", "Wall")?.id.toString(16);
+  expect(classes.find(({ name }) => name === "Wall")).toMatchObject({
+    id: `0x${wall}`,
+    schema: schemas[0].id,
+    baseClass: ["Buildings", "Part"],
+    isHidden: true,
+    properties: [
+      { name: "Height" },
+      { name: "Order" },
+      { name: "Use", enumeration: enumerations[0].id, primitiveType: 0x501 },
+    ],
+  });
+  expect(() => file.readSchemaView(["Roads"])).toThrow("no schema Roads");
 });
 
 test("classes of an attached file are known as long as it is attached", () => {
