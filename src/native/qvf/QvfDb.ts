@@ -11,6 +11,7 @@ import type { Range3dProps } from "#geometry/foundation/XYZProps.ts";
 import { idToInteger } from "#native/ids.ts";
 import { createClassViews } from "#native/schema/createClassViews.ts";
 import { EntoFile } from "#native/schema/EntoFile.ts";
+import { exportSchemas, type SchemaExportOptions, type SchemaWriteStatus } from "#native/schema/exportSchemas.ts";
 import type { FileSchemas } from "#native/schema/FileSchemas.ts";
 import type { SchemaImport } from "#native/schema/importSchemas.ts";
 import { fullNameOf, readClassMetadata } from "#native/schema/readClassMetadata.ts";
@@ -40,6 +41,7 @@ import {
 import { deleteLocalValue, queryLocalValue, saveLocalValue } from "./localValues.ts";
 import { readModelProps, writeModelProps } from "./modelProps.ts";
 import { checkProfile, upgradeFile } from "./profile.ts";
+import { isSchemaSyncEnabled } from "./schemaSync.ts";
 
 /**
  * One open model file. Each group of operations has a file of its own, whose functions take what they need;
@@ -131,6 +133,15 @@ export class QvfDb {
     const props = readSchemaProps(this.connection, schemaName);
     if (!props) throw new CorvaneError(VarnixStatus.NotFound, `There is no schema ${schemaName}`);
     return props;
+  }
+
+  /** Writes schemas into a folder; see `exportSchemas` for their files. */
+  exportSchemas(folder: string, options?: SchemaExportOptions): Promise<SchemaWriteStatus> {
+    return exportSchemas(this.connection, folder, options);
+  }
+
+  get isSchemaSyncEnabled(): boolean {
+    return isSchemaSyncEnabled(this.connection);
   }
 
   /** "Schema:Class"; nothing for an id that no class has. */

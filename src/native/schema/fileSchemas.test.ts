@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from "node:fs";
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, test } from "vitest";
@@ -6,12 +6,13 @@ import type { SchemaViewFragment } from "#common/element/SchemaViewFragment.ts";
 import { DbResult } from "#core/DbResult.ts";
 import { OpenMode } from "#core/OpenMode.ts";
 import { createModelFile } from "#native/qvf/createModelFile.ts";
-import { varnixChange } from "#native/schemas/builtInSchemas.ts";
+import { modelSchemas, varnixChange } from "#native/schemas/builtInSchemas.ts";
 import { AttachedFiles } from "./AttachedFiles.ts";
 import { createClassViews } from "./createClassViews.ts";
 import { dropSchemas } from "./dropSchemas.ts";
 import { EntoDb } from "./EntoDb.ts";
 import { EntoFile } from "./EntoFile.ts";
+import { exportSchemas, type SchemaExportOptions, SchemaWriteStatus } from "./exportSchemas.ts";
 import { importSchemas } from "./importSchemas.ts";
 import { loadFileSchemas } from "./loadFileSchemas.ts";
 import { readClassMetadata } from "./readClassMetadata.ts";
@@ -95,6 +96,24 @@ test("the view of some schemas holds them whole, and refers to others by what qu
     ],
   });
   expect(() => file.readSchemaView(["Roads"])).toThrow("no schema Roads");
+});
+
+test.each<[string, SchemaExportOptions, SchemaWriteStatus]>([
+  ["the file", { schemaNames: ["generic"] }, SchemaWriteStatus.Success],
+  ["an unknown schema", { schemaNames: ["Roads"] }, SchemaWriteStatus.FailedToCreateJson],
+  ["XML that can't be made", { toXml: () => Promise.reject(new Error("No XML")) }, SchemaWriteStatus.FailedToCreateXml],
+  ["a folder that is missing", { toXml: () => Promise.resolve("") }, SchemaWriteStatus.FailedToSaveXml],
+  ["a folder that is missing, as JSON", {}, SchemaWriteStatus.FailedToWriteFile],
+])("an export tells how it ended: %s", async (name, options, status) => {
+  const folder = mkdtempSync(join(tmpdir(), "export-"));
+  try {
+    const target = name.includes("missing") ? join(folder, "missing") : folder;
+    expect(await exportSchemas(createSchemaFile(), target, options)).toBe(status);
+    const files = readdirSync(folder).map((file) => [file, JSON.parse(readFileSync(join(folder, file), "utf8"))]);
+    expect(files).toEqual(status === 0 ? [["Generic.01.00.00.entoschema.json", modelSchemas.at(-1)]] : []);
+  } finally {
+    rmSync(folder, { recursive: true });
+  }
 });
 
 test("classes of an attached file are known as long as it is attached", () => {
