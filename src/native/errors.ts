@@ -1,8 +1,9 @@
 import { CorvaneError } from "#core/CorvaneError.ts";
 import { DbResult } from "#core/DbResult.ts";
 
-/** The result code behind an error that SQLite raised; `QO_SQLITE_ERROR` for any other error. */
+/** The result code behind an error that SQLite raised or that has one already; `QO_SQLITE_ERROR` for any other error. */
 export function dbResultOf(error: unknown): DbResult {
+  if (error instanceof CorvaneError) return error.errorNumber as DbResult;
   const code = error instanceof Error && "errcode" in error ? error.errcode : undefined;
   // A duplicate primary key or rowid is a duplicate value like any other.
   if (code === 1555 || code === 2579) return DbResult.QO_SQLITE_CONSTRAINT_UNIQUE;

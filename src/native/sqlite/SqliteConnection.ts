@@ -26,6 +26,8 @@ export class SqliteConnection {
   readonly isReadonly: boolean;
   /** Told before the first write of a transaction, once the transaction is open. */
   onTransactionStarted: (() => void) | undefined;
+  /** Told when statements that are being read have to come to rest: before tables change or the file closes. */
+  readonly openReads = new Set<() => void>();
   private readonly statements = new Map<string, StatementSync>();
   private lastError = "";
   private usesLog = false;
@@ -135,14 +137,16 @@ export class SqliteConnection {
     }
   }
 
-  /** Forgets the kept statements: due before a change of tables. */
+  /** Forgets the kept statements and ends open reads: due before a change of tables. */
   clearStatements(): void {
+    for (const endRead of this.openReads) endRead();
+    this.openReads.clear();
     this.statements.clear();
   }
 
   /** Closes the file; what was not saved is lost. */
   close(): void {
-    this.statements.clear();
+    this.clearStatements();
     if (!this.db.isOpen) return;
     withDbErrors(() => this.db.close());
     if (this.usesLog) removeLog(this.path);
