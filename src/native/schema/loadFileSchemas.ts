@@ -12,12 +12,11 @@ import {
   type Storage,
 } from "./FileSchemas.ts";
 import { classKinds } from "./SchemaStore.ts";
-import { isTablePath } from "./TableMapper.ts";
 import { quote } from "./tableChanges.ts";
 
 /**
- * Reads the schemas of a file, or of one that is attached under an alias. Classes are read at once; what they hold is
- * put together when somebody asks.
+ * Reads the schemas of a file, or of one that is attached under an alias. Classes are read at once, and what they hold
+ * when somebody asks for it: so the answer serves as long as the file is open and its schemas stay.
  */
 export function loadFileSchemas(connection: SqliteConnection, alias = "main"): FileSchemas {
   return new LoadedSchemas(connection, alias);
@@ -45,9 +44,13 @@ class LoadedSchemas implements FileSchemas {
   private readonly schemasByName = new Map<string, LoadedSchema>();
   private readonly classes = new Map<number, LoadedClass>();
   private readonly tableOpeners = new Map<string, LoadedClass[]>();
+  private readonly connection: SqliteConnection;
+  private readonly from: string;
 
   constructor(connection: SqliteConnection, alias: string) {
     const from = quote(alias);
+    this.connection = connection;
+    this.from = from;
     this.token = readSchemaToken(connection, alias);
     const schemasById = new Map<number, LoadedSchema>();
     for (const row of connection.readRows(
@@ -81,14 +84,40 @@ class LoadedSchemas implements FileSchemas {
       entoClass.bases.push(base);
       base.derived.push(entoClass);
     }
+    // Paths that name tables sort before all others.
     for (const row of connection.readRows(
-      `SELECT ClassId,Id,Name,Kind,TypeName,ExtendedTypeName FROM ${from}.ento_Property ORDER BY ClassId,Ordinal`,
-    ))
-      this.classes.get(Number(row[0]))?.propertyRows.push(row);
-    for (const row of connection.readRows(
-      `SELECT ClassId,Path,TableName,ColumnName,Storage FROM ${from}.ento_Map ORDER BY ClassId,Path`,
-    ))
-      this.classes.get(Number(row[0]))?.addMapRow(row, this.tableOpeners);
+      `SELECT ClassId,TableName,Storage FROM ${from}.ento_Map WHERE Path<'0' ORDER BY ClassId,Path`,
+    )) {
+      const entoClass = this.classes.get(Number(row[0]));
+      if (!entoClass) continue;
+      const table = String(row[1]);
+      entoClass.openedTables.push(table);
+      if (row[2] !== "classId") entoClass.hasClassId = false;
+      const openers = this.tableOpeners.get(table);
+      if (openers) openers.push(entoClass);
+      else this.tableOpeners.set(table, [entoClass]);
+    }
+  }
+
+  readPropertyRows(classId: number): SqliteRow[] {
+    return this.connection.readRows(
+      `SELECT Id,Name,Kind,TypeName,ExtendedTypeName FROM ${this.from}.ento_Property WHERE ClassId=? ORDER BY Ordinal`,
+      classId,
+    );
+  }
+
+  /** The columns that a class adds to those of its base class, by their paths in lower case. */
+  readColumns(classId: number): Map<string, Omit<ColumnModel, "part">> {
+    const rows = this.connection.readRows(
+      `SELECT lower(Path),TableName,ColumnName,Storage FROM ${this.from}.ento_Map WHERE ClassId=?`,
+      classId,
+    );
+    return new Map(
+      rows.map(([path, table, name, storage]) => [
+        String(path),
+        { table: String(table), name: String(name), storage: storage as Storage },
+      ]),
+    );
   }
 
   findClass(schemaNameOrAlias: string, className: string): LoadedClass | undefined {
@@ -138,12 +167,12 @@ class LoadedClass implements ClassModel {
   readonly bases: LoadedClass[] = [];
   readonly derived: LoadedClass[] = [];
   readonly idColumn = "Id";
-  /** As `ento_Property` and `ento_Map` have them, for this class alone. */
-  readonly propertyRows: SqliteRow[] = [];
-  private readonly columnRows = new Map<string, SqliteRow>();
-  private readonly openedTables: string[] = [];
-  private hasClassId = true;
+  /** The tables that the class brings in itself. */
+  readonly openedTables: string[] = [];
+  hasClassId = true;
   private readonly file: LoadedSchemas;
+  private knownPropertyRows: readonly SqliteRow[] | undefined;
+  private knownColumns: ReadonlyMap<string, Omit<ColumnModel, "part">> | undefined;
   private knownProperties: ReadonlyMap<string, PropertyModel> | undefined;
   private knownTables: readonly string[] | undefined;
   private knownDescendants: ReadonlySet<number> | undefined;
@@ -159,18 +188,10 @@ class LoadedClass implements ClassModel {
     if (label !== null) this.label = String(label);
   }
 
-  addMapRow(row: SqliteRow, tableOpeners: Map<string, LoadedClass[]>): void {
-    const path = String(row[1]);
-    if (!isTablePath(path)) {
-      this.columnRows.set(path.toLowerCase(), row);
-      return;
-    }
-    const table = String(row[2]);
-    this.openedTables.push(table);
-    if (row[4] !== "classId") this.hasClassId = false;
-    const openers = tableOpeners.get(table);
-    if (openers) openers.push(this);
-    else tableOpeners.set(table, [this]);
+  /** The class's own properties as `ento_Property` has them. */
+  get propertyRows(): readonly SqliteRow[] {
+    this.knownPropertyRows ??= this.file.readPropertyRows(this.id);
+    return this.knownPropertyRows;
   }
 
   get classIdColumn(): string | undefined {
@@ -217,7 +238,7 @@ class LoadedClass implements ClassModel {
   private collectProperties(): Map<string, PropertyModel> {
     const properties = new Map(this.base?.properties);
     const add = (row: SqliteRow, definedBy: LoadedClass) => {
-      const name = String(row[2]).toLowerCase();
+      const name = String(row[1]).toLowerCase();
       const inherited = properties.get(name);
       const property = this.createProperty(row, definedBy, name);
       // What redefines an inherited property shares its columns.
@@ -231,7 +252,7 @@ class LoadedClass implements ClassModel {
         for (const [name, { definedBy }] of mixin.properties) {
           const row = this.file
             .classById(definedBy.id)
-            ?.propertyRows.find((own) => String(own[2]).toLowerCase() === name);
+            ?.propertyRows.find((own) => String(own[1]).toLowerCase() === name);
           if (row && !properties.has(name)) add(row, this.file.classById(definedBy.id) ?? mixin);
         }
     for (const row of this.propertyRows) add(row, this);
@@ -240,7 +261,7 @@ class LoadedClass implements ClassModel {
 
   /** `path` is where the value stands in the instance, in lower case. */
   private createProperty(row: SqliteRow, definedBy: LoadedClass, path: string): PropertyModel {
-    const [, id, name, kindNumber, typeNameOrNull, extendedTypeName] = row;
+    const [id, name, kindNumber, typeNameOrNull, extendedTypeName] = row;
     const kind = Number(kindNumber) as PropertyKind;
     const typeName = String(typeNameOrNull ?? "");
     const property = {
@@ -278,18 +299,18 @@ class LoadedClass implements ClassModel {
   private membersFor(owner: LoadedClass, path: string): PropertyModel[] {
     const inherited = this.base?.membersFor(owner, path) ?? [];
     const own = this.propertyRows.map((row) =>
-      owner.createProperty(row, this, `${path}.${String(row[2]).toLowerCase()}`),
+      owner.createProperty(row, this, `${path}.${String(row[1]).toLowerCase()}`),
     );
     const names = new Set(own.map(({ name }) => name.toLowerCase()));
     return [...inherited.filter(({ name }) => !names.has(name.toLowerCase())), ...own];
   }
 
   private findColumns(path: string, parts: Readonly<Record<string, ColumnModel["part"]>>): ColumnModel[] {
+    this.knownColumns ??= this.file.readColumns(this.id);
     const columns: ColumnModel[] = [];
     for (const suffix in parts) {
-      const row = this.columnRows.get(path + suffix);
-      if (row)
-        columns.push({ table: String(row[2]), name: String(row[3]), storage: row[4] as Storage, part: parts[suffix] });
+      const column = this.knownColumns.get(path + suffix);
+      if (column) columns.push({ ...column, part: parts[suffix] });
     }
     return columns;
   }
