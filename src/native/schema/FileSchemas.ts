@@ -10,7 +10,9 @@ export type PropertyKind = (typeof PropertyKind)[keyof typeof PropertyKind];
 export type Storage =
   "id" | "classId" | "integer" | "double" | "boolean" | "string" | "binary" | "guid" | "dateTime" | "geometry" | "json";
 
+/** Where a value lies. Schemas may name things by SQL's own words: quote both names. */
 export interface ColumnModel {
+  /** One of the class's `tables`, or one in which only some instances have a row: that of the geometry. */
   readonly table: string;
   readonly name: string;
   readonly storage: Storage;
@@ -22,7 +24,10 @@ export interface PropertyModel {
   readonly id: number;
   readonly name: string;
   readonly kind: PropertyKind;
-  /** "string", "double", "int", "long", "boolean", "dateTime", "binary", "point2d", "point3d", "geometry", or the full name of a struct or an enumeration. */
+  /**
+   * A primitive type as schemas write it ("string", "point3d"), or the full name of a struct, an enumeration or the
+   * relationship that a navigation property follows.
+   */
   readonly typeName: string;
   readonly extendedTypeName?: string;
   readonly definedBy: ClassModel;

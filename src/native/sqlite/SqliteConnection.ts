@@ -178,6 +178,8 @@ function openFile(path: string, readOnly: boolean, create: boolean): DatabaseSyn
 
 /** Ends the use of a log. That takes a connection without open statements, and nobody else in the file. */
 function removeLog(path: string): void {
+  // SQLite would make a file that was deleted meanwhile anew.
+  if (!existsSync(path)) return;
   const db = new DatabaseSync(path, { timeout: 0 });
   try {
     db.exec("PRAGMA journal_mode=DELETE");
