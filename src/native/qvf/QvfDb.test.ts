@@ -92,6 +92,14 @@ describe("model file", () => {
     db.closeFile();
   });
 
+  test("is made whole or not at all, and over nothing that is there", () => {
+    expect(() => createModelFile(path, { rootSubject: { name: "Bridge" }, varnixId: "no id" })).toThrow("not a GUID");
+    expect(readdirSync(folder)).toEqual([]);
+    writeFileSync(path, "precious");
+    expect(() => createModelFile(path, { rootSubject: { name: "Bridge" } })).toThrow("exists already");
+    expect(readFileSync(path, "utf8")).toBe("precious");
+  });
+
   type Spoil = (file: string) => void;
   test.each<[string, number, Spoil]>([
     ["is missing", DbResult.QO_SQLITE_CANTOPEN, (file) => rmSync(file)],

@@ -1,8 +1,9 @@
-import { rmSync } from "node:fs";
+import { existsSync, renameSync, rmSync } from "node:fs";
 import { BriefcaseIdValue } from "#common/element/BriefcaseIdValue.ts";
 import { FundoCodeSpec } from "#common/element/FundoCodeSpec.ts";
 import type { RootSubjectProps, VarnixProps } from "#common/element/VarnixProps.ts";
 import { CorvaneError } from "#core/CorvaneError.ts";
+import { DbResult } from "#core/DbResult.ts";
 import { Guid, type GuidString } from "#core/Guid.ts";
 import { VarnixStatus } from "#core/VarnixStatus.ts";
 import { guidToBytes } from "#native/ids.ts";
@@ -25,7 +26,10 @@ export interface CreateModelFileProps extends VarnixProps {
 /** Makes a new model file with the built-in schemas and a root subject. Refuses a path that exists. */
 export function createModelFile(path: string, props: CreateModelFileProps): void {
   if (!props.rootSubject?.name) throw new CorvaneError(VarnixStatus.BadArg, "A model needs a root subject with a name");
-  const connection = new SqliteConnection(path, { create: true });
+  if (existsSync(path)) throw new CorvaneError(DbResult.QO_SQLITE_CANTOPEN, `${path} exists already`);
+  // Under its name there is never half a file, whatever happens meanwhile.
+  const unfinished = `${path}.${Guid.createValue()}.new`;
+  const connection = new SqliteConnection(unfinished, { create: true });
   try {
     writeProfile(connection);
     connection.startWriting();
@@ -40,9 +44,10 @@ export function createModelFile(path: string, props: CreateModelFileProps): void
     });
     connection.save();
     connection.close();
+    renameSync(unfinished, path);
   } catch (error) {
     connection.close();
-    rmSync(path, { force: true });
+    rmSync(unfinished, { force: true });
     throw error;
   }
 }
