@@ -11,6 +11,7 @@ import {
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
+import { DomainOptions } from "#common/element/upgradeOptions.ts";
 import { CorvaneError } from "#core/CorvaneError.ts";
 import { DbResult } from "#core/DbResult.ts";
 import { Guid } from "#core/Guid.ts";
@@ -128,6 +129,19 @@ describe("model file", () => {
       expect(openFiles()).toEqual([]);
     }
     expect(readdirSync(folder).map((name) => readFileSync(join(folder, name)))).toEqual(before);
+  });
+
+  test("with older schemas is read as it is, and written only after an upgrade under the schema lock", () => {
+    createModelFile(path, { rootSubject: { name: "Bridge" } });
+    change(path, "UPDATE ento_Schema SET VersionMajor=0 WHERE Name='Generic'");
+    open(OpenMode.Readonly).closeFile();
+    expect(() => open()).toThrow(expect.objectContaining({ errorNumber: VarnixStatus.VersionTooOld }));
+    const db = new QvfDb();
+    const upgrade = { domain: DomainOptions.Upgrade };
+    expect(() => db.openVarnix(path, OpenMode.ReadWrite, upgrade)).toThrow("schema lock");
+    db.openVarnix(path, OpenMode.ReadWrite, { ...upgrade, schemaLockHeld: true });
+    db.closeFile();
+    open().closeFile();
   });
 
   test("is whole in one file after a crash of its writer, and can be read while it is written", () => {
