@@ -133,7 +133,10 @@ describe("model file", () => {
 
   test("with older schemas is read as it is, and written only after an upgrade under the schema lock", () => {
     createModelFile(path, { rootSubject: { name: "Bridge" } });
-    change(path, "UPDATE ento_Schema SET VersionMajor=0 WHERE Name='Generic'");
+    change(
+      path,
+      "UPDATE ento_Schema SET VersionMajor=0, Json=json_set(Json,'$.version','00.00.00') WHERE Name='Generic'",
+    );
     open(OpenMode.Readonly).closeFile();
     expect(() => open()).toThrow(expect.objectContaining({ errorNumber: VarnixStatus.VersionTooOld }));
     const db = new QvfDb();
