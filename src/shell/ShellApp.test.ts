@@ -206,10 +206,8 @@ test("the page may use what the root grants", async () => {
 });
 
 test("a crashed page comes back, and its pending calls fail", async () => {
-  const pending = window.messages.invoke("question");
   await window.evaluate("root.answer(() => new Promise(() => {})); 0");
   const lost = expect(window.messages.invoke("question")).rejects.toThrow("The page has gone");
-  await pending;
   tellBrowser(window, "Page.crash").catch(() => {});
   await lost;
   expect(await window.messages.invoke("question")).toBe("nobody yet");

@@ -14,8 +14,8 @@ const answerTimeout = 5_000;
  */
 export class SingleInstance {
   readonly socketPath: string;
-  /** Another start of the same instance, with its message. */
-  readonly onSecondStart = new QoEvent<(message: unknown) => void>();
+  /** Another start of the same instance, with its message. The first listener also hears of those before it. */
+  readonly onSecondStart: QoEvent<SecondStartListener> = new SecondStartEvent();
   private readonly connections = new Set<Socket>();
   private readonly server: Server;
 
@@ -79,6 +79,24 @@ export class SingleInstance {
       socket.end('{"received":true}\n');
       this.onSecondStart.raiseEvent(message);
     });
+  }
+}
+
+type SecondStartListener = (message: unknown) => void;
+
+/** Other starts may come before the winner has even learnt that it won. */
+class SecondStartEvent extends QoEvent<SecondStartListener> {
+  private early: unknown[] = [];
+
+  override raiseEvent(message: unknown): void {
+    if (this.numberOfListeners === 0) this.early.push(message);
+    else super.raiseEvent(message);
+  }
+
+  override addListener(listener: SecondStartListener, scope?: object): () => void {
+    const remove = super.addListener(listener, scope);
+    for (const message of this.early.splice(0)) super.raiseEvent(message);
+    return remove;
   }
 }
 
