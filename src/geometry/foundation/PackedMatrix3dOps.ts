@@ -1,24 +1,10 @@
+import { blockAllocator } from "./blockAllocator.ts";
+
 /** A product of two packed 3x3 matrices, written into `out`, which may be one of the inputs. */
 export type PackedMatrix3dProduct = (a: Float64Array, b: Float64Array, out: Float64Array) => void;
 
-const bytesPerMatrix = 9 * Float64Array.BYTES_PER_ELEMENT;
-const bytesPerBlock = 64 * bytesPerMatrix;
-let block = new ArrayBuffer(bytesPerBlock);
-let usedBytes = 0;
-
-/**
- * A zero matrix. Typed arrays of more than 64 bytes get memory of their own from the system, which takes five times as
- * long as all the rest of making a matrix: so matrices share blocks.
- */
-function create(): Float64Array {
-  if (usedBytes === bytesPerBlock) {
-    block = new ArrayBuffer(bytesPerBlock);
-    usedBytes = 0;
-  }
-  const matrix = new Float64Array(block, usedBytes, 9);
-  usedBytes += bytesPerMatrix;
-  return matrix;
-}
+/** A zero matrix. */
+const create = blockAllocator(9);
 
 /** a b */
 function multiplyMatrixMatrix(a: Float64Array, b: Float64Array, out: Float64Array): void {
