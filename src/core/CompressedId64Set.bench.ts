@@ -16,8 +16,15 @@ test.for([0, 1, 0x123])("1,000,000 ids of briefcase %i", async (briefcaseId, { b
   const ids = makeIds(briefcaseId);
   const json = JSON.stringify(ids);
   const text = CompressedId64Set.compressArray(ids);
+
   await bench("pack", () => void CompressedId64Set.compressArray(ids)).run();
   await bench("JSON.stringify", () => void JSON.stringify(ids)).run();
-  await bench("unpack", () => void [...CompressedId64Set.iterable(text)]).run();
-  await bench("JSON.parse", () => void JSON.parse(json)).run();
+  await bench("unpack", () => countDigits(CompressedId64Set.iterable(text))).run();
+  await bench("JSON.parse", () => countDigits(JSON.parse(json))).run();
 });
+
+function countDigits(ids: Iterable<string>): void {
+  let count = 0;
+  for (const id of ids) count += id.length;
+  if (count < 1_000_000) throw new Error("Ids are missing");
+}

@@ -24,8 +24,8 @@ export const CompressedId64Set = {
   /** The text of ids in any order, which stay as they are. */
   sortAndCompress: compress,
   /** The ids in ascending order. Throws where the text is damaged. */
-  iterable: (text: CompressedId64Set): OrderedId64Iterable => ({ [Symbol.iterator]: () => new IdIterator(text) }),
-  decompressSet: (text: CompressedId64Set): Set<Id64String> => new Set(new IdReader(text).read(Infinity)),
+  iterable: (text: CompressedId64Set): OrderedId64Iterable => ({ [Symbol.iterator]: () => new IdReader(text) }),
+  decompressSet,
 } as const;
 
 function compressAscending(ids: OrderedId64Iterable): CompressedId64Set {
@@ -39,6 +39,12 @@ function compress(ids: Iterable<Id64String>): CompressedId64Set {
   // The low word comes first, as in a 64-bit number on every machine this runs on.
   if (!isAscending(words)) new BigUint64Array(words.buffer, 0, words.length / 2).sort();
   return writeRuns(words);
+}
+
+function decompressSet(text: CompressedId64Set): Set<Id64String> {
+  const ids = new Set<Id64String>();
+  for (const id of CompressedId64Set.iterable(text)) ids.add(id);
+  return ids;
 }
 
 /** The value of each hexadecimal digit by its character code; above 15 for any other character. */
@@ -161,15 +167,14 @@ for (let value = 0; value < digitSigns.length; value++) digitValues[digitSigns[v
 /** The last three digits of an id: neighbours share all others. */
 const tails = Array.from({ length: 0x1000 }, (_, value) => value.toString(16).padStart(3, "0"));
 
-/** Reads the ids of a text from the front. */
-class IdReader {
+/** Reads the ids of a text one by one, so that those nobody keeps never pile up. */
+class IdReader implements Iterator<Id64String, undefined> {
   private readonly text: CompressedId64Set;
   private position = 0;
-  /** How many ids are still to come at the present distance. */
-  private count = 0;
+  /** The present distance, how many ids are still to come at it, and what it adds to the last three digits. */
   private stepLower = 0;
   private stepUpper = 0;
-  /** The distance, as far as it can keep an id's other digits as they are. */
+  private count = 0;
   private tailStep = 0;
   /** The last id: its text without the last three digits, the value of those digits, and both words without them. */
   private head = "";
@@ -183,37 +188,35 @@ class IdReader {
     this.text = text === invalidId64 ? "" : text;
   }
 
-  /** The next ids, at most so many; none at the end. */
-  read(limit: number): Id64String[] {
-    const ids: Id64String[] = [];
-    while (ids.length < limit) {
-      if (this.count === 0) {
-        if (this.position === this.text.length) break;
-        this.readRun();
-      }
-      this.count--;
-      const tail = this.tail + this.tailStep;
-      if (tail < 0x1000) this.tail = tail;
-      else this.moveHead();
-      ids.push(this.head === "" ? fromUint32Pair(this.tail, 0) : this.head + tails[this.tail]);
+  next(): IteratorResult<Id64String, undefined> {
+    if (this.count === 0) {
+      if (this.position === this.text.length) return { value: undefined, done: true };
+      this.readRun();
     }
-    return ids;
+    this.count--;
+    const tail = this.tail + this.tailStep;
+    if (tail < 0x1000) this.tail = tail;
+    else this.moveHead();
+    return { value: this.head === "" ? fromUint32Pair(this.tail, 0) : this.head + tails[this.tail], done: false };
   }
 
+  /** Reads the next distance and how often it comes. */
   private readRun(): void {
     this.readNumber();
     const lower = this.stepLower;
     const upper = this.stepUpper;
-    this.count = 1;
+    let count = 1;
     if (this.text.charCodeAt(this.position) === repeatSign) {
       this.position++;
       this.readNumber();
-      this.count = this.stepLower;
+      count = this.stepLower;
       if (this.stepUpper !== 0) throw this.damaged();
     }
-    if ((lower | upper) === 0 || this.count === 0) throw this.damaged();
+    if ((lower | upper) === 0 || count === 0) throw this.damaged();
     this.stepLower = lower;
     this.stepUpper = upper;
+    this.count = count;
+    // Any sum of 0x1000 and more moves the other digits.
     this.tailStep = upper === 0 && lower < 0x1000 ? lower : 0x1000;
   }
 
@@ -234,6 +237,7 @@ class IdReader {
     this.stepUpper = upper >>> 0;
   }
 
+  /** Takes a step to an id whose other digits differ. */
   private moveHead(): void {
     const sum = this.headLower + this.tail + this.stepLower;
     const lower = sum >>> 0;
@@ -254,25 +258,5 @@ class IdReader {
 
   private damaged(): Error {
     return new Error(`Damaged set of ids: "${this.text.slice(0, 40)}" can't be read at character ${this.position}`);
-  }
-}
-
-/** Hands out ids one by one, reading some ahead. */
-class IdIterator implements Iterator<Id64String, undefined> {
-  private readonly reader: IdReader;
-  private ids: Id64String[] = [];
-  private index = 0;
-
-  constructor(text: CompressedId64Set) {
-    this.reader = new IdReader(text);
-  }
-
-  next(): IteratorResult<Id64String, undefined> {
-    if (this.index === this.ids.length) {
-      this.ids = this.reader.read(256);
-      this.index = 0;
-      if (this.ids.length === 0) return { value: undefined, done: true };
-    }
-    return { value: this.ids[this.index++], done: false };
   }
 }
