@@ -1,4 +1,4 @@
-import { createMessageLink, type MessageLinkEnd } from "./MessageLink.ts";
+import { createMessageLink, type MessageLinkEnd } from "#common/ipc/MessageLink.ts";
 
 /** One member of an object that the page sees. Without a `channel` its first argument names the channel. */
 export type BridgeMember =

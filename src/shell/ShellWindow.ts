@@ -1,10 +1,10 @@
 import { randomUUID } from "node:crypto";
 import type { WebSocket } from "ws";
+import { createMessageLink, type MessageLink, type MessageLinkEnd } from "#common/ipc/MessageLink.ts";
 import { QoEvent } from "#core/QoEvent.ts";
 import { UnexpectedErrors } from "#core/UnexpectedErrors.ts";
 import { type Bridge, bridgeScripts, shellChannels } from "./Bridge.ts";
 import type { Cdp, CdpRecord } from "./Cdp.ts";
-import { createMessageLink, type MessageLink, type MessageLinkEnd } from "./MessageLink.ts";
 import type { PageServer } from "./PageServer.ts";
 import type { Session } from "./Session.ts";
 

@@ -1,7 +1,7 @@
 import { IncomingMessage } from "node:http";
 import type { Socket } from "node:net";
 import { WebSocketServer } from "ws";
-import { createMessageLink } from "#shell/MessageLink.ts";
+import { createMessageLink } from "#common/ipc/MessageLink.ts";
 import type { DetachedSocket } from "#shell/PageServer.ts";
 
 /** A utility process that answers calls of "echo" and sends back what a page's web socket says. */
