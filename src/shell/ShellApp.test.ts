@@ -253,7 +253,10 @@ test("a killed browser closes its windows, leaves no lock and starts again", asy
 test("a browser that can't start is reported", async () => {
   for (const chromium of [join(folder, "missing"), process.execPath]) {
     const broken = new ShellApp({ dataFolder: join(folder, "broken"), server, headless: true, chromium });
-    await expect(broken.openWindow(), chromium).rejects.toThrow(/^The browser didn't start: .*(ENOENT|bad option)/s);
+    for (const attempt of ["first", "second"]) {
+      const reason = /^The browser didn't start: .*(ENOENT|bad option)/s;
+      await expect(broken.openWindow(), `${chromium}, ${attempt}`).rejects.toThrow(reason);
+    }
     await broken.quit();
   }
 });

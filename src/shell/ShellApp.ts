@@ -23,7 +23,6 @@ export interface ShellAppOptions {
 }
 
 interface Browser {
-  readonly process: ChildProcess;
   readonly cdp: Cdp;
   readonly exited: Promise<void>;
 }
@@ -68,7 +67,7 @@ export class ShellApp {
   private readonly awaited = new Map<string, (page: AttachedPage) => void>();
   private readonly children = new Map<string, ChildWindow>();
   private browser: Promise<Browser> | undefined;
-  private processId: number | undefined;
+  private process: ChildProcess | undefined;
   /** The browser ends by itself after its last real window. */
   private isEnding = false;
 
@@ -84,7 +83,7 @@ export class ShellApp {
 
   /** The browser's process, while it runs. */
   get pid(): number | undefined {
-    return this.processId;
+    return this.process?.pid;
   }
 
   get windows(): ReadonlySet<ShellWindow> {
@@ -99,7 +98,10 @@ export class ShellApp {
     try {
       if (this.isEnding) await this.quit();
       const isRunning = this.browser !== undefined;
-      this.browser ??= this.start(address);
+      this.browser ??= this.start(address).catch((error: unknown) => {
+        this.browser = undefined;
+        throw error;
+      });
       const { cdp, exited } = await this.browser;
       if (isRunning) await this.openAnother(cdp, address, exited);
       const ended = exited.then(() => Promise.reject(new Error("The browser ended before its window was there")));
@@ -123,12 +125,15 @@ export class ShellApp {
 
   /** Ends the browser and all windows without asking any close guard; within 3 s in any case. */
   async quit(): Promise<void> {
-    const browser = await this.browser?.catch(() => undefined);
-    if (!browser) return;
-    browser.cdp.send("Browser.close").catch(() => {});
-    const timer = setTimeout(() => kill(browser.process), quitTimeout);
-    await browser.exited;
-    clearTimeout(timer);
+    const timer = setTimeout(() => this.process && kill(this.process), quitTimeout);
+    try {
+      // One that is just starting may never get so far.
+      const browser = await this.browser?.catch(() => undefined);
+      browser?.cdp.send("Browser.close").catch(() => {});
+      await browser?.exited;
+    } finally {
+      clearTimeout(timer);
+    }
   }
 
   private async start(address: string): Promise<Browser> {
@@ -138,7 +143,7 @@ export class ShellApp {
       ["--remote-debugging-pipe", `--app=${address}`],
       ["ignore", "ignore", "pipe", "pipe", "pipe"],
     );
-    this.processId = child.pid;
+    this.process = child;
     let lastWords = "";
     child.stderr?.on("data", (text: Buffer) => {
       lastWords = (lastWords + text).slice(-2000);
@@ -165,7 +170,7 @@ export class ShellApp {
       await exited;
       throw new Error(`The browser didn't start: ${lastWords.trim() || String(error)}`, { cause: error });
     }
-    return { process: child, cdp, exited };
+    return { cdp, exited };
   }
 
   private spawn(switches: readonly string[], stdio: ("ignore" | "pipe")[]): ChildProcess {
@@ -236,7 +241,7 @@ export class ShellApp {
   /** After the browser's end, however it came. */
   private async cleanUp(pid: number | undefined): Promise<void> {
     this.browser = undefined;
-    this.processId = undefined;
+    this.process = undefined;
     this.isEnding = false;
     const windows = [...this.openWindows.values()];
     this.openWindows.clear();
