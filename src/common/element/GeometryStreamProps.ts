@@ -1,0 +1,47 @@
+import type { Id64String } from "#core/Id64.ts";
+import type { XYZProps } from "#geometry/foundation/XYZProps.ts";
+import type { YawPitchRollProps } from "#geometry/foundation/YawPitchRollAngles.ts";
+
+/**
+ * One step of a geometry stream, with a single key that says what it is. Besides the kinds that are named here there
+ * are pieces of geometry, each under the key of its own format.
+ */
+export interface GeometryStreamEntryProps {
+  /** Only as the first entry. */
+  readonly header?: { readonly flags: number };
+  /** How the entries after it look. What it leaves out is as the sub-category says. */
+  readonly appearance?: {
+    readonly subCategory?: Id64String;
+    readonly color?: unknown;
+    readonly weight?: number;
+    /** The id of a line style. */
+    readonly style?: Id64String;
+    readonly transparency?: number;
+    readonly displayPriority?: number;
+    readonly geometryClass?: number;
+  };
+  readonly material?: { readonly materialId: Id64String };
+  /** Geometry that several elements share, placed in the element's coordinates. */
+  readonly geomPart?: {
+    readonly part: Id64String;
+    readonly origin?: XYZProps;
+    readonly rotation?: YawPitchRollProps;
+    readonly scale?: number;
+  };
+  readonly [kind: string]: unknown;
+}
+
+/** The geometry of an element or a geometry part, in its own coordinates and in the order of drawing. */
+export type GeometryStreamProps = readonly GeometryStreamEntryProps[];
+
+/** One piece of geometry, or a change of appearance, as bytes. */
+export interface ElementGeometryDataEntry {
+  /** Says what the bytes hold. */
+  readonly opcode: number;
+  readonly data: Uint8Array;
+}
+
+/** Another form in which records bring geometry to the database. */
+export interface ElementGeometryBuilderParams {
+  readonly entryArray: readonly ElementGeometryDataEntry[];
+}

@@ -1,0 +1,61 @@
+import { Point3d } from "#geometry/foundation/Point3d.ts";
+import { Range3d } from "#geometry/foundation/Range3d.ts";
+import { Transform } from "#geometry/foundation/Transform.ts";
+import type { Range3dProps, XYZProps } from "#geometry/foundation/XYZProps.ts";
+import { YawPitchRollAngles, type YawPitchRollProps } from "#geometry/foundation/YawPitchRollAngles.ts";
+
+export interface Placement3dProps {
+  readonly origin: XYZProps;
+  readonly angles: YawPitchRollProps;
+  readonly bbox?: Range3dProps;
+}
+
+/** Where an element lies in the world, how it is turned, and how large it is. */
+export class Placement3d {
+  origin: Point3d;
+  angles: YawPitchRollAngles;
+  /** The box around the geometry, in the element's own coordinates. */
+  bbox: Range3d;
+
+  /** Takes over the values. */
+  constructor(origin: Point3d, angles: YawPitchRollAngles, bbox: Range3d) {
+    this.origin = origin;
+    this.angles = angles;
+    this.bbox = bbox;
+  }
+
+  /** Without a record: at the origin, not turned, and without a size. */
+  static fromJSON(json?: Partial<Placement3dProps> | null): Placement3d {
+    return new Placement3d(
+      Point3d.fromJSON(json?.origin),
+      YawPitchRollAngles.fromJSON(json?.angles),
+      Range3d.fromJSON(json?.bbox),
+    );
+  }
+
+  /** Whether the element has a size: a null box belongs to an element without geometry. */
+  get isValid(): boolean {
+    return !this.bbox.isNull;
+  }
+
+  /** From the element's own coordinates to the world's. */
+  get transform(): Transform {
+    return Transform.createOriginAndMatrix(this.origin, this.angles.toMatrix3d());
+  }
+
+  /** The box around the element along the world's axes. */
+  calculateRange(): Range3d {
+    const range = new Range3d();
+    if (this.isValid) range.extendArray(this.bbox.corners(), this.transform);
+    return range;
+  }
+
+  /** A null box is left out. */
+  toJSON(): Placement3dProps {
+    return {
+      origin: this.origin.toJSON(),
+      angles: this.angles.toJSON(),
+      ...(this.isValid && { bbox: this.bbox.toJSON() }),
+    };
+  }
+}
