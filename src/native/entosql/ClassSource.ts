@@ -31,8 +31,8 @@ export class ClassSource implements Source {
   private readonly sqlAlias: string;
   private readonly isOnly: boolean;
   private readonly used = new Set<ColumnModel>();
-  /** The columns that the condition of the join reads. */
-  private usedByJoin: readonly ColumnModel[] = [];
+  /** The columns that the condition of an outer join reads; none for other joins. */
+  private usedByJoin: readonly ColumnModel[] | undefined;
   private readonly aliases = new Map<string, string>();
   private knownLayout: Layout | undefined;
 
@@ -135,8 +135,8 @@ export class ClassSource implements Source {
 
   // What the SQL reads
 
-  /** Says that all columns used so far are those of the condition by which this class is joined. */
-  endJoinCondition(): void {
+  /** Makes this an outer join, whose condition reads the columns that were used so far. */
+  joinOuter(): void {
     this.usedByJoin = [...this.used];
   }
 
@@ -158,7 +158,7 @@ export class ClassSource implements Source {
     const [main, ...others] = tables;
     const conditions = joinSql([...(on ? [["(", on, ")"]] : []), ...(filter ? [filter] : [])], " AND ");
     const condition = on || filter ? conditions : "1";
-    if (this.usedByJoin.some((column) => this.tableOf(column) !== main)) return ["(", this.from(), ") ON ", condition];
+    if (this.usedByJoin?.some((column) => this.tableOf(column) !== main)) return ["(", this.from(), ") ON ", condition];
     // Rows of one instance come and go together, so its other tables can simply follow the first.
     const followers = others.map((table) => this.join("LEFT JOIN", table));
     return [this.table(main), " ON ", condition, followers, this.optionalJoins(optionalTables)];
@@ -212,15 +212,15 @@ export class ClassSource implements Source {
   private createLayout(): Layout {
     const { tables, ownTables } = this.entoClass;
     // What the join's condition reads goes first: it decides whether the other tables can follow.
-    const wanted = new Set([...this.usedByJoin, ...this.used].map((column) => this.tableOf(column)));
+    const wanted = new Set([...(this.usedByJoin ?? []), ...this.used].map((column) => this.tableOf(column)));
     const needed = [...wanted].filter((table) => tables.includes(table));
     const optionalTables = [...wanted].filter((table) => !tables.includes(table));
     if (needed.length === 0) needed.push(tables.findLast((table) => ownTables.has(table)) ?? tables[0]);
     const hasOwnTable = needed.some((table) => ownTables.has(table));
     const { classIdColumn, descendants } = this.entoClass;
     const isWhole = hasOwnTable && (!this.isOnly || descendants.size === 1);
-    // The table of all elements has an index by class.
-    const filtered = needed.includes(tables[0]) ? tables[0] : needed[0];
+    // The table of all elements has an index by class, but the condition of an outer join can't look ahead to it.
+    const filtered = needed.includes(tables[0]) && !this.usedByJoin ? tables[0] : needed[0];
     const classId = classIdColumn && `${this.aliasOf(filtered)}.${quote(classIdColumn)}`;
     return { tables: needed, optionalTables, filter: isWhole || !classId ? undefined : this.classFilter(classId) };
   }

@@ -255,7 +255,7 @@ export function checkCollation(name: string, at: number): string {
 
 function translateLiteral(literal: Literal): Value {
   const { type, text } = literal;
-  if (type === "text") return { type: computedType, columns: [quoteText(text)], literal };
+  if (type === "text") return { type: stringType, columns: [quoteText(text)], literal };
   if (type === "null") return { type: computedType, columns: ["NULL"], literal };
   if (type === "boolean") return { type: { shape: "boolean", space: "" }, columns: [text], literal };
   // A number in hexadecimal is an id, and comes out as one.

@@ -158,7 +158,7 @@ export class SelectTranslator implements QueryTranslator {
       scope.sources.push(source);
       const condition = on && this.expressions.translateSql(on, scope);
       if (join === "left") {
-        source.endJoinCondition();
+        source.joinOuter();
         return { keyword, sql: () => source.fromOuter(condition) };
       }
       classes.push(source);

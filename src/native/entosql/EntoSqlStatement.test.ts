@@ -1,0 +1,170 @@
+import { afterAll, beforeAll, describe, expect, test } from "vitest";
+import { EntoSqlValueType } from "#common/query/EntoSqlValueType.ts";
+import { QueryBinder } from "#common/query/QueryBinder.ts";
+import { DbResult } from "#core/DbResult.ts";
+import { Point3d } from "#geometry/foundation/Point3d.ts";
+import type { QvfDb } from "#native/qvf/QvfDb.ts";
+import { EntoSqlStatement } from "./EntoSqlStatement.ts";
+import { readRows } from "./testing/readRows.ts";
+import { fillTinyModel, insertInstance, openModelFile, wall } from "./testing/tinyModel.ts";
+
+let db: QvfDb;
+let close: () => void;
+
+beforeAll(() => {
+  ({ db, close } = openModelFile());
+  fillTinyModel(db);
+  insertHouse();
+  db.connection.save();
+});
+afterAll(() => close());
+
+/** A house with a value of every kind. */
+function insertHouse(): void {
+  insertInstance(db, 0x100, "Buildings.House", {
+    "Model.Id": 0x10,
+    "CodeSpec.Id": 1,
+    "CodeScope.Id": 1,
+    "Category.Id": 0x20,
+    LastMod: 2460000.25,
+    Heights: "[2.5,3]",
+    IsOpen: 1,
+    Key: new Uint8Array([1, 2]),
+  });
+  db.connection.write("UPDATE b_House SET Home_City='Ulm', Home_Place_X=1, Home_Place_Y=2 WHERE Id=0x100");
+}
+
+test("values of every kind come out in the form that records have, also through inner queries", () => {
+  const columns = "Model, Home, Home.Place.x, Heights, IsOpen, Key, LastMod";
+  const expected = [
+    { id: "0x10", relClassName: "FundoCore:ModelContainsElements" },
+    { City: "Ulm", Place: { x: 1, y: 2 } },
+    1,
+    [2.5, 3],
+    true,
+    new Uint8Array([1, 2]),
+    "2023-02-24T18:00:00.000Z",
+  ];
+  const query = `SELECT ${columns} FROM b.House`;
+  for (const text of [
+    query,
+    `SELECT * FROM (${query}) q`,
+    `WITH h AS (${query}) SELECT * FROM h`,
+    `${query} WHERE FALSE UNION ALL ${query}`,
+  ])
+    expect.soft(readRows(db, text), text).toEqual([expected]);
+  expect(readRows(db, "SELECT Origin, FederationGuid FROM Generic.PhysicalObject ORDER BY CodeValue DESC")).toEqual([
+    [{ x: 1, y: 2, z: 3 }, "00112233-4455-6677-8899-aabbccddeeff"],
+    [null, null],
+  ]);
+});
+
+test("a whole instance has the properties of its own class", () => {
+  const [[house]] = readRows(db, "SELECT $ FROM FundoCore.Element WHERE EntoInstanceId=0x100");
+  expect(house).toMatchObject({
+    id: "0x100",
+    className: "Buildings.House",
+    model: { id: "0x10" },
+    category: { id: "0x20" },
+    home: { city: "Ulm" },
+    isOpen: true,
+  });
+  expect(house).not.toHaveProperty("parent");
+});
+
+describe("parameters and literals mean what they stand beside", () => {
+  test.each<[name: string, where: string, params: unknown[] | QueryBinder, count: number]>([
+    ["an id as text", "EntoInstanceId=?", [wall], 1],
+    ["an id bound as one", "EntoInstanceId=?", new QueryBinder().bindId(1, wall), 1],
+    ["a quoted id", `'${wall}'=EntoInstanceId`, [], 1],
+    ["a navigation property as a whole", "Category=?", ["0x20"], 1],
+    ["an id in a list", "Parent.Id IN (?,'0x999')", [wall], 1],
+    ["an id between others", "? BETWEEN EntoInstanceId AND EntoInstanceId", [wall], 1],
+    ["a text that looks like an id", "CodeValue=?", ["0x1f"], 1],
+    ["such a text without quotes", "CodeValue=0x1f OR CodeValue IN (0x1f)", [], 1],
+    ["one parameter as an id and as text", "EntoInstanceId=?1 OR CodeValue=?1", ["0x1f"], 1],
+    ["a GUID", "FederationGuid=?", ["00112233-4455-6677-8899-AABBCCDDEEFF"], 1],
+    ["a quoted GUID", "FederationGuid='00112233-4455-6677-8899-aabbccddeeff'", [], 1],
+    ["a date", "LastMod=?", ["2023-02-25T00:00:00.000Z"], 2],
+    ["a quoted date", "LastMod<'2023-02-25T00:00:01Z' AND LastMod>'2023-02-24'", [], 2],
+    ["a point", "Origin=?", [Point3d.create(1, 2, 3)], 1],
+    ["a point that is missing", "Origin IS NULL", [], 1],
+    ["an empty set", "InVirtualSet(?, EntoInstanceId)", [[]], 0],
+    ["a set beyond exact numbers", "InVirtualSet(?, EntoInstanceId)", [[wall, "0x2"]], 1],
+    ["a number for LIMIT", "TRUE LIMIT ?", [1], 1],
+    ["nothing bound", "EntoInstanceId=?", [], 0],
+    ["text that tries to be SQL", "UserLabel=? OR CodeValue='''; DROP TABLE fundo_Element; --'", ["' OR 1=1 --"], 0],
+    ["a class alone, not those below it", "EntoClassId IS (ONLY FundoCore.PhysicalElement)", [], 0],
+  ])("%s", (_, where, params, count) => {
+    expect(readRows(db, `SELECT 1 FROM Generic.PhysicalObject WHERE ${where}`, params)).toHaveLength(count);
+  });
+});
+
+test("outer joins keep rows without a partner, whatever tables the partner lies in", () => {
+  const label = (columns: string, on: string) =>
+    readRows(
+      db,
+      `SELECT c.CodeValue, ${columns} FROM FundoCore.Category c LEFT JOIN Generic.PhysicalObject e ON ${on} ORDER BY c.CodeValue`,
+    );
+  const expected = [
+    ["Lines", null],
+    ["Pipes", null],
+    ["Walls", "it's"],
+  ];
+  expect(label("e.UserLabel", "e.Category.Id=c.EntoInstanceId")).toEqual(expected);
+  expect(label("e.UserLabel", "e.Category.Id=c.EntoInstanceId AND e.UserLabel LIKE ('it' || '%')")).toEqual(expected);
+});
+
+test("a faulty text is refused with the word and its place", () => {
+  for (const [text, message] of [
+    ["SELECT 1 FORM x.y", 'Unexpected "x" at position 15'],
+    ["SELECT 1 FROM FundoCore.Element WHERE", "The text ends at position 38"],
+    ["SELECT 1 FROM FundoCore.Elment", 'Unknown class "FundoCore.Elment", at position 15'],
+    ["SELECT e.Colour FROM FundoCore.Element e", 'Unknown property "Colour" of "e", at position 8'],
+    ["SELECT load_extension('x')", 'Unknown function "load_extension", at position 8'],
+    ["SELECT 'it", "' without its ', at position 8"],
+    ["SELECT EntoInstanceId FROM FundoCore.Element a, FundoCore.Element b", "Several sources"],
+    ["SELECT 1 UNION SELECT 1,2", "same number of columns, at position 16"],
+    [`SELECT ${"(".repeat(5000)}1`, "Too many parts"],
+    [`SELECT ${"1+".repeat(50000)}1`, "Too many operators"],
+    ["DELETE FROM FundoCore.Element", 'Unexpected "DELETE"'],
+    ["ATTACH 'x' AS y", 'Unexpected "ATTACH"'],
+    ["PRAGMA user_version=3", 'Unexpected "="'],
+    ["PRAGMA table_info", 'The pragma "table_info" is not for queries'],
+    ["SELECT 1; DROP TABLE fundo_Element", 'Unexpected "DROP"'],
+    ["SELECT name FROM sqlite_schema", 'Unknown class "sqlite_schema"'],
+    ["INSERT INTO FundoCore.Subject(CodeValue) VALUES('x')", "by their own operation"],
+  ]) {
+    const result = new EntoSqlStatement().prepare(db, text);
+    expect.soft(result.status, text).not.toBe(DbResult.QO_SQLITE_OK);
+    expect.soft(result.message).toContain(message);
+  }
+});
+
+test("parameters that don't fit are refused by name", () => {
+  const statement = new EntoSqlStatement();
+  statement.prepare(db, "SELECT 1 FROM FundoCore.Element WHERE EntoInstanceId=:id AND InVirtualSet(:ids, Parent.Id)");
+  for (const [binder, message] of [
+    [new QueryBinder().bindString("id", "wall"), '"id" is no id: "wall"'],
+    [new QueryBinder().bindString("ids", "0x1"), '"ids" has to be a set'],
+    [new QueryBinder().bindIdSet("id", "0x1"), '"id" can\'t be a set'],
+    [new QueryBinder().bindInt("other", 1), '"other" is not in the query'],
+  ] as const)
+    expect(statement.bindParams(binder.serialize()).message).toContain(message);
+});
+
+test("columns are described with the names and types of their properties", () => {
+  const statement = new EntoSqlStatement();
+  statement.prepare(db, "SELECT e.Parent.Id, UserLabel AS label, count(*), EntoClassId FROM FundoCore.Element e");
+  const columnsFor = (options: object) =>
+    statement.getMetadata(options).map(({ name, jsonName, type, className }) => [name, jsonName, type, className]);
+  expect(columnsFor({})).toEqual([
+    ["Parent.Id", "parent.id", EntoSqlValueType.Id, "FundoCore.Element"],
+    ["label", "label", EntoSqlValueType.String, "FundoCore.Element"],
+    ["count(*)", "count(*)", EntoSqlValueType.Double, undefined],
+    ["EntoClassId", "className", EntoSqlValueType.Id, undefined],
+  ]);
+  expect(columnsFor({ classIdsToClassNames: true })[3][2]).toBe(EntoSqlValueType.String);
+  statement.step();
+  expect(statement.toRow({ classIdsToClassNames: true }).data[3]).toBe("FundoCore.Subject");
+});

@@ -1,0 +1,94 @@
+import { type ClassModel, PropertyKind } from "#native/schema/FileSchemas.ts";
+import { quote } from "#native/schema/tableChanges.ts";
+import type { SqliteRow } from "#native/sqlite/SqliteConnection.ts";
+import type { NavigationPropertyProps, RelationshipClassProps } from "#schema/json/SchemaProps.ts";
+import type { QueriedFile } from "./QueriedFile.ts";
+
+/** Queries that find what is broken; each gives a row for a fault. */
+type Check = (file: QueriedFile) => Iterable<string>;
+
+const checks: Readonly<Record<string, Check>> = {
+  columns: () => [
+    `SELECT 1 FROM ento_Map m WHERE NOT EXISTS
+      (SELECT 1 FROM pragma_table_info(m.TableName) c WHERE c.name=m.ColumnName COLLATE NOCASE)`,
+  ],
+  class_ids: findUnknownClasses,
+  rows: findMissingRows,
+  navigation_ids: findDanglingNavigation,
+  link_ids: findDanglingLinks,
+};
+
+/** Looks for faults, one kind after the other: the name of the check, whether all is well, and the seconds it took. */
+export function* checkIntegrity(file: QueriedFile): Generator<SqliteRow> {
+  const { connection } = file;
+  let start = performance.now();
+  const finish = (name: string, isSound: boolean): SqliteRow => {
+    const seconds = (performance.now() - start) / 1000;
+    return [name, isSound ? 1n : 0n, seconds];
+  };
+  yield finish("file", connection.readRow("PRAGMA quick_check(1)")?.[0] === "ok");
+  for (const [name, findFaults] of Object.entries(checks)) {
+    start = performance.now();
+    let isSound = true;
+    for (const sql of findFaults(file)) isSound &&= connection.readRow(`${sql} LIMIT 1`) === undefined;
+    yield finish(name, isSound);
+  }
+}
+
+function* findUnknownClasses({ schemas }: QueriedFile): Iterable<string> {
+  for (const table of new Set(storedClasses(schemas).flatMap(({ tables }) => tables)))
+    yield `SELECT 1 FROM ${quote(table)} WHERE EntoClassId NOT IN (SELECT Id FROM ento_Class)`;
+}
+
+/** An instance has a row in each table of its class, and none without one in the first. */
+function* findMissingRows({ schemas }: QueriedFile): Iterable<string> {
+  const followers = new Map<string, { root: string; classIds: number[] }>();
+  for (const { id, tables } of storedClasses(schemas)) {
+    const [root, ...others] = tables;
+    for (const table of others) {
+      const follower = followers.get(table) ?? { root, classIds: [] };
+      follower.classIds.push(id);
+      followers.set(table, follower);
+    }
+  }
+  for (const [table, { root, classIds }] of followers) {
+    yield `SELECT 1 FROM ${quote(table)} t WHERE NOT EXISTS (SELECT 1 FROM ${quote(root)} r WHERE r.Id=t.Id)`;
+    yield `SELECT 1 FROM ${quote(root)} r WHERE r.EntoClassId IN (${classIds.join()})
+      AND NOT EXISTS (SELECT 1 FROM ${quote(table)} t WHERE t.Id=r.Id)`;
+  }
+}
+
+function* findDanglingNavigation({ schemas, connection }: QueriedFile): Iterable<string> {
+  const readJson = (table: "ento_Property" | "ento_Class", id: number): unknown =>
+    JSON.parse(String(connection.readRow(`SELECT Json FROM ${table} WHERE Id=?`, id)?.[0]));
+  for (const entoClass of storedClasses(schemas)) {
+    for (const { id, kind, definedBy, relationship, columns } of entoClass.properties.values()) {
+      if (kind !== PropertyKind.Navigation || definedBy !== entoClass || !relationship || columns.length === 0)
+        continue;
+      const { direction } = readJson("ento_Property", id) as NavigationPropertyProps;
+      const { source, target } = readJson("ento_Class", relationship.id) as RelationshipClassProps;
+      const className = (direction.toLowerCase() === "forward" ? target : source).constraintClasses?.[0];
+      const targetTable = className && schemas.findClassByFullName(className)?.tables.at(0);
+      if (!targetTable) continue;
+      const column = quote(columns[0].name);
+      yield `SELECT 1 FROM ${quote(columns[0].table)} t WHERE t.${column} IS NOT NULL
+        AND NOT EXISTS (SELECT 1 FROM ${quote(targetTable)} r WHERE r.Id=t.${column})`;
+    }
+  }
+}
+
+function* findDanglingLinks({ schemas }: QueriedFile): Iterable<string> {
+  const links = new Set(
+    storedClasses(schemas).flatMap(({ kind, tables }) => (kind === "Relationship" ? tables[0] : [])),
+  );
+  for (const table of links)
+    for (const end of ["SourceId", "TargetId"])
+      yield `SELECT 1 FROM ${quote(table)} t WHERE NOT EXISTS (SELECT 1 FROM fundo_Element e WHERE e.Id=t.${end})`;
+}
+
+/** The classes with rows that say which class they are of. */
+function storedClasses({ schemas }: QueriedFile["schemas"]): ClassModel[] {
+  return schemas
+    .flatMap(({ classes }) => [...classes.values()])
+    .filter(({ tables, classIdColumn }) => tables.length > 0 && classIdColumn !== undefined);
+}

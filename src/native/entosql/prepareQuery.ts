@@ -1,0 +1,78 @@
+import type { SerializedQueryArgs } from "#common/query/QueryBinder.ts";
+import { withDbErrors } from "#native/errors.ts";
+import type { SqliteRow } from "#native/sqlite/SqliteConnection.ts";
+import { bindParameters } from "./bindParameters.ts";
+import { EntoSqlError } from "./EntoSqlError.ts";
+import { addFunctions } from "./functions.ts";
+import { InstanceReader } from "./InstanceReader.ts";
+import { runPragma } from "./pragmas.ts";
+import { type QueriedFile, schemaFinderOf } from "./QueriedFile.ts";
+import { type RowOptions, RowReader } from "./RowReader.ts";
+import type { SelectedColumn } from "./SelectTranslator.ts";
+import type { Pragma } from "./SyntaxTree.ts";
+import { type TranslatedQuery, translateEntoSql } from "./translateEntoSql.ts";
+
+/** A query that is ready to run. Only one run of it can be open at a time. */
+export interface PreparedQuery {
+  readonly columns: readonly SelectedColumn[];
+  /** Binds the parameters and starts at the first row after `skipped` ones. Throws when they don't fit. */
+  open(args?: SerializedQueryArgs, skipped?: number): Iterator<SqliteRow>;
+  createRowReader(options: RowOptions): RowReader;
+}
+
+/** Prepares a query. A text that isn't one, or that names what the file doesn't have, throws. */
+export function prepareQuery(file: QueriedFile, text: string): PreparedQuery {
+  const schemasOf = schemaFinderOf(file);
+  addFunctions(file.connection, schemasOf);
+  const statement = translateEntoSql(text, schemasOf);
+  if (statement.kind === "insert") throw EntoSqlError.at(statement.at, "A query can't insert");
+  const { columns, open } =
+    statement.kind === "pragma" ? preparePragma(file, statement) : prepareSelect(file, statement);
+  return {
+    columns,
+    open,
+    createRowReader(options) {
+      const instances = new InstanceReader(file.connection, schemasOf, options);
+      return new RowReader(columns, options, {
+        schemasOf,
+        readInstance: (id, classId, space) => instances.read(id, classId, space),
+      });
+    },
+  };
+}
+
+type Opened = Pick<PreparedQuery, "columns" | "open">;
+
+function prepareSelect({ connection }: QueriedFile, query: TranslatedQuery): Opened {
+  const { sql, parameters, columns, hasLimit } = query;
+  // All of the SQL is of our own making, but this holds even where that should have a fault.
+  const statement = connection.withReadsOnly(() => connection.prepare(hasLimit ? sql : `${sql} LIMIT -1 OFFSET ?`));
+  return {
+    columns,
+    open(args, skipped = 0) {
+      const values = bindParameters(parameters, args);
+      if (!hasLimit) values.push(BigInt(skipped));
+      // The typings know rows as objects only; the connection has them as arrays.
+      const rows = withDbErrors(() => statement.iterate(...values)) as unknown as Iterator<SqliteRow>;
+      if (hasLimit) skip(rows, skipped);
+      return rows;
+    },
+  };
+}
+
+function preparePragma(file: QueriedFile, pragma: Pragma): Opened {
+  const { columns, rows } = runPragma(pragma, file);
+  return {
+    columns,
+    open(args, skipped = 0) {
+      bindParameters([], args);
+      const all = rows();
+      skip(all, skipped);
+      return all;
+    },
+  };
+}
+
+function skip(rows: Iterator<SqliteRow>, count: number): void {
+  for (let i = 0; i < count; i++) if (rows.next().done) return;
+}

@@ -1,0 +1,48 @@
+import { LRUMap } from "#core/LRUCache.ts";
+import type { FileSchemas } from "#native/schema/FileSchemas.ts";
+import { parseEntoSql } from "./parseEntoSql.ts";
+import { type SchemaFinder, type SelectedColumn, SelectTranslator } from "./SelectTranslator.ts";
+import { type ParameterUse, writeSql } from "./Sql.ts";
+import type { Insert, Pragma } from "./SyntaxTree.ts";
+
+/** A query as one SQL statement. */
+export interface TranslatedQuery {
+  readonly kind: "query";
+  readonly sql: string;
+  /** The parameters in the order of their places in the SQL. */
+  readonly parameters: readonly ParameterUse[];
+  readonly columns: readonly SelectedColumn[];
+  /** Whether the text itself says how many rows there are at most. */
+  readonly hasLimit: boolean;
+}
+
+/** Texts that the schemas of one file were asked for, each with its translation. */
+const translations = new WeakMap<FileSchemas, LRUMap<string, TranslatedQuery>>();
+const keptTexts = 200;
+
+/** Translates a query; writes and pragmas come back as they were read. */
+export function translateEntoSql(text: string, schemasOf: SchemaFinder): TranslatedQuery | Insert | Pragma {
+  const schemas = schemasOf("");
+  const known = (schemas && translations.get(schemas)) ?? new LRUMap(keptTexts);
+  const found = known.get(text);
+  if (found) return found;
+  const statement = parseEntoSql(text);
+  if (statement.kind !== "select") return statement;
+  let isMainOnly = true;
+  const translator = new SelectTranslator((space) => {
+    if (space) isMainOnly = false;
+    return schemasOf(space);
+  });
+  const { sql, columns } = translator.translate(statement, undefined);
+  const written = writeSql(sql);
+  const translated: TranslatedQuery = {
+    kind: "query",
+    sql: written.text,
+    parameters: written.parameters,
+    columns,
+    hasLimit: statement.limit !== undefined,
+  };
+  // Attached files come and go while the main one stays.
+  if (schemas && isMainOnly) translations.set(schemas, known.set(text, translated));
+  return translated;
+}
