@@ -1,8 +1,10 @@
 import { defineConfig } from "rolldown";
+import { recordInputs } from "./scripts/recordInputs.js";
 
 /** The two Node processes; Vite builds the page. */
 export default defineConfig({
   input: { "root/main": "src/root/main.ts", "backend/main": "src/backend/main.ts" },
   platform: "node",
-  output: { dir: "dist", sourcemap: true },
+  plugins: [recordInputs("host")],
+  output: { dir: "dist/host", cleanDir: true, sourcemap: true, chunkFileNames: "chunks/[name]-[hash].js" },
 });

@@ -43,6 +43,7 @@ describe("ConnectivityMonitor", () => {
     vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
     const sent: AnalyticsEvent[] = [];
     installTelemetrySink({
+      postMetric() {},
       postTelemetry: async () => {},
       trackInternalAnalyticsEvent: async (event) => void sent.push(event),
     });

@@ -25,6 +25,7 @@ describe("polyfillNetworkingModules", () => {
     await using network = await startTestNetwork();
     const events: object[] = [];
     installTelemetrySink({
+      postMetric() {},
       postTelemetry: async (event) => void events.push(event),
       trackInternalAnalyticsEvent: async () => {},
     });

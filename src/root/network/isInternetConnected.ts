@@ -3,7 +3,7 @@ import { networkInterfaces } from "node:os";
 type Fetch = (url: string, init?: RequestInit) => Promise<Response>;
 
 /** Sites of two organisations that keep the web running: either of them may be down, hardly both. */
-const defaultUrls = ["https://www.iana.org/", "https://www.w3.org/"];
+export const internetTestUrls = ["https://www.iana.org/", "https://www.w3.org/"];
 
 const timeoutMs = 5000;
 
@@ -14,7 +14,7 @@ const timeoutMs = 5000;
 export async function isInternetConnected(
   attempts: number,
   fetch: Fetch = globalThis.fetch,
-  urls: readonly string[] = defaultUrls,
+  urls: readonly string[] = internetTestUrls,
 ): Promise<boolean> {
   const addresses = Object.values(networkInterfaces()).flat();
   if (addresses.every((address) => address?.internal)) return false;

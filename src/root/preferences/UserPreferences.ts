@@ -1,10 +1,10 @@
 import { readdirSync } from "node:fs";
-import { findPackageJSON } from "node:module";
-import { basename, dirname, join } from "node:path";
+import { basename, join } from "node:path";
 import { LogCategory } from "#common/host/LogCategory.ts";
 import { CorvaneError } from "#core/CorvaneError.ts";
 import { Logger } from "#core/Logger.ts";
 import { FileHandlerError } from "#root/files/FileHandlerError.ts";
+import { getProductFolder } from "#root/files/getProductFolder.ts";
 import { JSONFileHandler } from "#root/files/JSONFileHandler.ts";
 import { initializeLumaroDataDirs } from "#root/files/knownPaths.ts";
 import {
@@ -41,7 +41,7 @@ export const UserPreferences = {
     definitions = {};
     groups = new Map();
     storedValues = openStoredValues(process.env.VRNX_URL_PREFIX ?? "", options);
-    UserPreferences.loadAllSchemaFiles(options.schemaDir ?? getProductSchemaFolder());
+    UserPreferences.loadAllSchemaFiles(options.schemaDir ?? join(getProductFolder(), "src", "root", "preferences"));
   },
 
   loadAllSchemaFiles(schemaDir: string): void {
@@ -155,12 +155,6 @@ function setAside(file: JSONFileHandler): void {
     const details = { filePath: file.path, error: CorvaneError.getErrorMessage(error) };
     Logger.logError(LogCategory.Root, "Failed to move user preference file", details);
   }
-}
-
-/** The product's files lie in the same place whether it runs from its sources or bundled. */
-function getProductSchemaFolder(): string {
-  const packageFile = findPackageJSON(import.meta.url) ?? "";
-  return join(dirname(packageFile), "src", "root", "preferences");
 }
 
 function describe(path: string, error: unknown): object {

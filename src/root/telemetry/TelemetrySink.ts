@@ -13,8 +13,15 @@ export interface AnalyticsEvent {
   readonly [property: string]: unknown;
 }
 
+export interface TelemetryMetric {
+  readonly metricName: string;
+  readonly value: number;
+  readonly [property: string]: unknown;
+}
+
 /** What records events. Without one nothing is recorded. */
 export interface TelemetrySink {
+  postMetric(metric: TelemetryMetric, activity: string): void;
   /** `activity` says where the event comes from, such as "root" or "backend". */
   postTelemetry(event: TelemetryEvent, activity: string): Promise<void>;
   trackInternalAnalyticsEvent(event: AnalyticsEvent): Promise<void>;
@@ -29,6 +36,10 @@ export function installTelemetrySink(newSink: TelemetrySink | undefined): void {
 /** Returns at once; a failure is only logged. */
 export function postTelemetry(event: TelemetryEvent, activity: string): void {
   sink?.postTelemetry(event, activity).catch((error: unknown) => logFailure(event.eventName, error));
+}
+
+export function postMetric(metric: TelemetryMetric, activity: string): void {
+  sink?.postMetric(metric, activity);
 }
 
 /** Returns at once; a failure is only logged. */

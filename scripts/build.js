@@ -1,0 +1,40 @@
+// Bundles the page and the host's processes: those that are out of date, or with --all every one.
+import { spawn } from "node:child_process";
+import { mkdirSync } from "node:fs";
+import { lock } from "proper-lockfile";
+import { isStale } from "./recordInputs.js";
+
+/** By the name of the bundle, what makes it. */
+const commands = {
+  page: ["node_modules/vite/bin/vite.js", "build", "--logLevel", "warn"],
+  host: ["node_modules/rolldown/bin/cli.mjs", "-c", "--silent"],
+};
+
+const isStaleOrAll = process.argv.includes("--all") ? () => true : isStale;
+
+/** @param {string} name @param {string[]} command */
+const build = (name, command) =>
+  new Promise((resolve, reject) => {
+    spawn(process.execPath, command, { stdio: ["ignore", 2, 2] })
+      .once("error", reject)
+      .once("exit", (code) => (code === 0 ? resolve(name) : reject(new Error(`Building the ${name} failed`))));
+  });
+
+if (Object.keys(commands).some(isStaleOrAll)) {
+  mkdirSync("dist", { recursive: true });
+  // Another start may be building the same.
+  const release = await lock("dist", {
+    lockfilePath: "dist/.lock",
+    retries: { retries: 600, minTimeout: 100, maxTimeout: 100 },
+  });
+  try {
+    const stale = Object.entries(commands).filter(([name]) => isStaleOrAll(name));
+    if (stale.length > 0) console.error(`Building ${stale.map(([name]) => name).join(" and ")} …`);
+    await Promise.all(stale.map(([name, command]) => build(name, command)));
+  } catch (error) {
+    console.error(error instanceof Error ? error.message : error);
+    process.exitCode = 1;
+  } finally {
+    await release();
+  }
+}

@@ -1,0 +1,41 @@
+import type { RootToBackendEvents } from "#common/host/RootToBackend.ts";
+import { createIpcDispatcher } from "#common/ipc/createIpcDispatcher.ts";
+import { IpcWebSocketBackend } from "#common/ipc/IpcWebSocketBackend.ts";
+import { describeError } from "#common/ipc/ipcErrors.ts";
+import { initializeRpcOverIpc } from "#common/rpc/ipc/initializeIpc.ts";
+import { RpcManager } from "#common/rpc/RpcManager.ts";
+import { UnexpectedErrors } from "#core/UnexpectedErrors.ts";
+import { backendInitOpts } from "./process/backendInitOpts.ts";
+import { forwardLogs } from "./process/forwardLogs.ts";
+import { ipcHandlers, rpcInterfaces } from "./process/interfaces.ts";
+import { adoptPageSockets } from "./process/pageSockets.ts";
+import { callRoot, rootConnection } from "./process/rootConnection.ts";
+import { endBackend } from "./process/shutdown.ts";
+
+forwardLogs(backendInitOpts?.loggerLevels);
+
+for (const event of ["uncaughtException", "unhandledRejection"]) {
+  process.on(event, (error: unknown) => {
+    UnexpectedErrors.handle(error);
+    callRoot.reportUnhandledError(describeError(error, true)).catch(() => {});
+  });
+}
+
+// The root decides when this process ends: an interrupt in the terminal reaches both.
+process.on("SIGINT", () => {});
+process.once("disconnect", endBackend);
+const quitEvent: keyof RootToBackendEvents = "onQuitRequest";
+rootConnection.on(quitEvent, endBackend);
+
+const pageSocket = new IpcWebSocketBackend();
+for (const [channel, handlers] of Object.entries(ipcHandlers)) {
+  const dispatch = createIpcDispatcher(handlers, channel, true);
+  pageSocket.handle(channel, (_event, methodName, ...args) => dispatch(methodName, ...args));
+  rootConnection.handle(channel, (methodName, ...args) => dispatch(String(methodName), ...args));
+}
+for (const [definition, implementation] of rpcInterfaces) RpcManager.registerImpl(definition, implementation);
+initializeRpcOverIpc(
+  pageSocket,
+  rpcInterfaces.map(([definition]) => definition),
+);
+adoptPageSockets();

@@ -1,0 +1,18 @@
+import { configLogger } from "#common/host/configLogger.ts";
+import { Logger, type LoggerLevelsConfig } from "#core/Logger.ts";
+import type { LoggingMetaData } from "#core/LoggingMetaData.ts";
+import { LogLevel } from "#core/LogLevel.ts";
+import { callRoot } from "./rootConnection.ts";
+
+/** Has the root write the log records of this process. */
+export function forwardLogs(levels: LoggerLevelsConfig = {}): void {
+  const output =
+    (level: LogLevel) =>
+    (category: string, message: string, metaData?: LoggingMetaData): void => {
+      const metadata = Logger.stringifyMetaData(metaData) || undefined;
+      // Without the root there is no log any more, and soon no process.
+      callRoot.logMessage({ level, category, message, metadata }).catch(() => {});
+    };
+  Logger.initialize(output(LogLevel.Error), output(LogLevel.Warning), output(LogLevel.Info), output(LogLevel.Trace));
+  configLogger(levels);
+}

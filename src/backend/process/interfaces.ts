@@ -1,0 +1,16 @@
+import { HostRpcInterface } from "#common/host/HostRpcInterface.ts";
+import { backendChannel } from "#common/host/hostChannels.ts";
+import type { RpcInterface, RpcInterfaceDefinition } from "#common/rpc/RpcInterface.ts";
+import type { RpcImplementationClass } from "#common/rpc/RpcRegistry.ts";
+import { BackendMethods } from "./BackendMethods.ts";
+import { HostRpcImpl } from "./HostRpcImpl.ts";
+
+/** RPC interfaces that this process serves, each with its implementation. */
+export const rpcInterfaces: readonly (readonly [RpcInterfaceDefinition, RpcImplementationClass<RpcInterface>])[] = [
+  [HostRpcInterface, HostRpcImpl],
+];
+
+/** IPC channels that this process answers, each with an object whose methods the page may call. */
+export const ipcHandlers: Readonly<Record<string, object>> = {
+  [backendChannel]: new BackendMethods(),
+};

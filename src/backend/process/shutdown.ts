@@ -1,0 +1,33 @@
+import { LogCategory } from "#common/host/LogCategory.ts";
+import { Logger } from "#core/Logger.ts";
+
+/** What has to be done before the process ends. Each is waited for, the last one added first. */
+const closers: (() => unknown)[] = [];
+
+/** Answers the remover. */
+export function onBackendShutdown(close: () => unknown): () => void {
+  closers.unshift(close);
+  return () => {
+    const index = closers.indexOf(close);
+    if (index >= 0) closers.splice(index, 1);
+  };
+}
+
+let ending: Promise<void> | undefined;
+
+/** Closes what is open and ends the process. */
+export function endBackend(): Promise<void> {
+  ending ??= closeAll().then(() => process.exit());
+  return ending;
+}
+
+async function closeAll(): Promise<void> {
+  for (const close of closers) {
+    try {
+      await close();
+    } catch (error) {
+      // The others still have something to save.
+      Logger.logError(LogCategory.Backend, error);
+    }
+  }
+}

@@ -1,0 +1,72 @@
+import type { ApplicationConfig } from "#common/host/ApplicationConfig.ts";
+import type { AppUpdateDetails, PlannedAppUpdate } from "#common/host/AppUpdates.ts";
+import type { BackendInitOptions } from "#common/host/BackendInitOptions.ts";
+import type { SignedInUser } from "#common/host/FrontendToRootMethods.ts";
+import type { ShellWindow } from "#shell/ShellWindow.ts";
+
+/** Who uses the host, and where the cloud services are. */
+export interface SignInService {
+  getUser(): Promise<SignedInUser | undefined>;
+  /** Empty when nobody is signed in. */
+  getAccessToken(): Promise<string>;
+  getRovaUrl(key: string, region?: string): Promise<string>;
+}
+
+/** What the root shows of apps. Each operation fails for an app that isn't there. */
+export interface AppResources {
+  resolveAppTitle(initOptions: BackendInitOptions, appId: string): Promise<string>;
+  /** As a data URL. */
+  resolveAppIcon(initOptions: BackendInitOptions, appId: string, theme?: string): Promise<string | undefined>;
+  /** The PNG file of the app's icon, if it has one. */
+  resolveThemedIconPath(
+    initOptions: BackendInitOptions,
+    appId: string,
+    theme: "light" | "dark",
+  ): Promise<string | undefined>;
+  /** The file behind a "lumaro-app:" address. */
+  resolveLumaroAppUrl(url: string, initOptions: BackendInitOptions): string;
+  registerAppLocalization(appIds: readonly string[]): Promise<void>;
+}
+
+/** Updates of the apps and of the host itself. */
+export interface UpdateService {
+  checkForUpdates(options: {
+    readonly appConfigJson: ApplicationConfig;
+    readonly showSignInPrompt: boolean;
+  }): Promise<void>;
+  getPlannedAppUpdates(
+    type: string | undefined,
+    config: ApplicationConfig,
+    waitForDownloads: boolean,
+  ): Promise<PlannedAppUpdate[]>;
+  getAppUpdateInfo(appId: string): Promise<AppUpdateDetails | undefined>;
+  startAppClose(source: string): Promise<void>;
+  cancelAppClose(): Promise<void>;
+  updateAndRestart(): Promise<void>;
+  rollback(version: string): Promise<void>;
+  /** Puts older versions of apps in place that were downloaded. */
+  finishDowngrades(): Promise<unknown>;
+  /** Puts newer versions of apps and host in place. */
+  finishUpdates(options: { readonly exitImmediately: boolean }): Promise<void>;
+}
+
+/** The archive of a profile's logs. */
+export interface LogCollection {
+  collectLogs(
+    profileName: string,
+    initOptions: BackendInitOptions,
+    parentWindow: ShellWindow | undefined,
+  ): Promise<{ readonly canceled: boolean; readonly filePath?: string }>;
+  clearScreenshots(): void;
+}
+
+/**
+ * Services that have a life of their own. Each is there once its owner has set it; without it the host runs too:
+ * nobody is signed in, there are no apps, and nothing is updated.
+ */
+export const hostServices: {
+  signIn?: SignInService;
+  apps?: AppResources;
+  updates?: UpdateService;
+  logCollection?: LogCollection;
+} = {};

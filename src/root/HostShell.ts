@@ -1,0 +1,62 @@
+import { join } from "node:path";
+import { isLumaroInE2E } from "#root/files/getLumaroVersion.ts";
+import { initializeLumaroDataDirs } from "#root/files/knownPaths.ts";
+import { Dialogs } from "#shell/Dialogs.ts";
+import { PageServer } from "#shell/PageServer.ts";
+import { SafeStorage } from "#shell/SafeStorage.ts";
+import { ShellApp } from "#shell/ShellApp.ts";
+import type { SingleInstance } from "#shell/SingleInstance.ts";
+
+let safeStorage: SafeStorage | undefined;
+
+/** The desktop shell of this process, with the browser that draws its windows. */
+export class HostShell {
+  /** Absent until `start`. */
+  static current: HostShell | undefined;
+
+  /** The lock of the profile, held as long as the shell runs. */
+  instance: SingleInstance | undefined;
+  readonly server: PageServer;
+  readonly app: ShellApp;
+  readonly dialogs: Dialogs;
+
+  private constructor(server: PageServer, sessionFolder: string) {
+    this.server = server;
+    this.app = new ShellApp({
+      dataFolder: sessionFolder,
+      server,
+      // Tests look into the page from outside, where nobody sees a window.
+      headless: isLumaroInE2E(),
+      switches: isLumaroInE2E() ? ["--remote-debugging-port=0"] : [],
+    });
+    this.dialogs = new Dialogs(this.app);
+  }
+
+  /** `sessionFolder` keeps the browser's cookies, caches and page storage. */
+  static async start(sessionFolder: string): Promise<HostShell> {
+    const shell = new HostShell(await PageServer.listen(), sessionFolder);
+    HostShell.current = shell;
+    return shell;
+  }
+
+  static get safeStorage(): SafeStorage {
+    const { versionedLumaroBaseDataDir } = initializeLumaroDataDirs();
+    safeStorage ??= new SafeStorage(join(versionedLumaroBaseDataDir, "safeStorage.key"));
+    return safeStorage;
+  }
+
+  /** Closes the windows without asking, and gives the profile free. */
+  async quit(): Promise<void> {
+    await this.app.quit();
+    await this.server.close();
+    // Last: whoever starts the profile next finds its folder unused.
+    await this.instance?.release();
+    HostShell.current = undefined;
+  }
+}
+
+/** End-to-end tests encrypt with a key of the process, wherever they run. */
+export function configureSafeStorageForE2ETests(): void {
+  // biome-ignore lint/correctness/useHookAtTopLevel: it only sounds like a hook of the user interface.
+  if (isLumaroInE2E()) HostShell.safeStorage.useMemoryKey();
+}

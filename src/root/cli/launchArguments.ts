@@ -1,0 +1,19 @@
+import { Guid } from "#core/Guid.ts";
+import { LocalizedStartupError } from "#root/start/StartupError.ts";
+
+/** What the host is started with, besides its profile. */
+export interface AdditionalCliArgs {
+  /** The project to open. */
+  readonly daxelId?: string;
+}
+
+/** Set once the arguments are checked. */
+export let additionalCliArgs: AdditionalCliArgs = {};
+
+export function validateAdditionalCliArgs<T extends AdditionalCliArgs>(args: T): T {
+  const { daxelId } = args;
+  if (daxelId !== undefined && !Guid.isGuid(daxelId))
+    throw new LocalizedStartupError("DaxelLumaro:errors.invalidDaxelId", { daxelId });
+  additionalCliArgs = args;
+  return args;
+}

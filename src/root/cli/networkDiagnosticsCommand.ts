@@ -1,0 +1,30 @@
+import { knownPaths } from "#root/files/knownPaths.ts";
+import { RootLocalization } from "#root/localization/RootLocalization.ts";
+import {
+  createIssueDescriber,
+  formatNetworkDiagnosticsReport,
+} from "#root/network/diagnostics/formatNetworkDiagnosticsReport.ts";
+import { runNetworkDiagnostics } from "#root/network/diagnostics/runNetworkDiagnostics.ts";
+import { internetTestUrls } from "#root/network/isInternetConnected.ts";
+import { getPolyfillPromise, polyfillNetworkingModules } from "#root/network/PolyfillNetworking.ts";
+import { QuitHandler } from "#root/quit/QuitHandler.ts";
+import { Session } from "#shell/Session.ts";
+import { logCLIException, logCLIMessage } from "./cliOutput.ts";
+
+/** Prints which hosts can't be reached and why. The exit code is 1 when there is such a host. */
+export async function runNetworkDiagnosticsCommand(): Promise<void> {
+  try {
+    const session = new Session();
+    polyfillNetworkingModules("root", {}, { resolveProxyWithRequest: (url) => session.resolveProxy(url) });
+    await getPolyfillPromise();
+    const translate = RootLocalization.translate;
+    const hosts = internetTestUrls.map((url) => new URL(url).hostname);
+    const report = await runNetworkDiagnostics({ session, hosts, translate });
+    logCLIMessage(formatNetworkDiagnosticsReport(report, createIssueDescriber(translate)));
+    logCLIMessage(`\nReport file: ${knownPaths.networkDiagnosticsReportPath}`);
+    QuitHandler.exitImmediately(report.domains.some(({ status }) => status === "error") ? 1 : 0);
+  } catch (error) {
+    logCLIException(error);
+    QuitHandler.exitImmediately(1);
+  }
+}

@@ -1,0 +1,43 @@
+import type { BackendToRootMethods } from "#common/host/BackendToRootMethods.ts";
+import type { RestartRequest } from "#common/host/FrontendToRootMethods.ts";
+import type { LogRecordProps } from "#common/host/LogRecordProps.ts";
+import type { MessageBoxOptions } from "#common/host/MessageBoxOptions.ts";
+import { RootLogger } from "#root/logging/RootLogger.ts";
+import { ProfilesHandler } from "#root/profiles/ProfilesHandler.ts";
+import { getWindowTitle } from "#root/windows/getWindowTitle.ts";
+import { askToRestart, showErrorBox, showMessageBox } from "./messageBoxes.ts";
+import type { UnhandledBackendErrors } from "./UnhandledBackendErrors.ts";
+
+/** Answers the backend process of a profile. */
+export class BackendToRootHandlers implements BackendToRootMethods {
+  private readonly backendErrors: UnhandledBackendErrors;
+
+  constructor(backendErrors: UnhandledBackendErrors) {
+    this.backendErrors = backendErrors;
+  }
+
+  async restartProfile({ showShellDialog = false }: RestartRequest = { showShellDialog: true }): Promise<void> {
+    if (!ProfilesHandler.getProfileRenderer()) return;
+    if (showShellDialog && !(await askToRestart())) return;
+    // The answer would come to a backend that is gone.
+    void ProfilesHandler.restartProfile();
+  }
+
+  async showMessageBox(options: MessageBoxOptions): Promise<{ readonly response: number }> {
+    const invocation = ProfilesHandler.getProfileRenderer();
+    const title = invocation && (await getWindowTitle(invocation));
+    return showMessageBox({ title, ...options });
+  }
+
+  showErrorBox(errorTitle: string, errorMessage: string): Promise<void> {
+    return showErrorBox(errorTitle, errorMessage);
+  }
+
+  async logMessage(record: LogRecordProps): Promise<void> {
+    RootLogger.logMessage(record);
+  }
+
+  async reportUnhandledError(error: unknown): Promise<void> {
+    this.backendErrors.report(error);
+  }
+}

@@ -1,0 +1,228 @@
+import type { AppUpdateDetails, PlannedAppUpdate } from "#common/host/AppUpdates.ts";
+import type { DaxelCacheEntry, VarnixCacheEntry } from "#common/host/DaxelCacheEntry.ts";
+import type { ThemePreference } from "#common/host/FrontendInitOptions.ts";
+import type { FrontendToRootMethods, RestartRequest, SignedInUser } from "#common/host/FrontendToRootMethods.ts";
+import type { HostStatus } from "#common/host/HostStatus.ts";
+import { LogCategory } from "#common/host/LogCategory.ts";
+import type { LogRecordProps } from "#common/host/LogRecordProps.ts";
+import { Logger } from "#core/Logger.ts";
+import { isDevToolsEnabled } from "#root/developer/DeveloperSupport.ts";
+import { isPackaged } from "#root/files/getLumaroVersion.ts";
+import { VarnixCache } from "#root/files/VarnixCache.ts";
+import { type AppResources, hostServices, type UpdateService } from "#root/HostServices.ts";
+import { RootLocalization } from "#root/localization/RootLocalization.ts";
+import { RootLogger } from "#root/logging/RootLogger.ts";
+import type { ConnectivityMonitor } from "#root/network/ConnectivityMonitor.ts";
+import type { ProfileInvocation } from "#root/profiles/ProfileInvocation.ts";
+import { ProfilesHandler } from "#root/profiles/ProfilesHandler.ts";
+import { requestRelaunch } from "#root/quit/relaunch.ts";
+import { isAnnounced, markAnnounced } from "#root/settings/announcements.ts";
+import { recordStartupMetric } from "#root/start/recordStartupMetric.ts";
+import { isThemePreference } from "#root/windows/windowSettings.ts";
+import { openWithSystem } from "#shell/openWithSystem.ts";
+import { expectText } from "./checkArguments.ts";
+import { getHostStatus } from "./getHostStatus.ts";
+import { askToRestart, showErrorBox } from "./messageBoxes.ts";
+import type { UnhandledBackendErrors } from "./UnhandledBackendErrors.ts";
+
+export interface FrontendToRootServices {
+  readonly connectivityMonitor: ConnectivityMonitor;
+  readonly backendErrors: UnhandledBackendErrors;
+}
+
+/** Answers the page. The profile may change or end at any time: each call looks at it anew. */
+export class FrontendToRootHandlers implements FrontendToRootMethods {
+  private readonly services: FrontendToRootServices;
+
+  constructor(services: FrontendToRootServices) {
+    this.services = services;
+  }
+
+  async restartProfile(request: RestartRequest = { showShellDialog: true }): Promise<void> {
+    const { showShellDialog = false, requestType = "unknown" } = request;
+    if (!ProfilesHandler.getProfileRenderer()) return;
+    if (showShellDialog && !(await askToRestart())) return;
+    // The answer would come to a page that is gone.
+    void ProfilesHandler.restartProfile({ requestType });
+  }
+
+  async relaunch(): Promise<void> {
+    requestRelaunch();
+    void ProfilesHandler.terminateProfile({ reason: "relaunch" });
+  }
+
+  async toggleWindowMaximized(): Promise<void> {
+    const window = ProfilesHandler.getProfileRenderer()?.launchedRenderer.window;
+    if (!window) return;
+    await window.setState((await window.getState()) === "maximized" ? "normal" : "maximized");
+  }
+
+  async openDevTools(): Promise<void> {
+    const renderer = ProfilesHandler.getProfileRenderer();
+    if (renderer && (await isDevToolsEnabled())) await renderer.launchedRenderer.window.openDevTools();
+  }
+
+  showErrorBox(errorTitle: string, errorMessage: string): Promise<void> {
+    return showErrorBox(expectText("errorTitle", errorTitle), expectText("errorMessage", errorMessage));
+  }
+
+  async onThemeChanged(theme: ThemePreference): Promise<void> {
+    if (!isThemePreference(theme)) throw new TypeError(`Unknown theme ${JSON.stringify(theme)}`);
+    await ProfilesHandler.getProfileRenderer()?.launchedRenderer.icon.update(theme);
+  }
+
+  /** The browser writes by itself within seconds, and all the rest when it ends. */
+  async flushStorageData(): Promise<void> {}
+
+  getHostStatus(): Promise<HostStatus> {
+    return getHostStatus(this.services.connectivityMonitor);
+  }
+
+  async logMessage(record: LogRecordProps): Promise<void> {
+    RootLogger.logMessage(record);
+  }
+
+  async collectLogs(): Promise<{ readonly canceled: boolean; readonly filePath?: string }> {
+    const invocation = ProfilesHandler.profileBasedInvocation;
+    if (!invocation) throw new Error("Couldn't find an active profile to collect logs for.");
+    const { profileName, initOptions, launchedRenderer } = invocation;
+    if (!hostServices.logCollection) throw new Error("Logs can't be collected by this build");
+    return hostServices.logCollection.collectLogs(profileName, initOptions, launchedRenderer?.window);
+  }
+
+  async clearScreenshotsForLogs(): Promise<void> {
+    hostServices.logCollection?.clearScreenshots();
+  }
+
+  async openLogFileInDevMode(): Promise<boolean> {
+    const invocation = ProfilesHandler.profileBasedInvocation;
+    if (!invocation || isPackaged()) return false;
+    return openWithSystem(RootLogger.getLogPath(invocation.profileName)).then(
+      () => true,
+      () => false,
+    );
+  }
+
+  async recordMetric(name: string, seconds: number, properties?: Readonly<Record<string, unknown>>): Promise<void> {
+    if (!Number.isFinite(seconds)) throw new TypeError(`The metric needs a number of seconds, not ${seconds}`);
+    recordStartupMetric(expectText("name", name), seconds, properties);
+  }
+
+  async notifyBackendErrorHandlerReady(ready: boolean): Promise<void> {
+    this.services.backendErrors.setReady(ready === true);
+  }
+
+  getLocalizationNamespace(language: string, namespace: string): Promise<object> {
+    return RootLocalization._getLocalizationNamespace(
+      expectText("language", language),
+      expectText("namespace", namespace),
+    );
+  }
+
+  async registerAppLocalization(appIds: readonly string[]): Promise<void> {
+    if (appIds.length > 0) await getApps(appIds[0]).registerAppLocalization(appIds);
+  }
+
+  async getUser(): Promise<SignedInUser | undefined> {
+    return hostServices.signIn?.getUser();
+  }
+
+  checkConnection(): Promise<boolean> {
+    return this.services.connectivityMonitor.checkConnectivity();
+  }
+
+  async getRovaUrl(key: string, region?: string): Promise<string> {
+    if (!hostServices.signIn) throw new Error(`The address of "${key}" is unknown: this build has no cloud services`);
+    return hostServices.signIn.getRovaUrl(key, region);
+  }
+
+  getCachedDaxels(): Promise<DaxelCacheEntry[]> {
+    return VarnixCache.getCachedDaxels();
+  }
+
+  getCachedVarnixs(daxelId: string): Promise<VarnixCacheEntry[]> {
+    return VarnixCache.getCachedVarnixs(daxelId);
+  }
+
+  async getAppTitle(appId: string): Promise<string> {
+    const { initOptions } = getInvocation("get app title for");
+    return getApps(appId).resolveAppTitle(initOptions, appId);
+  }
+
+  async getAppIcon(appId: string, theme?: "light" | "dark"): Promise<string | undefined> {
+    const { initOptions } = getInvocation("get app icon for");
+    return getApps(appId).resolveAppIcon(initOptions, appId, theme);
+  }
+
+  async notifyAppActivated(): Promise<void> {
+    Logger.logTrace(LogCategory.Root, "The startup app is active");
+  }
+
+  async getAppUpdateInfo(appId: string): Promise<AppUpdateDetails | undefined> {
+    return hostServices.updates?.getAppUpdateInfo(appId);
+  }
+
+  async getPlannedAppUpdates(type?: string, waitForDownloads = false): Promise<PlannedAppUpdate[]> {
+    const config = getStartupApp("getPlannedAppUpdates");
+    if (!config) return [];
+    return (await hostServices.updates?.getPlannedAppUpdates(type, config, waitForDownloads)) ?? [];
+  }
+
+  onUserInteractionWithAnnouncement(appId: string): Promise<void> {
+    return markAnnounced("announcedApps", expectText("appId", appId));
+  }
+
+  hasUserInteractedWithAnnouncement(appId: string): Promise<boolean> {
+    return isAnnounced("announcedApps", expectText("appId", appId));
+  }
+
+  async checkForUpdates(options: Readonly<Record<string, unknown>> = {}): Promise<void> {
+    const appConfigJson = getStartupApp("checkForUpdates");
+    if (appConfigJson) await getUpdates().checkForUpdates({ ...options, appConfigJson, showSignInPrompt: true });
+  }
+
+  async startAppClose(source: string): Promise<void> {
+    await getUpdates().startAppClose(source);
+  }
+
+  async cancelAppClose(): Promise<void> {
+    await getUpdates().cancelAppClose();
+  }
+
+  async updateAndRestart(): Promise<void> {
+    await getUpdates().updateAndRestart();
+  }
+
+  async rollback(version: string): Promise<void> {
+    await getUpdates().rollback(version);
+  }
+
+  markWhatIsNewAnnounced(change: string): Promise<void> {
+    return markAnnounced("announcedChanges", expectText("change", change));
+  }
+}
+
+function getInvocation(purpose: string): ProfileInvocation {
+  const invocation = ProfilesHandler.profileBasedInvocation;
+  if (!invocation) throw new Error(`No active profile found to ${purpose}.`);
+  return invocation;
+}
+
+function getApps(appId: string): AppResources {
+  if (!hostServices.apps) throw new Error(`App "${appId}" not found.`);
+  return hostServices.apps;
+}
+
+function getUpdates(): UpdateService {
+  if (!hostServices.updates) throw new Error("This build can't update itself");
+  return hostServices.updates;
+}
+
+function getStartupApp(caller: string) {
+  const config = ProfilesHandler.profileBasedInvocation?.initOptions.applicationConfig;
+  if (!config) {
+    const message = `${caller} was called without being in the context of a startup app`;
+    Logger.logError(LogCategory.Root, message);
+  }
+  return config;
+}

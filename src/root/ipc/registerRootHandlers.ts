@@ -1,0 +1,41 @@
+import { backendSocketPath, rootChannel } from "#common/host/hostChannels.ts";
+import { createIpcDispatcher } from "#common/ipc/createIpcDispatcher.ts";
+import type { MessageLink } from "#common/ipc/MessageLink.ts";
+import { isPackaged } from "#root/files/getLumaroVersion.ts";
+import { HostShell } from "#root/HostShell.ts";
+import { RootLogger } from "#root/logging/RootLogger.ts";
+import { ConnectivityMonitor } from "#root/network/ConnectivityMonitor.ts";
+import { isInternetConnected } from "#root/network/isInternetConnected.ts";
+import { ProfileBackend } from "#root/profiles/ProfileBackend.ts";
+import { ProfilesHandler } from "#root/profiles/ProfilesHandler.ts";
+import { ProfileBrowserWindow } from "#root/windows/ProfileBrowserWindow.ts";
+import { BackendToRootHandlers } from "./BackendToRootHandlers.ts";
+import { FrontendToRootHandlers } from "./FrontendToRootHandlers.ts";
+import { UnhandledBackendErrors } from "./UnhandledBackendErrors.ts";
+
+/** Has the root answer each page and each backend process that starts from now on, and brings the two together. */
+export function registerRootHandlers(): void {
+  const connectivityMonitor = new ConnectivityMonitor({
+    isInternetConnected: (attempts) => isInternetConnected(attempts),
+    getProfile: () => ProfilesHandler.profileBasedInvocation,
+  });
+  const backendErrors = new UnhandledBackendErrors();
+  const frontendHandlers = new FrontendToRootHandlers({ connectivityMonitor, backendErrors });
+  const backendHandlers = new BackendToRootHandlers(backendErrors);
+  ProfileBrowserWindow.onNewWindow.addListener(({ window }) => serve(window.messages, frontendHandlers));
+  ProfileBackend.onNewConnection.addListener(({ connection }) => serve(connection.messages, backendHandlers));
+
+  HostShell.current?.server.onSocket(backendSocketPath, (upgrade) => {
+    const backend = ProfilesHandler.profileBasedInvocation?.launchedBackend;
+    if (backend) backend.connection.adoptSocket(upgrade);
+    else upgrade.refuse();
+  });
+  RootLogger.onRecord.addListener((record) => {
+    ProfilesHandler.getProfileRenderer()?.launchedRenderer.send.onLogToDevConsole(record);
+  });
+}
+
+function serve(messages: MessageLink, handlers: object): void {
+  const dispatch = createIpcDispatcher(handlers, rootChannel, !isPackaged());
+  messages.handle(rootChannel, (methodName, ...args) => dispatch(String(methodName), ...args));
+}

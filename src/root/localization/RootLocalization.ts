@@ -1,0 +1,103 @@
+import { readFile } from "node:fs/promises";
+import { join } from "node:path";
+import { jsonrepair } from "jsonrepair";
+import { LogCategory } from "#common/host/LogCategory.ts";
+import { LANGUAGE_PREFERENCE_NAME } from "#common/host/preferenceNames.ts";
+import { CorvaneError } from "#core/CorvaneError.ts";
+import { Logger } from "#core/Logger.ts";
+import { DaxelLumaroLocalization } from "#quantity/localization/DaxelLumaroLocalization.ts";
+import type { TranslationOptions } from "#quantity/localization/Localization.ts";
+import { getProductFolder } from "#root/files/getProductFolder.ts";
+import { UserPreferences } from "#root/preferences/UserPreferences.ts";
+
+/** Loaded at the start of the root. Others follow when somebody asks for them. */
+export const knownLocalizationNamespaces: string[] = ["DaxelLumaro"];
+
+/** The texts of the root, and the files of texts that it reads for the pages. */
+export class RootLocalization extends DaxelLumaroLocalization {
+  /** Loads the product's texts once. Where it fails, there is no instance. */
+  static async initializeSingleton(): Promise<void> {
+    if (DaxelLumaroLocalization.instance) {
+      const message = "RootLocalization: instance already initialized, skipping initialization";
+      Logger.logTrace(LogCategory.Root, message);
+      return;
+    }
+    try {
+      const localization = new RootLocalization(RootLocalization._getLocalizationNamespace, {
+        lng: getPreferredLanguage(),
+        // The texts go to dialogs and terminals, not into a page's markup.
+        interpolation: { escapeValue: false },
+      });
+      await localization.initialize([]);
+      const message = "RootLocalization: instance initialized, registering known namespaces";
+      Logger.logTrace(LogCategory.Root, message);
+      DaxelLumaroLocalization.instance = localization;
+    } catch (error) {
+      const message = `RootLocalization: initialization failed: ${CorvaneError.getErrorMessage(error)}`;
+      Logger.logError(LogCategory.Root, message);
+      throw error;
+    }
+  }
+
+  /** On the singleton this only adds the namespaces. */
+  override async initialize(namespaces: string[]): Promise<void> {
+    if (this !== DaxelLumaroLocalization.instance) return super.initialize(namespaces);
+    const message = "RootLocalization: instance already initialized, registering additional namespaces";
+    Logger.logTrace(LogCategory.Root, message);
+    for (const namespace of namespaces) await this.registerNamespace(namespace);
+  }
+
+  /** The texts of one namespace in one language; an empty object when they can't be had. */
+  static async _getLocalizationNamespace(language: string, namespace: string): Promise<Record<string, unknown>> {
+    const localesPath = DaxelLumaroLocalization.loadLocalesPath(language, namespace);
+    if (!localesPath) return {};
+    const path = join(getProductFolder(), localesPath);
+    try {
+      return parseTexts(await readFile(path, "utf8"));
+    } catch (error) {
+      if (error instanceof Error && "code" in error && error.code === "ENOENT") {
+        Logger.logInfo(LogCategory.Root, `Localization file not found: ${path}`);
+      } else {
+        const details = { error: CorvaneError.getErrorMessage(error) };
+        Logger.logError(LogCategory.Root, `Failed to read localization file: ${path}`, details);
+      }
+      return {};
+    }
+  }
+
+  /** For output to a console: always in English, which every console can show and scripts can rely on. */
+  static override translateCli(key: string, options?: TranslationOptions): string {
+    return RootLocalization.translate(key, { ...options, lng: "en" });
+  }
+
+  /** The text of a key; on any failure the options' default, else the key. */
+  static safeTranslate(key: string, options?: TranslationOptions): string {
+    try {
+      return RootLocalization.translate(key, options);
+    } catch (error) {
+      const details = { error: CorvaneError.getErrorMessage(error) };
+      Logger.logWarning(LogCategory.Root, `Failed to RootLocalization.translate key ${key}`, details);
+      return options?.defaultValue ?? key;
+    }
+  }
+}
+
+/** The user's choice, else the language of the system. Needed before the preferences are read. */
+export function getPreferredLanguage(): string {
+  const systemLanguage = Intl.DateTimeFormat().resolvedOptions().locale;
+  const prefix = process.env.VRNX_URL_PREFIX ?? "";
+  const language = UserPreferences.readLumaroUserPreferenceForPrefix(LANGUAGE_PREFERENCE_NAME, systemLanguage, prefix);
+  return typeof language === "string" && language ? language : systemLanguage;
+}
+
+/** Files of texts may have comments, trailing commas and keys without quotes. */
+function parseTexts(text: string): Record<string, unknown> {
+  let texts: unknown;
+  try {
+    texts = JSON.parse(text);
+  } catch {
+    texts = JSON.parse(jsonrepair(text));
+  }
+  if (typeof texts !== "object" || texts === null || Array.isArray(texts)) throw new TypeError("No object of texts");
+  return texts as Record<string, unknown>;
+}

@@ -1,0 +1,93 @@
+import { closeSync, openSync, readdirSync, rmSync, writeSync } from "node:fs";
+import { join } from "node:path";
+import type { LogRecordProps } from "#common/host/LogRecordProps.ts";
+import { Logger } from "#core/Logger.ts";
+import type { LoggingMetaData } from "#core/LoggingMetaData.ts";
+import { LogLevel } from "#core/LogLevel.ts";
+import { QoEvent } from "#core/QoEvent.ts";
+import { getOSLogDir } from "#root/files/knownPaths.ts";
+
+/** How many records the page can ask for. */
+const recentCount = 200;
+/** A profile's logs of so many days are kept. */
+const keptDays = 14;
+
+const levelNames = new Map<LogLevel, string>([
+  [LogLevel.Trace, "debug"],
+  [LogLevel.Info, "info"],
+  [LogLevel.Warning, "warn"],
+  [LogLevel.Error, "error"],
+]);
+
+let profile: string | undefined;
+let file: { readonly day: string; readonly descriptor: number } | undefined;
+let isEchoed = false;
+const recent: LogRecordProps[] = [];
+
+/**
+ * The log of all processes of a profile: a file a day, written by the root alone.
+ * A record is on its way to the disk when `logMessage` returns, so that none is lost when the root is killed.
+ */
+export const RootLogger = {
+  /** Raised with each record that was written. */
+  onRecord: new QoEvent<(record: LogRecordProps) => void>(),
+
+  /** Has the logger of this process write here too; with `echo` the records also appear in the terminal. */
+  initialize(profileName: string, { echo = false } = {}): void {
+    profile = profileName;
+    isEchoed = echo;
+    const output =
+      (level: LogLevel) =>
+      (category: string, message: string, metadata?: LoggingMetaData): void =>
+        write({ level, category, message, metadata: Logger.stringifyMetaData(metadata) || undefined });
+    Logger.initialize(output(LogLevel.Error), output(LogLevel.Warning), output(LogLevel.Info), output(LogLevel.Trace));
+    removeOldLogs(profileName);
+  },
+
+  /** Writes a record of another process, if the levels of this one let it through. */
+  logMessage(record: LogRecordProps): void {
+    if (profile !== undefined && Logger.isEnabled(record.category, record.level)) write(record);
+  },
+
+  /** The latest records, the last one at the end. */
+  get recentRecords(): readonly LogRecordProps[] {
+    return recent;
+  },
+
+  /** Today's file. */
+  getLogPath(profileName: string): string {
+    return join(getOSLogDir(), `${profileName}-${new Date().toISOString().slice(0, 10)}.log`);
+  },
+};
+
+function write(record: LogRecordProps): void {
+  const levelName = levelNames.get(record.level);
+  if (profile === undefined || !levelName) return;
+  const { category, message, metadata } = record;
+  const time = new Date().toISOString();
+  const line = `${time} ${levelName.padEnd(5)} ${category} | ${message}${metadata ? ` ${metadata}` : ""}\n`;
+  try {
+    const day = time.slice(0, 10);
+    if (file?.day !== day) {
+      if (file) closeSync(file.descriptor);
+      // Logs may name files and projects: they are the user's own.
+      file = { day, descriptor: openSync(RootLogger.getLogPath(profile), "a", 0o600) };
+    }
+    writeSync(file.descriptor, line);
+    if (isEchoed) writeSync(process.stderr.fd, line);
+  } catch {
+    // A full disk or a closed terminal: the host goes on, and there is nowhere to tell it.
+  }
+  if (recent.push(record) > recentCount) recent.shift();
+  RootLogger.onRecord.raiseEvent(record);
+}
+
+function removeOldLogs(profileName: string): void {
+  const folder = getOSLogDir();
+  const start = `${profileName}-`;
+  const isOwn = (name: string): boolean =>
+    name.startsWith(start) && /^\d{4}-\d\d-\d\d\.log$/.test(name.slice(start.length));
+  for (const name of readdirSync(folder).filter(isOwn).sort().slice(0, -keptDays)) {
+    rmSync(join(folder, name), { force: true });
+  }
+}

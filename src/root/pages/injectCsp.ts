@@ -1,0 +1,26 @@
+import { join } from "node:path";
+import { isPackaged } from "#root/files/getLumaroVersion.ts";
+import { getProductFolder } from "#root/files/getProductFolder.ts";
+import { RootLocalization } from "#root/localization/RootLocalization.ts";
+import { ProfilesHandler } from "#root/profiles/ProfilesHandler.ts";
+import type { PageServer } from "#shell/PageServer.ts";
+import { getHashSource, injectCspHeader } from "./contentSecurityPolicy.ts";
+import { registerHttpProtocol, registerPageProtocol } from "./urlProtocolHandlers.ts";
+
+/** Serves the page of a profile, each document with its policy. */
+export function injectCsp(profileName: string, server: PageServer): void {
+  if (!ProfilesHandler.profileBasedInvocation)
+    throw new Error(RootLocalization.translate("errors.profileNotFound", { profileName }));
+  const devServerUrl = isPackaged() ? undefined : process.env.LUMARO_DEV_SERVER;
+  if (devServerUrl) registerHttpProtocol(server, devServerUrl, (html) => injectDevelopmentCsp(html, devServerUrl));
+  else registerPageProtocol(server, join(getProductFolder(), "dist", "page"), (html) => injectCspHeader(html));
+}
+
+/** The development server puts scripts of its own into the page, and tells it over a web socket what has changed. */
+function injectDevelopmentCsp(html: string, devServerUrl: string): string {
+  const scripts = html.matchAll(/<script\b[^>]*>(.+?)<\/script>/gs);
+  return injectCspHeader(html, {
+    "script-src": Array.from(scripts, ([, content]) => getHashSource(content)),
+    "connect-src": [devServerUrl.replace("http", "ws")],
+  });
+}

@@ -1,0 +1,48 @@
+import type { BackendInitOptions } from "#common/host/BackendInitOptions.ts";
+import { createCaller } from "#common/host/createCaller.ts";
+import { createSender } from "#common/host/createSender.ts";
+import { backendChannel } from "#common/host/hostChannels.ts";
+import type { RootToBackendEvents, RootToBackendMethods } from "#common/host/RootToBackend.ts";
+import { QoEvent } from "#core/QoEvent.ts";
+import type { SingleInstance } from "#shell/SingleInstance.ts";
+import { UtilityProcess } from "#shell/UtilityProcess.ts";
+
+export interface ProfileBackendOptions {
+  readonly filePath: string;
+  readonly args: readonly string[];
+  readonly profileName: string;
+  readonly instance?: SingleInstance;
+}
+
+/** The backend process of a profile. */
+export class ProfileBackend {
+  /** Raised with each new backend, before it can say anything. */
+  static readonly onNewConnection = new QoEvent<(backend: ProfileBackend) => void>();
+
+  readonly profileName: string;
+  readonly connection: UtilityProcess;
+  /** Does nothing once the process has ended. */
+  readonly send: RootToBackendEvents;
+  readonly ipcCall: RootToBackendMethods;
+
+  constructor({ filePath, args, profileName, instance }: ProfileBackendOptions) {
+    // Requests of the runtime follow the environment's proxies and trust the system's certificates there too.
+    const env = { ...process.env, NODE_USE_ENV_PROXY: "1", NODE_USE_SYSTEM_CA: "1" };
+    this.profileName = profileName;
+    this.connection = new UtilityProcess(filePath, { args, env, instance });
+    const { messages } = this.connection;
+    this.send = createSender((channel, ...args) => messages.send(channel, ...args));
+    this.ipcCall = createCaller((method, ...args) => messages.invoke(backendChannel, method, ...args));
+    ProfileBackend.onNewConnection.raiseEvent(this);
+  }
+
+  /** Raised with the exit code, or nothing when the process was killed. */
+  get onConnectionExit(): QoEvent<(code: number | null) => void> {
+    return this.connection.onExit;
+  }
+}
+
+/** The arguments that give a backend its start options. */
+export function encodeBackendOpts(initOptions: BackendInitOptions): string[] {
+  return ["--initState", JSON.stringify(initOptions)];
+}

@@ -1,0 +1,144 @@
+import { dirname, extname, join } from "node:path";
+import { LogCategory } from "#common/host/LogCategory.ts";
+import { CorvaneError } from "#core/CorvaneError.ts";
+import { Logger } from "#core/Logger.ts";
+import { isPackaged } from "#root/files/getLumaroVersion.ts";
+import { HostShell } from "#root/HostShell.ts";
+import { RootLocalization } from "#root/localization/RootLocalization.ts";
+import { QuitHandler } from "#root/quit/QuitHandler.ts";
+import type { ProfileBrowserWindow } from "#root/windows/ProfileBrowserWindow.ts";
+import type { Bounds } from "#shell/ShellWindow.ts";
+import { openProfileWindow } from "./openProfileWindow.ts";
+import { encodeBackendOpts, ProfileBackend } from "./ProfileBackend.ts";
+import type { ProfileInvocation } from "./ProfileInvocation.ts";
+
+/** A backend that needs longer to end is killed, so that the host is gone within five seconds. */
+const terminationTimeoutMs = 4000;
+
+/** The one profile of this process, with its backend and its window. */
+export const ProfilesHandler = {
+  /** Absent until the start has registered it. */
+  profileBasedInvocation: undefined as ProfileInvocation | undefined,
+  /** The profile is ending. */
+  isTerminating: false,
+  /** Backend and window are being replaced: their ends are not the end of the product. */
+  isRestarting: false,
+
+  /** The invocation when it has a window. */
+  getProfileRenderer(): (ProfileInvocation & { readonly launchedRenderer: ProfileBrowserWindow }) | undefined {
+    const invocation = ProfilesHandler.profileBasedInvocation;
+    const renderer = invocation?.launchedRenderer;
+    if (!invocation || !renderer || renderer.window.isClosed) return undefined;
+    return Object.assign(invocation, { launchedRenderer: renderer });
+  },
+
+  createBackend(profileName: string, argsForBackendOpts: readonly string[], isHeadless = false): ProfileBackend {
+    const invocation = ProfilesHandler.profileBasedInvocation;
+    if (!invocation) throw new Error(RootLocalization.translate("errors.profileContextLost"));
+    const backend = new ProfileBackend({
+      filePath: getBackendPath(),
+      args: argsForBackendOpts,
+      profileName,
+      instance: HostShell.current?.instance,
+    });
+    invocation.launchedBackend = backend;
+    backend.onConnectionExit.addOnce((code) => {
+      Logger.logInfo(LogCategory.Root, `Backend process for profile ${profileName} exited`, { code });
+      if (ProfilesHandler.isRestarting) return undefined;
+      ProfilesHandler.isTerminating = true;
+      return QuitHandler.quit({ exitImmediately: isHeadless });
+    });
+    return backend;
+  },
+
+  /** Asks the backend to end. Rejects when it hasn't after the time. */
+  async killBackendAndWait(applyAppUpdates = true, timeoutMs = 5000): Promise<void> {
+    Logger.logTrace(LogCategory.Root, "Killing backend");
+    const backend = ProfilesHandler.profileBasedInvocation?.launchedBackend;
+    if (!backend || backend.connection.hasExited) return;
+    await new Promise<void>((resolve, reject) => {
+      const timer = setTimeout(() => {
+        removeListener();
+        reject(new Error(`The backend has not exited after ${timeoutMs} ms`));
+      }, timeoutMs);
+      const removeListener = backend.onConnectionExit.addOnce(() => {
+        clearTimeout(timer);
+        Logger.logTrace(LogCategory.Root, "Backend exited");
+        resolve();
+      });
+      backend.send.onQuitRequest(applyAppUpdates);
+    });
+  },
+
+  async handleWindowClosed(
+    windowBeingClosed: ProfileBrowserWindow,
+    launchedForSignIn = false,
+    reason = "window_close",
+  ): Promise<void> {
+    const invocation = ProfilesHandler.profileBasedInvocation;
+    const wasReplaced = invocation?.launchedRenderer !== windowBeingClosed;
+    if (ProfilesHandler.isTerminating || !invocation || wasReplaced) return;
+    if (!launchedForSignIn) return ProfilesHandler.terminateProfile({ reason });
+    Logger.logInfo(LogCategory.Root, "Sign-in window closed");
+    if (!invocation.launchedBackend) {
+      const message = `Backend process for profile ${invocation.profileName} not found`;
+      Logger.logWarning(LogCategory.Root, message);
+      return;
+    }
+    invocation.launchedBackend.send.onSignInWindowClosed();
+    invocation.launchedRenderer = undefined;
+  },
+
+  /** Starts backend and window anew, with the same start options. */
+  async restartProfile({ requestType = "unknown" }: { requestType?: string } = {}): Promise<void> {
+    const invocation = ProfilesHandler.profileBasedInvocation;
+    if (!invocation || ProfilesHandler.isRestarting || ProfilesHandler.isTerminating) return;
+    Logger.logInfo(LogCategory.Root, "Restarting the profile", { requestType });
+    ProfilesHandler.isRestarting = true;
+    try {
+      await endBackend(false);
+      const { profileName, initOptions, launchedRenderer } = invocation;
+      ProfilesHandler.createBackend(profileName, encodeBackendOpts(initOptions), !launchedRenderer);
+      if (!launchedRenderer) return;
+      // The new one first: without any window the browser ends.
+      await ProfilesHandler.openRenderer(await launchedRenderer.window.getBounds());
+      await launchedRenderer.window.destroy();
+    } finally {
+      ProfilesHandler.isRestarting = false;
+    }
+  },
+
+  /** Opens the window of the profile, with the size and place of an earlier one if need be. */
+  async openRenderer(bounds?: Bounds): Promise<void> {
+    const invocation = ProfilesHandler.profileBasedInvocation;
+    if (!invocation || !HostShell.current) throw new Error(RootLocalization.translate("errors.noProfileInvocation"));
+    const renderer = await openProfileWindow(invocation, HostShell.current, bounds);
+    renderer.window.onClosed.addOnce(() => ProfilesHandler.handleWindowClosed(renderer));
+  },
+
+  /** Ends window and backend, and with them the product. */
+  async terminateProfile({ reason }: { readonly reason: string }): Promise<void> {
+    if (ProfilesHandler.isTerminating) return;
+    ProfilesHandler.isTerminating = true;
+    Logger.logInfo(LogCategory.Root, "Terminating the profile", { reason });
+    await endBackend(true);
+    await QuitHandler.quit();
+  },
+};
+
+/** Waits for the backend's end, and kills one that doesn't respond. */
+async function endBackend(applyAppUpdates: boolean): Promise<void> {
+  try {
+    await ProfilesHandler.killBackendAndWait(applyAppUpdates, terminationTimeoutMs);
+  } catch (error) {
+    Logger.logWarning(LogCategory.Root, CorvaneError.getErrorMessage(error));
+    ProfilesHandler.profileBasedInvocation?.launchedBackend?.connection.kill();
+    await ProfilesHandler.killBackendAndWait(false);
+  }
+}
+
+function getBackendPath(): string {
+  const rootMain = process.argv[1];
+  const folder = dirname(rootMain);
+  return isPackaged() ? join(folder, "backend.js") : join(folder, "..", "backend", `main${extname(rootMain)}`);
+}

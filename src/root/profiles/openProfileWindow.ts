@@ -1,0 +1,32 @@
+import type { HostShell } from "#root/HostShell.ts";
+import { StartupError } from "#root/start/StartupError.ts";
+import { createFrontendInitOptions } from "#root/windows/createFrontendInitOptions.ts";
+import { getWindowTitle } from "#root/windows/getWindowTitle.ts";
+import { openLink } from "#root/windows/openLink.ts";
+import { ProfileBrowserWindow } from "#root/windows/ProfileBrowserWindow.ts";
+import { getUserPreferences } from "#root/windows/windowSettings.ts";
+import type { Bounds } from "#shell/ShellWindow.ts";
+import type { ProfileInvocation } from "./ProfileInvocation.ts";
+
+/** Opens the main window of a profile and loads the page. It becomes the invocation's window. */
+export async function openProfileWindow(
+  invocation: ProfileInvocation,
+  shell: HostShell,
+  bounds: Bounds | undefined,
+): Promise<ProfileBrowserWindow> {
+  const { initOptions } = invocation;
+  const windowSettings = getUserPreferences();
+  if (!windowSettings) throw new StartupError("The default settings of the product are missing: install it anew.");
+  const renderer = await ProfileBrowserWindow.open(shell, {
+    title: await getWindowTitle(invocation),
+    initOptions,
+    frontendInitOptions: await createFrontendInitOptions(initOptions, windowSettings),
+    bounds,
+  });
+  invocation.launchedRenderer = renderer;
+  const { origin } = shell.server;
+  renderer.window.onLinkOpened.addListener((url) => openLink(url, origin, initOptions));
+  await renderer.load(`${origin}/`);
+  void renderer.icon.update(windowSettings.theme);
+  return renderer;
+}

@@ -1,0 +1,38 @@
+import { VarnixCache } from "#root/files/VarnixCache.ts";
+import { hostServices } from "#root/HostServices.ts";
+import { HostShell } from "#root/HostShell.ts";
+import { relaunchIfRequested } from "./relaunch.ts";
+
+export interface QuitOptions {
+  /** Leaves updates for another time. */
+  readonly skipUpdate?: boolean;
+  /** Doesn't wait for the shell: without a window there is nothing to close. */
+  readonly exitImmediately?: boolean;
+}
+
+let quitting: Promise<void> | undefined;
+
+/** The ways the root process ends, besides the exit codes of commands. */
+export const QuitHandler = {
+  /** Writes what is cached, puts updates in place and ends the process. */
+  quit(options: QuitOptions = {}): Promise<void> {
+    quitting ??= finish(options);
+    return quitting;
+  },
+
+  /** Ends the process at once. */
+  exitImmediately(exitCode = 0): void {
+    process.exit(exitCode);
+  },
+};
+
+async function finish({ skipUpdate = false, exitImmediately = false }: QuitOptions): Promise<void> {
+  await VarnixCache.flushCache();
+  if (!skipUpdate) {
+    await hostServices.updates?.finishDowngrades();
+    await hostServices.updates?.finishUpdates({ exitImmediately });
+  }
+  if (!exitImmediately) await HostShell.current?.quit();
+  relaunchIfRequested();
+  QuitHandler.exitImmediately();
+}

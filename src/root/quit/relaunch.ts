@@ -1,0 +1,16 @@
+import { spawn } from "node:child_process";
+
+let relaunchArgs: readonly string[] | undefined;
+
+/** Has the host start anew when it has ended, with these arguments. */
+export function requestRelaunch(args: readonly string[] = process.argv.slice(2)): void {
+  relaunchArgs = args;
+}
+
+/** The last thing that a process does: what it held is free by now. */
+export function relaunchIfRequested(): void {
+  if (!relaunchArgs) return;
+  const script = process.argv.slice(1, 2);
+  const command = [...process.execArgv, ...script, ...relaunchArgs];
+  spawn(process.execPath, command, { detached: true, stdio: "ignore" }).unref();
+}

@@ -1,0 +1,92 @@
+import { mkdir } from "node:fs/promises";
+import { join } from "node:path";
+import type { BackendInitOptions } from "#common/host/BackendInitOptions.ts";
+import { LogCategory } from "#common/host/LogCategory.ts";
+import { CorvaneError } from "#core/CorvaneError.ts";
+import type { LoggerLevelsConfig } from "#core/Logger.ts";
+import { Logger } from "#core/Logger.ts";
+import type { AdditionalCliArgs } from "#root/cli/launchArguments.ts";
+import { getLumaroVersion, isLumaroInE2E } from "#root/files/getLumaroVersion.ts";
+import { getSocketPath } from "#root/files/getSocketPath.ts";
+import { knownPaths } from "#root/files/knownPaths.ts";
+import { HostShell } from "#root/HostShell.ts";
+import { registerRootHandlers } from "#root/ipc/registerRootHandlers.ts";
+import { knownLocalizationNamespaces, RootLocalization } from "#root/localization/RootLocalization.ts";
+import { polyfillNetworkingModules } from "#root/network/PolyfillNetworking.ts";
+import { injectCsp } from "#root/pages/injectCsp.ts";
+import { UserPreferences } from "#root/preferences/UserPreferences.ts";
+import { encodeBackendOpts } from "#root/profiles/ProfileBackend.ts";
+import { ProfilesHandler } from "#root/profiles/ProfilesHandler.ts";
+import { requestRelaunch } from "#root/quit/relaunch.ts";
+import { createPermissionQuestion } from "#root/settings/createPermissionQuestion.ts";
+import { UserPermissions } from "#root/settings/UserPermissions.ts";
+import { SingleInstance } from "#shell/SingleInstance.ts";
+import { LocalizedStartupError, StartupError } from "./StartupError.ts";
+
+export interface LaunchArgs extends AdditionalCliArgs {
+  readonly profileName: string;
+  readonly loggerLevels: LoggerLevelsConfig;
+}
+
+/**
+ * Starts the profile with its backend and its window. Answers false when it runs already: then the running one has
+ * come to the front. Every failure is a `StartupError`.
+ */
+export async function tryInitializeRootProcess(launchArgs: LaunchArgs): Promise<boolean> {
+  try {
+    await RootLocalization.initializeSingleton();
+    await RootLocalization.instance?.initialize(knownLocalizationNamespaces);
+    return await initializeRootProcess(launchArgs);
+  } catch (error) {
+    if (error instanceof StartupError) throw error;
+    throw new StartupError(CorvaneError.getErrorMessage(error), { cause: error });
+  }
+}
+
+async function initializeRootProcess({ profileName, loggerLevels, daxelId }: LaunchArgs): Promise<boolean> {
+  if (!hasDisplay()) throw new LocalizedStartupError("errors.noDisplay");
+  const sessionFolder = await initializeShellForProfile(profileName);
+  const instance = await SingleInstance.acquire(getSocketPath(`${profileName}-lock`), process.argv.slice(2));
+  if (!instance) return false;
+  instance.onSecondStart.addListener(handleSecondStart);
+
+  const shell = await HostShell.start(sessionFolder);
+  shell.instance = instance;
+  const { session } = shell.app;
+  polyfillNetworkingModules("root", {}, { resolveProxyWithRequest: (url) => session.resolveProxy(url) });
+  UserPreferences.initialize();
+  const getProfile = () => ProfilesHandler.profileBasedInvocation;
+  const askUser = createPermissionQuestion(
+    (options) => shell.dialogs.showMessageBox(options),
+    RootLocalization.translate,
+  );
+  new UserPermissions({ getProfile, askUser }).addHandler(session);
+  registerRootHandlers();
+
+  const initOptions: BackendInitOptions = { versions: { lumaro: getLumaroVersion() }, loggerLevels, daxelId };
+  ProfilesHandler.profileBasedInvocation = { profileName, initOptions };
+  ProfilesHandler.createBackend(profileName, encodeBackendOpts(initOptions));
+  injectCsp(profileName, shell.server);
+  await ProfilesHandler.openRenderer();
+  return true;
+}
+
+/** Makes the folder for the browser's session data of a profile: two profiles must not share one. */
+async function initializeShellForProfile(profileName: string): Promise<string> {
+  const folder = join(knownPaths.lumaroProfilesDir, profileName);
+  await mkdir(folder, { recursive: true });
+  Logger.logTrace(LogCategory.Root, `Profile ${profileName} keeps its session data in ${folder}`);
+  return folder;
+}
+
+/** Somebody has started this profile again. */
+async function handleSecondStart(args: unknown): Promise<void> {
+  Logger.logInfo(LogCategory.Root, "The profile was started again", { args });
+  // Too late to come to the front: a new process shows the window as soon as this one has ended.
+  if (ProfilesHandler.isTerminating) requestRelaunch(Array.isArray(args) ? args.map(String) : []);
+  else await ProfilesHandler.getProfileRenderer()?.launchedRenderer.window.focus();
+}
+
+function hasDisplay(): boolean {
+  return process.platform !== "linux" || isLumaroInE2E() || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
+}

@@ -1,0 +1,104 @@
+import type { BackendInitOptions } from "#common/host/BackendInitOptions.ts";
+import { createSender } from "#common/host/createSender.ts";
+import type { FrontendInitOptions } from "#common/host/FrontendInitOptions.ts";
+import { LogCategory } from "#common/host/LogCategory.ts";
+import type { RootEvents, RootToFrontendMethods } from "#common/host/RootToFrontend.ts";
+import { Logger } from "#core/Logger.ts";
+import { QoEvent } from "#core/QoEvent.ts";
+import { timeoutResolve } from "#root/async/timeoutResolve.ts";
+import type { HostShell } from "#root/HostShell.ts";
+import type { Bounds, ShellWindow } from "#shell/ShellWindow.ts";
+import { createHostBridge, handshakeChannel } from "./createHostBridge.ts";
+import { WindowIcon } from "./WindowIcon.ts";
+
+export interface ProfileWindowOptions {
+  readonly title: string;
+  readonly frontendInitOptions: FrontendInitOptions;
+  readonly initOptions: BackendInitOptions;
+  readonly bounds?: Partial<Bounds>;
+}
+
+/** How long a page may take to answer a handshake: longer, and it hangs. */
+const handshakeTimeoutMs = 3000;
+
+const defaultBounds = { width: 1280, height: 800 };
+
+/** The main window of a profile. */
+export class ProfileBrowserWindow {
+  /** Raised with each new window, before its page can say anything. */
+  static readonly onNewWindow = new QoEvent<(window: ProfileBrowserWindow) => void>();
+
+  readonly window: ShellWindow;
+  readonly send: RootEvents;
+  readonly invokeOnFrontend: RootToFrontendMethods;
+  readonly icon: WindowIcon;
+  /** Whether the page was loaded, so that it can answer. */
+  isFrontendIpcReady = false;
+
+  private constructor(window: ShellWindow, initOptions: BackendInitOptions) {
+    this.window = window;
+    this.icon = new WindowIcon(window, initOptions);
+    this.send = createSender((channel, ...args) => {
+      if (!window.isClosed) window.messages.send(channel, ...args);
+    });
+    this.invokeOnFrontend = {
+      cleanupForClose: async () => (await window.messages.invoke("cleanupForClose")) === true,
+    };
+    window.closeGuard = () => this.prepareToClose();
+  }
+
+  /** Opens a window that shows nothing yet. */
+  static async open(shell: HostShell, options: ProfileWindowOptions): Promise<ProfileBrowserWindow> {
+    const window = await shell.app.openWindow({
+      title: options.title,
+      bounds: { ...defaultBounds, ...options.bounds },
+      bridge: createHostBridge(options.frontendInitOptions),
+      childWindows: [`${shell.server.origin}/DaxelPopup.html`],
+    });
+    const profileWindow = new ProfileBrowserWindow(window, options.initOptions);
+    ProfileBrowserWindow.onNewWindow.raiseEvent(profileWindow);
+    return profileWindow;
+  }
+
+  async load(url: string): Promise<void> {
+    await this.window.load(url);
+    this.isFrontendIpcReady = true;
+  }
+
+  /** Whether the page has given a sign of life. */
+  async initiateHandshake(): Promise<boolean> {
+    const answer = this.window.messages.invoke(handshakeChannel).then(
+      () => true,
+      () => false,
+    );
+    return timeoutResolve(answer, handshakeTimeoutMs, false);
+  }
+
+  /** Whether the window may close. The page may ask the user; one that doesn't respond isn't asked. */
+  async shouldProceedWithShutdown(): Promise<boolean> {
+    try {
+      if (!this.isFrontendIpcReady || !(await this.initiateHandshake())) {
+        Logger.logTrace(LogCategory.Root, "Renderer is not ready or not responding, closing window.");
+        this.isFrontendIpcReady = false;
+        return true;
+      }
+      Logger.logTrace(LogCategory.Root, "checking if renderer is ok with closing");
+      const isReady = await this.invokeOnFrontend.cleanupForClose();
+      Logger.logTrace(LogCategory.Root, `renderer ${isReady ? "is ready to shutdown" : "cancelled shutdown"}`);
+      return isReady;
+    } catch (error) {
+      Logger.logError(LogCategory.Root, error);
+      return true;
+    }
+  }
+
+  private async prepareToClose(): Promise<boolean> {
+    const mayClose = await this.shouldProceedWithShutdown();
+    if (mayClose && this.isFrontendIpcReady) {
+      this.send.onShutdown();
+      // Messages arrive in order: its answer tells that the page has heard of the end.
+      await this.initiateHandshake();
+    }
+    return mayClose;
+  }
+}

@@ -1,0 +1,32 @@
+import type { BackendInitOptions } from "#common/host/BackendInitOptions.ts";
+import {
+  type FrontendInitOptions,
+  frontendEnvironmentNames,
+  type WindowSettings,
+} from "#common/host/FrontendInitOptions.ts";
+import { isDevToolsEnabled } from "#root/developer/DeveloperSupport.ts";
+import { isPackaged } from "#root/files/getLumaroVersion.ts";
+
+/** What the page gets at its start. */
+export async function createFrontendInitOptions(
+  { applicationConfig, versions, loggerLevels }: BackendInitOptions,
+  windowSettings: WindowSettings,
+): Promise<FrontendInitOptions> {
+  const env = frontendEnvironmentNames.flatMap((name) => {
+    const value = process.env[name];
+    return value === undefined ? [] : [[name, value]];
+  });
+  return {
+    appConfig: applicationConfig,
+    env: Object.fromEntries(env),
+    appIsPackaged: isPackaged(),
+    isDevModeEnabled: await isDevToolsEnabled(),
+    isPrerelease: false,
+    versions: { lumaro: versions.lumaro, lumaroBuild: "" },
+    language: windowSettings.language,
+    platform: process.platform,
+    amplitudeSessionId: Date.now(),
+    windowSettings,
+    loggerLevels,
+  };
+}

@@ -1,0 +1,29 @@
+import { join } from "node:path";
+import { pathToFileURL } from "node:url";
+import type { BackendInitOptions } from "#common/host/BackendInitOptions.ts";
+import { LogCategory } from "#common/host/LogCategory.ts";
+import { CorvaneError } from "#core/CorvaneError.ts";
+import { Logger } from "#core/Logger.ts";
+import { getProductFolder } from "#root/files/getProductFolder.ts";
+import { hostServices } from "#root/HostServices.ts";
+import { openWithSystem } from "#shell/openWithSystem.ts";
+
+/** Opens what the page may not show itself, with the system's program for it. Never fails. */
+export async function openLink(url: string, pageOrigin: string, initOptions: BackendInitOptions): Promise<void> {
+  try {
+    await openWithSystem(resolveLink(url, pageOrigin, initOptions));
+  } catch (error) {
+    const details = { url, error: CorvaneError.getErrorMessage(error) };
+    Logger.logWarning(LogCategory.Root, "A link could not be opened", details);
+  }
+}
+
+function resolveLink(url: string, pageOrigin: string, initOptions: BackendInitOptions): string {
+  if (url.startsWith("lumaro-app:")) {
+    if (!hostServices.apps) throw new Error("There are no apps");
+    return hostServices.apps.resolveLumaroAppUrl(url, initOptions);
+  }
+  // Nobody else gets an answer from the page's server.
+  if (url === `${pageOrigin}/eula.pdf`) return pathToFileURL(join(getProductFolder(), "public", "eula.pdf")).href;
+  return url;
+}
