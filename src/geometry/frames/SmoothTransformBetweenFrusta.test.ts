@@ -40,7 +40,10 @@ describe("SmoothTransformBetweenFrusta", () => {
     const small = frustum(Point3d.createZero(), 0);
     const large = small.map((corner) => Point3d.create(3 * corner.x, 3 * corner.y, 3 * corner.z));
     const flight = SmoothTransformBetweenFrusta.create(small, large);
-    expectSame(flight?.fractionToWorldCorners(0.5), small.map((corner) => corner.plusScaled(corner, 1)));
+    expectSame(
+      flight?.fractionToWorldCorners(0.5),
+      small.map((corner) => corner.plusScaled(corner, 1)),
+    );
   });
 
   test("needs two frusta with an area", () => {

@@ -1,0 +1,200 @@
+import { GrowableXYZArray } from "#geometry/arrays/GrowableXYZArray.ts";
+import type { MultiLineStringDataVariant } from "#geometry/arrays/MultiLineStringDataVariant.ts";
+import { AxisOrder, Geometry } from "#geometry/foundation/Geometry.ts";
+import { Matrix3d } from "#geometry/foundation/Matrix3d.ts";
+import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
+import { Ray3d } from "#geometry/foundation/Ray3d.ts";
+import { Transform } from "#geometry/foundation/Transform.ts";
+import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
+
+/** What a frame can be built from: points in any nesting, curves and their collections, and directions. */
+export type FrameSource =
+  | MultiLineStringDataVariant
+  | { readonly packedPoints: MultiLineStringDataVariant }
+  | { fractionToPoint(fraction: number): Point3d }
+  | { readonly children: readonly FrameSource[] }
+  | Vector3d
+  | Ray3d
+  | Transform;
+
+/** Finds local frames for geometry. An instance picks an origin and independent vectors from what it is told in turn. */
+export class FrameBuilder {
+  private _origin: Point3d | undefined;
+  private _vector0: Vector3d | undefined;
+  private _vector1: Vector3d | undefined;
+  private _vector2: Vector3d | undefined;
+
+  /** The first point becomes the origin; the way there to any other counts as a vector. Returns `savedVectorCount`. */
+  announcePoint(point: XYAndZ): number {
+    if (!this._origin) {
+      this._origin = Point3d.createFrom(point);
+      return this.savedVectorCount();
+    }
+    if (this._origin.isAlmostEqual(point)) return this.savedVectorCount();
+    return this.announceVector(Vector3d.createStartEnd(this._origin, point));
+  }
+
+  /** Keeps a vector that is independent of those kept before. Returns `savedVectorCount`. */
+  announceVector(vector: Vector3d): number {
+    if (vector.isAlmostZero) return this.savedVectorCount();
+    if (!this._vector0) {
+      this._vector0 = vector.clone();
+    } else if (!this._vector1) {
+      if (this.areStronglyIndependentVectors(vector, this._vector0, 1e-5)) this._vector1 = vector.clone();
+    } else if (!this._vector2) {
+      const altitude = this._vector0.unitCrossProduct(this._vector1)?.dotProduct(vector) ?? 0;
+      if (!Geometry.isSameCoordinate(altitude, 0)) this._vector2 = vector.clone();
+    }
+    return this.savedVectorCount();
+  }
+
+  /** From 0 to 3, which is enough for a frame in space. */
+  savedVectorCount(): number {
+    return Geometry.defined01(this._vector0) + Geometry.defined01(this._vector1) + Geometry.defined01(this._vector2);
+  }
+
+  /** Whether the sine of the angle between the vectors is above the tolerance. */
+  areStronglyIndependentVectors(vectorA: Vector3d, vectorB: Vector3d, relativeTolerance: number): boolean {
+    return vectorA.crossProductMagnitude(vectorB) > relativeTolerance * vectorA.magnitude() * vectorB.magnitude();
+  }
+
+  /**
+   * The frame at the first point with its x axis towards the most distant one, and its xy plane through the one farthest
+   * off that axis. Nothing when the points lie on a line.
+   */
+  static createFrameToDistantPoints(points: readonly Point3d[], result?: Transform): Transform | undefined {
+    const extent = extentOfPoints(points);
+    if (!extent) return undefined;
+    return Transform.createRigidFromOriginAndColumns(points[0], extent.far, extent.off, AxisOrder.XYZ, result);
+  }
+
+  /**
+   * The frame of a polygon: at its first point, with the x axis along its first edge and the polygon counterclockwise
+   * in its xy plane. Nothing when the points lie on a line.
+   */
+  static createFrameWithCCWPolygon(points: readonly XYAndZ[]): Transform | undefined {
+    return FrameBuilder.createRightHandedFrame(undefined, points);
+  }
+
+  /**
+   * The right-handed rigid frame of planar geometry: at its first point, with the x axis towards the next one and the z
+   * axis across its plane. A polygon is counterclockwise in it, unless the default normal says otherwise.
+   *
+   * Geometry on a line has many planes. Vectors and rays among the data settle it: their directions, or the origin of a
+   * ray, are in the plane too. After them the default normal does.
+   * @param defaultNormal the side to which the z axis points, whatever the order of the points
+   * @param data also takes a transform, which becomes the frame
+   * @returns nothing without points, or when they lie on a line and nothing settles the plane
+   */
+  static createRightHandedFrame(defaultNormal: XYAndZ | undefined, ...data: FrameSource[]): Transform | undefined {
+    const sources: CollectedSources = { points: [], directions: [], frame: undefined };
+    for (const source of data) collectSource(source, sources);
+    const { points, directions, frame } = sources;
+    if (points.length === 0) return undefined;
+    const builder = new FrameBuilder();
+    for (const point of points) builder.announcePoint(point);
+    const ownNormal = normalOfPoints(points) ?? builder.normalWithDirections(directions);
+    const normal = defaultNormal ? builder.normalToSideOf(defaultNormal, ownNormal) : ownNormal;
+    if (!normal) return undefined;
+    const matrix =
+      (builder._vector0 && Matrix3d.createRigidFromColumns(normal, builder._vector0, AxisOrder.ZXY, frame?.matrix)) ??
+      Matrix3d.createRigidHeadsUp(normal, AxisOrder.ZXY, frame?.matrix);
+    return Transform.createOriginAndMatrix(points[0], matrix, frame);
+  }
+
+  /** The normal of the plane through what was announced and as many of the directions as it takes. */
+  private normalWithDirections(directions: readonly (Vector3d | Ray3d)[]): Vector3d | undefined {
+    for (const direction of directions) {
+      if (direction instanceof Vector3d) {
+        this.announceVector(direction);
+      } else {
+        this.announceVector(direction.direction);
+        this.announcePoint(direction.origin);
+      }
+    }
+    return this._vector0 && this._vector1 && this._vector0.unitCrossProduct(this._vector1);
+  }
+
+  /** The normal turned to the side of another one, or without a normal the closest that suits the first vector. */
+  private normalToSideOf(side: XYAndZ, normal: Vector3d | undefined): Vector3d {
+    if (normal) return normal.dotProduct(side) < 0 ? normal.negate(normal) : normal;
+    const along = this._vector0;
+    if (!along) return Vector3d.createFrom(side);
+    const across = along.crossProduct(side);
+    return across.unitCrossProduct(along) ?? Matrix3d.createPerpendicularVectorFavorPlaneContainingZ(along);
+  }
+}
+
+interface CollectedSources {
+  readonly points: Point3d[];
+  readonly directions: (Vector3d | Ray3d)[];
+  frame: Transform | undefined;
+}
+
+/** Prime, so that the points of a regular wave are not all on its axis. */
+const edgesPerCurve = 11;
+
+function collectSource(source: FrameSource, sources: CollectedSources): void {
+  if (source instanceof Point3d) {
+    sources.points.push(source);
+  } else if (source instanceof Transform) {
+    sources.frame = source;
+  } else if (source instanceof Vector3d || source instanceof Ray3d) {
+    sources.directions.push(source);
+  } else if (Array.isArray(source) && typeof source[0] !== "number") {
+    for (const item of source) collectSource(item, sources);
+  } else if ("packedPoints" in source) {
+    collectSource(source.packedPoints, sources);
+  } else if ("children" in source) {
+    for (const child of source.children) collectSource(child, sources);
+  } else if ("fractionToPoint" in source) {
+    for (let i = 0; i <= edgesPerCurve; i++) sources.points.push(source.fractionToPoint(i / edgesPerCurve));
+  } else {
+    sources.points.push(...GrowableXYZArray.create(source));
+  }
+}
+
+/** The vector from the first point to the most distant one, and to the one farthest off the line there. */
+interface Extent {
+  readonly far: Vector3d;
+  readonly off: Vector3d;
+}
+
+/** Nothing when the points lie on a line. */
+function extentOfPoints(points: readonly Point3d[]): Extent | undefined {
+  if (points.length < 3) return undefined;
+  const far = longestVector(points, (vector) => vector.magnitudeSquared());
+  const off = longestVector(points, (vector) => vector.crossProductMagnitudeSquared(far));
+  // Without a tolerance, the rounding of points on a line would pass for a plane.
+  return far.crossProductMagnitude(off) > Geometry.smallMetricDistance * far.magnitude() ? { far, off } : undefined;
+}
+
+/** Of the vectors from the first point to the others; of equal ones the first. */
+function longestVector(points: readonly Point3d[], measure: (vector: Vector3d) => number): Vector3d {
+  const longest = Vector3d.createZero();
+  const vector = Vector3d.createZero();
+  let largest = 0;
+  for (const point of points) {
+    const size = measure(Vector3d.createStartEnd(points[0], point, vector));
+    if (size > largest) {
+      largest = size;
+      longest.setFromPoint3d(vector);
+    }
+  }
+  return longest;
+}
+
+/** Seen from its tip, the points go round counterclockwise. */
+function normalOfPoints(points: readonly Point3d[]): Vector3d | undefined {
+  const extent = extentOfPoints(points);
+  const normal = extent?.far.unitCrossProduct(extent.off);
+  if (!normal) return undefined;
+  const { x, y, z } = points[0];
+  const area = Vector3d.createZero();
+  for (let i = 2; i < points.length; i++) {
+    const a = points[i - 1];
+    const b = points[i];
+    area.addCrossProductToTargetsInPlace(x, y, z, a.x, a.y, a.z, b.x, b.y, b.z);
+  }
+  return normal.dotProduct(area) < 0 ? normal.negate(normal) : normal;
+}
