@@ -1,4 +1,3 @@
-import type { Base64EncodedString } from "#common/Base64EncodedString.ts";
 import type { PropertyMetaData } from "./PropertyMetaDataMap.ts";
 
 export const DbResponseKind = { BlobIO: 0, EntoSql: 1, NoResult: 2 } as const;
@@ -51,7 +50,7 @@ export interface DbQueryResponse extends DbResponse {
 }
 
 export interface DbBlobResponse extends DbResponse {
-  readonly data?: Uint8Array | Base64EncodedString;
+  readonly data?: Uint8Array;
   /** The length of the whole value. */
   readonly rawBlobSize: number;
 }
