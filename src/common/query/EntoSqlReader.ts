@@ -70,13 +70,14 @@ export class EntoSqlReader extends EntoSqlReaderBase implements AsyncIterableIte
     return !this.isDone;
   }
 
-  /** Reads the next page; an empty one when all rows were read. */
+  /** Reads the next page, which `step` won't come to again; an empty one when all rows were read. */
   async readRows(): Promise<readonly (readonly unknown[])[]> {
     this.globalOffset += this.rows.length;
     this.globalCount -= this.rows.length;
     const isEnd = this.isLastPage || this.globalCount === 0;
     this.rows = [];
     if (!isEnd) this.rows = await this.requestPage();
+    this.position = this.rows.length - 1;
     return this.rows;
   }
 
@@ -112,7 +113,7 @@ export class EntoSqlReader extends EntoSqlReaderBase implements AsyncIterableIte
     });
     this.isLastPage = response.status === DbResponseStatus.Done || response.status === DbResponseStatus.NotOpen;
     if (this.metadata.length === 0 && response.meta.length > 0) this.setColumns(response.meta);
-    return response.data.map(restoreBytes);
+    return response.data.map((row) => withAllColumns(restoreBytes(row), this.metadata.length));
   }
 
   /** Sends a request until there are rows, or the end; the other side may be busy for a while. */
@@ -129,6 +130,12 @@ export class EntoSqlReader extends EntoSqlReaderBase implements AsyncIterableIte
       await QoDuration.wait(firstPause * 2 ** (tries - 1));
     }
   }
+}
+
+/** The nulls at the end of a row may have been left out on the way. */
+function withAllColumns(row: readonly unknown[], columnCount: number): readonly unknown[] {
+  if (row.length >= columnCount) return row;
+  return [...row, ...new Array<null>(columnCount - row.length).fill(null)];
 }
 
 /** Bytes travel as text, also within the values of a column. */

@@ -2,7 +2,6 @@ import { toBase64 } from "#common/ipc/binaryJson.ts";
 import { CompressedId64Set } from "#core/CompressedId64Set.ts";
 import { DaxelError } from "#core/DaxelError.ts";
 import { Id64, type Id64String } from "#core/Id64.ts";
-import { OrderedId64Iterable } from "#core/OrderedId64Iterable.ts";
 import { Point2d } from "#geometry/foundation/Point2d.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
@@ -44,13 +43,13 @@ export class QueryBinder {
     this.checkKey(key);
     const list = typeof ids === "string" ? [ids] : [...ids];
     for (const entry of list) {
-      if (typeof entry === "string" && Id64.isId64(entry)) continue;
+      if (typeof entry === "string" && Id64.isValidId64(entry)) continue;
       DaxelError.throwError({
         daxelErrorId: { scope: "daxel-QueryBinder", key: "invalid-arguments" },
         message: `QueryBinder.bindIdSet: entry ${JSON.stringify(entry)} for parameter "${key}" is not a valid Id64String`,
       });
     }
-    return this.set(key, QueryParamType.IdSet, CompressedId64Set.compressArray(OrderedId64Iterable.sortArray(list)));
+    return this.set(key, QueryParamType.IdSet, CompressedId64Set.sortAndCompress(list));
   }
 
   bindInt(key: ParameterKey, value: number): this {
@@ -133,7 +132,7 @@ export class QueryBinder {
 }
 
 function isIdList(value: unknown): value is Id64String[] {
-  return Array.isArray(value) && value.every((entry) => typeof entry === "string" && Id64.isId64(entry));
+  return Array.isArray(value) && value.every((entry) => typeof entry === "string" && Id64.isValidId64(entry));
 }
 
 function bindAll(values: readonly unknown[] | object | undefined, isBound: (value: unknown) => boolean): QueryBinder {
