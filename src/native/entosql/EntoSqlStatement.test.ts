@@ -1,9 +1,14 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { dirname, join } from "node:path";
 import { afterAll, beforeAll, describe, expect, test } from "vitest";
 import { EntoSqlValueType } from "#common/query/EntoSqlValueType.ts";
 import { QueryBinder } from "#common/query/QueryBinder.ts";
 import { DbResult } from "#core/DbResult.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import type { QvfDb } from "#native/qvf/QvfDb.ts";
+import { EntoDb } from "#native/schema/EntoDb.ts";
+import { varnixChange } from "#native/schemas/builtInSchemas.ts";
 import { EntoSqlStatement } from "./EntoSqlStatement.ts";
 import { readRows } from "./testing/readRows.ts";
 import { fillTinyModel, insertInstance, openModelFile, wall } from "./testing/tinyModel.ts";
@@ -167,4 +172,37 @@ test("columns are described with the names and types of their properties", () =>
   expect(columnsFor({ classIdsToClassNames: true })[3][2]).toBe(EntoSqlValueType.String);
   statement.step();
   expect(statement.toRow({ classIdsToClassNames: true }).data[3]).toBe("FundoCore.Subject");
+  statement.dispose();
+});
+
+test("instances of plain schemas are inserted, and found in an attached file too", () => {
+  const changes = join(mkdtempSync(join(tmpdir(), "changes-")), "changes.db");
+  const file = new EntoDb();
+  file.createDb(changes);
+  file.importSchemas([varnixChange]);
+  const insert = new EntoSqlStatement();
+  const text = `INSERT INTO varnixchange.ChangeSet(Summary.Id,KyteId,ParentKyteId,Description,PushDate,UserCreated)
+    VALUES(?,?,?,?,?,?)`;
+  expect(insert.prepare(file, text)).toMatchObject({ status: DbResult.QO_SQLITE_OK });
+  const date = "2026-01-02T03:04:05.000Z";
+  const ids = ["a", "b"].map((kyteId) => {
+    insert.bindParams(QueryBinder.from(["0x7", kyteId, "", null, date, "me"]).serialize());
+    return insert.stepForInsert();
+  });
+  insert.dispose();
+  expect(ids).toEqual([
+    { status: DbResult.QO_SQLITE_DONE, id: "0x1" },
+    { status: DbResult.QO_SQLITE_DONE, id: "0x2" },
+  ]);
+  const query =
+    "SELECT Summary.Id summaryid, PushDate, ento_classname(EntoClassId) FROM varnixchange.ChangeSet WHERE KyteId=?";
+  const expected = [["0x7", date, "VarnixChange:ChangeSet"]];
+  expect(readRows(file, query, ["b"])).toEqual(expected);
+  file.connection.save();
+  file.closeDb();
+
+  db.attachDb(changes, "log");
+  expect(readRows(db, query.replace("varnixchange", "log.varnixchange"), ["b"])).toEqual(expected);
+  db.detachDb("log");
+  rmSync(dirname(changes), { recursive: true });
 });

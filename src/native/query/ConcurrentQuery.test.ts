@@ -1,0 +1,149 @@
+import { afterAll, beforeAll, describe, expect, test } from "vitest";
+import type { DbQueryRequest, QueryOptions } from "#common/query/DbRequest.ts";
+import { DbResponseStatus } from "#common/query/DbResponse.ts";
+import { EntoSqlReader } from "#common/query/EntoSqlReader.ts";
+import { QueryBinder } from "#common/query/QueryBinder.ts";
+import { QueryRowFormat } from "#common/query/QueryRowFormat.ts";
+import { DbResult } from "#core/DbResult.ts";
+import { fillTinyModel, openModelFile, wall } from "#native/entosql/testing/tinyModel.ts";
+import type { QvfDb } from "#native/qvf/QvfDb.ts";
+import { ConcurrentQuery } from "./ConcurrentQuery.ts";
+
+let db: QvfDb;
+let close: () => void;
+
+beforeAll(() => {
+  ({ db, close } = openModelFile());
+  fillTinyModel(db);
+});
+afterAll(() => close());
+
+/** The requests that the reader has sent. */
+const requests: DbQueryRequest[] = [];
+
+function createReader(query: string, binder?: QueryBinder, options?: QueryOptions): EntoSqlReader {
+  requests.length = 0;
+  const execute = (request: DbQueryRequest) => {
+    requests.push(request);
+    // As it comes out of another process.
+    return ConcurrentQuery.executeQueryRequest(db, JSON.parse(JSON.stringify(request)));
+  };
+  return new EntoSqlReader({ execute }, query, binder, options);
+}
+
+const count = 50_000;
+const numbers = `WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i+1 FROM n WHERE i<${count})
+  SELECT i, hex(i) || '${"x".repeat(400)}' FROM n`;
+
+test("a long result comes in pages, each going on where the last ended, while other work goes on", async () => {
+  let turns = 0;
+  let isReading = true;
+  const takeTurn = () => {
+    turns++;
+    if (isReading) setImmediate(takeTurn);
+  };
+  takeTurn();
+  let last = 0;
+  for await (const row of createReader(numbers)) {
+    if (row[0] !== last + 1) expect.fail(`${String(row[0])} follows ${last}`);
+    last++;
+  }
+  isReading = false;
+  expect(last).toBe(count);
+  expect(requests.length).toBeGreaterThan(1);
+  expect(requests.map(({ includeMetaData }) => includeMetaData).indexOf(false)).toBe(1);
+  expect(turns).toBeGreaterThan(requests.length);
+});
+
+test("reading goes on when tables change or changes are abandoned in between", async () => {
+  const reader = createReader(`${numbers} WHERE EXISTS (SELECT 1 FROM FundoCore.Element)`);
+  const sizes: number[] = [];
+  for (let rows = await reader.readRows(); rows.length > 0; rows = await reader.readRows()) {
+    sizes.push(rows.length);
+    db.connection.write("DELETE FROM fundo_ElementAspect");
+    if (sizes.length === 1) db.clearEntoDbCache();
+    else db.connection.abandon();
+  }
+  db.connection.abandon();
+  expect(sizes.reduce((sum, size) => sum + size)).toBe(count);
+});
+
+describe("a limit", () => {
+  test.each([
+    [
+      "takes rows out of the middle",
+      "SELECT EntoInstanceId FROM FundoCore.CodeSpec ORDER BY 1",
+      { offset: 2, count: 2 },
+    ],
+    [
+      "counts within one of the text",
+      "SELECT EntoInstanceId FROM FundoCore.CodeSpec ORDER BY 1 LIMIT 4",
+      { offset: 2 },
+    ],
+  ])("%s", async (_, text, limit) => {
+    expect(await createReader(text, undefined, { limit }).toArray()).toEqual([["0x3"], ["0x4"]]);
+  });
+});
+
+test("rows have the shape that was asked for, and bytes are bytes again", async () => {
+  const text =
+    "SELECT EntoInstanceId, CodeValue AS Code, Parent.Id, FederationGuid FROM FundoCore.Element WHERE EntoInstanceId=?";
+  const read = (rowFormat?: QueryRowFormat) =>
+    createReader(text, QueryBinder.from([wall]), rowFormat === undefined ? {} : { rowFormat }).toArray();
+  const guid = "00112233-4455-6677-8899-aabbccddeeff";
+  expect(await read()).toEqual([[wall, "0x1f", null, guid]]);
+  expect(await read(QueryRowFormat.UseEntoSqlPropertyNames)).toEqual([
+    { EntoInstanceId: wall, Code: "0x1f", FederationGuid: guid },
+  ]);
+  expect(await read(QueryRowFormat.UseJsPropertyNames)).toEqual([{ id: wall, code: "0x1f", federationGuid: guid }]);
+
+  const view = createReader("PRAGMA schema_view");
+  expect(await view.step()).toBe(true);
+  expect(view.current.data).toBeInstanceOf(Uint8Array);
+  expect(view.current.toRow()).toHaveProperty("schemaToken", db.schemas.token);
+});
+
+test("a newer query with the same restart token cancels the one that runs", async () => {
+  const options = { restartToken: "tree/nodes" };
+  const first = createReader(numbers, undefined, options).toArray();
+  const second = createReader("SELECT 1", undefined, options).toArray();
+  await expect(first).rejects.toMatchObject({ errorNumber: DbResult.QO_SQLITE_INTERRUPT });
+  expect(await second).toEqual([[1]]);
+});
+
+test("failures say what failed", async () => {
+  for (const [query, args, status] of [
+    ["SELECT x FROM FundoCore.Element", undefined, DbResponseStatus.Error_EntoSql_PreparedFailed],
+    ["INSERT INTO FundoCore.Element(CodeValue) VALUES('x')", undefined, DbResponseStatus.Error_EntoSql_PreparedFailed],
+    ["SELECT 1", new QueryBinder().bindInt(1, 1).serialize(), DbResponseStatus.Error_EntoSql_BindingFailed],
+    ["SELECT json_extract('{', '$.a')", undefined, DbResponseStatus.Error_EntoSql_StepFailed],
+  ] as const) {
+    const response = await ConcurrentQuery.executeQueryRequest(db, { query, ...(args && { args }) });
+    expect.soft(response, query).toMatchObject({ status, error: expect.any(String), data: [] });
+  }
+});
+
+test("bytes of a property are read in stretches", async () => {
+  db.connection.write("INSERT INTO fundo_Geometry VALUES(0x41,1,x'0102030405')");
+  const request = { className: "FundoCore.GeometricElement3d", instanceId: "0x41", accessString: "GeometryStream" };
+  const read = (changes: object) => ConcurrentQuery.executeBlobRequest(db, { ...request, ...changes });
+  expect(await read({ range: { offset: 1, count: 2 } })).toMatchObject({
+    status: DbResponseStatus.Done,
+    data: new Uint8Array([2, 3]),
+    rawBlobSize: 5,
+  });
+  expect((await read({ range: { offset: 4, count: 2 } })).status).toBe(DbResponseStatus.Error_BlobIO_OutOfRange);
+  expect((await read({ accessString: "1 FROM x.y--" })).status).toBe(DbResponseStatus.Error_BlobIO_OpenFailed);
+  db.connection.abandon();
+});
+
+test("a file that is closed gives no more rows", async () => {
+  const { db: other, close: closeOther } = openModelFile();
+  const executor = { execute: (request: DbQueryRequest) => ConcurrentQuery.executeQueryRequest(other, request) };
+  const reader = new EntoSqlReader(executor, numbers);
+  expect(await reader.step()).toBe(true);
+  const rest = reader.readRows();
+  other.closeFile();
+  expect(await rest).toEqual([]);
+  closeOther();
+});

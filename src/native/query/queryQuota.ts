@@ -1,0 +1,15 @@
+/** What queries of other processes may take. Times are in milliseconds. */
+export const queryQuota = {
+  /** How long queries run before everything else in this process gets its turn. */
+  slice: 20,
+  /** A page ends after this time, so that its rows can be shown. */
+  pageTime: 1000,
+  /** A request that has waited longer for its turn is given up. */
+  timeLimit: 60_000,
+  /** The size at which a page ends, in bytes. */
+  memoryLimit: 8 * 1024 * 1024,
+  queueLength: 1000,
+  /** How long the rows behind a page stay open for the next one, and those of how many queries. */
+  keepTime: 5000,
+  keptCursors: 16,
+} as const;
