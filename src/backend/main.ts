@@ -10,7 +10,7 @@ import { forwardLogs } from "./process/forwardLogs.ts";
 import { ipcHandlers, rpcInterfaces } from "./process/interfaces.ts";
 import { adoptPageSockets } from "./process/pageSockets.ts";
 import { callRoot, rootConnection } from "./process/rootConnection.ts";
-import { endBackend } from "./process/shutdown.ts";
+import { closeBackend } from "./process/shutdown.ts";
 
 forwardLogs(backendInitOpts?.loggerLevels);
 
@@ -23,9 +23,12 @@ for (const event of ["uncaughtException", "unhandledRejection"]) {
 
 // The root decides when this process ends: an interrupt in the terminal reaches both.
 process.on("SIGINT", () => {});
-process.once("disconnect", endBackend);
+process.once("disconnect", closeBackend);
 const quitEvent: keyof RootToBackendEvents = "onQuitRequest";
-rootConnection.on(quitEvent, endBackend);
+rootConnection.on(quitEvent, async () => {
+  await closeBackend();
+  process.exit();
+});
 
 const pageSocket = new IpcWebSocketBackend();
 for (const [channel, handlers] of Object.entries(ipcHandlers)) {

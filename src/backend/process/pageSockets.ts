@@ -2,6 +2,7 @@ import { IncomingMessage } from "node:http";
 import type { Socket } from "node:net";
 import { WebSocketServer } from "ws";
 import { IpcWebSocketTransport } from "#common/ipc/IpcWebSocketTransport.ts";
+import { onBackendShutdown } from "./shutdown.ts";
 
 /** A page's web socket as the root hands it on: checked, but not answered yet. */
 interface Upgrade {
@@ -21,5 +22,8 @@ export function adoptPageSockets(): void {
     server.handleUpgrade(request, stream, Buffer.from(head), (webSocket) => {
       IpcWebSocketTransport.connect(webSocket, stream);
     });
+  });
+  onBackendShutdown(() => {
+    for (const webSocket of server.clients) webSocket.terminate();
   });
 }

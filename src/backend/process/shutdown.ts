@@ -13,12 +13,12 @@ export function onBackendShutdown(close: () => unknown): () => void {
   };
 }
 
-let ending: Promise<void> | undefined;
+let closing: Promise<void> | undefined;
 
-/** Closes what is open and ends the process. */
-export function endBackend(): Promise<void> {
-  ending ??= closeAll().then(() => process.exit());
-  return ending;
+/** Closes all that is open. The process then ends by itself. */
+export function closeBackend(): Promise<void> {
+  closing ??= closeAll();
+  return closing;
 }
 
 async function closeAll(): Promise<void> {

@@ -5,6 +5,7 @@ import type { MessageBoxOptions } from "#common/host/MessageBoxOptions.ts";
 import { RootLogger } from "#root/logging/RootLogger.ts";
 import { ProfilesHandler } from "#root/profiles/ProfilesHandler.ts";
 import { getWindowTitle } from "#root/windows/getWindowTitle.ts";
+import { expectLogRecord } from "./checkArguments.ts";
 import { askToRestart, showErrorBox, showMessageBox } from "./messageBoxes.ts";
 import type { UnhandledBackendErrors } from "./UnhandledBackendErrors.ts";
 
@@ -34,7 +35,7 @@ export class BackendToRootHandlers implements BackendToRootMethods {
   }
 
   async logMessage(record: LogRecordProps): Promise<void> {
-    RootLogger.logMessage(record);
+    RootLogger.logMessage(expectLogRecord(record));
   }
 
   async reportUnhandledError(error: unknown): Promise<void> {

@@ -20,7 +20,7 @@ import { isAnnounced, markAnnounced } from "#root/settings/announcements.ts";
 import { recordStartupMetric } from "#root/start/recordStartupMetric.ts";
 import { isThemePreference } from "#root/windows/windowSettings.ts";
 import { openWithSystem } from "#shell/openWithSystem.ts";
-import { expectText } from "./checkArguments.ts";
+import { expectLogRecord, expectText } from "./checkArguments.ts";
 import { getHostStatus } from "./getHostStatus.ts";
 import { askToRestart, showErrorBox } from "./messageBoxes.ts";
 import type { UnhandledBackendErrors } from "./UnhandledBackendErrors.ts";
@@ -79,7 +79,7 @@ export class FrontendToRootHandlers implements FrontendToRootMethods {
   }
 
   async logMessage(record: LogRecordProps): Promise<void> {
-    RootLogger.logMessage(record);
+    RootLogger.logMessage(expectLogRecord(record));
   }
 
   async collectLogs(): Promise<{ readonly canceled: boolean; readonly filePath?: string }> {

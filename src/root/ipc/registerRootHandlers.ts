@@ -1,6 +1,5 @@
 import { backendSocketPath, rootChannel } from "#common/host/hostChannels.ts";
 import { createIpcDispatcher } from "#common/ipc/createIpcDispatcher.ts";
-import type { MessageLink } from "#common/ipc/MessageLink.ts";
 import { isPackaged } from "#root/files/getLumaroVersion.ts";
 import { HostShell } from "#root/HostShell.ts";
 import { RootLogger } from "#root/logging/RootLogger.ts";
@@ -22,8 +21,16 @@ export function registerRootHandlers(): void {
   const backendErrors = new UnhandledBackendErrors();
   const frontendHandlers = new FrontendToRootHandlers({ connectivityMonitor, backendErrors });
   const backendHandlers = new BackendToRootHandlers(backendErrors);
-  ProfileBrowserWindow.onNewWindow.addListener(({ window }) => serve(window.messages, frontendHandlers));
-  ProfileBackend.onNewConnection.addListener(({ connection }) => serve(connection.messages, backendHandlers));
+  ProfileBrowserWindow.onNewWindow.addListener((renderer) => {
+    const dispatch = createDispatcher(frontendHandlers);
+    renderer.window.messages.handle(rootChannel, (...call) => {
+      renderer.isFrontendIpcReady = true;
+      return dispatch(...call);
+    });
+  });
+  ProfileBackend.onNewConnection.addListener(({ connection }) => {
+    connection.messages.handle(rootChannel, createDispatcher(backendHandlers));
+  });
 
   HostShell.current?.server.onSocket(backendSocketPath, (upgrade) => {
     const backend = ProfilesHandler.profileBasedInvocation?.launchedBackend;
@@ -35,7 +42,7 @@ export function registerRootHandlers(): void {
   });
 }
 
-function serve(messages: MessageLink, handlers: object): void {
+function createDispatcher(handlers: object): (...call: unknown[]) => Promise<unknown> {
   const dispatch = createIpcDispatcher(handlers, rootChannel, !isPackaged());
-  messages.handle(rootChannel, (methodName, ...args) => dispatch(String(methodName), ...args));
+  return (methodName, ...args) => dispatch(String(methodName), ...args);
 }

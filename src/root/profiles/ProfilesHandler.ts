@@ -42,6 +42,8 @@ export const ProfilesHandler = {
       instance: HostShell.current?.instance,
     });
     invocation.launchedBackend = backend;
+    const { pid } = backend.connection;
+    Logger.logInfo(LogCategory.Root, `Backend process for profile ${profileName} started`, { pid });
     backend.onConnectionExit.addOnce((code) => {
       Logger.logInfo(LogCategory.Root, `Backend process for profile ${profileName} exited`, { code });
       if (ProfilesHandler.isRestarting) return undefined;

@@ -32,7 +32,7 @@ export class ProfileBrowserWindow {
   readonly send: RootEvents;
   readonly invokeOnFrontend: RootToFrontendMethods;
   readonly icon: WindowIcon;
-  /** Whether the page was loaded, so that it can answer. */
+  /** Whether the page was loaded or has said something, so that it can answer. */
   isFrontendIpcReady = false;
 
   private constructor(window: ShellWindow, initOptions: BackendInitOptions) {
@@ -45,6 +45,9 @@ export class ProfileBrowserWindow {
       cleanupForClose: async () => (await window.messages.invoke("cleanupForClose")) === true,
     };
     window.closeGuard = () => this.prepareToClose();
+    window.onCrashed.addListener(() => {
+      this.isFrontendIpcReady = false;
+    });
   }
 
   /** Opens a window that shows nothing yet. */

@@ -39,6 +39,7 @@ export class WindowIcon {
       this.appliedPath = iconPath;
       await this.window.setIcon(await readFile(iconPath));
     } catch (error) {
+      if (this.window.isClosed) return;
       const details = { error: CorvaneError.getErrorMessage(error) };
       Logger.logError(LogCategory.Root, "Failed to update the window icon", details);
     }

@@ -1,0 +1,204 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
+import { join } from "node:path";
+import { afterAll, beforeAll, describe, expect, test, vi } from "vitest";
+import { HostFolder, HostUnderTest } from "#testing/HostUnderTest.ts";
+
+const folder = new HostFolder();
+const preferences = join(folder.path, "v99", "preferences");
+const programs = join(folder.path, "programs");
+const openedLinks = join(folder.path, "openedLinks");
+/** Hosts that the proxy was asked to connect to; it refuses them all. */
+const connections = new Set<string | undefined>();
+const proxy = createServer().on("connect", ({ url }, socket) => {
+  connections.add(url);
+  socket.end("HTTP/1.1 502 Bad Gateway\r\n\r\n");
+});
+let host: HostUnderTest;
+
+beforeAll(async () => {
+  HostUnderTest.build();
+  mkdirSync(preferences, { recursive: true });
+  writeFileSync(join(preferences, "userPreferences.json"), '{"General/theme": "da');
+  mkdirSync(programs);
+  writeFileSync(join(programs, "xdg-open"), `#!/bin/sh\necho "$1" >> "${openedLinks}"\n`, { mode: 0o755 });
+  await new Promise<void>((resolve) => proxy.listen(0, "127.0.0.1", resolve));
+  const proxyUrl = `http://127.0.0.1:${(proxy.address() as AddressInfo).port}`;
+  const env = {
+    PATH: `${programs}:${process.env.PATH}`,
+    HTTPS_PROXY: proxyUrl,
+    https_proxy: undefined,
+    NO_PROXY: "",
+    no_proxy: undefined,
+  };
+  host = await HostUnderTest.start({ folder, env });
+}, 60_000);
+
+afterAll(() => {
+  host?.[Symbol.dispose]();
+  proxy.close();
+  folder[Symbol.dispose]();
+});
+
+describe("the running host", () => {
+  test("page, root and backend know each other", async () => {
+    expect(await host.callRoot("getHostStatus")).toMatchObject({
+      title: "Daxel Lumaro (developer) (test run)",
+      profileName: "default",
+      environment: "production",
+      logLevel: "Info",
+    });
+    expect(await host.evaluate("_rootProcess.initOptions.windowSettings")).toMatchObject({ theme: "os" });
+    expect(await host.callRoot("getLocalizationNamespace", "ja", "DaxelLumaro")).toMatchObject({ devMode: "(開発者)" });
+    expect(await host.callRoot("getUser")).toBeUndefined();
+  });
+
+  test("a half written preference file is kept beside the defaults, and logged", async () => {
+    expect(readdirSync(preferences)).toEqual(["userPreferences.json.bak"]);
+    expect(getLog()).toContain("Failed to read user preferences");
+  });
+
+  test("behind a proxy that lets nothing through it asks the proxy, and is offline", async () => {
+    expect(await host.callRoot("checkConnection")).toBe(false);
+    expect([...connections]).toEqual(expect.arrayContaining(["www.iana.org:443", "www.w3.org:443"]));
+    expect(await host.callRoot("getHostStatus")).toMatchObject({ isOnline: false });
+  });
+
+  test.each([
+    ["an unknown name", `"doMagic"`, /not found/],
+    ["a name that every object has", `"constructor"`, /not available/],
+    ["wrong arguments", `"getLocalizationNamespace", 5`, /must be a text/],
+    ["no record", `"logMessage"`, /log record/],
+    ["50 MB", `"showErrorBox", "x".repeat(50_000_000)`, /too long/],
+  ])("a call with %s fails for its caller only", async (_, call, reason) => {
+    const outcome = `_rootProcess.invoke(${call}).then(({ error }) => error?.message, (error) => error.message)`;
+    const [message, user] = await Promise.all([host.evaluate(outcome), host.callRoot("getCachedDaxels")]);
+    expect(message).toMatch(reason);
+    expect(user).toEqual([]);
+  });
+
+  test("a reload keeps the policy", async () => {
+    const runInlineScript = `new Promise((resolve) => {
+      addEventListener("securitypolicyviolation", (event) => resolve(event.violatedDirective));
+      document.body.append(Object.assign(document.createElement("script"), { textContent: "0" }));
+    })`;
+    expect(await host.evaluate(runInlineScript)).toBe("script-src-elem");
+    await host.reload();
+    expect(await host.evaluate(runInlineScript)).toBe("script-src-elem");
+  });
+
+  test("other programs and sites get 403", async () => {
+    const port = await host.getPagePort();
+    expect((await fetch(`http://127.0.0.1:${port}/`)).status).toBe(403);
+    const headers = { Host: "page.lumaro.localhost", "Sec-Fetch-Site": "cross-site" };
+    expect((await fetch(`http://127.0.0.1:${port}/`, { headers })).status).toBe(403);
+  });
+
+  test("links open in the system's browser", async () => {
+    await host.evaluate(`open("https://elsewhere.example/"); open("/eula.pdf"); 0`);
+    await vi.waitUntil(() => existsSync(openedLinks) && readFileSync(openedLinks, "utf8").split("\n").length > 2);
+    const [first, second] = readFileSync(openedLinks, "utf8").split("\n").sort().slice(1);
+    expect(first).toMatch(/^file:.*\/public\/eula\.pdf$/);
+    expect(second).toBe("https://elsewhere.example/");
+  });
+
+  test("a second start brings the window to the front; another profile has a window of its own", async () => {
+    await host.setWindowState("minimized");
+    const other = HostUnderTest.start({ folder }, "other");
+    const second = new HostUnderTest({ folder });
+    expect(await second.exited).toBe(0);
+    await vi.waitUntil(async () => (await host.getWindowState()) === "normal");
+
+    const { profileName } = (await (await other).callRoot("getHostStatus")) as { profileName: string };
+    expect(profileName).toBe("other");
+    await (await other).closeWindow();
+    expect(await (await other).exited).toBe(0);
+  });
+
+  test("a restart of the profile replaces backend and window", async () => {
+    const before = await host.getProcessIds();
+    await host.callRoot("restartProfile", { showShellDialog: false });
+    await host.reconnect();
+    const after = await host.getProcessIds();
+    expect(after).toMatchObject({ root: before.root, browser: before.browser });
+    expect(after.backend).not.toBe(before.backend);
+    expect(isRunning(before.backend)).toBe(false);
+  });
+
+  test("the page may object to closing; then everything ends", async () => {
+    const ids = await host.getProcessIds();
+    await host.evaluate(`globalThis.asked = new Promise((resolve) => {
+      globalThis.stop = _rootProcessCalls.cleanupForClose(() => { resolve(true); return false; });
+    }); 0`);
+    await host.closeWindow();
+    expect(await host.evaluate("asked")).toBe(true);
+    expect(await host.callRoot("getUser")).toBeUndefined();
+
+    await host.evaluate("_rootProcessCalls.cleanupForClose(async () => true); 0");
+    await host.closeWindow();
+    expect(await host.exited).toBe(0);
+    await expectNothingLeft(ids, folder);
+  });
+});
+
+describe.concurrent("a process is killed", () => {
+  test.each(["root", "backend", "browser"] as const)("the %s: everything ends", async (name) => {
+    using ownFolder = new HostFolder();
+    using victim = await HostUnderTest.start({ folder: ownFolder });
+    const ids = await victim.getProcessIds();
+    process.kill(ids[name], "SIGKILL");
+    await victim.exited;
+    await expectNothingLeft(ids, ownFolder);
+  });
+
+  test("that of the page: it comes back", async () => {
+    using ownFolder = new HostFolder();
+    using victim = await HostUnderTest.start({ folder: ownFolder });
+    const before = await victim.getProcessIds();
+    await victim.killPage();
+    expect(await victim.getProcessIds()).toEqual(before);
+    await victim.closeWindow();
+    expect(await victim.exited).toBe(0);
+  });
+});
+
+test.concurrent.each<[string, string[], string, NodeJS.ProcessEnv?]>([
+  ["an unknown option", ["--magic"], "unknown option '--magic'"],
+  ["an unknown command", ["magic"], "neither a command nor"],
+  ["a profile that is a path", ["--profile", "../x"], "letters, digits"],
+  ["a project id that is none", ["--daxelId", "x"], '"x" is no project id'],
+  ["a verbosity that is none", ["-v", "9"], "It must be 0"],
+  [
+    "no display",
+    [],
+    "needs a desktop",
+    { LUMARO_IN_E2E_TESTS: undefined, DISPLAY: undefined, WAYLAND_DISPLAY: undefined },
+  ],
+])("%s is refused with a message", async (_, args, message, env = {}) => {
+  const refused = new HostUnderTest({ folder, args, env });
+  expect(await refused.exited).toBe(1);
+  expect(refused.output).toContain(message);
+});
+
+function getLog(): string {
+  const logs = join(folder.path, "state", "DaxelLumaro", "Logs");
+  const name = readdirSync(logs).find((file) => file.startsWith("default-")) ?? "";
+  return readFileSync(join(logs, name), "utf8");
+}
+
+/** No process, and no lock that would hinder the next start. */
+async function expectNothingLeft(ids: Readonly<Record<string, number>>, { path }: HostFolder): Promise<void> {
+  const running = () => Object.keys(ids).filter((name) => isRunning(ids[name]));
+  await vi.waitFor(() => expect(running()).toEqual([]), { timeout: 5000 });
+  const files = readdirSync(path, { recursive: true, encoding: "utf8" });
+  expect(files.filter((file) => /\.(sock|lock)$|Singleton/.test(file))).toEqual([]);
+}
+
+function isRunning(pid: number): boolean {
+  try {
+    return process.kill(pid, 0);
+  } catch {
+    return false;
+  }
+}
