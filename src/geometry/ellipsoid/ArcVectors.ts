@@ -1,0 +1,10 @@
+import type { AngleSweep } from "#geometry/foundation/AngleSweep.ts";
+import type { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
+
+/** An elliptic arc: the points center + cos θ vector0 + sin θ vector90, with θ going through the sweep. */
+export interface ArcVectors {
+  readonly center: Point3d;
+  readonly vector0: Vector3d;
+  readonly vector90: Vector3d;
+  readonly sweep: AngleSweep;
+}
