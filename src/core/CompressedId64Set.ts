@@ -29,16 +29,18 @@ export const CompressedId64Set = {
 } as const;
 
 function compressAscending(ids: OrderedId64Iterable): CompressedId64Set {
-  const words = readWords(ids);
-  if (!isAscending(words)) throw new Error("CompressedId64Set.compressArray requires a sorted array as input");
-  return writeRuns(words);
+  const text = writeRuns(readWords(ids));
+  if (text === undefined) throw new Error("CompressedId64Set.compressArray requires a sorted array as input");
+  return text;
 }
 
 function compress(ids: Iterable<Id64String>): CompressedId64Set {
   const words = readWords(ids);
+  const text = writeRuns(words);
+  if (text !== undefined) return text;
   // The low word comes first, as in a 64-bit number on every machine this runs on.
-  if (!isAscending(words)) new BigUint64Array(words.buffer, 0, words.length / 2).sort();
-  return writeRuns(words);
+  new BigUint64Array(words.buffer, 0, words.length / 2).sort();
+  return writeRuns(words) ?? "";
 }
 
 function decompressSet(text: CompressedId64Set): Set<Id64String> {
@@ -56,51 +58,47 @@ function readWords(ids: Iterable<Id64String>): Uint32Array<ArrayBuffer> {
   const list: readonly Id64String[] = Array.isArray(ids) ? ids : [...ids];
   const words = new Uint32Array(list.length * 2);
   let length = 0;
-  // Neighbours mostly differ in their last three digits alone: of long ids the others are compared, not read.
+  // Neighbours mostly differ in their last digits alone: the others of a long id are compared with those of the one
+  // before it, which is faster than reading them. V8 compares up to 12 characters without a detour.
   let head = "";
+  let headedLength = 0;
   let headLower = 0;
   let upper = 0;
   for (let i = 0; i < list.length; i++) {
     const id = list[i];
     const end = id.length;
-    let lower = 0;
+    const headEnd = end < 14 ? end - 2 : 12;
+    const isHeadKnown = end === headedLength && id.slice(0, headEnd) === head;
+    let at = headEnd;
+    let lower = headLower;
     let digits = 0;
-    if (end > 12 && id.slice(0, end - 3) === head) {
-      const first = hexValues[id.charCodeAt(end - 3)];
-      const second = hexValues[id.charCodeAt(end - 2)];
-      const third = hexValues[id.charCodeAt(end - 1)];
-      digits = first | second | third;
-      lower = headLower | (first << 8) | (second << 4) | third;
-    } else {
+    if (!isHeadKnown) {
+      headedLength = 0;
       if (end < 3 || end > 18 || id.charCodeAt(0) !== 48 || id.charCodeAt(1) !== 120 || id.charCodeAt(2) === 48)
         continue;
-      const middle = end > 10 ? end - 8 : 2;
+      lower = 0;
       upper = 0;
-      for (let at = 2; at < middle; at++) {
+      for (at = 2; at < end - 8; at++) {
         const digit = hexValues[id.charCodeAt(at)];
         digits |= digit;
         upper = (upper << 4) | digit;
       }
-      for (let at = middle; at < end; at++) {
-        const digit = hexValues[id.charCodeAt(at)];
-        digits |= digit;
-        lower = (lower << 4) | digit;
-      }
-      head = digits < 16 && end > 12 ? id.slice(0, end - 3) : "";
-      headLower = lower & ~0xfff;
+    }
+    for (; at < end; at++) {
+      const digit = hexValues[id.charCodeAt(at)];
+      digits |= digit;
+      lower = (lower << 4) | digit;
     }
     if (digits > 15 || (lower | (upper & 0xff)) === 0) continue;
     words[length++] = lower;
     words[length++] = upper;
+    if (!isHeadKnown && end > 12) {
+      headedLength = end;
+      head = id.slice(0, headEnd);
+      headLower = lower >>> (4 * (end - headEnd));
+    }
   }
   return words.subarray(0, length);
-}
-
-function isAscending(words: Uint32Array): boolean {
-  for (let i = 2; i < words.length; i += 2) {
-    if (words[i + 1] < words[i - 1] || (words[i + 1] === words[i - 1] && words[i] < words[i - 2])) return false;
-  }
-  return true;
 }
 
 const digitSigns = new TextEncoder().encode(lastDigits + innerDigits);
@@ -108,7 +106,8 @@ const asciiDecoder = new TextDecoder();
 /** The longest run: 13 digits for a 64-bit distance, the sign, 7 digits for a 32-bit count. */
 const longestRun = 21;
 
-function writeRuns(words: Uint32Array): CompressedId64Set {
+/** The text of ids in ascending order; `undefined` for any other. */
+function writeRuns(words: Uint32Array): CompressedId64Set | undefined {
   let signs = new Uint8Array(words.length + longestRun);
   let length = 0;
   let previousLower = 0;
@@ -117,11 +116,17 @@ function writeRuns(words: Uint32Array): CompressedId64Set {
   let upper = 0;
   let count = 0;
   for (let i = 0; i < words.length; i += 2) {
-    const lowerStep = (words[i] - previousLower) | 0;
-    const upperStep = (words[i + 1] - previousUpper - (words[i] < previousLower ? 1 : 0)) | 0;
-    if ((lowerStep | upperStep) === 0) continue;
-    previousLower = words[i];
-    previousUpper = words[i + 1];
+    const idLower = words[i];
+    const idUpper = words[i + 1];
+    let upperStep = 0;
+    if (idUpper !== previousUpper || idLower < previousLower) {
+      upperStep = idUpper - previousUpper - (idLower < previousLower ? 1 : 0);
+      if (upperStep < 0) return undefined;
+    }
+    const lowerStep = (idLower - previousLower) >>> 0;
+    if (lowerStep === 0 && upperStep === 0) continue;
+    previousLower = idLower;
+    previousUpper = idUpper;
     if (lowerStep === lower && upperStep === upper) {
       count++;
       continue;
