@@ -19,9 +19,19 @@ import { DaxelError } from "#core/DaxelError.ts";
 import { VarnixStatus } from "#core/VarnixStatus.ts";
 
 // Serves `EchoRpcInterface` in a thread of its own, which posts its port: over HTTP, over IPC on the path /ipc, and
-// bare echoes on /echo for comparison.
+// on /bare, for comparison, an echo or as many bytes as the message says.
 
 const forever = new Promise(() => {});
+
+let madeBytes = new Uint8Array();
+
+function makeBytes(size: number): Uint8Array {
+  if (madeBytes.length !== size) {
+    madeBytes = new Uint8Array(size);
+    for (let i = 0; i < size; i++) madeBytes[i] = i;
+  }
+  return madeBytes;
+}
 
 class EchoRpcImpl extends EchoRpcInterface {
   private pendingCalls = 0;
@@ -33,9 +43,7 @@ class EchoRpcImpl extends EchoRpcInterface {
   }
 
   override async bytes(size: number): Promise<Uint8Array> {
-    const bytes = new Uint8Array(size);
-    for (let i = 0; i < size; i++) bytes[i] = i;
-    return bytes;
+    return makeBytes(size);
   }
 
   override async fail(kind: FailureKind): Promise<unknown> {
@@ -93,7 +101,11 @@ const server = createServer(
 );
 const sockets = new WebSocketServer({ server });
 sockets.on("connection", (socket, request) => {
-  if (request.url === "/echo") socket.on("message", (content, isBinary) => socket.send(content, { binary: isBinary }));
+  if (request.url === "/bare")
+    socket.on("message", (content) => {
+      const size = Number(content);
+      socket.send(size ? makeBytes(size) : content, { binary: size > 0 });
+    });
   else IpcWebSocketTransport.connect(socket);
 });
 server.listen(0, "127.0.0.1", () => parentPort?.postMessage((server.address() as AddressInfo).port));

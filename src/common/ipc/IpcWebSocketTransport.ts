@@ -2,8 +2,7 @@ import { CommonLoggerCategory } from "#common/CommonLoggerCategory.ts";
 import { CorvaneError } from "#core/CorvaneError.ts";
 import { CorvaneStatus } from "#core/CorvaneStatus.ts";
 import { Logger } from "#core/Logger.ts";
-import { UnexpectedErrors } from "#core/UnexpectedErrors.ts";
-import { type Bytes, parseBinaryJson, stringifyBinaryJson } from "./binaryJson.ts";
+import { type Bytes, parseBinaryJson, stringifyBinaryJson, toBytes } from "./binaryJson.ts";
 import {
   IpcWebSocket,
   type IpcWebSocketCarrier,
@@ -22,31 +21,40 @@ export interface WebSocketLike {
   addEventListener(type: "message", listener: (event: { readonly data: unknown }) => void): void;
 }
 
-/** A frame for each of them costs more than base64 within the text. */
+/** Shorter byte values stay in the text, as base64: a frame of their own costs more. */
 const inlineLimit = 512;
+/** Messages wait for others of the same turn until their text has this length. */
+const fullLength = 64 * 1024;
 
 /**
- * Carries IPC messages over a web socket, on either end. A message is one text frame with its JSON; bytes follow as
- * binary frames of their own, and their number stands before the JSON: `2:{"type":…}`.
+ * Carries IPC messages over a web socket, on either end. What is sent in one turn of the event loop leaves together: a
+ * text frame with the JSON of a message on each line, then the byte values of all of them, a binary frame each. A message
+ * with byte values has their number before its JSON: `2:{"type":…}`.
  */
 export class IpcWebSocketTransport implements IpcWebSocketCarrier {
   /** Longer messages would hold up everybody else's, and a socket ends its connection when a frame is too large. */
   static maxMessageSize = 32 * 1024 * 1024;
 
   private readonly socket: WebSocketLike;
-  /** Frames that wait for the socket to open. */
-  private queue: (string | Bytes)[] | undefined;
-  private nextSequence = 0;
+  private isOpen: boolean;
   private hasClosed = false;
-  /** An incoming message whose bytes have not all arrived. */
-  private incoming: { readonly text: string; readonly count: number; readonly parts: Uint8Array[] } | undefined;
+  private nextSequence = 0;
+  /** What waits to be sent. */
+  private lines: string[] = [];
+  private parts: Bytes[] = [];
+  private waitingLength = 0;
+  /** Incoming messages from the first on whose byte values have not all arrived. */
+  private readonly incoming: IncomingMessage[] = [];
   private readonly event = {};
 
   constructor(socket: WebSocketLike) {
     this.socket = socket;
-    socket.binaryType = "arraybuffer";
-    if (socket.readyState === 0) this.queue = [];
-    socket.addEventListener("open", () => this.sendQueue());
+    this.isOpen = socket.readyState === 1;
+    if (socket.binaryType === "blob") socket.binaryType = "arraybuffer"; // Node's buffers are fine as they are.
+    socket.addEventListener("open", () => {
+      this.isOpen = true;
+      this.flush();
+    });
     socket.addEventListener("message", ({ data }) => this.receive(data));
     socket.addEventListener("close", () => this.notifyClosed());
     socket.addEventListener("error", () => {}); // "close" follows.
@@ -66,90 +74,93 @@ export class IpcWebSocketTransport implements IpcWebSocketCarrier {
   }
 
   close(): void {
+    this.flush();
     this.socket.close();
     this.notifyClosed();
   }
 
   send(message: IpcWebSocketMessage): void {
     if (this.hasClosed) throw new CorvaneError(CorvaneStatus.ERROR, `The connection is closed (${message.channel})`);
-    const frames = this.serialize(message);
-    if (this.queue) this.queue.push(...frames);
-    else for (const frame of frames) this.socket.send(frame);
-  }
-
-  /** The message's frames. It takes its number here: frames leave in this order, also when they have to wait. */
-  protected serialize(message: IpcWebSocketMessage): (string | Bytes)[] {
-    message.sequence = this.nextSequence;
     const parts: Bytes[] = [];
+    // Messages leave in this order, so that the number is that of the sending.
+    message.sequence = this.nextSequence;
     const text = stringifyBinaryJson(message, parts, inlineLimit) ?? "";
-    const size = parts.reduce((sum, part) => sum + part.length, text.length);
-    if (size > IpcWebSocketTransport.maxMessageSize)
-      throw new CorvaneError(
-        CorvaneStatus.ERROR,
-        `A message of ${size} bytes is too large: at most ${IpcWebSocketTransport.maxMessageSize} (${message.channel})`,
-      );
+    checkSize(message, text, parts);
     this.nextSequence++;
-    return parts.length === 0 ? [text] : [`${parts.length}:${text}`, ...parts];
+    if (this.lines.length === 0) queueMicrotask(() => this.flush());
+    this.lines.push(parts.length === 0 ? text : `${parts.length}:${text}`);
+    for (const part of parts) this.parts.push(part);
+    this.waitingLength += text.length;
+    if (this.waitingLength > fullLength) this.flush();
   }
 
-  /** Takes the next frame; answers the message that it completes. Throws when the frame makes no sense. */
-  protected notifyIncoming(frame: unknown): IpcWebSocketMessage | undefined {
-    if (typeof frame === "string") {
-      if (this.incoming) {
-        this.incoming = undefined;
-        Logger.logWarning(CommonLoggerCategory.Ipc, "A message was dropped: some of its bytes did not come");
-      }
-      if (frame.startsWith("{")) return parseMessage(frame, []);
-      const colon = frame.indexOf(":");
-      const count = Number(frame.slice(0, colon));
-      if (!(count > 0)) throw new SyntaxError(`Not a message: ${frame.slice(0, 40)}`);
-      this.incoming = { text: frame.slice(colon + 1), count, parts: [] };
-      return undefined;
-    }
-    const incoming = this.incoming;
-    if (!incoming || !(frame instanceof ArrayBuffer)) throw new TypeError("Bytes that belong to no message");
-    incoming.parts.push(new Uint8Array(frame));
-    if (incoming.parts.length < incoming.count) return undefined;
-    this.incoming = undefined;
-    return parseMessage(incoming.text, incoming.parts);
+  private flush(): void {
+    if (!this.isOpen || this.lines.length === 0) return;
+    const { lines, parts } = this;
+    this.lines = [];
+    this.parts = [];
+    this.waitingLength = 0;
+    this.socket.send(lines.length === 1 ? lines[0] : lines.join("\n"));
+    for (const part of parts) this.socket.send(part);
   }
 
   private receive(frame: unknown): void {
-    let message: IpcWebSocketMessage | undefined;
-    try {
-      message = this.notifyIncoming(frame);
-    } catch (error) {
-      Logger.logError(CommonLoggerCategory.Ipc, error);
-      return;
-    }
-    // After a reconnection, answers to the old page would reach the new one.
-    if (!message || IpcWebSocket.transport !== this) return;
-    for (const receiver of IpcWebSocket.receivers) {
-      try {
-        receiver(this.event, message);
-      } catch (error) {
-        UnexpectedErrors.handle(error);
-      }
+    if (typeof frame === "string") for (const line of frame.split("\n")) this.incoming.push(readLine(line));
+    else
+      this.incoming[0]?.parts.push(ArrayBuffer.isView(frame) ? toBytes(frame) : new Uint8Array(frame as ArrayBuffer));
+    while (this.incoming.length > 0 && this.incoming[0].parts.length >= this.incoming[0].count) {
+      const { text, parts } = this.incoming[0];
+      this.incoming.shift();
+      this.deliver(text, parts);
     }
   }
 
-  private sendQueue(): void {
-    const frames = this.queue ?? [];
-    this.queue = undefined;
-    for (const frame of frames) this.socket.send(frame);
+  private deliver(text: string, parts: readonly Uint8Array[]): void {
+    // After a reconnection, answers to the old page would reach the new one.
+    if (IpcWebSocket.transport !== this) return;
+    try {
+      const message = parseBinaryJson(text, parts);
+      if (!isMessage(message)) return;
+      for (const receiver of IpcWebSocket.receivers) receiver(this.event, message);
+    } catch (error) {
+      Logger.logError(CommonLoggerCategory.Ipc, error);
+    }
   }
 
   private notifyClosed(): void {
     if (this.hasClosed) return;
     this.hasClosed = true;
-    this.queue = undefined;
+    this.lines = [];
+    this.parts = [];
     IpcWebSocket.onTransportClosed.raiseEvent(this);
   }
 }
 
-/** `undefined` for a kind of message that this version doesn't know. */
-function parseMessage(text: string, parts: readonly Uint8Array[]): IpcWebSocketMessage | undefined {
-  const message = parseBinaryJson(text, parts) as IpcWebSocketMessage;
-  const isKnown = message.type >= IpcWebSocketMessageType.Send && message.type <= IpcWebSocketMessageType.Response;
-  return isKnown && typeof message.channel === "string" ? message : undefined;
+interface IncomingMessage {
+  readonly text: string;
+  /** How many byte values belong to it. */
+  readonly count: number;
+  readonly parts: Uint8Array[];
+}
+
+function readLine(line: string): IncomingMessage {
+  const start = line.indexOf("{");
+  return { text: line.slice(start), count: start > 0 ? Number.parseInt(line, 10) : 0, parts: [] };
+}
+
+function checkSize({ channel }: IpcWebSocketMessage, text: string, parts: readonly Bytes[]): void {
+  const { maxMessageSize } = IpcWebSocketTransport;
+  let size = text.length;
+  for (const part of parts) size += part.length;
+  if (size <= maxMessageSize) return;
+  const message = `A message of ${size} bytes is too large: at most ${maxMessageSize} (${channel})`;
+  throw new CorvaneError(CorvaneStatus.ERROR, message);
+}
+
+/** Whether it is a message of a kind that this version knows. */
+function isMessage(value: unknown): value is IpcWebSocketMessage {
+  const { type, channel } = value as IpcWebSocketMessage;
+  return (
+    type >= IpcWebSocketMessageType.Send && type <= IpcWebSocketMessageType.Response && typeof channel === "string"
+  );
 }

@@ -42,7 +42,7 @@ const statusOfOutcome = {
 /** The serving side of one operation call. It starts at once, and always ends with a fulfilment. */
 export class RpcInvocation {
   /** Runs an operation for an activity. The backend replaces it, to know whom it works for. */
-  static runActivity: <T>(activity: RpcActivity, fn: () => Promise<T>) => Promise<T> = (_activity, fn) => fn();
+  static runActivity: (activity: RpcActivity, fn: () => unknown) => unknown = (_activity, fn) => fn();
 
   readonly protocol: RpcProtocol;
   readonly request: SerializedRpcRequest;
@@ -140,7 +140,7 @@ export class RpcInvocation {
         `RPC interface class "${implementation.constructor.name}" does not implement operation "${operation.operationName}".`,
       );
     try {
-      return await RpcInvocation.runActivity(activity, async () => method.apply(implementation, parameters));
+      return await RpcInvocation.runActivity(activity, () => method.apply(implementation, parameters));
     } catch (error) {
       if (!(error instanceof RpcPendingResponse))
         Logger.logError(CommonLoggerCategory.RpcInterfaceBackend, "Error in RPC operation", () => ({

@@ -79,6 +79,14 @@ const codes = new Map<RpcRequestStatus, number>([
 ]);
 const statuses = new Map([...codes].map(([status, code]) => [code, status]));
 
+/** Reaches the listeners of all protocols too. */
+class ProtocolEvent extends QoEvent<RpcProtocolListener> {
+  override raiseEvent(event: RpcProtocolEvent, subject: RpcRequest | RpcInvocation): void {
+    super.raiseEvent(event, subject);
+    RpcProtocol.events.raiseEvent(event, subject);
+  }
+}
+
 /** The contract of every transport. */
 export abstract class RpcProtocol {
   /** The version that this build speaks. */
@@ -87,7 +95,7 @@ export abstract class RpcProtocol {
   static readonly events = new QoEvent<RpcProtocolListener>();
 
   readonly configuration: RpcConfiguration;
-  readonly events = new QoEvent<RpcProtocolListener>();
+  readonly events = new ProtocolEvent();
   /** The kind of request that clients of this protocol make. */
   abstract readonly requestType: RpcRequestClass;
 
@@ -104,7 +112,6 @@ export abstract class RpcProtocol {
 
   constructor(configuration: RpcConfiguration) {
     this.configuration = configuration;
-    this.events.addListener((event, subject) => RpcProtocol.events.raiseEvent(event, subject));
   }
 
   /** The transport's code for a status. */

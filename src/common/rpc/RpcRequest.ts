@@ -67,8 +67,8 @@ export abstract class RpcRequest {
   responseProtocolVersion: number = RpcProtocolVersion.None;
 
   private readonly settled = Promise.withResolvers<unknown>();
-  private readonly settledRaw = Promise.withResolvers<unknown>();
-  private wantsRaw = false;
+  /** Made when somebody asks for the raw response. */
+  private settledRaw: PromiseWithResolvers<unknown> | undefined;
   private currentStatus: RpcRequestStatus = RpcRequestStatus.Unknown;
   private pendingMessage = "";
   private isActive = true;
@@ -123,7 +123,7 @@ export abstract class RpcRequest {
 
   /** The answer in the shape of a web response. Ask for it before the answer arrives. */
   get rawResponse(): Promise<unknown> {
-    this.wantsRaw = true;
+    this.settledRaw ??= Promise.withResolvers();
     return this.settledRaw.promise;
   }
 
@@ -138,7 +138,8 @@ export abstract class RpcRequest {
     if (!this.isActive) return;
     const sending = this.beginSending();
     try {
-      await this.setHeaders();
+      const headers = this.setHeaders();
+      if (headers) await headers;
       const sent = this.send();
       this.operation.policy.sentCallback(this);
       const code = await sent;
@@ -216,7 +217,11 @@ export abstract class RpcRequest {
   }
 
   /** Writes the version and the request context through `setHeader`. */
-  protected async setHeaders(): Promise<void> {
+  protected setHeaders(): Promise<void> | undefined {
+    return this.writeHeaders();
+  }
+
+  private async writeHeaders(): Promise<void> {
     const { protocolVersionHeaderName, serializedClientRequestContextHeaderNames: names } = this.protocol;
     if (protocolVersionHeaderName) this.setHeader(protocolVersionHeaderName, String(currentRpcProtocolVersion));
     const context = await this.getContext();
@@ -259,7 +264,7 @@ export abstract class RpcRequest {
     if (this.transportResponse === undefined) throw new VarnixError(CorvaneStatus.ERROR, "Cannot access raw response.");
     if (!this.isActive) return;
     this.finish();
-    this.settledRaw.resolve(this.transportResponse);
+    this.settledRaw?.resolve(this.transportResponse);
     this.setStatus(RpcRequestStatus.Resolved);
     this.dispose();
   }
@@ -279,9 +284,9 @@ export abstract class RpcRequest {
   protected resolveWith(result: unknown, raw: unknown): void {
     if (!this.isActive) return;
     this.finish();
-    this.raw = ArrayBuffer.isView(result) ? result.buffer : raw;
+    this.raw = ArrayBuffer.isView(result) ? getWholeBuffer(result) : raw;
     this.settled.resolve(result);
-    if (this.wantsRaw) {
+    if (this.settledRaw) {
       if (this.raw === undefined)
         this.settledRaw.reject(new VarnixError(CorvaneStatus.ERROR, "Cannot access raw response."));
       else this.settledRaw.resolve(new ResponseLike(this.raw));
@@ -294,7 +299,7 @@ export abstract class RpcRequest {
     if (!this.isActive) return;
     this.finish();
     this.settled.reject(reason);
-    if (this.wantsRaw) this.settledRaw.reject(reason);
+    this.settledRaw?.reject(reason);
     this.setStatus(RpcRequestStatus.Rejected);
     this.dispose();
   }
@@ -389,7 +394,8 @@ export abstract class RpcRequest {
     }
     this.setStatus(status);
     RpcRequest.events.raiseEvent(RpcRequestEvent.TransientErrorReceived, this);
-    setTimeout(() => this.submit(), this.retryAfter);
+    // A longer delay would overflow the timer and end at once.
+    setTimeout(() => this.submit(), Math.min(Math.max(this.retryAfter, 0), 2 ** 31 - 1));
   }
 
   private handleNotFound(value: RpcSerializedValue): void {
@@ -409,6 +415,11 @@ export abstract class RpcRequest {
     const reject = (reason?: unknown) => this.reject(reason ?? this.toBackendError(response));
     RpcRequest.notFoundHandlers.raiseEvent(this, response, resubmit, reject);
   }
+}
+
+/** The buffer of the view; a copy when others share it, as those of Node's sockets. */
+function getWholeBuffer({ buffer, byteOffset, byteLength }: ArrayBufferView): ArrayBufferLike {
+  return byteLength === buffer.byteLength ? buffer : buffer.slice(byteOffset, byteOffset + byteLength);
 }
 
 /** Makes a function that fails when a not-found handler calls it again. */

@@ -4,7 +4,8 @@ import type { RpcPushMessage, RpcSessionMessage, RpcSessionResponse } from "./Rp
 
 /** The page's end of RPC over IPC. */
 export class FrontendIpcTransport extends DesktopIpcTransport<RpcSessionMessage, RpcSessionResponse | RpcPushMessage> {
-  private readonly completed = new Map<string, RpcSessionResponse | RpcPushMessage>();
+  /** The message that has arrived and is about to be handed on. */
+  private completed: RpcSessionResponse | RpcPushMessage | undefined;
   private push: DesktopPushTransport | undefined;
 
   /** Brings pushed messages to the subscribers of `RpcPushChannel`. */
@@ -15,14 +16,14 @@ export class FrontendIpcTransport extends DesktopIpcTransport<RpcSessionMessage,
 
   /** Hands a message that has arrived to whom it is for; one that nobody waits for is dropped. */
   handleComplete(id: string): void {
-    const message = this.completed.get(id);
-    this.completed.delete(id);
-    if (!message || this.push?.consume(message) || "push" in message) return;
+    const message = this.completed;
+    this.completed = undefined;
+    if (message?.id !== id || this.push?.consume(message) || "push" in message) return;
     this.protocol.requests.get(id)?.notifyResponse(message);
   }
 
   protected receive(message: RpcSessionResponse | RpcPushMessage): void {
-    this.completed.set(message.id, message);
+    this.completed = message;
     this.handleComplete(message.id);
   }
 

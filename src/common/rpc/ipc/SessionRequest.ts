@@ -1,3 +1,4 @@
+import type { RpcRequestContext } from "#common/rpc/RpcConfiguration.ts";
 import { isManagedStatus, NoContentError, type RpcManagedStatus } from "#common/rpc/RpcControlResponse.ts";
 import { RpcSerializedValue } from "#common/rpc/RpcMarshaling.ts";
 import { currentRpcProtocolVersion } from "#common/rpc/RpcProtocolVersion.ts";
@@ -12,13 +13,14 @@ import type { SessionProtocol } from "./SessionProtocol.ts";
 /** A call that travels over IPC. */
 export class SessionRequest extends RpcRequest {
   declare readonly protocol: SessionProtocol;
-  private waiting: PromiseWithResolvers<RpcSessionResponse> | undefined;
+  private waiting: PromiseWithResolvers<number> | undefined;
   private answer: RpcSessionResponse | undefined;
 
   /** Takes the message that answers this request. */
   notifyResponse(message: RpcSessionResponse): void {
     this.protocol.requests.delete(this.id);
-    this.waiting?.resolve(message);
+    this.answer = message;
+    this.waiting?.resolve(message.status);
   }
 
   /** The answer will never come. */
@@ -36,25 +38,33 @@ export class SessionRequest extends RpcRequest {
 
   override dispose(): void {
     if (this.protocol.requests.get(this.id) === this) this.protocol.requests.delete(this.id);
+    this.answer = undefined;
     super.dispose();
   }
 
-  protected async send(): Promise<number> {
+  protected send(): Promise<number> {
+    const waiting = Promise.withResolvers<number>();
+    this.waiting = waiting;
+    this.getContext()
+      .then((context) => this.sendMessage(context))
+      .catch(waiting.reject);
+    return waiting.promise;
+  }
+
+  private sendMessage(context: RpcRequestContext): void {
     const { requests, transport } = this.protocol;
-    const message = this.toMessage(await this.getContext());
     if (!transport) throw new ServerError(-1, "Only a page that is connected to the backend can make this call");
     if (requests.has(this.id)) throw new VarnixError(CorvaneStatus.ERROR, `Request ${this.id} is already under way`);
-    const waiting = Promise.withResolvers<RpcSessionResponse>();
-    this.waiting = waiting;
-    transport.send(message);
+    transport.send(this.toMessage(context));
     requests.set(this.id, this);
-    this.answer = await waiting.promise;
-    return this.answer.status;
   }
 
   protected async load(): Promise<RpcSerializedValue> {
     return RpcSerializedValue.create(); // The answer came with its status, as an object.
   }
+
+  /** The context travels in the message. */
+  protected override setHeaders(): undefined {}
 
   protected setHeader(): void {}
 
@@ -75,8 +85,7 @@ export class SessionRequest extends RpcRequest {
     }
   }
 
-  private toMessage(context: Omit<RpcSessionMessage["context"], "protocolVersion">): RpcSessionMessage {
-    const { applicationId, applicationVersion, sessionId } = context;
+  private toMessage({ applicationId, applicationVersion, sessionId }: RpcRequestContext): RpcSessionMessage {
     const { interfaceDefinition, interfaceVersion, operationName } = this.operation;
     const protocolVersion = String(currentRpcProtocolVersion);
     return {

@@ -17,7 +17,7 @@ beforeAll(async () => {
   IpcWebSocketTransport.connect(new WebSocket(`ws://127.0.0.1:${port}/ipc`));
   initializeRpcOverIpc(new IpcWebSocketFrontend(), [EchoRpcInterface]);
   client = EchoRpcInterface.getClient();
-  bare = new WebSocket(`ws://127.0.0.1:${port}/echo`);
+  bare = new WebSocket(`ws://127.0.0.1:${port}/bare`);
   await once(bare, "open");
 });
 
@@ -34,7 +34,7 @@ test("calls one after the other", async ({ bench }) => {
   }).run();
   await bench("echo of a bare web socket", async () => {
     for (let i = 0; i < calls; i++) {
-      bare.send("x");
+      bare.send("0");
       await once(bare, "message");
     }
   }).run();
@@ -44,7 +44,12 @@ test("2,000 answers of 50 KB", async ({ bench }) => {
   const size = 50_000;
   const count = 2000;
   await bench("RPC", async () => {
-    await Promise.all(Array.from({ length: count }, () => client.bytes(size)));
+    let received = 0;
+    const call = async () => {
+      received += (await client.bytes(size)).length;
+    };
+    await Promise.all(Array.from({ length: count }, call));
+    if (received !== size * count) throw new Error(`Received ${received} bytes`);
   }).run();
   await bench("bare web socket", async () => {
     let received = 0;
@@ -56,7 +61,7 @@ test("2,000 answers of 50 KB", async ({ bench }) => {
       };
       bare.on("message", listener);
     });
-    for (let i = 0; i < count; i++) bare.send(`bytes ${size}`);
+    for (let i = 0; i < count; i++) bare.send(String(size));
     await all;
   }).run();
 });

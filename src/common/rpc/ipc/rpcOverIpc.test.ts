@@ -7,6 +7,7 @@ import { IpcWebSocketTransport } from "#common/ipc/IpcWebSocketTransport.ts";
 import { rebuildIpcError, type SerializedError } from "#common/ipc/ipcErrors.ts";
 import { RpcOperation } from "#common/rpc/RpcOperation.ts";
 import { RpcRequest, RpcRequestEvent } from "#common/rpc/RpcRequest.ts";
+import { RpcRoutingToken } from "#common/rpc/RpcRoutingToken.ts";
 import { EchoRpcInterface, type FailureKind } from "#common/rpc/testing/EchoRpcInterface.ts";
 import { VarnixStatus } from "#core/VarnixStatus.ts";
 import { initializeRpcOverIpc } from "./initializeIpc.ts";
@@ -28,7 +29,7 @@ beforeAll(async () => {
   await startBackend();
   ipc = new IpcWebSocketFrontend();
   initializeRpcOverIpc(ipc, [EchoRpcInterface]);
-  client = EchoRpcInterface.getClient();
+  client = EchoRpcInterface.getClientForRouting(RpcRoutingToken.generate("ipc"));
 });
 
 afterAll(async () => {
