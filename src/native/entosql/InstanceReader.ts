@@ -1,25 +1,27 @@
 import { idFromInteger } from "#native/ids.ts";
+import type { ClassModel } from "#native/schema/FileSchemas.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { ClassSource } from "./ClassSource.ts";
 import { lowerFirst, type RowOptions, RowReader } from "./RowReader.ts";
 import type { SchemaFinder, SelectedColumn } from "./SelectTranslator.ts";
 import { joinSql, writeSql } from "./Sql.ts";
 
+/** How all properties of an instance of one class are read. */
 interface InstanceQuery {
   readonly sql: string;
+  readonly columns: readonly SelectedColumn[];
   readonly names: readonly string[];
-  readonly reader: RowReader;
 }
 
-/**
- * Reads whole instances: all properties of the class that an instance is of, whatever class a query asked for.
- * Has to be made anew when schemas change.
- */
+/** Classes are made anew when schemas change, and their queries with them. */
+const queries = new WeakMap<ClassModel, InstanceQuery>();
+
+/** Reads whole instances: all properties of the class that an instance is of, whatever class a query asked for. */
 export class InstanceReader {
   private readonly connection: SqliteConnection;
   private readonly schemasOf: SchemaFinder;
   private readonly options: RowOptions;
-  private readonly queries = new Map<string, InstanceQuery | undefined>();
+  private readonly readers = new Map<ClassModel, RowReader>();
 
   constructor(connection: SqliteConnection, schemasOf: SchemaFinder, options: RowOptions = {}) {
     this.connection = connection;
@@ -30,37 +32,35 @@ export class InstanceReader {
   /** The properties that have a value, with small first letters, besides `id` and `className` ("Schema.Class"). */
   read(id: bigint, classId: number, space = ""): Record<string, unknown> | null {
     const entoClass = this.schemasOf(space)?.classById(classId);
-    if (!entoClass) return null;
-    const key = `${space}:${classId}`;
-    let query = this.queries.get(key);
-    if (!query) {
-      query = this.createQuery(classId, space);
-      this.queries.set(key, query);
+    if (!entoClass || entoClass.tables.length === 0) return null;
+    const { sql, columns, names } = queryOf(entoClass, space);
+    const row = this.connection.readRow(sql, id);
+    if (!row) return null;
+    let reader = this.readers.get(entoClass);
+    if (!reader) {
+      reader = new RowReader(columns, this.options, { schemasOf: this.schemasOf, readInstance: () => null });
+      this.readers.set(entoClass, reader);
     }
-    const row = query && this.connection.readRow(query.sql, id);
-    if (!query || !row) return null;
     const instance: Record<string, unknown> = {
       id: idFromInteger(id),
       className: `${entoClass.schema.name}.${entoClass.name}`,
     };
-    const values = query.reader.read(row);
-    for (let i = 0; i < values.length; i++) if (values[i] !== null) instance[query.names[i]] = values[i];
+    const values = reader.read(row);
+    for (let i = 0; i < values.length; i++) if (values[i] !== null) instance[names[i]] = values[i];
     return instance;
   }
+}
 
-  private createQuery(classId: number, space: string): InstanceQuery | undefined {
-    const entoClass = this.schemasOf(space)?.classById(classId);
-    if (!entoClass || entoClass.tables.length === 0) return undefined;
+function queryOf(entoClass: ClassModel, space: string): InstanceQuery {
+  let query = queries.get(entoClass);
+  if (!query) {
     const source = new ClassSource(entoClass, { alias: undefined, sqlAlias: "s", space, isOnly: false });
-    const columns: SelectedColumn[] = source.properties().map((column) => ({ ...column, isAliased: false }));
+    const columns = source.properties().map((column) => ({ ...column, isAliased: false }));
     const id = source.find(["EntoInstanceId"])?.columns ?? "NULL";
     const list = columns.length > 0 ? columns.flatMap(({ value }) => value.columns) : ["1"];
-    const sql = writeSql(["SELECT ", joinSql(list, ","), " FROM ", () => source.from(), " WHERE ", id, "=?1"]);
-    const context = { schemasOf: this.schemasOf, readInstance: () => null };
-    return {
-      sql: sql.text,
-      names: columns.map(({ name }) => lowerFirst(name)),
-      reader: new RowReader(columns, this.options, context),
-    };
+    const { text } = writeSql(["SELECT ", joinSql(list, ","), " FROM ", () => source.from(), " WHERE ", id, "=?1"]);
+    query = { sql: text, columns, names: columns.map(({ name }) => lowerFirst(name)) };
+    queries.set(entoClass, query);
   }
+  return query;
 }

@@ -26,6 +26,9 @@ export interface RowContext {
   readonly readInstance: (id: bigint, classId: number, space: string) => unknown;
 }
 
+/** Beyond it, there are no dates. */
+const maxJulianDay = 1e8;
+
 type ValueReader = (row: SqliteRow) => unknown;
 
 /** Turns the rows of a query into values: ids and dates as text, points, structs and lists as plain objects. */
@@ -61,11 +64,20 @@ export function hasClassNames({ isAliased }: SelectedColumn, options: RowOptions
 function createReader(type: ValueType, index: number, options: RowOptions, context: RowContext): ValueReader {
   const { shape, space } = type;
   switch (shape) {
-    case "id":
+    case "id": {
+      // Neighbouring rows often share a model or category: then they share its text too.
+      let known = 0n;
+      let text = "0";
       return (row) => {
         const value = row[index];
-        return typeof value === "bigint" ? idFromInteger(value) : plainValue(value);
+        if (typeof value !== "bigint") return plainValue(value);
+        if (value !== known) {
+          text = idFromInteger(value);
+          known = value;
+        }
+        return text;
       };
+    }
     case "classId":
       return createClassReader(index, space, options.classIdsToClassNames === true ? "." : undefined, context);
     case "boolean":
@@ -73,11 +85,20 @@ function createReader(type: ValueType, index: number, options: RowOptions, conte
         const value = row[index];
         return typeof value === "bigint" ? value !== 0n : plainValue(value);
       };
-    case "dateTime":
+    case "dateTime": {
+      let known = Number.NaN;
+      let text = "";
       return (row) => {
         const value = row[index];
-        return typeof value === "number" ? isoFromJulianDay(value) : plainValue(value);
+        // A damaged value must not end the query.
+        if (typeof value !== "number" || !(Math.abs(value) < maxJulianDay)) return plainValue(value);
+        if (value !== known) {
+          text = isoFromJulianDay(value);
+          known = value;
+        }
+        return text;
       };
+    }
     case "guid":
       return (row) => {
         const value = row[index];
@@ -117,6 +138,7 @@ function createReader(type: ValueType, index: number, options: RowOptions, conte
     default:
       return (row) => {
         const value = row[index];
+        if (typeof value === "string") return value;
         return value instanceof Uint8Array ? writeBytes(value, options) : plainValue(value);
       };
   }

@@ -3,8 +3,25 @@
 const dayOfEpoch = 2440587.5;
 const dayLength = 86_400_000;
 
-export function isoFromJulianDay(day: number): string {
-  return new Date(Math.round((day - dayOfEpoch) * dayLength)).toISOString();
+const twoDigits = Array.from({ length: 60 }, (_, value) => String(value).padStart(2, "0"));
+
+// Rows that lie together were mostly written on the same day, so its text is made once.
+let knownDay = Number.NaN;
+let knownDate = "";
+
+export function isoFromJulianDay(julianDay: number): string {
+  const time = Math.round((julianDay - dayOfEpoch) * dayLength);
+  const day = Math.floor(time / dayLength);
+  if (day !== knownDay) {
+    knownDate = new Date(day * dayLength).toISOString().slice(0, -13);
+    knownDay = day;
+  }
+  const milliseconds = time - day * dayLength;
+  const seconds = Math.floor(milliseconds / 1000);
+  const minutes = Math.floor(seconds / 60);
+  const fraction = String(1000 + milliseconds - seconds * 1000).slice(1);
+  const clock = `${twoDigits[Math.floor(minutes / 60)]}:${twoDigits[minutes % 60]}:${twoDigits[seconds % 60]}`;
+  return `${knownDate}${clock}.${fraction}Z`;
 }
 
 /** NaN for a text that is no date. */

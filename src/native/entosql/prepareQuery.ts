@@ -20,14 +20,17 @@ export interface PreparedQuery {
   createRowReader(options: RowOptions): RowReader;
 }
 
-/** Prepares a query. A text that isn't one, or that names what the file doesn't have, throws. */
-export function prepareQuery(file: QueriedFile, text: string): PreparedQuery {
+/**
+ * Prepares a query. A text that isn't one, or that names what the file doesn't have, throws.
+ * `isGuarded`: SQLite itself refuses all but reads, for texts that come from other processes.
+ */
+export function prepareQuery(file: QueriedFile, text: string, isGuarded = false): PreparedQuery {
   const schemasOf = schemaFinderOf(file);
   addFunctions(file.connection, schemasOf);
   const statement = translateEntoSql(text, schemasOf);
   if (statement.kind === "insert") throw EntoSqlError.at(statement.at, "A query can't insert");
   const { columns, open } =
-    statement.kind === "pragma" ? preparePragma(file, statement) : prepareSelect(file, statement);
+    statement.kind === "pragma" ? preparePragma(file, statement) : prepareSelect(file, statement, isGuarded);
   return {
     columns,
     open,
@@ -43,10 +46,12 @@ export function prepareQuery(file: QueriedFile, text: string): PreparedQuery {
 
 type Opened = Pick<PreparedQuery, "columns" | "open">;
 
-function prepareSelect({ connection }: QueriedFile, query: TranslatedQuery): Opened {
-  const { sql, parameters, columns, hasLimit } = query;
-  // All of the SQL is of our own making, but this holds even where that should have a fault.
-  const statement = connection.withReadsOnly(() => connection.prepare(hasLimit ? sql : `${sql} LIMIT -1 OFFSET ?`));
+function prepareSelect({ connection }: QueriedFile, query: TranslatedQuery, isGuarded: boolean): Opened {
+  const { parameters, columns, hasLimit } = query;
+  const sql = hasLimit ? query.sql : `${query.sql} LIMIT -1 OFFSET ?`;
+  // The SQL is all of our own making: the guard holds even where that should have a fault.
+  const prepare = () => connection.prepare(sql);
+  const statement = isGuarded ? connection.withReadsOnly(prepare) : prepare();
   return {
     columns,
     open(args, skipped = 0) {

@@ -29,7 +29,7 @@ export class QueryCursor {
   /** Throws when the text is no query of this file. */
   constructor(file: QueriedFile, request: DbQueryRequest) {
     this.connection = file.connection;
-    this.query = prepareQuery(file, request.query);
+    this.query = prepareQuery(file, request.query, true);
     this.reader = this.query.createRowReader(rowOptionsOf(request));
   }
 
