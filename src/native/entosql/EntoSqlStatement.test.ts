@@ -105,6 +105,22 @@ describe("parameters and literals mean what they stand beside", () => {
   });
 });
 
+test("a query over any class gives its own instances and those of all classes below it", () => {
+  const classes = db.schemas.schemas.flatMap((schema) => [...schema.classes.values()]);
+  const stored = new Map(classes.flatMap((next) => (next.tables.length > 0 ? [[next.id, next] as const] : [])));
+  const countRows = (text: string) => readRows(db, text).length;
+  const ownCounts = new Map<number, number>();
+  for (const { id, schema, name } of stored.values())
+    ownCounts.set(id, countRows(`SELECT 1 FROM ONLY ${schema.name}.${name}`));
+  for (const { descendants, schema, name } of stored.values()) {
+    const expected = [...descendants].reduce((sum, id) => sum + (ownCounts.get(id) ?? 0), 0);
+    const from = `FROM ${schema.name}.${name} a`;
+    expect.soft(countRows(`SELECT * ${from}`), `all of ${name}`).toBe(expected);
+    const join = `${from} LEFT JOIN ${schema.name}.${name} b ON b.EntoInstanceId=a.EntoInstanceId`;
+    expect.soft(countRows(`SELECT b.* ${join}`), `${name} joined with itself`).toBe(expected);
+  }
+});
+
 test("outer joins keep rows without a partner, whatever tables the partner lies in", () => {
   const label = (columns: string, on: string) =>
     readRows(

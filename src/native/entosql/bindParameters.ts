@@ -13,9 +13,8 @@ import type { ParameterUse } from "./Sql.ts";
  * it stands, or that the query doesn't know, throws with the parameter's name.
  */
 export function bindParameters(parameters: readonly ParameterUse[], args: SerializedQueryArgs = {}): SqliteValue[] {
-  for (const key in args) {
-    if (!parameters.some((parameter) => parameter.key === key)) throw new BindingError(key, "is not in the query");
-  }
+  const known = new Set(parameters.map(({ key }) => key));
+  for (const key of Object.keys(args)) if (!known.has(key)) throw new BindingError(key, "is not in the query");
   return parameters.map((parameter) => {
     const param = Object.hasOwn(args, parameter.key) ? args[parameter.key] : undefined;
     return bindParameter(parameter, param);

@@ -55,6 +55,17 @@ test("a long result comes in pages, each going on where the last ended, while ot
   expect(turns).toBeGreaterThan(requests.length);
 });
 
+test("a page follows the rows of the last, whatever was deleted meanwhile", async () => {
+  const reader = createReader(`${numbers.replace("i,", "s.EntoInstanceId, i,")} JOIN FundoCore.CodeSpec s
+    WHERE s.EntoInstanceId IN (1,2) ORDER BY s.EntoInstanceId, i`);
+  let read = (await reader.readRows()).length;
+  db.connection.write("DELETE FROM fundo_CodeSpec WHERE Id=1");
+  for (let rows = await reader.readRows(); rows.length > 0; rows = await reader.readRows()) read += rows.length;
+  db.connection.abandon();
+  expect(requests.length).toBeGreaterThan(1);
+  expect(read).toBe(2 * count);
+});
+
 test("reading goes on when tables change or changes are abandoned in between", async () => {
   const reader = createReader(`${numbers} WHERE EXISTS (SELECT 1 FROM FundoCore.Element)`);
   const sizes: number[] = [];
