@@ -1,9 +1,4 @@
-import type { ClassModel } from "#native/schema/FileSchemas.ts";
-import { adaptValue, unifyValues } from "./adaptValue.ts";
-import { EntoSqlError } from "./EntoSqlError.ts";
-import { functionKinds } from "./functions.ts";
-import type { Scope } from "./Scope.ts";
-import { joinSql, type ParameterUse, quoteText, type Sql } from "./Sql.ts";
+import { EntoSqlError } from "#native/entosql/syntax/EntoSqlError.ts";
 import type {
   Between,
   Binary,
@@ -16,7 +11,12 @@ import type {
   Like,
   Literal,
   Select,
-} from "./SyntaxTree.ts";
+} from "#native/entosql/syntax/SyntaxTree.ts";
+import type { ClassModel } from "#native/schema/FileSchemas.ts";
+import { adaptValue, unifyValues } from "./adaptValue.ts";
+import { functionKinds } from "./addFunctions.ts";
+import type { Scope } from "./Scope.ts";
+import { joinSql, type ParameterUse, quoteText, type Sql } from "./Sql.ts";
 import { computed, computedType, type Value, type ValueType } from "./Value.ts";
 
 /** What expressions need of the queries that they hold. */

@@ -1,6 +1,6 @@
-import { EntoSqlError } from "./EntoSqlError.ts";
+import { EntoSqlError } from "#native/entosql/syntax/EntoSqlError.ts";
+import type { Path } from "#native/entosql/syntax/SyntaxTree.ts";
 import type { NamedValue, Source } from "./Source.ts";
-import type { Path } from "./SyntaxTree.ts";
 import type { Value } from "./Value.ts";
 
 /** A query of a `WITH`, as the queries behind it see it. */

@@ -1,12 +1,21 @@
+import { EntoSqlError } from "#native/entosql/syntax/EntoSqlError.ts";
+import type {
+  ClassName,
+  Expression,
+  From,
+  OrderTerm,
+  ResultColumn,
+  Select,
+  SelectCore,
+  With,
+} from "#native/entosql/syntax/SyntaxTree.ts";
 import type { ClassModel, FileSchemas } from "#native/schema/FileSchemas.ts";
 import { unifyValues } from "./adaptValue.ts";
 import { ClassSource } from "./ClassSource.ts";
-import { EntoSqlError } from "./EntoSqlError.ts";
 import { checkCollation, ExpressionTranslator, type QueryTranslator, toScalar } from "./ExpressionTranslator.ts";
 import { Scope } from "./Scope.ts";
 import { type NamedValue, QuerySource } from "./Source.ts";
 import { joinSql, type Sql } from "./Sql.ts";
-import type { ClassName, Expression, From, OrderTerm, ResultColumn, Select, SelectCore, With } from "./SyntaxTree.ts";
 import type { Value } from "./Value.ts";
 
 export interface SelectedColumn extends NamedValue {

@@ -1,6 +1,6 @@
+import type { Literal } from "#native/entosql/syntax/SyntaxTree.ts";
 import { PropertyKind, type PropertyModel, type Storage } from "#native/schema/FileSchemas.ts";
 import type { ParameterUse, Sql } from "./Sql.ts";
-import type { Literal } from "./SyntaxTree.ts";
 
 /**
  * What a value is. `computed`: whatever SQLite says. A point has a column for each coordinate, a `navigation` value

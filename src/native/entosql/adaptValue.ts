@@ -1,7 +1,7 @@
+import type { Literal } from "#native/entosql/syntax/SyntaxTree.ts";
 import { guidToBytes, idToInteger } from "#native/ids.ts";
 import type { Storage } from "#native/schema/FileSchemas.ts";
 import { quoteText } from "./Sql.ts";
-import type { Literal } from "./SyntaxTree.ts";
 import { computedType, isSameType, type Shape, type Value, type ValueType } from "./Value.ts";
 
 /**

@@ -1,19 +1,19 @@
 import type { SerializedQueryArgs } from "#common/query/QueryBinder.ts";
 import { CorvaneError } from "#core/CorvaneError.ts";
 import { VarnixStatus } from "#core/VarnixStatus.ts";
+import { EntoSqlError } from "#native/entosql/syntax/EntoSqlError.ts";
+import { parseEntoSql } from "#native/entosql/syntax/parseEntoSql.ts";
+import type { Expression, Insert, Path } from "#native/entosql/syntax/SyntaxTree.ts";
 import type { ClassModel, ColumnModel, PropertyModel } from "#native/schema/FileSchemas.ts";
 import { quote } from "#native/schema/tableChanges.ts";
 import type { SqliteValue } from "#native/sqlite/SqliteConnection.ts";
 import { adaptValue } from "./adaptValue.ts";
+import { addFunctions } from "./addFunctions.ts";
 import { bindParameters } from "./bindParameters.ts";
-import { EntoSqlError } from "./EntoSqlError.ts";
-import { addFunctions } from "./functions.ts";
-import { parseEntoSql } from "./parseEntoSql.ts";
 import { type QueriedFile, schemaFinderOf } from "./QueriedFile.ts";
 import { Scope } from "./Scope.ts";
 import { SelectTranslator } from "./SelectTranslator.ts";
 import { joinSql, type Sql, writeSql } from "./Sql.ts";
-import type { Expression, Insert, Path } from "./SyntaxTree.ts";
 import { computedType, type Value } from "./Value.ts";
 
 /** Inserts one instance with each run, and answers its id. */

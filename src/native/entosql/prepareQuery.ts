@@ -1,15 +1,15 @@
 import type { SerializedQueryArgs } from "#common/query/QueryBinder.ts";
+import { EntoSqlError } from "#native/entosql/syntax/EntoSqlError.ts";
+import type { Pragma } from "#native/entosql/syntax/SyntaxTree.ts";
 import { withDbErrors } from "#native/errors.ts";
 import type { SqliteRow } from "#native/sqlite/SqliteConnection.ts";
+import { addFunctions } from "./addFunctions.ts";
 import { bindParameters } from "./bindParameters.ts";
-import { EntoSqlError } from "./EntoSqlError.ts";
-import { addFunctions } from "./functions.ts";
 import { InstanceReader } from "./InstanceReader.ts";
-import { runPragma } from "./pragmas.ts";
 import { type QueriedFile, schemaFinderOf } from "./QueriedFile.ts";
 import { type RowOptions, RowReader } from "./RowReader.ts";
+import { runPragma } from "./runPragma.ts";
 import type { SelectedColumn } from "./SelectTranslator.ts";
-import type { Pragma } from "./SyntaxTree.ts";
 import { type TranslatedQuery, translateEntoSql } from "./translateEntoSql.ts";
 
 /** A query that is ready to run. Only one run of it can be open at a time. */

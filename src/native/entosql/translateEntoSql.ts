@@ -1,9 +1,9 @@
 import { LRUMap } from "#core/LRUCache.ts";
+import { parseEntoSql } from "#native/entosql/syntax/parseEntoSql.ts";
+import type { Insert, Pragma } from "#native/entosql/syntax/SyntaxTree.ts";
 import type { FileSchemas } from "#native/schema/FileSchemas.ts";
-import { parseEntoSql } from "./parseEntoSql.ts";
 import { type SchemaFinder, type SelectedColumn, SelectTranslator } from "./SelectTranslator.ts";
 import { type ParameterUse, writeSql } from "./Sql.ts";
-import type { Insert, Pragma } from "./SyntaxTree.ts";
 
 /** A query as one SQL statement. */
 export interface TranslatedQuery {

@@ -1,9 +1,9 @@
+import { EntoSqlError } from "#native/entosql/syntax/EntoSqlError.ts";
+import type { Pragma } from "#native/entosql/syntax/SyntaxTree.ts";
 import type { SqliteRow } from "#native/sqlite/SqliteConnection.ts";
 import { checkIntegrity } from "./checkIntegrity.ts";
-import { EntoSqlError } from "./EntoSqlError.ts";
 import type { QueriedFile } from "./QueriedFile.ts";
 import type { SelectedColumn } from "./SelectTranslator.ts";
-import type { Pragma } from "./SyntaxTree.ts";
 import { computedType, type Shape } from "./Value.ts";
 
 export interface PragmaResult {
