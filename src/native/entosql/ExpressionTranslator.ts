@@ -104,7 +104,7 @@ export class ExpressionTranslator {
     return this.translateScalar(expression, scope).columns[0];
   }
 
-  private translateBinary({ operator, left, right, at }: Binary, scope: Scope): Value {
+  private translateBinary({ operator, left, right }: Binary, scope: Scope): Value {
     if (operator === "AND" || operator === "OR") {
       return computed("(", this.translateSql(left, scope), ` ${operator} `, this.translateSql(right, scope), ")");
     }
@@ -135,8 +135,6 @@ export class ExpressionTranslator {
       default:
         [a, b] = [adaptValue(a, b.type), adaptValue(b, a.type)];
     }
-    if (a.columns.length !== 1 || b.columns.length !== 1)
-      throw EntoSqlError.at(at, `"${operator}" needs single values`);
     return computed("(", a.columns, ` ${operator} `, b.columns, ")");
   }
 
