@@ -1,0 +1,166 @@
+import { CorvaneError } from "#core/CorvaneError.ts";
+import { DbConflictCause } from "#core/DbConflictCause.ts";
+import { DbConflictResolution } from "#core/DbConflictResolution.ts";
+import { DbOpcode } from "#core/DbOpcode.ts";
+import { DbResult } from "#core/DbResult.ts";
+import { dbResultOf, withDbErrors } from "#native/errors.ts";
+import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
+import type { ConflictHandler } from "./ChangesetConflict.ts";
+import { type ChangedTable, ChangesetCursor } from "./ChangesetCursor.ts";
+import { TableWriter } from "./TableWriter.ts";
+
+/** What happens to a change when nobody decides. */
+const defaultResolutions: Readonly<Record<DbConflictCause, DbConflictResolution>> = {
+  [DbConflictCause.Data]: DbConflictResolution.Replace,
+  [DbConflictCause.Conflict]: DbConflictResolution.Replace,
+  [DbConflictCause.NotFound]: DbConflictResolution.Skip,
+  [DbConflictCause.Constraint]: DbConflictResolution.Abort,
+  [DbConflictCause.ForeignKey]: DbConflictResolution.Abort,
+};
+
+/** A change that another row stands in the way of, for now. */
+interface WaitingChange {
+  readonly writer: TableWriter;
+  readonly start: number;
+  readonly isForced: boolean;
+}
+
+/**
+ * Makes the changes of changesets in a file, within the current transaction. That is left to the caller to roll back
+ * when `apply` throws.
+ *
+ * This is faster than SQLite's own way, which runs in a savepoint: there, each trigger that writes the spatial index
+ * has all its pages kept until the end.
+ */
+export class ChangeApplier {
+  private readonly connection: SqliteConnection;
+  private readonly onConflict: ConflictHandler | undefined;
+  private readonly writers = new Map<string, TableWriter>();
+  private waiting: WaitingChange[] = [];
+
+  constructor(connection: SqliteConnection, onConflict?: ConflictHandler) {
+    this.connection = connection;
+    this.onConflict = onConflict;
+  }
+
+  apply(changeset: Uint8Array): void {
+    this.waiting = [];
+    withDbErrors(() => {
+      const cursor = new ChangesetCursor(changeset);
+      let table: ChangedTable | undefined;
+      let writer: TableWriter | undefined;
+      while (cursor.next()) {
+        if (!writer || cursor.table !== table) writer = this.findWriter(cursor.table);
+        table = cursor.table;
+        this.applyRow(cursor, writer);
+      }
+      if (this.waiting.length > 0) this.applyWaiting(cursor);
+    });
+  }
+
+  private findWriter(table: ChangedTable): TableWriter {
+    let writer = this.writers.get(table.name);
+    if (!writer?.table.header.equals(table.header)) {
+      writer = new TableWriter(this.connection, table);
+      this.writers.set(table.name, writer);
+    }
+    return writer;
+  }
+
+  private applyRow(cursor: ChangesetCursor, writer: TableWriter): void {
+    const outcome = tryRow(cursor, writer, false);
+    if (outcome === "done") return;
+    const isThere = writer.readRow(cursor) !== undefined;
+    const isInsert = cursor.opcode === DbOpcode.Insert;
+    if (outcome === "blocked" && !(isInsert && isThere)) {
+      this.waiting.push({ writer, start: cursor.start, isForced: false });
+      return;
+    }
+    let cause: DbConflictCause = isThere ? DbConflictCause.Data : DbConflictCause.NotFound;
+    if (isInsert) cause = DbConflictCause.Conflict;
+    if (this.resolve(cause, cursor, writer) !== DbConflictResolution.Replace) return;
+    if (tryRow(cursor, writer, true) === "blocked") this.waiting.push({ writer, start: cursor.start, isForced: true });
+  }
+
+  /** Tries again what another row stood in the way of, as long as that helps. */
+  private applyWaiting(cursor: ChangesetCursor): void {
+    let left = this.waiting;
+    for (let count = left.length + 1; left.length < count; ) {
+      count = left.length;
+      left = left.filter(({ writer, start, isForced }) => {
+        cursor.goTo(writer.table, start);
+        return tryRow(cursor, writer, isForced) === "blocked";
+      });
+    }
+    if (left.length === 0 || this.applyTogether(cursor, left)) return;
+    for (const { writer, start } of left) {
+      cursor.goTo(writer.table, start);
+      this.resolve(DbConflictCause.Constraint, cursor, writer);
+    }
+  }
+
+  /** Takes rows out before it puts all of them back, changed: that is how two elements exchange their codes. */
+  private applyTogether(cursor: ChangesetCursor, changes: readonly WaitingChange[]): boolean {
+    this.connection.execute("SAVEPOINT exchange");
+    try {
+      const rows = changes.map(({ writer, start }) => {
+        cursor.goTo(writer.table, start);
+        const row = writer.readRow(cursor) ?? [];
+        writer.deleteRow(cursor);
+        for (let column = 0; column < writer.table.columnCount; column++) {
+          const value = cursor.newValue(column);
+          if (value !== undefined) row[column] = value;
+        }
+        return row;
+      });
+      for (const [i, row] of rows.entries()) changes[i].writer.insertRow(row);
+      this.connection.execute("RELEASE exchange");
+      return true;
+    } catch (error) {
+      if (!isConstraint(error)) throw error;
+      this.connection.execute("ROLLBACK TO exchange; RELEASE exchange");
+      return false;
+    }
+  }
+
+  /** Asks what becomes of the row at the cursor. Throws when that is the end of it all. */
+  private resolve(cause: DbConflictCause, cursor: ChangesetCursor, writer: TableWriter): DbConflictResolution {
+    const { opcode, isIndirect } = cursor;
+    const tableName = writer.table.name;
+    const current = writer.readRow(cursor);
+    const answer = this.onConflict?.({
+      cause,
+      opcode,
+      isIndirect,
+      tableName,
+      oldValues: writer.nameValues((column) => cursor.oldValue(column)),
+      newValues: writer.nameValues((column) => cursor.newValue(column)),
+      currentValues: current && writer.nameValues((column) => current[column]),
+    });
+    const resolution = answer ?? defaultResolutions[cause];
+    // No change can be forced against a constraint.
+    const isForced = resolution === DbConflictResolution.Replace && cause === DbConflictCause.Constraint;
+    if (resolution !== DbConflictResolution.Abort && !isForced) return resolution;
+    const row = `The row of ${tableName} with ${writer.describeKey(cursor)}`;
+    if (cause === DbConflictCause.Constraint)
+      throw new CorvaneError(
+        DbResult.QO_SQLITE_CONSTRAINT,
+        `${row} can't be changed as the changeset wants: another row has values that it needs`,
+      );
+    throw new CorvaneError(DbResult.QO_SQLITE_ABORT, `${row} is not as the changeset expects it`);
+  }
+}
+
+/** `missing`: no row has the key and the values that the change is about. `blocked`: a constraint refuses the change. */
+function tryRow(cursor: ChangesetCursor, writer: TableWriter, isForced: boolean): "done" | "missing" | "blocked" {
+  try {
+    return writer.write(cursor, isForced) ? "done" : "missing";
+  } catch (error) {
+    if (!isConstraint(error)) throw error;
+    return "blocked";
+  }
+}
+
+function isConstraint(error: unknown): boolean {
+  return (dbResultOf(error) & 0xff) === DbResult.QO_SQLITE_CONSTRAINT;
+}

@@ -1,0 +1,123 @@
+import { DbOpcode } from "#core/DbOpcode.ts";
+import { type ChangedTable, ChangesetCursor, findValues, ValueType } from "./ChangesetCursor.ts";
+
+interface Change {
+  readonly opcode: DbOpcode;
+  readonly isIndirect: boolean;
+  /** The bytes of the row's values, of as many columns as the table had then. */
+  readonly values: Buffer;
+  readonly columnCount: number;
+}
+
+/** The values of a change column by column, as they are written. */
+interface Row {
+  readonly opcode: DbOpcode;
+  readonly old: readonly Uint8Array[];
+  readonly new: readonly Uint8Array[];
+}
+
+interface GroupedTable {
+  table: ChangedTable;
+  readonly changes: Map<string, Change>;
+}
+
+const none = Uint8Array.of(ValueType.None);
+const nothing = Uint8Array.of(ValueType.Null);
+
+/** Joins changesets that follow one another into one, with a single change for each row that ends up different. */
+export class ChangeGroup {
+  private readonly tables = new Map<string, GroupedTable>();
+
+  add(changeset: Uint8Array): void {
+    const cursor = new ChangesetCursor(changeset);
+    let last: ChangedTable | undefined;
+    let grouped: GroupedTable | undefined;
+    while (cursor.next()) {
+      const { table, opcode, isIndirect, bytes, start, end } = cursor;
+      if (table !== last || !grouped) {
+        grouped = this.findTable(table);
+        last = table;
+      }
+      const { columnCount } = table;
+      const change = { opcode, isIndirect, values: bytes.subarray(start + 2, end), columnCount };
+      const { key } = cursor;
+      const before = grouped.changes.get(key);
+      const joined = before ? join(before, change, grouped.table) : change;
+      if (joined) grouped.changes.set(key, joined);
+      else grouped.changes.delete(key);
+    }
+  }
+
+  toChangeset(): Uint8Array {
+    const parts: Uint8Array[] = [];
+    for (const { table, changes } of this.tables.values()) {
+      if (changes.size === 0) continue;
+      parts.push(table.header);
+      for (const change of changes.values()) {
+        const { opcode, isIndirect, columnCount, values } = change;
+        parts.push(Uint8Array.of(opcode, isIndirect ? 1 : 0));
+        parts.push(columnCount === table.columnCount ? values : valuesOf(rowOf(change, table)));
+      }
+    }
+    return Buffer.concat(parts);
+  }
+
+  /** A table may have got more columns from one changeset to the next. */
+  private findTable(table: ChangedTable): GroupedTable {
+    let grouped = this.tables.get(table.name);
+    if (!grouped) {
+      grouped = { table, changes: new Map() };
+      this.tables.set(table.name, grouped);
+    } else if (table.columnCount > grouped.table.columnCount) grouped.table = table;
+    return grouped;
+  }
+}
+
+/** One change in place of two; nothing when the row ends up as it was. */
+function join(first: Change, second: Change, table: ChangedTable): Change | undefined {
+  const isIndirect = first.isIndirect && second.isIndirect;
+  const row = joinRows(rowOf(first, table), rowOf(second, table), table.keyFlags);
+  return row && { opcode: row.opcode, isIndirect, values: valuesOf(row), columnCount: table.columnCount };
+}
+
+function joinRows(first: Row, second: Row, keyFlags: Uint8Array): Row | undefined {
+  const wasThere = first.opcode !== DbOpcode.Insert;
+  const isThere = second.opcode !== DbOpcode.Delete;
+  // Two changes that can't follow one another: whatever made them, the first one stands.
+  if ((first.opcode === DbOpcode.Delete) !== (second.opcode === DbOpcode.Insert)) return first;
+  const oldValues = wasThere ? first.old.map((value, i) => (isNone(value) ? (second.old[i] ?? none) : value)) : [];
+  const newValues = isThere ? second.new.map((value, i) => (isNone(value) ? (first.new[i] ?? none) : value)) : [];
+  if (!wasThere) return isThere ? { opcode: DbOpcode.Insert, old: [], new: newValues } : undefined;
+  if (!isThere) return { opcode: DbOpcode.Delete, old: oldValues, new: [] };
+  let isChanged = false;
+  for (let column = 0; column < keyFlags.length; column++) {
+    if (keyFlags[column] !== 0) newValues[column] = none;
+    else if (Buffer.compare(oldValues[column], newValues[column]) === 0) {
+      oldValues[column] = none;
+      newValues[column] = none;
+    } else isChanged = true;
+  }
+  return isChanged ? { opcode: DbOpcode.Update, old: oldValues, new: newValues } : undefined;
+}
+
+function isNone(value: Uint8Array): boolean {
+  return value[0] === ValueType.None;
+}
+
+/** Splits a change into its values. Columns that came later are empty in it. */
+function rowOf({ opcode, values, columnCount }: Change, table: ChangedTable): Row {
+  const missing = Array<Uint8Array>(table.columnCount - columnCount).fill(opcode === DbOpcode.Update ? none : nothing);
+  const at = new Uint32Array(columnCount + 1);
+  const split = (start: number): Uint8Array[] => {
+    findValues(values, start, columnCount, at);
+    const found = Array.from({ length: columnCount }, (_, column) => values.subarray(at[column], at[column + 1]));
+    return [...found, ...missing];
+  };
+  if (opcode === DbOpcode.Insert) return { opcode, old: [], new: split(0) };
+  const old = split(0);
+  return { opcode, old, new: opcode === DbOpcode.Update ? split(at[columnCount]) : [] };
+}
+
+function valuesOf({ old, new: newValues }: Row): Buffer {
+  return Buffer.concat([...old, ...newValues]);
+}

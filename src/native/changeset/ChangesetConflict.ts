@@ -1,0 +1,27 @@
+import type { DbConflictCause } from "#core/DbConflictCause.ts";
+import type { DbConflictResolution } from "#core/DbConflictResolution.ts";
+import type { DbOpcode } from "#core/DbOpcode.ts";
+import type { Id64String } from "#core/Id64.ts";
+import type { SqliteValue } from "#native/sqlite/SqliteConnection.ts";
+
+/** Values of a row by the names of their columns. */
+export type NamedValues = Readonly<Record<string, SqliteValue>>;
+
+/** A changed row that doesn't fit what the file holds. */
+export interface ChangesetConflict {
+  readonly cause: DbConflictCause;
+  readonly opcode: DbOpcode;
+  readonly tableName: string;
+  readonly isIndirect: boolean;
+  /** What the change says of the row before it. */
+  readonly oldValues: NamedValues;
+  /** What the change makes of the row. */
+  readonly newValues: NamedValues;
+  /** The row in the file; nothing when there is none. */
+  readonly currentValues: NamedValues | undefined;
+  /** The local transaction that the change is from; none when it comes from a changeset. */
+  readonly txnId?: Id64String;
+}
+
+/** Decides what becomes of a row. Without an answer, the change prevails where there is a row to be changed. */
+export type ConflictHandler = (conflict: ChangesetConflict) => DbConflictResolution | undefined;

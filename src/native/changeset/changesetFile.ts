@@ -1,0 +1,89 @@
+import { createHash } from "node:crypto";
+import { readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import { brotliCompressSync, brotliDecompressSync, constants } from "node:zlib";
+import { ChangesetType } from "#common/element/ChangesetProps.ts";
+import { CorvaneError } from "#core/CorvaneError.ts";
+import { VarnixStatus } from "#core/VarnixStatus.ts";
+import type { TableChange } from "#native/schema/tableChanges.ts";
+
+/** What a changeset file says of its changes. */
+export interface ChangesetHeader {
+  readonly parentId: string;
+  readonly changesType: ChangesetType;
+  readonly description: string;
+  readonly briefcaseId: number;
+  /** Made before the rows change. */
+  readonly tableChanges: readonly TableChange[];
+  /** Bytes of the changes, unpacked. */
+  readonly uncompressedSize: number;
+}
+
+export interface ChangesetContent extends ChangesetHeader {
+  readonly id: string;
+  readonly changes: Uint8Array;
+}
+
+// "QVFC", the length of the header as 32 bits (low byte first), the header as JSON, the changes packed by Brotli.
+const magic = Buffer.from("QVFC");
+const headerStart = 8;
+
+/** Writes a changeset file and answers its id, which follows from all that is in the file, and its size. */
+export function writeChangesetFile(
+  path: string,
+  header: Omit<ChangesetHeader, "uncompressedSize">,
+  changes: Uint8Array,
+): { readonly id: string; readonly size: number } {
+  const json = Buffer.from(JSON.stringify({ ...header, uncompressedSize: changes.length }));
+  const length = Buffer.alloc(4);
+  length.writeUInt32LE(json.length);
+  // Higher levels take many times as long for a few percent.
+  const params = { [constants.BROTLI_PARAM_QUALITY]: 5, [constants.BROTLI_PARAM_SIZE_HINT]: changes.length };
+  const bytes = Buffer.concat([magic, length, json, brotliCompressSync(changes, { params })]);
+  // Under its name there is never half a file.
+  const unfinished = `${path}.new`;
+  try {
+    writeFileSync(unfinished, bytes);
+    renameSync(unfinished, path);
+  } catch (error) {
+    rmSync(unfinished, { force: true });
+    throw error;
+  }
+  return { id: idOf(bytes), size: bytes.length };
+}
+
+/** Reads a changeset file. Throws, naming the file, when anything in it is not as it was written. */
+export function readChangesetFile(path: string): ChangesetContent {
+  const bytes = readFileSync(path);
+  try {
+    if (!bytes.subarray(0, magic.length).equals(magic)) throw new Error("it is no changeset file");
+    const headerEnd = headerStart + bytes.readUInt32LE(magic.length);
+    const header = readHeader(bytes.toString("utf8", headerStart, headerEnd));
+    const maxOutputLength = Math.max(header.uncompressedSize, 1);
+    const changes = brotliDecompressSync(bytes.subarray(headerEnd), { maxOutputLength });
+    if (changes.length !== header.uncompressedSize) throw new Error("changes are missing");
+    return { ...header, id: idOf(bytes), changes };
+  } catch (error) {
+    const reason = error instanceof Error ? error.message : String(error);
+    throw new CorvaneError(VarnixStatus.ValidationFailed, `The changeset file ${path} can't be read: ${reason}`);
+  }
+}
+
+function readHeader(json: string): ChangesetHeader {
+  const header: Partial<ChangesetHeader> = JSON.parse(json);
+  const { parentId, changesType, description, briefcaseId, tableChanges, uncompressedSize } = header;
+  if (
+    typeof parentId !== "string" ||
+    typeof description !== "string" ||
+    typeof briefcaseId !== "number" ||
+    !Number.isSafeInteger(uncompressedSize) ||
+    !Array.isArray(tableChanges) ||
+    !Object.values(ChangesetType).some((type) => type === changesType)
+  )
+    throw new Error("its header is incomplete");
+  return header as ChangesetHeader;
+}
+
+/** 40 hexadecimal digits. */
+function idOf(bytes: Uint8Array): string {
+  return createHash("sha256").update(bytes).digest("hex").slice(0, 40);
+}
