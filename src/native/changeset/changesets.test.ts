@@ -186,6 +186,7 @@ describe("changesets", () => {
 
   test("that are damaged, or want a table that the file doesn't track, are refused", () => {
     const changes = record(() => connection.write("INSERT INTO item VALUES(1,'a',1,x'0102')"));
+    connection.write("DELETE FROM item");
     const start = changes.indexOf(0, 6) + 1;
     for (let length = 1; length < changes.length; length++)
       if (length !== start) expect(() => apply(changes.subarray(0, length)), `${length} bytes`).toThrow("damaged");

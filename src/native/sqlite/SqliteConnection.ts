@@ -16,6 +16,15 @@ const reads = new Set<number>([
   constants.SQLITE_RECURSIVE,
 ]);
 
+/** Follows the transactions of a connection. */
+export interface TransactionListener {
+  /** Before the first write. */
+  onStarted(): void;
+  /** Before the end, while there can be more writes. Throwing leaves the transaction open. */
+  onSaving(): void;
+  onEnded(isSaved: boolean): void;
+}
+
 /**
  * One open SQLite file, under every kind of database of this layer.
  * The first write opens a transaction that lasts until `save` or `abandon`.
@@ -24,13 +33,16 @@ export class SqliteConnection {
   readonly db: DatabaseSync;
   readonly path: string;
   readonly isReadonly: boolean;
-  /** Told before the first write of a transaction, once the transaction is open. */
-  onTransactionStarted: (() => void) | undefined;
+  listener: TransactionListener | undefined;
+  /** Another number in each transaction. */
+  transactionNumber = 0;
   /** Told when statements that are being read have to come to rest: before tables change or the file closes. */
   readonly openReads = new Set<() => void>();
   private readonly statements = new Map<string, StatementSync>();
   private lastError = "";
   private usesLog = false;
+  /** Between the first write and `save` or `abandon`, also when SQLite has rolled the transaction back by itself. */
+  private isWriting = false;
 
   /** Opens an existing file; `create` makes a new one and refuses a path that exists. ":memory:" works for tests. */
   constructor(path: string, options: { readonly?: boolean; create?: boolean } = {}) {
@@ -44,7 +56,7 @@ export class SqliteConnection {
   }
 
   get isInTransaction(): boolean {
-    return this.db.isTransaction;
+    return this.isWriting || this.db.isTransaction;
   }
 
   /**
@@ -112,16 +124,59 @@ export class SqliteConnection {
   startWriting(): void {
     if (this.isReadonly) throw new CorvaneError(DbResult.QO_SQLITE_READONLY, `${this.path} is open for reading only`);
     if (this.db.isTransaction) return;
-    withDbErrors(() => this.db.exec("BEGIN IMMEDIATE"));
-    this.onTransactionStarted?.();
+    this.checkNothingLost();
+    try {
+      withDbErrors(() => this.db.exec("BEGIN IMMEDIATE"));
+    } catch (error) {
+      if (dbResultOf(error) !== DbResult.QO_SQLITE_BUSY) throw error;
+      throw new CorvaneError(DbResult.QO_SQLITE_BUSY, `Somebody else is writing ${this.path}`);
+    }
+    this.isWriting = true;
+    this.transactionNumber++;
+    this.listener?.onStarted();
+  }
+
+  /** Runs writes that belong together within the transaction: when one fails, none of them stays. */
+  writeTogether<T>(writes: () => T): T {
+    this.startWriting();
+    withDbErrors(() => this.kept("SAVEPOINT together").run());
+    let result: T;
+    try {
+      result = writes();
+    } catch (error) {
+      // A full disk and the like end the whole transaction by themselves.
+      if (this.db.isTransaction) this.db.exec("ROLLBACK TO together; RELEASE together");
+      throw error;
+    }
+    withDbErrors(() => this.kept("RELEASE together").run());
+    return result;
   }
 
   save(): void {
+    this.checkNothingLost();
+    if (this.isWriting) this.listener?.onSaving();
     if (this.db.isTransaction) withDbErrors(() => this.db.exec("COMMIT"));
+    this.endWriting(true);
   }
 
   abandon(): void {
     if (this.db.isTransaction) withDbErrors(() => this.db.exec("ROLLBACK"));
+    this.endWriting(false);
+  }
+
+  private endWriting(isSaved: boolean): void {
+    if (!this.isWriting) return;
+    this.isWriting = false;
+    this.listener?.onEnded(isSaved);
+  }
+
+  /** A write that fails for want of space can cost the whole transaction. What comes after must not be half of it. */
+  private checkNothingLost(): void {
+    if (this.isWriting && !this.db.isTransaction)
+      throw new CorvaneError(
+        DbResult.QO_SQLITE_ABORT_ROLLBACK,
+        `A write to ${this.path} failed, and all changes since the last save were lost with it: abandon them first`,
+      );
   }
 
   /**
