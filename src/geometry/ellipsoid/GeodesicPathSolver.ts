@@ -1,0 +1,135 @@
+import { Angle } from "#geometry/foundation/Angle.ts";
+import { AngleSweep } from "#geometry/foundation/AngleSweep.ts";
+import { AxisOrder, Geometry } from "#geometry/foundation/Geometry.ts";
+import { Matrix3d } from "#geometry/foundation/Matrix3d.ts";
+import { Transform } from "#geometry/foundation/Transform.ts";
+import { Ellipsoid } from "./Ellipsoid.ts";
+import { GeodesicPathPoint } from "./GeodesicPathPoint.ts";
+import type { LongitudeAndLatitude } from "./LongitudeLatitudeNumber.ts";
+
+const maxEdgeRadians = Angle.degreesToRadians(5);
+const maxIterations = 30;
+const maxStepRadians = 0.1;
+/** Newton's steps square: after one this small, only rounding is left. */
+const convergedStepRadians = 1e-8;
+
+/**
+ * Finds the shortest path on an ellipsoid. The points of the path keep their longitudes, on an ellipsoid on which the
+ * first guess runs along latitude 0; Newton's method finds their latitudes.
+ */
+export class GeodesicPathSolver {
+  private readonly _defaultArc: { readonly sweep: AngleSweep };
+  private _pathPoints: GeodesicPathPoint[] = [];
+  /** An equation for each point: factors of the changes at the point before, itself and the next, and the right side. */
+  private _equations = new Float64Array(0);
+  private _changes = new Float64Array(0);
+
+  /** @param defaultArc goes through the longitudes of the path */
+  constructor(defaultArc: { readonly sweep: AngleSweep }) {
+    this._defaultArc = defaultArc;
+  }
+
+  /**
+   * The shortest path from one position to another, as points with short edges between them.
+   * @param numEdges by default one for every five degrees
+   * @returns nothing when there is no single shortest path: between positions that are the same or about opposite, and
+   * on a flat ellipsoid
+   */
+  static createGeodesicPath(
+    ellipsoid: Ellipsoid,
+    startAngles: LongitudeAndLatitude,
+    endAngles: LongitudeAndLatitude,
+    numEdges?: number,
+  ): GeodesicPathPoint[] | undefined {
+    const unitSphere = Ellipsoid.create();
+    const start = unitSphere.radiansToPoint(startAngles.longitudeRadians, startAngles.latitudeRadians);
+    const end = unitSphere.radiansToPoint(endAngles.longitudeRadians, endAngles.latitudeRadians);
+    // The sphere turned so that both positions are on the equator, the start at longitude 0.
+    const turn = Matrix3d.createRigidFromColumns(start, end, AxisOrder.XYZ);
+    if (!turn) return undefined;
+    const { origin, matrix } = ellipsoid.transformRef;
+    const turnedEllipsoid = Ellipsoid.create(
+      Transform.createOriginAndMatrix(origin, matrix.multiplyMatrixMatrix(turn)),
+    );
+    const radians = Math.atan2(turn.dotColumnY(end), turn.dotColumnX(end));
+    const solver = new GeodesicPathSolver({ sweep: AngleSweep.createStartEndRadians(0, radians) });
+    solver.createInitialPointsAndTridiagonalSystem(numEdges ?? Geometry.stepCount(maxEdgeRadians, radians));
+    if (!solver.iterate(turnedEllipsoid)) return undefined;
+    for (const point of solver._pathPoints) {
+      const onSphere = unitSphere.radiansToPoint(point.thetaRadians, point.phiRadians);
+      const angles = unitSphere.surfaceNormalToAngles(turn.multiplyPoint(onSphere));
+      point.thetaRadians = angles.longitudeRadians;
+      point.phiRadians = angles.latitudeRadians;
+    }
+    return solver._pathPoints;
+  }
+
+  private iterate(ellipsoid: Ellipsoid): boolean {
+    for (let i = 0; i < maxIterations; i++) {
+      this.setupStep(ellipsoid);
+      if (!this.solve()) return false;
+      const step = this.applyUpdate(maxStepRadians);
+      if (step < convergedStepRadians) return true;
+    }
+    return false;
+  }
+
+  /** Spreads points over the sweep of the arc, at latitude 0. At least two edges. */
+  createInitialPointsAndTridiagonalSystem(numEdges: number): void {
+    const edgeCount = Math.max(2, Math.ceil(numEdges) || 0);
+    this._pathPoints = [];
+    for (let i = 0; i <= edgeCount; i++) {
+      this._pathPoints.push(new GeodesicPathPoint(this._defaultArc.sweep.fractionToRadians(i / edgeCount), 0));
+    }
+    this._equations = new Float64Array(4 * this._pathPoints.length);
+    this._changes = new Float64Array(this._pathPoints.length);
+  }
+
+  /** Writes down the equations for the changes of latitude. The ends stay. */
+  setupStep(ellipsoid: Ellipsoid): void {
+    const points = this._pathPoints;
+    const equations = this._equations;
+    const last = points.length - 1;
+    for (const point of points) point.evaluateDerivativesAtCurrentAngles(ellipsoid);
+    equations.set([0, 1, 0, 0]);
+    for (let i = 1; i < last; i++) {
+      GeodesicPathPoint.evaluateNewtonFunction(points[i - 1], points[i], points[i + 1], newtonValues);
+      const [value, byLeft, byCenter, byRight] = newtonValues;
+      equations.set([byLeft, byCenter, byRight, value], 4 * i);
+    }
+    equations.set([0, 1, 0, 0], 4 * last);
+  }
+
+  /** False when the equations have no single solution. */
+  solve(): boolean {
+    const equations = this._equations;
+    const changes = this._changes;
+    // Eliminates the change at the point before from each equation, then solves them from the last to the first.
+    for (let i = 4; i < equations.length; i += 4) {
+      const factor = Geometry.conditionalDivideFraction(equations[i], equations[i - 3]);
+      if (factor === undefined) return false;
+      equations[i + 1] -= factor * equations[i - 2];
+      equations[i + 3] -= factor * equations[i - 1];
+    }
+    let next = 0;
+    for (let i = changes.length - 1; i >= 0; i--) {
+      next = (equations[4 * i + 3] - equations[4 * i + 2] * next) / equations[4 * i + 1];
+      changes[i] = next;
+    }
+    return true;
+  }
+
+  /** Changes the latitudes, each by no more than a limit, and returns the largest change. */
+  applyUpdate(maxDPhiRadians: number): number {
+    let largest = 0;
+    for (const [i, point] of this._pathPoints.entries()) {
+      const change = Geometry.clampToStartEnd(this._changes[i], -maxDPhiRadians, maxDPhiRadians);
+      point.phiRadians -= change;
+      largest = Geometry.maxAbsXY(largest, change);
+    }
+    return largest;
+  }
+}
+
+/** Holds nothing between calls. */
+const newtonValues = new Float64Array(4);
