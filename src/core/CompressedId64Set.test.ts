@@ -36,6 +36,14 @@ describe("CompressedId64Set", () => {
     expect(compressIds(ids)).toBe(expected);
   });
 
+  test("sorts thousands of ids from several briefcases", () => {
+    const ids = Array.from({ length: 9001 }, (_, i) => {
+      const place = (i * 7919) % 9001;
+      return Id64.fromLocalAndBriefcaseIds(1 + (place % 3001) * 2 ** 27, Math.floor(place / 3001) * 0x7ffff);
+    });
+    expect([...iterable(sortAndCompress(ids))]).toEqual(OrderedId64Iterable.sortArray(ids));
+  });
+
   test("refuses ids out of order", () => {
     expect(() => compressIds(["0x2", "0x1"])).toThrow(
       "CompressedId64Set.compressArray requires a sorted array as input",

@@ -1,5 +1,6 @@
 import { fromUint32Pair, type Id64String, invalidId64 } from "./id64Text.ts";
 import type { OrderedId64Iterable } from "./OrderedId64Iterable.ts";
+import { sortWordPairs } from "./sortWordPairs.ts";
 
 /**
  * A set of ids as a short text. Each id is written as its distance from the one before it, the first from 0, and equal
@@ -36,11 +37,7 @@ function compressAscending(ids: OrderedId64Iterable): CompressedId64Set {
 
 function compress(ids: Iterable<Id64String>): CompressedId64Set {
   const words = readWords(ids);
-  const text = writeRuns(words);
-  if (text !== undefined) return text;
-  // The low word comes first, as in a 64-bit number on every machine this runs on.
-  new BigUint64Array(words.buffer, 0, words.length / 2).sort();
-  return writeRuns(words) ?? "";
+  return writeRuns(words) ?? writeRuns(sortWordPairs(words)) ?? "";
 }
 
 function decompressSet(text: CompressedId64Set): Set<Id64String> {
@@ -63,11 +60,12 @@ function readWords(ids: Iterable<Id64String>): Uint32Array<ArrayBuffer> {
   let head = "";
   let headedLength = 0;
   let headLower = 0;
+  let headUpper = 0;
   let upper = 0;
   for (let i = 0; i < list.length; i++) {
     const id = list[i];
     const end = id.length;
-    const headEnd = end < 14 ? end - 2 : 12;
+    const headEnd = end < 15 ? end - 3 : 12;
     const isHeadKnown = end === headedLength && id.slice(0, headEnd) === head;
     let at = headEnd;
     let lower = headLower;
@@ -93,9 +91,14 @@ function readWords(ids: Iterable<Id64String>): Uint32Array<ArrayBuffer> {
     words[length++] = lower;
     words[length++] = upper;
     if (!isHeadKnown && end > 12) {
-      headedLength = end;
-      head = id.slice(0, headEnd);
-      headLower = lower >>> (4 * (end - headEnd));
+      const ownHeadLower = lower >>> (4 * (end - headEnd));
+      // Where ids lie far apart no head comes twice, and taking one would be in vain.
+      if (ownHeadLower === headLower && upper === headUpper) {
+        headedLength = end;
+        head = id.slice(0, headEnd);
+      }
+      headLower = ownHeadLower;
+      headUpper = upper;
     }
   }
   return words.subarray(0, length);

@@ -1,6 +1,7 @@
 import { describe, expect, test } from "vitest";
 import { Guid } from "./Guid.ts";
 import { Id64 } from "./Id64.ts";
+import { transientBriefcaseId } from "./id64Text.ts";
 
 describe("Id64", () => {
   test.each([
@@ -51,6 +52,14 @@ describe("Id64", () => {
     [Number.NaN, 0, "0"],
   ])("local id %s of briefcase %s is %s", (local, briefcase, expected) => {
     expect(Id64.fromLocalAndBriefcaseIds(local, briefcase)).toBe(expected);
+  });
+
+  test("transient ids are those of the highest briefcase id", () => {
+    for (const localId of [1, 2 ** 40 - 1]) {
+      expect(Id64.isTransientId64(Id64.fromLocalAndBriefcaseIds(localId, transientBriefcaseId))).toBe(true);
+      expect(Id64.isTransientId64(Id64.fromLocalAndBriefcaseIds(localId, transientBriefcaseId - 1))).toBe(false);
+    }
+    expect(Id64.isTransientId64("0xffffff000000000g")).toBe(false);
   });
 
   test("an id and its two words make each other", () => {

@@ -12,7 +12,7 @@ export const invalidId64: Id64String = "0";
 
 /** The briefcase id of transient ids: the highest there is, which no briefcase is given. */
 export const transientBriefcaseId = 0xffffff;
-const transientPrefix = "0xffffff";
+const transientPrefix = `0x${transientBriefcaseId.toString(16)}`;
 
 const maxTextLength = 18;
 const localDigits = 10;
