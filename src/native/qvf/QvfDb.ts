@@ -1,3 +1,4 @@
+import type { ChangesetFileProps } from "#common/element/ChangesetProps.ts";
 import type { EntityMetaDataProps } from "#common/element/EntityMetaDataProps.ts";
 import type { UpgradeOptions } from "#common/element/upgradeOptions.ts";
 import type { VarnixProps } from "#common/element/VarnixProps.ts";
@@ -17,6 +18,9 @@ import type { SchemaImport } from "#native/schema/importSchemas.ts";
 import { fullNameOf, readClassMetadata } from "#native/schema/readClassMetadata.ts";
 import { readSchemaProps } from "#native/schema/readSchemaProps.ts";
 import { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
+import { Changesets } from "#native/txn/Changesets.ts";
+import type { TxnDatabase } from "#native/txn/TxnListener.ts";
+import { type TxnMode, Txns } from "#native/txn/Txns.ts";
 import type { SchemaProps } from "#schema/json/SchemaProps.ts";
 import {
   type ComputedProjectExtents,
@@ -49,6 +53,8 @@ import { isSchemaSyncEnabled } from "./schemaSync.ts";
  */
 export class QvfDb {
   private openFile: EntoFile | undefined;
+  private openTxns: Txns | undefined;
+  private openChangesets: Changesets | undefined;
 
   // Opening and closing
 
@@ -56,23 +62,29 @@ export class QvfDb {
   openVarnix(path: string, openMode: OpenMode, upgrade: UpgradeOptions = {}): void {
     if (this.isOpen) throw new CorvaneError(VarnixStatus.AlreadyOpen, `${this.getFilePath()} is open already`);
     const connection = new SqliteConnection(path, { readonly: openMode === OpenMode.Readonly });
+    const file = new EntoFile(connection);
+    const txns = new Txns(file);
     try {
       checkProfile(connection, upgrade);
       if (openMode === OpenMode.ReadWrite) {
         connection.keepWriteAheadLog();
-        upgradeFile(connection, upgrade);
+        txns.noteSchemaImport(upgradeFile(connection, upgrade));
+        txns.saveChanges("Upgrade schemas");
       }
     } catch (error) {
       connection.close();
       throw error;
     }
-    this.openFile = new EntoFile(connection);
+    this.openFile = file;
+    this.openTxns = txns;
   }
 
   /** Closes the file; what was not saved is lost. */
   closeFile(): void {
     const file = this.openFile;
     this.openFile = undefined;
+    this.openTxns = undefined;
+    this.openChangesets = undefined;
     file?.connection.close();
   }
 
@@ -95,6 +107,11 @@ export class QvfDb {
   private get file(): EntoFile {
     if (!this.openFile) throw new CorvaneError(VarnixStatus.BadRequest, "The model file is not open");
     return this.openFile;
+  }
+
+  /** Sets the open model above the file, which is told of changes. Closing the file lets go of it. */
+  setVarnixDb(database: TxnDatabase | undefined): void {
+    this.txns.database = database;
   }
 
   attachDb(path: string, alias: string): void {
@@ -126,7 +143,9 @@ export class QvfDb {
   }
 
   importSchemas(schemas: readonly SchemaProps[]): SchemaImport {
-    return this.file.importSchemas(schemas);
+    const schemaImport = this.file.importSchemas(schemas);
+    this.txns.noteSchemaImport(schemaImport);
+    return schemaImport;
   }
 
   getSchemaProps(schemaName: string): SchemaProps {
@@ -211,6 +230,48 @@ export class QvfDb {
 
   setCurrentChangeset(changeset: ChangesetIdWithIndex): void {
     writeCurrentChangeset(this.connection, changeset);
+  }
+
+  // Transactions and changesets
+
+  get txns(): Txns {
+    if (!this.openTxns) throw new CorvaneError(VarnixStatus.BadRequest, "The model file is not open");
+    return this.openTxns;
+  }
+
+  get changesets(): Changesets {
+    this.openChangesets ??= new Changesets(this.file, this.txns);
+    return this.openChangesets;
+  }
+
+  /** `args` is a description, or a JSON record that has one. */
+  saveChanges(args?: string): void {
+    this.txns.saveChanges(args);
+  }
+
+  abandonChanges(): void {
+    this.txns.abandonChanges();
+  }
+
+  hasUnsavedChanges(): boolean {
+    return this.txns.hasUnsavedChanges;
+  }
+
+  getTxnMode(): TxnMode {
+    return this.txns.mode;
+  }
+
+  setTxnMode(mode: TxnMode): void {
+    this.txns.mode = mode;
+  }
+
+  /** Lets go of what reads that are still open see, so that they go on with the file as others have left it. */
+  restartDefaultTxn(): void {
+    this.connection.clearStatements();
+  }
+
+  applyChangeset(props: ChangesetFileProps, fastForward?: boolean, noUpdateLoop?: boolean): void {
+    this.changesets.applyChangeset(props, fastForward, noUpdateLoop);
   }
 
   // File properties and local values

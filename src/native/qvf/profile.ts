@@ -3,7 +3,7 @@ import { DomainOptions, ProfileOptions, type UpgradeOptions } from "#common/elem
 import { CorvaneError } from "#core/CorvaneError.ts";
 import { DbResult } from "#core/DbResult.ts";
 import { VarnixStatus } from "#core/VarnixStatus.ts";
-import { importSchemas } from "#native/schema/importSchemas.ts";
+import { importSchemas, type SchemaImport } from "#native/schema/importSchemas.ts";
 import { modelSchemas } from "#native/schemas/builtInSchemas.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { EntoVersion } from "#schema/EntoVersion.ts";
@@ -61,12 +61,12 @@ export function schemaState(found: EntoVersion, own: EntoVersion, forReading: bo
   return found.compare(own) < 0 ? SchemaState.UpgradeRecommended : SchemaState.UpToDate;
 }
 
-/** Brings what is older than this program up to date, as far as the options say, and saves it. */
-export function upgradeFile(connection: SqliteConnection, options: UpgradeOptions): void {
-  if (options.profile !== ProfileOptions.Upgrade && options.domain !== DomainOptions.Upgrade) return;
+/** Brings what is older than this program up to date, as far as the options say. The caller saves it. */
+export function upgradeFile(connection: SqliteConnection, options: UpgradeOptions): SchemaImport {
+  const nothing = { imported: [], tableChanges: [] };
+  if (options.profile !== ProfileOptions.Upgrade && options.domain !== DomainOptions.Upgrade) return nothing;
   if (!options.schemaLockHeld)
     throw new CorvaneError(VarnixStatus.BadRequest, `Upgrading ${connection.path} takes the schema lock`);
   if (options.profile === ProfileOptions.Upgrade) writeProfile(connection);
-  if (options.domain === DomainOptions.Upgrade) importSchemas(connection, modelSchemas);
-  connection.save();
+  return options.domain === DomainOptions.Upgrade ? importSchemas(connection, modelSchemas) : nothing;
 }

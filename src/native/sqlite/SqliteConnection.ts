@@ -34,6 +34,8 @@ export class SqliteConnection {
   readonly path: string;
   readonly isReadonly: boolean;
   listener: TransactionListener | undefined;
+  /** Why nobody may write for now. */
+  refusal: string | undefined;
   /** Another number in each transaction. */
   transactionNumber = 0;
   /** Told when statements that are being read have to come to rest: before tables change or the file closes. */
@@ -123,6 +125,7 @@ export class SqliteConnection {
   /** Opens the transaction that the coming write belongs to, unless it is open. */
   startWriting(): void {
     if (this.isReadonly) throw new CorvaneError(DbResult.QO_SQLITE_READONLY, `${this.path} is open for reading only`);
+    if (this.refusal) throw new CorvaneError(DbResult.QO_SQLITE_LOCKED, this.refusal);
     if (this.db.isTransaction) return;
     this.checkNothingLost();
     try {

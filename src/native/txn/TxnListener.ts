@@ -1,0 +1,40 @@
+import type { Id64String } from "#core/Id64.ts";
+import type { ConflictHandler } from "#native/changeset/ChangesetConflict.ts";
+import type { TxnProps } from "./TxnStore.ts";
+
+/** The open model above a file, as far as it follows transactions. */
+export interface TxnDatabase {
+  readonly onChangesetConflict?: ConflictHandler;
+  readonly txns?: TxnListener;
+}
+
+/** A relationship by which one element drives another. */
+export interface DrivingRelationship {
+  readonly id: Id64String;
+  /** "Schema:Class". */
+  readonly classFullName: string;
+  readonly sourceId: Id64String;
+  readonly targetId: Id64String;
+}
+
+export interface TxnListener {
+  /** While a transaction is being saved: throwing refuses it. Its changes can be read. */
+  _onCommit?(): void;
+  _onCommitted?(): void;
+  _onBeforeUndoRedo?(isUndo: boolean): void;
+  _onAfterUndoRedo?(isUndo: boolean): void;
+  /** After changes were made by undo, redo or a changeset. They can be read meanwhile. */
+  _onChangesApplied?(): void;
+
+  // The update of driven elements: their drivers first. What these change belongs to the same transaction.
+  /** The element or what drives it has changed; what it drives comes next. */
+  _onBeforeOutputsHandled?(classFullName: string, elementId: Id64String): void;
+  /** The source of a relationship has changed, or the relationship itself; it may also be gone. */
+  _onDriverChanged?(relationship: DrivingRelationship, isDeleted: boolean): void;
+  /** All that drives the element and has changed has been reported. */
+  _onAllInputsHandled?(classFullName: string, elementId: Id64String): void;
+
+  // Local transactions that are made again on top of a changeset
+  _onRebaseTxnBegin?(txn: TxnProps): void;
+  _onRebaseTxnEnd?(txn: TxnProps): void;
+}

@@ -1,0 +1,123 @@
+import type { Id64String } from "#core/Id64.ts";
+import { idFromInteger, idToInteger } from "#native/ids.ts";
+import { queryLocalValue, saveLocalValue } from "#native/qvf/localValues.ts";
+import type { TableChange } from "#native/schema/tableChanges.ts";
+import type { SqliteConnection, SqliteRow } from "#native/sqlite/SqliteConnection.ts";
+
+export interface TxnProps {
+  readonly id: Id64String;
+  /** Whether schemas were imported in it. */
+  readonly type: "Data" | "Schema";
+  readonly description: string;
+  /** ISO time of the save. */
+  readonly timestamp: string;
+  readonly isReversed: boolean;
+}
+
+/** What it takes to make the changes of a transaction again, or to take them back. */
+export interface TxnChanges {
+  readonly tableChanges: readonly TableChange[];
+  readonly changes: Uint8Array;
+}
+
+export interface StoredTxn extends TxnProps, TxnChanges {}
+
+/** All ids have eight digits, so that their texts are in the order of their numbers. */
+const firstId = 0x10000000n;
+const nextId = "nextTxnId";
+const propsColumns = "Id,Type,Description,strftime('%Y-%m-%dT%H:%M:%fZ',Time),Reversed";
+
+/**
+ * The saved transactions that no changeset has yet, in the file that they changed. Their table is local: what happens
+ * to it is never recorded.
+ */
+export class TxnStore {
+  private readonly connection: SqliteConnection;
+
+  constructor(connection: SqliteConnection) {
+    this.connection = connection;
+  }
+
+  /** The id that the next transaction gets: that of the first reversed one, which it takes the place of. */
+  get currentId(): bigint {
+    const [reversed, last] = this.connection.readRow(
+      "SELECT (SELECT min(Id) FROM qvf_Txn WHERE Reversed),(SELECT max(Id) FROM qvf_Txn)",
+    ) as [bigint | null, bigint | null];
+    return (
+      reversed ?? (last === null ? idToInteger(queryLocalValue(this.connection, nextId) ?? "") || firstId : last + 1n)
+    );
+  }
+
+  get hasAny(): boolean {
+    return this.connection.readRow("SELECT 1 FROM qvf_Txn WHERE Reversed=0 LIMIT 1") !== undefined;
+  }
+
+  /** Adds a transaction and answers its id. Those that are reversed can't be redone any more. */
+  add(txn: TxnChanges & Pick<TxnProps, "type" | "description">): Id64String {
+    const id = this.currentId;
+    this.deleteReversed();
+    this.connection.write(
+      "INSERT INTO qvf_Txn(Id,Type,Description,Time,Ddl,Change) VALUES(?,?,?,julianday('now'),?,?)",
+      id,
+      txn.type,
+      txn.description,
+      txn.tableChanges.length > 0 ? JSON.stringify(txn.tableChanges) : null,
+      txn.changes,
+    );
+    return idFromInteger(id);
+  }
+
+  delete(id: Id64String): void {
+    this.connection.write("DELETE FROM qvf_Txn WHERE Id=?", idToInteger(id));
+  }
+
+  readProps(id: Id64String): TxnProps | undefined {
+    const row = this.connection.readRow(`SELECT ${propsColumns} FROM qvf_Txn WHERE Id=?`, idToInteger(id));
+    return row && toProps(row);
+  }
+
+  /** Those that are reversed, or those that are not, in the order in which they were saved. */
+  readAll(isReversed: boolean): TxnProps[] {
+    const sql = `SELECT ${propsColumns} FROM qvf_Txn WHERE Reversed=? ORDER BY Id`;
+    return this.connection.readRows(sql, isReversed ? 1 : 0).map(toProps);
+  }
+
+  readChanges(id: Id64String): TxnChanges {
+    const [tableChanges, changes] =
+      this.connection.readRow("SELECT Ddl,Change FROM qvf_Txn WHERE Id=?", idToInteger(id)) ?? [];
+    return {
+      tableChanges: typeof tableChanges === "string" ? JSON.parse(tableChanges) : [],
+      changes: changes instanceof Uint8Array ? changes : new Uint8Array(),
+    };
+  }
+
+  writeChanges(id: Id64String, changes: Uint8Array): void {
+    this.connection.write("UPDATE qvf_Txn SET Change=? WHERE Id=?", changes, idToInteger(id));
+  }
+
+  setReversed(id: Id64String, isReversed: boolean): void {
+    this.connection.write("UPDATE qvf_Txn SET Reversed=? WHERE Id=?", isReversed ? 1 : 0, idToInteger(id));
+  }
+
+  deleteReversed(): void {
+    this.connection.write("DELETE FROM qvf_Txn WHERE Reversed");
+  }
+
+  /** Deletes those up to an id, or all. Ids go on from where they were. */
+  deleteTo(id?: Id64String): void {
+    const next = idFromInteger(this.currentId);
+    if (id === undefined) this.connection.write("DELETE FROM qvf_Txn");
+    else this.connection.write("DELETE FROM qvf_Txn WHERE Id<=?", idToInteger(id));
+    saveLocalValue(this.connection, nextId, next);
+  }
+}
+
+function toProps([id, type, description, timestamp, isReversed]: SqliteRow): TxnProps {
+  return {
+    id: idFromInteger(id as bigint),
+    type: type === "Schema" ? "Schema" : "Data",
+    description: String(description ?? ""),
+    timestamp: String(timestamp),
+    isReversed: isReversed !== 0n,
+  };
+}

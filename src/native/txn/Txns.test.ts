@@ -1,0 +1,215 @@
+import { afterEach, beforeEach, describe, expect, test } from "vitest";
+import { DbOpcode } from "#core/DbOpcode.ts";
+import { VarnixStatus } from "#core/VarnixStatus.ts";
+import { ChangesetCursor } from "#native/changeset/ChangesetCursor.ts";
+import { insertInstance, openModelFile } from "#native/entosql/testing/tinyModel.ts";
+import type { QvfDb } from "#native/qvf/QvfDb.ts";
+import { buildings } from "#native/schema/testing/buildings.ts";
+import type { TxnListener } from "./TxnListener.ts";
+import { deletePart, insertModel, insertPart, movePart, readContent, renamePart } from "./testing/modelContent.ts";
+
+let db: QvfDb;
+let close: () => void;
+
+beforeEach(() => {
+  ({ db, close } = openModelFile());
+  insertModel(db);
+  db.saveChanges("Model");
+});
+afterEach(() => close());
+
+function listen(txns: TxnListener): void {
+  db.setVarnixDb({ getJsClass: () => ({}), txns });
+}
+
+describe("transactions", () => {
+  test("go back and forth through every state, with schemas and the spatial index", () => {
+    const steps: (() => void)[] = [
+      () => {
+        for (let id = 0x100; id < 0x130; id++) insertPart(db, id, id);
+      },
+      () => db.importSchemas([buildings()]),
+      () => {
+        for (let id = 0x100; id < 0x120; id++) movePart(db, id, -id);
+        insertPart(db, 0x200, 5, "Buildings.Wall");
+        db.saveFileProperty({ namespace: "a", name: "b" }, "text", new Uint8Array([1]));
+      },
+      () => {
+        deletePart(db, 0x101);
+        // Two elements exchange their codes.
+        for (const [id, code] of [
+          [0x102, "free"],
+          [0x103, "Part 258"],
+          [0x102, "Part 259"],
+        ] as const)
+          db.connection.write("UPDATE fundo_Element SET CodeValue=? WHERE Id=?", code, id);
+        db.setTxnMode("indirect");
+        renamePart(db, 0x200, "Wall");
+        db.setTxnMode("direct");
+        renamePart(db, 0x110, "Part");
+      },
+    ];
+    db.createClassViewsInDb();
+    db.saveChanges();
+    const states = [readContent(db.connection)];
+    const ids: string[] = [];
+    for (const step of steps) {
+      ids.push(db.txns.currentTxnId);
+      step();
+      db.saveChanges();
+      states.push(readContent(db.connection));
+    }
+    for (let at = steps.length; at > 0; at--) {
+      expect(db.txns.reverseTo(ids[at - 1])).toBe(VarnixStatus.Success);
+      expect(db.txns.currentTxnId).toBe(ids[at - 1]);
+      expect(readContent(db.connection), `before step ${at}`).toEqual(states[at - 1]);
+    }
+    for (let at = 1; at <= steps.length; at++) {
+      expect(db.txns.reinstateTxn()).toBe(VarnixStatus.Success);
+      expect(readContent(db.connection), `after step ${at}`).toEqual(states[at]);
+    }
+    expect(db.txns.reinstateTxn()).toBe(VarnixStatus.NotFound);
+    // The button stops at the schemas.
+    expect(db.txns.reverseTxns(10)).toBe(VarnixStatus.Success);
+    expect(readContent(db.connection)).toEqual(states[2]);
+    expect(db.txns.reverseTxns(1)).toBe(VarnixStatus.NotFound);
+  });
+
+  test("are one for each save that changed something, and a new one ends redo", () => {
+    const first = db.txns.currentTxnId;
+    db.saveLocalValue("local", "kept at once");
+    expect(db.hasUnsavedChanges()).toBe(false);
+    insertPart(db, 0x100, 0);
+    expect(db.hasUnsavedChanges()).toBe(true);
+    expect(db.txns.reverseTxns(1)).toBe(VarnixStatus.BadRequest);
+    db.abandonChanges();
+    db.saveChanges("Nothing");
+    expect(db.txns.currentTxnId).toBe(first);
+    insertPart(db, 0x101, 0);
+    db.saveChanges('{"description":"Add \\"it\\""}');
+    insertPart(db, 0x102, 0);
+    db.connection.save();
+    expect(db.txns.getTxnProps(first)).toMatchObject({ type: "Data", description: 'Add "it"', isReversed: false });
+    db.txns.reverseTxns(2);
+    expect(db.txns.currentTxnId).toBe(first);
+    insertPart(db, 0x103, 0);
+    db.saveChanges("Instead");
+    expect(db.txns.getTxnProps(first)?.description).toBe("Instead");
+    expect(db.txns.reinstateTxn()).toBe(VarnixStatus.NotFound);
+    const next = db.txns.currentTxnId;
+    db.txns.deleteAllTxns();
+    expect([db.txns.hasPendingTxns, db.txns.currentTxnId]).toEqual([false, next]);
+    expect(db.connection.readRows("SELECT Id FROM qvf_Spatial")).toEqual([[0x103n]]);
+  });
+
+  test("tell what has changed, and of what class", () => {
+    insertPart(db, 0x100, 0);
+    insertPart(db, 0x101, 0);
+    db.saveChanges();
+    const heard: unknown[] = [];
+    const note = (name: string) => {
+      const entities = (["Element", "Model"] as const).flatMap((kind) => db.txns.readChangedEntities(kind));
+      heard.push([name, ...entities.map(({ id, opcode, classFullName }) => [id, opcode, classFullName])]);
+    };
+    listen({
+      _onCommit: () => note("commit"),
+      _onCommitted: () => note("committed"),
+      _onBeforeUndoRedo: (isUndo) => note(`before ${isUndo ? "undo" : "redo"}`),
+      _onChangesApplied: () => note("applied"),
+      _onAfterUndoRedo: (isUndo) => note(`after ${isUndo ? "undo" : "redo"}`),
+    });
+    insertPart(db, 0x102, 0);
+    movePart(db, 0x100, 5);
+    deletePart(db, 0x101);
+    db.connection.write("UPDATE fundo_Model SET LastMod=1 WHERE Id=0x10");
+    db.saveChanges();
+    db.txns.reverseTxns(1);
+    const part = "Generic:PhysicalObject";
+    const model = ["0x10", DbOpcode.Update, "FundoCore:PhysicalModel"];
+    const changes = [
+      ["0x100", DbOpcode.Update, part],
+      ["0x101", DbOpcode.Delete, part],
+      ["0x102", DbOpcode.Insert, part],
+    ];
+    const undone = [
+      ["0x100", DbOpcode.Update, part],
+      ["0x101", DbOpcode.Insert, part],
+      ["0x102", DbOpcode.Delete, part],
+    ];
+    const sorted = heard.map((entry) => {
+      const [name, ...entities] = entry as [string, ...string[][]];
+      return [name, ...entities.sort(([a], [b]) => (a < b ? -1 : 1))];
+    });
+    expect(sorted).toEqual([
+      ["commit", model, ...changes],
+      ["committed", model, ...changes],
+      ["before undo"],
+      ["applied", model, ...undone],
+      ["after undo"],
+    ]);
+  });
+
+  describe("with elements that drive others", () => {
+    const drive = (id: number, SourceId: number, TargetId: number) =>
+      insertInstance(db, id, "FundoCore.ElementDrivesElement", { SourceId, TargetId });
+    let heard: string[];
+
+    beforeEach(() => {
+      for (let id = 0x100; id < 0x105; id++) insertPart(db, id, 0);
+      // 0x100 drives 0x103 over 0x101 and 0x102; 0x104 stands apart.
+      drive(0x200, 0x101, 0x103);
+      drive(0x201, 0x100, 0x102);
+      drive(0x202, 0x100, 0x101);
+      drive(0x203, 0x102, 0x103);
+      db.saveChanges();
+      heard = [];
+      listen({
+        _onBeforeOutputsHandled: (_, id) => heard.push(`outputs ${id}`),
+        _onDriverChanged: ({ sourceId, targetId }, isDeleted) =>
+          heard.push(`${sourceId} ${isDeleted ? "let go of" : "drives"} ${targetId}`),
+        _onAllInputsHandled: (className, id) => {
+          expect(className).toBe("Generic:PhysicalObject");
+          heard.push(`inputs ${id}`);
+          renamePart(db, Number(id), `driven by ${db.connection.transactionNumber}`);
+        },
+      });
+    });
+
+    test("bring these up to date, each after all that drive it, in the same transaction", () => {
+      const before = readContent(db.connection);
+      renamePart(db, 0x100, "new");
+      db.saveChanges();
+      expect(heard).toEqual([
+        "outputs 0x100",
+        ...["0x100 drives 0x101", "inputs 0x101", "outputs 0x101"],
+        ...["0x100 drives 0x102", "inputs 0x102", "outputs 0x102"],
+        ...["0x101 drives 0x103", "0x102 drives 0x103", "inputs 0x103"],
+      ]);
+      const id = db.txns.store.readAll(false).at(-1)?.id ?? "";
+      const cursor = new ChangesetCursor(db.txns.store.readChanges(id).changes);
+      const indirect: unknown[] = [];
+      while (cursor.next()) indirect.push([cursor.keyValue(0), cursor.isIndirect]);
+      expect(indirect.sort()).toEqual([
+        [0x100n, false],
+        [0x101n, true],
+        [0x102n, true],
+        [0x103n, true],
+      ]);
+      db.txns.reverseTxns(1);
+      expect(readContent(db.connection)).toEqual(before);
+    });
+
+    test("tell when they let go, and are refused when they do it in a circle", () => {
+      db.connection.write("DELETE FROM fundo_ElementLink WHERE Id=0x203");
+      db.saveChanges();
+      expect(heard).toEqual(["0x102 let go of 0x103", "inputs 0x103"]);
+      drive(0x204, 0x103, 0x100);
+      expect(() => db.saveChanges()).toThrow(/in a circle.*0x100/);
+      db.connection.write("DELETE FROM fundo_ElementLink WHERE Id=0x204");
+      renamePart(db, 0x104, "apart");
+      heard = [];
+      db.saveChanges();
+      expect(heard).toEqual([]);
+    });
+  });
+});

@@ -1,0 +1,258 @@
+import { ChangeSetStatus } from "#core/ChangeSetStatus.ts";
+import { CorvaneError } from "#core/CorvaneError.ts";
+import type { Id64String } from "#core/Id64.ts";
+import { VarnixStatus } from "#core/VarnixStatus.ts";
+import { ChangeGroup } from "#native/changeset/ChangeGroup.ts";
+import { idFromInteger } from "#native/ids.ts";
+import type { EntoFile } from "#native/schema/EntoFile.ts";
+import type { SchemaImport } from "#native/schema/importSchemas.ts";
+import type { TableChange } from "#native/schema/tableChanges.ts";
+import type { TransactionListener } from "#native/sqlite/SqliteConnection.ts";
+import { ChangeRecorder } from "./ChangeRecorder.ts";
+import { type ChangedEntity, type EntityKind, readChangedEntities } from "./changedEntities.ts";
+import { makeChanges, takeChangesBack } from "./replayChanges.ts";
+import type { TxnDatabase } from "./TxnListener.ts";
+import { type TxnProps, TxnStore } from "./TxnStore.ts";
+import { updateDrivenElements } from "./updateDrivenElements.ts";
+
+/** Whether changes are made by somebody, or follow from others. */
+export type TxnMode = "direct" | "indirect";
+
+/**
+ * The transactions of an open model file. What is written between two saves is one of them: it can be undone and
+ * redone until a changeset takes it up.
+ */
+export class Txns implements TransactionListener {
+  /** The open model above the file; without one, nobody is told of changes. */
+  database: TxnDatabase | undefined;
+  readonly store: TxnStore;
+  readonly recorder: ChangeRecorder;
+  private readonly file: EntoFile;
+  private description = "";
+  private tableChanges: TableChange[] = [];
+  private hasNewSchemas = false;
+  private savedId: Id64String | undefined;
+  /** What listeners can read of the changes that they are being told of, in order. */
+  private told: Uint8Array[] = [];
+  private replayState: "none" | "running" | "ending" = "none";
+
+  constructor(file: EntoFile) {
+    this.file = file;
+    this.store = new TxnStore(file.connection);
+    this.recorder = new ChangeRecorder(file.connection);
+    file.connection.listener = this;
+  }
+
+  get mode(): TxnMode {
+    return this.recorder.isIndirect ? "indirect" : "direct";
+  }
+
+  set mode(mode: TxnMode) {
+    this.recorder.isIndirect = mode === "indirect";
+  }
+
+  get hasUnsavedChanges(): boolean {
+    return this.file.connection.isInTransaction;
+  }
+
+  /** Saves all changes as one transaction. `args` is its description, or a JSON record that has one. */
+  saveChanges(args = ""): void {
+    this.description = readDescription(args);
+    try {
+      this.file.connection.save();
+    } finally {
+      this.description = "";
+    }
+  }
+
+  abandonChanges(): void {
+    this.file.connection.abandon();
+  }
+
+  /** To be told of an import into the current transaction: no changeset records what happens to tables. */
+  noteSchemaImport({ imported, tableChanges }: SchemaImport): void {
+    if (imported.length > 0) this.hasNewSchemas = true;
+    this.tableChanges.push(...tableChanges);
+  }
+
+  // The file's own transactions
+
+  onStarted(): void {
+    if (this.replayState === "none") this.recorder.start();
+  }
+
+  onSaving(): void {
+    if (this.replayState === "ending") return;
+    if (this.replayState === "running")
+      throw new CorvaneError(VarnixStatus.BadRequest, `${this.file.connection.path} is being merged with changesets`);
+    const listener = this.database?.txns;
+    if (listener) updateDrivenElements(this.file, this.recorder, listener);
+    const changes = this.recorder.read();
+    if (changes.length === 0 && this.tableChanges.length === 0) return;
+    // A save that failed before may have left its entry.
+    if (this.savedId) this.store.delete(this.savedId);
+    const type = this.hasNewSchemas ? "Schema" : "Data";
+    this.savedId = this.store.add({ type, description: this.description, tableChanges: this.tableChanges, changes });
+    this.told = [changes];
+    listener?._onCommit?.();
+  }
+
+  onEnded(isSaved: boolean): void {
+    const { savedId, hasNewSchemas, replayState } = this;
+    this.recorder.stop();
+    this.savedId = undefined;
+    this.tableChanges = [];
+    this.hasNewSchemas = false;
+    this.replayState = "none";
+    this.file.connection.refusal = undefined;
+    if (!isSaved && (hasNewSchemas || replayState !== "none")) this.file.clearCache();
+    if (isSaved && savedId) this.tell(() => this.database?.txns?._onCommitted?.());
+    else if (!isSaved) this.told = [];
+  }
+
+  // Undo and redo
+
+  /** Whether there are transactions that no changeset has yet. */
+  get hasPendingTxns(): boolean {
+    return this.store.hasAny;
+  }
+
+  /** The id that the next transaction gets; after an undo, that of the earliest transaction taken back. */
+  get currentTxnId(): Id64String {
+    return idFromInteger(this.store.currentId);
+  }
+
+  /** Nothing when there is no such transaction, or no longer. */
+  getTxnProps(id: Id64String): TxnProps | undefined {
+    return this.store.readProps(id);
+  }
+
+  /**
+   * Undoes the last transactions, as many as wanted or as there are. An import of schemas is where it ends: an open
+   * model goes on with the schemas that it knows.
+   */
+  reverseTxns(count: number): VarnixStatus {
+    const txns = this.store.readAll(false);
+    const data = txns.slice(txns.findLastIndex(({ type }) => type === "Schema") + 1);
+    return this.undo(data.slice(Math.max(data.length - count, 0)));
+  }
+
+  /** Undoes a transaction and all that came after it. Schemas may go with them, and what is known of these is old then. */
+  reverseTo(id: Id64String): VarnixStatus {
+    const txns = this.store.readAll(false);
+    const first = txns.findIndex((txn) => txn.id === id);
+    return first < 0 ? VarnixStatus.NotFound : this.undo(txns.slice(first));
+  }
+
+  /** Undoes all transactions that no changeset has yet, like `reverseTo`. */
+  reverseAll(): VarnixStatus {
+    return this.undo(this.store.readAll(false));
+  }
+
+  /** Redoes the transaction that was undone last. */
+  reinstateTxn(): VarnixStatus {
+    return this.replayTxns(this.store.readAll(true).slice(0, 1), false);
+  }
+
+  private undo(txns: readonly TxnProps[]): VarnixStatus {
+    return this.replayTxns(txns.toReversed(), true);
+  }
+
+  private replayTxns(txns: readonly TxnProps[], isUndo: boolean): VarnixStatus {
+    if (this.hasUnsavedChanges) return VarnixStatus.BadRequest;
+    if (txns.length === 0) return VarnixStatus.NotFound;
+    const listener = this.database?.txns;
+    listener?._onBeforeUndoRedo?.(isUndo);
+    this.replay(() => {
+      for (const txn of txns) this.replayTxn(txn, isUndo);
+    });
+    listener?._onAfterUndoRedo?.(isUndo);
+    return VarnixStatus.Success;
+  }
+
+  private replayTxn(txn: TxnProps, isUndo: boolean): void {
+    const changes = { ...txn, ...this.store.readChanges(txn.id) };
+    this.noteChanges(isUndo ? takeChangesBack(this.file, changes) : makeChanges(this.file, changes));
+    this.store.setReversed(txn.id, isUndo);
+  }
+
+  /** Forgets all transactions. What they changed stays, and will be in no changeset. */
+  deleteAllTxns(): void {
+    this.replay(() => this.store.deleteTo());
+  }
+
+  /** Runs changes that are no new transaction and saves them. When anything fails, the file stays as it was. */
+  replay(work: () => void): void {
+    this.beginReplay();
+    try {
+      work();
+      this.endReplay();
+    } catch (error) {
+      this.abandonChanges();
+      throw error;
+    }
+  }
+
+  get isReplaying(): boolean {
+    return this.replayState !== "none";
+  }
+
+  /** Until `endReplay`, changes are no new transaction. `abandonChanges` drops them. */
+  beginReplay(): void {
+    const { connection } = this.file;
+    if (this.hasUnsavedChanges)
+      throw new CorvaneError(ChangeSetStatus.HasUncommittedChanges, `${connection.path} has unsaved changes`);
+    this.replayState = "running";
+    this.told = [];
+    try {
+      connection.startWriting();
+    } catch (error) {
+      this.replayState = "none";
+      throw error;
+    }
+  }
+
+  endReplay(): void {
+    this.replayState = "ending";
+    try {
+      this.file.connection.save();
+    } catch (error) {
+      this.replayState = "running";
+      throw error;
+    }
+    if (this.told.length > 0) this.tell(() => this.database?.txns?._onChangesApplied?.());
+  }
+
+  /** Changes that listeners are told of at the end of the replay. */
+  noteChanges(changes: Uint8Array): void {
+    if (this.database?.txns) this.told.push(changes);
+  }
+
+  private tell(notify: () => void): void {
+    try {
+      notify();
+    } finally {
+      this.told = [];
+    }
+  }
+
+  /** The elements or models that have changed, while a listener is being told of it. */
+  readChangedEntities(kind: EntityKind): ChangedEntity[] {
+    if (this.told.length > 1) {
+      const group = new ChangeGroup();
+      for (const changes of this.told) group.add(changes);
+      this.told = [group.toChangeset()];
+    }
+    return this.told.length === 0 ? [] : readChangedEntities(this.file, this.told[0], kind);
+  }
+}
+
+function readDescription(args: string): string {
+  if (!args.startsWith("{")) return args;
+  try {
+    const { description }: { description?: unknown } = JSON.parse(args);
+    return typeof description === "string" ? description : "";
+  } catch {
+    return args; // A description that begins with a brace.
+  }
+}

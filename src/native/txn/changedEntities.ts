@@ -1,0 +1,83 @@
+import { DbOpcode } from "#core/DbOpcode.ts";
+import type { Id64String } from "#core/Id64.ts";
+import { ChangesetCursor } from "#native/changeset/ChangesetCursor.ts";
+import { idFromInteger } from "#native/ids.ts";
+import type { EntoFile } from "#native/schema/EntoFile.ts";
+import { fullNameOf } from "#native/schema/readClassMetadata.ts";
+import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
+
+export type EntityKind = "Element" | "Model";
+
+export interface ChangedEntity {
+  readonly id: Id64String;
+  readonly opcode: DbOpcode;
+  /** "Schema:Class". */
+  readonly classFullName: string;
+}
+
+/** What a changeset does to a row of a root table, and the class id where it says that. */
+interface RowChange {
+  opcode: DbOpcode;
+  classId: bigint | undefined;
+}
+
+const rootTables: Readonly<Record<EntityKind, string>> = { Element: "fundo_Element", Model: "fundo_Model" };
+
+/** The elements or models that a changeset changes, whichever of their tables that is in. */
+export function readChangedEntities(file: EntoFile, changes: Uint8Array, kind: EntityKind): ChangedEntity[] {
+  const { connection, schemas } = file;
+  const rows = readChangedRows(connection, changes, kind);
+  const updated = Array.from(rows.keys()).filter((id) => rows.get(id)?.classId === undefined);
+  for (const [id, classId] of connection.readRows(
+    `SELECT Id,EntoClassId FROM ${rootTables[kind]} WHERE Id IN (SELECT value FROM json_each(?))`,
+    `[${updated}]`,
+  )) {
+    const row = rows.get(id as bigint);
+    if (row) row.classId = classId as bigint;
+  }
+  const entities: ChangedEntity[] = [];
+  for (const [id, { opcode, classId }] of rows) {
+    const entoClass = classId === undefined ? undefined : schemas.classById(Number(classId));
+    if (entoClass) entities.push({ id: idFromInteger(id), opcode, classFullName: fullNameOf(entoClass) });
+  }
+  return entities;
+}
+
+/** The same by their ids alone, as the rows say it. */
+export function readChangedRows(
+  connection: SqliteConnection,
+  changes: Uint8Array,
+  kind: EntityKind,
+): Map<bigint, RowChange> {
+  const rows = new Map<bigint, RowChange>();
+  const tables = readTables(connection, kind);
+  const cursor = new ChangesetCursor(changes);
+  while (cursor.next()) {
+    const { table, opcode } = cursor;
+    if (!tables.has(table.name)) continue;
+    const id = cursor.keyValue(0);
+    if (typeof id !== "bigint") continue;
+    // Only the row in the root table tells whether the entity itself came or went.
+    const isRoot = table.name === rootTables[kind];
+    if (!isRoot && rows.has(id)) continue;
+    const classId = isRoot && opcode !== DbOpcode.Update ? (cursor.newValue(1) ?? cursor.oldValue(1)) : undefined;
+    rows.set(id, {
+      opcode: isRoot ? opcode : DbOpcode.Update,
+      classId: typeof classId === "bigint" ? classId : undefined,
+    });
+  }
+  return rows;
+}
+
+/** The tables that have a row for each element or model of some class; their first column is its id. */
+function readTables(connection: SqliteConnection, kind: EntityKind): Set<string> {
+  const rows = connection.readRows(
+    `SELECT DISTINCT m.TableName FROM ento_Map m JOIN ento_cache_ClassHierarchy h ON h.ClassId=m.ClassId
+      JOIN ento_Class c ON c.Id=h.BaseClassId JOIN ento_Schema s ON s.Id=c.SchemaId
+      WHERE s.Name='FundoCore' AND c.Name=? AND (m.Path='' OR m.Path LIKE '.%')`,
+    kind,
+  );
+  const tables = new Set(rows.map(([name]) => String(name)));
+  if (kind === "Element") tables.add("fundo_Geometry");
+  return tables;
+}

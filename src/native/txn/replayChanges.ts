@@ -1,0 +1,65 @@
+import { ChangeApplier } from "#native/changeset/ChangeApplier.ts";
+import type { ConflictHandler } from "#native/changeset/ChangesetConflict.ts";
+import { invertChangeset } from "#native/changeset/invertChangeset.ts";
+import { rebuildClassHierarchy } from "#native/schema/classHierarchy.ts";
+import { createClassViews } from "#native/schema/createClassViews.ts";
+import type { EntoFile } from "#native/schema/EntoFile.ts";
+import { applyTableChanges, quote, type TableChange } from "#native/schema/tableChanges.ts";
+import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
+import type { TxnChanges, TxnProps } from "./TxnStore.ts";
+
+/** The changes of a transaction or a changeset. */
+type Replayed = TxnChanges & Pick<TxnProps, "type">;
+
+// Both run within the current transaction of the file, and answer the changes that they made to the rows.
+
+export function makeChanges(
+  file: EntoFile,
+  { type, tableChanges, changes }: Replayed,
+  onConflict?: ConflictHandler,
+): Uint8Array {
+  const { connection } = file;
+  applyTableChanges(connection, tableChanges);
+  new ChangeApplier(connection, onConflict).apply(changes);
+  if (type === "Schema") noteSchemaChange(file);
+  return changes;
+}
+
+export function takeChangesBack(file: EntoFile, { type, tableChanges, changes }: Replayed): Uint8Array {
+  const { connection } = file;
+  const inverted = invertChangeset(changes);
+  new ChangeApplier(connection).apply(inverted);
+  if (type !== "Schema") return inverted;
+  // SQLite drops no column that a view shows.
+  const hadViews = dropClassViews(connection);
+  takeTableChangesBack(connection, tableChanges);
+  noteSchemaChange(file);
+  if (hadViews) createClassViews(connection, file.schemas);
+  return inverted;
+}
+
+function noteSchemaChange(file: EntoFile): void {
+  rebuildClassHierarchy(file.connection);
+  file.clearCache();
+}
+
+function dropClassViews(connection: SqliteConnection): boolean {
+  connection.clearStatements();
+  const views = connection.readRows("SELECT name FROM sqlite_schema WHERE type='view' AND instr(name,'.')>0");
+  for (const [name] of views) connection.execute(`DROP VIEW ${quote(String(name))}`);
+  return views.length > 0;
+}
+
+function takeTableChangesBack(connection: SqliteConnection, changes: readonly TableChange[]): void {
+  connection.clearStatements();
+  for (const { table, isNew, columns } of changes.toReversed()) {
+    if (isNew) {
+      connection.execute(`DROP TABLE ${quote(table)}`);
+      continue;
+    }
+    for (const { name, isIndexed } of columns.toReversed()) {
+      if (isIndexed) connection.execute(`DROP INDEX ${quote(`ix_${table}_${name}`)}`);
+      connection.execute(`ALTER TABLE ${quote(table)} DROP COLUMN ${quote(name)}`);
+    }
+  }
+}
