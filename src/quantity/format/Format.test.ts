@@ -4,7 +4,7 @@ import { Format } from "./Format.ts";
 import type { FormatProps } from "./FormatProps.ts";
 import { FormatTraits } from "./FormatTraits.ts";
 import { FormatType, parseFormatType } from "./FormatType.ts";
-import { getItemNamesFromFormatString } from "./getItemNamesFromFormatString.ts";
+import { getItemNamesFromFormatString } from "./parseFormatString.ts";
 import { resolveFormatProps, resolveFormatPropsSync } from "./resolveFormatProps.ts";
 
 const provider = new BasicUnitsProvider();

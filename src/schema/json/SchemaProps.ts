@@ -1,3 +1,5 @@
+import type { FormatProps } from "#quantity/format/FormatProps.ts";
+
 /** A custom attribute: the full name of its class, and one value per property of that class that has one. */
 export interface CustomAttribute {
   readonly className: string;
@@ -106,6 +108,11 @@ export interface PrimitivePropertyProps extends PropertyProps {
   maxValue?: number;
 }
 
+export interface StructPropertyProps extends PropertyProps {
+  /** The full name of the struct class. */
+  typeName: string;
+}
+
 export interface NavigationPropertyProps extends PropertyProps {
   relationshipName: string;
   direction: string;
@@ -161,24 +168,8 @@ export interface PhenomenonProps extends SchemaItemProps {
   definition: string;
 }
 
-/** A quantity format: how a number is written, and in which units. */
-export interface FormatProps extends SchemaItemProps {
-  type: string;
-  precision?: number;
-  composite?: FormatCompositeProps;
-  /** Traits, separators and whatever else the type of the format has. */
-  [setting: string]: unknown;
-}
-
-export interface FormatCompositeProps {
-  /** What stands between the parts: one character at most. */
-  spacer?: string;
-  includeZero?: boolean;
-  units: FormatUnitProps[];
-}
-
-export interface FormatUnitProps {
-  name: string;
-  /** Stands in for the unit's own label. */
-  label?: string;
+/** A quantity format as an item of a schema. */
+export interface FormatItemProps extends SchemaItemProps, FormatProps {
+  /** The full name of the format that a kind of quantity changes. A schema never holds one. */
+  parent?: string;
 }

@@ -1,6 +1,8 @@
+import { BaseFormat } from "#quantity/format/BaseFormat.ts";
+import type { FormatCompositeProps, FormatProps } from "#quantity/format/FormatProps.ts";
 import { SchemaItemType } from "#schema/EntoObjects.ts";
 import { EntoSchemaError, EntoSchemaStatus } from "#schema/EntoSchemaError.ts";
-import type { FormatCompositeProps, FormatProps } from "#schema/json/SchemaProps.ts";
+import type { FormatItemProps } from "#schema/json/SchemaProps.ts";
 import type { XmlDocument, XmlElement } from "#schema/xml/XmlElement.ts";
 import { createXmlTypedReference } from "#schema/xml/XmlSerializationUtils.ts";
 import { createUnitReference } from "./createUnitReference.ts";
@@ -28,7 +30,8 @@ export class Format extends SchemaItem {
   spacer = " ";
   /** Whether parts that are zero are written. */
   includeZero = true;
-  #settings: Readonly<Record<string, unknown>> = {};
+  /** As the schema writes them. */
+  #settings: Readonly<Omit<FormatProps, "composite">> = { type: "" };
   #units?: UnitAndLabel[];
 
   static isFormat(item: unknown): item is Format {
@@ -37,11 +40,11 @@ export class Format extends SchemaItem {
 
   /** "Decimal", "Fractional" and so on, as the schema writes it. */
   get type(): string {
-    return typeof this.#settings.type === "string" ? this.#settings.type : "";
+    return this.#settings.type;
   }
 
   get precision(): number | undefined {
-    return typeof this.#settings.precision === "number" ? this.#settings.precision : undefined;
+    return this.#settings.precision;
   }
 
   /** Nothing for a format that takes on the unit of the value. */
@@ -67,7 +70,8 @@ export class Format extends SchemaItem {
   }
 
   /** Takes over the settings of a quantity format, without its units. */
-  typecheck(props: FormatProps): void {
+  typecheck(props: FormatItemProps): void {
+    new BaseFormat(this.fullName).loadFormatProperties(props);
     this.#settings = settingsOf(props);
     if (props.composite !== undefined) this.readComposite(props.composite);
     if (this.isRatio && !props.composite?.units?.length)
@@ -92,17 +96,16 @@ export class Format extends SchemaItem {
   }
 
   /** Takes over what the props say. The units have to be loaded already. */
-  override fromJSONSync(props: FormatProps): void {
+  override fromJSONSync(props: FormatItemProps): void {
     super.fromJSONSync(props);
     this.typecheck(props);
     for (const { name, label } of props.composite?.units ?? [])
       this.addUnit(createUnitReference(this.schema, name), label ?? undefined);
   }
 
-  override toJSON(standalone = false, includeSchemaVersion = false): FormatProps {
-    const props: FormatProps = {
+  override toJSON(standalone = false, includeSchemaVersion = false): FormatItemProps {
+    const props: FormatItemProps = {
       ...super.toJSON(standalone, includeSchemaVersion),
-      type: this.type,
       ...this.#settings,
     };
     if (this.#units !== undefined)
@@ -146,7 +149,7 @@ export class Format extends SchemaItem {
 }
 
 /** The props without what every item has and without the units. */
-function settingsOf(props: FormatProps): Record<string, unknown> {
+function settingsOf(props: FormatItemProps): Omit<FormatProps, "composite"> {
   const { $schema, schema, name, schemaVersion, schemaItemType, label, description, composite, ...settings } = props;
   return settings;
 }

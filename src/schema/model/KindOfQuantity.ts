@@ -1,3 +1,4 @@
+import { parseFormatString } from "#quantity/format/parseFormatString.ts";
 import { SchemaItemType } from "#schema/EntoObjects.ts";
 import { EntoSchemaError, EntoSchemaStatus } from "#schema/EntoSchemaError.ts";
 import type { KindOfQuantityProps } from "#schema/json/SchemaProps.ts";
@@ -8,7 +9,7 @@ import { createUnitReference } from "./createUnitReference.ts";
 import type { DelayedPromiseWithProps } from "./DelayedPromiseWithProps.ts";
 import { Format, type UnitAndLabel, type UnitReference } from "./Format.ts";
 import { OverrideFormat } from "./OverrideFormat.ts";
-import { parseFormatString } from "./parseFormatString.ts";
+
 import { SchemaItem } from "./SchemaItem.ts";
 
 /** A format as it is, or as the kind of quantity changes it. */

@@ -1,5 +1,5 @@
 import { EntoSchemaError, EntoSchemaStatus } from "#schema/EntoSchemaError.ts";
-import type { FormatProps } from "#schema/json/SchemaProps.ts";
+import type { FormatItemProps } from "#schema/json/SchemaProps.ts";
 import { SchemaMatchType } from "#schema/SchemaKey.ts";
 import { createXmlTypedName } from "#schema/xml/XmlSerializationUtils.ts";
 import type { Format, UnitAndLabel } from "./Format.ts";
@@ -73,7 +73,7 @@ export class OverrideFormat {
     return `${parentName}${precision}${units.join("")}`;
   }
 
-  getFormatProps(): FormatProps {
+  getFormatProps(): FormatItemProps {
     const props = this.parent.toJSON();
     if (this.fullName !== this.parent.fullName) {
       props.name = this.fullName;
@@ -91,7 +91,7 @@ export class OverrideFormat {
 }
 
 /** The definition of a format of a kind of quantity, for a quantity formatter. */
-export function getFormatProps(format: Format | OverrideFormat): FormatProps {
+export function getFormatProps(format: Format | OverrideFormat): FormatItemProps {
   return OverrideFormat.isOverrideFormat(format) ? format.getFormatProps() : format.toJSON();
 }
 
