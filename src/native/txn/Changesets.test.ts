@@ -1,0 +1,222 @@
+import { copyFileSync, mkdtempSync, readFileSync, rmSync, truncateSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, describe, expect, test } from "vitest";
+import { type ChangesetFileProps, ChangesetType } from "#common/element/ChangesetProps.ts";
+import { ChangeSetStatus } from "#core/ChangeSetStatus.ts";
+import { DbConflictCause } from "#core/DbConflictCause.ts";
+import { DbConflictResolution } from "#core/DbConflictResolution.ts";
+import { OpenMode } from "#core/OpenMode.ts";
+import { VarnixStatus } from "#core/VarnixStatus.ts";
+import type { ChangesetConflict } from "#native/changeset/ChangesetConflict.ts";
+import { createModelFile } from "#native/qvf/createModelFile.ts";
+import { QvfDb } from "#native/qvf/QvfDb.ts";
+import { buildings } from "#native/schema/testing/buildings.ts";
+import { deletePart, insertModel, insertPart, movePart, readContent, renamePart } from "./testing/modelContent.ts";
+
+let folder: string;
+let ours: QvfDb;
+let theirs: QvfDb;
+/** The changesets that are in the history of the model. */
+let history: ChangesetFileProps[];
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), "changesets-"));
+  history = [];
+  const path = join(folder, "ours.qvf");
+  createModelFile(path, { rootSubject: { name: "Site" } });
+  ours = open("ours.qvf");
+  insertModel(ours);
+  for (let id = 0x100; id < 0x110; id++) insertPart(ours, id, id);
+  ours.saveChanges();
+  ours.txns.deleteAllTxns();
+  ours.closeFile();
+  copyFileSync(path, join(folder, "theirs.qvf"));
+  ours = open("ours.qvf");
+  theirs = open("theirs.qvf");
+});
+afterEach(() => {
+  ours.closeFile();
+  theirs.closeFile();
+  rmSync(folder, { recursive: true });
+});
+
+function open(name: string): QvfDb {
+  const db = new QvfDb();
+  db.openVarnix(join(folder, name), OpenMode.ReadWrite);
+  return db;
+}
+
+function create(db: QvfDb): ChangesetFileProps {
+  const index = history.length + 1;
+  const props = db.changesets.createChangeset(join(folder, `${index}.changes`), "Changes");
+  return { ...props, index, pushDate: "", userCreated: "" };
+}
+
+function push(db: QvfDb): ChangesetFileProps {
+  const props = create(db);
+  history.push(props);
+  db.changesets.changesetPushed(props.index);
+  return props;
+}
+
+function pull(db: QvfDb): void {
+  for (const props of history.slice(db.getCurrentChangeset().index)) db.applyChangeset(props);
+}
+
+const labelOf = (db: QvfDb, id: number) =>
+  db.connection.readRow("SELECT UserLabel FROM fundo_Element WHERE Id=?", id)?.[0];
+
+describe("changesets", () => {
+  test("bring a copy of the model to the same state, and back", () => {
+    const before = readContent(theirs.connection);
+    movePart(ours, 0x100, -5);
+    ours.saveChanges("Move");
+    deletePart(ours, 0x101);
+    ours.saveChanges("Delete");
+    push(ours);
+    ours.importSchemas([buildings()]);
+    insertPart(ours, 0x200, 3, "Buildings.Wall");
+    ours.saveChanges("Build");
+    const schemaChangeset = push(ours);
+    expect(history.map(({ changesType }) => changesType)).toEqual([ChangesetType.Regular, ChangesetType.Schema]);
+    expect(ours.txns.hasPendingTxns).toBe(false);
+
+    pull(theirs);
+    expect(readContent(theirs.connection)).toEqual(readContent(ours.connection));
+    expect(theirs.getCurrentChangeset()).toEqual({ id: schemaChangeset.id, index: 2 });
+    expect(theirs.schemas.findClass("b", "Wall")).toBeDefined();
+    const near = "SELECT Id FROM qvf_Spatial WHERE x0<0 OR Id=0x101";
+    expect(theirs.connection.readRows(near)).toEqual([[0x100n]]);
+    expect(theirs.txns.hasPendingTxns).toBe(false);
+
+    for (const props of history.toReversed()) theirs.changesets.reverseChangeset(props);
+    expect(readContent(theirs.connection)).toEqual(before);
+    expect(theirs.getCurrentChangeset()).toEqual({ id: "", index: 0 });
+  });
+
+  test("go below the local transactions, which can still be undone", () => {
+    renamePart(theirs, 0x100, "theirs");
+    theirs.saveChanges("Rename");
+    insertPart(theirs, 0x300, 1);
+    theirs.saveChanges("Insert");
+    movePart(ours, 0x100, 50);
+    renamePart(ours, 0x102, "ours");
+    ours.saveChanges();
+    push(ours);
+    const merged = readContent(ours.connection);
+    pull(theirs);
+    expect([labelOf(theirs, 0x100), labelOf(theirs, 0x102)]).toEqual(["theirs", "ours"]);
+    expect(theirs.connection.readRow("SELECT x0 FROM qvf_Spatial WHERE Id=0x100")).toEqual([50]);
+    theirs.txns.reverseTxns(2);
+    expect(readContent(theirs.connection)).toEqual(merged);
+    theirs.txns.reinstateTxn();
+    push(theirs);
+    pull(ours);
+    expect(readContent(ours.connection)).toEqual(readContent(theirs.connection));
+  });
+
+  test.each([
+    ["the last change stays", undefined, "theirs"],
+    ["or the first one, when somebody says so", DbConflictResolution.Skip, "ours"],
+  ])("ask when both changed a row: %s", (_, resolution, label) => {
+    const conflicts: ChangesetConflict[] = [];
+    theirs.setVarnixDb({
+      getJsClass: () => ({}),
+      onChangesetConflict: (conflict) => {
+        conflicts.push(conflict);
+        return resolution;
+      },
+    });
+    renamePart(theirs, 0x100, "theirs");
+    const id = theirs.txns.currentTxnId;
+    theirs.saveChanges();
+    renamePart(ours, 0x100, "ours");
+    ours.saveChanges();
+    push(ours);
+    pull(theirs);
+    expect(conflicts).toMatchObject([
+      {
+        cause: DbConflictCause.Data,
+        tableName: "fundo_Element",
+        txnId: id,
+        oldValues: { Id: 0x100n, UserLabel: null },
+        newValues: { UserLabel: "theirs" },
+        currentValues: { UserLabel: "ours" },
+      },
+    ]);
+    expect(labelOf(theirs, 0x100)).toBe(label);
+    // Undo leads to what the others have.
+    theirs.txns.reverseTxns(1);
+    expect(readContent(theirs.connection)).toEqual(readContent(ours.connection));
+  });
+
+  test("of our own are recognised when the news of their arrival got lost", () => {
+    renamePart(ours, 0x100, "pushed");
+    ours.saveChanges();
+    history.push(create(ours));
+    renamePart(ours, 0x101, "later");
+    ours.saveChanges("Later");
+    pull(ours);
+    expect(ours.txns.store.readAll(false).map(({ description }) => description)).toEqual(["Later"]);
+    expect([labelOf(ours, 0x100), labelOf(ours, 0x101)]).toEqual(["pushed", "later"]);
+    history.push(create(ours));
+    ours.txns.reverseTxns(1);
+    expect(() => ours.changesets.changesetPushed(2)).toThrow("merge it like others");
+    pull(ours);
+    expect(labelOf(ours, 0x101)).toBe("later");
+    expect(ours.txns.hasPendingTxns).toBe(false);
+  });
+
+  test("can come in any number within one merge, while nobody else writes", () => {
+    for (const label of ["one", "two", "three"]) {
+      renamePart(ours, 0x100, label);
+      ours.saveChanges();
+      push(ours);
+    }
+    renamePart(theirs, 0x101, "theirs");
+    theirs.saveChanges();
+    const before = readContent(theirs.connection);
+    theirs.changesets.beginMerge();
+    theirs.applyChangeset(history[0]);
+    expect(() => renamePart(theirs, 0x102, "meanwhile")).toThrow("is being merged");
+    expect(() => theirs.saveChanges()).toThrow("is being merged");
+    theirs.abandonChanges();
+    expect(readContent(theirs.connection)).toEqual(before);
+    expect(theirs.getCurrentChangeset().index).toBe(0);
+
+    theirs.changesets.beginMerge();
+    for (const props of history) theirs.applyChangeset(props);
+    theirs.changesets.endMerge();
+    expect([labelOf(theirs, 0x100), labelOf(theirs, 0x101)]).toEqual(["three", "theirs"]);
+    expect(theirs.txns.store.readAll(false).length).toBe(1);
+  });
+
+  const { BadRequest, ValidationFailed } = VarnixStatus;
+  test.each<[string, number, (props: ChangesetFileProps) => ChangesetFileProps | undefined]>([
+    ["cut short", ValidationFailed, ({ pathname, size }) => void truncateSync(pathname, size - 3)],
+    ["another file", ValidationFailed, ({ pathname }) => void writeFileSync(pathname, "no changeset at all")],
+    ["changed", BadRequest, ({ pathname }) => void writeFileSync(pathname, alterDescription(readFileSync(pathname)))],
+    ["out of turn", BadRequest, () => history[1]],
+    [
+      "for a file with unsaved changes",
+      ChangeSetStatus.HasUncommittedChanges,
+      () => void renamePart(theirs, 0x101, ""),
+    ],
+  ])("that are %s are refused, and change nothing", (_, errorNumber, spoil) => {
+    for (const label of ["one", "two"]) {
+      renamePart(ours, 0x100, label);
+      ours.saveChanges();
+      push(ours);
+    }
+    const spoilt = spoil(history[0]) ?? history[0];
+    const before = readContent(theirs.connection);
+    expect(() => theirs.applyChangeset(spoilt)).toThrow(expect.objectContaining({ errorNumber }));
+    expect(readContent(theirs.connection)).toEqual(before);
+    expect(theirs.getCurrentChangeset().index).toBe(0);
+  });
+});
+
+function alterDescription(bytes: Buffer): Buffer {
+  return Buffer.from(bytes.toString("latin1").replace("Changes", "changes"), "latin1");
+}
