@@ -1,9 +1,11 @@
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import { DbOpcode } from "#core/DbOpcode.ts";
+import { DbResult } from "#core/DbResult.ts";
+import { OpenMode } from "#core/OpenMode.ts";
 import { VarnixStatus } from "#core/VarnixStatus.ts";
 import { ChangesetCursor } from "#native/changeset/ChangesetCursor.ts";
 import { insertInstance, openModelFile } from "#native/entosql/testing/tinyModel.ts";
-import type { QvfDb } from "#native/qvf/QvfDb.ts";
+import { QvfDb } from "#native/qvf/QvfDb.ts";
 import { buildings } from "#native/schema/testing/buildings.ts";
 import type { TxnListener } from "./TxnListener.ts";
 import { deletePart, insertModel, insertPart, movePart, readContent, renamePart } from "./testing/modelContent.ts";
@@ -147,6 +149,61 @@ describe("transactions", () => {
       ["applied", model, ...undone],
       ["after undo"],
     ]);
+  });
+
+  test("that find no room are lost whole: the file stays as it was, and goes on once there is room", () => {
+    const before = readContent(db.connection);
+    const pages = Number(db.connection.readRow("PRAGMA page_count")?.[0]);
+    const limit = (more: number) => db.connection.readRow(`PRAGMA max_page_count=${pages + more}`);
+    const full = expect.objectContaining({ errorNumber: DbResult.QO_SQLITE_FULL });
+    const write = () => db.saveFileProperty({ namespace: "a", name: "b" }, undefined, new Uint8Array(100_000));
+    // There is no room for the changes, or for them but not for what undo needs.
+    for (const room of [5, 40]) {
+      limit(room);
+      if (room === 5) expect(write).toThrow(full);
+      else {
+        write();
+        expect(() => db.saveChanges()).toThrow(full);
+      }
+      // Nobody takes the rest for the whole.
+      expect(() => insertPart(db, 0x2000, 0)).toThrow("abandon them first");
+      expect(() => db.saveChanges()).toThrow("abandon them first");
+      expect(db.hasUnsavedChanges()).toBe(true);
+      db.abandonChanges();
+      expect(readContent(db.connection)).toEqual(before);
+    }
+    limit(1000);
+    write();
+    db.saveChanges();
+    db.txns.reverseTxns(1);
+    expect(readContent(db.connection)).toEqual(before);
+  });
+
+  test("are refused while somebody else writes, and in a file that is only read", () => {
+    const other = new QvfDb();
+    other.openVarnix(db.getFilePath(), OpenMode.ReadWrite);
+    insertPart(other, 0x100, 0);
+    db.connection.execute("PRAGMA busy_timeout=0");
+    const before = readContent(db.connection);
+    const busy = expect.objectContaining({ errorNumber: DbResult.QO_SQLITE_BUSY });
+    expect(() => insertPart(db, 0x101, 0)).toThrow(busy);
+    expect(() => db.txns.reverseTxns(1)).toThrow(busy);
+    expect(db.hasUnsavedChanges()).toBe(false);
+    expect(readContent(db.connection)).toEqual(before);
+    other.saveChanges();
+    insertPart(db, 0x101, 0);
+    db.saveChanges();
+    other.closeFile();
+    expect(db.connection.readRows("SELECT Id FROM qvf_Spatial")).toEqual([[0x100n], [0x101n]]);
+    const ids = db.txns.store.readAll(false).map(({ id }) => id);
+    expect(new Set(ids).size).toBe(3);
+
+    const reader = new QvfDb();
+    reader.openVarnix(db.getFilePath(), OpenMode.Readonly);
+    const readonly = expect.objectContaining({ errorNumber: DbResult.QO_SQLITE_READONLY });
+    expect(() => insertPart(reader, 0x102, 0)).toThrow(readonly);
+    expect(() => reader.txns.reverseTxns(1)).toThrow(readonly);
+    reader.closeFile();
   });
 
   describe("with elements that drive others", () => {

@@ -1,0 +1,27 @@
+import { flushCompileCache } from "node:module";
+import { OpenMode } from "#core/OpenMode.ts";
+import { QvfDb } from "#native/qvf/QvfDb.ts";
+import { insertPart } from "./modelContent.ts";
+
+// Run as a process of its own, with the path of a model file: saves transactions until somebody ends it. Each adds as
+// many parts as the last and counts itself; some are undone and redone.
+
+export const partsInTxn = 10;
+export const counter = { namespace: "test", name: "count" };
+
+if (process.argv[1] === import.meta.filename) {
+  // A killed process keeps nothing for the next one by itself.
+  flushCompileCache();
+  const db = new QvfDb();
+  db.openVarnix(process.argv[2], OpenMode.ReadWrite);
+  for (let txn = Number(db.queryFilePropertyString(counter) ?? 0); ; txn++) {
+    for (let part = 0; part < partsInTxn; part++) insertPart(db, 0x1000 + txn * partsInTxn + part, part);
+    db.saveFileProperty(counter, String(txn + 1));
+    db.saveChanges();
+    if (txn % 4 === 0) {
+      db.txns.reverseTxns(2);
+      while (db.txns.reinstateTxn() === 0);
+    }
+    process.stdout.write(".");
+  }
+}
