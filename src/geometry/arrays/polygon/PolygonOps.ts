@@ -116,7 +116,7 @@ export const PolygonOps = {
   /** Adds the integral of u uᵀ over the area, with u = (point - origin, 1): what `MomentData` finds axes from. */
   addSecondMomentAreaProducts,
 
-  /** `addSecondMomentAreaProducts` over the cone from the origin to the polygon; negative if its back faces the origin. */
+  /** `addSecondMomentAreaProducts` over the cone from the origin to the polygon; negative if its front faces the origin. */
   addSecondMomentVolumeProducts,
 
   // Shape

@@ -36,7 +36,7 @@ export class XYParitySearchContext {
     this._x0 = x1;
     this._y0 = y1;
     if (y0 > y !== y1 > y) this.countCrossing(x0 - x, y0 - y, x1 - x, y1 - y);
-    else if (y1 === y) this._isOnBoundary = x1 === x || (y0 === y && x0 < x !== x1 < x);
+    else if (y1 === y && (x1 === x || (y0 === y && x0 < x !== x1 < x))) this._isOnBoundary = true;
     return !this._isOnBoundary;
   }
 
