@@ -23,6 +23,8 @@ export interface WebSocketLike {
 
 /** Shorter byte values stay in the text, as base64: a frame of their own costs more. */
 const inlineLimit = 512;
+/** What is chained to it runs after the current work; much cheaper than Node's `queueMicrotask`. */
+const turnEnd = Promise.resolve();
 /** Messages wait for others of the same turn until their text has this length. */
 const fullLength = 64 * 1024;
 
@@ -46,6 +48,16 @@ export class IpcWebSocketTransport implements IpcWebSocketCarrier {
   /** Incoming messages from the first on whose byte values have not all arrived. */
   private readonly incoming: IncomingMessage[] = [];
   private readonly event = {};
+
+  private readonly flush = (): void => {
+    if (!this.isOpen || this.lines.length === 0) return;
+    const { lines, parts } = this;
+    this.lines = [];
+    this.parts = [];
+    this.waitingLength = 0;
+    this.socket.send(lines.length === 1 ? lines[0] : lines.join("\n"));
+    for (const part of parts) this.socket.send(part);
+  };
 
   constructor(socket: WebSocketLike) {
     this.socket = socket;
@@ -87,21 +99,11 @@ export class IpcWebSocketTransport implements IpcWebSocketCarrier {
     const text = stringifyBinaryJson(message, parts, inlineLimit) ?? "";
     checkSize(message, text, parts);
     this.nextSequence++;
-    if (this.lines.length === 0) queueMicrotask(() => this.flush());
+    if (this.lines.length === 0) turnEnd.then(this.flush);
     this.lines.push(parts.length === 0 ? text : `${parts.length}:${text}`);
     for (const part of parts) this.parts.push(part);
     this.waitingLength += text.length;
     if (this.waitingLength > fullLength) this.flush();
-  }
-
-  private flush(): void {
-    if (!this.isOpen || this.lines.length === 0) return;
-    const { lines, parts } = this;
-    this.lines = [];
-    this.parts = [];
-    this.waitingLength = 0;
-    this.socket.send(lines.length === 1 ? lines[0] : lines.join("\n"));
-    for (const part of parts) this.socket.send(part);
   }
 
   private receive(frame: unknown): void {

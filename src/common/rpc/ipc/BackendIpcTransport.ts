@@ -6,34 +6,36 @@ import type { RpcRequestFulfillment } from "#common/rpc/RpcProtocol.ts";
 import { Logger } from "#core/Logger.ts";
 import { DesktopIpcTransport } from "./DesktopIpcTransport.ts";
 import { RpcSessionInvocation } from "./RpcSessionInvocation.ts";
-import type { RpcPushMessage, RpcSessionMessage, RpcSessionResponse } from "./RpcSessionMessage.ts";
+import {
+  type RpcPushMessage,
+  type RpcSessionMessage,
+  type RpcSessionResponse,
+  unpackCall,
+} from "./RpcSessionMessage.ts";
 
 /** The backend's end of RPC over IPC. */
-export class BackendIpcTransport extends DesktopIpcTransport<RpcSessionResponse | RpcPushMessage, RpcSessionMessage> {
+export class BackendIpcTransport extends DesktopIpcTransport {
   private pushed = 0;
 
   /** Sends a message to the page's subscribers of a push channel. */
   push(channelName: string, content: unknown): void {
-    this.send({ id: `push-${++this.pushed}`, push: channelName, content });
+    const message: RpcPushMessage = { id: `push-${++this.pushed}`, push: channelName, content };
+    this.post(message);
   }
 
-  protected receive(message: RpcSessionMessage): void {
-    void this.serve(message);
+  protected receive(values: readonly unknown[]): void {
+    void this.serve(unpackCall(values));
   }
 
   /** Never fails: what can't be served or sent is an error to the caller. */
   private async serve(message: RpcSessionMessage): Promise<void> {
     try {
       const invocation = RpcSessionInvocation.create(message);
-      this.send(toResponse(await invocation.fulfillment, invocation.rejected));
+      this.post(toResponse(await invocation.fulfillment, invocation.rejected));
     } catch (error) {
       Logger.logError(CommonLoggerCategory.RpcInterfaceBackend, error);
       try {
-        this.send({
-          id: message.context.id,
-          status: 500,
-          error: describeError(error, RpcConfiguration.developmentMode),
-        });
+        this.post(toFailure(message.context.id, 500, error));
       } catch (failure) {
         Logger.logError(CommonLoggerCategory.RpcInterfaceBackend, failure); // No connection, or no id to answer to.
       }
@@ -42,12 +44,12 @@ export class BackendIpcTransport extends DesktopIpcTransport<RpcSessionResponse 
 }
 
 function toResponse({ id, status, rawResult }: RpcRequestFulfillment, isRejected: boolean): RpcSessionResponse {
-  const { developmentMode } = RpcConfiguration;
-  if (isRejected) return { id, status, error: describeError(rawResult, developmentMode) };
+  if (isRejected) return toFailure(id, status, rawResult);
   if (status === 200 || !isManagedStatus(rawResult)) return { id, status, result: rawResult };
-  return {
-    id,
-    status,
-    result: { ...rawResult, responseValue: describeError(rawResult.responseValue, developmentMode) },
-  };
+  const responseValue = describeError(rawResult.responseValue, RpcConfiguration.developmentMode);
+  return { id, status, result: { ...rawResult, responseValue } };
+}
+
+function toFailure(id: string, status: number, error: unknown): RpcSessionResponse {
+  return { id, status, error: describeError(error, RpcConfiguration.developmentMode) };
 }

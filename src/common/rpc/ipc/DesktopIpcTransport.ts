@@ -3,7 +3,7 @@ import { daxelChannel, rpcOverIpcStrings } from "#common/ipc/ipcChannels.ts";
 import type { SessionProtocol } from "./SessionProtocol.ts";
 
 /** Carries RPC calls and their answers over an IPC socket. One exists in a process. */
-export abstract class DesktopIpcTransport<Outgoing extends object = object, Incoming = unknown> {
+export abstract class DesktopIpcTransport {
   readonly protocol: SessionProtocol;
   private readonly socket: IpcSocket;
   private readonly channel = daxelChannel(rpcOverIpcStrings.channelName);
@@ -12,14 +12,9 @@ export abstract class DesktopIpcTransport<Outgoing extends object = object, Inco
   constructor(protocol: SessionProtocol, socket: IpcSocket) {
     this.protocol = protocol;
     this.socket = socket;
-    this.removers = [socket.addListener(this.channel, (_event, message) => this.receive(message as Incoming))];
+    this.removers = [socket.addListener(this.channel, (_event, ...values) => this.receive(values))];
     const removeClosed = socket.onClosed?.addListener(() => this.handleClosed());
     if (removeClosed) this.removers.push(removeClosed);
-  }
-
-  /** Throws when the message can't travel. */
-  send(message: Outgoing): void {
-    this.socket.send(this.channel, message);
   }
 
   dispose(): void {
@@ -27,7 +22,12 @@ export abstract class DesktopIpcTransport<Outgoing extends object = object, Inco
     this.handleClosed();
   }
 
-  protected abstract receive(message: Incoming): void;
+  /** Throws when the values can't travel. */
+  protected post(...values: unknown[]): void {
+    this.socket.send(this.channel, ...values);
+  }
+
+  protected abstract receive(values: readonly unknown[]): void;
 
   protected handleClosed(): void {}
 }

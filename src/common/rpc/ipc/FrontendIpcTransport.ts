@@ -1,12 +1,17 @@
 import { DesktopIpcTransport } from "./DesktopIpcTransport.ts";
 import { RpcPushChannel, type RpcPushTransport } from "./RpcPushChannel.ts";
-import type { RpcPushMessage, RpcSessionMessage, RpcSessionResponse } from "./RpcSessionMessage.ts";
+import { packCall, type RpcPushMessage, type RpcSessionMessage, type RpcSessionResponse } from "./RpcSessionMessage.ts";
 
 /** The page's end of RPC over IPC. */
-export class FrontendIpcTransport extends DesktopIpcTransport<RpcSessionMessage, RpcSessionResponse | RpcPushMessage> {
+export class FrontendIpcTransport extends DesktopIpcTransport {
   /** The message that has arrived and is about to be handed on. */
   private completed: RpcSessionResponse | RpcPushMessage | undefined;
   private push: DesktopPushTransport | undefined;
+
+  /** Throws when the call can't travel. */
+  send(call: RpcSessionMessage): void {
+    this.post(...packCall(call));
+  }
 
   /** Brings pushed messages to the subscribers of `RpcPushChannel`. */
   setupPush(): void {
@@ -22,9 +27,9 @@ export class FrontendIpcTransport extends DesktopIpcTransport<RpcSessionMessage,
     this.protocol.requests.get(id)?.notifyResponse(message);
   }
 
-  protected receive(message: RpcSessionResponse | RpcPushMessage): void {
-    this.completed = message;
-    this.handleComplete(message.id);
+  protected receive([message]: readonly unknown[]): void {
+    this.completed = message as RpcSessionResponse | RpcPushMessage;
+    this.handleComplete(this.completed.id);
   }
 
   protected override handleClosed(): void {
