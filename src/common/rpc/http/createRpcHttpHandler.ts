@@ -63,6 +63,7 @@ async function answer(
   try {
     serialized = await readRequest(protocol, request);
   } catch (error) {
+    Logger.logError(CommonLoggerCategory.RpcInterfaceBackend, error, { method: request.method });
     response.statusCode = error instanceof HttpBodyTooLargeError ? 413 : 400;
     response.setHeader("Content-Type", textContentType);
     response.end(JSON.stringify(describeError(error, RpcConfiguration.developmentMode)));

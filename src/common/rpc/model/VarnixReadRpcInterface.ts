@@ -1,0 +1,118 @@
+import type { CodeProps } from "#common/element/Code.ts";
+import type { ElementLoadProps, ElementProps } from "#common/element/ElementProps.ts";
+import type { ModelProps } from "#common/element/ModelProps.ts";
+import type { DbBlobRequest, DbQueryRequest } from "#common/query/DbRequest.ts";
+import type { DbBlobResponse, DbQueryResponse } from "#common/query/DbResponse.ts";
+import { RpcInterface } from "#common/rpc/RpcInterface.ts";
+import type { VarnixRpcProps } from "#common/rpc/VarnixRpcProps.ts";
+import type { GuidString } from "#core/Guid.ts";
+import type { Id64String } from "#core/Id64.ts";
+import type { VarnixStatus } from "#core/VarnixStatus.ts";
+import type { Range3dProps } from "#geometry/foundation/XYZProps.ts";
+
+export interface ModelExtentsProps {
+  readonly id: Id64String;
+  readonly status: VarnixStatus;
+  /** When the status is `Success`. */
+  readonly extents?: Range3dProps;
+}
+
+/** Which models `queryModelProps` answers. */
+export interface ModelQueryParams {
+  /** Full name of the class that they belong to. */
+  readonly from?: string;
+  readonly where?: string;
+  readonly orderBy?: string;
+  readonly limit?: number;
+  readonly offset?: number;
+}
+
+export interface CodeSpecRecord {
+  readonly id: Id64String;
+  readonly name: string;
+  readonly jsonProperties: Readonly<Record<string, unknown>>;
+}
+
+/** What a view needs loaded, and the answer: members that the classes of views agree on among themselves. */
+export type HydrateViewStateProps = Readonly<Record<string, unknown>>;
+
+/** Reads from an open model. Every operation fails with `VarnixNotFoundResponse` when the model isn't open. */
+export class VarnixReadRpcInterface extends RpcInterface {
+  static readonly interfaceName = "VarnixReadRpcInterface";
+  static readonly interfaceVersion = "1.0.0";
+
+  queryRows(_model: VarnixRpcProps, _request: DbQueryRequest): Promise<DbQueryResponse> {
+    return this.remote();
+  }
+
+  queryBlob(_model: VarnixRpcProps, _request: DbBlobRequest): Promise<DbBlobResponse> {
+    return this.remote();
+  }
+
+  /** The ranges of the models that have one, in the order of the ids. */
+  queryModelRanges(_model: VarnixRpcProps, _modelIds: readonly Id64String[]): Promise<Range3dProps[]> {
+    return this.remote();
+  }
+
+  queryModelExtents(_model: VarnixRpcProps, _modelIds: readonly Id64String[]): Promise<ModelExtentsProps[]> {
+    return this.remote();
+  }
+
+  getModelProps(_model: VarnixRpcProps, _modelIds: readonly Id64String[]): Promise<ModelProps[]> {
+    return this.remote();
+  }
+
+  queryModelProps(_model: VarnixRpcProps, _params: ModelQueryParams): Promise<ModelProps[]> {
+    return this.remote();
+  }
+
+  getElementProps(_model: VarnixRpcProps, _elementIds: readonly Id64String[]): Promise<ElementProps[]> {
+    return this.remote();
+  }
+
+  loadElementProps(
+    _model: VarnixRpcProps,
+    _identifier: Id64String | GuidString | CodeProps,
+    _options?: Omit<ElementLoadProps, "id" | "federationGuid" | "code">,
+  ): Promise<ElementProps | undefined> {
+    return this.remote();
+  }
+
+  /** The class, its first base class, the first base class of that, and so on. */
+  getClassHierarchy(_model: VarnixRpcProps, _classFullName: string): Promise<string[]> {
+    return this.remote();
+  }
+
+  getAllCodeSpecs(_model: VarnixRpcProps): Promise<CodeSpecRecord[]> {
+    return this.remote();
+  }
+
+  /** Length, format, width and height as little-endian 32-bit numbers, then the image. Fails with `NoContent` without one. */
+  getViewThumbnail(_model: VarnixRpcProps, _viewId: Id64String): Promise<Uint8Array> {
+    return this.remote();
+  }
+
+  /** The invalid id when the model has no default view. */
+  getDefaultViewId(_model: VarnixRpcProps): Promise<Id64String> {
+    return this.remote();
+  }
+
+  hydrateViewState(_model: VarnixRpcProps, _request: HydrateViewStateProps): Promise<HydrateViewStateProps> {
+    return this.remote();
+  }
+
+  readFontJson(_model: VarnixRpcProps): Promise<{ readonly fonts: readonly object[] }> {
+    return this.remote();
+  }
+
+  /** Calls a method of the model's view store. `version` is that of the caller's `ViewStoreRpc`. */
+  callViewStore(
+    _model: VarnixRpcProps,
+    _version: string,
+    _forWrite: boolean,
+    _methodName: string,
+    ..._args: unknown[]
+  ): Promise<unknown> {
+    return this.remote();
+  }
+}
