@@ -4,14 +4,14 @@ import { Plane3dByOriginAndUnitNormal } from "#geometry/foundation/Plane3dByOrig
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import { Range1d } from "#geometry/foundation/Range1d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
+import { pointsFromText, pointsToText } from "#geometry/testing/pointsFromText.ts";
 import { seededRandom } from "#geometry/testing/seededRandom.ts";
 import { IndexedXYZCollectionPolygonOps } from "./IndexedXYZCollectionPolygonOps.ts";
 import { PolygonOps } from "./PolygonOps.ts";
 
 const { clipConvexPolygonInPlace, splitConvexPolygonInsideOutsidePlane } = IndexedXYZCollectionPolygonOps;
 
-const polygon = (...xy: number[][]) => GrowableXYZArray.create(xy.map(([x, y]) => Point3d.create(x, y)));
-const xyOf = (points: GrowableXYZArray) => points.getPoint3dArray().map(({ x, y }) => [x, y]);
+const polygon = (text: string) => GrowableXYZArray.create(pointsFromText(text));
 
 /** Everything to the right of x is inside. */
 const planeAt = (x: number) => planeThrough(Point3d.create(x), Vector3d.unitX());
@@ -23,139 +23,38 @@ function planeThrough(origin: Point3d, normal: Vector3d): Plane3dByOriginAndUnit
 }
 
 test.each([
-  [
-    "two edges",
-    [
-      [0, 0],
-      [2, 0],
-      [2, 2],
-      [0, 2],
-    ],
-    [
-      [1, 0],
-      [1, 2],
-    ],
-  ],
-  [
-    "closed",
-    [
-      [0, 0],
-      [2, 0],
-      [2, 2],
-      [0, 2],
-      [0, 0],
-    ],
-    [
-      [1, 0],
-      [1, 2],
-    ],
-  ],
-  [
-    "a vertex and an edge",
-    [
-      [1, 0],
-      [2, 1],
-      [0, 1],
-    ],
-    [
-      [1, 0],
-      [1, 1],
-    ],
-  ],
-  [
-    "the closing edge first",
-    [
-      [0, 2],
-      [0, 0],
-      [2, 0],
-      [2, 2],
-    ],
-    [
-      [1, 2],
-      [1, 0],
-    ],
-  ],
-  [
-    "all in the plane",
-    [
-      [1, 0],
-      [1, 3],
-    ],
-    [
-      [1, 0],
-      [1, 3],
-    ],
-  ],
-  [
-    "none",
-    [
-      [0, 0],
-      [0.5, 0],
-      [0, 1],
-    ],
-    [],
-  ],
-  ["a point alone", [[1, 0]], []],
-])("crossings of a plane: %s", (_, xy, expected) => {
+  ["two edges", "0,0 2,0 2,2 0,2", "1,0 1,2"],
+  ["closed", "0,0 2,0 2,2 0,2 0,0", "1,0 1,2"],
+  ["a vertex and an edge", "1,0 2,1 0,1", "1,0 1,1"],
+  ["the closing edge first", "0,2 0,0 2,0 2,2", "1,2 1,0"],
+  ["all in the plane", "1,0 1,3", "1,0 1,3"],
+  ["none", "0,0 0.5,0 0,1", ""],
+  ["a point alone", "1,0", ""],
+])("crossings of a plane: %s", (_, text, expected) => {
   const crossings = [Point3d.create(9, 9, 9)];
-  IndexedXYZCollectionPolygonOps.polygonPlaneCrossings(planeAt(1), polygon(...xy), crossings);
-  expect(crossings.map(({ x, y }) => [x, y])).toEqual(expected);
+  IndexedXYZCollectionPolygonOps.polygonPlaneCrossings(planeAt(1), polygon(text), crossings);
+  expect(pointsToText(crossings)).toBe(expected);
 });
 
 describe("convex polygons", () => {
   test.each([
-    [
-      "through",
-      1,
-      [
-        [1, 0],
-        [2, 0],
-        [2, 2],
-        [1, 2],
-      ],
-      [
-        [0, 0],
-        [1, 0],
-        [1, 2],
-        [0, 2],
-      ],
-    ],
-    [
-      "beside",
-      -1,
-      [
-        [0, 0],
-        [2, 0],
-        [2, 2],
-        [0, 2],
-      ],
-      [],
-    ],
-    [
-      "touching an edge",
-      2 - 1e-9,
-      [],
-      [
-        [0, 0],
-        [2, 0],
-        [2, 2],
-        [0, 2],
-      ],
-    ],
+    ["through", 1, "1,0 2,0 2,2 1,2", "0,0 1,0 1,2 0,2"],
+    ["beside", -1, "0,0 2,0 2,2 0,2", ""],
+    ["touching an edge", 2 - 1e-9, "", "0,0 2,0 2,2 0,2"],
   ])("split %s", (_, x, expectedInside, expectedOutside) => {
-    const square = polygon([0, 0], [2, 0], [2, 2], [0, 2]);
-    const inside = polygon([7, 7]);
-    const outside = polygon([7, 7]);
+    const square = polygon("0,0 2,0 2,2 0,2");
+    const inside = polygon("7,7");
+    const outside = polygon("7,7");
     const altitudes = Range1d.createNull();
     splitConvexPolygonInsideOutsidePlane(planeAt(x), square, inside, outside, altitudes);
-    expect([xyOf(inside), xyOf(outside)]).toEqual([expectedInside, expectedOutside]);
+    expect([pointsToText(inside), pointsToText(outside)]).toEqual([expectedInside, expectedOutside]);
     expect([altitudes.low, altitudes.high]).toEqual([-x, 2 - x]);
   });
 
   test("in the plane are inside", () => {
     const plane = planeThrough(Point3d.createZero(), Vector3d.unitZ());
     for (const isInside of [true, false]) {
-      const triangle = polygon([0, 0], [1, 0], [0, 1]);
+      const triangle = polygon("0,0 1,0 0,1");
       clipConvexPolygonInPlace(plane, triangle, new GrowableXYZArray(), isInside);
       expect(triangle.length).toBe(isInside ? 3 : 0);
     }
@@ -192,45 +91,12 @@ describe("convex polygons", () => {
   });
 
   test.each([
-    [
-      "reaching out on all sides",
-      [
-        [-9, -9],
-        [9, -9],
-        [9, 9],
-        [-9, 9],
-      ],
-      6,
-    ],
-    [
-      "a corner of the box",
-      [
-        [0, 0],
-        [9, 0],
-        [0, 9],
-      ],
-      6,
-    ],
-    [
-      "touching the box from outside",
-      [
-        [2, 0],
-        [9, 0],
-        [9, 9],
-      ],
-      0,
-    ],
-    [
-      "far away",
-      [
-        [7, 7],
-        [9, 7],
-        [9, 9],
-      ],
-      0,
-    ],
-  ])("in a box: %s", (_, xy, area) => {
-    const clipped = polygon(...xy);
+    ["reaching out on all sides", "-9,-9 9,-9 9,9 -9,9", 6],
+    ["a corner of the box", "0,0 9,0 0,9", 6],
+    ["touching the box from outside", "2,0 9,0 9,9", 0],
+    ["far away", "7,7 9,7 9,9", 0],
+  ])("in a box: %s", (_, text, area) => {
+    const clipped = polygon(text);
     const box = Range3d.create(Point3d.create(0, 0, 0), Point3d.create(2, 3, 1));
     IndexedXYZCollectionPolygonOps.intersectRangeConvexPolygonInPlace(box, clipped);
     expect(PolygonOps.areaXY(clipped)).toBe(area);
@@ -250,73 +116,13 @@ describe("any polygon", () => {
   }
 
   test.each([
-    [
-      "two prongs",
-      [
-        [0, 0],
-        [4, 0],
-        [4, 1],
-        [1, 1],
-        [1, 2],
-        [4, 2],
-        [4, 3],
-        [0, 3],
-      ],
-      2,
-      [2, 2],
-    ],
-    [
-      "two prongs with the notch ending on the plane",
-      [
-        [0, 0],
-        [4, 0],
-        [4, 1],
-        [2, 1],
-        [2, 2],
-        [4, 2],
-        [4, 3],
-        [0, 3],
-      ],
-      2,
-      [2, 2],
-    ],
-    [
-      "around a notch",
-      [
-        [4, 0],
-        [4, 3],
-        [0, 3],
-        [0, 2],
-        [3, 2],
-        [3, 1],
-        [0, 1],
-        [0, 0],
-      ],
-      2,
-      [5],
-    ],
-    [
-      "uncut",
-      [
-        [4, 0],
-        [4, 3],
-        [3, 0],
-      ],
-      2,
-      [1.5],
-    ],
-    [
-      "nothing",
-      [
-        [1, 0],
-        [2, 3],
-        [1, 3],
-      ],
-      2,
-      [],
-    ],
-  ])("cut: %s", (_, xy, x, areas) => {
-    expect(partsRightOf(x, polygon(...xy)).map((part) => PolygonOps.areaXY(part))).toEqual(areas);
+    ["two prongs", "0,0 4,0 4,1 1,1 1,2 4,2 4,3 0,3", 2, [2, 2]],
+    ["two prongs with the notch ending on the plane", "0,0 4,0 4,1 2,1 2,2 4,2 4,3 0,3", 2, [2, 2]],
+    ["around a notch", "4,0 4,3 0,3 0,2 3,2 3,1 0,1 0,0", 2, [5]],
+    ["uncut", "4,0 4,3 3,0", 2, [1.5]],
+    ["nothing", "1,0 2,3 1,3", 2, []],
+  ])("cut: %s", (_, text, x, areas) => {
+    expect(partsRightOf(x, polygon(text)).map((part) => PolygonOps.areaXY(part))).toEqual(areas);
   });
 
   test("cut into parts that have the same points as before on the inside", () => {

@@ -6,14 +6,14 @@ import { Matrix4d } from "#geometry/foundation/Matrix4d.ts";
 import { Point2d } from "#geometry/foundation/Point2d.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import { MomentData } from "#geometry/frames/MomentData.ts";
+import { pointsFromText as points } from "#geometry/testing/pointsFromText.ts";
 import { type SeededRandom, seededRandom } from "#geometry/testing/seededRandom.ts";
 import { PolygonOps } from "./PolygonOps.ts";
 
-const points = (...xyz: number[][]) => xyz.map(([x, y, z]) => Point3d.create(x, y, z));
-const packed = (...xyz: number[][]) => GrowableXYZArray.create(points(...xyz));
+const packed = (text: string) => GrowableXYZArray.create(points(text));
 
-const square = points([0, 0], [1, 0], [1, 1], [0, 1]);
-const collinear = points([1, 1], [2, 2], [4, 4]);
+const square = points("0,0 1,0 1,1 0,1");
+const collinear = points("1,1 2,2 4,4");
 
 describe("areas", () => {
   test("of a square, closed or not, in both directions", () => {
@@ -29,7 +29,7 @@ describe("areas", () => {
   });
 
   test("of triangles alone are more than the area of a concave polygon", () => {
-    const hexagon = points([0, 0], [4, 0], [4, 1], [1, 1], [1, 4], [0, 4]);
+    const hexagon = points("0,0 4,0 4,1 1,1 1,4 0,4");
     const fromCorner = [...hexagon.slice(1), hexagon[0]];
     expect(PolygonOps.areaXY(fromCorner)).toBe(7);
     expect(PolygonOps.sumTriangleAreas(fromCorner)).toBeGreaterThan(7);
@@ -75,7 +75,7 @@ describe("areas", () => {
   });
 
   test("and normals that don't exist", () => {
-    for (const polygon of [[], points([1, 2, 3], [4, 5, 6]), collinear]) {
+    for (const polygon of [[], points("1,2,3 4,5,6"), collinear]) {
       const normal = Vector3d.create(1, 2, 3);
       expect(PolygonOps.areaNormalGo(new Point3dArrayCarrier(polygon), normal)).toBeUndefined();
       expect(normal.isZero).toBe(true);
@@ -87,7 +87,7 @@ describe("areas", () => {
 });
 
 test("second moments of areas are those of the triangles in the plane", () => {
-  const polygon = points([3, 1], [9, 2], [5, 3], [7, 8], [2, 6]);
+  const polygon = points("3,1 9,2 5,3 7,8 2,6");
   const expected = new MomentData();
   expected.clearSums(Point3d.create(1, 2, 0));
   expected.accumulateTriangleToLineStringMomentsXY(undefined, new Point3dArrayCarrier([...polygon, polygon[0]]));
@@ -109,97 +109,22 @@ test("second moments of the facets of a block are those of its volume", () => {
   ]);
 });
 
-test.each<[string, number[][], 1 | 0 | -1]>([
-  [
-    "triangle",
-    [
-      [0, 0],
-      [4, 0],
-      [1, 3],
-    ],
-    1,
-  ],
-  [
-    "square",
-    [
-      [0, 0],
-      [1, 0],
-      [1, 1],
-      [0, 1],
-    ],
-    1,
-  ],
-  [
-    "clockwise square",
-    [
-      [0, 0],
-      [0, 1],
-      [1, 1],
-      [1, 0],
-    ],
-    -1,
-  ],
-  [
-    "closed, with repeated and collinear vertices",
-    [
-      [0, 0],
-      [0, 0],
-      [1, 0],
-      [2, 0],
-      [2, 0],
-      [2, 2],
-      [0, 0],
-    ],
-    1,
-  ],
-  [
-    "arrow-head",
-    [
-      [0, 0],
-      [4, 0],
-      [1, 1],
-      [0, 4],
-    ],
-    0,
-  ],
-  [
-    "concave corner given twice",
-    [
-      [0, 0],
-      [4, 0],
-      [1, 1],
-      [1, 1],
-      [0, 4],
-    ],
-    0,
-  ],
-  [
-    "star of five, which always turns left",
-    [
-      [0, 5],
-      [-3, -4],
-      [5, 2],
-      [-5, 2],
-      [3, -4],
-    ],
-    0,
-  ],
-  [
-    "line",
-    [
-      [0, 0],
-      [1, 1],
-      [3, 3],
-    ],
-    0,
-  ],
-  ["nothing", [], 0],
-])("convexity: %s", (_, xy, direction) => {
-  const polygon = points(...xy);
+test.each<[string, string, 1 | 0 | -1]>([
+  ["triangle", "0,0 4,0 1,3", 1],
+  ["square", "0,0 1,0 1,1 0,1", 1],
+  ["clockwise square", "0,0 0,1 1,1 1,0", -1],
+  ["closed, with repeated and collinear vertices", "0,0 0,0 1,0 2,0 2,0 2,2 0,0", 1],
+  ["arrow-head", "0,0 4,0 1,1 0,4", 0],
+  ["concave corner given twice", "0,0 4,0 1,1 1,1 0,4", 0],
+  ["star of five, which always turns left", "0,5 -3,-4 5,2 -5,2 3,-4", 0],
+  ["line", "0,0 1,1 3,3", 0],
+  ["nothing", "", 0],
+])("convexity: %s", (_, text, direction) => {
+  const polygon = points(text);
   expect(PolygonOps.testXYPolygonTurningDirections(polygon)).toBe(direction);
   expect(PolygonOps.isConvex(polygon)).toBe(direction !== 0);
   // Seen from above, heights make no difference.
-  const tilted = GrowableXYZArray.create(points(...xy.map(([x, y]) => [x, y, 3 * x - y])));
+  const tilted = GrowableXYZArray.create(polygon.map(({ x, y }) => Point3d.create(x, y, 3 * x - y)));
   expect(PolygonOps.testXYPolygonTurningDirections(tilted)).toBe(direction);
   expect(PolygonOps.isConvex(tilted)).toBe(direction !== 0);
 });
@@ -233,7 +158,7 @@ describe("points in polygons", () => {
 
 describe("changes", () => {
   test("turn loops to the outward normal, once", () => {
-    const loops = [packed([0, 0], [0, 1], [1, 1], [1, 0]), packed([0, 0], [1, 0], [1, 1]), packed([0, 0], [1, 1])];
+    const loops = [packed("0,0 0,1 1,1 1,0"), packed("0,0 1,0 1,1"), packed("0,0 1,1")];
     const up = Vector3d.unitZ();
     expect(PolygonOps.orientLoopsCCWForOutwardNormalInPlace(loops, up)).toBe(1);
     expect(PolygonOps.orientLoopsCCWForOutwardNormalInPlace(loops, up)).toBe(0);
@@ -242,39 +167,16 @@ describe("changes", () => {
   });
 
   test.each([
-    [
-      "far end",
-      [
-        [0, 0],
-        [5, 0],
-      ],
-      [
-        [0, 0],
-        [5, 0],
-        [0, 0],
-      ],
-    ],
-    [
-      "close end",
-      [
-        [0, 0],
-        [5, 0],
-        [0.01, 0],
-      ],
-      [
-        [0, 0],
-        [5, 0],
-        [0, 0],
-      ],
-    ],
-    ["single point", [[3, 4]], [[3, 4]]],
+    ["far end", "0,0 5,0", "0,0 5,0 0,0"],
+    ["close end", "0,0 5,0 0.01,0", "0,0 5,0 0,0"],
+    ["single point", "3,4", "3,4"],
   ])("close a polygon: %s", (_, open, closed) => {
-    const list = points(...open);
+    const list = points(open);
     PolygonOps.forceClosure(list, 0.1);
-    expect(list).toEqual(points(...closed));
-    const array = packed(...open);
+    expect(list).toEqual(points(closed));
+    const array = packed(open);
     PolygonOps.forceClosure(array, 0.1);
-    expect(array.getPoint3dArray()).toEqual(points(...closed));
+    expect(array.getPoint3dArray()).toEqual(points(closed));
   });
 
   test("close a copy only when needed", () => {

@@ -2,40 +2,25 @@ import { expect, test } from "vitest";
 import { GrowableXYZArray } from "#geometry/arrays/GrowableXYZArray.ts";
 import { PolygonLocation } from "#geometry/foundation/Geometry.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
+import { pointsFromText } from "#geometry/testing/pointsFromText.ts";
 import { seededRandom } from "#geometry/testing/seededRandom.ts";
 import { closestPointOnBoundary } from "./closestPointOnBoundary.ts";
 import { PolygonLocationDetail } from "./PolygonLocationDetail.ts";
 import { PolygonLocationDetailPair } from "./PolygonLocationDetailPair.ts";
 
 const { OnPolygonEdgeInterior, OnPolygonVertex, Unknown } = PolygonLocation;
-const rectangle = [
-  [0, 0],
-  [4, 0],
-  [4, 3],
-  [0, 3],
-];
+const rectangle = "0,0 4,0 4,3 0,3";
 
 test.each([
   ["inside, near the closing edge", rectangle, [1, 1.5], [OnPolygonEdgeInterior, 3, 0.5, 1, 0, 1.5]],
   ["at an edge", rectangle, [3, 0], [OnPolygonEdgeInterior, 0, 0.75, 0, 3, 0]],
   ["beyond a corner", rectangle, [7, 7], [OnPolygonVertex, 2, 0, 5, 4, 3]],
-  ["closed", [...rectangle, [0, 0]], [-3, -4], [OnPolygonVertex, 0, 0, 5, 0, 0]],
-  [
-    "at a repeated vertex",
-    [
-      [0, 0],
-      [4, 0],
-      [4, 0],
-      [4, 3],
-    ],
-    [5, -1],
-    [OnPolygonVertex, 1, 0, Math.SQRT2, 4, 0],
-  ],
-  ["one point", [[1, 1]], [1, 3], [OnPolygonVertex, 0, 0, 2, 1, 1]],
-  ["no points", [], [1, 3], [Unknown, -1, 0, 0, 0, 0]],
-])("the closest point: %s", (_, xy, [x, y], expected) => {
-  const polygon = xy.map(([x, y]) => Point3d.create(x, y));
-  const detail = closestPointOnBoundary(polygon, Point3d.create(x, y));
+  ["closed", `${rectangle} 0,0`, [-3, -4], [OnPolygonVertex, 0, 0, 5, 0, 0]],
+  ["at a repeated vertex", "0,0 4,0 4,0 4,3", [5, -1], [OnPolygonVertex, 1, 0, Math.SQRT2, 4, 0]],
+  ["one point", "1,1", [1, 3], [OnPolygonVertex, 0, 0, 2, 1, 1]],
+  ["no points", "", [1, 3], [Unknown, -1, 0, 0, 0, 0]],
+])("the closest point: %s", (_, polygon, [x, y], expected) => {
+  const detail = closestPointOnBoundary(pointsFromText(polygon), Point3d.create(x, y));
   const { code, closestEdgeIndex, closestEdgeParam, a, point } = detail;
   expect([code, closestEdgeIndex, closestEdgeParam, a, point.x, point.y]).toEqual(expected);
 });
