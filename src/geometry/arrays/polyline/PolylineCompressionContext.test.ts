@@ -126,23 +126,13 @@ describe("PolylineOps", () => {
 
   test.each([
     ["in any order", "1,1,1 5,5,5 -2,-2,-2 3,3,3", false, true],
-    [
-      "far from the origin",
-      [
-        [1e8, 1e8, 0],
-        [1e8 + 1, 1e8 + 1, 0],
-        [1e8 + 3, 1e8 + 3, 0],
-      ],
-      false,
-      true,
-    ],
+    ["far from the origin", "100000000,100000000 100000001,100000001 100000003,100000003", false, true],
     ["the same", "1,1,1 1,1,1 1,1,1", false, true],
     ["at other heights", "0,0,0 1,1,7 2,2,0", false, false],
     ["seen from above", "0,0,0 1,1,7 2,2,0", true, true],
     ["a corner", "0,0,0 1,1,0 2,1,0", true, false],
-  ])("points on a line: %s", (_, xyz, xyOnly, expected) => {
-    const polyline = xyz.map(([x, y, z]) => Point3d.create(x, y, z));
-    expect(PolylineOps.isColinear(polyline, undefined, xyOnly)).toBe(expected);
+  ])("points on a line: %s", (_, text, xyOnly, expected) => {
+    expect(PolylineOps.isColinear(points(text), undefined, xyOnly)).toBe(expected);
   });
 });
 
