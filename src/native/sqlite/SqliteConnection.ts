@@ -8,7 +8,8 @@ export type SqliteValue = null | number | bigint | string | Uint8Array;
 export type SqliteRow = SqliteValue[];
 
 /** The leading word of a statement that changes rows or tables. */
-const writes = /^\s*(?:insert|update|delete|replace|create|drop|alter|with\b[\s\S]*\b(?:insert|update|delete)\b)/i;
+const writes =
+  /^\s*(?:insert|update|delete|replace|create|drop|alter|savepoint|with\b[\s\S]*\b(?:insert|update|delete)\b)/i;
 const reads = new Set<number>([
   constants.SQLITE_SELECT,
   constants.SQLITE_READ,

@@ -1,0 +1,105 @@
+import { RelatedElement } from "#common/element/RelatedElement.ts";
+import { VarnixError } from "#common/VarnixError.ts";
+import { Id64 } from "#core/Id64.ts";
+import { VarnixStatus } from "#core/VarnixStatus.ts";
+import type { EntityClass } from "./EntityClass.ts";
+import type { EntityMetaData, PropertyMetaData } from "./EntityMetaData.ts";
+import { type EntityReferenceSet, EntityReferences } from "./EntityReferences.ts";
+import { Schema, type SchemaClass } from "./Schema.ts";
+import { Schemas } from "./SchemaMap.ts";
+import type { VarnixDb } from "./VarnixDb.ts";
+
+/** The metadata of a class isn't loaded yet: whoever meets this loads it and asks again. */
+class MetaDataNotFoundError extends VarnixError {
+  constructor(classFullName: string) {
+    super(VarnixStatus.NotFound, `The metadata of ${classFullName} is not loaded`);
+  }
+}
+
+const registered = new Map<string, EntityClass>();
+
+/**
+ * Finds the class that gives the instances of an Ento class their behaviour. Where no domain has registered one, it is
+ * made from the class's metadata, on top of the one for its base class.
+ */
+export const ClassRegistry = {
+  /** Registers a schema of a domain with the behaviour classes for its Ento classes, once per process. */
+  registerSchema(schema: SchemaClass, entityClasses: readonly EntityClass[]): void {
+    Schemas.registerSchema(schema);
+    for (const entityClass of entityClasses) {
+      entityClass.schema = schema;
+      registered.set(keyOf(`${schema.schemaName}:${entityClass.className}`), entityClass);
+    }
+  },
+
+  /** By "Schema:Class". Throws what `isNotFoundError` knows when the class's metadata is needed and not loaded. */
+  getClass(classFullName: string, db: VarnixDb): EntityClass {
+    const key = keyOf(classFullName);
+    return registered.get(key) ?? db.entityClasses.get(key) ?? ClassRegistry.generateClass(classFullName, db);
+  },
+
+  makeMetaDataNotFoundError: (classFullName: string): VarnixError => new MetaDataNotFoundError(classFullName),
+  isNotFoundError: (error: unknown): boolean => error instanceof MetaDataNotFoundError,
+
+  generateClass(classFullName: string, db: VarnixDb): EntityClass {
+    const metaData = db.classMetaDataRegistry.find(classFullName);
+    if (!metaData?.entoclass) throw ClassRegistry.makeMetaDataNotFoundError(classFullName);
+    const generated = ClassRegistry.generateClassForEntity(metaData, db);
+    db.entityClasses.set(keyOf(classFullName), generated);
+    return generated;
+  },
+
+  generateClassForEntity(metaData: EntityMetaData, db: VarnixDb): EntityClass {
+    const [baseName] = metaData.baseClasses;
+    if (baseName === undefined)
+      throw new VarnixError(VarnixStatus.WrongClass, `There is no behaviour for instances of ${metaData.entoclass}`);
+    const base = ClassRegistry.getClass(baseName, db);
+    const [schemaName, className] = metaData.entoclass.split(":");
+    const schema = db.schemaMap.get(schemaName) ?? ClassRegistry.generateProxySchema(schemaName, db);
+    const references = findOwnReferences(metaData, db);
+    class GeneratedEntity extends base {
+      static override readonly className = className;
+      static override schema = schema;
+    }
+    if (references.length === 0) return GeneratedEntity;
+    return class extends GeneratedEntity {
+      override collectReferenceIds(referenceIds: EntityReferenceSet): void {
+        super.collectReferenceIds(referenceIds);
+        for (const { propertyName, concreteEntityType } of references) {
+          const id = RelatedElement.idFromJson(Reflect.get(this, propertyName));
+          if (concreteEntityType && Id64.isValidId64(id))
+            referenceIds.add(EntityReferences.fromEntityType(id, concreteEntityType));
+        }
+      }
+    };
+  },
+
+  /** Stands in for a schema that no domain has registered. */
+  generateProxySchema(domain: string, db: VarnixDb): SchemaClass {
+    const missingRequiredBehavior = db.withPreparedSqliteStatement(behaviorQuery, (statement) => {
+      statement.bindValues([domain, "FundoCore.SchemaHasBehavior"]);
+      return statement.nextRow();
+    });
+    class ProxySchema extends Schema {
+      static override readonly schemaName = domain;
+      static override readonly missingRequiredBehavior = missingRequiredBehavior;
+    }
+    db.schemaMap.registerSchema(ProxySchema);
+    return ProxySchema;
+  },
+} as const;
+
+/** Whether a schema has a custom attribute. */
+const behaviorQuery = `SELECT 1 FROM ento_CustomAttribute
+  WHERE ContainerType=1 AND ContainerId=(SELECT Id FROM ento_schema WHERE Name=?)
+    AND ClassId=(SELECT c.Id FROM ento_class c JOIN ento_schema s ON s.Id=c.SchemaId WHERE s.Name||'.'||c.Name=?)`;
+
+/** The navigation properties that the class adds to those of its base. */
+function findOwnReferences(metaData: EntityMetaData, db: VarnixDb): PropertyMetaData[] {
+  const inherited = db.classMetaDataRegistry.find(metaData.baseClasses[0] ?? "")?.properties;
+  return [...metaData.properties.values()].filter(({ isNavigation, name }) => isNavigation && !inherited?.has(name));
+}
+
+function keyOf(classFullName: string): string {
+  return classFullName.replace(".", ":").toLowerCase();
+}

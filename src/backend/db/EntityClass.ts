@@ -1,0 +1,29 @@
+import type { EntityProps } from "#common/element/EntityProps.ts";
+import type { Id64String } from "#core/Id64.ts";
+import type { InstanceBehavior, InstanceRow } from "#native/VarnixNative.ts";
+import type { EntityReferenceSet } from "./EntityReferences.ts";
+import type { SchemaClass } from "./Schema.ts";
+import type { VarnixDb } from "./VarnixDb.ts";
+
+/** An instance of a model file as an object. */
+export interface EntityObject {
+  readonly id: Id64String;
+  readonly varnix: VarnixDb;
+  toJSON(): EntityProps;
+  collectReferenceIds(referenceIds: EntityReferenceSet): void;
+}
+
+/** A behaviour class, as far as it takes to ask for its instances. */
+export interface EntityConstructor<T extends EntityObject> {
+  readonly prototype: T;
+}
+
+/** The class that gives the instances of an Ento class their behaviour, as the database calls it. */
+export interface EntityClass extends InstanceBehavior {
+  new (props: EntityProps, varnix: VarnixDb): EntityObject;
+  readonly className: string;
+  /** The schema that the class is registered with. */
+  schema: SchemaClass;
+  serialize(props: EntityProps, varnix: VarnixDb): InstanceRow;
+  deserialize(arg: { readonly row: InstanceRow; readonly varnix: VarnixDb }): EntityProps;
+}

@@ -1,0 +1,42 @@
+import type { Id64String } from "#core/Id64.ts";
+import type { InstanceKey, InstanceKeyArg } from "#native/VarnixNative.ts";
+import { aliasesOf } from "./elementNames.ts";
+import { InstanceCache } from "./InstanceCache.ts";
+
+/** What instances were found to be, by whatever names them. */
+export class InstanceKeyLRUCache {
+  private readonly keys: InstanceCache<{ readonly key: InstanceKey; readonly aliases: readonly string[] }>;
+
+  constructor(limit = 10_000) {
+    this.keys = new InstanceCache(limit);
+  }
+
+  get(arg: InstanceKeyArg): InstanceKey | undefined {
+    const id = "partialKey" in arg ? arg.partialKey.id : this.keys.idOf(aliasesOf(arg as AliasArg)[0] ?? "");
+    return id === undefined ? undefined : this.keys.get(id)?.key;
+  }
+
+  set(arg: InstanceKeyArg, key: InstanceKey): void {
+    const known = this.keys.get(key.id)?.aliases ?? [];
+    const aliases = "partialKey" in arg ? known : [...new Set([...known, ...aliasesOf(arg as AliasArg)])];
+    this.keys.set(key.id, { key, aliases }, aliases);
+  }
+
+  deleteById(id: Id64String): void {
+    this.keys.delete(id);
+  }
+
+  /** Forgets the instances that were found by a federation GUID or a code. */
+  delete(names: AliasArg): void {
+    for (const alias of aliasesOf(names)) {
+      const id = this.keys.idOf(alias);
+      if (id !== undefined) this.keys.delete(id);
+    }
+  }
+
+  clear(): void {
+    this.keys.clear();
+  }
+}
+
+type AliasArg = Parameters<typeof aliasesOf>[0];

@@ -1,0 +1,122 @@
+import type { Code } from "#common/element/Code.ts";
+import type { ModelProps } from "#common/element/ModelProps.ts";
+import { QueryBinder } from "#common/query/QueryBinder.ts";
+import { VarnixError } from "#common/VarnixError.ts";
+import type { Id64String } from "#core/Id64.ts";
+import { VarnixStatus } from "#core/VarnixStatus.ts";
+import { Range3d } from "#geometry/foundation/Range3d.ts";
+import type { InstanceKey, InstanceKeyArg } from "#native/VarnixNative.ts";
+import type { ElementArg } from "./Elements.ts";
+import type { EntityConstructor, EntityObject } from "./EntityClass.ts";
+import { InstanceCache } from "./InstanceCache.ts";
+import { InstanceKeyLRUCache } from "./InstanceKeyLRUCache.ts";
+import { Varnix } from "./Varnix.ts";
+import type { VarnixDb } from "./VarnixDb.ts";
+
+/** Names a model by its id, or by the code of the element that it details. */
+export type ModelArg = { readonly id: Id64String } | { readonly code: Code };
+
+/** The models of an open model file. */
+export class Models {
+  /** Loaded records by id. They are shared: nobody changes them. */
+  readonly cache = new InstanceCache<ModelProps>(500);
+  readonly instanceKeyCache = new InstanceKeyLRUCache(500);
+  private readonly varnix: VarnixDb;
+
+  constructor(varnix: VarnixDb) {
+    this.varnix = varnix;
+  }
+
+  /** Throws when there is no such model. */
+  getModelProps(id: Id64String): ModelProps {
+    const cached = this.cache.get(id);
+    if (cached) return cached;
+    const { varnix } = this;
+    const row = varnix.nativeDb.readInstance(this.resolveModelKey({ id }));
+    const props = varnix.getJsClass(row.classFullName ?? "").deserialize({ row, varnix }) as ModelProps;
+    this.cache.set(id, props);
+    return props;
+  }
+
+  /** Nothing when the model is missing or can't be read. */
+  tryGetModelProps(id: Id64String): ModelProps | undefined {
+    try {
+      return this.getModelProps(id);
+    } catch {
+      return undefined;
+    }
+  }
+
+  /** Throws when there is no such model, or none of that class. */
+  getModel<T extends EntityObject>(modelId: Id64String, modelClass?: EntityConstructor<T>): T {
+    const model = this.tryGetModel(modelId, modelClass);
+    if (!model) throw new VarnixError(VarnixStatus.NotFound, `Model=${modelId}`);
+    return model;
+  }
+
+  tryGetModel<T extends EntityObject>(modelId: Id64String, modelClass?: EntityConstructor<T>): T | undefined {
+    const props = this.tryGetModelProps(modelId);
+    return props && this.varnix.constructEntityOf(props, modelClass);
+  }
+
+  resolveModelKey(arg: ModelArg): InstanceKey {
+    const id = this.findModelId(arg);
+    const keyArg: InstanceKeyArg = { partialKey: { id, baseClassName: "FundoCore:Model" } };
+    let key = this.instanceKeyCache.get(keyArg);
+    if (!key) {
+      key = this.varnix.nativeDb.resolveInstanceKey(keyArg);
+      this.instanceKeyCache.set(keyArg, key);
+    }
+    return key;
+  }
+
+  private findModelId(arg: ModelArg): Id64String {
+    if ("id" in arg && arg.id) return arg.id;
+    if (!("code" in arg && arg.code))
+      throw new VarnixError(VarnixStatus.InvalidId, `Invalid model identifier: ${JSON.stringify(arg)}`);
+    const { id } = this.varnix.elements.getElementProps({ code: arg.code });
+    if (id !== undefined) return id;
+    const { spec, scope, value } = arg.code;
+    throw new VarnixError(
+      VarnixStatus.NotFound,
+      `Model not found with code: [spec:${spec}, scope:${scope}, value:${value}])`,
+    );
+  }
+
+  /** The model that details an element. */
+  getSubModel<T extends EntityObject>(modeledElementId: ElementArg, modelClass?: EntityConstructor<T>): T {
+    const { id } = this.varnix.elements.getElementProps(modeledElementId);
+    if (id === undefined || id === Varnix.rootSubjectId)
+      throw new VarnixError(VarnixStatus.NotFound, "Root subject does not have a sub-model");
+    return this.getModel(id, modelClass);
+  }
+
+  tryGetSubModel<T extends EntityObject>(
+    modeledElementId: ElementArg,
+    modelClass?: EntityConstructor<T>,
+  ): T | undefined {
+    const id = this.varnix.elements.tryGetElementProps(modeledElementId)?.id;
+    return id === undefined || id === Varnix.rootSubjectId ? undefined : this.tryGetModel(id, modelClass);
+  }
+
+  queryLastModifiedTime(modelId: Id64String): string {
+    return this.varnix.withQueryReader(
+      "SELECT LastMod FROM FundoCore:Model WHERE EntoInstanceId=:modelId",
+      (reader) => {
+        if (reader.step()) return String(reader.current[0]);
+        throw new VarnixError(VarnixStatus.InvalidId, `Can't get lastMod time for Model ${modelId}`);
+      },
+      new QueryBinder().bindId("modelId", modelId),
+    );
+  }
+
+  /** The box around all that is in a geometric model; null when there is nothing. */
+  async queryRange(modelId: Id64String): Promise<Range3d> {
+    return Range3d.fromJSON(this.varnix.nativeDb.queryModelExtents(modelId).modelExtents);
+  }
+
+  clearCaches(): void {
+    this.cache.clear();
+    this.instanceKeyCache.clear();
+  }
+}

@@ -1,0 +1,37 @@
+import { BriefcaseIdValue } from "#common/element/BriefcaseIdValue.ts";
+import { VarnixError } from "#common/VarnixError.ts";
+import { Guid } from "#core/Guid.ts";
+import { OpenMode } from "#core/OpenMode.ts";
+import { VarnixStatus } from "#core/VarnixStatus.ts";
+import { type CreateModelFileProps, VarnixNative } from "#native/VarnixNative.ts";
+import { BriefcaseDb } from "./BriefcaseDb.ts";
+import { closeOnFailure, type OpenDbOptions, openQvfDb } from "./openQvfDb.ts";
+
+/** A model file that belongs to no project, and that nobody has other copies of. */
+export class StandaloneDb extends BriefcaseDb {
+  /** Makes a new file and opens it. Refuses a path that exists. */
+  static createEmpty(filePath: string, props: Omit<CreateModelFileProps, "daxelId">): StandaloneDb {
+    VarnixNative.createModelFile(filePath, props);
+    return StandaloneDb.openFile(filePath);
+  }
+
+  static openFile(
+    filePath: string,
+    openMode: OpenMode = OpenMode.ReadWrite,
+    options: OpenDbOptions = {},
+  ): StandaloneDb {
+    const nativeDb = openQvfDb(filePath, openMode, options);
+    return closeOnFailure(nativeDb, () => {
+      const daxelId = nativeDb.getDaxelId();
+      if (daxelId !== Guid.empty)
+        throw new VarnixError(VarnixStatus.WrongVarnix, `${filePath} is not a Standalone Varnix. daxelId=${daxelId}`);
+      const key = options.key ?? Guid.createValue();
+      return new StandaloneDb({ nativeDb, key, openMode, briefcaseId: BriefcaseIdValue.Unassigned });
+    });
+  }
+
+  protected override beforeClose(): void {
+    super.beforeClose();
+    if (!this.isReadonly) this.saveChanges();
+  }
+}

@@ -1,0 +1,367 @@
+import type { CodeProps } from "#common/element/Code.ts";
+import type { EntityProps } from "#common/element/EntityProps.ts";
+import type { QueryOptions } from "#common/query/DbRequest.ts";
+import type { EntoSqlReader } from "#common/query/EntoSqlReader.ts";
+import { QueryBinder } from "#common/query/QueryBinder.ts";
+import { VarnixNotFoundResponse } from "#common/rpc/RpcControlResponse.ts";
+import type { VarnixRpcProps } from "#common/rpc/VarnixRpcProps.ts";
+import { VarnixError } from "#common/VarnixError.ts";
+import { DbResult } from "#core/DbResult.ts";
+import { Guid, type GuidString } from "#core/Guid.ts";
+import { Id64, type Id64String } from "#core/Id64.ts";
+import { VarnixStatus } from "#core/VarnixStatus.ts";
+import type { ChangesetIdWithIndex, FilePropertyKey, InstanceKeyArg, NativeQvfDb } from "#native/VarnixNative.ts";
+import { SchemaContext } from "#schema/context/SchemaContext.ts";
+import { EntoVersion } from "#schema/EntoVersion.ts";
+import { SchemaJsonLocater } from "#schema/json/SchemaJsonLocater.ts";
+import type { SchemaProps } from "#schema/json/SchemaProps.ts";
+import { BackendLoggerCategory } from "./BackendLoggerCategory.ts";
+import type { BriefcaseDb } from "./BriefcaseDb.ts";
+import { ClassMetaDataRegistry } from "./ClassMetaDataRegistry.ts";
+import { ClassRegistry } from "./ClassRegistry.ts";
+import { checkAttachAlias } from "./checkAttachAlias.ts";
+import { type ElementReservations, NoReservations } from "./ElementReservations.ts";
+import { Elements } from "./Elements.ts";
+import type { EntityClass, EntityConstructor, EntityObject } from "./EntityClass.ts";
+import type { EntityMetaData } from "./EntityMetaData.ts";
+import type { EntoSqlStatement } from "./EntoSqlStatement.ts";
+import { EntoSqlStatements } from "./EntoSqlStatements.ts";
+import type { EntoSqlSyncReader } from "./EntoSqlSyncReader.ts";
+import { forwardModelChanges } from "./forwardModelChanges.ts";
+import { frontendLink } from "./frontendLink.ts";
+import { type LockControl, NoLocks } from "./LockControl.ts";
+import { Models } from "./Models.ts";
+import { SchemaMap, Schemas } from "./SchemaMap.ts";
+import type { SqliteStatement } from "./SqliteStatement.ts";
+import { SqliteStatements } from "./SqliteStatements.ts";
+import { Varnix } from "./Varnix.ts";
+
+export interface SaveChangesArgs {
+  readonly description?: string;
+}
+
+export interface CloseOptions {
+  /** Packs the file and prepares it for fast queries first. */
+  readonly optimize?: boolean;
+}
+
+/** An open model file: what all that the backend does to a model goes through. Its three forms open files. */
+export abstract class VarnixDb extends Varnix {
+  /** In the order in which they were opened. */
+  private static readonly openDbs = new Set<VarnixDb>();
+
+  readonly key: string;
+  /** The file itself. Only code of the backend's library uses it. */
+  readonly nativeDb: NativeQvfDb;
+  readonly pathName: string;
+  readonly varnixId: GuidString;
+  /** The project that the model belongs to; all zeros when it belongs to none. */
+  daxelId: GuidString;
+  /** Where in its history the model stands. */
+  changeset: ChangesetIdWithIndex;
+
+  readonly models = new Models(this);
+  readonly elements = new Elements(this);
+  locks: LockControl = new NoLocks();
+  reservations: ElementReservations = new NoReservations();
+
+  /** Generated behaviour classes, for `ClassRegistry`. */
+  readonly entityClasses = new Map<string, EntityClass>();
+  private metaData: ClassMetaDataRegistry | undefined;
+  private schemas: SchemaMap | undefined;
+  private context: SchemaContext | undefined;
+  private readonly sqliteStatements: SqliteStatements;
+  private readonly entoSqlStatements: EntoSqlStatements;
+  private isInitialized = false;
+
+  /** `nativeDb` is open, and this object's own from now on. */
+  protected constructor({ nativeDb, key }: { readonly nativeDb: NativeQvfDb; readonly key: string }) {
+    super();
+    this.key = key;
+    this.nativeDb = nativeDb;
+    this.pathName = nativeDb.getFilePath();
+    this.varnixId = nativeDb.getVarnixId();
+    this.daxelId = nativeDb.getDaxelId();
+    this.changeset = nativeDb.getCurrentChangeset();
+    this.sqliteStatements = new SqliteStatements(nativeDb);
+    this.entoSqlStatements = new EntoSqlStatements(nativeDb, BackendLoggerCategory.VarnixDb);
+    nativeDb.setVarnixDb(this);
+    this.initializeVarnixDb();
+    VarnixDb.openDbs.add(this);
+  }
+
+  // The open models
+
+  /** Throws what the RPC layer answers as "not found". */
+  static findByKey(key: string): VarnixDb {
+    const db = VarnixDb.tryFindByKey(key);
+    if (!db) throw new VarnixNotFoundResponse();
+    return db;
+  }
+
+  /** Of several with the same key, the one opened last. */
+  static tryFindByKey(key: string): VarnixDb | undefined {
+    return [...VarnixDb.openDbs].findLast((db) => db.key === key);
+  }
+
+  /** By the very path that the file was opened with. */
+  static findByFilename(fileName: string): VarnixDb | undefined {
+    return [...VarnixDb.openDbs].find((db) => db.isOpen && db.pathName === fileName);
+  }
+
+  // Opening and closing
+
+  get isOpen(): boolean {
+    return this.nativeDb.isOpen;
+  }
+
+  get isReadonly(): boolean {
+    return this.nativeDb.isReadonly;
+  }
+
+  isBriefcaseDb(): this is BriefcaseDb {
+    return false;
+  }
+
+  override getRpcProps(): VarnixRpcProps {
+    const { key, daxelId, varnixId, changeset } = this;
+    return { key, daxelId, varnixId, changeset };
+  }
+
+  /** Reads what holds for the model as a whole; again after others have changed it. */
+  initializeVarnixDb(): void {
+    const props = this.nativeDb.getVarnixProps();
+    this.initialize(props.rootSubject.name, props);
+    if (this.isInitialized) return;
+    this.isInitialized = true;
+    if (this.isBriefcaseDb() && frontendLink.notifyTxns) forwardModelChanges(this);
+  }
+
+  /** A second call does nothing. */
+  close({ optimize = false }: CloseOptions = {}): void {
+    if (!this.isOpen) return;
+    this.beforeClose();
+    if (optimize) this.optimize();
+    VarnixDb.openDbs.delete(this);
+    this.locks.close();
+    this.reservations._close();
+    this.nativeDb.closeFile();
+  }
+
+  /** Leaves no statement open on the file. Forms add what they have to do, after this. */
+  protected beforeClose(): void {
+    this.clearCaches();
+  }
+
+  private optimize(): void {
+    if (!this.isReadonly && !this.nativeDb.hasUnsavedChanges()) this.nativeDb.connection.execute("VACUUM; ANALYZE");
+  }
+
+  /** Commits what was written. `args` is a description, or a record with one. */
+  saveChanges(args?: string | SaveChangesArgs): void {
+    if (this.isReadonly)
+      throw new VarnixError(DbResult.QO_SQLITE_READONLY, `${this.pathName} is open for reading only`);
+    this.nativeDb.saveChanges(typeof args === "object" ? JSON.stringify(args) : args);
+  }
+
+  /** Drops what was written since the last save. */
+  abandonChanges(): void {
+    const { schemas } = this.nativeDb;
+    this.nativeDb.abandonChanges();
+    this.clearCaches({ instanceCachesOnly: this.nativeDb.schemas === schemas });
+  }
+
+  /** Forgets what was read of the file. Due before its tables change, since open statements keep it busy. */
+  clearCaches({ instanceCachesOnly = false }: { readonly instanceCachesOnly?: boolean } = {}): void {
+    if (!instanceCachesOnly) {
+      this.entoSqlStatements.clear();
+      this.sqliteStatements.clear();
+      this.metaData = undefined;
+      this.entityClasses.clear();
+      this.schemas = undefined;
+      this.context = undefined;
+      this.nativeDb.clearEntoDbCache();
+    }
+    this.elements.clearCaches();
+    this.models.clearCaches();
+  }
+
+  // Statements and queries
+
+  /** Lends a reader of a query's rows, which answers them at once. */
+  withQueryReader<T>(entoSql: string, callback: (reader: EntoSqlSyncReader) => T, params?: QueryBinder): T {
+    return this.entoSqlStatements.withReader(entoSql, callback, params);
+  }
+
+  /** Reads rows page by page, with all else going on in between. */
+  createQueryReader(entoSql: string, params?: QueryBinder, options?: QueryOptions): EntoSqlReader {
+    return this.entoSqlStatements.createReader(entoSql, params, options);
+  }
+
+  /** Lends an EntoSql statement that runs often. */
+  withPreparedStatement<T>(entoSql: string, callback: (statement: EntoSqlStatement) => T): T {
+    return this.entoSqlStatements.withPrepared(entoSql, callback);
+  }
+
+  /** A statement that the caller disposes; nothing when the text is wrong. */
+  tryPrepareStatement(entoSql: string): EntoSqlStatement | undefined {
+    return this.entoSqlStatements.tryPrepare(entoSql);
+  }
+
+  /** A statement that the caller disposes. */
+  prepareSqliteStatement(sql: string, logErrors = true): SqliteStatement {
+    return this.sqliteStatements.prepare(sql, logErrors);
+  }
+
+  /** Lends a statement that runs once. */
+  withSqliteStatement<T>(sql: string, callback: (statement: SqliteStatement) => T, logErrors = true): T {
+    return this.sqliteStatements.withStatement(sql, callback, logErrors);
+  }
+
+  /** Lends a statement that runs often. */
+  withPreparedSqliteStatement<T>(sql: string, callback: (statement: SqliteStatement) => T): T {
+    return this.sqliteStatements.withPrepared(sql, callback);
+  }
+
+  // Instances and their classes
+
+  /** Says in the file's terms which instance is meant: by id and base class, federation GUID or code. */
+  getInstanceArgs(
+    instanceId?: Id64String,
+    baseClassName?: string,
+    federationGuid?: GuidString,
+    code?: CodeProps,
+  ): InstanceKeyArg {
+    if (instanceId && baseClassName) return { partialKey: { id: instanceId, baseClassName } };
+    if (federationGuid) return { federationGuid };
+    if (code) return { code };
+    throw new VarnixError(
+      VarnixStatus.InvalidId,
+      "Either instanceId and baseClassName or federationGuid or code must be specified",
+    );
+  }
+
+  /** The class that gives the instances of an Ento class their behaviour, by "Schema:Class". */
+  getJsClass(classFullName: string): EntityClass {
+    try {
+      return ClassRegistry.getClass(classFullName, this);
+    } catch (error) {
+      if (!ClassRegistry.isNotFoundError(error)) throw error;
+      this.loadMetaData(classFullName);
+      return ClassRegistry.getClass(classFullName, this);
+    }
+  }
+
+  /** The object that a record of an instance stands for. */
+  constructEntity(props: EntityProps): EntityObject {
+    const EntityClass = this.getJsClass(props.classFullName);
+    return new EntityClass(props, this);
+  }
+
+  /** The same, but nothing when it is not of the class asked for. */
+  constructEntityOf<T extends EntityObject>(props: EntityProps, entityClass?: EntityConstructor<T>): T | undefined {
+    const entity = this.constructEntity(props);
+    const isWanted = !entityClass || Object.prototype.isPrototypeOf.call(entityClass.prototype, entity);
+    return isWanted ? (entity as T) : undefined;
+  }
+
+  get classMetaDataRegistry(): ClassMetaDataRegistry {
+    this.metaData ??= new ClassMetaDataRegistry(this.nativeDb);
+    return this.metaData;
+  }
+
+  /** Loads a class with its bases. Throws when the file has no such class. */
+  loadMetaData(classFullName: string): void {
+    this.classMetaDataRegistry.load(classFullName);
+  }
+
+  getMetaData(classFullName: string): EntityMetaData {
+    return this.classMetaDataRegistry.load(classFullName);
+  }
+
+  /** "Schema:Class". */
+  getClassNameFromId(classId: Id64String): string {
+    if (!Id64.isValidId64(classId)) throw new VarnixError(VarnixStatus.BadRequest, `Class Id ${classId} is invalid`);
+    const name = this.nativeDb.classIdToName(classId);
+    if (name === undefined) throw new VarnixError(VarnixStatus.NotFound, `Class not found: ${classId}`);
+    return name;
+  }
+
+  // Schemas
+
+  /** The schemas that have behaviour in this process, and stand-ins for others. */
+  get schemaMap(): SchemaMap {
+    if (!this.schemas) {
+      this.schemas = new SchemaMap();
+      for (const schema of Schemas) this.schemas.registerSchema(schema);
+    }
+    return this.schemas;
+  }
+
+  /** The file's schemas as objects, loaded as they are asked for. */
+  get schemaContext(): SchemaContext {
+    if (!this.context) {
+      this.context = new SchemaContext();
+      this.context.addLocater(new SchemaJsonLocater((name) => this.tryGetSchemaProps(name)));
+    }
+    return this.context;
+  }
+
+  /** Throws when the file has no such schema. */
+  getSchemaProps(schemaName: string): SchemaProps {
+    return this.nativeDb.getSchemaProps(schemaName);
+  }
+
+  private tryGetSchemaProps(schemaName: string): SchemaProps | undefined {
+    try {
+      return this.getSchemaProps(schemaName);
+    } catch (error) {
+      if (VarnixError.isError(error, VarnixStatus.NotFound)) return undefined;
+      throw error;
+    }
+  }
+
+  /** Nothing when the file has no such schema. */
+  querySchemaVersionNumbers(schemaName: string): EntoVersion | undefined {
+    return this.withQueryReader(
+      "SELECT VersionMajor,VersionWrite,VersionMinor FROM EntoDbMeta.EntoSchemaDef WHERE Name=:schemaName LIMIT 1",
+      (reader) => {
+        if (!reader.step()) return undefined;
+        const [read, write, minor] = reader.current.map(Number);
+        return new EntoVersion(read, write, minor);
+      },
+      new QueryBinder().bindString("schemaName", schemaName),
+    );
+  }
+
+  // Other files, and properties of this one
+
+  /** Opens another model file beside this one: queries reach its classes as "alias.Schema.Class". */
+  attachDb(fileName: string, alias: string): void {
+    checkAttachAlias(alias);
+    this.nativeDb.attachDb(fileName, alias);
+  }
+
+  detachDb(alias: string): void {
+    checkAttachAlias(alias);
+    this.clearCaches();
+    this.nativeDb.detachDb(alias);
+  }
+
+  queryFilePropertyString(property: FilePropertyKey): string | undefined {
+    return this.nativeDb.queryFilePropertyString(property);
+  }
+
+  queryFilePropertyBlob(property: FilePropertyKey): Uint8Array | undefined {
+    return this.nativeDb.queryFilePropertyBlob(property);
+  }
+
+  queryNextAvailableFileProperty(property: FilePropertyKey): number {
+    return this.nativeDb.queryNextAvailableFileProperty(property);
+  }
+}
+
+/** A key for a model file whose opener has none. */
+export function createDatabaseKey(): string {
+  return Guid.createValue();
+}

@@ -1,0 +1,26 @@
+import type { UpgradeOptions } from "#common/element/upgradeOptions.ts";
+import type { OpenMode } from "#core/OpenMode.ts";
+import { type NativeQvfDb, VarnixNative } from "#native/VarnixNative.ts";
+
+export interface OpenDbOptions {
+  /** What the model is found by while it is open. */
+  readonly key?: string;
+  readonly upgrade?: UpgradeOptions;
+}
+
+/** Opens a model file. When that fails, nothing stays open. */
+export function openQvfDb(path: string, openMode: OpenMode, { upgrade }: OpenDbOptions = {}): NativeQvfDb {
+  const nativeDb = new VarnixNative.QvfDb();
+  nativeDb.openVarnix(path, openMode, upgrade);
+  return nativeDb;
+}
+
+/** Makes the object above an open file; when that fails, the file is closed. */
+export function closeOnFailure<T>(nativeDb: NativeQvfDb, make: () => T): T {
+  try {
+    return make();
+  } catch (error) {
+    nativeDb.closeFile();
+    throw error;
+  }
+}

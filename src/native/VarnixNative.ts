@@ -1,0 +1,47 @@
+import { EntoSqlStatement } from "./entosql/EntoSqlStatement.ts";
+import { EntoSqlValueIterator } from "./entosql/EntoSqlValueIterator.ts";
+import { ConcurrentQuery } from "./query/ConcurrentQuery.ts";
+import { createModelFile } from "./qvf/createModelFile.ts";
+import { QvfDb } from "./qvf/QvfDb.ts";
+import { EntoDb } from "./schema/EntoDb.ts";
+import { BlobIO } from "./sqlite/BlobIO.ts";
+import { SQLiteDb } from "./sqlite/SQLiteDb.ts";
+import type { SqliteConnection } from "./sqlite/SqliteConnection.ts";
+import { SqliteStatement } from "./sqlite/SqliteStatement.ts";
+
+/** All that the backend calls on this layer. The types of its objects are exported beside it, under a prefix. */
+export const VarnixNative = {
+  /** An open model file. */
+  QvfDb,
+  /** An open file with schemas and instances that is no model. */
+  EntoDb,
+  /** An open plain SQLite file. */
+  SQLiteDb,
+  BlobIO,
+  EntoSqlStatement,
+  EntoSqlValueIterator,
+  SqliteStatement,
+  ConcurrentQuery,
+  createModelFile,
+} as const;
+
+/** Any of the open databases, as plain SQL statements need it. */
+export interface SqlDatabase {
+  readonly connection: SqliteConnection;
+}
+
+export type NativeQvfDb = QvfDb;
+export type NativeEntoDb = EntoDb;
+export type NativeSQLiteDb = SQLiteDb;
+export type NativeBlobIO = BlobIO;
+
+export type { EntoSqlValue } from "./entosql/EntoSqlValueIterator.ts";
+export type { QueriedFile } from "./entosql/QueriedFile.ts";
+export type { RowOptions } from "./entosql/RowReader.ts";
+export type { CreateModelFileProps } from "./qvf/createModelFile.ts";
+export type { ComputedProjectExtents, ProjectExtentsOptions } from "./qvf/extents.ts";
+export type { ChangesetIdWithIndex } from "./qvf/fileIds.ts";
+export type { FilePropertyKey } from "./qvf/fileProperties.ts";
+export type { InstanceKey, InstanceKeyArg, InstanceRow } from "./qvf/instances/InstanceRow.ts";
+export type { InstanceBehavior } from "./qvf/instances/ModelDatabase.ts";
+export type { TxnDatabase, TxnListener } from "./txn/TxnListener.ts";
