@@ -76,6 +76,11 @@ export class EntoSqlStatement {
     return this.requireStatement().step();
   }
 
+  /** Runs a statement that inserts. `QO_SQLITE_DONE` with the id of the new instance, or what went wrong. */
+  stepForInsert(): ReturnType<NativeStatement["stepForInsert"]> {
+    return this.requireStatement().stepForInsert();
+  }
+
   /** The current row. Passing the same options for each row is fastest. */
   toRow(options: RowOptions): StatementRow {
     return this.requireStatement().toRow(options);
@@ -114,7 +119,7 @@ export class EntoSqlStatement {
     this.statement = undefined;
   }
 
-  protected requireStatement(): NativeStatement {
+  private requireStatement(): NativeStatement {
     if (!this.statement) throw new Error("EntoSqlStatement is not prepared");
     return this.statement;
   }

@@ -48,14 +48,20 @@ export class EntoSqlStatements {
     return status === DbResult.QO_SQLITE_OK ? statement : undefined;
   }
 
+  /** For statements that run once. */
+  withStatement<T>(sql: string, action: (statement: EntoSqlStatement) => T, logErrors = true): T {
+    return using(this.prepare(sql, logErrors), action);
+  }
+
   /** For statements that run often: they are prepared once. */
   withPrepared<T>(sql: string, action: (statement: EntoSqlStatement) => T): T {
-    const prepare = () => {
-      const statement = new EntoSqlStatement();
-      statement.prepare(this.database, sql, true);
-      return statement;
-    };
-    return this.cache.withStatement(sql, prepare, action);
+    return this.cache.withStatement(sql, () => this.prepare(sql, true), action);
+  }
+
+  private prepare(sql: string, logErrors: boolean): EntoSqlStatement {
+    const statement = new EntoSqlStatement();
+    statement.prepare(this.database, sql, logErrors);
+    return statement;
   }
 
   clear(): void {
