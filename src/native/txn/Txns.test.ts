@@ -3,10 +3,10 @@ import { DbOpcode } from "#core/DbOpcode.ts";
 import { DbResult } from "#core/DbResult.ts";
 import { OpenMode } from "#core/OpenMode.ts";
 import { VarnixStatus } from "#core/VarnixStatus.ts";
-import { ChangesetCursor } from "#native/changeset/ChangesetCursor.ts";
 import { insertInstance, openModelFile } from "#native/entosql/testing/tinyModel.ts";
 import { QvfDb } from "#native/qvf/QvfDb.ts";
 import { buildings } from "#native/schema/testing/buildings.ts";
+import { ChangedRowReader } from "./ChangedRowReader.ts";
 import type { TxnListener } from "./TxnListener.ts";
 import { deletePart, insertModel, insertPart, movePart, readContent, renamePart } from "./testing/modelContent.ts";
 
@@ -151,6 +151,32 @@ describe("transactions", () => {
     ]);
   });
 
+  test("can be read row by row, saved or not, forwards or inverted", () => {
+    insertPart(db, 0x100, 0);
+    db.saveChanges();
+    renamePart(db, 0x100, "unsaved");
+    const read = (open: (reader: ChangedRowReader) => void) => {
+      const reader = new ChangedRowReader();
+      open(reader);
+      const rows: unknown[] = [];
+      while (reader.step())
+        if (reader.tableName === "fundo_Element" && reader.getNewValue(0) !== 0x10n && reader.getNewValue(0) !== 0x20n)
+          rows.push([reader.opcode, reader.columnCount, reader.getOldValue(8), reader.getNewValue(8)]);
+      return rows;
+    };
+    const { Insert, Update, Delete } = DbOpcode;
+    expect(read((reader) => reader.openInMemory(db))).toEqual([[Update, 12, null, "unsaved"]]);
+    expect(read((reader) => reader.openInMemory(db, true))).toEqual([[Update, 12, "unsaved", null]]);
+    expect(read((reader) => reader.openLocalChanges(db, false))).toEqual([[Insert, 12, undefined, null]]);
+    expect(read((reader) => reader.openLocalChanges(db, true))).toEqual([[Insert, 12, undefined, "unsaved"]]);
+    expect(read((reader) => reader.openLocalChanges(db, true, true)).at(-1)).toEqual([
+      Delete,
+      12,
+      "unsaved",
+      undefined,
+    ]);
+  });
+
   test("that find no room are lost whole: the file stays as it was, and goes on once there is room", () => {
     const before = readContent(db.connection);
     const pages = Number(db.connection.readRow("PRAGMA page_count")?.[0]);
@@ -242,10 +268,10 @@ describe("transactions", () => {
         ...["0x100 drives 0x102", "inputs 0x102", "outputs 0x102"],
         ...["0x101 drives 0x103", "0x102 drives 0x103", "inputs 0x103"],
       ]);
-      const id = db.txns.store.readAll(false).at(-1)?.id ?? "";
-      const cursor = new ChangesetCursor(db.txns.store.readChanges(id).changes);
+      const reader = new ChangedRowReader();
+      reader.openTxn(db, db.txns.store.readAll(false).at(-1)?.id ?? "");
       const indirect: unknown[] = [];
-      while (cursor.next()) indirect.push([cursor.keyValue(0), cursor.isIndirect]);
+      while (reader.step()) indirect.push([reader.getOldValue(reader.primaryKeyColumns[0]), reader.isIndirect]);
       expect(indirect.sort()).toEqual([
         [0x100n, false],
         [0x101n, true],
