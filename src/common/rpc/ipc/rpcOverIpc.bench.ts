@@ -27,41 +27,49 @@ afterAll(async () => {
 });
 
 const calls = 100;
+const size = 50_000;
+const count = 2000;
 
-test("calls one after the other", async ({ bench }) => {
-  await bench("empty RPC call", async () => {
-    for (let i = 0; i < calls; i++) await client.nothing();
-  }).run();
-  await bench("echo of a bare web socket", async () => {
-    for (let i = 0; i < calls; i++) {
-      bare.send("0");
-      await once(bare, "message");
-    }
-  }).run();
+async function callOneByOne(): Promise<void> {
+  for (let i = 0; i < calls; i++) await client.nothing();
+}
+
+async function echoOneByOne(): Promise<void> {
+  for (let i = 0; i < calls; i++) {
+    bare.send("0");
+    await once(bare, "message");
+  }
+}
+
+async function callAtOnce(): Promise<void> {
+  let received = 0;
+  const call = async () => {
+    const bytes = await client.bytes(size);
+    received += bytes.length;
+  };
+  await Promise.all(Array.from({ length: count }, call));
+  if (received !== size * count) throw new Error(`Received ${received} bytes`);
+}
+
+function receiveAtOnce(): Promise<void> {
+  return new Promise((resolve) => {
+    let received = 0;
+    const listener = () => {
+      if (++received < count) return;
+      bare.off("message", listener);
+      resolve();
+    };
+    bare.on("message", listener);
+    for (let i = 0; i < count; i++) bare.send(String(size));
+  });
+}
+
+test("100 empty calls, one after the other", async ({ bench }) => {
+  // Both ends take thousands of calls until their code is compiled.
+  for (let i = 0; i < 100; i++) await callOneByOne();
+  await bench.compare(bench("RPC", callOneByOne), bench("echo of a bare web socket", echoOneByOne));
 });
 
 test("2,000 answers of 50 KB", async ({ bench }) => {
-  const size = 50_000;
-  const count = 2000;
-  await bench("RPC", async () => {
-    let received = 0;
-    const call = async () => {
-      received += (await client.bytes(size)).length;
-    };
-    await Promise.all(Array.from({ length: count }, call));
-    if (received !== size * count) throw new Error(`Received ${received} bytes`);
-  }).run();
-  await bench("bare web socket", async () => {
-    let received = 0;
-    const all = new Promise<void>((resolve) => {
-      const listener = () => {
-        if (++received < count) return;
-        bare.off("message", listener);
-        resolve();
-      };
-      bare.on("message", listener);
-    });
-    for (let i = 0; i < count; i++) bare.send(String(size));
-    await all;
-  }).run();
+  await bench.compare(bench("RPC", callAtOnce), bench("bare web socket", receiveAtOnce));
 });
