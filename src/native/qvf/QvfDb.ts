@@ -270,6 +270,12 @@ export class QvfDb {
     this.connection.clearStatements();
   }
 
+  /** Answers whether the listener is told of changed geometry from now on. */
+  setGeometricModelTrackingEnabled(isEnabled: boolean): { result: boolean } {
+    this.txns.isTrackingGeometry = isEnabled;
+    return { result: isEnabled };
+  }
+
   applyChangeset(props: ChangesetFileProps, fastForward?: boolean, noUpdateLoop?: boolean): void {
     this.changesets.applyChangeset(props, fastForward, noUpdateLoop);
   }

@@ -1,3 +1,4 @@
+import type { ModelGeometryChangesProps } from "#common/element/ModelGeometryChangesProps.ts";
 import type { Id64String } from "#core/Id64.ts";
 import type { ConflictHandler } from "#native/changeset/ChangesetConflict.ts";
 import type { TxnProps } from "./TxnStore.ts";
@@ -25,6 +26,9 @@ export interface TxnListener {
   _onAfterUndoRedo?(isUndo: boolean): void;
   /** After changes were made by undo, redo or a changeset. They can be read meanwhile. */
   _onChangesApplied?(): void;
+
+  /** After changes were saved, while geometry is tracked. */
+  _onGeometryChanged?(models: ModelGeometryChangesProps[]): void;
 
   // The update of driven elements: their drivers first. What these change belongs to the same transaction.
   /** The element or what drives it has changed; what it drives comes next. */

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
+import { CompressedId64Set } from "#core/CompressedId64Set.ts";
 import { DbOpcode } from "#core/DbOpcode.ts";
 import { DbResult } from "#core/DbResult.ts";
 import { OpenMode } from "#core/OpenMode.ts";
@@ -148,6 +149,49 @@ describe("transactions", () => {
       ["before undo"],
       ["applied", model, ...undone],
       ["after undo"],
+    ]);
+  });
+
+  test("tell what happened to the geometry of each model, as long as somebody wants to know", () => {
+    for (const id of [0x100, 0x101, 0x102]) insertPart(db, id, id);
+    db.saveChanges();
+    const heard: unknown[] = [];
+    listen({ _onGeometryChanged: (models) => heard.push(models) });
+    renamePart(db, 0x100, "unseen");
+    db.saveChanges();
+    expect(db.setGeometricModelTrackingEnabled(true)).toEqual({ result: true });
+    renamePart(db, 0x100, "no geometry");
+    db.saveChanges();
+    movePart(db, 0x100, 5);
+    deletePart(db, 0x101);
+    insertPart(db, 0x103, 7);
+    db.saveChanges();
+    db.txns.reverseTxns(1);
+    db.setGeometricModelTrackingEnabled(false);
+    db.txns.reinstateTxn();
+    const box = (x: number, end = x + 1) => ({ low: [x, 0, 0], high: [end, 1, 1] });
+    const one = (id: string, x: number) => ({ ids: CompressedId64Set.compressArray([id]), ranges: [box(x)] });
+    const model = { id: "0x10", geometryGuid: "" };
+    const deleted = (id: string) => CompressedId64Set.compressArray([id]);
+    expect(heard).toEqual([
+      [
+        {
+          ...model,
+          range: box(5, 259),
+          inserted: one("0x103", 7),
+          updated: one("0x100", 5),
+          deleted: deleted("0x101"),
+        },
+      ],
+      [
+        {
+          ...model,
+          range: box(256, 259),
+          inserted: one("0x101", 257),
+          updated: one("0x100", 256),
+          deleted: deleted("0x103"),
+        },
+      ],
     ]);
   });
 

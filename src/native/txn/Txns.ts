@@ -10,6 +10,7 @@ import type { TableChange } from "#native/schema/tableChanges.ts";
 import type { TransactionListener } from "#native/sqlite/SqliteConnection.ts";
 import { ChangeRecorder } from "./ChangeRecorder.ts";
 import { type ChangedEntity, type EntityKind, readChangedEntities } from "./changedEntities.ts";
+import { readGeometryChanges } from "./readGeometryChanges.ts";
 import { makeChanges, takeChangesBack } from "./replayChanges.ts";
 import type { TxnDatabase } from "./TxnListener.ts";
 import { type TxnProps, TxnStore } from "./TxnStore.ts";
@@ -35,6 +36,8 @@ export class Txns implements TransactionListener {
   /** What listeners can read of the changes that they are being told of, in order. */
   private told: Uint8Array[] = [];
   private replayState: "none" | "running" | "ending" = "none";
+  /** Whether the listener is told of changed geometry, model by model. */
+  isTrackingGeometry = false;
 
   constructor(file: EntoFile) {
     this.file = file;
@@ -229,8 +232,12 @@ export class Txns implements TransactionListener {
   }
 
   private tell(notify: () => void): void {
+    const listener = this.database?.txns;
     try {
       notify();
+      if (!this.isTrackingGeometry || !listener?._onGeometryChanged) return;
+      const models = readGeometryChanges(this.file, this.joinTold());
+      if (models.length > 0) listener._onGeometryChanged(models);
     } finally {
       this.told = [];
     }
@@ -238,12 +245,16 @@ export class Txns implements TransactionListener {
 
   /** The elements or models that have changed, while a listener is being told of it. */
   readChangedEntities(kind: EntityKind): ChangedEntity[] {
+    return readChangedEntities(this.file, this.joinTold(), kind);
+  }
+
+  private joinTold(): Uint8Array {
     if (this.told.length > 1) {
       const group = new ChangeGroup();
       for (const changes of this.told) group.add(changes);
       this.told = [group.toChangeset()];
     }
-    return this.told.length === 0 ? [] : readChangedEntities(this.file, this.told[0], kind);
+    return this.told[0] ?? new Uint8Array();
   }
 }
 
