@@ -35,6 +35,7 @@ export type NativeEntoDb = EntoDb;
 export type NativeSQLiteDb = SQLiteDb;
 export type NativeBlobIO = BlobIO;
 
+export type { ChangesetConflict } from "./changeset/ChangesetConflict.ts";
 export type { EntoSqlValue } from "./entosql/EntoSqlValueIterator.ts";
 export type { QueriedFile } from "./entosql/QueriedFile.ts";
 export type { RowOptions } from "./entosql/RowReader.ts";
@@ -44,4 +45,5 @@ export type { ChangesetIdWithIndex } from "./qvf/fileIds.ts";
 export type { FilePropertyKey } from "./qvf/fileProperties.ts";
 export type { InstanceKey, InstanceKeyArg, InstanceRow } from "./qvf/instances/InstanceRow.ts";
 export type { InstanceBehavior } from "./qvf/instances/ModelDatabase.ts";
+export { SchemaWriteStatus } from "./schema/exportSchemas.ts";
 export type { TxnDatabase, TxnListener } from "./txn/TxnListener.ts";

@@ -1,6 +1,13 @@
+import { VarnixError } from "#common/VarnixError.ts";
+import { ChangeSetStatus } from "#core/ChangeSetStatus.ts";
+import { DbConflictCause } from "#core/DbConflictCause.ts";
+import type { DbConflictResolution } from "#core/DbConflictResolution.ts";
 import { Guid } from "#core/Guid.ts";
+import { Logger } from "#core/Logger.ts";
+import { memberName } from "#core/memberName.ts";
 import { OpenMode } from "#core/OpenMode.ts";
-import type { NativeQvfDb, TxnDatabase } from "#native/VarnixNative.ts";
+import type { ChangesetConflict, NativeQvfDb, TxnDatabase } from "#native/VarnixNative.ts";
+import { BackendLoggerCategory } from "./BackendLoggerCategory.ts";
 import { type LockControl, NoLocks } from "./LockControl.ts";
 import { closeOnFailure, type OpenDbOptions, openQvfDb } from "./openQvfDb.ts";
 import { TxnManager } from "./TxnManager.ts";
@@ -17,9 +24,20 @@ export interface OpenBriefcaseOptions extends OpenDbOptions {
   readonly readonly?: boolean;
 }
 
+const conflictTexts = new Map<DbConflictCause, string>([
+  [DbConflictCause.Data, "data"],
+  [DbConflictCause.NotFound, "not found"],
+  [DbConflictCause.Conflict, "conflict"],
+  [DbConflictCause.Constraint, "constraint"],
+  [DbConflictCause.ForeignKey, "foreign key"],
+]);
+
+/** The local value that says that transactions are kept in files. */
+const fileBasedTxns = "fileBasedTxns";
+
 /** A copy of a model that is written to, and that follows the model's history. */
 export class BriefcaseDb extends VarnixDb implements TxnDatabase {
-  /** As it was opened, whatever it is for the time of an operation. */
+  /** As it was opened, whatever it is while an operation writes. */
   readonly openMode: OpenMode;
   /** Tells the copies of a model apart. */
   readonly briefcaseId: number;
@@ -48,5 +66,68 @@ export class BriefcaseDb extends VarnixDb implements TxnDatabase {
 
   protected makeLockControl(): LockControl {
     return new NoLocks();
+  }
+
+  /** Runs an operation while the model can be written to, also when it is open for reading. */
+  async executeWritable(operation: () => Promise<void>): Promise<void> {
+    if (!this.isReadonly) return operation();
+    const { pathName, locks } = this;
+    this.closeAndReopen(OpenMode.ReadWrite, pathName);
+    this.locks = this.makeLockControl();
+    try {
+      await operation();
+    } finally {
+      this.locks.close();
+      this.locks = locks;
+      this.closeAndReopen(OpenMode.Readonly, pathName);
+    }
+  }
+
+  /** Opens the file anew in another way. When that fails, it is open as before. */
+  closeAndReopen(openMode: OpenMode, fileName: string): void {
+    const { nativeDb } = this;
+    const oldMode = this.isReadonly ? OpenMode.Readonly : OpenMode.ReadWrite;
+    this.clearCaches();
+    nativeDb.closeFile();
+    try {
+      nativeDb.openVarnix(fileName, openMode);
+    } catch (error) {
+      nativeDb.openVarnix(this.pathName, oldMode);
+      throw error;
+    } finally {
+      if (nativeDb.isOpen) nativeDb.setVarnixDb(this);
+    }
+    // Another process may have written to the file.
+    this.changeset = nativeDb.getCurrentChangeset();
+    if (nativeDb.getVarnixId() !== this.varnixId || nativeDb.getDaxelId() !== this.daxelId)
+      throw new Error("closeAndReopen detected change in varnixId and/or daxelId");
+  }
+
+  get isFileBasedTxnsEnabled(): boolean {
+    return this.nativeDb.queryLocalValue(fileBasedTxns) === "1";
+  }
+
+  /** Only a model without local changes can turn to the other way of keeping transactions. */
+  _setFileBasedTxnsSetting(enabled: boolean): void {
+    if (enabled === this.isFileBasedTxnsEnabled) return;
+    const refuse = (status: ChangeSetStatus, reason: string) => {
+      throw new VarnixError(status, `Cannot change file-based transactions setting while there are ${reason}`);
+    };
+    if (this.nativeDb.hasUnsavedChanges()) refuse(ChangeSetStatus.HasUncommittedChanges, "unsaved changes");
+    if (this.nativeDb.txns.hasPendingTxns) refuse(ChangeSetStatus.HasLocalChanges, "pending transactions");
+    if (enabled) this.nativeDb.saveLocalValue(fileBasedTxns, "1");
+    else this.nativeDb.deleteLocalValue(fileBasedTxns);
+  }
+
+  /** Leaves the decision to the file's own rule, and tells of it. */
+  onChangesetConflict(conflict: ChangesetConflict): DbConflictResolution | undefined {
+    const { cause, tableName, opcode, isIndirect, txnId } = conflict;
+    const text = conflictTexts.get(cause) ?? memberName(DbConflictCause, cause);
+    Logger.logWarning(BackendLoggerCategory.VarnixDb, `A change of ${tableName} has a conflict: ${text}`, {
+      opcode,
+      isIndirect,
+      txnId,
+    });
+    return undefined;
   }
 }

@@ -29,8 +29,10 @@ export class EntoSqlRowExecutor {
     this.logCategory = logCategory;
   }
 
+  /** Refuses all but queries. */
   prepareAndBind(query: string, args?: SerializedQueryArgs): void {
     check(this.prepareStmt(query), `Failed to prepare statement: ${query}`);
+    if (!this.statement.isQuery) throw new VarnixError(DbResult.QO_SQLITE_ERROR, `This is not a query: ${query}`);
     check(this.bindValues(args), `Failed to bind values: ${query}`);
   }
 

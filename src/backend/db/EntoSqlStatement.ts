@@ -17,6 +17,7 @@ export interface StatementRow {
 export class EntoSqlStatement {
   private statement: NativeStatement | undefined;
   private text = "";
+  private answersRows = false;
   /** By the row options that it depends on. */
   private readonly metadata = new Map<string, readonly PropertyMetaData[]>();
   /** What rows are formatted with. */
@@ -30,6 +31,11 @@ export class EntoSqlStatement {
     return this.statement !== undefined;
   }
 
+  /** Whether the statement answers rows; it inserts otherwise. */
+  get isQuery(): boolean {
+    return this.answersRows;
+  }
+
   /** Answers what is wrong with the text; the statement then stays unprepared. */
   tryPrepare(database: QueriedFile, sql: string, logErrors = false): StatementStatus {
     if (this.isPrepared) throw new Error("EntoSqlStatement is already prepared");
@@ -38,7 +44,10 @@ export class EntoSqlStatement {
     this.rowColumns = undefined;
     const statement = new VarnixNative.EntoSqlStatement();
     const result = statement.prepare(database, sql, logErrors);
-    if (result.status === DbResult.QO_SQLITE_OK) this.statement = statement;
+    if (result.status === DbResult.QO_SQLITE_OK) {
+      this.statement = statement;
+      this.answersRows = statement.getMetadata().length > 0;
+    }
     return result;
   }
 

@@ -1,21 +1,50 @@
+import { VarnixError } from "#common/VarnixError.ts";
+import { CorvaneStatus } from "#core/CorvaneStatus.ts";
 import { OpenMode } from "#core/OpenMode.ts";
 import { QoEvent } from "#core/QoEvent.ts";
+import { VarnixStatus } from "#core/VarnixStatus.ts";
+import { type CreateModelFileProps, type NativeQvfDb, VarnixNative } from "#native/VarnixNative.ts";
 import { closeOnFailure, type OpenDbOptions, openQvfDb } from "./openQvfDb.ts";
 import { VarnixDb } from "./VarnixDb.ts";
 
-/** A model at one point of its history, for reading. */
+export interface CreateSnapshotOptions {
+  /** Adds views on closing that show the instances to any SQLite tool. */
+  readonly createClassViews?: boolean;
+}
+
+/** A model at one point of its history: written while it is made, and read from then on. */
 export class SnapshotDb extends VarnixDb {
   static readonly onOpen = new QoEvent<(path: string, options: OpenDbOptions) => void>();
   static readonly onOpened = new QoEvent<(db: SnapshotDb) => void>();
+  private createClassViewsOnClose = false;
+
+  /** Makes a new file, to be written until it is closed. Refuses a path that exists. */
+  static createEmpty(path: string, props: CreateModelFileProps, options: CreateSnapshotOptions = {}): SnapshotDb {
+    VarnixNative.createModelFile(path, props);
+    const db = SnapshotDb.make(openQvfDb(path, OpenMode.ReadWrite));
+    db.createClassViewsOnClose = options.createClassViews === true;
+    return db;
+  }
 
   static openFile(path: string, options: OpenDbOptions = {}): SnapshotDb {
     SnapshotDb.onOpen.raiseEvent(path, options);
-    const nativeDb = openQvfDb(path, OpenMode.Readonly, options);
-    const db = closeOnFailure(nativeDb, () => {
-      const key = options.key ?? `${nativeDb.getVarnixId()}:${nativeDb.getCurrentChangeset().id}`;
-      return new SnapshotDb({ nativeDb, key });
-    });
+    const db = SnapshotDb.make(openQvfDb(path, OpenMode.Readonly, options), options.key);
     SnapshotDb.onOpened.raiseEvent(db);
     return db;
+  }
+
+  private static make(nativeDb: NativeQvfDb, key?: string): SnapshotDb {
+    return closeOnFailure(nativeDb, () => {
+      const ownKey = `${nativeDb.getVarnixId()}:${nativeDb.getCurrentChangeset().id}`;
+      return new SnapshotDb({ nativeDb, key: key ?? ownKey });
+    });
+  }
+
+  protected override beforeClose(): void {
+    super.beforeClose();
+    if (!this.createClassViewsOnClose) return;
+    if (this.nativeDb.createClassViewsInDb() !== CorvaneStatus.SUCCESS)
+      throw new VarnixError(VarnixStatus.SQLiteError, "Error creating class views");
+    this.saveChanges();
   }
 }

@@ -1,4 +1,5 @@
 import { BriefcaseIdValue } from "#common/element/BriefcaseIdValue.ts";
+import { DomainOptions, ProfileOptions, type UpgradeOptions } from "#common/element/upgradeOptions.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { Guid } from "#core/Guid.ts";
 import { OpenMode } from "#core/OpenMode.ts";
@@ -30,8 +31,33 @@ export class StandaloneDb extends BriefcaseDb {
     });
   }
 
+  /** Brings a file that isn't open up to date: its own tables, then the schemas of domains. */
+  static upgradeStandaloneSchemas(filePath: string): void {
+    const upgrade = (options: UpgradeOptions) => {
+      const nativeDb = openQvfDb(filePath, OpenMode.ReadWrite, { upgrade: { ...options, schemaLockHeld: true } });
+      closeOnFailure(nativeDb, () => nativeDb.saveChanges());
+      nativeDb.closeFile();
+    };
+    upgrade({ profile: ProfileOptions.Upgrade });
+    upgrade({ domain: DomainOptions.Upgrade });
+  }
+
+  /** Frees a file that isn't open from its project and its history. */
+  static convertToStandalone(fileName: string): void {
+    const nativeDb = openQvfDb(fileName, OpenMode.ReadWrite);
+    closeOnFailure(nativeDb, () => {
+      nativeDb.setDaxelId(Guid.empty);
+      nativeDb.saveChanges();
+      nativeDb.txns.deleteAllTxns();
+      nativeDb.resetBriefcaseId(BriefcaseIdValue.Unassigned);
+      nativeDb.saveLocalValue("StandaloneEdit", JSON.stringify({ txns: true }));
+      nativeDb.saveChanges();
+    });
+    nativeDb.closeFile();
+  }
+
   protected override beforeClose(): void {
     super.beforeClose();
-    if (!this.isReadonly) this.saveChanges();
+    if (this.nativeDb.hasUnsavedChanges()) this.saveChanges();
   }
 }

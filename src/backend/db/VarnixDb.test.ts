@@ -1,7 +1,12 @@
-import { mkdtempSync, rmSync } from "node:fs";
+import { mkdtempSync, readdirSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterEach, beforeEach, describe, expect, test } from "vitest";
+import { afterEach, beforeEach, describe, expect, onTestFinished, test } from "vitest";
+import { FundoCodeSpec } from "#common/element/FundoCodeSpec.ts";
+import { VarnixStatus } from "#core/VarnixStatus.ts";
+import { EntoSchemaNamespaceUris } from "#schema/SchemaNamespaces.ts";
+import { frontendLink } from "./frontendLink.ts";
+import { performQuickIntegrityCheck } from "./performQuickIntegrityCheck.ts";
 import { StandaloneDb } from "./StandaloneDb.ts";
 import { VarnixDb } from "./VarnixDb.ts";
 
@@ -33,11 +38,111 @@ describe("VarnixDb", () => {
     expect(db.withQueryReader(sql, (reader) => [...reader])).toEqual([["0x1", "Bridge"]]);
     expect(await db.createQueryReader(sql).toArray()).toEqual([["0x1", "Bridge"]]);
     expect(() => db.withQueryReader("SELECT x FROM y", () => {})).toThrow("y");
-    expect(String(db.querySchemaVersionNumbers("FundoCore"))).toMatch(/^\d+\.\d+\.\d+$/);
+    expect(() => db.withQueryReader("INSERT INTO FundoCore.Element(UserLabel) VALUES('x')", () => {})).toThrow();
+    expect(db.tryPrepareStatement("SELECT x FROM y")).toBeUndefined();
+    expect(db.tryPrepareStatement(sql)?.dispose()).toBeUndefined();
   });
 
-  test("knows its schemas", async () => {
-    expect(await db.schemaContext.getSchemaItem("FundoCore.Element")).toMatchObject({ name: "Element" });
-    expect(db.schemaContext.getSchemaItemSync("Missing.Element")).toBeUndefined();
+  test.each([
+    ["all", {}, ["0x1"]],
+    ["a condition", { where: "CodeValue='Bridge' OR CodeValue=')'", limit: 1 }, ["0x1"]],
+    ["none", { where: "CodeValue='x'" }, []],
+    ["past the end", { offset: 1 }, []],
+    ["more than a condition", { where: "1=1) UNION SELECT 7 WHERE (1=1" }, "not a condition"],
+    ["a comment", { where: "1=1) -- " }, "not a condition"],
+    ["another query", { from: "FundoCore.Element WHERE 1=1" }, "not the name of a class"],
+  ])("finds the ids of instances: %s", (_, params, expected) => {
+    const query = () => [...db.queryEntityIds({ from: "FundoCore.Element", ...params })];
+    if (typeof expected === "string") expect(query).toThrow(expected);
+    else expect(query()).toEqual(expected);
   });
+
+  test("tells the page what has changed for the model as a whole", () => {
+    const told: unknown[] = [];
+    frontendLink.notifyTxns = ({ key }, methodName, ...args) => told.push([key, methodName, ...args]);
+    onTestFinished(() => void delete frontendLink.notifyTxns);
+    db.close();
+    db = StandaloneDb.openFile(path, undefined, { key: "a" });
+    db.nativeDb.updateVarnixProps({ rootSubject: { name: "Road" }, globalOrigin: [1, 2, 3] });
+    db.initializeVarnixDb();
+    expect(told).toEqual([
+      ["a", "notifyVarnixNameChanged", "Road"],
+      ["a", "notifyRootSubjectChanged", { name: "Road" }],
+      ["a", "notifyGlobalOriginChanged", [1, 2, 3]],
+    ]);
+  });
+
+  test("attaches other models under names that are free", () => {
+    const other = join(folder, "other.qvf");
+    StandaloneDb.createEmpty(other, { rootSubject: { name: "Road" } }).close();
+    for (const change of [() => db.attachDb(other, "EntoChange"), () => db.detachDb("Temp")])
+      expect(change).toThrow("Reserved tablespace name cannot be used");
+    db.attachDb(other, "other");
+    const read = () =>
+      db.withQueryReader("SELECT CodeValue FROM other.FundoCore.Subject", (reader) => reader.step() && reader.current);
+    expect(read()).toEqual(["Road"]);
+    db.detachDb("other");
+    expect(read).toThrow("other");
+  });
+
+  test("finds no fault in a new file", async () => {
+    const results = await performQuickIntegrityCheck(db);
+    expect(results.length).toBeGreaterThan(3);
+    for (const result of results) expect(result).toMatchObject({ passed: true, elapsedSeconds: expect.any(Number) });
+  });
+});
+
+describe("schemas of a VarnixDb", () => {
+  function writeSchema(version: string, items: object): string {
+    const file = join(folder, `roads-${version}.json`);
+    const $schema = EntoSchemaNamespaceUris.SCHEMAURL3_2_JSON;
+    const references = [{ name: "FundoCore", version: "1.0.0" }];
+    writeFileSync(file, JSON.stringify({ $schema, name: "Roads", version, alias: "roads", references, items }));
+    return file;
+  }
+  const road = { schemaItemType: "EntityClass", baseClass: "FundoCore.PhysicalElement" };
+
+  test("are imported all or not at all, and known at once", async () => {
+    const good = writeSchema("1.0.0", { Road: road });
+    const bad = writeSchema("1.0.1", { Path: { ...road, baseClass: "Roads.Missing" } });
+    expect(() => db.importSchemas([good, bad])).toThrow("Missing");
+    expect(db.nativeDb.hasUnsavedChanges()).toBe(false);
+    expect(db.querySchemaVersionNumbers("Roads")).toBeUndefined();
+    expect(db.schemaContext.getSchemaItemSync("Roads.Road")).toBeUndefined();
+
+    db.importSchemas([good]);
+    expect(String(db.querySchemaVersionNumbers("Roads"))).toBe("1.0.0");
+    expect(await db.schemaContext.getSchemaItem("Roads.Road")).toMatchObject({ name: "Road" });
+    expect(db.txns.withIndirectTxnMode(() => db.nativeDb.getTxnMode())).toBe("indirect");
+    expect(() => db.txns.withIndirectTxnMode(() => db.importSchemas([good]))).toThrow(
+      "Cannot import schemas while in an indirect change scope",
+    );
+    expect(db.nativeDb.getTxnMode()).toBe("direct");
+
+    await db.exportSchemas(folder, ["Roads"]);
+    expect(readdirSync(folder)).toContain("Roads.01.00.00.entoschema.xml");
+    await expect(db.exportSchemas(join(folder, "missing"))).rejects.toThrow("Failed to save schema XML");
+  });
+
+  test("have ids for their classes", () => {
+    const classId = db.withQueryReader(
+      "SELECT EntoClassId FROM FundoCore.Subject",
+      (reader) => reader.step() && String(reader.current[0]),
+    );
+    expect(db.getClassNameFromId(classId || "")).toBe("FundoCore:Subject");
+    expect(() => db.getClassNameFromId("0")).toThrow("Class Id 0 is invalid");
+    expect(() => db.getClassNameFromId("0xfffff")).toThrow("Class not found: 0xfffff");
+  });
+});
+
+test("code specs are found by id and by exact name, and read once", () => {
+  const { codeSpecs } = db;
+  const subject = codeSpecs.getByName(FundoCodeSpec.subject);
+  expect(codeSpecs.getById(subject.id)).toBe(subject);
+  for (const [find, message, errorNumber] of [
+    [() => codeSpecs.getById("0"), "Invalid codeSpecId", VarnixStatus.InvalidId],
+    [() => codeSpecs.getById("0xffff"), "CodeSpec not found", VarnixStatus.InvalidId],
+    [() => codeSpecs.getByName("FUNDO:Subject"), "CodeSpec not found", VarnixStatus.NotFound],
+  ] as const)
+    expect(find).toThrow(expect.objectContaining({ message, errorNumber }));
 });

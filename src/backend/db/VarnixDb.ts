@@ -7,10 +7,17 @@ import { VarnixNotFoundResponse } from "#common/rpc/RpcControlResponse.ts";
 import type { VarnixRpcProps } from "#common/rpc/VarnixRpcProps.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { DbResult } from "#core/DbResult.ts";
-import { Guid, type GuidString } from "#core/Guid.ts";
+import type { GuidString } from "#core/Guid.ts";
 import { Id64, type Id64String } from "#core/Id64.ts";
 import { VarnixStatus } from "#core/VarnixStatus.ts";
-import type { ChangesetIdWithIndex, FilePropertyKey, InstanceKeyArg, NativeQvfDb } from "#native/VarnixNative.ts";
+import { Range3d } from "#geometry/foundation/Range3d.ts";
+import type {
+  ChangesetIdWithIndex,
+  FilePropertyKey,
+  InstanceKeyArg,
+  NativeQvfDb,
+  ProjectExtentsOptions,
+} from "#native/VarnixNative.ts";
 import { SchemaContext } from "#schema/context/SchemaContext.ts";
 import { EntoVersion } from "#schema/EntoVersion.ts";
 import { SchemaJsonLocater } from "#schema/json/SchemaJsonLocater.ts";
@@ -19,6 +26,7 @@ import { BackendLoggerCategory } from "./BackendLoggerCategory.ts";
 import type { BriefcaseDb } from "./BriefcaseDb.ts";
 import { ClassMetaDataRegistry } from "./ClassMetaDataRegistry.ts";
 import { ClassRegistry } from "./ClassRegistry.ts";
+import { CodeSpecs } from "./CodeSpecs.ts";
 import { checkAttachAlias } from "./checkAttachAlias.ts";
 import { type ElementReservations, NoReservations } from "./ElementReservations.ts";
 import { Elements } from "./Elements.ts";
@@ -27,10 +35,18 @@ import type { EntityMetaData } from "./EntityMetaData.ts";
 import type { EntoSqlStatement } from "./EntoSqlStatement.ts";
 import { EntoSqlStatements } from "./EntoSqlStatements.ts";
 import type { EntoSqlSyncReader } from "./EntoSqlSyncReader.ts";
+import { exportSchemas } from "./exportSchemas.ts";
 import { forwardModelChanges } from "./forwardModelChanges.ts";
 import { frontendLink } from "./frontendLink.ts";
+import { importSchemas } from "./importSchemas.ts";
 import { type LockControl, NoLocks } from "./LockControl.ts";
 import { Models } from "./Models.ts";
+import { type EntityQueryParams, queryEntityIds } from "./queryEntityIds.ts";
+import {
+  queryAllUsedSpatialSubCategories,
+  querySubCategories,
+  type SubCategoryResultRow,
+} from "./querySubCategories.ts";
 import { SchemaMap, Schemas } from "./SchemaMap.ts";
 import type { SqliteStatement } from "./SqliteStatement.ts";
 import { SqliteStatements } from "./SqliteStatements.ts";
@@ -43,6 +59,13 @@ export interface SaveChangesArgs {
 export interface CloseOptions {
   /** Packs the file and prepares it for fast queries first. */
   readonly optimize?: boolean;
+}
+
+export interface ComputedExtents {
+  readonly extents: Range3d;
+  /** When asked for. */
+  readonly extentsWithOutliers?: Range3d;
+  readonly outliers?: readonly Id64String[];
 }
 
 /** An open model file: what all that the backend does to a model goes through. Its three forms open files. */
@@ -62,6 +85,7 @@ export abstract class VarnixDb extends Varnix {
 
   readonly models = new Models(this);
   readonly elements = new Elements(this);
+  readonly codeSpecs = new CodeSpecs(this);
   locks: LockControl = new NoLocks();
   reservations: ElementReservations = new NoReservations();
 
@@ -184,6 +208,7 @@ export abstract class VarnixDb extends Varnix {
     }
     this.elements.clearCaches();
     this.models.clearCaches();
+    this.codeSpecs.clearCache();
   }
 
   // Statements and queries
@@ -221,6 +246,30 @@ export abstract class VarnixDb extends Varnix {
   /** Lends a statement that runs often. */
   withPreparedSqliteStatement<T>(sql: string, callback: (statement: SqliteStatement) => T): T {
     return this.sqliteStatements.withPrepared(sql, callback);
+  }
+
+  /** The ids of the instances of a class. */
+  queryEntityIds(params: EntityQueryParams): Set<Id64String> {
+    return queryEntityIds(this, params);
+  }
+
+  /** The sub-categories of categories. */
+  querySubCategories(categoryIds: Iterable<Id64String>): Promise<SubCategoryResultRow[]> {
+    return querySubCategories(this, categoryIds);
+  }
+
+  queryAllUsedSpatialSubCategories(): Promise<SubCategoryResultRow[]> {
+    return queryAllUsedSpatialSubCategories(this);
+  }
+
+  /** The box around all that is in the model, without what went astray. The project extents stay as they are. */
+  computeProjectExtents(options: ProjectExtentsOptions = {}): ComputedExtents {
+    const { extents, extentsWithOutliers, outliers } = this.nativeDb.computeProjectExtents(options);
+    return {
+      extents: Range3d.fromJSON(extents),
+      ...(extentsWithOutliers && { extentsWithOutliers: Range3d.fromJSON(extentsWithOutliers) }),
+      ...(outliers && { outliers }),
+    };
   }
 
   // Instances and their classes
@@ -334,6 +383,21 @@ export abstract class VarnixDb extends Varnix {
     );
   }
 
+  /** Imports the schemas of files, all of them or none. They are saved at once unless other changes are pending. */
+  importSchemas(fileNames: readonly string[]): void {
+    importSchemas(this, fileNames);
+  }
+
+  /** Writes schemas into a folder as XML, a file each: those that are named, or all. */
+  exportSchemas(folder: string, schemaNames?: readonly string[]): Promise<void> {
+    return exportSchemas(this, folder, schemaNames);
+  }
+
+  /** Saves after work on schemas, if there is something to save. */
+  saveSchemaChanges(args?: string | SaveChangesArgs): void {
+    if (this.nativeDb.hasUnsavedChanges()) this.saveChanges(args);
+  }
+
   // Other files, and properties of this one
 
   /** Opens another model file beside this one: queries reach its classes as "alias.Schema.Class". */
@@ -359,9 +423,4 @@ export abstract class VarnixDb extends Varnix {
   queryNextAvailableFileProperty(property: FilePropertyKey): number {
     return this.nativeDb.queryNextAvailableFileProperty(property);
   }
-}
-
-/** A key for a model file whose opener has none. */
-export function createDatabaseKey(): string {
-  return Guid.createValue();
 }

@@ -1,0 +1,62 @@
+import { VarnixError } from "#common/VarnixError.ts";
+import { Id64, type Id64String } from "#core/Id64.ts";
+import { VarnixStatus } from "#core/VarnixStatus.ts";
+import { CodeSpec } from "./CodeSpec.ts";
+import type { VarnixDb } from "./VarnixDb.ts";
+
+/** The code specs of an open model file. Each is read once. */
+export class CodeSpecs {
+  static readonly tableName = "fundo_CodeSpec";
+  private readonly varnix: VarnixDb;
+  private readonly loaded: CodeSpec[] = [];
+
+  constructor(varnix: VarnixDb) {
+    this.varnix = varnix;
+  }
+
+  /** Throws when there is none. */
+  getById(id: Id64String): CodeSpec {
+    const known = this.loaded.find((codeSpec) => codeSpec.id === id);
+    if (known) return known;
+    const codeSpec = this.load(id);
+    this.loaded.push(codeSpec);
+    return codeSpec;
+  }
+
+  /** By the exact name. Throws when there is none. */
+  getByName(name: string): CodeSpec {
+    const known = this.loaded.find((codeSpec) => codeSpec.name === name);
+    if (known) return known;
+    const id = this.queryId(name);
+    if (id === undefined) throw new VarnixError(VarnixStatus.NotFound, "CodeSpec not found");
+    return this.getById(id);
+  }
+
+  /** Nothing when there is none. */
+  queryId(name: string): Id64String | undefined {
+    return this.varnix.withPreparedSqliteStatement(
+      `SELECT Id FROM ${CodeSpecs.tableName} WHERE Name=?`,
+      (statement) => {
+        statement.bindString(1, name);
+        return statement.nextRow() ? statement.getValueId(0) : undefined;
+      },
+    );
+  }
+
+  /** Reads a code spec of the file as it is now. */
+  load(id: Id64String): CodeSpec {
+    if (!Id64.isValidId64(id)) throw new VarnixError(VarnixStatus.InvalidId, "Invalid codeSpecId");
+    const sql = `SELECT Name,JsonProperties FROM ${CodeSpecs.tableName} WHERE Id=?`;
+    return this.varnix.withSqliteStatement(sql, (statement) => {
+      statement.bindId(1, id);
+      if (!statement.nextRow()) throw new VarnixError(VarnixStatus.InvalidId, "CodeSpec not found");
+      const properties = JSON.parse(statement.getValueStringMaybe(1) ?? "{}");
+      return CodeSpec.createFromJson(this.varnix, id, statement.getValueString(0), properties);
+    });
+  }
+
+  /** Forgets what was read. */
+  clearCache(): void {
+    this.loaded.length = 0;
+  }
+}

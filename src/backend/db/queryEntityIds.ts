@@ -1,0 +1,47 @@
+import { VarnixError } from "#common/VarnixError.ts";
+import type { Id64String } from "#core/Id64.ts";
+import { VarnixStatus } from "#core/VarnixStatus.ts";
+import type { VarnixDb } from "./VarnixDb.ts";
+
+/** Says which instances are wanted. */
+export interface EntityQueryParams {
+  /** "Schema.Class", whose derived classes count too. */
+  readonly from: string;
+  /** An EntoSql condition. */
+  readonly where?: string;
+  readonly limit?: number;
+  readonly offset?: number;
+}
+
+/** The ids of the instances of a class. Whatever the texts, they can't make another query of it. */
+export function queryEntityIds(db: VarnixDb, params: EntityQueryParams): Set<Id64String> {
+  return db.withQueryReader(toEntoSql(params), (reader) => new Set(Array.from(reader, ([id]) => String(id))));
+}
+
+function toEntoSql({ from, where, limit, offset }: EntityQueryParams): string {
+  if (!/^\[?\w+\]?(?:[.:]\[?\w+\]?){1,2}$/.test(from))
+    throw new VarnixError(VarnixStatus.BadArg, `"${from}" is not the name of a class`);
+  let sql = `SELECT EntoInstanceId FROM ${from}`;
+  if (where) {
+    if (!isOneExpression(where)) throw new VarnixError(VarnixStatus.BadArg, `"${where}" is not a condition`);
+    sql += ` WHERE (${where})`;
+  }
+  for (const value of [limit, offset])
+    if (value !== undefined && !Number.isSafeInteger(value))
+      throw new VarnixError(VarnixStatus.BadArg, `${value} is not a number of rows`);
+  // An offset needs a limit before it.
+  if (limit !== undefined || offset !== undefined) sql += ` LIMIT ${limit ?? -1}`;
+  return offset === undefined ? sql : `${sql} OFFSET ${offset}`;
+}
+
+/** Whether a text ends all that it begins, and nothing else: texts, names and parentheses. */
+function isOneExpression(text: string): boolean {
+  const bare = text.replace(/'(?:[^']|'')*'|"(?:[^"]|"")*"|\[[^\]]*\]/g, " ");
+  if (/['"[\];]|--|\/\*/.test(bare)) return false;
+  let depth = 0;
+  for (const sign of bare) {
+    if (sign === "(") depth++;
+    else if (sign === ")" && --depth < 0) return false;
+  }
+  return depth === 0;
+}

@@ -1,0 +1,48 @@
+import type { EntoSqlReader } from "#common/query/EntoSqlReader.ts";
+import { QueryBinder } from "#common/query/QueryBinder.ts";
+import { QueryRowFormat } from "#common/query/QueryRowFormat.ts";
+import type { Id64String } from "#core/Id64.ts";
+import { Logger } from "#core/Logger.ts";
+import { BackendLoggerCategory } from "./BackendLoggerCategory.ts";
+import type { VarnixDb } from "./VarnixDb.ts";
+
+export interface SubCategoryResultRow {
+  readonly id: Id64String;
+  /** The category. */
+  readonly parentId: Id64String;
+  /** The JSON text of what the sub-category's elements look like. */
+  readonly appearance: string;
+}
+
+const rowFormat = QueryRowFormat.UseEntoSqlPropertyNames;
+
+/** The sub-categories of categories. A failure ends the list early, and is logged. */
+export async function querySubCategories(
+  db: VarnixDb,
+  categoryIds: Iterable<Id64String>,
+): Promise<SubCategoryResultRow[]> {
+  const rows: SubCategoryResultRow[] = [];
+  const reader: EntoSqlReader = db.createQueryReader(
+    `SELECT EntoInstanceId AS id, Parent.Id AS parentId, Properties AS appearance
+      FROM FundoCore.SubCategory WHERE InVirtualSet(:categoryIds, Parent.Id)`,
+    new QueryBinder().bindIdSet("categoryIds", categoryIds),
+    { rowFormat },
+  );
+  try {
+    for await (const row of reader) rows.push(row.toRow() as unknown as SubCategoryResultRow);
+  } catch (error) {
+    Logger.logError(BackendLoggerCategory.VarnixDb, error);
+  }
+  return rows;
+}
+
+/** Those of all categories that spatial elements are in. */
+export async function queryAllUsedSpatialSubCategories(db: VarnixDb): Promise<SubCategoryResultRow[]> {
+  const reader = db.createQueryReader(
+    `SELECT DISTINCT Category.Id AS id FROM FundoCore.GeometricElement3d
+      WHERE Category.Id IN (SELECT EntoInstanceId FROM FundoCore.SpatialCategory)`,
+  );
+  const categoryIds: Id64String[] = [];
+  for await (const row of reader) categoryIds.push(String(row[0]));
+  return querySubCategories(db, categoryIds);
+}
