@@ -4,12 +4,12 @@ import { DbConflictResolution } from "#core/DbConflictResolution.ts";
 import { DbOpcode } from "#core/DbOpcode.ts";
 import { DbResult } from "#core/DbResult.ts";
 import { dbResultOf, withDbErrors } from "#native/errors.ts";
-import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
+import type { SqliteConnection, SqliteRow, SqliteValue } from "#native/sqlite/SqliteConnection.ts";
 import type { ConflictHandler } from "./ChangesetConflict.ts";
 import { type ChangedTable, ChangesetCursor } from "./ChangesetCursor.ts";
 import { TableWriter } from "./TableWriter.ts";
 
-/** What happens to a change when nobody decides. */
+/** What happens to a change when nobody decides. Two versions of the schemas can't be mixed row by row, though. */
 const defaultResolutions: Readonly<Record<DbConflictCause, DbConflictResolution>> = {
   [DbConflictCause.Data]: DbConflictResolution.Replace,
   [DbConflictCause.Conflict]: DbConflictResolution.Replace,
@@ -70,7 +70,9 @@ export class ChangeApplier {
   private applyRow(cursor: ChangesetCursor, writer: TableWriter): void {
     const outcome = tryRow(cursor, writer, false);
     if (outcome === "done") return;
-    const isThere = writer.readRow(cursor) !== undefined;
+    const row = writer.readRow(cursor);
+    if (isMade(cursor, row)) return;
+    const isThere = row !== undefined;
     const isInsert = cursor.opcode === DbOpcode.Insert;
     if (outcome === "blocked" && !(isInsert && isThere)) {
       this.waiting.push({ writer, start: cursor.start, isForced: false });
@@ -137,7 +139,8 @@ export class ChangeApplier {
       newValues: writer.nameValues((column) => cursor.newValue(column)),
       currentValues: current && writer.nameValues((column) => current[column]),
     });
-    const resolution = answer ?? defaultResolutions[cause];
+    const resolution =
+      answer ?? (tableName.startsWith("ento_") ? DbConflictResolution.Abort : defaultResolutions[cause]);
     // No change can be forced against a constraint.
     const isForced = resolution === DbConflictResolution.Replace && cause === DbConflictCause.Constraint;
     if (resolution !== DbConflictResolution.Abort && !isForced) return resolution;
@@ -159,6 +162,20 @@ function tryRow(cursor: ChangesetCursor, writer: TableWriter, isForced: boolean)
     if (!isConstraint(error)) throw error;
     return "blocked";
   }
+}
+
+/** Whether somebody else has made the same change already. */
+function isMade(cursor: ChangesetCursor, row: SqliteRow | undefined): boolean {
+  if (cursor.opcode === DbOpcode.Delete || !row) return cursor.opcode === DbOpcode.Delete && !row;
+  for (let column = 0; column < cursor.table.columnCount; column++) {
+    const wanted = cursor.newValue(column);
+    if (wanted !== undefined && !isSame(wanted, row[column])) return false;
+  }
+  return true;
+}
+
+function isSame(a: SqliteValue, b: SqliteValue): boolean {
+  return a instanceof Uint8Array && b instanceof Uint8Array ? Buffer.compare(a, b) === 0 : a === b;
 }
 
 function isConstraint(error: unknown): boolean {

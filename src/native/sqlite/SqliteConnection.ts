@@ -97,8 +97,14 @@ export class SqliteConnection {
 
   /** Runs a write whose statement is kept for the next time. Answers the last inserted row id and the changed rows. */
   write(sql: string, ...values: SQLInputValue[]): { lastInsertRowid: number | bigint; changes: number | bigint } {
+    const isFirst = !this.isInTransaction;
     this.startWriting();
-    return withDbErrors(() => this.kept(sql).run(...values));
+    try {
+      return withDbErrors(() => this.kept(sql).run(...values));
+    } catch (error) {
+      if (isFirst) this.abandon(); // There is nothing to be saved.
+      throw error;
+    }
   }
 
   /**
@@ -142,14 +148,17 @@ export class SqliteConnection {
 
   /** Runs writes that belong together within the transaction: when one fails, none of them stays. */
   writeTogether<T>(writes: () => T): T {
+    const isFirst = !this.isInTransaction;
     this.startWriting();
     withDbErrors(() => this.kept("SAVEPOINT together").run());
     let result: T;
     try {
       result = writes();
     } catch (error) {
+      if (isFirst)
+        this.abandon(); // There is nothing to be saved.
       // A full disk and the like end the whole transaction by themselves.
-      if (this.db.isTransaction) this.db.exec("ROLLBACK TO together; RELEASE together");
+      else if (this.db.isTransaction) this.db.exec("ROLLBACK TO together; RELEASE together");
       throw error;
     }
     withDbErrors(() => this.kept("RELEASE together").run());

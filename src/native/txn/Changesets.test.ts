@@ -168,6 +168,31 @@ describe("changesets", () => {
     expect(ours.txns.hasPendingTxns).toBe(false);
   });
 
+  test("with schemas go together with the same ones, and never with others", () => {
+    const before = readContent(theirs.connection);
+    for (const db of [ours, theirs]) {
+      db.importSchemas([buildings()]);
+      db.saveChanges("Import");
+    }
+    insertPart(theirs, 0x200, 3, "Buildings.Wall");
+    theirs.saveChanges("Build");
+    push(ours);
+    pull(theirs);
+    expect(theirs.txns.store.readAll(false).map(({ description }) => description)).toEqual(["Build"]);
+    theirs.txns.reverseTxns(1);
+    expect(readContent(theirs.connection)).toEqual(readContent(ours.connection));
+    theirs.changesets.reverseChangeset(history[0]);
+    expect(readContent(theirs.connection)).toEqual(before);
+
+    const { items, ...schema } = buildings();
+    theirs.importSchemas([{ ...schema, name: "Other", alias: "o", items: { Use: items.Use } }]);
+    theirs.saveChanges();
+    const imported = readContent(theirs.connection);
+    expect(() => pull(theirs)).toThrow("ento_Schema with Id");
+    expect(readContent(theirs.connection)).toEqual(imported);
+    expect(theirs.schemas.findClass("b", "Wall")).toBeUndefined();
+  });
+
   test("can come in any number within one merge, while nobody else writes", () => {
     for (const label of ["one", "two", "three"]) {
       renamePart(ours, 0x100, label);

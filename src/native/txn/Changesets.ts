@@ -10,7 +10,7 @@ import { deleteLocalValue, queryLocalValue, saveLocalValue } from "#native/qvf/l
 import { isSchemaSyncEnabled } from "#native/qvf/schemaSync.ts";
 import type { EntoFile } from "#native/schema/EntoFile.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
-import { makeChanges, takeChangesBack } from "./replayChanges.ts";
+import { findMissingTableChanges, makeChanges, takeChangesBack } from "./replayChanges.ts";
 import type { TxnProps } from "./TxnStore.ts";
 import type { Txns } from "./Txns.ts";
 import { updateDrivenElements } from "./updateDrivenElements.ts";
@@ -225,16 +225,18 @@ export class Changesets {
     const listener = database?.txns;
     listener?._onRebaseTxnBegin?.(txn);
     const original = store.readChanges(txn.id);
+    // Others may have imported the same schemas.
+    const tableChanges = findMissingTableChanges(this.connection, original.tableChanges);
     recorder.start();
-    makeChanges(file, { ...txn, ...original }, (conflict) =>
+    makeChanges(file, { ...txn, tableChanges, changes: original.changes }, (conflict) =>
       database?.onChangesetConflict?.({ ...conflict, txnId: txn.id }),
     );
     if (listener && !noUpdateLoop) updateDrivenElements(file, recorder, listener);
     const changes = recorder.read();
     recorder.stop();
     copyIndirectMarks(original.changes, changes);
-    if (changes.length === 0 && original.tableChanges.length === 0) store.delete(txn.id);
-    else store.writeChanges(txn.id, changes);
+    if (changes.length === 0 && tableChanges.length === 0) store.delete(txn.id);
+    else store.writeChanges(txn.id, { tableChanges, changes });
     txns.noteChanges(changes);
     listener?._onRebaseTxnEnd?.(txn);
   }

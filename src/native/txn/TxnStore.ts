@@ -61,7 +61,7 @@ export class TxnStore {
       id,
       txn.type,
       txn.description,
-      txn.tableChanges.length > 0 ? JSON.stringify(txn.tableChanges) : null,
+      toJson(txn.tableChanges),
       txn.changes,
     );
     return idFromInteger(id);
@@ -91,8 +91,9 @@ export class TxnStore {
     };
   }
 
-  writeChanges(id: Id64String, changes: Uint8Array): void {
-    this.connection.write("UPDATE qvf_Txn SET Change=? WHERE Id=?", changes, idToInteger(id));
+  writeChanges(id: Id64String, { tableChanges, changes }: TxnChanges): void {
+    const sql = "UPDATE qvf_Txn SET Ddl=?,Change=? WHERE Id=?";
+    this.connection.write(sql, toJson(tableChanges), changes, idToInteger(id));
   }
 
   setReversed(id: Id64String, isReversed: boolean): void {
@@ -110,6 +111,10 @@ export class TxnStore {
     else this.connection.write("DELETE FROM qvf_Txn WHERE Id<=?", idToInteger(id));
     saveLocalValue(this.connection, nextId, next);
   }
+}
+
+function toJson(tableChanges: readonly TableChange[]): string | null {
+  return tableChanges.length > 0 ? JSON.stringify(tableChanges) : null;
 }
 
 function toProps([id, type, description, timestamp, isReversed]: SqliteRow): TxnProps {

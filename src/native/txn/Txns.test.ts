@@ -85,7 +85,11 @@ describe("transactions", () => {
     insertPart(db, 0x100, 0);
     expect(db.hasUnsavedChanges()).toBe(true);
     expect(db.txns.reverseTxns(1)).toBe(VarnixStatus.BadRequest);
+    db.importSchemas([buildings()]);
     db.abandonChanges();
+    expect(db.schemas.findClass("b", "Wall")).toBeUndefined();
+    expect(() => insertPart(db, 0x10, 0)).toThrow("UNIQUE");
+    expect(db.hasUnsavedChanges()).toBe(false);
     db.saveChanges("Nothing");
     expect(db.txns.currentTxnId).toBe(first);
     insertPart(db, 0x101, 0);
@@ -230,6 +234,7 @@ describe("transactions", () => {
     // There is no room for the changes, or for them but not for what undo needs.
     for (const room of [5, 40]) {
       limit(room);
+      renamePart(db, 0x20, "lost");
       if (room === 5) expect(write).toThrow(full);
       else {
         write();

@@ -38,6 +38,18 @@ export function takeChangesBack(file: EntoFile, { type, tableChanges, changes }:
   return inverted;
 }
 
+/** Those changes that the tables of a file don't have yet. */
+export function findMissingTableChanges(connection: SqliteConnection, changes: readonly TableChange[]): TableChange[] {
+  const missing: TableChange[] = [];
+  for (const change of changes) {
+    const rows = connection.readRows("SELECT lower(name) FROM pragma_table_info(?)", change.table);
+    const known = new Set(rows.map(([name]) => name));
+    const columns = change.columns.filter(({ name }) => !known.has(name.toLowerCase()));
+    if (known.size === 0 || columns.length > 0) missing.push({ ...change, columns, isNew: known.size === 0 });
+  }
+  return missing;
+}
+
 function noteSchemaChange(file: EntoFile): void {
   rebuildClassHierarchy(file.connection);
   file.clearCache();
