@@ -178,17 +178,15 @@ function keepSide(xyz: GrowableXYZArray, work: GrowableXYZArray, inside: boolean
   work.clear();
   pushSide(xyz, inside, tolerance, work);
   xyz.clear();
-  xyz.pushFromGrowableXYZArray(work);
+  // One by one: for a few points, this is faster than copying them at once, and allocates nothing.
+  for (let i = 0; i < work.length; i++) xyz.pushFromGrowableXYZArray(work, i);
 }
 
 /** Appends the part of a convex polygon on one side of the plane from which the altitudes were measured. */
 function pushSide(xyz: GrowableXYZArray, inside: boolean, tolerance: number, part: GrowableXYZArray): void {
   const isInside = range.low >= -tolerance;
   const isOutside = !isInside && range.high <= tolerance;
-  if (isInside || isOutside) {
-    if (isInside === inside) part.pushFromGrowableXYZArray(xyz);
-    return;
-  }
+  if (inside ? isOutside : isInside) return;
   const count = xyz.length;
   for (let i = 0; i < count; i++) {
     const next = i + 1 < count ? i + 1 : 0;

@@ -10,7 +10,7 @@ import { setDoubleAreaNormal } from "./areaNormal.ts";
 import { closestPointOnBoundary } from "./closestPointOnBoundary.ts";
 import { type PolygonPoints, packPolygon } from "./packPolygon.ts";
 import { addSecondMomentAreaProducts, addSecondMomentVolumeProducts, setFirstMoments } from "./polygonMoments.ts";
-import { XYParitySearchContext } from "./XYParitySearchContext.ts";
+import { passEdge, XYParitySearchContext } from "./XYParitySearchContext.ts";
 
 /** Where a point lies: 1 inside, -1 outside, 0 on the boundary; no value for a polygon that is flat at its height. */
 export type PointInPolygon = 1 | 0 | -1 | undefined;
@@ -161,12 +161,21 @@ export const PolygonOps = {
     const packed = packPolygon(points);
     const data = packed.float64Data;
     const end = packed.float64Length;
-    const context = new XYParitySearchContext(x, y);
-    let start = 0;
-    while (start < end && !context.tryStartEdge(0, 0, data[start], data[start + 1])) start += 3;
-    if (start >= end) return undefined;
-    if (advanceAlong(context, data, y, start + 3, end)) advanceAlong(context, data, y, 0, start + 3);
-    return context.classifyCounts();
+    let i = 1;
+    while (i < end && !(data[i] < y || data[i] > y)) i += 3;
+    if (i >= end) return undefined;
+    let isInside = false;
+    let previous = end - 3;
+    for (i = 0; i < end; i += 3) {
+      const passage = passEdge(x, y, data[previous], data[previous + 1], data[i], data[i + 1]);
+      if (passage < 0) return 0;
+      if (passage > 0) isInside = !isInside;
+      // As long as the polygon stays above the point, or below it, nothing happens.
+      if (data[i + 1] > y) while (i + 4 < end && data[i + 4] > y) i += 3;
+      else while (i + 4 < end && data[i + 4] < y) i += 3;
+      previous = i;
+    }
+    return isInside ? 1 : -1;
   },
 
   // Changes
@@ -263,25 +272,6 @@ function turningDirection(points: GrowableXYZArray, unitNormal: Vector3d): 1 | 0
   if (Math.abs(radians) > 3 * Math.PI) return 0;
   if (right < Geometry.smallMetricDistanceSquared * left) return 1;
   return left < Geometry.smallMetricDistanceSquared * right ? -1 : 0;
-}
-
-/** Feeds a run of vertices to the context. False when the point turned out to be on the boundary. */
-function advanceAlong(
-  context: XYParitySearchContext,
-  data: Float64Array,
-  y: number,
-  begin: number,
-  end: number,
-): boolean {
-  for (let i = begin; i < end; i += 3) {
-    if (!context.advance(data[i], data[i + 1])) return false;
-    // Between vertices above the point nothing can happen, and neither between those below.
-    const first = i;
-    if (data[i + 1] > y) while (i + 3 < end && data[i + 4] > y) i += 3;
-    else if (data[i + 1] < y) while (i + 3 < end && data[i + 4] < y) i += 3;
-    if (i > first) context.advance(data[i], data[i + 1]);
-  }
-  return true;
 }
 
 // Hold nothing between calls.

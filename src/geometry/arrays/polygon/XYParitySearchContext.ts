@@ -6,8 +6,9 @@
  * edge gives the same answer in both directions, so of polygons side by side no point is in two or in none.
  */
 export class XYParitySearchContext {
-  private readonly _x: number;
-  private readonly _y: number;
+  // First values keep the engine from boxing the numbers.
+  private readonly _x: number = 0;
+  private readonly _y: number = 0;
   /** The vertex before the next one. */
   private _x0 = 0;
   private _y0 = 0;
@@ -29,27 +30,28 @@ export class XYParitySearchContext {
 
   /** Goes on to the next vertex. False when the point is on the boundary, and the walk can end. */
   advance(x1: number, y1: number): boolean {
-    const x = this._x;
-    const y = this._y;
-    const x0 = this._x0;
-    const y0 = this._y0;
+    const passage = passEdge(this._x, this._y, this._x0, this._y0, x1, y1);
+    if (passage < 0) this._isOnBoundary = true;
+    else if (passage > 0) this._isInside = !this._isInside;
     this._x0 = x1;
     this._y0 = y1;
-    if (y0 > y !== y1 > y) this.countCrossing(x0 - x, y0 - y, x1 - x, y1 - y);
-    else if (y1 === y && (x1 === x || (y0 === y && x0 < x !== x1 < x))) this._isOnBoundary = true;
     return !this._isOnBoundary;
-  }
-
-  /** Takes an edge whose ends, seen from the point, are one above and one at its height or below. */
-  private countCrossing(ux: number, uy: number, vx: number, vy: number): void {
-    if (ux < 0 && vx < 0) return;
-    const cross = ux * vy - uy * vx;
-    if (cross === 0) this._isOnBoundary = true;
-    else if (cross > 0 === vy > uy) this._isInside = !this._isInside;
   }
 
   /** 1 inside, -1 outside, 0 on the boundary. */
   classifyCounts(): 1 | 0 | -1 {
     return this._isOnBoundary ? 0 : this._isInside ? 1 : -1;
   }
+}
+
+/**
+ * How an edge from (x0, y0) to (x1, y1) passes a point: 1 if it crosses the horizontal line through the point to its
+ * right, -1 if the point is on it, and 0 otherwise. The start of the edge isn't looked at: the edge before ends there.
+ */
+export function passEdge(x: number, y: number, x0: number, y0: number, x1: number, y1: number): 1 | 0 | -1 {
+  if (y0 > y === y1 > y) return y1 === y && (x1 === x || (y0 === y && x0 < x !== x1 < x)) ? -1 : 0;
+  if (x0 < x && x1 < x) return 0;
+  const cross = (x0 - x) * (y1 - y) - (y0 - y) * (x1 - x);
+  if (cross === 0) return -1;
+  return cross > 0 === y1 > y0 ? 1 : 0;
 }
