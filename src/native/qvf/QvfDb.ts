@@ -1,10 +1,14 @@
 import type { ChangesetFileProps } from "#common/element/ChangesetProps.ts";
+import type { ElementAspectProps } from "#common/element/ElementAspectProps.ts";
+import type { ElementProps } from "#common/element/ElementProps.ts";
 import type { EntityMetaDataProps } from "#common/element/EntityMetaDataProps.ts";
+import type { ModelProps } from "#common/element/ModelProps.ts";
+import type { RelationshipProps } from "#common/element/RelationshipProps.ts";
 import type { UpgradeOptions } from "#common/element/upgradeOptions.ts";
 import type { VarnixProps } from "#common/element/VarnixProps.ts";
 import { CorvaneError } from "#core/CorvaneError.ts";
 import { CorvaneStatus } from "#core/CorvaneStatus.ts";
-import type { GuidString } from "#core/Guid.ts";
+import { Guid, type GuidString } from "#core/Guid.ts";
 import type { Id64String } from "#core/Id64.ts";
 import { OpenMode } from "#core/OpenMode.ts";
 import { VarnixStatus } from "#core/VarnixStatus.ts";
@@ -42,6 +46,19 @@ import {
   queryNextAvailableFileProperty,
   saveFileProperty,
 } from "./fileProperties.ts";
+import { deleteAspect, insertAspect, updateAspect } from "./instances/aspects.ts";
+import { deleteElement, insertElement, updateElement } from "./instances/elements.ts";
+import type { InstanceKey, InstanceKeyArg, InstanceRow } from "./instances/InstanceRow.ts";
+import { InstanceStore } from "./instances/InstanceStore.ts";
+import { type ReadInstanceOptions, readInstance, resolveInstanceKey } from "./instances/instanceKeys.ts";
+import type { ElementInsertOptions, ModelDatabase } from "./instances/ModelDatabase.ts";
+import { deleteModel, getModelProps, insertModel, updateGeometryGuid, updateModel } from "./instances/models.ts";
+import {
+  deleteRelationship,
+  insertRelationship,
+  isLinkTableRelationship,
+  updateRelationship,
+} from "./instances/relationships.ts";
 import { deleteLocalValue, queryLocalValue, saveLocalValue } from "./localValues.ts";
 import { readModelProps, writeModelProps } from "./modelProps.ts";
 import { checkProfile, upgradeFile } from "./profile.ts";
@@ -55,6 +72,7 @@ export class QvfDb {
   private openFile: EntoFile | undefined;
   private openTxns: Txns | undefined;
   private openChangesets: Changesets | undefined;
+  private openInstances: InstanceStore | undefined;
 
   // Opening and closing
 
@@ -77,6 +95,7 @@ export class QvfDb {
     }
     this.openFile = file;
     this.openTxns = txns;
+    this.openInstances = new InstanceStore(this.openFile);
   }
 
   /** Closes the file; what was not saved is lost. */
@@ -85,6 +104,7 @@ export class QvfDb {
     this.openFile = undefined;
     this.openTxns = undefined;
     this.openChangesets = undefined;
+    this.openInstances = undefined;
     file?.connection.close();
   }
 
@@ -109,8 +129,14 @@ export class QvfDb {
     return this.openFile;
   }
 
-  /** Sets the open model above the file, which is told of changes. Closing the file lets go of it. */
-  setVarnixDb(database: TxnDatabase | undefined): void {
+  private get instances(): InstanceStore {
+    if (!this.openInstances) throw new CorvaneError(VarnixStatus.BadRequest, "The model file is not open");
+    return this.openInstances;
+  }
+
+  /** Sets the open model above the file, whose classes are told of writes. Closing the file lets go of it. */
+  setVarnixDb(database: (ModelDatabase & TxnDatabase) | undefined): void {
+    this.instances.database = database;
     this.txns.database = database;
   }
 
@@ -222,6 +248,7 @@ export class QvfDb {
 
   resetBriefcaseId(briefcaseId: number): void {
     writeFileIds(this.connection, { briefcaseId });
+    this.instances.ids.reset();
   }
 
   getCurrentChangeset(): ChangesetIdWithIndex {
@@ -230,6 +257,80 @@ export class QvfDb {
 
   setCurrentChangeset(changeset: ChangesetIdWithIndex): void {
     writeCurrentChangeset(this.connection, changeset);
+  }
+
+  // Elements, models, aspects and relationships
+
+  resolveInstanceKey(arg: InstanceKeyArg): InstanceKey {
+    return resolveInstanceKey(this.instances, arg);
+  }
+
+  readInstance(key: InstanceKey, options?: ReadInstanceOptions): InstanceRow {
+    return readInstance(this.instances, key, options);
+  }
+
+  newQoGuid(): GuidString {
+    return Guid.createValue();
+  }
+
+  insertElement(props: ElementProps, options?: ElementInsertOptions): Id64String {
+    return insertElement(this.instances, props, options);
+  }
+
+  updateElement(props: Partial<ElementProps>): void {
+    updateElement(this.instances, props);
+  }
+
+  deleteElement(id: Id64String): void {
+    deleteElement(this.instances, id);
+  }
+
+  getModelProps(id: Id64String): ModelProps {
+    return getModelProps(this.instances, id);
+  }
+
+  insertModel(props: ModelProps): Id64String {
+    return insertModel(this.instances, props);
+  }
+
+  updateModel(props: Partial<ModelProps>): void {
+    updateModel(this.instances, props);
+  }
+
+  deleteModel(id: Id64String): void {
+    deleteModel(this.instances, id);
+  }
+
+  updateGeometryGuid(modelId: Id64String): VarnixStatus {
+    return updateGeometryGuid(this.instances, modelId);
+  }
+
+  insertAspect(props: ElementAspectProps): Id64String {
+    return insertAspect(this.instances, props);
+  }
+
+  updateAspect(props: Partial<ElementAspectProps>): void {
+    updateAspect(this.instances, props);
+  }
+
+  deleteAspect(id: Id64String): void {
+    deleteAspect(this.instances, id);
+  }
+
+  isLinkTableRelationship(classFullName: string): boolean {
+    return isLinkTableRelationship(this.instances, classFullName);
+  }
+
+  insertRelationship(props: RelationshipProps): Id64String {
+    return insertRelationship(this.instances, props);
+  }
+
+  updateRelationship(props: Partial<RelationshipProps>): void {
+    updateRelationship(this.instances, props);
+  }
+
+  deleteRelationship(id: Id64String): void {
+    deleteRelationship(this.instances, id);
   }
 
   // Transactions and changesets

@@ -5,6 +5,7 @@ import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { queryFilePropertyString, saveFileProperty } from "./fileProperties.ts";
+import { hasOnlyNumbers } from "./hasOnlyNumbers.ts";
 
 /** The root subject, and the repository model that holds it with all partitions. */
 export const rootId = 1;
@@ -43,12 +44,6 @@ export function writeModelProps(connection: SqliteConnection, props: Partial<Var
     if (text !== queryFilePropertyString(connection, { namespace, name }))
       saveFileProperty(connection, { namespace, name }, text);
   }
-}
-
-/** Whether all numbers in a record are finite: JSON has none of the others. */
-function hasOnlyNumbers(value: unknown): boolean {
-  if (typeof value === "number") return Number.isFinite(value);
-  return typeof value !== "object" || value === null || Object.values(value).every(hasOnlyNumbers);
 }
 
 function readRootSubject(connection: SqliteConnection): RootSubjectProps {

@@ -1,0 +1,56 @@
+import { idToInteger } from "#native/ids.ts";
+import { readFileIds } from "#native/qvf/fileIds.ts";
+import { queryLocalValue, saveLocalValue } from "#native/qvf/localValues.ts";
+import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
+
+/** The tables whose instances take their ids from one row of numbers. */
+const tables = ["fundo_Element", "fundo_ElementAspect", "fundo_ElementLink"];
+const localBits = 40n;
+const lastId = "lastInstanceId";
+
+/**
+ * Gives out ids that no copy of the model gives to anything else: the briefcase id above a number that counts on.
+ * A number is never given out twice, even when the instance is gone.
+ */
+export class InstanceIds {
+  private readonly connection: SqliteConnection;
+  /** The last id given out; unknown until one is needed. */
+  private last: bigint | undefined;
+
+  constructor(connection: SqliteConnection) {
+    this.connection = connection;
+  }
+
+  /** The first of `count` ids in a row. */
+  next(count = 1): bigint {
+    const first = (this.last ?? this.findLast()) + 1n;
+    this.last = first + BigInt(count - 1);
+    return first;
+  }
+
+  /** To be told before an instance is deleted: the file itself shows only the ids that are still in use. */
+  noteDelete(id: bigint): void {
+    this.last ??= this.findLast();
+    if (id >> localBits !== this.last >> localBits) return;
+    const saved = idToInteger(queryLocalValue(this.connection, lastId) ?? "0");
+    if (id > saved || id >> localBits !== saved >> localBits)
+      saveLocalValue(this.connection, lastId, `0x${BigInt.asUintN(64, this.last).toString(16)}`);
+  }
+
+  /** Due when the file becomes another briefcase. */
+  reset(): void {
+    this.last = undefined;
+  }
+
+  private findLast(): bigint {
+    const base = BigInt.asIntN(64, BigInt(readFileIds(this.connection).briefcaseId) << localBits);
+    const end = base + (1n << localBits);
+    let last = base;
+    for (const table of tables) {
+      const found = this.connection.readRow(`SELECT max(Id) FROM ${table} WHERE Id>=? AND Id<?`, base, end)?.[0];
+      if (typeof found === "bigint" && found > last) last = found;
+    }
+    const saved = idToInteger(queryLocalValue(this.connection, lastId) ?? "0");
+    return saved > last && saved < end ? saved : last;
+  }
+}

@@ -1,0 +1,58 @@
+import type { ElementProps } from "#common/element/ElementProps.ts";
+import type { EntityProps } from "#common/element/EntityProps.ts";
+import type { ModelProps } from "#common/element/ModelProps.ts";
+import type { GuidString } from "#core/Guid.ts";
+import type { Id64String } from "#core/Id64.ts";
+import type { InstanceRow } from "./InstanceRow.ts";
+
+/** The open model above a file, as the file's operations call it around writes. */
+export interface ModelDatabase {
+  /** The class that gives instances of an Ento class their behaviour, by "Schema:Class". */
+  getJsClass(classFullName: string): InstanceBehavior;
+}
+
+export interface ElementInsertOptions {
+  /** For elements whose federation GUID needs no reservation. */
+  readonly skipReservationCheck?: boolean;
+}
+
+export interface DeletedElement {
+  readonly id: Id64String;
+  readonly model: Id64String;
+  readonly federationGuid?: GuidString;
+  readonly subModelId?: Id64String;
+}
+
+/**
+ * What a class does around writes of its instances. Whatever throws refuses the write, also where the rows have
+ * changed already: they are put back.
+ */
+export interface InstanceBehavior {
+  /** Turns a record of an instance into its row. */
+  serialize?(props: EntityProps, varnix: ModelDatabase): InstanceRow;
+
+  // Elements
+  onInsert?(arg: {
+    readonly varnix: ModelDatabase;
+    readonly props: ElementProps;
+    readonly options: ElementInsertOptions;
+  }): void;
+  onUpdate?(arg: { readonly varnix: ModelDatabase; readonly props: Partial<ElementProps> }): void;
+  /** Told once the rows are gone, of all elements of this class that one delete removed. */
+  onBulkDeleted?(arg: { readonly varnix: ModelDatabase; readonly elements: readonly DeletedElement[] }): void;
+  /** Told before a model is made that details an element of this class. */
+  onSubModelInsert?(arg: { readonly varnix: ModelDatabase; readonly subModelProps: ModelProps }): void;
+  onSubModelDelete?(arg: { readonly varnix: ModelDatabase; readonly subModelId: Id64String }): void;
+  onSubModelDeleted?(arg: { readonly varnix: ModelDatabase; readonly subModelId: Id64String }): void;
+
+  // Models
+  /** Told once the rows are gone, of all models of this class that one delete touched. */
+  onBulkModelEvents?(arg: {
+    readonly varnix: ModelDatabase;
+    readonly deletedModelIds?: readonly Id64String[];
+    readonly deletedElementsByModel?: readonly {
+      readonly id: Id64String;
+      readonly elementIds: readonly Id64String[];
+    }[];
+  }): void;
+}

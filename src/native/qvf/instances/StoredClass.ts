@@ -1,0 +1,143 @@
+import type { ClassModel, FileSchemas } from "#native/schema/FileSchemas.ts";
+import { fullNameOf } from "#native/schema/readClassMetadata.ts";
+import { quote } from "#native/schema/tableChanges.ts";
+import type { SqliteConnection, SqliteValue } from "#native/sqlite/SqliteConnection.ts";
+import { createFields, type Field } from "./Field.ts";
+import type { InstanceRow } from "./InstanceRow.ts";
+import { findNavigationTarget, findRelationshipEnds, type RelationshipEnd } from "./navigationTargets.ts";
+import { RowQuery } from "./RowQuery.ts";
+
+/** The values of all columns of a class; `undefined` where a row says nothing. */
+export type ColumnValues = (SqliteValue | undefined)[];
+
+/** A member that points at an instance, with the place of the id among the column values. */
+export interface Reference {
+  readonly key: string;
+  readonly index: number;
+  readonly target: RelationshipEnd;
+}
+
+interface StoredTable {
+  readonly name: string;
+  /** The columns by their place among the column values. */
+  readonly start: number;
+  readonly columns: readonly string[];
+  readonly hasLastMod: boolean;
+  readonly insertSql: string;
+}
+
+/** How the instances of one class are written and read. Serves as long as the schemas stay. */
+export class StoredClass {
+  readonly entoClass: ClassModel;
+  /** "Schema:Class". */
+  readonly fullName: string;
+  /** Whether instances may have a row in the table of geometry. */
+  readonly hasGeometry: boolean;
+  readonly references: readonly Reference[];
+  private readonly connection: SqliteConnection;
+  private readonly tables: readonly StoredTable[];
+  private readonly fields: readonly (Field & { readonly start: number })[];
+  private readonly starts: ReadonlyMap<string, number>;
+  private readonly width: number;
+  private readonly schemas: FileSchemas;
+  private knownQuery: RowQuery | undefined;
+
+  constructor(connection: SqliteConnection, schemas: FileSchemas, entoClass: ClassModel) {
+    this.connection = connection;
+    this.schemas = schemas;
+    this.entoClass = entoClass;
+    this.fullName = fullNameOf(entoClass);
+    this.hasGeometry = [...entoClass.properties.values()].some(({ columns }) => columns.at(0)?.table === geometryTable);
+    const fields = createFields(entoClass, schemas);
+    const placed: (Field & { readonly start: number })[] = [];
+    let width = 0;
+    this.tables = entoClass.tables.map((name) => {
+      const start = width;
+      const columns: string[] = [];
+      for (const field of fields) {
+        if (field.table !== name) continue;
+        placed.push({ ...field, start: width });
+        columns.push(...field.columns);
+        width += field.columns.length;
+      }
+      const hasLastMod = tablesWithLastMod.has(name);
+      return { name, start, columns, hasLastMod, insertSql: insertSqlOf(name, entoClass.id, columns, hasLastMod) };
+    });
+    this.fields = placed;
+    // The first of two fields with one key is that of the root table.
+    this.starts = new Map(placed.toReversed().map(({ key, start }) => [key, start]));
+    this.width = width;
+    this.references = this.findReferences();
+  }
+
+  private findReferences(): Reference[] {
+    const { connection, schemas, entoClass } = this;
+    const ends = entoClass.kind === "Relationship" ? findRelationshipEnds(connection, schemas, entoClass) : undefined;
+    return this.fields.flatMap(({ key, start, property }) => {
+      if (!property) return [];
+      const ownEnd = key === "sourceId" ? ends?.source : key === "targetId" ? ends?.target : undefined;
+      const target = ownEnd ?? findNavigationTarget(connection, schemas, property);
+      return target ? [{ key, index: start, target }] : [];
+    });
+  }
+
+  /** The place of a member's first column among the column values; -1 when the class doesn't have it. */
+  indexOf(key: string): number {
+    return this.starts.get(key) ?? -1;
+  }
+
+  /** Checks a row and turns it into column values. Members that the class doesn't have are passed over. */
+  toValues(row: InstanceRow): ColumnValues {
+    const values: ColumnValues = new Array(this.width).fill(undefined);
+    for (const { key, columns, start, write } of this.fields) {
+      const value = row[key];
+      if (value === null) values.fill(null, start, start + columns.length);
+      else if (value !== undefined) write(value, values, start);
+    }
+    return values;
+  }
+
+  /** Writes a new instance; what the values leave open has no value. */
+  insert(id: bigint, values: ColumnValues): void {
+    for (const { start, columns, insertSql } of this.tables) {
+      const used: SqliteValue[] = [id];
+      for (let i = 0; i < columns.length; i++) used.push(values[start + i] ?? null);
+      this.connection.write(insertSql, ...used);
+    }
+  }
+
+  /** Writes the values that are given into an instance that is there. */
+  update(id: bigint, values: ColumnValues): void {
+    for (const { name, start, columns, hasLastMod } of this.tables) {
+      let assignments = hasLastMod ? "LastMod=julianday('now')" : "";
+      const used: SqliteValue[] = [];
+      for (let i = 0; i < columns.length; i++) {
+        const value = values[start + i];
+        if (value === undefined) continue;
+        assignments += `${assignments && ","}${quote(columns[i])}=?`;
+        used.push(value);
+      }
+      if (assignments) this.connection.write(`UPDATE ${quote(name)} SET ${assignments} WHERE Id=?`, ...used, id);
+    }
+  }
+
+  delete(id: bigint): void {
+    for (const { name } of this.tables) this.connection.write(`DELETE FROM ${quote(name)} WHERE Id=?`, id);
+    if (this.hasGeometry) this.connection.write("DELETE FROM fundo_Geometry WHERE Id=?", id);
+  }
+
+  /** Nothing when no instance of this class has the id. */
+  read(id: bigint, wantGeometry = false): InstanceRow | undefined {
+    this.knownQuery ??= new RowQuery(this.connection, this.schemas, this.entoClass);
+    return this.knownQuery.read(id, wantGeometry && this.hasGeometry);
+  }
+}
+
+const geometryTable = "fundo_Geometry";
+const tablesWithLastMod = new Set(["fundo_Element", "fundo_Model"]);
+
+function insertSqlOf(table: string, classId: number, columns: readonly string[], hasLastMod: boolean): string {
+  const names = ["Id", "EntoClassId", ...(hasLastMod ? ["LastMod"] : []), ...columns.map(quote)];
+  const marks = ["?", classId, ...(hasLastMod ? ["julianday('now')"] : []), ...columns.map(() => "?")];
+  return `INSERT INTO ${quote(table)}(${names}) VALUES(${marks})`;
+}

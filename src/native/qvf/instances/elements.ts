@@ -1,0 +1,311 @@
+import type { ElementProps } from "#common/element/ElementProps.ts";
+import { FundoCodeSpec } from "#common/element/FundoCodeSpec.ts";
+import { CorvaneError } from "#core/CorvaneError.ts";
+import { DbResult } from "#core/DbResult.ts";
+import type { Id64String } from "#core/Id64.ts";
+import { VarnixStatus } from "#core/VarnixStatus.ts";
+import { dbResultOf } from "#native/errors.ts";
+import { guidFromBytes, idFromInteger } from "#native/ids.ts";
+import { rootId } from "#native/qvf/modelProps.ts";
+import { deleteAspectsOf } from "./aspects.ts";
+import { packGeometry, type StoredGeometry } from "./geometryStream.ts";
+import type { InstanceRow } from "./InstanceRow.ts";
+import { type InstanceStore, requireId } from "./InstanceStore.ts";
+import { resolveInstanceKey } from "./instanceKeys.ts";
+import type { ElementInsertOptions } from "./ModelDatabase.ts";
+import { deleteRelationshipsOf } from "./relationships.ts";
+import type { ColumnValues, StoredClass } from "./StoredClass.ts";
+
+/** References that have checks of their own. */
+const checkedApart = new Set(["model", "parent", "codeScope"]);
+
+/** Writes a new element and answers its id. A category gets its default sub-category with the next id. */
+export function insertElement(
+  store: InstanceStore,
+  props: ElementProps,
+  options: ElementInsertOptions = {},
+): Id64String {
+  const stored = store.findClass(props.classFullName, "Element");
+  const { database } = store;
+  if (database) store.behaviorOf(stored)?.onInsert?.({ varnix: database, props, options });
+  const row = store.toRow(stored, props);
+  const values = stored.toValues(row);
+  checkNewElement(store, stored, values);
+  const geometry = packRowGeometry(stored, row);
+  if (store.isA(stored.entoClass.id, "Category")) return insertCategory(store, stored, values);
+  const id = store.ids.next();
+  store.writeNew(stored, id, () => {
+    explainDuplicates(stored, values, () => stored.insert(id, values));
+    if (geometry) writeGeometry(store, stored, id, geometry);
+    const model = values[stored.indexOf("model")] as bigint;
+    if (store.isA(stored.entoClass.id, "GeometricElement")) store.noteGeometryChange(model);
+  });
+  return idFromInteger(id);
+}
+
+function insertCategory(store: InstanceStore, stored: StoredClass, values: ColumnValues): Id64String {
+  const id = store.ids.next(2);
+  store.write(() => {
+    explainDuplicates(stored, values, () => stored.insert(id, values));
+    insertDefaultSubCategory(store, id, stored, values);
+  });
+  return idFromInteger(id);
+}
+
+function checkNewElement(store: InstanceStore, stored: StoredClass, values: ColumnValues): void {
+  // An element without a code has the first code spec, and the root subject as its scope.
+  values[stored.indexOf("codeSpec")] ??= 1n;
+  values[stored.indexOf("codeScope")] ??= 1n;
+  settle(store, stored, values);
+  const model = values[stored.indexOf("model")];
+  if (typeof model !== "bigint") throw new CorvaneError(VarnixStatus.InvalidId, `${stored.fullName} needs a model`);
+  checkModel(store, stored, model);
+  const parent = values[stored.indexOf("parent")];
+  if (typeof parent === "bigint") checkParent(store, parent, model);
+  checkOthers(store, stored, values);
+  const isGeometric = store.isA(stored.entoClass.id, "GeometricElement");
+  if (isGeometric && typeof values[stored.indexOf("category")] !== "bigint")
+    throw new CorvaneError(VarnixStatus.InvalidId, `${stored.fullName} needs a category`);
+}
+
+/** Queries ask for definitions that aren't private, and codes without a value may be there several times. */
+function settle(store: InstanceStore, stored: StoredClass, values: ColumnValues, isNew = true): void {
+  const code = stored.indexOf("codeValue");
+  if (values[code] === "") values[code] = null;
+  const isPrivate = stored.indexOf("isPrivate");
+  if (!store.isA(stored.entoClass.id, "DefinitionElement")) return;
+  if (values[isPrivate] === null || (isNew && values[isPrivate] === undefined)) values[isPrivate] = 0;
+}
+
+/** The model has to be there, and one for geometry of the element's kind where the element is geometric. */
+function checkModel(store: InstanceStore, { entoClass, fullName }: StoredClass, model: bigint): void {
+  const classId = store.findClassId("fundo_Model", model);
+  if (classId === undefined)
+    throw new CorvaneError(VarnixStatus.InvalidId, `There is no model ${idFromInteger(model)}`);
+  for (const dimension of ["3d", "2d"]) {
+    if (!store.isA(entoClass.id, `GeometricElement${dimension}`)) continue;
+    if (!store.isA(classId, `GeometricModel${dimension}`))
+      throw new CorvaneError(
+        VarnixStatus.WrongModel,
+        `${fullName} can't be in the model ${idFromInteger(model)}, which is no GeometricModel${dimension}`,
+      );
+  }
+}
+
+function checkParent(store: InstanceStore, parent: bigint, model: bigint): void {
+  const found = store.connection.readRow("SELECT ModelId FROM fundo_Element WHERE Id=?", parent)?.[0];
+  if (found === undefined)
+    throw new CorvaneError(VarnixStatus.InvalidId, `There is no element ${idFromInteger(parent)} to be the parent`);
+  if (found !== model)
+    throw new CorvaneError(
+      VarnixStatus.WrongModel,
+      `The parent ${idFromInteger(parent)} is in another model than ${idFromInteger(model)}`,
+    );
+}
+
+function checkOthers(store: InstanceStore, stored: StoredClass, values: ColumnValues): void {
+  store.checkReferences(stored, values, checkedApart);
+  const scope = values[stored.indexOf("codeScope")];
+  const hasCode = typeof values[stored.indexOf("codeValue")] === "string";
+  if (hasCode && typeof scope === "bigint" && store.findClassId("fundo_Element", scope) === undefined)
+    throw new CorvaneError(
+      VarnixStatus.InvalidId,
+      `There is no element ${idFromInteger(scope)} to be the code's scope`,
+    );
+}
+
+/** Says in the element's own terms what is there already. */
+function explainDuplicates(stored: StoredClass, values: ColumnValues, write: () => void): void {
+  try {
+    write();
+  } catch (error) {
+    if (dbResultOf(error) !== DbResult.QO_SQLITE_CONSTRAINT_UNIQUE) throw error;
+    const guid = values[stored.indexOf("federationGuid")];
+    const isGuid = String(error).includes("FederationGuid") && guid instanceof Uint8Array;
+    const what = isGuid
+      ? `federation GUID ${guidFromBytes(guid)}`
+      : `code "${values[stored.indexOf("codeValue")] ?? ""}" in the same scope`;
+    throw new CorvaneError(DbResult.QO_SQLITE_CONSTRAINT_UNIQUE, `There is an element with the ${what} already`);
+  }
+}
+
+/** The bytes to store; `null` to remove what is there, nothing when the row says nothing about geometry. */
+function packRowGeometry({ hasGeometry }: StoredClass, row: InstanceRow): Uint8Array | null | undefined {
+  const geometry = row as StoredGeometry;
+  if (!hasGeometry || (geometry.geom === undefined && !geometry.elementGeometryBuilderParams)) return undefined;
+  return geometry.geom === null ? null : (packGeometry(geometry) ?? null);
+}
+
+function writeGeometry(store: InstanceStore, stored: StoredClass, id: bigint, bytes: Uint8Array | null): void {
+  if (bytes)
+    store.connection.write(
+      "INSERT INTO fundo_Geometry VALUES(?,?,?) ON CONFLICT DO UPDATE SET Stream=excluded.Stream",
+      id,
+      stored.entoClass.id,
+      bytes,
+    );
+  else store.connection.write("DELETE FROM fundo_Geometry WHERE Id=?", id);
+}
+
+/** How elements of the category look when they say nothing else. It has the category's own name. */
+function insertDefaultSubCategory(
+  store: InstanceStore,
+  category: bigint,
+  stored: StoredClass,
+  categoryValues: ColumnValues,
+): void {
+  const subCategory = store.findClass("FundoCore:SubCategory", "Element");
+  const spec = store.connection.readRow("SELECT Id FROM fundo_CodeSpec WHERE Name=?", FundoCodeSpec.subCategory)?.[0];
+  const id = idFromInteger(category);
+  const values = subCategory.toValues({
+    model: idFromInteger(categoryValues[stored.indexOf("model")] as bigint),
+    parent: { id, relClassName: "FundoCore:CategoryOwnsSubCategories" },
+    codeSpec: idFromInteger(spec as bigint),
+    codeScope: id,
+    codeValue: categoryValues[stored.indexOf("codeValue")] ?? null,
+    properties: "{}",
+    isPrivate: false,
+  });
+  subCategory.insert(category + 1n, values);
+}
+
+/**
+ * Changes what the record has a value for; `null` removes a value. The element is found by its id, or else by its
+ * federation GUID or code. With a model, its children move along.
+ */
+export function updateElement(store: InstanceStore, props: Partial<ElementProps>): void {
+  const id = findElement(store, props);
+  const found = store.connection.readRow("SELECT EntoClassId,ModelId,ParentId FROM fundo_Element WHERE Id=?", id);
+  if (!found) throw new CorvaneError(VarnixStatus.NotFound, `There is no element ${idFromInteger(id)}`);
+  const stored = store.classById(Number(found[0]));
+  const oldModel = found[1] as bigint;
+  store.checkSameClass(stored, props);
+  const { database } = store;
+  if (database) store.behaviorOf(stored)?.onUpdate?.({ varnix: database, props });
+  const row = store.toRow(stored, props);
+  const values = stored.toValues(row);
+  if (database) dropInvented(stored, values, props);
+  settle(store, stored, values, false);
+  for (const key of ["model", "codeSpec", "codeScope", "category"])
+    if (values[stored.indexOf(key)] === null)
+      throw new CorvaneError(VarnixStatus.InvalidId, `${stored.fullName} needs a valid "${key}"`);
+  const model = (values[stored.indexOf("model")] ?? oldModel) as bigint;
+  const newParent = values[stored.indexOf("parent")];
+  const parent = newParent === undefined ? found[2] : newParent;
+  if (model !== oldModel) checkModel(store, stored, model);
+  if (typeof parent === "bigint" && (model !== oldModel || parent !== found[2])) {
+    checkParent(store, parent, model);
+    checkNoCycle(store, id, parent);
+  }
+  checkOthers(store, stored, values);
+  const geometry = packRowGeometry(stored, row);
+  const isVisible = ["placement", "category", "model"].some((key) => values[stored.indexOf(key)] !== undefined);
+  store.write(() => {
+    explainDuplicates(stored, values, () => stored.update(id, values));
+    if (geometry !== undefined) writeGeometry(store, stored, id, geometry);
+    if (model !== oldModel) moveChildren(store, id, model);
+    if (!store.isA(stored.entoClass.id, "GeometricElement") || (!isVisible && geometry === undefined)) return;
+    store.noteGeometryChange(model);
+    if (model !== oldModel) store.noteGeometryChange(oldModel);
+  });
+}
+
+function findElement(store: InstanceStore, { id, federationGuid, code }: Partial<ElementProps>): bigint {
+  if (id !== undefined) return requireId(id);
+  if (federationGuid) return requireId(resolveInstanceKey(store, { federationGuid }).id);
+  if (code) return requireId(resolveInstanceKey(store, { code }).id);
+  throw new CorvaneError(
+    VarnixStatus.InvalidId,
+    "The record has no id, federation GUID or code to find its element by",
+  );
+}
+
+/** A new element gets a GUID where its record has none; one that is there keeps its own, and its code and parent. */
+function dropInvented(stored: StoredClass, values: ColumnValues, props: Partial<ElementProps>): void {
+  const drop = (key: string, width = 1) => {
+    const start = stored.indexOf(key);
+    values.fill(undefined, start, start + width);
+  };
+  if (props.federationGuid === undefined) drop("federationGuid");
+  if (props.code === undefined) for (const key of ["codeSpec", "codeScope", "codeValue"]) drop(key);
+  if (props.parent === undefined) drop("parent", 2);
+}
+
+function checkNoCycle(store: InstanceStore, id: bigint, parent: bigint): void {
+  for (let next: unknown = parent; typeof next === "bigint"; ) {
+    if (next === id) throw new CorvaneError(VarnixStatus.BadArg, "An element can't be below itself");
+    next = store.connection.readRow("SELECT ParentId FROM fundo_Element WHERE Id=?", next)?.[0];
+  }
+}
+
+function moveChildren(store: InstanceStore, id: bigint, model: bigint): void {
+  const below = `WITH RECURSIVE below(Id) AS
+    (SELECT Id FROM fundo_Element WHERE ParentId=?1 UNION ALL SELECT e.Id FROM fundo_Element e JOIN below b ON e.ParentId=b.Id)`;
+  for (const table of ["fundo_GeometricElement3d", "fundo_GeometricElement2d", "fundo_Element"])
+    store.connection.write(`${below} UPDATE ${table} SET ModelId=?2 WHERE Id IN (SELECT Id FROM below)`, id, model);
+}
+
+/** Deletes an element with its aspects and relationships. One that others still need stays, and the call throws. */
+export function deleteElement(store: InstanceStore, elementId: Id64String): void {
+  const id = requireId(elementId);
+  const found = store.connection.readRow(
+    "SELECT EntoClassId,ModelId,FederationGuid,ParentId FROM fundo_Element WHERE Id=?",
+    id,
+  );
+  if (!found) throw new CorvaneError(VarnixStatus.NotFound, `There is no element ${elementId}`);
+  const stored = store.classById(Number(found[0]));
+  const isCategory = store.isA(stored.entoClass.id, "Category");
+  // A category takes its default sub-category along.
+  const hindrance = findHindrance(store, stored, id, isCategory ? id + 1n : id);
+  if (hindrance) throw new CorvaneError(VarnixStatus.BadRequest, `${elementId} can't be deleted: ${hindrance}`);
+  const model = found[1] as bigint;
+  store.write(() => {
+    if (isCategory) removeElement(store, store.findClass("FundoCore:SubCategory", "Element"), id + 1n);
+    removeElement(store, stored, id);
+    if (store.isA(stored.entoClass.id, "GeometricElement")) store.noteGeometryChange(model);
+    const guid = found[2] instanceof Uint8Array ? guidFromBytes(found[2]) : undefined;
+    tellDeleted(store, stored, { id: elementId, model: idFromInteger(model), federationGuid: guid });
+  });
+}
+
+function removeElement(store: InstanceStore, stored: StoredClass, id: bigint): void {
+  store.ids.noteDelete(id);
+  deleteAspectsOf(store, id);
+  deleteRelationshipsOf(store, id);
+  stored.delete(id);
+}
+
+/** What keeps an element from being deleted, in words. */
+function findHindrance(
+  store: InstanceStore,
+  { entoClass }: StoredClass,
+  id: bigint,
+  companion: bigint,
+): string | undefined {
+  if (id === BigInt(rootId)) return "it is the root subject";
+  const childSql = "SELECT Id FROM fundo_Element WHERE ParentId=?1 AND Id<>?2 LIMIT 1";
+  const child = store.connection.readRow(childSql, id, companion)?.[0];
+  if (typeof child === "bigint") return `${idFromInteger(child)} is its child`;
+  if (store.findClassId("fundo_Model", id) !== undefined) return "it has a model of its own";
+  if (store.isA(entoClass.id, "SubCategory")) {
+    const parentSql = "SELECT ParentId FROM fundo_Element WHERE Id=?";
+    if (store.connection.readRow(parentSql, id)?.[0] === id - 1n) return "it is the default of its category";
+  }
+  return store.references.findUser("fundo_Element", entoClass.id, id, companion);
+}
+
+function tellDeleted(
+  store: InstanceStore,
+  stored: StoredClass,
+  { id, model, federationGuid }: { id: Id64String; model: Id64String; federationGuid: string | undefined },
+): void {
+  const { database } = store;
+  if (!database) return;
+  const element = { id, model, ...(federationGuid !== undefined && { federationGuid }) };
+  store.behaviorOf(stored)?.onBulkDeleted?.({ varnix: database, elements: [element] });
+  const modelClass = store.findClassId("fundo_Model", requireId(model));
+  if (modelClass === undefined) return;
+  store
+    .behaviorOf(store.classById(modelClass))
+    ?.onBulkModelEvents?.({ varnix: database, deletedElementsByModel: [{ id: model, elementIds: [id] }] });
+}

@@ -1,0 +1,252 @@
+import { afterEach, beforeEach, describe, expect, test } from "vitest";
+import { CorvaneError } from "#core/CorvaneError.ts";
+import { DbResult } from "#core/DbResult.ts";
+import type { Id64String } from "#core/Id64.ts";
+import { OpenMode } from "#core/OpenMode.ts";
+import { VarnixStatus } from "#core/VarnixStatus.ts";
+import { buildings, openModelFile } from "#native/entosql/testing/tinyModel.ts";
+import type { QvfDb } from "#native/qvf/QvfDb.ts";
+import type { InstanceBehavior, ModelDatabase } from "./ModelDatabase.ts";
+import { elementRow, insertBuilding } from "./testing/building.ts";
+
+let db: QvfDb;
+let close: () => void;
+let model: Id64String;
+let category: Id64String;
+
+beforeEach(() => {
+  ({ db, close } = openModelFile());
+  db.importSchemas([buildings]);
+  ({ model, category } = insertBuilding(db));
+  db.connection.save();
+});
+afterEach(() => close());
+
+const guid = "00112233-4455-4677-8899-aabbccddeeff";
+const placement = {
+  origin: { x: 10, y: 0, z: 0 },
+  angles: { yaw: 90, pitch: 0, roll: 0 },
+  bbox: { low: { x: 0, y: 0, z: 0 }, high: { x: 4, y: 1, z: 2 } },
+};
+
+const house = (codeValue?: string, members: object = {}) =>
+  elementRow("Buildings:House", codeValue, { model, category, ...members });
+const read = (id: Id64String, baseClassName = "FundoCore:Element") =>
+  db.readInstance(db.resolveInstanceKey({ partialKey: { id, baseClassName } }), { wantGeometry: true });
+/** All that the file has of instances, to see that nothing changed. */
+const contents = () =>
+  ["Element", "GeometricElement3d", "Geometry", "Model", "ElementAspect", "ElementLink"].map((name) =>
+    db.connection.readRows(`SELECT * FROM fundo_${name} ORDER BY Id`),
+  );
+const attempt = (operation: () => unknown): unknown => {
+  try {
+    return operation();
+  } catch (error) {
+    return error instanceof CorvaneError ? error.errorNumber : error;
+  }
+};
+
+describe("elements", () => {
+  test.each([
+    ["a stream", { geom: [{ header: { flags: 1 } }, { lineSegment: [[0, 0, 0]] }] }],
+    ["entries", { elementGeometryBuilderParams: { entryArray: [{ opcode: 7, data: new Uint8Array([1, 2, 3]) }] } }],
+  ])("come back as they were written, with geometry as %s", (_, geometry) => {
+    const values = {
+      userLabel: "",
+      federationGuid: guid,
+      jsonProperties: { a: { b: [1, "0x1f"] } },
+      home: { city: "Ulm", place: { x: 1, y: 2 } },
+      heights: [2.5, 3],
+      isOpen: false,
+      key: new Uint8Array([9, 8]),
+      placement,
+      ...geometry,
+    };
+    const id = db.insertElement(house("H1", values));
+    expect(read(id)).toMatchObject({ classFullName: "Buildings:House", id, codeValue: "H1", ...values });
+    expect(read(id)).toMatchObject({ category: { id: category }, model: { id: model }, codeScope: { id: "0x1" } });
+    const { low, high } = db.queryModelExtents(model).modelExtents as { low: number[]; high: number[] };
+    for (const [i, value] of [9, 0, 0, 10, 4, 2].entries()) expect([...low, ...high][i]).toBeCloseTo(value, 12);
+    for (const arg of [{ federationGuid: guid }, { code: { spec: "0x1", scope: "0x1", value: "H1" } }])
+      expect(db.resolveInstanceKey(arg)).toEqual({ id, classFullName: "Buildings:House" });
+  });
+
+  test("bad records are refused before anything is written", () => {
+    const first = db.insertElement(house("H1", { federationGuid: guid }));
+    db.insertAspect({ classFullName: "FundoCore:ChannelRootAspect", element: { id: first }, owner: "app" } as never);
+    const before = contents();
+    const box = (low: object, high: object) => ({ placement: { ...placement, bbox: { low, high } } });
+    const insert = (members: object, codeValue = "H2") => db.insertElement(house(codeValue, members));
+    const { BadArg, InvalidId, WrongClass, WrongModel } = VarnixStatus;
+    const { QO_SQLITE_CONSTRAINT_UNIQUE } = DbResult;
+    const cases: [string, number, () => unknown][] = [
+      ["an unknown class", BadArg, () => insert({ classFullName: "Buildings:Hut" })],
+      ["an abstract class", BadArg, () => insert({ classFullName: "FundoCore:PhysicalElement" })],
+      ["a class of models", WrongClass, () => insert({ classFullName: "FundoCore:PhysicalModel" })],
+      ["no model", InvalidId, () => insert({ model: undefined })],
+      ["a model that isn't there", InvalidId, () => insert({ model: "0x999" })],
+      ["a model without geometry", WrongModel, () => insert({ model: "0x1" })],
+      ["a parent in another model", WrongModel, () => insert({ parent: { id: category } })],
+      ["a parent that isn't there", InvalidId, () => insert({ parent: { id: "0x999" } })],
+      ["no category", InvalidId, () => insert({ category: undefined })],
+      ["a category that is none", InvalidId, () => insert({ category: first })],
+      ["a code spec that isn't there", InvalidId, () => insert({ codeSpec: { id: "0x999" } })],
+      ["text that is no id", InvalidId, () => insert({ typeDefinition: { id: "first" } })],
+      [
+        "an unfit relationship",
+        BadArg,
+        () => insert({ parent: { id: first, relClassName: "FundoCore:ElementOwnsAspect" } }),
+      ],
+      ["a code that is taken", QO_SQLITE_CONSTRAINT_UNIQUE, () => insert({}, "H1")],
+      ["a GUID that is taken", QO_SQLITE_CONSTRAINT_UNIQUE, () => insert({ federationGuid: guid })],
+      ["text that is no GUID", BadArg, () => insert({ federationGuid: "one" })],
+      ["an infinite coordinate", BadArg, () => insert({ placement: { ...placement, origin: [0, 0, 1 / 0] } })],
+      ["NaN that became null", BadArg, () => insert({ placement: { ...placement, origin: [null, 0, 0] } })],
+      ["a box the wrong way round", BadArg, () => insert(box({ x: 0, y: 0, z: 1 }, { x: 1, y: 1, z: 0 }))],
+      ["NaN in the geometry", BadArg, () => insert({ geom: [{ lineSegment: [[0, Number.NaN, 0]] }] })],
+      ["text for a flag", BadArg, () => insert({ isOpen: "yes" })],
+      ["another class", WrongClass, () => db.updateElement({ id: first, classFullName: "Generic:PhysicalObject" })],
+      ["an element below itself", BadArg, () => db.updateElement({ id: first, parent: { id: first } })],
+      [
+        "a code taken by the update",
+        QO_SQLITE_CONSTRAINT_UNIQUE,
+        () => db.updateElement({ id: first, codeValue: "Walls" } as never),
+      ],
+      [
+        "a second model of an element",
+        QO_SQLITE_CONSTRAINT_UNIQUE,
+        () => db.insertModel({ classFullName: "FundoCore:PhysicalModel", modeledElement: { id: model } }),
+      ],
+      [
+        "a second unique aspect",
+        QO_SQLITE_CONSTRAINT_UNIQUE,
+        () => db.insertAspect({ classFullName: "FundoCore:ChannelRootAspect", element: { id: first } }),
+      ],
+      [
+        "a relationship to nothing",
+        InvalidId,
+        () =>
+          db.insertRelationship({
+            classFullName: "FundoCore:ElementRefersToElements",
+            sourceId: first,
+            targetId: "0x999",
+          }),
+      ],
+    ];
+    expect(cases.map(([name, , operation]) => [name, attempt(operation)])).toEqual(
+      cases.map(([name, status]) => [name, status]),
+    );
+    expect(contents()).toEqual(before);
+  });
+
+  test("an update changes what it names, null removes a value, and children move along", () => {
+    const parent = db.insertElement(house("H1", { userLabel: "old", jsonProperties: { a: 1 }, placement }));
+    const child = db.insertElement(house("H2", { parent: { id: parent } }));
+    const other = db.insertElement(elementRow("FundoCore:PhysicalPartition", "Annex"));
+    db.insertModel({ classFullName: "FundoCore:PhysicalModel", modeledElement: { id: other } });
+
+    db.updateElement({ id: parent, model: other, userLabel: undefined, jsonProperties: null } as never);
+    expect(read(parent)).toMatchObject({ userLabel: "old", placement, model: { id: other } });
+    expect(read(parent)).not.toHaveProperty("jsonProperties");
+    expect(read(child)).toMatchObject({ model: { id: other }, parent: { id: parent } });
+    expect(db.connection.readRows("SELECT DISTINCT ModelId FROM fundo_GeometricElement3d")).toEqual([[BigInt(other)]]);
+    expect(attempt(() => db.updateElement({ id: parent, parent: { id: child } }))).toBe(VarnixStatus.BadArg);
+  });
+
+  test("a delete takes aspects and relationships along, and refuses what others need", () => {
+    const one = db.insertElement(house("H1", { geom: [{ a: 1 }], placement }));
+    const two = db.insertElement(house("H2", { parent: { id: one } }));
+    db.insertAspect({ classFullName: "FundoCore:ChannelRootAspect", element: { id: two } });
+    for (const [sourceId, targetId] of [
+      [one, two],
+      [two, one],
+    ])
+      db.insertRelationship({ classFullName: "FundoCore:ElementGroupsMembers", sourceId, targetId });
+    for (const id of ["0x1", model, category, one])
+      expect(
+        attempt(() => db.deleteElement(id)),
+        id,
+      ).toBe(VarnixStatus.BadRequest);
+    expect(attempt(() => db.deleteModel(model))).toBe(VarnixStatus.BadRequest);
+
+    for (const id of [two, one, category]) db.deleteElement(id);
+    db.deleteModel(model);
+    db.deleteElement(model);
+    const [elements, ...others] = contents();
+    expect(elements).toHaveLength(1);
+    expect(others.flat()).toHaveLength(1);
+    expect(db.connection.readRows("SELECT * FROM qvf_Spatial")).toEqual([]);
+  });
+
+  test("an id is never given out again, not by the next program either", () => {
+    db.resetBriefcaseId(0xabcdef);
+    const gone = db.insertElement(house("H1"));
+    expect(gone).toBe("0xabcdef0000000001");
+    db.deleteElement(gone);
+    db.connection.save();
+    const path = db.getFilePath();
+    db.closeFile();
+    db.openVarnix(path, OpenMode.ReadWrite);
+    expect(db.insertElement(house("H1"))).toBe("0xabcdef0000000002");
+  });
+});
+
+test("graphics of a model get out of date once a transaction", () => {
+  const geometryGuid = () => read(model, "FundoCore:Model").geometryGuid;
+  const known = new Set([geometryGuid()]);
+  const id = db.insertElement(house("H1"));
+  known.add(geometryGuid());
+  db.updateElement({ id, placement } as never);
+  known.add(geometryGuid());
+  expect(known.size).toBe(2);
+  db.connection.save();
+  db.updateElement({ id, userLabel: "no graphics" });
+  expect(known).toContain(geometryGuid());
+  db.deleteElement(id);
+  expect(known).not.toContain(geometryGuid());
+  const before = geometryGuid();
+  expect(db.updateGeometryGuid(model)).toBe(VarnixStatus.Success);
+  expect(geometryGuid()).not.toBe(before);
+});
+
+describe("the classes above the file", () => {
+  /** Writes down what it is told, and refuses the call that is named. */
+  class Behavior implements InstanceBehavior {
+    readonly calls: string[] = [];
+    refused = "";
+
+    private note(name: string, { varnix: _, ...arg }: object & { varnix: ModelDatabase }): void {
+      this.calls.push(`${name} ${JSON.stringify(arg)}`);
+      if (name === this.refused) throw new Error(name);
+    }
+    onInsert = (arg: { varnix: ModelDatabase }) => this.note("insert", { varnix: arg.varnix });
+    onBulkDeleted = (arg: { varnix: ModelDatabase }) => this.note("deleted", arg);
+    onSubModelInsert = (arg: { varnix: ModelDatabase }) => this.note("subModel", { varnix: arg.varnix });
+    onBulkModelEvents = (arg: { varnix: ModelDatabase }) => this.note("modelEvents", arg);
+  }
+
+  test("are told of writes, and can refuse each of them", () => {
+    const behavior = new Behavior();
+    const id = db.insertElement(house("H1", { federationGuid: guid }));
+    db.setVarnixDb({ getJsClass: () => behavior });
+    const before = contents();
+    const subModelProps = { classFullName: "FundoCore:PhysicalModel", modeledElement: { id } };
+    for (const [refused, operation] of [
+      ["insert", () => db.insertElement(house("H2"))],
+      ["subModel", () => db.insertModel(subModelProps)],
+      ["deleted", () => db.deleteElement(id)],
+      ["modelEvents", () => db.deleteElement(id)],
+    ] as const) {
+      behavior.refused = refused;
+      expect(operation, refused).toThrow(refused);
+      expect(contents(), refused).toEqual(before);
+    }
+    behavior.refused = "";
+    behavior.calls.length = 0;
+    db.deleteElement(id);
+    expect(behavior.calls).toEqual([
+      `deleted ${JSON.stringify({ elements: [{ id, model, federationGuid: guid }] })}`,
+      `modelEvents ${JSON.stringify({ deletedElementsByModel: [{ id: model, elementIds: [id] }] })}`,
+    ]);
+  });
+});

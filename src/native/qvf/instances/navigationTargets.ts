@@ -1,0 +1,61 @@
+import type { ClassModel, FileSchemas, PropertyModel } from "#native/schema/FileSchemas.ts";
+import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
+import { parseStrengthDirection, StrengthDirection } from "#schema/EntoObjects.ts";
+import type {
+  NavigationPropertyProps,
+  RelationshipClassProps,
+  RelationshipConstraintProps,
+} from "#schema/json/SchemaProps.ts";
+
+/** What may be at one end of a relationship. */
+export interface RelationshipEnd {
+  /** The classes as the relationship names them: "SpatialCategory". */
+  readonly classNames: readonly string[];
+  /** The ids of these classes and all that derive from them. */
+  readonly classIds: ReadonlySet<number>;
+  /** The table with a row for each of the instances. */
+  readonly table: string;
+}
+
+export interface NavigationTarget extends RelationshipEnd {
+  /** Whether the instance with the property belongs to the one that it points at. */
+  readonly isOwner: boolean;
+}
+
+/** What a navigation property may point at; nothing where that isn't stored. */
+export function findNavigationTarget(
+  connection: SqliteConnection,
+  schemas: FileSchemas,
+  property: PropertyModel,
+): NavigationTarget | undefined {
+  if (!property.relationship) return undefined;
+  const json = connection.readRow("SELECT Json FROM ento_Property WHERE Id=?", property.id)?.[0];
+  const { direction } = JSON.parse(String(json)) as NavigationPropertyProps;
+  const { source, target, strength } = readRelationship(connection, property.relationship);
+  const isForward = parseStrengthDirection(direction) === StrengthDirection.Forward;
+  const end = toEnd(schemas, isForward ? target : source);
+  return end && { ...end, isOwner: !isForward && strength?.toLowerCase() === "embedding" };
+}
+
+export function findRelationshipEnds(
+  connection: SqliteConnection,
+  schemas: FileSchemas,
+  relationship: ClassModel,
+): { source: RelationshipEnd | undefined; target: RelationshipEnd | undefined } {
+  const { source, target } = readRelationship(connection, relationship);
+  return { source: toEnd(schemas, source), target: toEnd(schemas, target) };
+}
+
+function readRelationship(connection: SqliteConnection, { id }: ClassModel): RelationshipClassProps {
+  return JSON.parse(String(connection.readRow("SELECT Json FROM ento_Class WHERE Id=?", id)?.[0]));
+}
+
+function toEnd(schemas: FileSchemas, constraint: RelationshipConstraintProps): RelationshipEnd | undefined {
+  const classes = (constraint.constraintClasses ?? [])
+    .map((name) => schemas.findClassByFullName(name))
+    .filter((entoClass): entoClass is ClassModel => entoClass !== undefined);
+  const table = classes.at(0)?.tables.at(0);
+  if (table === undefined) return undefined;
+  const classIds = new Set(classes.flatMap(({ descendants }) => [...descendants]));
+  return { classNames: classes.map(({ name }) => name), classIds, table };
+}
