@@ -6,6 +6,12 @@ import type { ModelProps } from "#common/element/ModelProps.ts";
 import type { RelationshipProps } from "#common/element/RelationshipProps.ts";
 import type { UpgradeOptions } from "#common/element/upgradeOptions.ts";
 import type { VarnixProps } from "#common/element/VarnixProps.ts";
+import type {
+  GeoCoordinatesRequestProps,
+  GeoCoordinatesResponseProps,
+  VarnixCoordinatesRequestProps,
+  VarnixCoordinatesResponseProps,
+} from "#common/geo/coordinateConversion.ts";
 import { CorvaneError } from "#core/CorvaneError.ts";
 import { CorvaneStatus } from "#core/CorvaneStatus.ts";
 import { Guid, type GuidString } from "#core/Guid.ts";
@@ -26,6 +32,7 @@ import { Changesets } from "#native/txn/Changesets.ts";
 import type { TxnDatabase } from "#native/txn/TxnListener.ts";
 import { type TxnMode, Txns } from "#native/txn/Txns.ts";
 import type { SchemaProps } from "#schema/json/SchemaProps.ts";
+import { toGeoCoordinates, toVarnixCoordinates } from "./convertCoordinates.ts";
 import {
   type ComputedProjectExtents,
   computeProjectExtents,
@@ -379,6 +386,16 @@ export class QvfDb {
 
   applyChangeset(props: ChangesetFileProps, fastForward?: boolean, noUpdateLoop?: boolean): void {
     this.changesets.applyChangeset(props, fastForward, noUpdateLoop);
+  }
+
+  // Places on the earth
+
+  getVarnixCoordinatesFromGeoCoordinates(request: VarnixCoordinatesRequestProps): VarnixCoordinatesResponseProps {
+    return toVarnixCoordinates(this.connection, request);
+  }
+
+  getGeoCoordinatesFromVarnixCoordinates(request: GeoCoordinatesRequestProps): GeoCoordinatesResponseProps {
+    return toGeoCoordinates(this.connection, request);
   }
 
   // File properties and local values

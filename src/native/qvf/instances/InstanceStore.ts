@@ -94,12 +94,15 @@ export class InstanceStore {
    * for which SQLite keeps a copy of each page that changes.
    */
   writeNew(stored: StoredClass, id: bigint, writes: () => void): void {
+    const isFirst = !this.connection.isInTransaction;
     this.connection.startWriting();
     try {
       writes();
     } catch (error) {
       this.changedModels.clear();
-      this.removeRest(stored, id);
+      if (isFirst)
+        this.connection.abandon(); // There is nothing to be saved.
+      else this.removeRest(stored, id);
       throw error;
     }
   }
