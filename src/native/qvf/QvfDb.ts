@@ -54,6 +54,7 @@ import {
   saveFileProperty,
 } from "./fileProperties.ts";
 import { deleteAspect, insertAspect, updateAspect } from "./instances/aspects.ts";
+import { CloneContext } from "./instances/CloneContext.ts";
 import { deleteElement, insertElement, updateElement } from "./instances/elements.ts";
 import type { InstanceKey, InstanceKeyArg, InstanceRow } from "./instances/InstanceRow.ts";
 import { InstanceStore } from "./instances/InstanceStore.ts";
@@ -386,6 +387,11 @@ export class QvfDb {
 
   applyChangeset(props: ChangesetFileProps, fastForward?: boolean, noUpdateLoop?: boolean): void {
     this.changesets.applyChangeset(props, fastForward, noUpdateLoop);
+  }
+
+  /** For copies of elements of this file, within it or into another one. */
+  createCloneContext(target: QvfDb): CloneContext {
+    return new CloneContext(this.instances, target.instances);
   }
 
   // Places on the earth

@@ -1,0 +1,88 @@
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { defaultSubCategoryId } from "#common/element/defaultSubCategoryId.ts";
+import type { ElementProps } from "#common/element/ElementProps.ts";
+import type { Id64String } from "#core/Id64.ts";
+import { buildings, openModelFile } from "#native/entosql/testing/tinyModel.ts";
+import type { QvfDb } from "#native/qvf/QvfDb.ts";
+import { elementRow, insertBuilding } from "./testing/building.ts";
+
+let files: ReturnType<typeof openModelFile>[];
+let source: QvfDb;
+let target: QvfDb;
+
+beforeEach(() => {
+  files = [openModelFile(), openModelFile()];
+  [source, target] = files.map(({ db }) => db);
+  for (const db of [source, target]) db.importSchemas([buildings]);
+});
+afterEach(() => files.forEach(({ close }) => void close()));
+
+const read = (db: QvfDb, id: Id64String) =>
+  db.readInstance(db.resolveInstanceKey({ partialKey: { id, baseClassName: "FundoCore:Element" } }), {
+    wantGeometry: true,
+  });
+
+test("a copy in another file refers to what stands for the original's relations there", () => {
+  // Ids are not the same on both sides.
+  target.insertElement(elementRow("FundoCore:Drawing", "Plan"));
+  source.connection.write(
+    "INSERT INTO fundo_CodeSpec(EntoClassId,Name,JsonProperties) SELECT EntoClassId,'own','{\"a\":1}' FROM fundo_CodeSpec LIMIT 1",
+  );
+  const spec = source.connection.readRow("SELECT Id FROM fundo_CodeSpec WHERE Name='own'")?.[0];
+  const from = insertBuilding(source);
+  const to = insertBuilding(target);
+  const hidden = source.insertElement(elementRow("FundoCore:SubCategory", "Hidden", { parent: { id: from.category } }));
+  const line = { lineSegment: [[0, 0, 0]] };
+  const id = source.insertElement(
+    elementRow("Buildings:House", "H1", {
+      ...from,
+      codeSpec: { id: `0x${spec?.toString(16)}` },
+      codeScope: { id: from.model },
+      federationGuid: "00112233-4455-4677-8899-aabbccddeeff",
+      geom: [
+        line,
+        { appearance: { subCategory: hidden } },
+        line,
+        { appearance: { color: 1 } },
+        line,
+        { appearance: { subCategory: defaultSubCategoryId(from.category) } },
+        line,
+      ],
+    }),
+  );
+  const context = source.createCloneContext(target);
+  context.remapElement(from.model, to.model);
+  context.remapElement(from.category, to.category);
+  context.filterSubCategoryId(hidden);
+  expect(context.findTargetElementId(id)).toBe("0");
+
+  const copy = read(target, target.insertElement(context.cloneElement(id) as unknown as ElementProps));
+  expect(copy).toMatchObject({
+    model: { id: to.model },
+    category: { id: to.category },
+    codeScope: { id: to.model },
+    codeValue: "H1",
+    federationGuid: "00112233-4455-4677-8899-aabbccddeeff",
+    geom: [
+      line,
+      { appearance: { subCategory: "0" } },
+      { appearance: { color: 1 } },
+      { appearance: { subCategory: defaultSubCategoryId(to.category) } },
+      line,
+    ],
+  });
+  expect(target.connection.readRows("SELECT JsonProperties FROM fundo_CodeSpec WHERE Name='own'")).toEqual([
+    ['{"a":1}'],
+  ]);
+});
+
+test("a copy within the file keeps its relations, but neither code nor GUID", () => {
+  const { model, category } = insertBuilding(source);
+  const federationGuid = "00112233-4455-4677-8899-aabbccddeeff";
+  const house = elementRow("Buildings:House", "H1", { model, category, federationGuid, userLabel: "Home" });
+  const original = source.insertElement(house);
+  const context = source.createCloneContext(source);
+  const copy = read(source, source.insertElement(context.cloneElement(original) as unknown as ElementProps));
+  expect(copy).toMatchObject({ model: { id: model }, category: { id: category }, userLabel: "Home" });
+  for (const key of ["codeValue", "federationGuid"]) expect(copy).not.toHaveProperty(key);
+});

@@ -1,0 +1,151 @@
+import { defaultSubCategoryId } from "#common/element/defaultSubCategoryId.ts";
+import type { GeometryStreamEntryProps, GeometryStreamProps } from "#common/element/GeometryStreamProps.ts";
+import { RelatedElement } from "#common/element/RelatedElement.ts";
+import { CorvaneError } from "#core/CorvaneError.ts";
+import { Id64, type Id64String } from "#core/Id64.ts";
+import { VarnixStatus } from "#core/VarnixStatus.ts";
+import { idFromInteger, idToInteger } from "#native/ids.ts";
+import { rootId } from "#native/qvf/modelProps.ts";
+import type { InstanceRow } from "./InstanceRow.ts";
+import { type InstanceStore, requireId } from "./InstanceStore.ts";
+
+/** Entries of a geometry stream that draw nothing themselves. */
+const undrawn = new Set(["header", "appearance", "material", "fill", "pattern", "styleMod", "subRange"]);
+
+/**
+ * Copies elements within a file or into another one. It knows what became of which element, and turns everything that
+ * a copy refers to accordingly.
+ */
+export class CloneContext {
+  private readonly source: InstanceStore;
+  private readonly target: InstanceStore;
+  private readonly isWithinFile: boolean;
+  private readonly elements = new Map<Id64String, Id64String>();
+  private readonly codeSpecs = new Map<Id64String, Id64String>();
+  private readonly filteredSubCategories = new Set<Id64String>();
+
+  constructor(source: InstanceStore, target: InstanceStore) {
+    this.source = source;
+    this.target = target;
+    this.isWithinFile = source === target;
+    const root = idFromInteger(rootId);
+    this.elements.set(root, root);
+  }
+
+  /** Says which element of the target stands for one of the source. A category brings its default sub-category along. */
+  remapElement(sourceId: Id64String, targetId: Id64String): void {
+    this.elements.set(Id64.fromJSON(sourceId), Id64.fromJSON(targetId));
+    if (isCategory(this.source, sourceId) && isCategory(this.target, targetId))
+      this.elements.set(defaultSubCategoryId(sourceId), defaultSubCategoryId(targetId));
+  }
+
+  /**
+   * The element of the target that stands for one of the source; "0" when there is none. Within one file, an element
+   * that wasn't copied stands for itself.
+   */
+  findTargetElementId(sourceId: Id64String): Id64String {
+    const id = Id64.fromJSON(sourceId);
+    return this.elements.get(id) ?? (this.isWithinFile ? id : Id64.invalid);
+  }
+
+  /** The code spec of the same name in the target, which gets it when it has none. */
+  findTargetCodeSpecId(sourceId: Id64String): Id64String {
+    if (this.isWithinFile) return sourceId;
+    let id = this.codeSpecs.get(sourceId);
+    if (id === undefined) {
+      id = this.copyCodeSpec(sourceId);
+      this.codeSpecs.set(sourceId, id);
+    }
+    return id;
+  }
+
+  private copyCodeSpec(sourceId: Id64String): Id64String {
+    const sql = "SELECT Name,JsonProperties FROM fundo_CodeSpec WHERE Id=?";
+    const spec = this.source.connection.readRow(sql, idToInteger(sourceId));
+    if (!spec) throw new CorvaneError(VarnixStatus.NotFound, `There is no code spec ${sourceId}`);
+    const { connection, schemas } = this.target;
+    const known = connection.readRow("SELECT Id FROM fundo_CodeSpec WHERE Name=?", spec[0])?.[0];
+    if (typeof known === "bigint") return idFromInteger(known);
+    const classId = schemas.findClass("FundoCore", "CodeSpec")?.id ?? 0;
+    const insert = "INSERT INTO fundo_CodeSpec(EntoClassId,Name,JsonProperties) VALUES(?,?,?)";
+    return idFromInteger(connection.write(insert, classId, ...spec).lastInsertRowid);
+  }
+
+  /** Leaves what is drawn in a sub-category of the source out of all copies. */
+  filterSubCategoryId(sourceId: Id64String): void {
+    this.filteredSubCategories.add(Id64.fromJSON(sourceId));
+  }
+
+  /** The row of a copy, ready for the target. Nothing is written, but for a missing code spec. */
+  cloneElement(sourceId: Id64String): InstanceRow {
+    const id = requireId(sourceId);
+    const classId = this.source.findClassId("fundo_Element", id);
+    const stored = classId === undefined ? undefined : this.source.classById(classId);
+    const row = stored?.read(id, true);
+    if (!stored || !row) throw new CorvaneError(VarnixStatus.NotFound, `There is no element ${sourceId}`);
+    const { id: _, lastMod, ...copy }: Record<string, unknown> = row;
+    for (const { key, target } of stored.references) {
+      const value = copy[key];
+      if (value === undefined) continue;
+      const referred = RelatedElement.idFromJson(value);
+      const isSpec = target.table === "fundo_CodeSpec";
+      const mapped = isSpec ? this.findTargetCodeSpecId(referred) : this.findTargetElementId(referred);
+      copy[key] = { ...(value as object), id: mapped };
+    }
+    for (const key of ["categories", "models"]) {
+      const ids = copy[key];
+      if (Array.isArray(ids)) copy[key] = ids.map((item) => this.findTargetElementId(item)).filter(Id64.isValidId64);
+    }
+    this.settleIdentity(row, copy);
+    this.copyGeometry(row, copy);
+    return copy;
+  }
+
+  /** Two elements of one file have neither a code nor a GUID in common. */
+  private settleIdentity(row: InstanceRow, copy: Record<string, unknown>): void {
+    if (this.isWithinFile) delete copy.federationGuid;
+    const scope = RelatedElement.idFromJson(copy.codeScope);
+    const isTaken = this.isWithinFile && scope === RelatedElement.idFromJson(row.codeScope);
+    if (isTaken || !Id64.isValidId64(scope)) delete copy.codeValue;
+  }
+
+  private copyGeometry(row: InstanceRow, copy: Record<string, unknown>): void {
+    if (Array.isArray(row.geom)) copy.geom = this.copyStream(row.geom);
+    if (!row.elementGeometryBuilderParams || this.isWithinFile) return;
+    // The geometry of annotations is made anew from their text.
+    if (row.textAnnotationData === undefined)
+      throw new CorvaneError(VarnixStatus.BadRequest, `The geometry of ${row.id} refers to elements by bytes alone`);
+    delete copy.elementGeometryBuilderParams;
+  }
+
+  private copyStream(stream: GeometryStreamProps): GeometryStreamProps {
+    const copy: GeometryStreamEntryProps[] = [];
+    let isLeftOut = false;
+    for (const entry of stream) {
+      const subCategory = entry.appearance?.subCategory;
+      if (subCategory !== undefined) isLeftOut = this.filteredSubCategories.has(Id64.fromJSON(subCategory));
+      const isDrawn = !Object.keys(entry).some((key) => undrawn.has(key));
+      if (!isDrawn || !isLeftOut) copy.push(this.copyEntry(entry));
+    }
+    return copy;
+  }
+
+  private copyEntry(entry: GeometryStreamEntryProps): GeometryStreamEntryProps {
+    const { appearance, material, geomPart } = entry;
+    const map = (id: Id64String) => this.findTargetElementId(id);
+    if (geomPart) return { ...entry, geomPart: { ...geomPart, part: map(geomPart.part) } };
+    if (material) return { ...entry, material: { ...material, materialId: map(material.materialId) } };
+    if (!appearance) return entry;
+    const { subCategory, style } = appearance;
+    const ids = {
+      ...(subCategory !== undefined && { subCategory: map(subCategory) }),
+      ...(style !== undefined && { style: map(style) }),
+    };
+    return { ...entry, appearance: { ...appearance, ...ids } };
+  }
+}
+
+function isCategory(store: InstanceStore, id: Id64String): boolean {
+  const classId = store.findClassId("fundo_Element", idToInteger(id));
+  return classId !== undefined && store.isA(classId, "Category");
+}
