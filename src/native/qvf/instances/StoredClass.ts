@@ -86,6 +86,12 @@ export class StoredClass {
     return this.starts.get(key) ?? -1;
   }
 
+  /** Whether the values say anything about a member. */
+  isGiven(key: string, values: ColumnValues): boolean {
+    const field = this.fields.find((next) => next.key === key);
+    return field?.columns.some((_, i) => values[field.start + i] !== undefined) === true;
+  }
+
   /** Checks a row and turns it into column values. Members that the class doesn't have are passed over. */
   toValues(row: InstanceRow): ColumnValues {
     const values: ColumnValues = new Array(this.width).fill(undefined);
@@ -103,6 +109,19 @@ export class StoredClass {
       const used: SqliteValue[] = [id];
       for (let i = 0; i < columns.length; i++) used.push(values[start + i] ?? null);
       this.connection.write(insertSql, ...used);
+    }
+  }
+
+  /** Leaves open what an instance has already, so that an update touches no more than it changes. */
+  dropUnchanged(id: bigint, values: ColumnValues): void {
+    for (const { name, start, columns } of this.tables) {
+      const given: number[] = [];
+      for (let i = 0; i < columns.length; i++) if (values[start + i] !== undefined) given.push(i);
+      if (given.length === 0) continue;
+      const names = given.map((i) => quote(columns[i]));
+      const stored = this.connection.readRow(`SELECT ${names} FROM ${quote(name)} WHERE Id=?`, id);
+      for (const [i, index] of given.entries())
+        if (stored && isSameValue(stored[i], values[start + index])) values[start + index] = undefined;
     }
   }
 
@@ -131,6 +150,13 @@ export class StoredClass {
     this.knownQuery ??= new RowQuery(this.connection, this.schemas, this.entoClass);
     return this.knownQuery.read(id, wantGeometry && this.hasGeometry);
   }
+}
+
+/** Integers are read as BigInt, but may be written as numbers. */
+function isSameValue(stored: SqliteValue, value: SqliteValue | undefined): boolean {
+  if (typeof stored === "bigint" && typeof value === "number") return Number(stored) === value;
+  if (stored instanceof Uint8Array && value instanceof Uint8Array) return Buffer.compare(stored, value) === 0;
+  return stored === value;
 }
 
 const geometryTable = "fundo_Geometry";

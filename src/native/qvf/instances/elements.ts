@@ -147,6 +147,10 @@ function writeGeometry(store: InstanceStore, stored: StoredClass, id: bigint, by
   else store.connection.write("DELETE FROM fundo_Geometry WHERE Id=?", id);
 }
 
+function hasGeometry(store: InstanceStore, id: bigint, bytes: Uint8Array): boolean {
+  return store.connection.readRow("SELECT 1 FROM fundo_Geometry WHERE Id=? AND Stream=?", id, bytes) !== undefined;
+}
+
 /** How elements of the category look when they say nothing else. It has the category's own name. */
 function insertDefaultSubCategory(
   store: InstanceStore,
@@ -198,8 +202,10 @@ export function updateElement(store: InstanceStore, props: Partial<ElementProps>
     checkNoCycle(store, id, parent);
   }
   checkOthers(store, stored, values);
-  const geometry = packRowGeometry(stored, row);
-  const isVisible = ["placement", "category", "model"].some((key) => values[stored.indexOf(key)] !== undefined);
+  const packed = packRowGeometry(stored, row);
+  const geometry = packed && hasGeometry(store, id, packed) ? undefined : packed;
+  stored.dropUnchanged(id, values);
+  const isVisible = ["placement", "category", "model"].some((key) => stored.isGiven(key, values));
   store.write(() => {
     explainDuplicates(stored, values, () => stored.update(id, values));
     if (geometry !== undefined) writeGeometry(store, stored, id, geometry);

@@ -74,6 +74,7 @@ describe("elements", () => {
   test("bad records are refused before anything is written", () => {
     const first = db.insertElement(house("H1", { federationGuid: guid }));
     db.insertAspect({ classFullName: "FundoCore:ChannelRootAspect", element: { id: first }, owner: "app" } as never);
+    db.saveChanges();
     const before = contents();
     const box = (low: object, high: object) => ({ placement: { ...placement, bbox: { low, high } } });
     const insert = (members: object, codeValue = "H2") => db.insertElement(house(codeValue, members));
@@ -137,6 +138,7 @@ describe("elements", () => {
       cases.map(([name, status]) => [name, status]),
     );
     expect(contents()).toEqual(before);
+    expect(db.hasUnsavedChanges()).toBe(false);
   });
 
   test("an update changes what it names, null removes a value, and children move along", () => {
@@ -194,13 +196,14 @@ describe("elements", () => {
 test("graphics of a model get out of date once a transaction", () => {
   const geometryGuid = () => read(model, "FundoCore:Model").geometryGuid;
   const known = new Set([geometryGuid()]);
-  const id = db.insertElement(house("H1"));
+  const id = db.insertElement(house("H1", { geom: [{ lineSegment: [[0, 0, 0]] }] }));
   known.add(geometryGuid());
   db.updateElement({ id, placement } as never);
   known.add(geometryGuid());
   expect(known.size).toBe(2);
   db.connection.save();
-  db.updateElement({ id, userLabel: "no graphics" });
+  // As an element is written back that somebody read, gave a label and left where it was.
+  db.updateElement({ ...read(id), userLabel: "no graphics" } as never);
   expect(known).toContain(geometryGuid());
   db.deleteElement(id);
   expect(known).not.toContain(geometryGuid());
