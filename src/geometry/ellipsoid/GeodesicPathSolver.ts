@@ -3,6 +3,7 @@ import { AngleSweep } from "#geometry/foundation/AngleSweep.ts";
 import { AxisOrder, Geometry } from "#geometry/foundation/Geometry.ts";
 import { Matrix3d } from "#geometry/foundation/Matrix3d.ts";
 import { Transform } from "#geometry/foundation/Transform.ts";
+import { TriDiagonalSystem } from "#geometry/numerics/TriDiagonalSystem.ts";
 import { Ellipsoid } from "./Ellipsoid.ts";
 import { GeodesicPathPoint } from "./GeodesicPathPoint.ts";
 import type { LongitudeAndLatitude } from "./LongitudeLatitudeNumber.ts";
@@ -20,9 +21,8 @@ const convergedStepRadians = 1e-8;
 export class GeodesicPathSolver {
   private readonly _defaultArc: { readonly sweep: AngleSweep };
   private _pathPoints: GeodesicPathPoint[] = [];
-  /** An equation for each point: factors of the changes at the point before, itself and the next, and the right side. */
-  private _equations = new Float64Array(0);
-  private _changes = new Float64Array(0);
+  /** An equation for each point, about the changes of latitude at the point before, itself and the next. */
+  private _equations = new TriDiagonalSystem(0);
 
   /** @param defaultArc goes through the longitudes of the path */
   constructor(defaultArc: { readonly sweep: AngleSweep }) {
@@ -81,8 +81,7 @@ export class GeodesicPathSolver {
     for (let i = 0; i <= edgeCount; i++) {
       this._pathPoints.push(new GeodesicPathPoint(this._defaultArc.sweep.fractionToRadians(i / edgeCount), 0));
     }
-    this._equations = new Float64Array(4 * this._pathPoints.length);
-    this._changes = new Float64Array(this._pathPoints.length);
+    this._equations = new TriDiagonalSystem(this._pathPoints.length);
   }
 
   /** Writes down the equations for the changes of latitude. The ends stay. */
@@ -91,39 +90,26 @@ export class GeodesicPathSolver {
     const equations = this._equations;
     const last = points.length - 1;
     for (const point of points) point.evaluateDerivativesAtCurrentAngles(ellipsoid);
-    equations.set([0, 1, 0, 0]);
+    equations.reset();
+    equations.addToRow(0, 0, 1, 0);
     for (let i = 1; i < last; i++) {
       GeodesicPathPoint.evaluateNewtonFunction(points[i - 1], points[i], points[i + 1], newtonValues);
-      const [value, byLeft, byCenter, byRight] = newtonValues;
-      equations.set([byLeft, byCenter, byRight, value], 4 * i);
+      equations.addToRow(i, newtonValues[1], newtonValues[2], newtonValues[3]);
+      equations.addToB(i, newtonValues[0]);
     }
-    equations.set([0, 1, 0, 0], 4 * last);
+    equations.addToRow(last, 0, 1, 0);
   }
 
   /** False when the equations have no single solution. */
   solve(): boolean {
-    const equations = this._equations;
-    const changes = this._changes;
-    // Eliminates the change at the point before from each equation, then solves them from the last to the first.
-    for (let i = 4; i < equations.length; i += 4) {
-      const factor = Geometry.conditionalDivideFraction(equations[i], equations[i - 3]);
-      if (factor === undefined) return false;
-      equations[i + 1] -= factor * equations[i - 2];
-      equations[i + 3] -= factor * equations[i - 1];
-    }
-    let next = 0;
-    for (let i = changes.length - 1; i >= 0; i--) {
-      next = (equations[4 * i + 3] - equations[4 * i + 2] * next) / equations[4 * i + 1];
-      changes[i] = next;
-    }
-    return true;
+    return this._equations.factorAndBackSubstitute();
   }
 
   /** Changes the latitudes, each by no more than a limit, and returns the largest change. */
   applyUpdate(maxDPhiRadians: number): number {
     let largest = 0;
     for (const [i, point] of this._pathPoints.entries()) {
-      const change = Geometry.clampToStartEnd(this._changes[i], -maxDPhiRadians, maxDPhiRadians);
+      const change = Geometry.clampToStartEnd(this._equations.getX(i), -maxDPhiRadians, maxDPhiRadians);
       point.phiRadians -= change;
       largest = Geometry.maxAbsXY(largest, change);
     }

@@ -1,0 +1,318 @@
+import { Geometry } from "#geometry/foundation/Geometry.ts";
+import type { Vector2d } from "#geometry/foundation/Point2d.ts";
+import { Vector3d } from "#geometry/foundation/Point3d.ts";
+import type { Point4d } from "#geometry/foundation/Point4d.ts";
+import type { WritableXAndY, XAndY, XYAndZ } from "#geometry/foundation/XYZProps.ts";
+
+/**
+ * What two lines have in common. Lines that cross have one pair of fractions: `x` along line A and `y` along line B.
+ * Of lines that run along each other, the x of both pairs tell where segment B begins and ends along line A, the y where
+ * segment A does along line B, the smaller ones first.
+ */
+export interface LineIntersectionFractions {
+  readonly f0: XAndY;
+  readonly f1?: XAndY;
+}
+
+/**
+ * Linear systems with two and three unknowns, and the intersections and closest points of lines that come down to them.
+ *
+ * A line is unbounded, and its fractions are 0 at its first point and 1 at its second, or at the first plus the
+ * direction. A system is singular when a quotient in its solution is larger than any sensible fraction.
+ */
+export const SmallSystem = {
+  // Lines in xy
+
+  /** The fractions `x` along A and `y` along B at which two lines cross; nothing for parallel lines. */
+  lineXYUVTransverseIntersection(a0: XAndY, aDir: XAndY, b0: XAndY, bDir: XAndY): WritableXAndY | undefined {
+    const fractions = { x: 0, y: 0 };
+    return crossLines(a0.x, a0.y, aDir.x, aDir.y, b0.x, b0.y, bDir.x, bDir.y, fractions) ? fractions : undefined;
+  },
+
+  /** The same from loose coordinates into a vector, which is zero when the result is false. */
+  lineSegmentXYUVTransverseIntersectionUnbounded(
+    ax0: number,
+    ay0: number,
+    ux: number,
+    uy: number,
+    bx0: number,
+    by0: number,
+    vx: number,
+    vy: number,
+    result: Vector2d,
+  ): boolean {
+    return crossLines(ax0, ay0, ux, uy, bx0, by0, vx, vy, result);
+  },
+
+  /** The same of the lines through two points each. */
+  lineSegment2dXYTransverseIntersectionUnbounded(
+    a0: XAndY,
+    a1: XAndY,
+    b0: XAndY,
+    b1: XAndY,
+    result: Vector2d,
+  ): boolean {
+    return crossLines(a0.x, a0.y, a1.x - a0.x, a1.y - a0.y, b0.x, b0.y, b1.x - b0.x, b1.y - b0.y, result);
+  },
+
+  /** The same as seen from above. */
+  lineSegment3dXYTransverseIntersectionUnbounded(
+    a0: XYAndZ,
+    a1: XYAndZ,
+    b0: XYAndZ,
+    b1: XYAndZ,
+    result: Vector2d,
+  ): boolean {
+    return SmallSystem.lineSegment2dXYTransverseIntersectionUnbounded(a0, a1, b0, b1, result);
+  },
+
+  /** Where two lines run along each other within a distance, or else where they cross. */
+  lineSegmentXYUVIntersectionUnbounded(
+    a0: XAndY,
+    aDir: XAndY,
+    b0: XAndY,
+    bDir: XAndY,
+    tol: number = Geometry.smallMetricDistance,
+  ): LineIntersectionFractions | undefined {
+    const overlap = SmallSystem.lineSegmentXYUVOverlapUnbounded(a0, aDir, b0, bDir, tol);
+    if (overlap) return overlap;
+    const f0 = SmallSystem.lineXYUVTransverseIntersection(a0, aDir, b0, bDir);
+    return f0 && { f0 };
+  },
+
+  /**
+   * Where two lines run along each other: both ends of either segment lie within the distance of the other's line.
+   * The segments may be far apart on it.
+   */
+  lineSegmentXYUVOverlapUnbounded(
+    a0: XAndY,
+    aDir: XAndY,
+    b0: XAndY,
+    bDir: XAndY,
+    tol: number = Geometry.smallMetricDistance,
+  ): LineIntersectionFractions | undefined {
+    const cx = b0.x - a0.x;
+    const cy = b0.y - a0.y;
+    const cross = aDir.x * bDir.y - aDir.y * bDir.x;
+    const dot = aDir.x * bDir.x + aDir.y * bDir.y;
+    // Segments shorter than the tolerance lie close to each other's line in any direction.
+    if (!(Math.abs(cross) < Math.abs(dot))) return undefined;
+    const aa = aDir.x * aDir.x + aDir.y * aDir.y;
+    const bb = bDir.x * bDir.x + bDir.y * bDir.y;
+    // Distances from the lines, times the lengths of their directions
+    const b0FromA = aDir.x * cy - aDir.y * cx;
+    const a0FromB = bDir.y * cx - bDir.x * cy;
+    const farthestFromA = Geometry.maxAbsXY(b0FromA, b0FromA + cross);
+    const farthestFromB = Geometry.maxAbsXY(a0FromB, a0FromB - cross);
+    if (!(farthestFromA <= tol * Math.sqrt(aa) && farthestFromB <= tol * Math.sqrt(bb))) return undefined;
+
+    const b0OnA = Geometry.conditionalDivideFraction(cx * aDir.x + cy * aDir.y, aa);
+    const a0OnB = Geometry.conditionalDivideFraction((a0.x - b0.x) * bDir.x + (a0.y - b0.y) * bDir.y, bb);
+    const lengthOnA = Geometry.conditionalDivideFraction(dot, aa);
+    const lengthOnB = Geometry.conditionalDivideFraction(dot, bb);
+    if (b0OnA === undefined || a0OnB === undefined || lengthOnA === undefined || lengthOnB === undefined) {
+      return undefined;
+    }
+    const b1OnA = b0OnA + lengthOnA;
+    const a1OnB = a0OnB + lengthOnB;
+    return {
+      f0: { x: Math.min(b0OnA, b1OnA), y: Math.min(a0OnB, a1OnB) },
+      f1: { x: Math.max(b0OnA, b1OnA), y: Math.max(a0OnB, a1OnB) },
+    };
+  },
+
+  // Closest points
+
+  /**
+   * Where a line of weighted points comes closest to a point, as seen from above. The fraction is that between the
+   * weighted points, which is not the one between their positions unless the weights are the same.
+   */
+  lineSegment3dHXYClosestPointUnbounded(hA0: Point4d, hA1: Point4d, spacePoint: Point4d): number | undefined {
+    // The direction of the line; turned by a right angle, it leads from the point to the foot.
+    const tx = hA1.x * hA0.w - hA0.x * hA1.w;
+    const ty = hA1.y * hA0.w - hA0.y * hA1.w;
+    const { x, y, w } = spacePoint;
+    const det0 = Geometry.tripleProduct(hA0.x, hA0.y, hA0.w, -ty, tx, 0, x, y, w);
+    const det1 = Geometry.tripleProduct(hA1.x, hA1.y, hA1.w, -ty, tx, 0, x, y, w);
+    return Geometry.conditionalDivideFraction(-det0, det1 - det0);
+  },
+
+  /** Where a line comes closest to a point, as seen from above; nothing for a line without length there. */
+  lineSegment3dXYClosestPointUnbounded(pointA0: XAndY, pointA1: XAndY, spacePoint: XAndY): number | undefined {
+    const ux = pointA1.x - pointA0.x;
+    const uy = pointA1.y - pointA0.y;
+    const vx = spacePoint.x - pointA0.x;
+    const vy = spacePoint.y - pointA0.y;
+    return Geometry.conditionalDivideFraction(ux * vx + uy * vy, ux * ux + uy * uy);
+  },
+
+  /** Where a line comes closest to a point; nothing for a line without length. */
+  lineSegment3dClosestPointUnbounded(pointA0: XYAndZ, pointA1: XYAndZ, spacePoint: XYAndZ): number | undefined {
+    const ux = pointA1.x - pointA0.x;
+    const uy = pointA1.y - pointA0.y;
+    const uz = pointA1.z - pointA0.z;
+    const vx = spacePoint.x - pointA0.x;
+    const vy = spacePoint.y - pointA0.y;
+    const vz = spacePoint.z - pointA0.z;
+    return Geometry.conditionalDivideFraction(ux * vx + uy * vy + uz * vz, ux * ux + uy * uy + uz * uz);
+  },
+
+  /**
+   * Where two lines come closest to each other: `x` along A and `y` along B. False for lines that are parallel or have
+   * no length, with the result at zero.
+   */
+  lineSegment3dClosestApproachUnbounded(
+    pointA0: XYAndZ,
+    pointA1: XYAndZ,
+    pointB0: XYAndZ,
+    pointB1: XYAndZ,
+    result: Vector2d,
+  ): boolean {
+    const ux = pointA1.x - pointA0.x;
+    const uy = pointA1.y - pointA0.y;
+    const uz = pointA1.z - pointA0.z;
+    const vx = pointB1.x - pointB0.x;
+    const vy = pointB1.y - pointB0.y;
+    const vz = pointB1.z - pointB0.z;
+    const cx = pointB0.x - pointA0.x;
+    const cy = pointB0.y - pointA0.y;
+    const cz = pointB0.z - pointA0.z;
+    // The common perpendicular
+    const nx = uy * vz - uz * vy;
+    const ny = uz * vx - ux * vz;
+    const nz = ux * vy - uy * vx;
+    const nn = nx * nx + ny * ny + nz * nz;
+    const lengthsSquared = (ux * ux + uy * uy + uz * uz) * (vx * vx + vy * vy + vz * vz);
+    // Parallel directions leave rounding noise, which would pass for a perpendicular.
+    const isParallel = !(nn > Geometry.smallAngleRadiansSquared * lengthsSquared);
+    const x = Geometry.conditionalDivideFraction(Geometry.tripleProduct(cx, cy, cz, vx, vy, vz, nx, ny, nz), nn);
+    const y = Geometry.conditionalDivideFraction(Geometry.tripleProduct(cx, cy, cz, ux, uy, uz, nx, ny, nz), nn);
+    return setPair(isParallel ? undefined : x, y, result);
+  },
+
+  // Linear systems
+
+  /** Solves ux x + vx y = cx and uy x + vy y = cy. False for a singular system, with the result at zero. */
+  linearSystem2d(
+    ux: number,
+    vx: number,
+    uy: number,
+    vy: number,
+    cx: number,
+    cy: number,
+    result: WritableXAndY,
+  ): boolean {
+    const determinant = ux * vy - uy * vx;
+    const x = Geometry.conditionalDivideFraction(cx * vy - cy * vx, determinant);
+    const y = Geometry.conditionalDivideFraction(ux * cy - uy * cx, determinant);
+    return setPair(x, y, result);
+  },
+
+  /** Solves three equations, given row by row and followed by their right sides; nothing for a singular system. */
+  linearSystem3d(
+    axx: number,
+    axy: number,
+    axz: number,
+    ayx: number,
+    ayy: number,
+    ayz: number,
+    azx: number,
+    azy: number,
+    azz: number,
+    cx: number,
+    cy: number,
+    cz: number,
+    result?: Vector3d,
+  ): Vector3d | undefined {
+    const determinant = Geometry.tripleProduct(axx, axy, axz, ayx, ayy, ayz, azx, azy, azz);
+    // Dependent rows leave rounding noise, and where the equations agree their numerators are noise too.
+    const size =
+      Geometry.hypotenuseXYZ(axx, axy, axz) *
+      Geometry.hypotenuseXYZ(ayx, ayy, ayz) *
+      Geometry.hypotenuseXYZ(azx, azy, azz);
+    if (!(Math.abs(determinant) > Geometry.smallFloatingPoint * size)) return undefined;
+    const x = Geometry.conditionalDivideFraction(
+      Geometry.tripleProduct(cx, axy, axz, cy, ayy, ayz, cz, azy, azz),
+      determinant,
+    );
+    const y = Geometry.conditionalDivideFraction(
+      Geometry.tripleProduct(axx, cx, axz, ayx, cy, ayz, azx, cz, azz),
+      determinant,
+    );
+    const z = Geometry.conditionalDivideFraction(
+      Geometry.tripleProduct(axx, axy, cx, ayx, ayy, cy, azx, azy, cz),
+      determinant,
+    );
+    return x === undefined || y === undefined || z === undefined ? undefined : Vector3d.create(x, y, z, result);
+  },
+
+  /** The point that three planes share; nothing when two of them are parallel. The normals may have any length. */
+  intersect3Planes(
+    xyzA: XYAndZ,
+    normalA: XYAndZ,
+    xyzB: XYAndZ,
+    normalB: XYAndZ,
+    xyzC: XYAndZ,
+    normalC: XYAndZ,
+    result?: Vector3d,
+  ): Vector3d | undefined {
+    // Seen from the first point, planes far from the origin lose no digits.
+    const { x, y, z } = xyzA;
+    const point = SmallSystem.linearSystem3d(
+      normalA.x,
+      normalA.y,
+      normalA.z,
+      normalB.x,
+      normalB.y,
+      normalB.z,
+      normalC.x,
+      normalC.y,
+      normalC.z,
+      0,
+      normalB.x * (xyzB.x - x) + normalB.y * (xyzB.y - y) + normalB.z * (xyzB.z - z),
+      normalC.x * (xyzC.x - x) + normalC.y * (xyzC.y - y) + normalC.z * (xyzC.z - z),
+      result,
+    );
+    return point && Vector3d.create(point.x + x, point.y + y, point.z + z, point);
+  },
+
+  /**
+   * Adds to row B the multiple of row A, times a scale, that its entry at the pivot calls for: with scale -1 that entry
+   * is eliminated. It is not written, only those after it. False when row A has no usable pivot.
+   */
+  eliminateFromPivot(rowA: readonly number[], pivotIndex: number, rowB: number[], a: number): boolean {
+    const quotient = Geometry.conditionalDivideFraction(rowB[pivotIndex], rowA[pivotIndex]);
+    if (quotient === undefined) return false;
+    const scale = quotient * a;
+    for (let j = pivotIndex + 1; j < rowA.length; j++) rowB[j] += scale * rowA[j];
+    return true;
+  },
+};
+
+/** Fills in the fractions at which the lines a + x u and b + y v cross, or zeros for parallel lines. */
+function crossLines(
+  ax: number,
+  ay: number,
+  ux: number,
+  uy: number,
+  bx: number,
+  by: number,
+  vx: number,
+  vy: number,
+  result: WritableXAndY,
+): boolean {
+  const cx = bx - ax;
+  const cy = by - ay;
+  const cross = ux * vy - uy * vx;
+  const x = Geometry.conditionalDivideFraction(cx * vy - cy * vx, cross);
+  const y = Geometry.conditionalDivideFraction(cx * uy - cy * ux, cross);
+  return setPair(x, y, result);
+}
+
+/** Fills in two numbers, or zeros when one is missing. */
+function setPair(x: number | undefined, y: number | undefined, result: WritableXAndY): boolean {
+  const isSolved = x !== undefined && y !== undefined;
+  result.x = isSolved ? x : 0;
+  result.y = isSolved ? y : 0;
+  return isSolved;
+}
