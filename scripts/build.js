@@ -1,7 +1,6 @@
 // Bundles the page and the host's processes: those that are out of date, or with --all every one.
 import { spawn } from "node:child_process";
 import { mkdirSync } from "node:fs";
-import { lock } from "proper-lockfile";
 import { isStale } from "./recordInputs.js";
 
 /** By the name of the bundle, what makes it. */
@@ -23,6 +22,7 @@ const build = (name, command) =>
 if (Object.keys(commands).some(isStaleOrAll)) {
   mkdirSync("dist", { recursive: true });
   // Another start may be building the same.
+  const { lock } = await import("proper-lockfile");
   const release = await lock("dist", {
     lockfilePath: "dist/.lock",
     retries: { retries: 600, minTimeout: 100, maxTimeout: 100 },

@@ -3,7 +3,8 @@ import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import { afterAll, beforeAll, describe, expect, test, vi } from "vitest";
-import { HostFolder, HostUnderTest } from "#testing/HostUnderTest.ts";
+import { HostFolder } from "#testing/HostFolder.ts";
+import { HostUnderTest } from "#testing/HostUnderTest.ts";
 
 const folder = new HostFolder();
 const preferences = join(folder.path, "v99", "preferences");
@@ -49,7 +50,7 @@ describe("the running host", () => {
       environment: "production",
       logLevel: "Info",
     });
-    expect(await host.evaluate("_rootProcess.initOptions.windowSettings")).toMatchObject({ theme: "os" });
+    expect(await host.page.evaluate("_rootProcess.initOptions.windowSettings")).toMatchObject({ theme: "os" });
     expect(await host.callRoot("getLocalizationNamespace", "ja", "DaxelLumaro")).toMatchObject({ devMode: "(開発者)" });
     expect(await host.callRoot("getUser")).toBeUndefined();
   });
@@ -73,7 +74,7 @@ describe("the running host", () => {
     ["50 MB", `"showErrorBox", "x".repeat(50_000_000)`, /too long/],
   ])("a call with %s fails for its caller only", async (_, call, reason) => {
     const outcome = `_rootProcess.invoke(${call}).then(({ error }) => error?.message, (error) => error.message)`;
-    const [message, user] = await Promise.all([host.evaluate(outcome), host.callRoot("getCachedDaxels")]);
+    const [message, user] = await Promise.all([host.page.evaluate(outcome), host.callRoot("getCachedDaxels")]);
     expect(message).toMatch(reason);
     expect(user).toEqual([]);
   });
@@ -83,20 +84,20 @@ describe("the running host", () => {
       addEventListener("securitypolicyviolation", (event) => resolve(event.violatedDirective));
       document.body.append(Object.assign(document.createElement("script"), { textContent: "0" }));
     })`;
-    expect(await host.evaluate(runInlineScript)).toBe("script-src-elem");
-    await host.reload();
-    expect(await host.evaluate(runInlineScript)).toBe("script-src-elem");
+    expect(await host.page.evaluate(runInlineScript)).toBe("script-src-elem");
+    await host.page.reload();
+    expect(await host.page.evaluate(runInlineScript)).toBe("script-src-elem");
   });
 
   test("other programs and sites get 403", async () => {
-    const port = await host.getPagePort();
+    const port = await getPagePort();
     expect((await fetch(`http://127.0.0.1:${port}/`)).status).toBe(403);
     const headers = { Host: "page.lumaro.localhost", "Sec-Fetch-Site": "cross-site" };
     expect((await fetch(`http://127.0.0.1:${port}/`, { headers })).status).toBe(403);
   });
 
   test("links open in the system's browser", async () => {
-    await host.evaluate(`open("https://elsewhere.example/"); open("/eula.pdf"); 0`);
+    await host.page.evaluate(`open("https://elsewhere.example/"); open("/eula.pdf"); 0`);
     await vi.waitUntil(() => existsSync(openedLinks) && readFileSync(openedLinks, "utf8").split("\n").length > 2);
     const [first, second] = readFileSync(openedLinks, "utf8").split("\n").sort().slice(1);
     expect(first).toMatch(/^file:.*\/public\/eula\.pdf$/);
@@ -104,22 +105,22 @@ describe("the running host", () => {
   });
 
   test("a second start brings the window to the front; another profile has a window of its own", async () => {
-    await host.setWindowState("minimized");
+    await host.page.minimizeWindow();
     const other = HostUnderTest.start({ folder }, "other");
     const second = new HostUnderTest({ folder });
     expect(await second.exited).toBe(0);
-    await vi.waitUntil(async () => (await host.getWindowState()) === "normal");
+    await vi.waitUntil(async () => (await host.page.getWindowState()) === "normal");
 
     const { profileName } = (await (await other).callRoot("getHostStatus")) as { profileName: string };
     expect(profileName).toBe("other");
-    await (await other).closeWindow();
+    await (await other).page.closeWindow();
     expect(await (await other).exited).toBe(0);
   });
 
   test("a restart of the profile replaces backend and window", async () => {
     const before = await host.getProcessIds();
     await host.callRoot("restartProfile", { showShellDialog: false });
-    await host.reconnect();
+    await host.page.waitForNewWindow();
     const after = await host.getProcessIds();
     expect(after).toMatchObject({ root: before.root, browser: before.browser });
     expect(after.backend).not.toBe(before.backend);
@@ -128,15 +129,15 @@ describe("the running host", () => {
 
   test("the page may object to closing; then everything ends", async () => {
     const ids = await host.getProcessIds();
-    await host.evaluate(`globalThis.asked = new Promise((resolve) => {
+    await host.page.evaluate(`globalThis.asked = new Promise((resolve) => {
       globalThis.stop = _rootProcessCalls.cleanupForClose(() => { resolve(true); return false; });
     }); 0`);
-    await host.closeWindow();
-    expect(await host.evaluate("asked")).toBe(true);
+    await host.page.closeWindow();
+    expect(await host.page.evaluate("asked")).toBe(true);
     expect(await host.callRoot("getUser")).toBeUndefined();
 
-    await host.evaluate("_rootProcessCalls.cleanupForClose(async () => true); 0");
-    await host.closeWindow();
+    await host.page.evaluate("_rootProcessCalls.cleanupForClose(async () => true); 0");
+    await host.page.closeWindow();
     expect(await host.exited).toBe(0);
     await expectNothingLeft(ids, folder);
   });
@@ -156,9 +157,9 @@ describe.concurrent("a process is killed", () => {
     using ownFolder = new HostFolder();
     using victim = await HostUnderTest.start({ folder: ownFolder });
     const before = await victim.getProcessIds();
-    await victim.killPage();
+    await victim.page.kill();
     expect(await victim.getProcessIds()).toEqual(before);
-    await victim.closeWindow();
+    await victim.page.closeWindow();
     expect(await victim.exited).toBe(0);
   });
 });
@@ -185,6 +186,11 @@ function getLog(): string {
   const logs = join(folder.path, "state", "DaxelLumaro", "Logs");
   const name = readdirSync(logs).find((file) => file.startsWith("default-")) ?? "";
   return readFileSync(join(logs, name), "utf8");
+}
+
+/** The port of the host's page server, which only its own browser may use. */
+async function getPagePort(): Promise<string | undefined> {
+  return /MAP \S+ 127\.0\.0\.1:(\d+)/.exec(await host.page.getCommandLine())?.[1];
 }
 
 /** No process, and no lock that would hinder the next start. */

@@ -1,3 +1,3 @@
 import { asyncLumaroMain } from "#root/start/asyncLumaroMain.ts";
 
-await asyncLumaroMain();
+void asyncLumaroMain();

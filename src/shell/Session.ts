@@ -1,4 +1,4 @@
-import { type RequestInit as AgentRequestInit, EnvHttpProxyAgent, fetch as fetchWithAgent } from "undici";
+import type { RequestInit as AgentRequestInit, EnvHttpProxyAgent } from "undici";
 
 /** How the app reaches the network, and what its pages may use. */
 export class Session {
@@ -22,6 +22,8 @@ export class Session {
 
   /** Fetches through the environment's proxy. */
   async fetch(input: string | URL, init?: RequestInit): Promise<Response> {
+    // Not before somebody needs it: it takes longer to load than all the rest of the shell.
+    const { EnvHttpProxyAgent, fetch: fetchWithAgent } = await import("undici");
     this.agent ??= new EnvHttpProxyAgent({
       httpProxy: this.proxyFor("http")?.href,
       httpsProxy: this.proxyFor("https")?.href,

@@ -20,7 +20,7 @@ export function adoptPageSockets(): void {
     const stream = socket as Socket;
     const request = Object.assign(new IncomingMessage(stream), { method: "GET", url, headers });
     server.handleUpgrade(request, stream, Buffer.from(head), (webSocket) => {
-      IpcWebSocketTransport.connect(webSocket, stream);
+      IpcWebSocketTransport.connect(webSocket);
     });
   });
   onBackendShutdown(() => {

@@ -70,7 +70,7 @@ export function polyfillNetworkingModules(
     const url = URL.parse(input instanceof Request ? input.url : String(input));
     if (!url || !/^https?:$/.test(url.protocol)) return saved.fetch(input, init);
     const method = init?.method ?? (input instanceof Request ? input.method : "GET");
-    const dispatcher = choose(url, method)?.dispatcher;
+    const dispatcher = await choose(url, method)?.getDispatcher();
     return saved.fetch(input, dispatcher ? { dispatcher, ...init } : init);
   };
 

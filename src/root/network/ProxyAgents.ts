@@ -1,6 +1,6 @@
 import http from "node:http";
 import https from "node:https";
-import { ProxyAgent } from "undici";
+import type { ProxyAgent } from "undici";
 import { proxyVariables } from "./ProxyUtils.ts";
 
 export interface ProxyResolver {
@@ -26,7 +26,9 @@ export interface ProxyAgentParams {
 export interface ProxyAgentSet {
   readonly http: http.Agent;
   readonly https: https.Agent;
-  readonly dispatcher: ProxyAgent;
+  /** Loaded when it is first asked for: that takes a while, and many starts never need it. */
+  getDispatcher(): Promise<ProxyAgent>;
+  close(): void;
 }
 
 /** Keeps the agents of every proxy that the resolver has named. */
@@ -63,11 +65,7 @@ export class ProxyAgents {
 
   /** Ends all connections to proxies. */
   close(): void {
-    for (const set of this.sets.values()) {
-      set.http.destroy();
-      set.https.destroy();
-      set.dispatcher.destroy().catch(() => {});
-    }
+    for (const set of this.sets.values()) set.close();
     this.sets.clear();
   }
 
@@ -87,9 +85,20 @@ export class ProxyAgents {
 }
 
 function createAgentSet({ href }: URL): ProxyAgentSet {
+  const httpAgent = new http.Agent({ keepAlive: true, proxyEnv: { http_proxy: href } });
+  const httpsAgent = new https.Agent({ keepAlive: true, proxyEnv: { https_proxy: href } });
+  let dispatcher: Promise<ProxyAgent> | undefined;
   return {
-    http: new http.Agent({ keepAlive: true, proxyEnv: { http_proxy: href } }),
-    https: new https.Agent({ keepAlive: true, proxyEnv: { https_proxy: href } }),
-    dispatcher: new ProxyAgent({ uri: href, proxyTunnel: false }),
+    http: httpAgent,
+    https: httpsAgent,
+    getDispatcher() {
+      dispatcher ??= import("undici").then((undici) => new undici.ProxyAgent({ uri: href, proxyTunnel: false }));
+      return dispatcher;
+    },
+    close() {
+      httpAgent.destroy();
+      httpsAgent.destroy();
+      dispatcher?.then((agent) => agent.destroy()).catch(() => {});
+    },
   };
 }

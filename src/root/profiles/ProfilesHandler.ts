@@ -123,7 +123,8 @@ export const ProfilesHandler = {
     if (ProfilesHandler.isTerminating) return;
     ProfilesHandler.isTerminating = true;
     Logger.logInfo(LogCategory.Root, "Terminating the profile", { reason });
-    await endBackend(true);
+    const window = ProfilesHandler.profileBasedInvocation?.launchedRenderer?.window;
+    await Promise.all([window?.destroy(), endBackend(true)]);
     await QuitHandler.quit();
   },
 };

@@ -62,6 +62,7 @@ async function initializeRootProcess({ profileName, loggerLevels, daxelId }: Lau
   );
   new UserPermissions({ getProfile, askUser }).addHandler(session);
   registerRootHandlers();
+  endOnSignals();
 
   const initOptions: BackendInitOptions = { versions: { lumaro: getLumaroVersion() }, loggerLevels, daxelId };
   ProfilesHandler.profileBasedInvocation = { profileName, initOptions };
@@ -85,6 +86,12 @@ async function handleSecondStart(args: unknown): Promise<void> {
   // Too late to come to the front: a new process shows the window as soon as this one has ended.
   if (ProfilesHandler.isTerminating) requestRelaunch(Array.isArray(args) ? args.map(String) : []);
   else await ProfilesHandler.getProfileRenderer()?.launchedRenderer.window.focus();
+}
+
+/** An interrupt in the terminal ends the profile in order; a second one ends it at once. */
+function endOnSignals(): void {
+  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const)
+    process.once(signal, () => ProfilesHandler.terminateProfile({ reason: signal }));
 }
 
 function hasDisplay(): boolean {
