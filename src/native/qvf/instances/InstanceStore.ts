@@ -28,6 +28,9 @@ export class InstanceStore {
   /** The models whose geometry GUID is new in the transaction of that number. */
   private readonly changedModels = new Set<bigint>();
   private changedIn = 0;
+  /** The class ids of instances that others refer to, by table, in the transaction of that number. */
+  private readonly referred = new Map<string, Map<bigint, number>>();
+  private referredIn = 0;
 
   constructor(file: EntoFile) {
     this.file = file;
@@ -81,10 +84,12 @@ export class InstanceStore {
 
   /** Runs the writes of one operation: either all of them stay or none. */
   write<T>(writes: () => T): T {
+    this.referred.clear();
     try {
       return this.connection.writeTogether(writes);
     } catch (error) {
       this.changedModels.clear();
+      this.referred.clear();
       throw error;
     }
   }
@@ -100,6 +105,7 @@ export class InstanceStore {
       writes();
     } catch (error) {
       this.changedModels.clear();
+      this.referred.clear();
       if (isFirst)
         this.connection.abandon(); // There is nothing to be saved.
       else this.removeRest(stored, id);
@@ -156,6 +162,30 @@ export class InstanceStore {
     return typeof classId === "bigint" ? Number(classId) : undefined;
   }
 
+  /**
+   * As `findClassId`, for what new instances refer to: hundreds of them refer to the same few. What was found is known
+   * until anything but an insert happens.
+   */
+  findReferredClassId(table: string, id: bigint): number | undefined {
+    const { connection } = this;
+    if (!connection.isInTransaction) return this.findClassId(table, id);
+    if (this.referredIn !== connection.transactionNumber) {
+      this.referredIn = connection.transactionNumber;
+      this.referred.clear();
+    }
+    let classIds = this.referred.get(table);
+    if (!classIds) {
+      classIds = new Map();
+      this.referred.set(table, classIds);
+    }
+    let classId = classIds.get(id);
+    if (classId === undefined) {
+      classId = this.findClassId(table, id);
+      if (classId !== undefined) classIds.set(id, classId);
+    }
+    return classId;
+  }
+
   behaviorOf(stored: StoredClass): InstanceBehavior | undefined {
     return this.database?.getJsClass(stored.fullName);
   }
@@ -173,7 +203,7 @@ export class InstanceStore {
     for (const { key, index, target } of references) {
       const id = values[index];
       if (typeof id !== "bigint" || except.has(key)) continue;
-      const classId = this.findClassId(target.table, id);
+      const classId = this.findReferredClassId(target.table, id);
       if (classId !== undefined && target.classIds.has(classId)) continue;
       throw new CorvaneError(
         VarnixStatus.InvalidId,

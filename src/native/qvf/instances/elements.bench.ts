@@ -1,4 +1,5 @@
-import type { StatementSync } from "node:sqlite";
+import { rmSync } from "node:fs";
+import { DatabaseSync } from "node:sqlite";
 import { afterAll, beforeAll, test } from "vitest";
 import type { GeometricElement3dProps } from "#common/element/ElementProps.ts";
 import { openModelFile } from "#native/entosql/testing/tinyModel.ts";
@@ -21,6 +22,8 @@ const geom = [
 
 let db: QvfDb;
 let close: () => void;
+/** A copy of the file that nothing but SQLite deals with. */
+let peer: DatabaseSync;
 let model: string;
 let category: string;
 const ids: string[] = [];
@@ -29,9 +32,16 @@ beforeAll(() => {
   ({ db, close } = openModelFile());
   ({ model, category } = insertBuilding(db));
   for (let i = 0; i < size; i++) ids.push(db.insertElement(elementProps(i)));
-  db.connection.save();
+  db.saveChanges();
+  const copy = `${db.getFilePath()}.copy`;
+  rmSync(copy, { force: true });
+  db.connection.execute(`VACUUM INTO '${copy}'`);
+  peer = new DatabaseSync(copy);
 });
-afterAll(() => close());
+afterAll(() => {
+  peer.close();
+  close();
+});
 
 const guidOf = (i: number) => `00000000-0000-4000-8000-${i.toString(16).padStart(12, "0")}`;
 
@@ -56,17 +66,15 @@ function elementProps(i: number): GeometricElement3dProps {
 
 /** The same rows by hand, with all statements prepared. */
 function insertPlainly(first: number): void {
-  const { connection, schemas } = db;
-  const classId = schemas.findClass("Generic", "PhysicalObject")?.id ?? 0;
+  const classId = db.schemas.findClass("Generic", "PhysicalObject")?.id ?? 0;
   const [modelId, categoryId] = [Number(model), Number(category)];
-  const prepare = (sql: string): StatementSync => connection.db.prepare(sql);
   const element =
-    prepare(`INSERT INTO fundo_Element(Id,EntoClassId,ModelId,CodeSpecId,CodeScopeId,CodeValue,UserLabel,FederationGuid,LastMod)
+    peer.prepare(`INSERT INTO fundo_Element(Id,EntoClassId,ModelId,CodeSpecId,CodeScopeId,CodeValue,UserLabel,FederationGuid,LastMod)
     VALUES(?,?,?,?,?,?,?,?,julianday('now'))`);
   const geometric =
-    prepare(`INSERT INTO fundo_GeometricElement3d(Id,EntoClassId,ModelId,CategoryId,Origin_X,Origin_Y,Origin_Z,Yaw,Pitch,Roll,
+    peer.prepare(`INSERT INTO fundo_GeometricElement3d(Id,EntoClassId,ModelId,CategoryId,Origin_X,Origin_Y,Origin_Z,Yaw,Pitch,Roll,
     BoxLow_X,BoxLow_Y,BoxLow_Z,BoxHigh_X,BoxHigh_Y,BoxHigh_Z,Low_X,Low_Y,Low_Z,High_X,High_Y,High_Z) VALUES(${Array(22).fill("?")})`);
-  const stream = prepare("INSERT INTO fundo_Geometry VALUES(?,?,?)");
+  const stream = peer.prepare("INSERT INTO fundo_Geometry VALUES(?,?,?)");
   for (let i = size; i < size + count; i++) {
     const id = first + i;
     const [x, y] = [i % 1000, i / 1000];
@@ -82,12 +90,12 @@ function insertPlainly(first: number): void {
 test("insert 1,000 elements", async ({ bench }) => {
   await bench("insertElement", () => {
     for (let i = size; i < size + count; i++) db.insertElement(elementProps(i));
-    db.connection.abandon();
+    db.abandonChanges();
   }).run();
   await bench("node:sqlite", () => {
-    db.connection.startWriting();
+    peer.exec("BEGIN");
     insertPlainly(1_000_000);
-    db.connection.abandon();
+    peer.exec("ROLLBACK");
   }).run();
 });
 
@@ -97,7 +105,7 @@ test("read the properties of 1,000 elements", async ({ bench }) => {
     for (const id of read) db.readInstance({ id, classFullName: "Generic:PhysicalObject" });
   }).run();
   const statements = ["fundo_Element", "fundo_GeometricElement3d"].map((table) =>
-    db.connection.db.prepare(`SELECT * FROM ${table} WHERE Id=?`),
+    peer.prepare(`SELECT * FROM ${table} WHERE Id=?`),
   );
   await bench("bare look-ups", () => {
     for (const id of read) for (const statement of statements) statement.get(Number(id));

@@ -79,7 +79,7 @@ function settle(store: InstanceStore, stored: StoredClass, values: ColumnValues,
 
 /** The model has to be there, and one for geometry of the element's kind where the element is geometric. */
 function checkModel(store: InstanceStore, { entoClass, fullName }: StoredClass, model: bigint): void {
-  const classId = store.findClassId("fundo_Model", model);
+  const classId = store.findReferredClassId("fundo_Model", model);
   if (classId === undefined)
     throw new CorvaneError(VarnixStatus.InvalidId, `There is no model ${idFromInteger(model)}`);
   for (const dimension of ["3d", "2d"]) {
@@ -107,7 +107,7 @@ function checkOthers(store: InstanceStore, stored: StoredClass, values: ColumnVa
   store.checkReferences(stored, values, checkedApart);
   const scope = values[stored.indexOf("codeScope")];
   const hasCode = typeof values[stored.indexOf("codeValue")] === "string";
-  if (hasCode && typeof scope === "bigint" && store.findClassId("fundo_Element", scope) === undefined)
+  if (hasCode && typeof scope === "bigint" && store.findReferredClassId("fundo_Element", scope) === undefined)
     throw new CorvaneError(
       VarnixStatus.InvalidId,
       `There is no element ${idFromInteger(scope)} to be the code's scope`,
