@@ -32,8 +32,11 @@ export class RpcOperation {
 
   /** The operation that the definition itself declares under this name. */
   static find(prototype: RpcInterface, operationName: string): RpcOperation | undefined {
-    const member = Object.getOwnPropertyDescriptor(prototype, operationName)?.value;
-    return typeof member === "function" ? (member as { [OPERATION]?: RpcOperation })[OPERATION] : undefined;
+    if (!Object.hasOwn(prototype, operationName)) return undefined;
+    const member = (prototype as unknown as Readonly<Record<string, { readonly [OPERATION]?: RpcOperation }>>)[
+      operationName
+    ];
+    return typeof member === "function" ? member[OPERATION] : undefined;
   }
 
   /** The operation name of a declared member. */

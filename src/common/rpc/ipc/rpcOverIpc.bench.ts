@@ -41,26 +41,34 @@ async function echoOneByOne(): Promise<void> {
   }
 }
 
-async function callAtOnce(): Promise<void> {
+/** Has so many calls under way at any time. */
+async function callTogether(concurrency: number): Promise<void> {
+  let left = count;
   let received = 0;
-  const call = async () => {
-    const bytes = await client.bytes(size);
-    received += bytes.length;
+  const callOnAndOn = async () => {
+    while (left-- > 0) {
+      const bytes = await client.bytes(size);
+      received += bytes.length;
+    }
   };
-  await Promise.all(Array.from({ length: count }, call));
+  await Promise.all(Array.from({ length: concurrency }, callOnAndOn));
   if (received !== size * count) throw new Error(`Received ${received} bytes`);
 }
 
-function receiveAtOnce(): Promise<void> {
+function receiveTogether(concurrency: number): Promise<void> {
   return new Promise((resolve) => {
+    let sent = 0;
     let received = 0;
     const listener = () => {
-      if (++received < count) return;
+      received++;
+      if (sent < count) bare.send(String(size));
+      sent++;
+      if (received < count) return;
       bare.off("message", listener);
       resolve();
     };
     bare.on("message", listener);
-    for (let i = 0; i < count; i++) bare.send(String(size));
+    for (; sent < concurrency; sent++) bare.send(String(size));
   });
 }
 
@@ -70,6 +78,9 @@ test("100 empty calls, one after the other", async ({ bench }) => {
   await bench.compare(bench("RPC", callOneByOne), bench("echo of a bare web socket", echoOneByOne));
 });
 
-test("2,000 answers of 50 KB", async ({ bench }) => {
-  await bench.compare(bench("RPC", callAtOnce), bench("bare web socket", receiveAtOnce));
+test.for([20, count])("2,000 answers of 50 KB, %i under way at a time", async (concurrency, { bench }) => {
+  await bench.compare(
+    bench("RPC", () => callTogether(concurrency)),
+    bench("bare web socket", () => receiveTogether(concurrency)),
+  );
 });
