@@ -1,4 +1,3 @@
-import { RelatedElement } from "#common/element/RelatedElement.ts";
 import { EntoJsNames } from "#common/query/EntoJsNames.ts";
 import { CorvaneError } from "#core/CorvaneError.ts";
 import { VarnixStatus } from "#core/VarnixStatus.ts";
@@ -26,7 +25,8 @@ export interface Field {
 const geometric3d = "fundo_GeometricElement3d";
 const geometric2d = "fundo_GeometricElement2d";
 const writeModel: Field["write"] = (value, values, at) => {
-  values[at] = toId("model", RelatedElement.idFromJson(value));
+  const id = referredId(value);
+  if (id !== undefined) values[at] = toId("model", id);
 };
 
 /** Fields that stand for several columns, or repeat one, by the table that has them. */
@@ -85,13 +85,20 @@ function createNavigationWriter(key: string, property: PropertyModel, schemas: F
     return id;
   };
   return (value, values, at) => {
-    const id = toId(key, typeof value === "object" && value !== null && "id" in value ? value.id : value);
+    const text = referredId(value);
+    if (text === undefined) return;
+    const id = toId(key, text);
     values[at] = id;
     if (columns.length === 1) return;
     const relClassName = typeof value === "object" && value !== null && "relClassName" in value && value.relClassName;
     if (id === null) values[at + 1] = null;
     else values[at + 1] = relClassName ? findRelationship(String(relClassName)) : (relationship?.id ?? null);
   };
+}
+
+/** What a navigation value or a bare id points at. A value without an id says nothing. */
+function referredId(value: unknown): unknown {
+  return typeof value === "object" && value !== null && "id" in value ? value.id : value;
 }
 
 /** Members go by their names in records; those that are left out have no value. */

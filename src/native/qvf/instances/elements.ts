@@ -194,9 +194,9 @@ export function updateElement(store: InstanceStore, props: Partial<ElementProps>
     if (values[stored.indexOf(key)] === null)
       throw new CorvaneError(VarnixStatus.InvalidId, `${stored.fullName} needs a valid "${key}"`);
   const model = (values[stored.indexOf("model")] ?? oldModel) as bigint;
+  if (model !== oldModel) checkModel(store, stored, model);
   const newParent = values[stored.indexOf("parent")];
   const parent = newParent === undefined ? found[2] : newParent;
-  if (model !== oldModel) checkModel(store, stored, model);
   if (typeof parent === "bigint" && (model !== oldModel || parent !== found[2])) {
     checkParent(store, parent, model);
     checkNoCycle(store, id, parent);

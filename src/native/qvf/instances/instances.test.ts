@@ -147,7 +147,14 @@ describe("elements", () => {
     const other = db.insertElement(elementRow("FundoCore:PhysicalPartition", "Annex"));
     db.insertModel({ classFullName: "FundoCore:PhysicalModel", modeledElement: { id: other } });
 
-    db.updateElement({ id: parent, model: other, userLabel: undefined, jsonProperties: null } as never);
+    const change = {
+      id: parent,
+      model: other,
+      userLabel: undefined,
+      jsonProperties: null,
+      category: { id: undefined },
+    };
+    db.updateElement(change as never);
     expect(read(parent)).toMatchObject({ userLabel: "old", placement, model: { id: other } });
     expect(read(parent)).not.toHaveProperty("jsonProperties");
     expect(read(child)).toMatchObject({ model: { id: other }, parent: { id: parent } });
