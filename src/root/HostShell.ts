@@ -55,6 +55,11 @@ export class HostShell {
   }
 }
 
+/** Whether there is something to open a window on. */
+export function hasDisplay(): boolean {
+  return process.platform !== "linux" || isLumaroInE2E() || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
+}
+
 /** End-to-end tests encrypt with a key of the process, wherever they run. */
 export function configureSafeStorageForE2ETests(): void {
   // biome-ignore lint/correctness/useHookAtTopLevel: it only sounds like a hook of the user interface.

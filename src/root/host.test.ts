@@ -170,6 +170,7 @@ test.concurrent.each<[string, string[], string, NodeJS.ProcessEnv?]>([
   ["a profile that is a path", ["--profile", "../x"], "letters, digits"],
   ["a project id that is none", ["--daxelId", "x"], '"x" is no project id'],
   ["a verbosity that is none", ["-v", "9"], "It must be 0"],
+  ["no browser", ["--profile", "none"], "The browser didn't start", { CHROMIUM: "/missing" }],
   [
     "no display",
     [],

@@ -3,21 +3,10 @@ import { existsSync } from "node:fs";
 import { readdir } from "node:fs/promises";
 import { homedir } from "node:os";
 import { basename, delimiter, dirname, isAbsolute, join, resolve } from "node:path";
+import type { MessageBoxOptions } from "#common/host/MessageBoxOptions.ts";
 import { promptPage } from "./promptPage.ts";
 import type { ShellApp } from "./ShellApp.ts";
 import type { ShellWindow } from "./ShellWindow.ts";
-
-export interface MessageBoxOptions {
-  readonly type?: "none" | "info" | "question" | "warning" | "error";
-  readonly title?: string;
-  readonly message: string;
-  readonly detail?: string;
-  /** ["OK"] unless given. */
-  readonly buttons?: readonly string[];
-  readonly defaultId?: number;
-  /** The answer when the box is closed; else the last button. */
-  readonly cancelId?: number;
-}
 
 export interface FileDialogOptions {
   readonly title?: string;

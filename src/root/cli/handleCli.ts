@@ -1,6 +1,7 @@
 import { Command, CommanderError, InvalidArgumentError, Option } from "commander";
 import { configLogger } from "#common/host/configLogger.ts";
 import { DeveloperSupport } from "#root/developer/DeveloperSupport.ts";
+import { HostShell } from "#root/HostShell.ts";
 import { knownLocalizationNamespaces, RootLocalization } from "#root/localization/RootLocalization.ts";
 import { RootLogger } from "#root/logging/RootLogger.ts";
 import { QuitHandler } from "#root/quit/QuitHandler.ts";
@@ -36,6 +37,7 @@ export async function handleCli(): Promise<void> {
     // The parser has printed what is wrong, or the help that was asked for.
     if (error instanceof CommanderError) return QuitHandler.exitImmediately(error.exitCode);
     await RootExceptionHandler.handle(error);
+    await HostShell.current?.quit();
     return QuitHandler.exitImmediately(1);
   }
   if (status === ExitStatus.COMPLETED) QuitHandler.exitImmediately(Number(process.exitCode ?? 0));
@@ -84,7 +86,7 @@ function createProgram(setStatus: (status: ExitStatus) => void): Command {
   addMacUserPath(program);
 
   addCommonOptions(program);
-  return program;
+  return program.hook("preAction", (_program, command) => startLogging(command));
 }
 
 /** Each command's help lists them. */
@@ -93,8 +95,7 @@ function addCommonOptions(command: Command): void {
     .option("-s --silent", RootLocalization.translateCli("cli.options.silent"))
     .option("-v, --verbose [verbosity]", RootLocalization.translateCli("cli.options.verbose"), parseVerbosity)
     .helpOption("-h, --help", RootLocalization.translateCli("cli.options.help"))
-    .exitOverride()
-    .hook("preAction", (_command, action) => startLogging(action));
+    .exitOverride();
   for (const nested of command.commands) addCommonOptions(nested);
 }
 

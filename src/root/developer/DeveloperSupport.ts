@@ -1,11 +1,11 @@
 import { resolve } from "node:path";
 import { LogCategory } from "#common/host/LogCategory.ts";
+import type { MessageBoxOptions } from "#common/host/MessageBoxOptions.ts";
 import { CorvaneError } from "#core/CorvaneError.ts";
 import { Logger } from "#core/Logger.ts";
 import { isPackaged } from "#root/files/getLumaroVersion.ts";
 import { executableName } from "#root/files/knownPaths.ts";
 import type { Translate } from "#root/Translate.ts";
-import type { MessageBoxOptions } from "#shell/Dialogs.ts";
 import { type FlagOperations, getFlagOperations } from "./FlagOperations.ts";
 
 export interface DeveloperSupportOptions {

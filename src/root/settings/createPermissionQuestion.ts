@@ -1,5 +1,5 @@
+import type { MessageBoxOptions } from "#common/host/MessageBoxOptions.ts";
 import type { Translate } from "#root/Translate.ts";
-import type { MessageBoxOptions } from "#shell/Dialogs.ts";
 
 /** Asks the user in a message box whether the app may have a permission. Closing the box refuses it. */
 export function createPermissionQuestion(

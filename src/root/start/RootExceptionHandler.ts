@@ -1,7 +1,8 @@
 import { CorvaneError } from "#core/CorvaneError.ts";
-import { logCLIMessage } from "#root/cli/cliOutput.ts";
+import { logCLIException, logCLIMessage } from "#root/cli/cliOutput.ts";
+import { showCommandDialog } from "#root/cli/showCommandDialog.ts";
 import { isLumaroInE2E } from "#root/files/getLumaroVersion.ts";
-import { HostShell } from "#root/HostShell.ts";
+import { HostShell, hasDisplay } from "#root/HostShell.ts";
 import { knownLocalizationNamespaces, RootLocalization } from "#root/localization/RootLocalization.ts";
 import { ProfilesHandler } from "#root/profiles/ProfilesHandler.ts";
 import type { ShellWindow } from "#shell/ShellWindow.ts";
@@ -16,20 +17,28 @@ export const RootExceptionHandler = {
     return RootLocalization.safeTranslate(error.localizationKey, error.replacements);
   },
 
-  /** Over the window of the profile unless told otherwise. */
+  /** Over the window of the profile unless told otherwise, and alone when there is none. */
   async showErrorDialog(
-    options: { readonly title: string; readonly message: string },
+    { title, message }: { readonly title: string; readonly message: string },
     parentWindow: ShellWindow | undefined = ProfilesHandler.profileBasedInvocation?.launchedRenderer?.window,
   ): Promise<void> {
-    await HostShell.current?.dialogs.showErrorBox(options.title, options.message, parentWindow);
+    const options = { type: "error", title, message } as const;
+    if (HostShell.current) await HostShell.current.dialogs.showMessageBox(options, parentWindow);
+    else await showCommandDialog(options);
   },
 
-  /** Prints the reason; where no terminal shows it, because a shortcut or a link has started the host, also as a dialog. */
+  /** Prints the reason. Where no terminal shows it, because a shortcut or a link has started the host, it is a dialog too. */
   async handle(error: unknown): Promise<void> {
     const message = await RootExceptionHandler.getErrorMessage(error);
     logCLIMessage(message, "error");
-    if (process.stdin.isTTY || process.stderr.isTTY || isLumaroInE2E()) return;
-    const title = RootLocalization.safeTranslate("about.DaxelLumaro");
-    await RootExceptionHandler.showErrorDialog({ title, message });
+    if (process.stdin.isTTY || process.stderr.isTTY || isLumaroInE2E() || !hasDisplay()) return;
+    try {
+      await RootExceptionHandler.showErrorDialog({
+        title: RootLocalization.safeTranslate("about.DaxelLumaro"),
+        message,
+      });
+    } catch (dialogError) {
+      logCLIException(dialogError);
+    }
   },
 };

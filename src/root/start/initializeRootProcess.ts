@@ -6,10 +6,10 @@ import { CorvaneError } from "#core/CorvaneError.ts";
 import type { LoggerLevelsConfig } from "#core/Logger.ts";
 import { Logger } from "#core/Logger.ts";
 import type { AdditionalCliArgs } from "#root/cli/launchArguments.ts";
-import { getLumaroVersion, isLumaroInE2E } from "#root/files/getLumaroVersion.ts";
+import { getLumaroVersion } from "#root/files/getLumaroVersion.ts";
 import { getSocketPath } from "#root/files/getSocketPath.ts";
 import { knownPaths } from "#root/files/knownPaths.ts";
-import { HostShell } from "#root/HostShell.ts";
+import { HostShell, hasDisplay } from "#root/HostShell.ts";
 import { registerRootHandlers } from "#root/ipc/registerRootHandlers.ts";
 import { knownLocalizationNamespaces, RootLocalization } from "#root/localization/RootLocalization.ts";
 import { polyfillNetworkingModules } from "#root/network/PolyfillNetworking.ts";
@@ -92,8 +92,4 @@ async function handleSecondStart(args: unknown): Promise<void> {
 function endOnSignals(): void {
   for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const)
     process.once(signal, () => ProfilesHandler.terminateProfile({ reason: signal }));
-}
-
-function hasDisplay(): boolean {
-  return process.platform !== "linux" || isLumaroInE2E() || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
 }

@@ -1,0 +1,32 @@
+import { mkdtempDisposable, readdir, readFile, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { basename, dirname, join } from "node:path";
+import { afterEach, expect, test, vi } from "vitest";
+import { Logger } from "#core/Logger.ts";
+import { LogLevel } from "#core/LogLevel.ts";
+import { RootLogger } from "./RootLogger.ts";
+
+afterEach(() => {
+  Logger.initialize();
+  vi.unstubAllEnvs();
+});
+
+test("records of all processes go to the day's file, and a profile's oldest files go away", async () => {
+  await using folder = await mkdtempDisposable(join(tmpdir(), "lumaro-"));
+  vi.stubEnv("XDG_STATE_HOME", folder.path);
+  vi.stubEnv("LOCALAPPDATA", folder.path);
+  const today = RootLogger.getLogPath("a");
+  const logs = dirname(today);
+  const old = Array.from({ length: 16 }, (_, day) => `a-2020-01-${day + 10}.log`);
+  for (const name of [...old, "a-b-2020-01-01.log"]) await writeFile(join(logs, name), "");
+
+  RootLogger.initialize("a");
+  Logger.logWarning("Root", "here", { number: 1 });
+  RootLogger.logMessage({ level: LogLevel.Trace, category: "Backend", message: "there" });
+  const lines = (await readFile(today, "utf8")).trimEnd().split("\n");
+  expect(lines.map((line) => line.replace(/^\S+ /, ""))).toEqual([
+    'warn  Root | here {"number":1}',
+    "debug Backend | there",
+  ]);
+  expect((await readdir(logs)).sort()).toEqual([...old.slice(2), "a-b-2020-01-01.log", basename(today)].sort());
+});
