@@ -108,7 +108,7 @@ describe("the running host", () => {
     await host.page.minimizeWindow();
     const other = HostUnderTest.start({ folder }, "other");
     const second = new HostUnderTest({ folder });
-    expect(await second.exited).toBe(0);
+    expect([await second.exited, second.output]).toEqual([0, expect.stringContaining("running already")]);
     await vi.waitUntil(async () => (await host.page.getWindowState()) === "normal");
 
     const { profileName } = (await (await other).callRoot("getHostStatus")) as { profileName: string };

@@ -8,5 +8,10 @@ export function logCLIMessage(text: string, level?: "error"): void {
 
 /** Prints why a command failed. */
 export function logCLIException(error: unknown): void {
-  console.error(CorvaneError.getErrorMessage(error));
+  console.error(getPlainMessage(error));
+}
+
+/** What went wrong, in words for users: without the name of the error's class. */
+export function getPlainMessage(error: unknown): string {
+  return error instanceof Error && error.message ? error.message : CorvaneError.getErrorMessage(error);
 }

@@ -1,12 +1,10 @@
 import { Command, CommanderError, InvalidArgumentError, Option } from "commander";
 import { configLogger } from "#common/host/configLogger.ts";
 import { DeveloperSupport } from "#root/developer/DeveloperSupport.ts";
-import { HostShell } from "#root/HostShell.ts";
 import { knownLocalizationNamespaces, RootLocalization } from "#root/localization/RootLocalization.ts";
 import { RootLogger } from "#root/logging/RootLogger.ts";
 import { QuitHandler } from "#root/quit/QuitHandler.ts";
 import { type LaunchArgs, tryInitializeRootProcess } from "#root/start/initializeRootProcess.ts";
-import { RootExceptionHandler } from "#root/start/RootExceptionHandler.ts";
 import { logCLIMessage } from "./cliOutput.ts";
 import { ExitStatus } from "./ExitStatus.ts";
 import { EnvOpts, handleEnvOptions, isLaunchUrl } from "./environment.ts";
@@ -36,9 +34,7 @@ export async function handleCli(): Promise<void> {
   } catch (error) {
     // The parser has printed what is wrong, or the help that was asked for.
     if (error instanceof CommanderError) return QuitHandler.exitImmediately(error.exitCode);
-    await RootExceptionHandler.handle(error);
-    await HostShell.current?.quit();
-    return QuitHandler.exitImmediately(1);
+    throw error;
   }
   if (status === ExitStatus.COMPLETED) QuitHandler.exitImmediately(Number(process.exitCode ?? 0));
 }
@@ -105,7 +101,9 @@ async function start(launchUrl: URL | undefined, { profile, daxelId }: StartOpti
     daxelId: launchUrl?.searchParams.get("daxelId") ?? daxelId,
     loggerLevels: getLoggerLevels(getVerbosity()),
   });
-  return (await tryInitializeRootProcess(args)) ? ExitStatus.RUNNING : ExitStatus.COMPLETED;
+  if (await tryInitializeRootProcess(args)) return ExitStatus.RUNNING;
+  logCLIMessage(RootLocalization.translateCli("cli.start.isRunning", { profile }));
+  return ExitStatus.COMPLETED;
 }
 
 /** Commands log beside the profiles. */

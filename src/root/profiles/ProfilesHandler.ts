@@ -15,13 +15,16 @@ import type { ProfileInvocation } from "./ProfileInvocation.ts";
 /** A backend that needs longer to end is killed, so that the host is gone within five seconds. */
 const terminationTimeoutMs = 4000;
 
+/** Its end is not the end of the product. */
+let replacedBackend: ProfileBackend | undefined;
+
 /** The one profile of this process, with its backend and its window. */
 export const ProfilesHandler = {
   /** Absent until the start has registered it. */
   profileBasedInvocation: undefined as ProfileInvocation | undefined,
   /** The profile is ending. */
   isTerminating: false,
-  /** Backend and window are being replaced: their ends are not the end of the product. */
+  /** Backend and window are being replaced. */
   isRestarting: false,
 
   /** The invocation when it has a window. */
@@ -46,7 +49,7 @@ export const ProfilesHandler = {
     Logger.logInfo(LogCategory.Root, `Backend process for profile ${profileName} started`, { pid });
     backend.onConnectionExit.addOnce((code) => {
       Logger.logInfo(LogCategory.Root, `Backend process for profile ${profileName} exited`, { code });
-      if (ProfilesHandler.isRestarting) return undefined;
+      if (backend === replacedBackend) return undefined;
       ProfilesHandler.isTerminating = true;
       return QuitHandler.quit({ exitImmediately: isHeadless });
     });
@@ -97,6 +100,7 @@ export const ProfilesHandler = {
     if (!invocation || ProfilesHandler.isRestarting || ProfilesHandler.isTerminating) return;
     Logger.logInfo(LogCategory.Root, "Restarting the profile", { requestType });
     ProfilesHandler.isRestarting = true;
+    replacedBackend = invocation.launchedBackend;
     try {
       await endBackend(false);
       const { profileName, initOptions, launchedRenderer } = invocation;
@@ -114,8 +118,7 @@ export const ProfilesHandler = {
   async openRenderer(bounds?: Bounds): Promise<void> {
     const invocation = ProfilesHandler.profileBasedInvocation;
     if (!invocation || !HostShell.current) throw new Error(RootLocalization.translate("errors.noProfileInvocation"));
-    const renderer = await openProfileWindow(invocation, HostShell.current, bounds);
-    renderer.window.onClosed.addOnce(() => ProfilesHandler.handleWindowClosed(renderer));
+    await openProfileWindow(invocation, HostShell.current, bounds, ProfilesHandler.handleWindowClosed);
   },
 
   /** Ends window and backend, and with them the product. */
@@ -123,8 +126,9 @@ export const ProfilesHandler = {
     if (ProfilesHandler.isTerminating) return;
     ProfilesHandler.isTerminating = true;
     Logger.logInfo(LogCategory.Root, "Terminating the profile", { reason });
-    const window = ProfilesHandler.profileBasedInvocation?.launchedRenderer?.window;
-    await Promise.all([window?.destroy(), endBackend(true)]);
+    // The user needn't look at it while the rest ends. If it can't be closed, the browser's end takes it along.
+    ProfilesHandler.profileBasedInvocation?.launchedRenderer?.window.destroy().catch(() => {});
+    await endBackend(true);
     await QuitHandler.quit();
   },
 };

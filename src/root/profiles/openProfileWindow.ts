@@ -13,7 +13,8 @@ export async function openProfileWindow(
   invocation: ProfileInvocation,
   shell: HostShell,
   bounds: Bounds | undefined,
-): Promise<ProfileBrowserWindow> {
+  onClosed: (window: ProfileBrowserWindow) => unknown,
+): Promise<void> {
   const { initOptions } = invocation;
   const windowSettings = getUserPreferences();
   if (!windowSettings) throw new StartupError("The default settings of the product are missing: install it anew.");
@@ -24,9 +25,15 @@ export async function openProfileWindow(
     bounds,
   });
   invocation.launchedRenderer = renderer;
+  renderer.window.onClosed.addOnce(() => onClosed(renderer));
   const { origin } = shell.server;
   renderer.window.onLinkOpened.addListener((url) => openLink(url, origin, initOptions));
-  await renderer.load(`${origin}/`);
+  try {
+    await renderer.load(`${origin}/`);
+  } catch (error) {
+    // Somebody was quick to close it again.
+    if (renderer.window.isClosed) return;
+    throw error;
+  }
   void renderer.icon.update(windowSettings.theme);
-  return renderer;
 }

@@ -1,5 +1,4 @@
-import { CorvaneError } from "#core/CorvaneError.ts";
-import { logCLIException, logCLIMessage } from "#root/cli/cliOutput.ts";
+import { getPlainMessage, logCLIException, logCLIMessage } from "#root/cli/cliOutput.ts";
 import { showCommandDialog } from "#root/cli/showCommandDialog.ts";
 import { isLumaroInE2E } from "#root/files/getLumaroVersion.ts";
 import { HostShell, hasDisplay } from "#root/HostShell.ts";
@@ -11,7 +10,7 @@ import { LocalizedStartupError } from "./StartupError.ts";
 /** Tells the user why the root process failed. */
 export const RootExceptionHandler = {
   async getErrorMessage(error: unknown): Promise<string> {
-    if (!(error instanceof LocalizedStartupError)) return CorvaneError.getErrorMessage(error);
+    if (!(error instanceof LocalizedStartupError)) return getPlainMessage(error);
     await RootLocalization.initializeSingleton();
     await RootLocalization.instance?.initialize(knownLocalizationNamespaces);
     return RootLocalization.safeTranslate(error.localizationKey, error.replacements);

@@ -2,9 +2,9 @@ import { mkdir } from "node:fs/promises";
 import { join } from "node:path";
 import type { BackendInitOptions } from "#common/host/BackendInitOptions.ts";
 import { LogCategory } from "#common/host/LogCategory.ts";
-import { CorvaneError } from "#core/CorvaneError.ts";
 import type { LoggerLevelsConfig } from "#core/Logger.ts";
 import { Logger } from "#core/Logger.ts";
+import { getPlainMessage } from "#root/cli/cliOutput.ts";
 import type { AdditionalCliArgs } from "#root/cli/launchArguments.ts";
 import { getLumaroVersion } from "#root/files/getLumaroVersion.ts";
 import { getSocketPath } from "#root/files/getSocketPath.ts";
@@ -39,7 +39,7 @@ export async function tryInitializeRootProcess(launchArgs: LaunchArgs): Promise<
     return await initializeRootProcess(launchArgs);
   } catch (error) {
     if (error instanceof StartupError) throw error;
-    throw new StartupError(CorvaneError.getErrorMessage(error), { cause: error });
+    throw new StartupError(getPlainMessage(error), { cause: error });
   }
 }
 
