@@ -6,8 +6,10 @@ import type { GuidString } from "#core/Guid.ts";
 import { Id64, type Id64String } from "#core/Id64.ts";
 import { VarnixStatus } from "#core/VarnixStatus.ts";
 import type { InstanceKey, InstanceKeyArg } from "#native/VarnixNative.ts";
+import { checkClassName } from "./checkClassName.ts";
 import { ElementLRUCache } from "./ElementLRUCache.ts";
 import type { EntityConstructor, EntityObject } from "./EntityClass.ts";
+import { getAspectPropsFromInstanceQuery } from "./getAspectPropsFromInstanceQuery.ts";
 import { InstanceKeyLRUCache } from "./InstanceKeyLRUCache.ts";
 import { Varnix } from "./Varnix.ts";
 import type { VarnixDb } from "./VarnixDb.ts";
@@ -112,6 +114,60 @@ export class Elements {
       (reader) => reader.step(),
       new QueryBinder().bindId("elementId", elementId),
     );
+  }
+
+  // Aspects
+
+  /** The aspects of an element that are of a class or derive from it, without those of the very classes excluded. */
+  _queryAspects(
+    elementId: Id64String,
+    fromClassFullName: string,
+    excludedClassFullNames?: ReadonlySet<string>,
+  ): EntityObject[] {
+    checkClassName(fromClassFullName);
+    return this.varnix.withQueryReader(
+      `SELECT EntoInstanceId, ento_classname(EntoClassId, 's:c') FROM ${fromClassFullName}
+        WHERE Element.Id=:elementId ORDER BY EntoClassId,EntoInstanceId`,
+      (reader) => {
+        const aspects: EntityObject[] = [];
+        for (const [id, classFullName] of reader)
+          if (!excludedClassFullNames?.has(String(classFullName)))
+            aspects.push(this.queryAspect(String(id), String(classFullName)));
+        return aspects;
+      },
+      new QueryBinder().bindId("elementId", elementId),
+    );
+  }
+
+  /** Throws when there is no such aspect. */
+  getAspect(aspectInstanceId: Id64String): EntityObject {
+    const classFullName = this.varnix.withQueryReader(
+      "SELECT ento_classname(EntoClassId, 's:c') FROM FundoCore:ElementAspect WHERE EntoInstanceId=:aspectInstanceId",
+      (reader) => {
+        if (reader.step()) return String(reader.current[0]);
+        throw new VarnixError(VarnixStatus.NotFound, `ElementAspect not found ${aspectInstanceId}`);
+      },
+      new QueryBinder().bindId("aspectInstanceId", aspectInstanceId),
+    );
+    return this.queryAspect(aspectInstanceId, classFullName);
+  }
+
+  private queryAspect(id: Id64String, classFullName: string): EntityObject {
+    const { varnix } = this;
+    const row = varnix.nativeDb.readInstance({ id, classFullName });
+    return varnix.constructEntity(varnix.getJsClass(classFullName).deserialize({ row, varnix }));
+  }
+
+  /** The aspects that a query finds for an element. It selects whole instances, and has a parameter "elementId". */
+  runInstanceQuery(sql: string, elementId: Id64String, excludedClassFullNames?: ReadonlySet<string>): EntityObject[] {
+    const records = this.varnix.withQueryReader(
+      sql,
+      (reader) => Array.from(reader, ([instance]) => getAspectPropsFromInstanceQuery(instance)),
+      new QueryBinder().bindId("elementId", elementId),
+    );
+    return records
+      .filter(({ classFullName }) => !excludedClassFullNames?.has(classFullName))
+      .map((props) => this.varnix.constructEntity(props));
   }
 
   clearCaches(): void {

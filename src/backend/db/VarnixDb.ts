@@ -1,3 +1,4 @@
+import { onBackendShutdown } from "#backend/process/shutdown.ts";
 import type { CodeProps } from "#common/element/Code.ts";
 import type { EntityProps } from "#common/element/EntityProps.ts";
 import type { QueryOptions } from "#common/query/DbRequest.ts";
@@ -97,6 +98,7 @@ export abstract class VarnixDb extends Varnix {
   private readonly sqliteStatements: SqliteStatements;
   private readonly entoSqlStatements: EntoSqlStatements;
   private isInitialized = false;
+  private readonly cancelShutdown: () => void;
 
   /** `nativeDb` is open, and this object's own from now on. */
   protected constructor({ nativeDb, key }: { readonly nativeDb: NativeQvfDb; readonly key: string }) {
@@ -112,6 +114,8 @@ export abstract class VarnixDb extends Varnix {
     nativeDb.setVarnixDb(this);
     this.initializeVarnixDb();
     VarnixDb.openDbs.add(this);
+    // The process must not end with what is unsaved here.
+    this.cancelShutdown = onBackendShutdown(() => this.close());
   }
 
   // The open models
@@ -167,6 +171,7 @@ export abstract class VarnixDb extends Varnix {
     this.beforeClose();
     if (optimize) this.optimize();
     VarnixDb.openDbs.delete(this);
+    this.cancelShutdown();
     this.locks.close();
     this.reservations._close();
     this.nativeDb.closeFile();

@@ -1,6 +1,7 @@
 import { VarnixError } from "#common/VarnixError.ts";
 import type { Id64String } from "#core/Id64.ts";
 import { VarnixStatus } from "#core/VarnixStatus.ts";
+import { checkClassName } from "./checkClassName.ts";
 import type { VarnixDb } from "./VarnixDb.ts";
 
 /** Says which instances are wanted. */
@@ -19,8 +20,7 @@ export function queryEntityIds(db: VarnixDb, params: EntityQueryParams): Set<Id6
 }
 
 function toEntoSql({ from, where, limit, offset }: EntityQueryParams): string {
-  if (!/^\[?\w+\]?(?:[.:]\[?\w+\]?){1,2}$/.test(from))
-    throw new VarnixError(VarnixStatus.BadArg, `"${from}" is not the name of a class`);
+  checkClassName(from);
   let sql = `SELECT EntoInstanceId FROM ${from}`;
   if (where) {
     if (!isOneExpression(where)) throw new VarnixError(VarnixStatus.BadArg, `"${where}" is not a condition`);
