@@ -16,6 +16,8 @@ const proxy = createServer().on("connect", ({ url }, socket) => {
   connections.add(url);
   socket.end("HTTP/1.1 502 Bad Gateway\r\n\r\n");
 });
+/** Each start of a host takes a second or more on a busy machine. */
+const timeout = 20_000;
 let host: HostUnderTest;
 
 beforeAll(async () => {
@@ -42,7 +44,7 @@ afterAll(() => {
   folder[Symbol.dispose]();
 });
 
-describe("the running host", () => {
+describe("the running host", { timeout }, () => {
   test("page, root and backend know each other", async () => {
     expect(await host.callRoot("getHostStatus")).toMatchObject({
       title: "Daxel Lumaro (developer) (test run)",
@@ -143,7 +145,7 @@ describe("the running host", () => {
   });
 });
 
-describe.concurrent("a process is killed", () => {
+describe.concurrent("a process is killed", { timeout }, () => {
   test.each(["root", "backend", "browser"] as const)("the %s: everything ends", async (name) => {
     using ownFolder = new HostFolder();
     using victim = await HostUnderTest.start({ folder: ownFolder });
@@ -177,7 +179,7 @@ test.concurrent.each<[string, string[], string, NodeJS.ProcessEnv?]>([
     "needs a desktop",
     { LUMARO_IN_E2E_TESTS: undefined, DISPLAY: undefined, WAYLAND_DISPLAY: undefined },
   ],
-])("%s is refused with a message", async (_, args, message, env = {}) => {
+])("%s is refused with a message", { timeout }, async (_, args, message, env = {}) => {
   const refused = new HostUnderTest({ folder, args, env });
   expect(await refused.exited).toBe(1);
   expect(refused.output).toContain(message);
