@@ -1,0 +1,348 @@
+import { EditTxnError } from "#backend/db/EditTxnError.ts";
+import type { SaveChangesArgs, VarnixDb } from "#backend/db/VarnixDb.ts";
+import { defaultSubCategoryId } from "#common/element/defaultSubCategoryId.ts";
+import type { ElementAspectProps } from "#common/element/ElementAspectProps.ts";
+import type { ElementProps } from "#common/element/ElementProps.ts";
+import type { ModelProps } from "#common/element/ModelProps.ts";
+import type { RelationshipProps } from "#common/element/RelationshipProps.ts";
+import { VarnixError } from "#common/VarnixError.ts";
+import { DbResult } from "#core/DbResult.ts";
+import { Id64, type Id64Arg, type Id64String } from "#core/Id64.ts";
+import { VarnixStatus } from "#core/VarnixStatus.ts";
+import { Range3d } from "#geometry/foundation/Range3d.ts";
+import type { Range3dProps } from "#geometry/foundation/XYZProps.ts";
+import type { ElementInsertOptions, FilePropertyKey } from "#native/VarnixNative.ts";
+import { extendError, wrapError } from "./writeErrors.ts";
+
+/** What an edit through a database instead of a transaction does: see `ImplicitWriteTxn`. */
+export type ImplicitWriteEnforcement = "allow" | "log" | "throw";
+
+/** Where a container with shared views is. */
+export interface ViewStoreProps {
+  readonly baseUri: string;
+  readonly containerId: string;
+  readonly storageType: string;
+}
+
+/**
+ * The way to change a model: what is written through it is saved as one step of the model's history, or not at all.
+ * A model has one active transaction at a time. `withEditTxn` starts and ends one around a piece of work.
+ */
+export class EditTxn {
+  static implicitWriteEnforcement: ImplicitWriteEnforcement = "allow";
+  /** The namespace of the file properties that hold dictionaries of settings. */
+  static readonly settingNamespace = "qvf_Setting";
+  /** The file property that says where the model's shared views are. */
+  static readonly viewStoreProperty: FilePropertyKey = { namespace: "qvf_View", name: "DefaultViewStore" };
+
+  readonly varnix: VarnixDb;
+  /** Whoever can't start a transaction because of this one gets to read it. */
+  readonly description: string;
+
+  constructor(varnix: VarnixDb, description: string) {
+    this.varnix = varnix;
+    this.description = description;
+  }
+
+  /** The transaction itself, or that of a database which takes the writes of those who have none. */
+  static from(txnOrDb: EditTxn | VarnixDb): EditTxn {
+    return txnOrDb instanceof EditTxn ? txnOrDb : txnOrDb.implicitTxn;
+  }
+
+  get isActive(): boolean {
+    return this.varnix.activeTxn === this;
+  }
+
+  start(): void {
+    const { key, activeTxn } = this.varnix;
+    if (activeTxn === this) EditTxnError.throwError("already-active", "This EditTxn is already active", key);
+    if (activeTxn)
+      EditTxnError.throwError(
+        "already-active",
+        "Cannot start EditTxn while another EditTxn is active",
+        key,
+        activeTxn.description,
+      );
+    if (this.varnix.nativeDb.hasUnsavedChanges())
+      EditTxnError.throwError("unsaved-changes", "Cannot start a new EditTxn with unsaved changes", key);
+    this.varnix.activeTxn = this;
+  }
+
+  /** Saves or drops what was written. When saving fails, the transaction stays active. */
+  end(mode: "save" | "abandon" = "save", args?: string | SaveChangesArgs): void {
+    this.verifyActive();
+    if (mode === "save") this.saveChanges(args);
+    else this.abandonChanges();
+    this.varnix.activeTxn = undefined;
+  }
+
+  private verifyActive(): void {
+    if (!this.isActive) EditTxnError.throwError("not-active", "EditTxn is not active", this.varnix.key);
+  }
+
+  /** Throws when this transaction may not write. */
+  verifyWriteable(): void {
+    this.verifyActive();
+  }
+
+  /** Saves what was written so far. The transaction goes on. */
+  saveChanges(args?: string | SaveChangesArgs): void {
+    this.verifyWriteable();
+    this.varnix.saveChanges(args);
+  }
+
+  /** Drops what was written since the last save. The transaction goes on. */
+  abandonChanges(): void {
+    this.verifyWriteable();
+    this.varnix.abandonChanges();
+  }
+
+  /** Told when the database closes before the transaction has ended: half of it must not be saved. */
+  onClose(): void {
+    if (this.varnix.nativeDb.hasUnsavedChanges()) this.varnix.abandonChanges();
+  }
+
+  // Elements
+
+  /** Answers the new element's id, and sets it in the record. */
+  insertElement<T extends ElementProps>(props: T, options: ElementInsertOptions = {}): Id64String {
+    this.verifyWriteable();
+    const { elements, nativeDb } = this.varnix;
+    elements.cache.delete(props);
+    try {
+      props.id = nativeDb.insertElement(props, options);
+      return props.id;
+    } catch (error) {
+      throw extendError(error, (message) => `Error inserting element [${message}]`, { elProps: props });
+    }
+  }
+
+  /**
+   * Changes what the record has a value for. `null` removes a value, as `RelatedElement.none` does where the value
+   * refers to an element.
+   */
+  updateElement<T extends Partial<ElementProps>>(props: T): void {
+    this.verifyWriteable();
+    this.forgetElement(props);
+    try {
+      const moved = this.findMovedElements(props);
+      this.varnix.nativeDb.updateElement(props);
+      // The classes of elements may have read it meanwhile.
+      this.forgetElement(props);
+      for (const id of moved) this.forgetElement({ id });
+    } catch (error) {
+      const explain = (message: string) => `Error updating element [${message}], id: ${props.id}`;
+      throw extendError(error, explain, { elProps: props });
+    }
+  }
+
+  /** Deletes elements in their order, until one of them can't be deleted: those before it stay deleted. */
+  deleteElement(ids: Id64Arg): void {
+    this.verifyWriteable();
+    for (const elementId of Id64.toIdSet(ids)) {
+      this.forgetElement({ id: elementId });
+      try {
+        this.varnix.nativeDb.deleteElement(elementId);
+      } catch (error) {
+        const explain = (message: string) => `Error deleting element [${message}], id: ${elementId}`;
+        throw extendError(error, explain, { elementId });
+      }
+      this.forgetElement({ id: elementId });
+      // A category takes it along.
+      this.forgetElement({ id: defaultSubCategoryId(elementId) });
+    }
+  }
+
+  /** An element and all below it, itself first. */
+  collectSubtreeIds(rootId: Id64String): Id64String[] {
+    const found: Id64String[] = [];
+    const open = [rootId];
+    for (let id = open.pop(); id !== undefined; id = open.pop()) {
+      found.push(id);
+      open.push(...this.varnix.elements.queryChildren(id));
+    }
+    return found;
+  }
+
+  /** With a model, the caches have its element's name and place too. */
+  private forgetElement({ id, federationGuid, code }: Partial<ElementProps>): void {
+    const { elements, models } = this.varnix;
+    elements.cache.delete({ id, federationGuid, code });
+    if (id === undefined) {
+      elements.instanceKeyCache.delete({ federationGuid, code });
+      return;
+    }
+    elements.instanceKeyCache.deleteById(id);
+    models.cache.delete(id);
+  }
+
+  /** The elements that get into another model with an update: all that are below the updated one. */
+  private findMovedElements({ id, federationGuid, code, model }: Partial<ElementProps>): Id64String[] {
+    if (model === undefined) return [];
+    const elementId = id ?? this.varnix.elements.resolveElementKey({ federationGuid, code }).id;
+    const isMoved = this.varnix.withPreparedSqliteStatement(
+      "SELECT 1 FROM fundo_Element WHERE Id=? AND ModelId<>?",
+      (statement) => {
+        statement.bindId(1, elementId);
+        statement.bindId(2, model);
+        return statement.nextRow();
+      },
+    );
+    return isMoved ? this.collectSubtreeIds(elementId) : [];
+  }
+
+  // Aspects
+
+  insertAspect<T extends ElementAspectProps>(props: T): Id64String {
+    this.verifyWriteable();
+    return wrapError(
+      () => this.varnix.nativeDb.insertAspect(props),
+      (message) => `Error inserting ElementAspect [${message}], class: ${props.classFullName}`,
+      props,
+    );
+  }
+
+  updateAspect<T extends Partial<ElementAspectProps>>(props: T): void {
+    this.verifyWriteable();
+    wrapError(
+      () => this.varnix.nativeDb.updateAspect(props),
+      (message) => `Error updating ElementAspect [${message}], id: ${props.id}`,
+      props,
+    );
+  }
+
+  /** Deletes aspects in their order, until one of them can't be deleted. */
+  deleteAspect(ids: Id64Arg): void {
+    this.verifyWriteable();
+    for (const id of Id64.toIdSet(ids))
+      wrapError(
+        () => this.varnix.nativeDb.deleteAspect(id),
+        (message) => `Error deleting ElementAspect [${message}], id: ${id}`,
+      );
+  }
+
+  // Models
+
+  /** Answers the new model's id, which is that of the element it details, and sets it in the record. */
+  insertModel<T extends ModelProps>(props: T): Id64String {
+    this.verifyWriteable();
+    props.id = wrapError(
+      () => this.varnix.nativeDb.insertModel(props),
+      (message) => `Error inserting model [${message}], class=${props.classFullName}`,
+    );
+    return props.id;
+  }
+
+  updateModel<T extends Partial<ModelProps>>(props: T): void {
+    this.verifyWriteable();
+    if (props.id !== undefined) this.varnix.models.cache.delete(props.id);
+    wrapError(
+      () => this.varnix.nativeDb.updateModel(props),
+      (message) => `Error updating model [${message}], id: ${props.id}`,
+    );
+  }
+
+  /** Tells whoever keeps the model's graphics that they are out of date. */
+  updateGeometryGuid(modelId: Id64String): void {
+    this.verifyWriteable();
+    this.varnix.models.cache.delete(modelId);
+    const status = this.varnix.nativeDb.updateGeometryGuid(modelId);
+    if (status !== VarnixStatus.Success)
+      throw new VarnixError(status, `Error updating geometry guid for model ${modelId}`);
+  }
+
+  /** Deletes empty models in their order, until one of them can't be deleted. */
+  deleteModel(ids: Id64Arg): void {
+    this.verifyWriteable();
+    const { models, nativeDb } = this.varnix;
+    for (const id of Id64.toIdSet(ids)) {
+      models.cache.delete(id);
+      models.instanceKeyCache.deleteById(id);
+      wrapError(
+        () => nativeDb.deleteModel(id),
+        (message) => `Error deleting model [${message}], id: ${id}`,
+      );
+    }
+  }
+
+  // Relationships
+
+  /** Relates two elements. Answers the id of the relationship, and sets it in the record. */
+  insertRelationship<T extends RelationshipProps>(props: T): Id64String {
+    this.verifyWriteable();
+    this.varnix.relationships.checkRelationshipClass(props.classFullName);
+    props.id = this.varnix.nativeDb.insertRelationship(props);
+    return props.id;
+  }
+
+  // The model as a whole, and properties of the file
+
+  /** Sets text and bytes of a property; without either it is removed. */
+  saveFileProperty(property: FilePropertyKey, text: string | undefined, bytes?: Uint8Array): void {
+    this.verifyWriteable();
+    if (this.varnix.isBriefcaseDb() && this.varnix.txns.isIndirectChanges)
+      throw new VarnixError(VarnixStatus.BadRequest, "Cannot save file property while in an indirect change scope");
+    this.varnix.nativeDb.saveFileProperty(property, text, bytes);
+  }
+
+  /** Sets the volume that holds what is in the model. */
+  updateProjectExtents(extents: Range3dProps): void {
+    this.verifyWriteable();
+    const range = Range3d.fromJSON(extents);
+    if (range.isNull) throw new VarnixError(DbResult.QO_SQLITE_ERROR, "Invalid project extents");
+    this.varnix.projectExtents = range;
+    this.updateVarnixProps();
+  }
+
+  /** Writes what the database object holds for the model as a whole: extents, origin, place on the earth. */
+  updateVarnixProps(): void {
+    this.verifyWriteable();
+    const { rootSubject, projectExtents, globalOrigin, ecefLocation, geographicCoordinateSystem } = this.varnix;
+    this.varnix.nativeDb.updateVarnixProps({
+      rootSubject,
+      projectExtents: projectExtents.toJSON(),
+      globalOrigin: globalOrigin.toJSON(),
+      ecefLocation,
+      geographicCoordinateSystem,
+    });
+  }
+
+  /** Keeps a dictionary of settings in the file, in place of the one that has its name. */
+  saveSettingDictionary(name: string, dict: object): void {
+    this.saveAtOnce("add settings", () =>
+      this.runSql(
+        "REPLACE INTO qo_Prop(id,SubId,TxnMode,Namespace,Name,strData) VALUES(0,0,0,?,?,?)",
+        EditTxn.settingNamespace,
+        name,
+        JSON.stringify(dict),
+      ),
+    );
+  }
+
+  deleteSettingDictionary(name: string): void {
+    this.saveAtOnce("delete settings", () =>
+      this.runSql("DELETE FROM qo_Prop WHERE Namespace=? AND Name=?", EditTxn.settingNamespace, name),
+    );
+  }
+
+  /** Says where the model's shared views are. */
+  saveDefaultViewStore({ baseUri, containerId, storageType }: ViewStoreProps): void {
+    const text = JSON.stringify({ baseUri, containerId, storageType });
+    this.saveAtOnce("update default ViewStore", () => this.saveFileProperty(EditTxn.viewStoreProperty, text));
+  }
+
+  /** Writes and saves, unless there are other changes already: they could not be abandoned any more. */
+  private saveAtOnce(description: string, write: () => void): void {
+    this.verifyWriteable();
+    const hasOthers = this.varnix.nativeDb.hasUnsavedChanges();
+    write();
+    if (!hasOthers) this.saveChanges(description);
+  }
+
+  private runSql(sql: string, ...values: string[]): void {
+    this.varnix.withSqliteStatement(sql, (statement) => {
+      statement.bindValues(values);
+      statement.stepForWrite();
+    });
+  }
+}

@@ -1,0 +1,22 @@
+import { VarnixError } from "#common/VarnixError.ts";
+import { CorvaneError } from "#core/CorvaneError.ts";
+import { CorvaneStatus } from "#core/CorvaneStatus.ts";
+
+type Explain = (message: string) => string;
+
+/** The same error, saying more: what it is told by stays as it was. */
+export function extendError(error: unknown, explain: Explain, metadata: object): unknown {
+  if (!(error instanceof Error)) return error;
+  return Object.assign(error, { message: explain(error.message), getMetaData: () => metadata });
+}
+
+/** Runs an operation. When it fails, a new error has the old one as its cause, and the same number. */
+export function wrapError<T>(operation: () => T, explain: Explain, metadata?: object): T {
+  try {
+    return operation();
+  } catch (cause) {
+    const errorNumber = CorvaneError.isError(cause) ? cause.errorNumber : CorvaneStatus.ERROR;
+    const message = cause instanceof Error ? cause.message : String(cause);
+    throw Object.assign(new VarnixError(errorNumber, explain(message), metadata), { cause });
+  }
+}
