@@ -68,7 +68,7 @@ export class BriefcaseDb extends VarnixDb implements TxnDatabase {
     return new NoLocks();
   }
 
-  /** Runs an operation while the model can be written to, also when it is open for reading. */
+  /** Runs an operation while the model can be written to, also when it is open for reading, and saves what it wrote. */
   async executeWritable(operation: () => Promise<void>): Promise<void> {
     if (!this.isReadonly) return operation();
     const { pathName, locks } = this;
@@ -76,6 +76,7 @@ export class BriefcaseDb extends VarnixDb implements TxnDatabase {
     this.locks = this.makeLockControl();
     try {
       await operation();
+      if (!this.activeTxn && this.nativeDb.hasUnsavedChanges()) this.saveChanges();
     } finally {
       this.locks.close();
       this.locks = locks;
@@ -87,6 +88,7 @@ export class BriefcaseDb extends VarnixDb implements TxnDatabase {
   closeAndReopen(openMode: OpenMode, fileName: string): void {
     const { nativeDb } = this;
     const oldMode = this.isReadonly ? OpenMode.Readonly : OpenMode.ReadWrite;
+    if (!this.isReadonly) (this.activeTxn ?? this.implicitTxn).onClose();
     this.clearCaches();
     nativeDb.closeFile();
     try {

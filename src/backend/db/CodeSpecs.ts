@@ -1,7 +1,10 @@
+import { EditTxn } from "#backend/elements/txn/EditTxn.ts";
 import { VarnixError } from "#common/VarnixError.ts";
+import { DbResult } from "#core/DbResult.ts";
 import { Id64, type Id64String } from "#core/Id64.ts";
 import { VarnixStatus } from "#core/VarnixStatus.ts";
 import { CodeSpec } from "./CodeSpec.ts";
+import { EditTxnError } from "./EditTxnError.ts";
 import type { VarnixDb } from "./VarnixDb.ts";
 
 /** The code specs of an open model file. Each is read once. */
@@ -52,6 +55,26 @@ export class CodeSpecs {
       if (!statement.nextRow()) throw new VarnixError(VarnixStatus.InvalidId, "CodeSpec not found");
       const properties = JSON.parse(statement.getValueStringMaybe(1) ?? "{}");
       return CodeSpec.createFromJson(this.varnix, id, statement.getValueString(0), properties);
+    });
+  }
+
+  /** Writes the properties of a code spec, in a transaction or in that of those who have none. */
+  updateProperties(txn: EditTxn, codeSpec: CodeSpec): void;
+  updateProperties(codeSpec: CodeSpec): void;
+  updateProperties(txnOrCodeSpec: EditTxn | CodeSpec, givenCodeSpec?: CodeSpec): void {
+    const isTxn = txnOrCodeSpec instanceof EditTxn;
+    const txn = isTxn ? txnOrCodeSpec : this.varnix.implicitTxn;
+    const codeSpec = isTxn ? givenCodeSpec : txnOrCodeSpec;
+    if (txn.varnix !== this.varnix)
+      EditTxnError.throwError("wrong-varnix", "EditTxn does not belong to this Varnix", txn.varnix.key);
+    if (!codeSpec) throw new VarnixError(VarnixStatus.BadArg, "Invalid argument");
+    txn.verifyWriteable();
+    const sql = `UPDATE ${CodeSpecs.tableName} SET JsonProperties=? WHERE Id=?`;
+    this.varnix.withSqliteStatement(sql, (statement) => {
+      statement.bindString(1, JSON.stringify(codeSpec.properties));
+      statement.bindId(2, codeSpec.id);
+      if (statement.step() !== DbResult.QO_SQLITE_DONE)
+        throw new VarnixError(VarnixStatus.BadArg, "error updating CodeSpec properties");
     });
   }
 

@@ -1,3 +1,6 @@
+import { Relationships } from "#backend/elements/Relationships.ts";
+import type { EditTxn } from "#backend/elements/txn/EditTxn.ts";
+import { ImplicitWriteTxn } from "#backend/elements/txn/ImplicitWriteTxn.ts";
 import { onBackendShutdown } from "#backend/process/shutdown.ts";
 import type { CodeProps } from "#common/element/Code.ts";
 import type { EntityProps } from "#common/element/EntityProps.ts";
@@ -87,8 +90,14 @@ export abstract class VarnixDb extends Varnix {
   readonly models = new Models(this);
   readonly elements = new Elements(this);
   readonly codeSpecs = new CodeSpecs(this);
+  readonly relationships = new Relationships(this);
   locks: LockControl = new NoLocks();
   reservations: ElementReservations = new NoReservations();
+
+  /** The transaction that has been started, if any. Transactions set it themselves. */
+  activeTxn: EditTxn | undefined;
+  /** Takes the writes of those who have no transaction. */
+  readonly implicitTxn: EditTxn = new ImplicitWriteTxn(this);
 
   /** Generated behaviour classes, for `ClassRegistry`. */
   readonly entityClasses = new Map<string, EntityClass>();
@@ -168,7 +177,10 @@ export abstract class VarnixDb extends Varnix {
   /** A second call does nothing. */
   close({ optimize = false }: CloseOptions = {}): void {
     if (!this.isOpen) return;
+    // Before the form of the model saves what is left.
+    if (!this.isReadonly) (this.activeTxn ?? this.implicitTxn).onClose();
     this.beforeClose();
+    this.activeTxn = undefined;
     if (optimize) this.optimize();
     VarnixDb.openDbs.delete(this);
     this.cancelShutdown();

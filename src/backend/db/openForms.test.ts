@@ -30,7 +30,6 @@ describe("BriefcaseDb", () => {
     await db.executeWritable(async () => {
       expect([db.isReadonly, db.locks === locks]).toEqual([false, false]);
       db.nativeDb.saveFileProperty(property, "written");
-      db.saveChanges();
     });
     expect([db.isReadonly, db.locks === locks, db.queryFilePropertyString(property)]).toEqual([true, true, "written"]);
     await expect(db.executeWritable(() => Promise.reject(new Error("no")))).rejects.toThrow("no");
