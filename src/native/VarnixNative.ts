@@ -45,6 +45,6 @@ export type { ChangesetIdWithIndex } from "./qvf/fileIds.ts";
 export type { FilePropertyKey } from "./qvf/fileProperties.ts";
 export type { CloneContext } from "./qvf/instances/CloneContext.ts";
 export type { InstanceKey, InstanceKeyArg, InstanceRow } from "./qvf/instances/InstanceRow.ts";
-export type { ElementInsertOptions, InstanceBehavior } from "./qvf/instances/ModelDatabase.ts";
+export type { DeletedElement, ElementInsertOptions, InstanceBehavior } from "./qvf/instances/ModelDatabase.ts";
 export { SchemaWriteStatus } from "./schema/exportSchemas.ts";
 export type { TxnDatabase, TxnListener } from "./txn/TxnListener.ts";

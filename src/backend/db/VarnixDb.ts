@@ -28,8 +28,10 @@ import { SchemaJsonLocater } from "#schema/json/SchemaJsonLocater.ts";
 import type { SchemaProps } from "#schema/json/SchemaProps.ts";
 import { BackendLoggerCategory } from "./BackendLoggerCategory.ts";
 import type { BriefcaseDb } from "./BriefcaseDb.ts";
+import { ChannelAdmin } from "./ChannelAdmin.ts";
 import { ClassMetaDataRegistry } from "./ClassMetaDataRegistry.ts";
 import { ClassRegistry } from "./ClassRegistry.ts";
+import type { CodeService } from "./CodeService.ts";
 import { CodeSpecs } from "./CodeSpecs.ts";
 import { checkAttachAlias } from "./checkAttachAlias.ts";
 import { type ElementReservations, NoReservations } from "./ElementReservations.ts";
@@ -91,7 +93,9 @@ export abstract class VarnixDb extends Varnix {
   readonly elements = new Elements(this);
   readonly codeSpecs = new CodeSpecs(this);
   readonly relationships = new Relationships(this);
+  readonly channels = new ChannelAdmin(this);
   locks: LockControl = new NoLocks();
+  codeService: CodeService | undefined;
   reservations: ElementReservations = new NoReservations();
 
   /** The transaction that has been started, if any. Transactions set it themselves. */
@@ -186,6 +190,7 @@ export abstract class VarnixDb extends Varnix {
     this.cancelShutdown();
     this.locks.close();
     this.reservations._close();
+    this.codeService?.close();
     this.nativeDb.closeFile();
   }
 
@@ -226,6 +231,7 @@ export abstract class VarnixDb extends Varnix {
     this.elements.clearCaches();
     this.models.clearCaches();
     this.codeSpecs.clearCache();
+    this.channels.clearCache();
   }
 
   // Statements and queries

@@ -1,0 +1,119 @@
+import type { EditTxn } from "#backend/elements/txn/EditTxn.ts";
+import type { ChannelRootAspectProps } from "#common/element/ElementAspectProps.ts";
+import { QueryBinder } from "#common/query/QueryBinder.ts";
+import { VarnixError } from "#common/VarnixError.ts";
+import type { Id64String } from "#core/Id64.ts";
+import { VarnixStatus } from "#core/VarnixStatus.ts";
+import { ChannelControlError } from "./ChannelControlError.ts";
+import { Varnix } from "./Varnix.ts";
+import type { VarnixDb } from "./VarnixDb.ts";
+
+/** The channel of all that is in no other: any application may write to it. */
+const sharedChannelName = "shared";
+
+/**
+ * Keeps applications out of each other's data. A channel is all below its root, an element that is marked with the
+ * channel's key. An application says which channels it writes to; writes to others are refused.
+ */
+export class ChannelAdmin {
+  static readonly sharedChannelName = sharedChannelName;
+  static readonly channelClassName = "FundoCore:ChannelRootAspect";
+
+  private readonly varnix: VarnixDb;
+  private readonly allowedChannels = new Set<string>([sharedChannelName]);
+  /** What was found of models, so that most writes cost one look-up. */
+  private readonly allowedModels = new Set<Id64String>();
+  private readonly deniedModels = new Map<Id64String, string>();
+
+  constructor(varnix: VarnixDb) {
+    this.varnix = varnix;
+  }
+
+  addAllowedChannel(channelKey: string): void {
+    this.allowedChannels.add(channelKey);
+    this.clearCache();
+  }
+
+  removeAllowedChannel(channelKey: string): void {
+    this.allowedChannels.delete(channelKey);
+    this.clearCache();
+  }
+
+  /** Forgets what was found of models. */
+  clearCache(): void {
+    this.allowedModels.clear();
+    this.deniedModels.clear();
+  }
+
+  /** Throws unless the model may be written to. What follows from other changes may go anywhere. */
+  _verifyChannel(modelId: Id64String): void {
+    if (this.allowedModels.has(modelId) || this.varnix.nativeDb.getTxnMode() === "indirect") return;
+    let channelKey = this.deniedModels.get(modelId);
+    if (channelKey === undefined) {
+      channelKey = this.getChannelKey(modelId);
+      if (this.allowedChannels.has(channelKey)) {
+        this.allowedModels.add(modelId);
+        return;
+      }
+      this.deniedModels.set(modelId, channelKey);
+    }
+    ChannelControlError.throwError("not-allowed", `Channel ${channelKey} is not allowed`, channelKey);
+  }
+
+  /** The channel that an element is in. */
+  getChannelKey(elementId: Id64String): string {
+    for (let id = elementId; id !== Varnix.rootSubjectId; id = this.queryOwner(id)) {
+      const channelKey = this.queryRootKey(id);
+      if (channelKey !== undefined) return channelKey;
+    }
+    return sharedChannelName;
+  }
+
+  private queryRootKey(elementId: Id64String): string | undefined {
+    return this.varnix.withQueryReader(
+      `SELECT Owner FROM ${ChannelAdmin.channelClassName} WHERE Element.Id=?`,
+      (reader) => (reader.step() ? String(reader.current[0]) : undefined),
+      new QueryBinder().bindId(1, elementId),
+    );
+  }
+
+  /** An element's parent, or else the one that its model details. */
+  private queryOwner(elementId: Id64String): Id64String {
+    return this.varnix.withQueryReader(
+      "SELECT Parent.Id,Model.Id FROM FundoCore:Element WHERE EntoInstanceId=?",
+      (reader) => {
+        if (!reader.step()) throw new VarnixError(VarnixStatus.NotFound, `Element=${elementId}`);
+        const [parent, model] = reader.current;
+        return String(parent ?? model);
+      },
+      new QueryBinder().bindId(1, elementId),
+    );
+  }
+
+  /** The element that a channel begins with; nothing when the model has no such channel. */
+  queryChannelRoot(channelKey: string): Id64String | undefined {
+    if (channelKey === sharedChannelName) return Varnix.rootSubjectId;
+    return this.varnix.withQueryReader(
+      `SELECT Element.Id FROM ${ChannelAdmin.channelClassName} WHERE Owner=?`,
+      (reader) => (reader.step() ? String(reader.current[0]) : undefined),
+      new QueryBinder().bindString(1, channelKey),
+    );
+  }
+
+  /** Makes an element of the shared channel the root of one of its own. */
+  makeChannelRoot(args: { readonly elementId: Id64String; readonly channelKey: string; readonly txn?: EditTxn }): void {
+    const { elementId, channelKey, txn = this.varnix.implicitTxn } = args;
+    const outer = this.getChannelKey(elementId);
+    if (outer !== sharedChannelName)
+      ChannelControlError.throwError("may-not-nest", `Channel ${outer} may not nest`, outer);
+    if (this.queryChannelRoot(channelKey) !== undefined)
+      ChannelControlError.throwError("root-exists", `Channel ${channelKey} root already exist`, channelKey);
+    const aspect: ChannelRootAspectProps = {
+      classFullName: ChannelAdmin.channelClassName,
+      element: { id: elementId, relClassName: "FundoCore:ElementOwnsChannelRootAspect" },
+      owner: channelKey,
+    };
+    txn.insertAspect(aspect);
+    this.clearCache();
+  }
+}
