@@ -1,4 +1,5 @@
 import { Relationships } from "#backend/elements/Relationships.ts";
+import "#backend/elements/registerCoreClasses.ts";
 import type { EditTxn } from "#backend/elements/txn/EditTxn.ts";
 import { ImplicitWriteTxn } from "#backend/elements/txn/ImplicitWriteTxn.ts";
 import { onBackendShutdown } from "#backend/process/shutdown.ts";
@@ -215,6 +216,7 @@ export abstract class VarnixDb extends Varnix {
     const { schemas } = this.nativeDb;
     this.nativeDb.abandonChanges();
     this.clearCaches({ instanceCachesOnly: this.nativeDb.schemas === schemas });
+    this.initializeVarnixDb();
   }
 
   /** Forgets what was read of the file. Due before its tables change, since open statements keep it busy. */

@@ -1,5 +1,4 @@
 import { checkClassName } from "#backend/db/checkClassName.ts";
-import type { EntityObject } from "#backend/db/EntityClass.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import type { RelationshipProps } from "#common/element/RelationshipProps.ts";
 import { QueryBinder } from "#common/query/QueryBinder.ts";
@@ -7,6 +6,7 @@ import { VarnixError } from "#common/VarnixError.ts";
 import { DbResult } from "#core/DbResult.ts";
 import type { Id64String } from "#core/Id64.ts";
 import { VarnixStatus } from "#core/VarnixStatus.ts";
+import type { Relationship } from "./Relationship.ts";
 
 /** Says which relationship of a class is meant: by its own id, or by the elements that it relates. */
 export type RelationshipCriteria = Id64String | { readonly sourceId: Id64String; readonly targetId: Id64String };
@@ -29,8 +29,8 @@ export class Relationships {
   }
 
   /** The object that a record of a relationship stands for. Nothing is written. */
-  createInstance(props: RelationshipProps): EntityObject {
-    return this.varnix.constructEntity(props);
+  createInstance(props: RelationshipProps): Relationship {
+    return this.varnix.constructEntity(props) as Relationship;
   }
 
   /** Throws when there is no such relationship. */

@@ -1,9 +1,11 @@
 import { EditTxnError } from "#backend/db/EditTxnError.ts";
 import type { SaveChangesArgs, VarnixDb } from "#backend/db/VarnixDb.ts";
+import { queryModelId } from "#backend/elements/queryModelId.ts";
 import { defaultSubCategoryId } from "#common/element/defaultSubCategoryId.ts";
 import type { ElementAspectProps } from "#common/element/ElementAspectProps.ts";
 import type { ElementProps } from "#common/element/ElementProps.ts";
 import type { ModelProps } from "#common/element/ModelProps.ts";
+import { RelatedElement } from "#common/element/RelatedElement.ts";
 import type { RelationshipProps } from "#common/element/RelationshipProps.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { DbResult } from "#core/DbResult.ts";
@@ -180,14 +182,7 @@ export class EditTxn {
   private findMovedElements({ id, federationGuid, code, model }: Partial<ElementProps>): Id64String[] {
     if (model === undefined) return [];
     const elementId = id ?? this.varnix.elements.resolveElementKey({ federationGuid, code }).id;
-    const isMoved = this.varnix.withPreparedSqliteStatement(
-      "SELECT 1 FROM fundo_Element WHERE Id=? AND ModelId<>?",
-      (statement) => {
-        statement.bindId(1, elementId);
-        statement.bindId(2, model);
-        return statement.nextRow();
-      },
-    );
+    const isMoved = queryModelId(this.varnix, elementId) !== RelatedElement.idFromJson(model);
     return isMoved ? this.collectSubtreeIds(elementId) : [];
   }
 

@@ -232,7 +232,7 @@ function dropInvented(stored: StoredClass, values: ColumnValues, props: Partial<
     const start = stored.indexOf(key);
     values.fill(undefined, start, start + width);
   };
-  if (props.federationGuid === undefined) drop("federationGuid");
+  if (!props.federationGuid) drop("federationGuid");
   if (props.code === undefined) for (const key of ["codeSpec", "codeScope", "codeValue"]) drop(key);
   if (props.parent === undefined) drop("parent", 2);
 }

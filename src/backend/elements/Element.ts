@@ -1,0 +1,270 @@
+// biome-ignore-all lint/complexity/noThisInStatic: the class that is called on may be a derived one.
+import type { EntityClass as BehaviorClass } from "#backend/db/EntityClass.ts";
+import type { EntityReferenceSet } from "#backend/db/EntityReferences.ts";
+import type { VarnixDb } from "#backend/db/VarnixDb.ts";
+import { Code } from "#common/element/Code.ts";
+import type { ElementProps } from "#common/element/ElementProps.ts";
+import type { FundoCodeSpec } from "#common/element/FundoCodeSpec.ts";
+import type { ModelProps } from "#common/element/ModelProps.ts";
+import { RelatedElement } from "#common/element/RelatedElement.ts";
+import { VarnixError } from "#common/VarnixError.ts";
+import { escapeHtml } from "#core/escapeHtml.ts";
+import type { GuidString } from "#core/Guid.ts";
+import { Id64, type Id64String } from "#core/Id64.ts";
+import { VarnixStatus } from "#core/VarnixStatus.ts";
+import type { DeletedElement, ElementInsertOptions, InstanceRow } from "#native/VarnixNative.ts";
+import { EntityClass } from "#schema/model/EntityClass.ts";
+import { Entity } from "./Entity.ts";
+import { queryModelId } from "./queryModelId.ts";
+import { EditTxn } from "./txn/EditTxn.ts";
+import type { VarnixElementCloneContext } from "./VarnixElementCloneContext.ts";
+
+export interface OnElementInsertArg {
+  readonly varnix: VarnixDb;
+  readonly props: ElementProps;
+  readonly options: ElementInsertOptions;
+}
+
+export interface OnElementUpdateArg {
+  readonly varnix: VarnixDb;
+  readonly props: Partial<ElementProps>;
+}
+
+export interface OnElementsDeletedArg {
+  readonly varnix: VarnixDb;
+  readonly elements: readonly DeletedElement[];
+}
+
+export interface OnElementIdArg {
+  readonly varnix: VarnixDb;
+  readonly id: Id64String;
+  readonly model: Id64String;
+  /** Empty when the element had none. */
+  readonly federationGuid: GuidString;
+}
+
+export interface OnSubModelInsertArg {
+  readonly varnix: VarnixDb;
+  readonly subModelProps: ModelProps;
+}
+
+export interface OnSubModelIdArg {
+  readonly varnix: VarnixDb;
+  readonly subModelId: Id64String;
+}
+
+/** The smallest thing in a model that people can name, find and refer to. */
+export class Element extends Entity {
+  static override readonly className: string = "Element";
+  protected static override readonly customHandled: readonly string[] = [
+    "code",
+    "codeValue",
+    "codeSpec",
+    "codeScope",
+    "model",
+    "parent",
+    "federationGuid",
+  ];
+  /** The classes that models of details may be of; without them, any. */
+  static readonly allowedSubModelClasses: readonly BehaviorClass[] | undefined;
+
+  code: Code;
+  /** The model that holds the element. */
+  model: Id64String;
+  parent?: RelatedElement;
+  federationGuid?: GuidString;
+  /** An empty label is one too. */
+  userLabel?: string;
+  jsonProperties: { [name: string]: unknown };
+
+  constructor(props: ElementProps, varnix: VarnixDb) {
+    super(props, varnix);
+    this.code = Code.fromJSON(props.code);
+    this.model = RelatedElement.idFromJson(props.model);
+    this.parent = RelatedElement.fromJSON(props.parent);
+    this.federationGuid = props.federationGuid;
+    this.userLabel = props.userLabel;
+    this.jsonProperties = { ...props.jsonProperties };
+  }
+
+  /** An object of the class that this is called on. */
+  static fromJSON<T extends Element>(
+    this: new (
+      props: ElementProps,
+      varnix: VarnixDb,
+    ) => T,
+    props: ElementProps,
+    varnix: VarnixDb,
+  ): T {
+    return new this(props, varnix);
+  }
+
+  /** The code of an element in one of the schemes that every model has. */
+  protected static makeCode(varnix: VarnixDb, spec: FundoCodeSpec, scope: Id64String, value: string): Code {
+    return new Code({ spec: varnix.codeSpecs.getByName(spec).id, scope, value });
+  }
+
+  // Records and rows
+
+  static override deserialize(arg: { readonly row: InstanceRow; readonly varnix: VarnixDb }): ElementProps {
+    const { codeValue, codeSpec, codeScope, model, parent, federationGuid } = arg.row as ElementRow;
+    const props = super.deserialize(arg) as ElementProps;
+    props.code = { spec: codeSpec?.id ?? Id64.invalid, scope: codeScope?.id ?? Id64.invalid, value: codeValue ?? "" };
+    props.model = model?.id ?? Id64.invalid;
+    if (parent) props.parent = parent;
+    if (federationGuid !== undefined) props.federationGuid = federationGuid;
+    return props;
+  }
+
+  /** An element without a GUID gets one, by which it is known in other models too. */
+  static override serialize(props: ElementProps, varnix: VarnixDb): InstanceRow {
+    const { code, model, parent, federationGuid } = props;
+    return {
+      ...super.serialize(props, varnix),
+      codeValue: code?.value,
+      codeSpec: { id: code?.spec },
+      codeScope: { id: code?.scope },
+      model: { id: model },
+      parent,
+      federationGuid: federationGuid || varnix.nativeDb.newQoGuid(),
+    };
+  }
+
+  override toJSON(): ElementProps {
+    const { code, model, parent, federationGuid, jsonProperties } = this;
+    const props = super.toJSON() as ElementProps;
+    if (code.isValid) props.code = code;
+    props.model = model;
+    if (federationGuid) props.federationGuid = federationGuid;
+    if (parent) props.parent = parent;
+    if (Object.keys(jsonProperties).length === 0) delete props.jsonProperties;
+    return props;
+  }
+
+  override collectReferenceIds(referenceIds: EntityReferenceSet): void {
+    super.collectReferenceIds(referenceIds);
+    referenceIds.addModel(this.model);
+    if (Id64.isValidId64(this.code.scope)) referenceIds.addElement(this.code.scope);
+    if (this.parent) referenceIds.addElement(this.parent.id);
+  }
+
+  override async getMetaData(): Promise<EntityClass> {
+    const metaData = await super.getMetaData();
+    if (!EntityClass.isEntityClass(metaData)) throw new Error(`Cannot get metadata for ${this.classFullName}`);
+    return metaData;
+  }
+
+  // Writing
+
+  /** Writes the element as a new one and answers its id. */
+  insert(txn: EditTxn | VarnixDb): Id64String {
+    this.id = EditTxn.from(txn).insertElement(this.toJSON());
+    return this.id;
+  }
+
+  /** Writes back what the object holds. Members without a value leave the file's value as it is. */
+  update(txn: EditTxn | VarnixDb): void {
+    const { jsonProperties } = this;
+    EditTxn.from(txn).updateElement({ ...this.toJSON(), jsonProperties });
+  }
+
+  // What happens around writes. Throwing refuses them.
+
+  static onInsert({ varnix, props, options }: OnElementInsertArg): void {
+    const model = RelatedElement.idFromJson(props.model);
+    varnix.channels._verifyChannel(model);
+    varnix.locks.checkSharedLock(model, "model", "insert");
+    if (props.parent) varnix.locks.checkSharedLock(props.parent.id, "parent", "insert");
+    varnix.codeService?.verifyCode({ varnix, props, options });
+    if (props.federationGuid !== undefined && !options.skipReservationCheck)
+      varnix.reservations._onReservedElementInsert({ varnix, props, options });
+  }
+
+  static onUpdate({ varnix, props }: OnElementUpdateArg): void {
+    const id = props.id ?? varnix.elements.resolveElementKey(props).id;
+    const model = queryModelId(varnix, id);
+    if (model !== undefined) varnix.channels._verifyChannel(model);
+    varnix.locks.checkExclusiveLock(id, "element", "update");
+    if (props.model !== undefined) varnix.channels._verifyChannel(RelatedElement.idFromJson(props.model));
+  }
+
+  /** Told once the elements are gone, those of one class at a time. */
+  static onBulkDeleted({ varnix, elements }: OnElementsDeletedArg): void {
+    for (const { id, model, federationGuid = "", subModelId } of elements) {
+      this.onDelete({ varnix, id, model, federationGuid });
+      this.onDeleted({ varnix, id, model, federationGuid });
+      if (subModelId === undefined) continue;
+      this.onSubModelDelete({ varnix, subModelId });
+      this.onSubModelDeleted({ varnix, subModelId });
+    }
+  }
+
+  static onDelete({ varnix, model }: OnElementIdArg): void {
+    varnix.channels._verifyChannel(model);
+  }
+
+  static onDeleted(_arg: OnElementIdArg): void {}
+
+  static onSubModelInsert({ varnix, subModelProps }: OnSubModelInsertArg): void {
+    const { allowedSubModelClasses } = this;
+    if (!allowedSubModelClasses) return;
+    const modelName = subModelProps.classFullName.replace(".", ":");
+    const { prototype } = varnix.getJsClass(modelName);
+    const isAllowed = allowedSubModelClasses.some(
+      (allowed) => prototype === allowed.prototype || Object.prototype.isPrototypeOf.call(allowed.prototype, prototype),
+    );
+    if (isAllowed) return;
+    const allowed = allowedSubModelClasses.map(({ className }) => className).join(" or ");
+    throw new VarnixError(
+      VarnixStatus.WrongModel,
+      `A ${this.className} must be sub-modeled by a ${allowed}, not a ${modelName}`,
+    );
+  }
+
+  static onSubModelDelete(_arg: OnSubModelIdArg): void {}
+  static onSubModelDeleted(_arg: OnSubModelIdArg): void {}
+
+  /** Adjusts the record of a copy where only the class knows what it refers to. */
+  static async onCloned(
+    _context: VarnixElementCloneContext,
+    _sourceProps: ElementProps,
+    _targetProps: ElementProps,
+  ): Promise<void> {}
+
+  // What people get to see
+
+  /** The label that people gave the element, or else its code. May be empty. */
+  getDisplayLabel(): string {
+    return this.userLabel || this.code.value;
+  }
+
+  /** The lines of a tooltip as HTML, with names in them that the page puts into its language. */
+  getToolTipMessage(): string[] {
+    const label = escapeHtml(this.getDisplayLabel());
+    const title = label || `${toolTipLabel("Id")}${this.id}, ${toolTipLabel("Type")}${this.className}`;
+    return [title, ...this.getToolTipDetails(), this.describeInToolTip("Model", this.model)];
+  }
+
+  /** The lines that stand between the element itself and its model. */
+  protected getToolTipDetails(): string[] {
+    return [];
+  }
+
+  protected describeInToolTip(key: "Category" | "Model", elementId: Id64String): string {
+    const element = this.varnix.elements.getElement(elementId, Element);
+    return toolTipLabel(key) + escapeHtml(element.getDisplayLabel());
+  }
+}
+
+function toolTipLabel(key: "Id" | "Type" | "Category" | "Model"): string {
+  return `<b>%{VarnixJs:Element.${key}}:</b> `;
+}
+
+interface ElementRow {
+  readonly codeValue?: string;
+  readonly codeSpec?: RelatedElement;
+  readonly codeScope?: RelatedElement;
+  readonly model?: RelatedElement;
+  readonly parent?: RelatedElement;
+  readonly federationGuid?: GuidString;
+}

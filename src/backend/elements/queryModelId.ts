@@ -1,0 +1,10 @@
+import type { VarnixDb } from "#backend/db/VarnixDb.ts";
+import type { Id64String } from "#core/Id64.ts";
+
+/** The model that holds an element now; nothing when there is no such element. */
+export function queryModelId(varnix: VarnixDb, elementId: Id64String): Id64String | undefined {
+  return varnix.withPreparedSqliteStatement("SELECT ModelId FROM fundo_Element WHERE Id=?", (statement) => {
+    statement.bindId(1, elementId);
+    return statement.nextRow() ? statement.getValueId(0) : undefined;
+  });
+}

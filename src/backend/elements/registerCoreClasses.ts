@@ -1,0 +1,40 @@
+import { ClassRegistry } from "#backend/db/ClassRegistry.ts";
+import type { EntityClass } from "#backend/db/EntityClass.ts";
+import { FundoCoreSchema, GenericSchema } from "./coreSchemas.ts";
+import * as definitions from "./DefinitionElement.ts";
+import * as documents from "./Document.ts";
+import { Element } from "./Element.ts";
+import * as aspects from "./ElementAspect.ts";
+import { GeometricElement } from "./GeometricElement.ts";
+import * as elements2d from "./GeometricElement2d.ts";
+import * as elements3d from "./GeometricElement3d.ts";
+import * as partitions from "./InformationPartitionElement.ts";
+import * as references from "./InformationReferenceElement.ts";
+import * as geometricModels from "./models/GeometricModel.ts";
+import * as informationModels from "./models/informationModels.ts";
+import { Model } from "./models/Model.ts";
+import * as spatialModels from "./models/spatialModels.ts";
+import * as relationships from "./Relationship.ts";
+import { RenderMaterialElement } from "./RenderMaterialElement.ts";
+import * as sheetIndex from "./SheetIndexEntry.ts";
+import { Subject } from "./Subject.ts";
+import * as types from "./TypeDefinitionElement.ts";
+
+const { GroupModel, ...fundoInformationModels } = informationModels;
+const { GenericGraphicalModel3d, ...fundoSpatialModels } = spatialModels;
+const { Relationship, ...fundoRelationships } = relationships;
+
+/** Each class takes the records of its own kind, and the database gives it no others. */
+const entityClasses = (...groups: readonly object[]) =>
+  groups.flatMap((group) => Object.values(group) as EntityClass[]);
+
+// Ento classes that have none here behave like their base class.
+ClassRegistry.registerSchema(
+  FundoCoreSchema,
+  entityClasses(
+    { Element, GeometricElement, RenderMaterialElement, Subject, Model },
+    ...[elements2d, elements3d, references, partitions, documents, sheetIndex, definitions, types],
+    ...[geometricModels, fundoSpatialModels, fundoInformationModels, fundoRelationships, aspects],
+  ),
+);
+ClassRegistry.registerSchema(GenericSchema, entityClasses({ GenericGraphicalModel3d, GroupModel }));
