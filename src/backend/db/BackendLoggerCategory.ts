@@ -2,5 +2,6 @@
 export const BackendLoggerCategory = {
   VarnixDb: "Backend.VarnixDb",
   EntoDb: "Backend.EntoDb",
+  ElementTree: "Backend.ElementTree",
 } as const;
 export type BackendLoggerCategory = (typeof BackendLoggerCategory)[keyof typeof BackendLoggerCategory];
