@@ -1,3 +1,4 @@
+import { Entity } from "#backend/elements/Entity.ts";
 import { RelatedElement } from "#common/element/RelatedElement.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { Id64 } from "#core/Id64.ts";
@@ -51,9 +52,7 @@ export const ClassRegistry = {
 
   generateClassForEntity(metaData: EntityMetaData, db: VarnixDb): EntityClass {
     const [baseName] = metaData.baseClasses;
-    if (baseName === undefined)
-      throw new VarnixError(VarnixStatus.WrongClass, `There is no behaviour for instances of ${metaData.entoclass}`);
-    const base = ClassRegistry.getClass(baseName, db);
+    const base: EntityClass = baseName === undefined ? Entity : ClassRegistry.getClass(baseName, db);
     const [schemaName, className] = metaData.entoclass.split(":");
     const schema = db.schemaMap.get(schemaName) ?? ClassRegistry.generateProxySchema(schemaName, db);
     const references = findOwnReferences(metaData, db);

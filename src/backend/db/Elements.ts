@@ -1,3 +1,4 @@
+import type { Element } from "#backend/elements/Element.ts";
 import { Code, type CodeProps } from "#common/element/Code.ts";
 import type { ElementLoadProps, ElementProps } from "#common/element/ElementProps.ts";
 import { QueryBinder } from "#common/query/QueryBinder.ts";
@@ -63,13 +64,16 @@ export class Elements {
   }
 
   /** Throws when there is no such element, or none of that class. */
-  getElement<T extends EntityObject>(elementId: ElementArg, elementClass?: EntityConstructor<T>): T {
+  getElement<T extends Element = Element>(elementId: ElementArg, elementClass?: EntityConstructor<T>): T {
     const element = this.tryGetElement(elementId, elementClass);
     if (!element) throw new VarnixError(VarnixStatus.NotFound, `Element=${describe(elementId)}`);
     return element;
   }
 
-  tryGetElement<T extends EntityObject>(elementId: ElementArg, elementClass?: EntityConstructor<T>): T | undefined {
+  tryGetElement<T extends Element = Element>(
+    elementId: ElementArg,
+    elementClass?: EntityConstructor<T>,
+  ): T | undefined {
     const props = this.tryGetElementProps(elementId);
     return props && this.varnix.constructEntityOf(props, elementClass);
   }

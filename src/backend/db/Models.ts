@@ -1,3 +1,4 @@
+import type { Model } from "#backend/elements/models/Model.ts";
 import type { Code } from "#common/element/Code.ts";
 import type { ModelProps } from "#common/element/ModelProps.ts";
 import { QueryBinder } from "#common/query/QueryBinder.ts";
@@ -7,7 +8,7 @@ import { VarnixStatus } from "#core/VarnixStatus.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { InstanceKey, InstanceKeyArg } from "#native/VarnixNative.ts";
 import type { ElementArg } from "./Elements.ts";
-import type { EntityConstructor, EntityObject } from "./EntityClass.ts";
+import type { EntityConstructor } from "./EntityClass.ts";
 import { InstanceCache } from "./InstanceCache.ts";
 import { InstanceKeyLRUCache } from "./InstanceKeyLRUCache.ts";
 import { Varnix } from "./Varnix.ts";
@@ -48,13 +49,13 @@ export class Models {
   }
 
   /** Throws when there is no such model, or none of that class. */
-  getModel<T extends EntityObject>(modelId: Id64String, modelClass?: EntityConstructor<T>): T {
+  getModel<T extends Model = Model>(modelId: Id64String, modelClass?: EntityConstructor<T>): T {
     const model = this.tryGetModel(modelId, modelClass);
     if (!model) throw new VarnixError(VarnixStatus.NotFound, `Model=${modelId}`);
     return model;
   }
 
-  tryGetModel<T extends EntityObject>(modelId: Id64String, modelClass?: EntityConstructor<T>): T | undefined {
+  tryGetModel<T extends Model = Model>(modelId: Id64String, modelClass?: EntityConstructor<T>): T | undefined {
     const props = this.tryGetModelProps(modelId);
     return props && this.varnix.constructEntityOf(props, modelClass);
   }
@@ -84,14 +85,14 @@ export class Models {
   }
 
   /** The model that details an element. */
-  getSubModel<T extends EntityObject>(modeledElementId: ElementArg, modelClass?: EntityConstructor<T>): T {
+  getSubModel<T extends Model = Model>(modeledElementId: ElementArg, modelClass?: EntityConstructor<T>): T {
     const { id } = this.varnix.elements.getElementProps(modeledElementId);
     if (id === undefined || id === Varnix.rootSubjectId)
       throw new VarnixError(VarnixStatus.NotFound, "Root subject does not have a sub-model");
     return this.getModel(id, modelClass);
   }
 
-  tryGetSubModel<T extends EntityObject>(
+  tryGetSubModel<T extends Model = Model>(
     modeledElementId: ElementArg,
     modelClass?: EntityConstructor<T>,
   ): T | undefined {
