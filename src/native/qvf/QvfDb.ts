@@ -108,6 +108,7 @@ export class QvfDb {
 
   /** Closes the file; what was not saved is lost. */
   closeFile(): void {
+    this.openTxns?.close();
     const file = this.openFile;
     this.openFile = undefined;
     this.openTxns = undefined;

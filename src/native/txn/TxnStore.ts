@@ -48,8 +48,13 @@ export class TxnStore {
     );
   }
 
+  /** Whether there are some that are not reversed. */
   get hasAny(): boolean {
     return this.connection.readRow("SELECT 1 FROM qvf_Txn WHERE Reversed=0 LIMIT 1") !== undefined;
+  }
+
+  get isEmpty(): boolean {
+    return this.connection.readRow("SELECT 1 FROM qvf_Txn LIMIT 1") === undefined;
   }
 
   /** Adds a transaction and answers its id. Those that are reversed can't be redone any more. */

@@ -109,6 +109,20 @@ describe("transactions", () => {
     expect(db.connection.readRows("SELECT Id FROM qvf_Spatial")).toEqual([[0x103n]]);
   });
 
+  test("outlive the session in a briefcase alone", () => {
+    const path = db.getFilePath();
+    for (const [briefcaseId, isKept] of [
+      [2, true],
+      [0, false],
+    ] as const) {
+      db.resetBriefcaseId(briefcaseId);
+      db.closeFile();
+      db.openVarnix(path, OpenMode.ReadWrite);
+      expect(db.txns.hasPendingTxns).toBe(isKept);
+    }
+    expect(db.connection.readRows("SELECT Id FROM fundo_Model WHERE Id>1")).toEqual([[0x10n]]);
+  });
+
   test("tell what has changed, and of what class", () => {
     insertPart(db, 0x100, 0);
     insertPart(db, 0x101, 0);
@@ -255,6 +269,7 @@ describe("transactions", () => {
   });
 
   test("are refused while somebody else writes, and in a file that is only read", () => {
+    db.resetBriefcaseId(2);
     const other = new QvfDb();
     other.openVarnix(db.getFilePath(), OpenMode.ReadWrite);
     insertPart(other, 0x100, 0);

@@ -1,9 +1,11 @@
+import { BriefcaseIdValue } from "#common/element/BriefcaseIdValue.ts";
 import { ChangeSetStatus } from "#core/ChangeSetStatus.ts";
 import { CorvaneError } from "#core/CorvaneError.ts";
 import type { Id64String } from "#core/Id64.ts";
 import { VarnixStatus } from "#core/VarnixStatus.ts";
 import { ChangeGroup } from "#native/changeset/ChangeGroup.ts";
 import { idFromInteger } from "#native/ids.ts";
+import { readFileIds } from "#native/qvf/fileIds.ts";
 import type { EntoFile } from "#native/schema/EntoFile.ts";
 import type { SchemaImport } from "#native/schema/importSchemas.ts";
 import type { TableChange } from "#native/schema/tableChanges.ts";
@@ -91,9 +93,10 @@ export class Txns implements TransactionListener {
     const listener = this.database?.txns;
     if (listener) updateDrivenElements(this.file, this.recorder, listener);
     const changes = this.recorder.read();
-    if (changes.length === 0 && this.tableChanges.length === 0) return;
     // A save that failed before may have left its entry.
     if (this.savedId) this.store.delete(this.savedId);
+    this.savedId = undefined;
+    if (changes.length === 0 && this.tableChanges.length === 0) return;
     const type = this.hasNewSchemas ? "Schema" : "Data";
     this.savedId = this.store.add({ type, description: this.description, tableChanges: this.tableChanges, changes });
     this.told = [changes];
@@ -182,6 +185,23 @@ export class Txns implements TransactionListener {
   /** Forgets all transactions. What they changed stays, and will be in no changeset. */
   deleteAllTxns(): void {
     this.replay(() => this.store.deleteTo());
+  }
+
+  /**
+   * Due before the file closes; what was not saved is lost. Only a briefcase keeps its transactions: it will make
+   * changesets of them, and in other files they would pile up for ever.
+   */
+  close(): void {
+    const { connection } = this.file;
+    if (connection.isReadonly) return;
+    this.abandonChanges();
+    if (readFileIds(connection).briefcaseId !== BriefcaseIdValue.Unassigned || this.store.isEmpty) return;
+    try {
+      this.deleteAllTxns();
+    } catch (error) {
+      // Somebody else is writing: there will be another time.
+      connection.noteError(error);
+    }
   }
 
   /** Runs changes that are no new transaction and saves them. When anything fails, the file stays as it was. */

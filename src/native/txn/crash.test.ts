@@ -24,7 +24,7 @@ async function crash(path: string): Promise<void> {
   const writer = spawn(process.execPath, [script, path], { env, stdio: ["ignore", "pipe", "inherit"] });
   const ended = once(writer, "exit");
   await Promise.race([once(writer.stdout, "data"), ended]);
-  await new Promise((resolve) => setTimeout(resolve, Math.random() * 20));
+  await new Promise((resolve) => setTimeout(resolve, Math.random() * 10));
   writer.kill("SIGKILL");
   const [, signal] = await ended;
   expect(signal).toBe("SIGKILL");
@@ -38,6 +38,7 @@ test("a file whose writer is killed a hundred times has all of each transaction 
     createModelFile(path, { rootSubject: { name: "Site" } });
     const db = new QvfDb();
     db.openVarnix(path, OpenMode.ReadWrite);
+    db.resetBriefcaseId(2);
     insertModel(db);
     db.saveChanges();
     db.closeFile();

@@ -3,8 +3,8 @@ import { OpenMode } from "#core/OpenMode.ts";
 import { QvfDb } from "#native/qvf/QvfDb.ts";
 import { insertPart } from "./modelContent.ts";
 
-// Run as a process of its own, with the path of a model file: saves transactions until somebody ends it. Each adds as
-// many parts as the last and counts itself; some are undone and redone.
+// Run as a process of its own, with the path of a model file: saves transactions until somebody ends it, ten seconds at
+// most. Each adds as many parts as the last, and counts itself; some are undone and redone.
 
 export const partsInTxn = 10;
 export const counter = { namespace: "test", name: "count" };
@@ -14,7 +14,7 @@ if (process.argv[1] === import.meta.filename) {
   flushCompileCache();
   const db = new QvfDb();
   db.openVarnix(process.argv[2], OpenMode.ReadWrite);
-  for (let txn = Number(db.queryFilePropertyString(counter) ?? 0); ; txn++) {
+  for (let txn = Number(db.queryFilePropertyString(counter) ?? 0); performance.now() < 10_000; txn++) {
     for (let part = 0; part < partsInTxn; part++) insertPart(db, 0x1000 + txn * partsInTxn + part, part);
     db.saveFileProperty(counter, String(txn + 1));
     db.saveChanges();
