@@ -1,0 +1,147 @@
+import { createHash } from "node:crypto";
+import { existsSync, renameSync, rmSync } from "node:fs";
+import { StandaloneDb } from "#backend/db/StandaloneDb.ts";
+import { DefinitionModel } from "#backend/elements/models/informationModels.ts";
+import { PhysicalModel } from "#backend/elements/models/spatialModels.ts";
+import type { EditTxn } from "#backend/elements/txn/EditTxn.ts";
+import { withEditTxn } from "#backend/elements/txn/withEditTxn.ts";
+import { Code } from "#common/element/Code.ts";
+import { defaultSubCategoryId } from "#common/element/defaultSubCategoryId.ts";
+import { FundoCodeSpec } from "#common/element/FundoCodeSpec.ts";
+import { Cartographic } from "#common/geo/Cartographic.ts";
+import { EcefLocation } from "#common/geo/EcefLocation.ts";
+import { VarnixError } from "#common/VarnixError.ts";
+import { DbResult } from "#core/DbResult.ts";
+import { Guid, type GuidString } from "#core/Guid.ts";
+import type { Id64String } from "#core/Id64.ts";
+import { Angle } from "#geometry/foundation/Angle.ts";
+import { type BuildingPart, layOutBuilding } from "./layOutBuilding.ts";
+import schema from "./SampleBuilding.json" with { type: "json" };
+
+const { rootSubjectId } = StandaloneDb;
+
+/** How parts look. Colours have the byte order transparency, blue, green, red. */
+const colors = { Structure: 0xb4b4b4, Walls: 0x8cc8dc, Pipes: 0xc88c3c } as const;
+/** What parts are made of, by their density in kg/m³. */
+const densities = { Concrete: 2400, Brick: 1800, Copper: 8900 } as const;
+
+const looks = {
+  Slab: { category: "Structure", material: "Concrete" },
+  Column: { category: "Structure", material: "Concrete" },
+  Wall: { category: "Walls", material: "Brick" },
+  Pipe: { category: "Pipes", material: "Copper" },
+} as const;
+
+/**
+ * Makes a model file of a small building: some 200 walls, slabs, columns and pipes with geometry and properties, at a
+ * place on the earth. Elements have the same ids and federation GUIDs each time. Refuses a path that exists.
+ */
+export function createSampleModel(path: string): void {
+  if (existsSync(path)) throw new VarnixError(DbResult.QO_SQLITE_CANTOPEN, `${path} exists already`);
+  // Under its name there is never half a building, whatever happens meanwhile.
+  const unfinished = `${path}.${Guid.createValue()}.new`;
+  try {
+    const place = Cartographic.fromDegrees({ longitude: 11.58, latitude: 48.14, height: 520 });
+    const db = StandaloneDb.createEmpty(unfinished, {
+      rootSubject: { name: "Sample building", description: "An office building of four storeys" },
+      ecefLocation: EcefLocation.createFromCartographicOrigin(place, undefined, Angle.createDegrees(20)).toJSON(),
+    });
+    try {
+      build(db);
+    } finally {
+      db.close();
+    }
+    renameSync(unfinished, path);
+  } catch (error) {
+    rmSync(unfinished, { force: true });
+    throw error;
+  }
+}
+
+function build(db: StandaloneDb): void {
+  db.nativeDb.importSchemas([schema]);
+  db.saveChanges("Import the schema of buildings");
+  withEditTxn(db, "Build the sample", (txn) => {
+    const definitionModel = DefinitionModel.insert(txn, rootSubjectId, "Definitions");
+    const definitions = {
+      categories: insertCategories(txn, definitionModel),
+      materials: insertMaterials(txn, definitionModel),
+    };
+    const { structure, services } = layOutBuilding();
+    insertParts(txn, structure, PhysicalModel.insert(txn, rootSubjectId, "Structure"), definitions);
+    insertParts(txn, services, PhysicalModel.insert(txn, rootSubjectId, "Services"), definitions);
+    txn.updateProjectExtents(db.computeProjectExtents().extents.toJSON());
+  });
+}
+
+type IdsByName = ReadonlyMap<string, Id64String>;
+
+function insertCategories(txn: EditTxn, model: Id64String): IdsByName {
+  return insertDefinitions(txn, model, FundoCodeSpec.spatialCategory, colors, (color, props) => {
+    const id = txn.insertElement({ classFullName: "FundoCore:SpatialCategory", ...props });
+    txn.updateElement({ id: defaultSubCategoryId(id), properties: JSON.stringify({ color }) });
+    return id;
+  });
+}
+
+function insertMaterials(txn: EditTxn, model: Id64String): IdsByName {
+  return insertDefinitions(txn, model, FundoCodeSpec.physicalMaterial, densities, (density, props) =>
+    txn.insertElement({ classFullName: "Generic:PhysicalMaterial", ...props, density }),
+  );
+}
+
+interface NamedProps {
+  readonly model: Id64String;
+  readonly code: Code;
+  readonly federationGuid: GuidString;
+}
+
+function insertDefinitions<T>(
+  { varnix }: EditTxn,
+  model: Id64String,
+  codeSpec: FundoCodeSpec,
+  values: Readonly<Record<string, T>>,
+  insert: (value: T, props: NamedProps) => Id64String,
+): IdsByName {
+  const spec = varnix.codeSpecs.getByName(codeSpec).id;
+  return new Map(
+    Object.entries(values).map(([name, value]) => {
+      const code = new Code({ spec, scope: model, value: name });
+      return [name, insert(value, { model, code, federationGuid: guidOf(name) })];
+    }),
+  );
+}
+
+function insertParts(
+  txn: EditTxn,
+  parts: readonly BuildingPart[],
+  model: Id64String,
+  definitions: { readonly categories: IdsByName; readonly materials: IdsByName },
+  parentId?: Id64String,
+): void {
+  for (const { className, label, placement, geom, values, children } of parts) {
+    const { category, material } = looks[className];
+    const id = txn.insertElement({
+      classFullName: `${schema.name}:${className}`,
+      model,
+      code: Code.createEmpty(),
+      userLabel: label,
+      federationGuid: guidOf(label),
+      ...(parentId !== undefined && {
+        parent: { id: parentId, relClassName: "FundoCore:PhysicalElementAssemblesElements" },
+      }),
+      category: definitions.categories.get(category),
+      physicalMaterial: { id: definitions.materials.get(material) },
+      placement,
+      geom,
+      ...values,
+    });
+    if (children) insertParts(txn, children, model, definitions, id);
+  }
+}
+
+/** The same GUID for the same name, in the form of those that are made from names. */
+function guidOf(name: string): GuidString {
+  const digits = createHash("sha1").update(`sample building ${name}`).digest("hex");
+  return Guid.normalize(`${digits.slice(0, 12)}5${digits.slice(13, 16)}8${digits.slice(17, 32)}`);
+}
