@@ -1,4 +1,4 @@
-import { copyBlocks, validGrowthFactor } from "./packedNumbers.ts";
+import { copyBlocks, growBuffer, noNumbers, roomForAppend, validGrowthFactor } from "./packedNumbers.ts";
 
 /**
  * Numbers in one packed buffer that grows as needed. Shortening keeps the buffer, so an array that is refilled soon
@@ -6,7 +6,7 @@ import { copyBlocks, validGrowthFactor } from "./packedNumbers.ts";
  */
 export class GrowableFloat64Array {
   /** Spare room behind the entries in use holds anything. */
-  private _data: Float64Array;
+  private _data = noNumbers;
   private _inUse = 0;
   private _growthFactor = 1.5;
 
@@ -33,9 +33,8 @@ export class GrowableFloat64Array {
   /** Makes room for so many entries in all, and for half as many more unless told not to apply the growth factor. */
   ensureCapacity(newCapacity: number, applyGrowthFactor: boolean = true): void {
     if (newCapacity <= this._data.length) return;
-    const oldData = this._data;
-    this._data = new Float64Array(Math.trunc(applyGrowthFactor ? newCapacity * this._growthFactor : newCapacity));
-    this.copyData(oldData, this._inUse);
+    const capacity = Math.trunc(applyGrowthFactor ? newCapacity * this._growthFactor : newCapacity);
+    this._data = growBuffer(this._data, this._inUse, capacity);
   }
 
   /** Drops entries at the end, or adds some of the given value. */
@@ -65,7 +64,7 @@ export class GrowableFloat64Array {
   }
 
   push(value: number): void {
-    if (this._inUse >= this._data.length) this.ensureCapacity(this._inUse + 1);
+    if (this._inUse >= this._data.length) this.ensureCapacity(roomForAppend(this._inUse));
     this._data[this._inUse++] = value;
   }
 

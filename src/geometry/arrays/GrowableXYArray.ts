@@ -9,9 +9,11 @@ import {
   areAlmostEqual,
   compareBlocks,
   copyBlocks,
-  createBufferLike,
+  growBuffer,
+  noNumbers,
   polygonAreaXY,
   reverseBlocks,
+  roomForAppend,
   sortBlockIndices,
   validGrowthFactor,
 } from "./packedNumbers.ts";
@@ -26,7 +28,7 @@ export type XYDataVariant =
  */
 export class GrowableXYArray extends IndexedXYCollection {
   /** x and y of point 0, then of point 1 …; spare room behind the points in use holds anything. */
-  private _data: Float64Array;
+  private _data = noNumbers;
   private _xyInUse = 0;
   private _xyCapacity = 0;
   private _growthFactor = 1.5;
@@ -95,10 +97,8 @@ export class GrowableXYArray extends IndexedXYCollection {
   ensureCapacity(pointCapacity: number, applyGrowthFactor: boolean = true): void {
     if (pointCapacity <= this._xyCapacity) return;
     const capacity = applyGrowthFactor ? Math.trunc(pointCapacity * this._growthFactor) : pointCapacity;
-    const oldData = this._data;
-    this._data = createBufferLike(oldData, 2 * capacity);
+    this._data = growBuffer(this._data, 2 * this._xyInUse, 2 * capacity);
     this._xyCapacity = capacity;
-    this.copyData(oldData, this._xyInUse);
   }
 
   /**
@@ -132,7 +132,7 @@ export class GrowableXYArray extends IndexedXYCollection {
 
   pushXY(x: number, y: number): void {
     const index = this._xyInUse;
-    if (index >= this._xyCapacity) this.ensureCapacity(index + 1);
+    if (index >= this._xyCapacity) this.ensureCapacity(roomForAppend(index));
     const data = this._data;
     data[2 * index] = x;
     data[2 * index + 1] = y;
@@ -144,14 +144,14 @@ export class GrowableXYArray extends IndexedXYCollection {
    * three numbers.
    */
   pushFrom(data: XYDataVariant): void {
-    if (data instanceof GrowableXYArray) {
+    if ("x" in data) {
+      this.pushXY(data.x, data.y);
+    } else if (data instanceof GrowableXYArray) {
       this.pushFromGrowableXYArray(data);
     } else if (data instanceof GrowableXYZArray) {
       this.pushAllXYAndZ(data);
     } else if (data instanceof Float64Array) {
       this.pushPacked(data, Math.floor(data.length / 2));
-    } else if ("x" in data) {
-      this.pushXY(data.x, data.y);
     } else if (isNumberList(data)) {
       if (data.length === 3) this.pushXY(data[0], data[1]);
       else for (let i = 1; i < data.length; i += 2) this.pushXY(data[i - 1], data[i]);

@@ -13,9 +13,11 @@ import {
   areAlmostEqual,
   compareBlocks,
   copyBlocks,
-  createBufferLike,
+  growBuffer,
+  noNumbers,
   polygonAreaXY,
   reverseBlocks,
+  roomForAppend,
   sortBlockIndices,
   validGrowthFactor,
 } from "./packedNumbers.ts";
@@ -28,9 +30,10 @@ const noOffset: XYAndZ = { x: 0, y: 0, z: 0 };
  */
 export class GrowableXYZArray extends IndexedReadWriteXYZCollection {
   /** x, y, z of point 0, then of point 1 …; spare room behind the points in use holds anything. */
-  private _data: Float64Array;
-  private _xyzInUse = 0;
-  private _xyzCapacity = 0;
+  private _data = noNumbers;
+  // Both count numbers, three a point: with points, an append would take a third longer.
+  private _inUse = 0;
+  private _capacity = 0;
   private _growthFactor = 1.5;
 
   /**
@@ -41,8 +44,8 @@ export class GrowableXYZArray extends IndexedReadWriteXYZCollection {
   constructor(numPoints?: number, growthFactor?: number, data?: Float64Array) {
     super();
     this._data = data ?? new Float64Array(3 * (numPoints ?? 8));
-    this._xyzCapacity = Math.floor(this._data.length / 3);
-    this._xyzInUse = data ? Math.min(numPoints ?? this._xyzCapacity, this._xyzCapacity) : 0;
+    this._capacity = this._data.length - (this._data.length % 3);
+    this._inUse = data ? Math.min(3 * (numPoints ?? Infinity), this._capacity) : 0;
     this._growthFactor = validGrowthFactor(growthFactor);
   }
 
@@ -83,7 +86,7 @@ export class GrowableXYZArray extends IndexedReadWriteXYZCollection {
 
   /** The number of points in use. Setting it drops points at the end, or adds points at the origin. */
   get length(): number {
-    return this._xyzInUse;
+    return this._inUse / 3;
   }
   set length(pointCount: number) {
     this.resize(pointCount, true);
@@ -91,7 +94,7 @@ export class GrowableXYZArray extends IndexedReadWriteXYZCollection {
 
   /** The number of coordinates in use. */
   get float64Length(): number {
-    return 3 * this._xyzInUse;
+    return this._inUse;
   }
 
   /** The buffer itself, longer than `float64Length` when there is spare room, and replaced when the array grows. */
@@ -100,17 +103,15 @@ export class GrowableXYZArray extends IndexedReadWriteXYZCollection {
   }
 
   override isIndexValid(index: number): boolean {
-    return index >= 0 && index < this._xyzInUse;
+    return index >= 0 && 3 * index < this._inUse;
   }
 
   /** Makes room for so many points in all, and for half as many more unless told not to apply the growth factor. */
   ensureCapacity(pointCapacity: number, applyGrowthFactor: boolean = true): void {
-    if (pointCapacity <= this._xyzCapacity) return;
-    const capacity = applyGrowthFactor ? Math.trunc(pointCapacity * this._growthFactor) : pointCapacity;
-    const oldData = this._data;
-    this._data = createBufferLike(oldData, 3 * capacity);
-    this._xyzCapacity = capacity;
-    this.copyData(oldData, this._xyzInUse);
+    if (3 * pointCapacity <= this._capacity) return;
+    const capacity = 3 * (applyGrowthFactor ? Math.trunc(pointCapacity * this._growthFactor) : pointCapacity);
+    this._data = growBuffer(this._data, this._inUse, capacity);
+    this._capacity = capacity;
   }
 
   /**
@@ -118,15 +119,15 @@ export class GrowableXYZArray extends IndexedReadWriteXYZCollection {
    * @param padWithZero put added points at the origin; otherwise they are what the buffer happens to hold
    */
   resize(pointCount: number, padWithZero: boolean = false): void {
-    if (pointCount > this._xyzInUse) {
+    if (pointCount > this.length) {
       this.ensureCapacity(pointCount, false);
-      if (padWithZero) this._data.fill(0, 3 * this._xyzInUse);
+      if (padWithZero) this._data.fill(0, this._inUse);
     }
-    if (pointCount >= 0) this._xyzInUse = pointCount;
+    if (pointCount >= 0) this._inUse = 3 * pointCount;
   }
 
   clear(): void {
-    this._xyzInUse = 0;
+    this._inUse = 0;
   }
 
   /** Overwrites points in the buffer, in use or not, as far as there is room. Counts and offsets are in points. */
@@ -136,24 +137,23 @@ export class GrowableXYZArray extends IndexedReadWriteXYZCollection {
 
   clone(result?: GrowableXYZArray): GrowableXYZArray {
     if (result === this) return this;
-    const copy = result ?? new GrowableXYZArray(this._xyzInUse);
-    if (copy._xyzInUse !== this._xyzInUse) copy.clear();
-    copy.resize(this._xyzInUse);
-    copy.copyData(this._data, this._xyzInUse);
+    const copy = result ?? new GrowableXYZArray(this.length);
+    if (copy._inUse !== this._inUse) copy.clear();
+    copy.resize(this.length);
+    copy.copyData(this._data, this.length);
     return copy;
   }
 
   // Appending
 
   pushXYZ(x: number, y: number, z: number): void {
-    const index = this._xyzInUse;
-    if (index >= this._xyzCapacity) this.ensureCapacity(index + 1);
+    const i = this._inUse;
+    if (i >= this._capacity) this.ensureCapacity(roomForAppend(this.length));
     const data = this._data;
-    const i = 3 * index;
     data[i] = x;
     data[i + 1] = y;
     data[i + 2] = z;
-    this._xyzInUse = index + 1;
+    this._inUse = i + 3;
   }
 
   /** Appends a copy of the point. */
@@ -163,12 +163,14 @@ export class GrowableXYZArray extends IndexedReadWriteXYZCollection {
 
   /** Removes the last point. */
   pop(): void {
-    if (this._xyzInUse > 0) this._xyzInUse--;
+    if (this._inUse > 0) this._inUse -= 3;
   }
 
   /** Appends all points of the data, in order. A plain list of more than three numbers is read as x, y, z triples. */
   pushFrom(data: MultiLineStringDataVariant): void {
-    if (data instanceof GrowableXYZArray) {
+    if ("x" in data) {
+      this.pushXYZ(data.x, data.y, XYZ.accessZ(data, 0));
+    } else if (data instanceof GrowableXYZArray) {
       this.pushFromGrowableXYZArray(data);
     } else if (data instanceof Float64Array) {
       this.pushPacked(data, Math.floor(data.length / 3));
@@ -181,13 +183,16 @@ export class GrowableXYZArray extends IndexedReadWriteXYZCollection {
           data.getZAtUncheckedPointIndex(i),
         );
       }
-    } else if ("x" in data) {
-      this.pushXYZ(data.x, data.y, XYZ.accessZ(data, 0));
     } else if (isNumberList(data)) {
       if (data.length === 2) this.pushXYZ(data[0], data[1], 0);
       else for (let i = 2; i < data.length; i += 3) this.pushXYZ(data[i - 2], data[i - 1], data[i]);
     } else {
-      for (const item of data) this.pushFrom(item);
+      for (let i = 0; i < data.length; i++) {
+        // What an array holds is mostly points: no other test is as fast.
+        const { x, y, z } = data[i] as Partial<XYAndZ>;
+        if (x === undefined || y === undefined) this.pushFrom(data[i]);
+        else this.pushXYZ(x, y, z ?? 0);
+      }
     }
   }
 
@@ -197,7 +202,7 @@ export class GrowableXYZArray extends IndexedReadWriteXYZCollection {
    */
   pushFromGrowableXYZArray(source: GrowableXYZArray, sourceIndex?: number): number {
     if (sourceIndex === undefined) {
-      const count = source._xyzInUse;
+      const count = source.length;
       this.pushPacked(source._data, count);
       return count;
     }
@@ -209,12 +214,13 @@ export class GrowableXYZArray extends IndexedReadWriteXYZCollection {
   }
 
   private pushPacked(source: Float64Array, count: number): void {
-    const newLength = this._xyzInUse + count;
+    const length = this.length;
+    const newLength = length + count;
     // Exactly what is needed, unless a large array grows a little: then many small blocks would each copy it all.
-    const isSmallStep = this._xyzCapacity > 1000 && newLength < this._growthFactor * this._xyzCapacity;
+    const isSmallStep = this._capacity > 3000 && 3 * newLength < this._growthFactor * this._capacity;
     this.ensureCapacity(newLength, isSmallStep);
-    this.copyData(source, count, this._xyzInUse);
-    this._xyzInUse = newLength;
+    this.copyData(source, count, length);
+    this._inUse = 3 * newLength;
   }
 
   /** Appends the point at a fraction of the way between two points of the source; with an invalid index, nothing. */
@@ -233,16 +239,17 @@ export class GrowableXYZArray extends IndexedReadWriteXYZCollection {
 
   /** Appends copies of the first points, if there are so many: one closes a polygon. */
   pushWrap(wrapCount: number): void {
-    if (!(wrapCount > 0) || this._xyzInUse < wrapCount) return;
-    this.ensureCapacity(this._xyzInUse + wrapCount, false);
-    this._data.copyWithin(3 * this._xyzInUse, 0, 3 * wrapCount);
-    this._xyzInUse += wrapCount;
+    const length = this.length;
+    if (!(wrapCount > 0) || length < wrapCount) return;
+    this.ensureCapacity(length + wrapCount, false);
+    this._data.copyWithin(this._inUse, 0, 3 * wrapCount);
+    this._inUse += 3 * wrapCount;
   }
 
   /** Appends every `step`-th point of the other array from a start index on, at most `count`, until its end is reached. */
   addSteppedPoints(other: GrowableXYZArray, pointIndex0: number, step: number, count: number): void {
-    const otherLength = other._xyzInUse;
-    this.ensureCapacity(this._xyzInUse + count, false);
+    const otherLength = other.length;
+    this.ensureCapacity(this.length + count, false);
     const data = other._data;
     for (let index = pointIndex0, n = 0; n < count && index >= 0 && index < otherLength; index += step, n++) {
       this.pushXYZ(data[3 * index], data[3 * index + 1], data[3 * index + 2]);
@@ -252,14 +259,14 @@ export class GrowableXYZArray extends IndexedReadWriteXYZCollection {
   /** Moves all points towards the end. The caller fills the room at the front, which keeps its old points. */
   shiftForward(count: number): void {
     if (!(count > 0)) return;
-    this.ensureCapacity(this._xyzInUse + count);
-    this._data.copyWithin(3 * count, 0, 3 * this._xyzInUse);
-    this._xyzInUse += count;
+    this.ensureCapacity(this.length + count);
+    this._data.copyWithin(3 * count, 0, this._inUse);
+    this._inUse += 3 * count;
   }
 
   /** Makes the last point an exact copy of the first: moves it there if it is close, or else appends one. */
   forceClosure(tolerance: number = Geometry.smallMetricDistance): void {
-    const last = this._xyzInUse - 1;
+    const last = this.length - 1;
     const distance = this.distanceIndexIndex(0, last);
     if (distance === undefined || distance === 0) return;
     if (distance > tolerance) this.pushWrap(1);
@@ -287,7 +294,7 @@ export class GrowableXYZArray extends IndexedReadWriteXYZCollection {
   }
 
   getPoint3dArray(): Point3d[] {
-    return Array.from({ length: this._xyzInUse }, (_, i) => this.getPoint3dAtUncheckedPointIndex(i));
+    return Array.from({ length: this.length }, (_, i) => this.getPoint3dAtUncheckedPointIndex(i));
   }
 
   /** Overwrites a point; with an invalid index, nothing. */
@@ -385,22 +392,22 @@ export class GrowableXYZArray extends IndexedReadWriteXYZCollection {
   // All points at once
 
   reverseInPlace(): void {
-    reverseBlocks(3, this._data, this._xyzInUse);
+    reverseBlocks(3, this._data, this.length);
   }
 
   scaleInPlace(factor: number): void {
-    const end = 3 * this._xyzInUse;
+    const end = this._inUse;
     for (let i = 0; i < end; i++) this._data[i] *= factor;
   }
 
   multiplyTransformInPlace(transform: Transform): void {
     const { matrix, origin } = transform;
-    PackedMatrix3dOps.transformPoints(this._data, this._xyzInUse, matrix.coffs, noOffset, origin);
+    PackedMatrix3dOps.transformPoints(this._data, this.length, matrix.coffs, noOffset, origin);
   }
 
   /** Multiplies every point as a vector. */
   multiplyMatrix3dInPlace(matrix: Matrix3d): void {
-    PackedMatrix3dOps.transformPoints(this._data, this._xyzInUse, matrix.coffs, noOffset, noOffset);
+    PackedMatrix3dOps.transformPoints(this._data, this.length, matrix.coffs, noOffset, noOffset);
   }
 
   /** Applies the inverse. False, and nothing changed, when there is none. */
@@ -408,7 +415,7 @@ export class GrowableXYZArray extends IndexedReadWriteXYZCollection {
     const { matrix, origin } = transform;
     const inverse = matrix.computeCachedInverse(true) ? matrix.inverseCoffs : undefined;
     if (!inverse) return false;
-    PackedMatrix3dOps.transformPoints(this._data, this._xyzInUse, inverse, origin, noOffset);
+    PackedMatrix3dOps.transformPoints(this._data, this.length, inverse, origin, noOffset);
     return true;
   }
 
@@ -420,7 +427,7 @@ export class GrowableXYZArray extends IndexedReadWriteXYZCollection {
     if (!matrix.computeCachedInverse(true)) return false;
     const normal = new Vector3d();
     const data = this._data;
-    const end = 3 * this._xyzInUse;
+    const end = this._inUse;
     for (let i = 0; i < end; i += 3) {
       normal.set(data[i], data[i + 1], data[i + 2]);
       if (!matrix.multiplyInverseTranspose(normal, normal) || !normal.normalizeInPlace()) continue;
@@ -449,29 +456,33 @@ export class GrowableXYZArray extends IndexedReadWriteXYZCollection {
       return;
     }
     const data = this._data;
-    const end = 3 * this._xyzInUse;
-    const { low, high } = rangeToExtend;
-    let { x: lowX, y: lowY, z: lowZ } = low;
-    let { x: highX, y: highY, z: highZ } = high;
+    const end = this._inUse;
+    let { x: lowX, y: lowY, z: lowZ } = rangeToExtend.low;
+    let { x: highX, y: highY, z: highZ } = rangeToExtend.high;
     for (let i = 0; i < end; i += 3) {
       const x = data[i];
       const y = data[i + 1];
       const z = data[i + 2];
-      if (x < lowX) lowX = x;
-      if (x > highX) highX = x;
-      if (y < lowY) lowY = y;
-      if (y > highY) highY = y;
-      if (z < lowZ) lowZ = z;
-      if (z > highZ) highZ = z;
+      // Twice as fast as comparing, but one NaN spoils the result.
+      lowX = Math.min(lowX, x);
+      lowY = Math.min(lowY, y);
+      lowZ = Math.min(lowZ, z);
+      highX = Math.max(highX, x);
+      highY = Math.max(highY, y);
+      highZ = Math.max(highZ, z);
     }
-    low.set(lowX, lowY, lowZ);
-    high.set(highX, highY, highZ);
+    if (Number.isNaN(lowX + lowY + lowZ)) {
+      rangeToExtend.extendArray(this);
+    } else {
+      rangeToExtend.low.set(lowX, lowY, lowZ);
+      rangeToExtend.high.set(highX, highY, highZ);
+    }
   }
 
   /** The length of the path through the points. */
   sumLengths(): number {
     const data = this._data;
-    const end = 3 * this._xyzInUse;
+    const end = this._inUse;
     let sum = 0;
     for (let i = 3; i < end; i += 3) {
       sum += Geometry.hypotenuseXYZ(data[i] - data[i - 3], data[i + 1] - data[i - 2], data[i + 2] - data[i - 1]);
@@ -481,7 +492,7 @@ export class GrowableXYZArray extends IndexedReadWriteXYZCollection {
 
   isCloseToPlane(plane: Plane3d, tolerance: number = Geometry.smallMetricDistance): boolean {
     const data = this._data;
-    const end = 3 * this._xyzInUse;
+    const end = this._inUse;
     for (let i = 0; i < end; i += 3) {
       if (!(Math.abs(plane.altitudeXYZ(data[i], data[i + 1], data[i + 2])) <= tolerance)) return false;
     }
@@ -490,12 +501,12 @@ export class GrowableXYZArray extends IndexedReadWriteXYZCollection {
 
   /** The area of the closed polygon in the xy plane, positive when it goes counterclockwise. */
   areaXY(): number {
-    return polygonAreaXY(3, this._data, this._xyzInUse);
+    return polygonAreaXY(3, this._data, this.length);
   }
 
   /** The indices of the points sorted by x, then y, then z. */
   sortIndicesLexical(): Uint32Array {
-    return sortBlockIndices(3, this._data, this._xyzInUse);
+    return sortBlockIndices(3, this._data, this.length);
   }
 
   /** The comparison of `sortIndicesLexical`. Equal points keep the order of their indices. */
@@ -546,7 +557,7 @@ export class GrowableXYZArray extends IndexedReadWriteXYZCollection {
   /** Whether both have the same points within the usual tolerance, or both are absent. */
   static isAlmostEqual(dataA?: GrowableXYZArray, dataB?: GrowableXYZArray): boolean {
     if (!dataA || !dataB) return dataA === dataB;
-    return dataA._xyzInUse === dataB._xyzInUse && areAlmostEqual(dataA._data, dataB._data, dataA.float64Length);
+    return dataA._inUse === dataB._inUse && areAlmostEqual(dataA._data, dataB._data, dataA._inUse);
   }
 
   static distanceBetweenPointsIn2Arrays(
@@ -564,7 +575,7 @@ export class GrowableXYZArray extends IndexedReadWriteXYZCollection {
   /** The shortest and the longest distance between points of the same index, as far as both arrays have points. */
   static distanceRangeBetweenCorrespondingPoints(arrayA: GrowableXYZArray, arrayB: GrowableXYZArray): Range1d {
     const range = Range1d.createNull();
-    const count = Math.min(arrayA._xyzInUse, arrayB._xyzInUse);
+    const count = Math.min(arrayA.length, arrayB.length);
     for (let i = 0; i < count; i++) {
       range.extendX(GrowableXYZArray.distanceBetweenPointsIn2Arrays(arrayA, i, arrayB, i) ?? 0);
     }

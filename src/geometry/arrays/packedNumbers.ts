@@ -4,18 +4,34 @@
  */
 import { Geometry } from "#geometry/foundation/Geometry.ts";
 
-export const defaultGrowthFactor: number = 1.5;
+/** The first value of every buffer field: the engine then knows that the field never holds anything else. */
+export const noNumbers: Float64Array = new Float64Array(0);
+
+const defaultGrowthFactor = 1.5;
 
 /** A factor that doesn't shrink: the default in place of none and of one below 1. */
 export function validGrowthFactor(growthFactor: number | undefined): number {
   return growthFactor !== undefined && growthFactor >= 1 ? growthFactor : defaultGrowthFactor;
 }
 
-/** A new buffer full of zeros, shared between workers if the old one is. */
-export function createBufferLike(data: Float64Array, length: number): Float64Array {
+/**
+ * The room to ask for when an append finds none. A little more than needed keeps appending cheap even with a growth
+ * factor of 1.
+ */
+export function roomForAppend(inUse: number): number {
+  return Math.trunc(1.25 * inUse) + 1;
+}
+
+/**
+ * A longer buffer with the same first numbers, and zeros behind them. It is shared between workers if the old one is.
+ * Kept short, for the engine puts it into every loop that appends.
+ */
+export function growBuffer(data: Float64Array, inUse: number, newLength: number): Float64Array {
   // Pages that aren't isolated don't know shared buffers at all.
   const isShared = typeof SharedArrayBuffer !== "undefined" && data.buffer instanceof SharedArrayBuffer;
-  return isShared ? new Float64Array(new SharedArrayBuffer(8 * length)) : new Float64Array(length);
+  const grown = new Float64Array(isShared ? new SharedArrayBuffer(8 * newLength) : newLength);
+  grown.set(data.subarray(0, inUse));
+  return grown;
 }
 
 /**
