@@ -208,6 +208,10 @@ describe("changesets", () => {
     expect(() => theirs.saveChanges()).toThrow("is being merged");
     theirs.abandonChanges();
     expect(readContent(theirs.connection)).toEqual(before);
+    theirs.changesets.beginMerge();
+    theirs.applyChangeset(history[0]);
+    expect(() => theirs.applyChangeset(history[2])).toThrow("follows");
+    expect(readContent(theirs.connection)).toEqual(before);
     expect(theirs.getCurrentChangeset().index).toBe(0);
 
     theirs.changesets.beginMerge();

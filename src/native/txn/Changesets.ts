@@ -129,27 +129,21 @@ export class Changesets {
     });
   }
 
+  /** Runs a step of a merge. When it fails, the whole merge is abandoned: some rows may have changed already. */
   private merge(work: () => void, fastForward = false, noUpdateLoop = false): void {
-    if (this.txns.isReplaying) {
-      this.connection.refusal = undefined;
-      try {
-        work();
-      } finally {
-        this.pause();
-      }
-      return;
-    }
-    if (fastForward && this.txns.hasPendingTxns)
+    const isPart = this.txns.isReplaying;
+    if (!isPart && fastForward && this.txns.hasPendingTxns)
       throw new CorvaneError(ChangeSetStatus.HasLocalChanges, `${this.connection.path} has local changes`);
-    this.beginMerge();
+    if (!isPart) this.beginMerge();
+    this.connection.refusal = undefined;
     try {
-      this.connection.refusal = undefined;
       work();
-      this.endMerge(noUpdateLoop);
     } catch (error) {
       this.txns.abandonChanges();
       throw error;
     }
+    if (isPart) this.pause();
+    else this.endMerge(noUpdateLoop);
   }
 
   /**

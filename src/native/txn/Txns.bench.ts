@@ -26,7 +26,7 @@ function edit(round: number): void {
 }
 
 test("an edit of 10,000 elements among 100,000", async ({ bench }) => {
-  const options = { iterations: 8, warmupIterations: 1, warmupTime: 0, time: 0 };
+  const options = { iterations: 5, warmupIterations: 1, warmupTime: 0, time: 0 };
   let round = 0;
   const editAndSave = () => {
     edit(++round);
