@@ -1,0 +1,126 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { DatabaseSync, type SQLInputValue } from "node:sqlite";
+import { afterAll, beforeAll, test } from "vitest";
+import { PhysicalModel } from "#backend/elements/models/spatialModels.ts";
+import { EditTxn } from "#backend/elements/txn/EditTxn.ts";
+import { withEditTxn } from "#backend/elements/txn/withEditTxn.ts";
+import type { GeometricElement3dProps } from "#common/element/ElementProps.ts";
+import { Guid } from "#core/Guid.ts";
+import type { Id64String } from "#core/Id64.ts";
+import { SnapshotDb } from "./SnapshotDb.ts";
+import { StandaloneDb } from "./StandaloneDb.ts";
+
+/** How many elements the model has, and how many a run reads or adds. */
+const size = 20_000;
+const count = 1_000;
+const tables = ["fundo_Element", "fundo_GeometricElement3d"] as const;
+
+let folder: string;
+let path: string;
+let db: StandaloneDb;
+/** A copy of the file that nothing but SQLite deals with. */
+let peer: DatabaseSync;
+let model: Id64String;
+let category: Id64String;
+const ids: Id64String[] = [];
+
+beforeAll(() => {
+  folder = mkdtempSync(join(tmpdir(), "varnix-"));
+  path = join(folder, "model.qvf");
+  db = StandaloneDb.createEmpty(path, { rootSubject: { name: "Town" } });
+  withEditTxn(db, (txn) => {
+    model = PhysicalModel.insert(txn, "0x1", "Houses");
+    const code = { spec: db.codeSpecs.getByName("fundo:SpatialCategory").id, scope: "0x1", value: "Walls" };
+    category = txn.insertElement({ classFullName: "FundoCore:SpatialCategory", model: "0x1", code });
+    for (let i = 0; i < size; i++) ids.push(txn.insertElement(elementProps(i)));
+  });
+  const copy = join(folder, "copy.qvf");
+  db.nativeDb.connection.execute(`VACUUM INTO '${copy}'`);
+  peer = new DatabaseSync(copy);
+  peer.exec("PRAGMA journal_mode=WAL");
+});
+afterAll(() => {
+  peer.close();
+  db.close();
+  rmSync(folder, { recursive: true });
+});
+
+function elementProps(i: number): GeometricElement3dProps {
+  return {
+    classFullName: "Generic:PhysicalObject",
+    model,
+    category,
+    code: { spec: "0x1", scope: model, value: `Element ${i}` },
+    userLabel: `Label ${i}`,
+    placement: { origin: [i % 1000, i / 1000, 0], angles: { yaw: i % 90 }, bbox: { low: [0, 0, 0], high: [1, 1, 1] } },
+  };
+}
+
+test("insert 1,000 elements", async ({ bench }) => {
+  const txn = new EditTxn(db, "bench");
+  txn.start();
+  await bench("EditTxn", () => {
+    for (let i = size; i < size + count; i++) txn.insertElement(elementProps(i));
+    txn.abandonChanges();
+  }).run();
+  txn.end("abandon");
+  const inserts = tables.map((table) => {
+    const rows = peer.prepare(`SELECT * FROM ${table} ORDER BY Id DESC LIMIT ${count}`).all();
+    const names = Object.keys(rows[0]);
+    const statement = peer.prepare(`INSERT INTO ${table} VALUES(${names.map(() => "?")})`);
+    const values = rows.map((row): SQLInputValue[] =>
+      names.map((name) => {
+        if (name === "Id") return Number(row.Id) + size;
+        if (name === "CodeValue") return `New ${row.CodeValue}`;
+        return name === "FederationGuid" ? Buffer.from(Guid.createValue().replaceAll("-", ""), "hex") : row[name];
+      }),
+    );
+    return { statement, values };
+  });
+  await bench("node:sqlite", () => {
+    peer.exec("BEGIN");
+    for (let i = 0; i < count; i++) for (const { statement, values } of inserts) statement.run(...values[i]);
+    peer.exec("ROLLBACK");
+  }).run();
+});
+
+test("read the properties of 1,000 elements", async ({ bench }) => {
+  const read = ids.slice(0, count);
+  await bench("getElementProps", () => {
+    db.clearCaches({ instanceCachesOnly: true });
+    for (const id of read) db.elements.getElementProps(id);
+  }).run();
+  await bench("getElementProps, read before", () => {
+    for (const id of read) db.elements.getElementProps(id);
+  }).run();
+  const statements = tables.map((table) => peer.prepare(`SELECT * FROM ${table} WHERE Id=?`));
+  await bench("bare look-ups", () => {
+    for (const id of read) for (const statement of statements) statement.get(Number(id));
+  }).run();
+});
+
+test("query one row 1,000 times", async ({ bench }) => {
+  const read = ids.slice(0, count);
+  await bench("queryParent", () => {
+    for (const id of read) db.elements.queryParent(id);
+  }).run();
+  const statement = peer.prepare("SELECT ParentId FROM fundo_Element WHERE Id=?");
+  await bench("node:sqlite", () => {
+    for (const id of read) statement.get(Number(id));
+  }).run();
+});
+
+test("open a model and read an element", async ({ bench }) => {
+  await bench("SnapshotDb", () => {
+    const snapshot = SnapshotDb.openFile(path);
+    snapshot.elements.getElement(ids[0]);
+    snapshot.close();
+  }).run();
+  await bench("node:sqlite", () => {
+    const bare = new DatabaseSync(path, { readOnly: true });
+    bare.prepare("SELECT * FROM fundo_Element WHERE Id=?").get(Number(ids[0]));
+    bare.close();
+  }).run();
+});
