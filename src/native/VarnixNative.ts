@@ -3,6 +3,7 @@ import { EntoSqlValueIterator } from "./entosql/EntoSqlValueIterator.ts";
 import { ConcurrentQuery } from "./query/ConcurrentQuery.ts";
 import { createModelFile } from "./qvf/createModelFile.ts";
 import { QvfDb } from "./qvf/QvfDb.ts";
+import { isSchemaSyncEnabled } from "./qvf/schemaSync.ts";
 import { EntoDb } from "./schema/EntoDb.ts";
 import { BlobIO } from "./sqlite/BlobIO.ts";
 import { SQLiteDb } from "./sqlite/SQLiteDb.ts";
@@ -23,6 +24,10 @@ export const VarnixNative = {
   SqliteStatement,
   ConcurrentQuery,
   createModelFile,
+  /** Whether the copies of a model share their schemas through a container. False for a file that is no model. */
+  isSchemaSyncEnabled: ({ connection }: SqlDatabase): boolean =>
+    connection.readRow("SELECT 1 FROM sqlite_schema WHERE name='qo_Prop'") !== undefined &&
+    isSchemaSyncEnabled(connection),
 } as const;
 
 /** Any of the open databases, as plain SQL statements need it. */

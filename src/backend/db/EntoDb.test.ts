@@ -5,6 +5,7 @@ import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import { DbResult } from "#core/DbResult.ts";
 import { EntoSchemaNamespaceUris } from "#schema/SchemaNamespaces.ts";
 import { EntoDb, EntoDbOpenMode } from "./EntoDb.ts";
+import { StandaloneDb } from "./StandaloneDb.ts";
 import { validateCSVMapping } from "./validateCSVMapping.ts";
 
 const schema = {
@@ -76,6 +77,16 @@ describe("EntoDb", () => {
     expect(readTexts()).toEqual([]);
     db.dropSchemas(["Notes"]);
     expect(readTexts).toThrow("notes");
+  });
+
+  test("drops no schemas of a model that shares them", () => {
+    const model = StandaloneDb.createEmpty(join(folder, "model.qvf"), { rootSubject: { name: "Bridge" } });
+    model.nativeDb.saveFileProperty({ namespace: "qvf_SchemaSync", name: "Container" }, "{}");
+    model.close();
+    db.closeDb();
+    db.openDb(model.pathName, EntoDbOpenMode.ReadWrite);
+    expect(() => db.dropSchemas(["Generic"])).toThrow("Cannot drop schemas when schema sync is enabled");
+    expect(() => db.dropSchemas([])).not.toThrow();
   });
 
   test("attaches other files under names that are free", () => {

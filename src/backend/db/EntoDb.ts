@@ -77,6 +77,8 @@ export class EntoDb {
   /** Either all of the schemas go or none. */
   dropSchemas(schemaNames: readonly string[]): void {
     if (schemaNames.length === 0) return;
+    if (VarnixNative.isSchemaSyncEnabled(this.nativeDb))
+      throw new VarnixError(DbResult.QO_SQLITE_ERROR, "Cannot drop schemas when schema sync is enabled");
     this.clearCaches();
     try {
       this.nativeDb.dropSchemas(schemaNames);
