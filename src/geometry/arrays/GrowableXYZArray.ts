@@ -1,5 +1,6 @@
 import { Geometry } from "#geometry/foundation/Geometry.ts";
 import type { Matrix3d } from "#geometry/foundation/Matrix3d.ts";
+import type { Matrix4d } from "#geometry/foundation/Matrix4d.ts";
 import { PackedMatrix3dOps } from "#geometry/foundation/PackedMatrix3dOps.ts";
 import type { Plane3d } from "#geometry/foundation/Plane3d.ts";
 import { Point3d, Vector3d, XYZ } from "#geometry/foundation/Point3d.ts";
@@ -417,6 +418,21 @@ export class GrowableXYZArray extends IndexedReadWriteXYZCollection {
     if (!inverse) return false;
     PackedMatrix3dOps.transformPoints(this._data, this.length, inverse, origin, noOffset);
     return true;
+  }
+
+  /**
+   * Applies a homogeneous matrix and divides by the weight that results, unless it is too small to divide by.
+   */
+  multiplyMatrix4dAndQuietRenormalizeMatrix4d(matrix: Matrix4d): void {
+    const point = new Point3d();
+    const data = this._data;
+    const end = this._inUse;
+    for (let i = 0; i < end; i += 3) {
+      matrix.multiplyXYZWQuietRenormalize(data[i], data[i + 1], data[i + 2], 1, point);
+      data[i] = point.x;
+      data[i + 1] = point.y;
+      data[i + 2] = point.z;
+    }
   }
 
   /**

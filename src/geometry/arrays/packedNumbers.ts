@@ -86,7 +86,7 @@ export function sortBlockIndices(blockSize: number, data: Float64Array, blockCou
 }
 
 /** Whether the first numbers of both runs differ by no more than the tolerance. */
-export function areAlmostEqual(a: Float64Array, b: Float64Array, count: number, tolerance?: number): boolean {
+export function areAlmostEqual(a: ArrayLike<number>, b: ArrayLike<number>, count: number, tolerance?: number): boolean {
   for (let i = 0; i < count; i++) if (!Geometry.isSameCoordinate(a[i], b[i], tolerance)) return false;
   return true;
 }
