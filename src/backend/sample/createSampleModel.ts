@@ -48,6 +48,8 @@ export function createSampleModel(path: string): void {
     });
     try {
       build(db);
+      // The history of the model begins here: nobody should undo the building.
+      db.nativeDb.txns.deleteAllTxns();
     } finally {
       db.close();
     }
@@ -62,14 +64,20 @@ function build(db: StandaloneDb): void {
   db.nativeDb.importSchemas([schema]);
   db.saveChanges("Import the schema of buildings");
   withEditTxn(db, "Build the sample", (txn) => {
-    const definitionModel = DefinitionModel.insert(txn, rootSubjectId, "Definitions");
+    txn.updateElement({ id: rootSubjectId, federationGuid: guidOf("root subject") });
+    const insertModel = (modelClass: typeof DefinitionModel | typeof PhysicalModel, name: string) => {
+      const id = modelClass.insert(txn, rootSubjectId, name);
+      txn.updateElement({ id, federationGuid: guidOf(`${name} partition`) });
+      return id;
+    };
+    const definitionModel = insertModel(DefinitionModel, "Definitions");
     const definitions = {
       categories: insertCategories(txn, definitionModel),
       materials: insertMaterials(txn, definitionModel),
     };
     const { structure, services } = layOutBuilding();
-    insertParts(txn, structure, PhysicalModel.insert(txn, rootSubjectId, "Structure"), definitions);
-    insertParts(txn, services, PhysicalModel.insert(txn, rootSubjectId, "Services"), definitions);
+    insertParts(txn, structure, insertModel(PhysicalModel, "Structure"), definitions);
+    insertParts(txn, services, insertModel(PhysicalModel, "Services"), definitions);
     txn.updateProjectExtents(db.computeProjectExtents().extents.toJSON());
   });
 }

@@ -104,19 +104,20 @@ export class EditTxn {
     if (this.varnix.nativeDb.hasUnsavedChanges()) this.varnix.abandonChanges();
   }
 
-  // Elements
+  // Elements. With their geometry, the model that holds them changes too.
 
   /** Answers the new element's id, and sets it in the record. */
   insertElement<T extends ElementProps>(props: T, options: ElementInsertOptions = {}): Id64String {
     this.verifyWriteable();
-    const { elements, nativeDb } = this.varnix;
+    const { elements, models, nativeDb } = this.varnix;
     elements.cache.delete(props);
     try {
       props.id = nativeDb.insertElement(props, options);
-      return props.id;
     } catch (error) {
       throw extendError(error, (message) => `Error inserting element [${message}]`, { elProps: props });
     }
+    models.cache.delete(RelatedElement.idFromJson(props.model));
+    return props.id;
   }
 
   /**
@@ -127,11 +128,14 @@ export class EditTxn {
     this.verifyWriteable();
     this.forgetElement(props);
     try {
-      const moved = this.findMovedElements(props);
+      const id = props.id ?? this.varnix.elements.resolveElementKey(props).id;
+      const oldModel = queryModelId(this.varnix, id);
+      const newModel = props.model === undefined ? oldModel : RelatedElement.idFromJson(props.model);
+      const moved = newModel === oldModel ? [id] : this.collectSubtreeIds(id);
       this.varnix.nativeDb.updateElement(props);
       // The classes of elements may have read it meanwhile.
-      this.forgetElement(props);
-      for (const id of moved) this.forgetElement({ id });
+      for (const movedId of moved) this.forgetElement({ id: movedId });
+      for (const model of [oldModel, newModel]) if (model !== undefined) this.varnix.models.cache.delete(model);
     } catch (error) {
       const explain = (message: string) => `Error updating element [${message}], id: ${props.id}`;
       throw extendError(error, explain, { elProps: props });
@@ -142,8 +146,11 @@ export class EditTxn {
   deleteElement(ids: Id64Arg): void {
     this.verifyWriteable();
     for (const elementId of Id64.toIdSet(ids)) {
+      const model = queryModelId(this.varnix, elementId);
       this.forgetElement({ id: elementId });
       try {
+        // While it can still be found whose lock covers the element.
+        this.varnix.locks.checkExclusiveLock(elementId, "element", "delete");
         this.varnix.nativeDb.deleteElement(elementId);
       } catch (error) {
         const explain = (message: string) => `Error deleting element [${message}], id: ${elementId}`;
@@ -152,6 +159,7 @@ export class EditTxn {
       this.forgetElement({ id: elementId });
       // A category takes it along.
       this.forgetElement({ id: defaultSubCategoryId(elementId) });
+      if (model !== undefined) this.varnix.models.cache.delete(model);
     }
   }
 
@@ -166,7 +174,7 @@ export class EditTxn {
     return found;
   }
 
-  /** With a model, the caches have its element's name and place too. */
+  /** An element that has a model of its own gives it its name and place. */
   private forgetElement({ id, federationGuid, code }: Partial<ElementProps>): void {
     const { elements, models } = this.varnix;
     elements.cache.delete({ id, federationGuid, code });
@@ -176,14 +184,6 @@ export class EditTxn {
     }
     elements.instanceKeyCache.deleteById(id);
     models.cache.delete(id);
-  }
-
-  /** The elements that get into another model with an update: all that are below the updated one. */
-  private findMovedElements({ id, federationGuid, code, model }: Partial<ElementProps>): Id64String[] {
-    if (model === undefined) return [];
-    const elementId = id ?? this.varnix.elements.resolveElementKey({ federationGuid, code }).id;
-    const isMoved = queryModelId(this.varnix, elementId) !== RelatedElement.idFromJson(model);
-    return isMoved ? this.collectSubtreeIds(elementId) : [];
   }
 
   // Aspects
