@@ -1,3 +1,4 @@
+import { type LockControl, NoLocks } from "#backend/db/access/LockControl.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { ChangeSetStatus } from "#core/ChangeSetStatus.ts";
 import { DbConflictCause } from "#core/DbConflictCause.ts";
@@ -8,7 +9,6 @@ import { memberName } from "#core/memberName.ts";
 import { OpenMode } from "#core/OpenMode.ts";
 import type { ChangesetConflict, NativeQvfDb, TxnDatabase } from "#native/VarnixNative.ts";
 import { BackendLoggerCategory } from "./BackendLoggerCategory.ts";
-import { type LockControl, NoLocks } from "./LockControl.ts";
 import { closeOnFailure, type OpenDbOptions, openQvfDb } from "./openQvfDb.ts";
 import { TxnManager } from "./TxnManager.ts";
 import { VarnixDb } from "./VarnixDb.ts";

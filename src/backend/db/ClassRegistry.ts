@@ -1,3 +1,4 @@
+import { Schemas } from "#backend/db/schemas/SchemaMap.ts";
 import { Entity } from "#backend/elements/Entity.ts";
 import { RelatedElement } from "#common/element/RelatedElement.ts";
 import { VarnixError } from "#common/VarnixError.ts";
@@ -7,7 +8,6 @@ import type { EntityClass } from "./EntityClass.ts";
 import type { EntityMetaData, PropertyMetaData } from "./EntityMetaData.ts";
 import { type EntityReferenceSet, EntityReferences } from "./EntityReferences.ts";
 import { Schema, type SchemaClass } from "./Schema.ts";
-import { Schemas } from "./SchemaMap.ts";
 import type { VarnixDb } from "./VarnixDb.ts";
 
 /** The metadata of a class isn't loaded yet: whoever meets this loads it and asks again. */

@@ -1,5 +1,21 @@
 import { Relationships } from "#backend/elements/Relationships.ts";
 import "#backend/elements/registerCoreClasses.ts";
+import { ChannelAdmin } from "#backend/db/access/ChannelAdmin.ts";
+import type { CodeService } from "#backend/db/access/CodeService.ts";
+import { type ElementReservations, NoReservations } from "#backend/db/access/ElementReservations.ts";
+import { type LockControl, NoLocks } from "#backend/db/access/LockControl.ts";
+import { checkAttachAlias } from "#backend/db/entosql/checkAttachAlias.ts";
+import type { EntoSqlStatement } from "#backend/db/entosql/EntoSqlStatement.ts";
+import { EntoSqlStatements } from "#backend/db/entosql/EntoSqlStatements.ts";
+import type { EntoSqlSyncReader } from "#backend/db/entosql/EntoSqlSyncReader.ts";
+import { Elements } from "#backend/db/instances/Elements.ts";
+import { Models } from "#backend/db/instances/Models.ts";
+import { ClassMetaDataRegistry } from "#backend/db/schemas/ClassMetaDataRegistry.ts";
+import { exportSchemas } from "#backend/db/schemas/exportSchemas.ts";
+import { importSchemas } from "#backend/db/schemas/importSchemas.ts";
+import { SchemaMap, Schemas } from "#backend/db/schemas/SchemaMap.ts";
+import type { SqliteStatement } from "#backend/db/sqlite/SqliteStatement.ts";
+import { SqliteStatements } from "#backend/db/sqlite/SqliteStatements.ts";
 import type { EditTxn } from "#backend/elements/txn/EditTxn.ts";
 import { ImplicitWriteTxn } from "#backend/elements/txn/ImplicitWriteTxn.ts";
 import { onBackendShutdown } from "#backend/process/shutdown.ts";
@@ -29,34 +45,18 @@ import { SchemaJsonLocater } from "#schema/json/SchemaJsonLocater.ts";
 import type { SchemaProps } from "#schema/json/SchemaProps.ts";
 import { BackendLoggerCategory } from "./BackendLoggerCategory.ts";
 import type { BriefcaseDb } from "./BriefcaseDb.ts";
-import { ChannelAdmin } from "./ChannelAdmin.ts";
-import { ClassMetaDataRegistry } from "./ClassMetaDataRegistry.ts";
 import { ClassRegistry } from "./ClassRegistry.ts";
-import type { CodeService } from "./CodeService.ts";
 import { CodeSpecs } from "./CodeSpecs.ts";
-import { checkAttachAlias } from "./checkAttachAlias.ts";
-import { type ElementReservations, NoReservations } from "./ElementReservations.ts";
-import { Elements } from "./Elements.ts";
 import type { EntityClass, EntityConstructor, EntityObject } from "./EntityClass.ts";
 import type { EntityMetaData } from "./EntityMetaData.ts";
-import type { EntoSqlStatement } from "./EntoSqlStatement.ts";
-import { EntoSqlStatements } from "./EntoSqlStatements.ts";
-import type { EntoSqlSyncReader } from "./EntoSqlSyncReader.ts";
-import { exportSchemas } from "./exportSchemas.ts";
 import { forwardModelChanges } from "./forwardModelChanges.ts";
 import { frontendLink } from "./frontendLink.ts";
-import { importSchemas } from "./importSchemas.ts";
-import { type LockControl, NoLocks } from "./LockControl.ts";
-import { Models } from "./Models.ts";
 import { type EntityQueryParams, queryEntityIds } from "./queryEntityIds.ts";
 import {
   queryAllUsedSpatialSubCategories,
   querySubCategories,
   type SubCategoryResultRow,
 } from "./querySubCategories.ts";
-import { SchemaMap, Schemas } from "./SchemaMap.ts";
-import type { SqliteStatement } from "./SqliteStatement.ts";
-import { SqliteStatements } from "./SqliteStatements.ts";
 import { Varnix } from "./Varnix.ts";
 
 export interface SaveChangesArgs {

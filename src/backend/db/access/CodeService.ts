@@ -1,6 +1,6 @@
+import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import type { ElementProps } from "#common/element/ElementProps.ts";
 import type { ElementInsertOptions } from "#native/VarnixNative.ts";
-import type { VarnixDb } from "./VarnixDb.ts";
 
 /** Says which codes the elements of a project may have. */
 export interface CodeService {

@@ -2,10 +2,10 @@ import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
+import { StandaloneDb } from "#backend/db/StandaloneDb.ts";
 import { DbResult } from "#core/DbResult.ts";
 import { EntoSchemaNamespaceUris } from "#schema/SchemaNamespaces.ts";
 import { EntoDb, EntoDbOpenMode } from "./EntoDb.ts";
-import { StandaloneDb } from "./StandaloneDb.ts";
 import { validateCSVMapping } from "./validateCSVMapping.ts";
 
 const schema = {

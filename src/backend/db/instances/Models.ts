@@ -1,3 +1,6 @@
+import type { EntityConstructor } from "#backend/db/EntityClass.ts";
+import { Varnix } from "#backend/db/Varnix.ts";
+import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import type { Model } from "#backend/elements/models/Model.ts";
 import type { Code } from "#common/element/Code.ts";
 import type { ModelProps } from "#common/element/ModelProps.ts";
@@ -8,11 +11,8 @@ import { VarnixStatus } from "#core/VarnixStatus.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { InstanceKey, InstanceKeyArg } from "#native/VarnixNative.ts";
 import type { ElementArg } from "./Elements.ts";
-import type { EntityConstructor } from "./EntityClass.ts";
 import { InstanceCache } from "./InstanceCache.ts";
 import { InstanceKeyLRUCache } from "./InstanceKeyLRUCache.ts";
-import { Varnix } from "./Varnix.ts";
-import type { VarnixDb } from "./VarnixDb.ts";
 
 /** Names a model by its id, or by the code of the element that it details. */
 export type ModelArg = { readonly id: Id64String } | { readonly code: Code };

@@ -1,3 +1,7 @@
+import { checkClassName } from "#backend/db/checkClassName.ts";
+import type { EntityConstructor, EntityObject } from "#backend/db/EntityClass.ts";
+import { Varnix } from "#backend/db/Varnix.ts";
+import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import type { Element } from "#backend/elements/Element.ts";
 import { Code, type CodeProps } from "#common/element/Code.ts";
 import type { ElementLoadProps, ElementProps } from "#common/element/ElementProps.ts";
@@ -7,13 +11,9 @@ import type { GuidString } from "#core/Guid.ts";
 import { Id64, type Id64String } from "#core/Id64.ts";
 import { VarnixStatus } from "#core/VarnixStatus.ts";
 import type { InstanceKey, InstanceKeyArg } from "#native/VarnixNative.ts";
-import { checkClassName } from "./checkClassName.ts";
 import { ElementLRUCache } from "./ElementLRUCache.ts";
-import type { EntityConstructor, EntityObject } from "./EntityClass.ts";
 import { getAspectPropsFromInstanceQuery } from "./getAspectPropsFromInstanceQuery.ts";
 import { InstanceKeyLRUCache } from "./InstanceKeyLRUCache.ts";
-import { Varnix } from "./Varnix.ts";
-import type { VarnixDb } from "./VarnixDb.ts";
 
 /** Names an element: an id, a federation GUID, a code, or a record with one of them. */
 export type ElementArg = Id64String | GuidString | Code | ElementLoadProps;

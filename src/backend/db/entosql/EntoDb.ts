@@ -1,3 +1,7 @@
+import { BackendLoggerCategory } from "#backend/db/BackendLoggerCategory.ts";
+import { readSchemaFile } from "#backend/db/schemas/readSchemaFile.ts";
+import type { SqliteStatement } from "#backend/db/sqlite/SqliteStatement.ts";
+import { SqliteStatements } from "#backend/db/sqlite/SqliteStatements.ts";
 import type { QueryOptions } from "#common/query/DbRequest.ts";
 import type { EntoSqlReader } from "#common/query/EntoSqlReader.ts";
 import type { QueryBinder } from "#common/query/QueryBinder.ts";
@@ -6,14 +10,10 @@ import { DbResult } from "#core/DbResult.ts";
 import { Logger } from "#core/Logger.ts";
 import { OpenMode } from "#core/OpenMode.ts";
 import { VarnixNative } from "#native/VarnixNative.ts";
-import { BackendLoggerCategory } from "./BackendLoggerCategory.ts";
 import { checkAttachAlias } from "./checkAttachAlias.ts";
 import { EntoSqlStatements } from "./EntoSqlStatements.ts";
 import type { EntoSqlSyncReader } from "./EntoSqlSyncReader.ts";
 import { EntoWriteStatement } from "./EntoWriteStatement.ts";
-import { readSchemaFile } from "./readSchemaFile.ts";
-import type { SqliteStatement } from "./SqliteStatement.ts";
-import { SqliteStatements } from "./SqliteStatements.ts";
 
 export const EntoDbOpenMode = {
   Readonly: 0,

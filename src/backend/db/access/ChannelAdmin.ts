@@ -1,3 +1,5 @@
+import { Varnix } from "#backend/db/Varnix.ts";
+import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import type { EditTxn } from "#backend/elements/txn/EditTxn.ts";
 import type { ChannelRootAspectProps } from "#common/element/ElementAspectProps.ts";
 import { QueryBinder } from "#common/query/QueryBinder.ts";
@@ -5,8 +7,6 @@ import { VarnixError } from "#common/VarnixError.ts";
 import type { Id64String } from "#core/Id64.ts";
 import { VarnixStatus } from "#core/VarnixStatus.ts";
 import { ChannelControlError } from "./ChannelControlError.ts";
-import { Varnix } from "./Varnix.ts";
-import type { VarnixDb } from "./VarnixDb.ts";
 
 /** The channel of all that is in no other: any application may write to it. */
 const sharedChannelName = "shared";

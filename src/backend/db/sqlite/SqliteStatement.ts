@@ -1,3 +1,4 @@
+import { BackendLoggerCategory } from "#backend/db/BackendLoggerCategory.ts";
 import { EntoJsNames } from "#common/query/EntoJsNames.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { DbResult } from "#core/DbResult.ts";
@@ -6,7 +7,6 @@ import type { Id64String } from "#core/Id64.ts";
 import { Logger } from "#core/Logger.ts";
 import { VarnixStatus } from "#core/VarnixStatus.ts";
 import { type SqlDatabase, VarnixNative } from "#native/VarnixNative.ts";
-import { BackendLoggerCategory } from "./BackendLoggerCategory.ts";
 import { DbError } from "./DbError.ts";
 
 /** The 1-based index of a parameter, or its name. */

@@ -1,6 +1,6 @@
+import type { StatementCache } from "#backend/db/sqlite/StatementCache.ts";
 import { Logger } from "#core/Logger.ts";
 import type { EntoSqlStatement } from "./EntoSqlStatement.ts";
-import type { StatementCache } from "./StatementCache.ts";
 
 /**
  * Gives a statement back to its cache, or disposes it. Never throws: a release must not hide the error that ended the

@@ -1,7 +1,7 @@
+import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import { SchemaWriteStatus } from "#native/VarnixNative.ts";
 import { SchemaKey } from "#schema/SchemaKey.ts";
 import { XmlDocument } from "#schema/xml/XmlElement.ts";
-import type { VarnixDb } from "./VarnixDb.ts";
 
 /** Writes schemas into a folder as XML, a file each: those that are named, or all. */
 export async function exportSchemas(db: VarnixDb, folder: string, schemaNames?: readonly string[]): Promise<void> {

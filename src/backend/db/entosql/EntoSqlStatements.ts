@@ -1,3 +1,4 @@
+import { StatementCache } from "#backend/db/sqlite/StatementCache.ts";
 import type { QueryOptions } from "#common/query/DbRequest.ts";
 import { EntoSqlReader } from "#common/query/EntoSqlReader.ts";
 import type { QueryBinder } from "#common/query/QueryBinder.ts";
@@ -8,7 +9,6 @@ import { EntoSqlRowExecutor } from "./EntoSqlRowExecutor.ts";
 import { EntoSqlStatement } from "./EntoSqlStatement.ts";
 import { EntoSqlSyncReader } from "./EntoSqlSyncReader.ts";
 import { releaseEntoSqlStatement } from "./releaseEntoSqlStatement.ts";
-import { StatementCache } from "./StatementCache.ts";
 
 /** Lends the EntoSql statements of one open file, and reads their rows. */
 export class EntoSqlStatements {

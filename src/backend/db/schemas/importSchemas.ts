@@ -1,7 +1,7 @@
+import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { VarnixStatus } from "#core/VarnixStatus.ts";
 import { readSchemaFile } from "./readSchemaFile.ts";
-import type { VarnixDb } from "./VarnixDb.ts";
 
 /** Throws when schemas may not be imported now. */
 export function assertCanImportSchemas(db: VarnixDb): void {
