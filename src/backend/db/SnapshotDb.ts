@@ -43,6 +43,8 @@ export class SnapshotDb extends VarnixDb {
   protected override beforeClose(): void {
     super.beforeClose();
     if (!this.createClassViewsOnClose) return;
+    // Without them, it can still be closed.
+    this.createClassViewsOnClose = false;
     if (this.nativeDb.createClassViewsInDb() !== CorvaneStatus.SUCCESS)
       throw new VarnixError(VarnixStatus.SQLiteError, "Error creating class views");
     this.saveChanges();

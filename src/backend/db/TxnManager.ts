@@ -33,6 +33,7 @@ export class TxnManager implements TxnListener {
 
   _onChangesApplied(): void {
     this.varnix.clearCaches({ instanceCachesOnly: true });
+    this.varnix.initializeVarnixDb();
     this.onChangesApplied.raiseEvent();
   }
 }

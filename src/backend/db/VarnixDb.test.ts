@@ -72,6 +72,19 @@ describe("VarnixDb", () => {
     ]);
   });
 
+  test("holds what the file holds for the model as a whole, whatever becomes of a change", () => {
+    const before = db.projectExtents;
+    const change = () => db.implicitTxn.updateProjectExtents({ low: [0, 0, 0], high: [9, 9, 9] });
+    change();
+    expect(db.projectExtents).not.toEqual(before);
+    db.abandonChanges();
+    expect(db.projectExtents).toEqual(before);
+    change();
+    db.saveChanges();
+    db.nativeDb.txns.reverseTxns(1);
+    expect(db.projectExtents).toEqual(before);
+  });
+
   test("attaches other models under names that are free", () => {
     const other = join(folder, "other.qvf");
     StandaloneDb.createEmpty(other, { rootSubject: { name: "Road" } }).close();

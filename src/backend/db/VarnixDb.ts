@@ -30,6 +30,7 @@ import { VarnixError } from "#common/VarnixError.ts";
 import { DbResult } from "#core/DbResult.ts";
 import type { GuidString } from "#core/Guid.ts";
 import { Id64, type Id64String } from "#core/Id64.ts";
+import { Logger } from "#core/Logger.ts";
 import { VarnixStatus } from "#core/VarnixStatus.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import type {
@@ -201,7 +202,13 @@ export abstract class VarnixDb extends Varnix {
   }
 
   private optimize(): void {
-    if (!this.isReadonly && !this.nativeDb.hasUnsavedChanges()) this.nativeDb.connection.execute("VACUUM; ANALYZE");
+    if (this.isReadonly || this.nativeDb.hasUnsavedChanges()) return;
+    try {
+      this.nativeDb.connection.execute("VACUUM; ANALYZE");
+    } catch (error) {
+      // The file is as good as before: somebody else may have it open.
+      Logger.logException(BackendLoggerCategory.VarnixDb, error);
+    }
   }
 
   /** Commits what was written. `args` is a description, or a record with one. */
@@ -216,6 +223,7 @@ export abstract class VarnixDb extends Varnix {
     const { schemas } = this.nativeDb;
     this.nativeDb.abandonChanges();
     this.clearCaches({ instanceCachesOnly: this.nativeDb.schemas === schemas });
+    this.initializeVarnixDb();
     this.initializeVarnixDb();
   }
 
