@@ -2,10 +2,13 @@ import { mkdtempSync, readdirSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, describe, expect, onTestFinished, test } from "vitest";
+import { EditTxn } from "#backend/elements/txn/EditTxn.ts";
+import { withEditTxn } from "#backend/elements/txn/withEditTxn.ts";
+import { SettingsImpl } from "#backend/workspace/SettingsImpl.ts";
 import { FundoCodeSpec } from "#common/element/FundoCodeSpec.ts";
 import { VarnixStatus } from "#core/VarnixStatus.ts";
 import { EntoSchemaNamespaceUris } from "#schema/SchemaNamespaces.ts";
-import { frontendLink } from "./frontendLink.ts";
+import { hostLink } from "./hostLink.ts";
 import { performQuickIntegrityCheck } from "./performQuickIntegrityCheck.ts";
 import { StandaloneDb } from "./StandaloneDb.ts";
 import { VarnixDb } from "./VarnixDb.ts";
@@ -59,8 +62,8 @@ describe("VarnixDb", () => {
 
   test("tells the page what has changed for the model as a whole", () => {
     const told: unknown[] = [];
-    frontendLink.notifyTxns = ({ key }, methodName, ...args) => told.push([key, methodName, ...args]);
-    onTestFinished(() => void delete frontendLink.notifyTxns);
+    hostLink.notifyTxns = ({ key }, methodName, ...args) => told.push([key, methodName, ...args]);
+    onTestFinished(() => void delete hostLink.notifyTxns);
     db.close();
     db = StandaloneDb.openFile(path, undefined, { key: "a" });
     db.nativeDb.updateVarnixProps({ rootSubject: { name: "Road" }, globalOrigin: [1, 2, 3] });
@@ -83,6 +86,23 @@ describe("VarnixDb", () => {
     db.saveChanges();
     db.nativeDb.txns.reverseTxns(1);
     expect(db.projectExtents).toEqual(before);
+  });
+
+  test("has the settings that its file holds, before those of the application", () => {
+    withEditTxn(db, (txn) => {
+      txn.saveSettingDictionary("units", { "app/length": "m" });
+      txn.saveFileProperty({ namespace: EditTxn.settingNamespace, name: "broken" }, "{");
+      txn.saveFileProperty({ namespace: EditTxn.settingNamespace, name: "sizes", id: 1 }, '{"app/size":2}');
+    });
+    db.close();
+    db = StandaloneDb.openFile(path);
+    const { settings } = db.workspace;
+    const appSettings = new SettingsImpl();
+    appSettings.addDictionary({ name: "app", priority: 200 }, { "app/length": "ft", "app/colour": "red" });
+    hostLink.appSettings = appSettings;
+    onTestFinished(() => void delete hostLink.appSettings);
+    expect(["app/length", "app/size", "app/colour"].map((name) => settings.getSetting(name))).toEqual(["m", 2, "red"]);
+    expect(() => settings.addDictionary({ name: "app", priority: 200 }, {})).toThrow("Use VarnixHost.appSettings");
   });
 
   test("attaches other models under names that are free", () => {

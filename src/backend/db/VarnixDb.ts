@@ -51,7 +51,8 @@ import { CodeSpecs } from "./CodeSpecs.ts";
 import type { EntityClass, EntityConstructor, EntityObject } from "./EntityClass.ts";
 import type { EntityMetaData } from "./EntityMetaData.ts";
 import { forwardModelChanges } from "./forwardModelChanges.ts";
-import { frontendLink } from "./frontendLink.ts";
+import { hostLink } from "./hostLink.ts";
+import { loadVarnixSettings } from "./loadVarnixSettings.ts";
 import { type EntityQueryParams, queryEntityIds } from "./queryEntityIds.ts";
 import {
   queryAllUsedSpatialSubCategories,
@@ -59,6 +60,7 @@ import {
   type SubCategoryResultRow,
 } from "./querySubCategories.ts";
 import { Varnix } from "./Varnix.ts";
+import { VarnixSettings } from "./VarnixSettings.ts";
 
 export interface SaveChangesArgs {
   readonly description?: string;
@@ -100,6 +102,8 @@ export abstract class VarnixDb extends Varnix {
   codeService: CodeService | undefined;
   reservations: ElementReservations = new NoReservations();
 
+  readonly workspace = { settings: new VarnixSettings() };
+
   /** The transaction that has been started, if any. Transactions set it themselves. */
   activeTxn: EditTxn | undefined;
   /** Takes the writes of those who have no transaction. */
@@ -128,6 +132,7 @@ export abstract class VarnixDb extends Varnix {
     this.entoSqlStatements = new EntoSqlStatements(nativeDb, BackendLoggerCategory.VarnixDb);
     nativeDb.setVarnixDb(this);
     this.initializeVarnixDb();
+    this.loadVarnixSettings();
     VarnixDb.openDbs.add(this);
     // The process must not end with what is unsaved here.
     this.cancelShutdown = onBackendShutdown(() => this.close());
@@ -177,7 +182,12 @@ export abstract class VarnixDb extends Varnix {
     this.initialize(props.rootSubject.name, props);
     if (this.isInitialized) return;
     this.isInitialized = true;
-    if (this.isBriefcaseDb() && frontendLink.notifyTxns) forwardModelChanges(this);
+    if (this.isBriefcaseDb() && hostLink.notifyTxns) forwardModelChanges(this);
+  }
+
+  /** Adds the settings that the file holds to those of the workspace. */
+  loadVarnixSettings(): void {
+    loadVarnixSettings(this);
   }
 
   /** A second call does nothing. */

@@ -1,0 +1,10 @@
+import type { SettingsImpl } from "#backend/workspace/SettingsImpl.ts";
+import type { VarnixDb } from "./VarnixDb.ts";
+
+/** What open models need of the process around them. The host sets it while it runs. */
+export const hostLink: {
+  /** Calls the page that has a model open. Missing where there is no page. */
+  notifyTxns?: (varnix: VarnixDb, methodName: string, ...args: unknown[]) => void;
+  /** The settings that hold for all models. */
+  appSettings?: SettingsImpl;
+} = {};
