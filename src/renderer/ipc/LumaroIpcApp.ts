@@ -1,0 +1,25 @@
+import { createCaller } from "#common/host/createCaller.ts";
+import type { FrontendToBackendMethods } from "#common/host/FrontendToBackendMethods.ts";
+import type { FrontendToRootMethods } from "#common/host/FrontendToRootMethods.ts";
+import { getHostBridge } from "#common/host/HostBridge.ts";
+import { backendChannel } from "#common/host/hostChannels.ts";
+import type { IpcListener } from "#common/ipc/IpcSocket.ts";
+import { backendSocket } from "./backendSocket.ts";
+
+const { _rootProcess, _rootProcessCalls, _rootProcessEvents } = getHostBridge();
+
+/** The page's one door to the other two processes. A call rejects with the error that it failed with there. */
+export const LumaroIpcApp = {
+  callRoot: createCaller<FrontendToRootMethods>(_rootProcess.invoke),
+  /** Calls the backend's application interface. */
+  ipcCall: createCaller<FrontendToBackendMethods>((methodName, ...args) =>
+    backendSocket.invoke(backendChannel, methodName, ...args),
+  ),
+  /** What the root tells the page. Each takes a listener, and answers its remover. */
+  rootProcessEvents: _rootProcessEvents,
+  /** What the root asks the page. Each takes the one handler, and answers its remover. */
+  onRootCall: _rootProcessCalls,
+  /** Hears a named channel of the root, such as `userChangedChannel`. Answers the remover. */
+  addListener: (channel: string, listener: IpcListener): (() => void) =>
+    _rootProcess.addListener(channel, (...args) => listener({}, ...args)),
+};
