@@ -1,3 +1,6 @@
+import type { CloudCache } from "./cloud/CloudCache.ts";
+import type { CloudContainer } from "./cloud/CloudContainer.ts";
+import type { CloudPrefetch } from "./cloud/CloudPrefetch.ts";
 import { EntoSqlStatement } from "./entosql/EntoSqlStatement.ts";
 import { EntoSqlValueIterator } from "./entosql/EntoSqlValueIterator.ts";
 import { ConcurrentQuery } from "./query/ConcurrentQuery.ts";
@@ -39,8 +42,14 @@ export type NativeQvfDb = QvfDb;
 export type NativeEntoDb = EntoDb;
 export type NativeSQLiteDb = SQLiteDb;
 export type NativeBlobIO = BlobIO;
+export type NativeCloudCache = CloudCache;
+export type NativeCloudContainer = CloudContainer;
+export type NativeCloudPrefetch = CloudPrefetch;
 
 export type { ChangesetConflict } from "./changeset/ChangesetConflict.ts";
+export type { CloudCacheProps } from "./cloud/CloudCache.ts";
+export type { CloudContainerProps } from "./cloud/CloudContainer.ts";
+export type { TransferProgress } from "./cloud/databaseBlocks.ts";
 export type { EntoSqlValue } from "./entosql/EntoSqlValueIterator.ts";
 export type { QueriedFile } from "./entosql/QueriedFile.ts";
 export type { RowOptions } from "./entosql/RowReader.ts";
@@ -52,4 +61,5 @@ export type { CloneContext } from "./qvf/instances/CloneContext.ts";
 export type { InstanceKey, InstanceKeyArg, InstanceRow } from "./qvf/instances/InstanceRow.ts";
 export type { DeletedElement, ElementInsertOptions, InstanceBehavior } from "./qvf/instances/ModelDatabase.ts";
 export { SchemaWriteStatus } from "./schema/exportSchemas.ts";
+export type { EmbeddedFile } from "./sqlite/embeddedFiles.ts";
 export type { TxnDatabase, TxnListener } from "./txn/TxnListener.ts";

@@ -113,8 +113,8 @@ export class SettingsSchemasImpl {
   private validate(value: Setting | undefined, definition: SettingDefinition, path: string): void {
     const types = [definition.type].flat();
     const type = types.find((candidate) => isOfType(value, candidate));
-    if (!type) return this.verifyType(value, types.join(" or "), path);
-    if (type === "array" && Array.isArray(value)) {
+    if (!type) this.verifyType(value, types.join(" or "), path);
+    else if (type === "array" && Array.isArray(value)) {
       const items = this.getArrayItems(definition, path);
       for (const [index, item] of value.entries()) this.validate(item, items, `${path}[${index}]`);
     } else if (type === "object" && typeof value === "object" && value)

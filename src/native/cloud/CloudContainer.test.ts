@@ -1,0 +1,242 @@
+import { spawn } from "node:child_process";
+import { once } from "node:events";
+import { mkdtempSync, readdirSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { pathToFileURL } from "node:url";
+import { afterEach, beforeEach, describe, expect, test } from "vitest";
+import { DbResult } from "#core/DbResult.ts";
+import { OpenMode } from "#core/OpenMode.ts";
+import { SQLiteDb } from "#native/sqlite/SQLiteDb.ts";
+import { CloudCache } from "./CloudCache.ts";
+import { CloudContainer } from "./CloudContainer.ts";
+import { FolderStorage } from "./FolderStorage.ts";
+import { countedDb, raiseCount } from "./testing/countTogether.ts";
+import { serveObjects } from "./testing/serveObjects.ts";
+
+const blockSize = 4096;
+let folder: string;
+let baseUri: string;
+let open: { caches: CloudCache[]; containers: CloudContainer[] };
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), "cloud-"));
+  baseUri = pathToFileURL(join(folder, "store")).href;
+  open = { caches: [], containers: [] };
+});
+afterEach(() => {
+  for (const container of open.containers) container.disconnect();
+  for (const cache of open.caches) cache.destroy();
+  rmSync(folder, { recursive: true });
+});
+
+function makeContainer(accessToken = ""): CloudContainer {
+  const container = new CloudContainer({ baseUri, containerId: "box", storageType: "", writeable: true, accessToken });
+  open.containers.push(container);
+  return container;
+}
+
+/** A user with a cache of his own. */
+async function connect(user: string, accessToken = ""): Promise<CloudContainer> {
+  const container = makeContainer(accessToken);
+  const cache = new CloudCache({ name: user, rootDir: join(folder, user) });
+  open.caches.push(cache);
+  await container.connect(cache);
+  return container;
+}
+
+/** Makes the container, with a database of a count of 0 and some 100 blocks. */
+async function createCounted(accessToken = ""): Promise<void> {
+  const container = makeContainer(accessToken);
+  await container.initialize({ blockSize });
+  const path = join(folder, "new.db");
+  const db = new SQLiteDb();
+  db.createDb(path);
+  db.connection.write("CREATE TABLE counter(n INT)");
+  db.connection.write("INSERT INTO counter VALUES(0)");
+  db.connection.write("CREATE TABLE filler AS SELECT randomblob(400000) AS bytes");
+  db.saveChanges();
+  db.closeDb();
+  await container.acquireWriteLock("initialize");
+  await container.uploadDatabase(countedDb, path);
+  await container.releaseWriteLock();
+  container.disconnect();
+}
+
+async function readCount(container: CloudContainer): Promise<number> {
+  await container.load(countedDb);
+  const db = new SQLiteDb();
+  db.openDb(countedDb, OpenMode.Readonly, container);
+  const count = Number(db.connection.readRow("SELECT n FROM counter")?.[0]);
+  db.closeDb();
+  return count;
+}
+
+function startOther(times: number) {
+  const script = join(import.meta.dirname, "testing", "countTogether.ts");
+  const args = [script, baseUri, "box", join(folder, `other${times}`), String(times)];
+  return spawn(process.execPath, args, { stdio: ["ignore", "pipe", "inherit"] });
+}
+
+const busy = expect.objectContaining({ errorNumber: DbResult.QO_SQLITE_BUSY });
+
+describe("CloudContainer", () => {
+  test("two processes that write in turns lose nothing", async () => {
+    await createCounted();
+    const other = startOther(10);
+    const container = await connect("me");
+    for (let i = 0; i < 10; i++) await raiseCount(container, "me");
+    if (other.exitCode === null) await once(other, "exit");
+    expect(other.exitCode).toBe(0);
+    await container.checkForChanges();
+    expect(await readCount(container)).toBe(20);
+  });
+
+  test("a lock keeps others out until it is released or its process has died", async () => {
+    await createCounted();
+    const container = await connect("me");
+    const other = startOther(0);
+    await once(other.stdout, "data");
+    await expect(container.acquireWriteLock("me")).rejects.toThrow(busy);
+    expect(container.writeLockHeldBy).toBe("other");
+    other.kill("SIGKILL");
+    await once(other, "exit");
+    await container.acquireWriteLock("me");
+    const second = makeContainer();
+    await expect(second.acquireWriteLock("me")).rejects.toThrow(busy);
+    await expect(second.initialize({ blockSize })).rejects.toThrow(busy);
+    await container.releaseWriteLock();
+    await second.acquireWriteLock("me");
+    await second.releaseWriteLock();
+  });
+
+  test("over a network, readers keep what they have until they look for changes, and load only those", async () => {
+    await using server = await serveObjects("sig=secret");
+    baseUri = server.url;
+    await createCounted("sig=secret");
+    const [writer, reader] = [await connect("writer", "sig=secret"), await connect("reader", "sig=secret")];
+    expect(await readCount(reader)).toBe(0);
+    await writer.load(countedDb);
+    server.requests.length = 0;
+    await raiseCount(writer, "writer");
+    expect(await readCount(reader)).toBe(0);
+    await reader.checkForChanges();
+    expect(await readCount(reader)).toBe(1);
+    const transfers = server.requests.filter((request) => request.includes("/blocks/"));
+    expect(transfers.length).toBeLessThan(10);
+
+    await writer.acquireWriteLock("writer");
+    await writer.copyDatabase(countedDb, "copy:1.0.0");
+    await expect(writer.copyDatabase(countedDb, "copy:1.0.0")).rejects.toThrow("already");
+    expect(writer.queryDatabases("c*y:*")).toEqual(["copy:1.0.0"]);
+    await writer.releaseWriteLock();
+
+    // Without the right token, the error doesn't tell the one that was used.
+    const stranger = makeContainer("sig=guess");
+    const refusal = await stranger.checkForChanges().catch((error: unknown) => error);
+    expect(refusal).toMatchObject({ errorNumber: DbResult.QO_SQLITE_AUTH });
+    expect(JSON.stringify([refusal, `${refusal}`])).not.toContain("guess");
+  });
+
+  test("without the network, what was loaded is still there", async () => {
+    const server = await serveObjects("sig=secret");
+    baseUri = server.url;
+    await createCounted("sig=secret");
+    const container = await connect("me", "sig=secret");
+    await readCount(container);
+    container.disconnect();
+    await server[Symbol.asyncDispose]();
+    await container.connect(open.caches[0]);
+    expect(await readCount(container)).toBe(0);
+  });
+
+  test("a transfer that is stopped goes on where it was", async () => {
+    await using server = await serveObjects("t=1");
+    baseUri = server.url;
+    await createCounted("t=1");
+    const container = await connect("me", "t=1");
+    const target = join(folder, "copy.db");
+    const half = (loaded: number, total: number) => (loaded > total / 2 ? 1 : 0);
+    await expect(container.downloadDatabase(countedDb, target, half)).rejects.toThrow("cancelled");
+    expect(readdirSync(folder)).not.toContain("copy.db");
+    server.requests.length = 0;
+    await container.downloadDatabase(countedDb, target);
+    expect(server.requests.length).toBeLessThan(60);
+    // Whoever can change the store can't slip in other bytes.
+    for (const [path, bytes] of server.objects) if (path.includes("blocks")) bytes.fill(0);
+    await expect(container.load(countedDb)).rejects.toThrow("damaged");
+  });
+
+  test("changes from before a crash are taken up, unless they were dropped", async () => {
+    await createCounted();
+    const container = await connect("me");
+    const write = async () => {
+      await container.acquireWriteLock("me");
+      await container.edit(countedDb);
+      const db = new SQLiteDb();
+      db.openDb(countedDb, OpenMode.ReadWrite, container);
+      db.connection.write("UPDATE counter SET n=n+1");
+      db.saveChanges();
+      db.closeDb();
+    };
+    await write();
+    await container.releaseWriteLock();
+    await write();
+    // As after a crash: nothing was uploaded, and the lock has run out.
+    const storage = new FolderStorage(join(folder, "store", "box"));
+    await storage.writeRecord("lock", "{}", (await storage.readRecord("lock"))?.state);
+    container.disconnect();
+    await container.connect(open.caches[0]);
+    expect(await readCount(container)).toBe(0);
+    expect(await raiseCount(container, "me")).toBe(2);
+  });
+
+  test.each([
+    ["no store", { baseUri: "ftp://x" }, "no address of a store"],
+    ["a share of another machine", { baseUri: "file://server/share" }, "no address of a store"],
+    ["an id that leaves the store", { containerId: "../box" }, "no id of a container"],
+  ])("refuses %s", (_, props, message) => {
+    const container = { baseUri, containerId: "box", storageType: "", ...props };
+    expect(() => new CloudContainer(container)).toThrow(message);
+  });
+
+  test("refuses a list of databases whose blocks lie elsewhere", async () => {
+    await createCounted();
+    const text = JSON.stringify({
+      version: 1,
+      blockSize,
+      databases: [["x", { size: 1, blocks: ["../../x"] }]],
+      unused: [],
+    });
+    await new FolderStorage(join(folder, "store", "box")).writeRecord("manifest", text, "2");
+    await expect(connect("me")).rejects.toThrow("no proper name");
+  });
+});
+
+test("one process at a time has a cache folder, which keeps to its size", async () => {
+  const cache = new CloudCache({ name: "a", rootDir: folder, cacheSize: "1K" });
+  expect(() => new CloudCache({ name: "b", rootDir: folder })).toThrow(busy);
+  const [used, unused] = [join(cache.folderOf("", "a"), "used"), join(cache.folderOf("", "b"), "unused")];
+  for (const path of [used, unused]) writeFileSync(path, new Uint8Array(1000));
+  cache.users.add(() => [used]);
+  await cache.trim();
+  expect(readdirSync(cache.folderOf("", "a"))).toEqual(["used"]);
+  expect(readdirSync(cache.folderOf("", "b"))).toEqual([]);
+  cache.destroy();
+  new CloudCache({ name: "c", rootDir: folder }).destroy();
+  expect(() => new CloudCache({ name: "d", rootDir: folder, cacheSize: "much" })).toThrow("50G");
+});
+
+test("of several who change a record, the first one wins, and nobody who knew an old state", async () => {
+  const storage = new FolderStorage(folder);
+  let known: string | undefined;
+  for (let round = 0; round < 5; round++) {
+    const writes = Array.from({ length: 8 }, (_, i) => storage.writeRecord("r", `${round}.${i}`, known));
+    const written = (await Promise.all(writes)).filter((record) => record !== undefined);
+    expect(written).toHaveLength(1);
+    expect(await storage.readRecord("r")).toEqual(written[0]);
+    known = written[0].state;
+  }
+  for (const old of [undefined, "1", "4"]) expect(await storage.writeRecord("r", "late", old)).toBeUndefined();
+  expect((await storage.readRecord("r"))?.state).toBe(known);
+});

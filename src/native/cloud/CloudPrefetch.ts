@@ -1,0 +1,29 @@
+import type { CloudContainer } from "./CloudContainer.ts";
+
+/** Brings a database of a container to this machine while all else goes on. */
+export class CloudPrefetch {
+  /** Whether all of it is here; false after `cancel`. */
+  readonly promise: Promise<boolean>;
+  private isCancelled = false;
+
+  constructor(container: CloudContainer, dbName: string) {
+    this.promise = this.run(container, dbName);
+    // Nobody has to wait for it: who opens the database learns of a failure.
+    this.promise.catch(() => {});
+  }
+
+  private async run(container: CloudContainer, dbName: string): Promise<boolean> {
+    try {
+      await container.load(dbName, () => (this.isCancelled ? 1 : 0));
+      return true;
+    } catch (error) {
+      if (this.isCancelled) return false;
+      throw error;
+    }
+  }
+
+  /** What has arrived is there for the next time. */
+  cancel(): void {
+    this.isCancelled = true;
+  }
+}
