@@ -164,8 +164,9 @@ export class Element extends Entity {
 
   /** Writes back what the object holds. Members without a value leave the file's value as it is. */
   update(txn: EditTxn | VarnixDb): void {
-    const { jsonProperties } = this;
-    EditTxn.from(txn).updateElement({ ...this.toJSON(), jsonProperties });
+    const hasJson = Object.keys(this.jsonProperties).length > 0;
+    // The last one may have been removed, which the record alone doesn't say.
+    EditTxn.from(txn).updateElement({ ...this.toJSON(), ...(!hasJson && { jsonProperties: null }) } as ElementProps);
   }
 
   // What happens around writes. Throwing refuses them.
