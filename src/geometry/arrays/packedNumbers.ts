@@ -29,7 +29,7 @@ export function roomForAppend(inUse: number): number {
 export function growBuffer(data: Float64Array, inUse: number, newLength: number): Float64Array {
   // Pages that aren't isolated don't know shared buffers at all.
   const isShared = typeof SharedArrayBuffer !== "undefined" && data.buffer instanceof SharedArrayBuffer;
-  const grown = new Float64Array(isShared ? new SharedArrayBuffer(8 * newLength) : newLength);
+  const grown = isShared ? new Float64Array(new SharedArrayBuffer(8 * newLength)) : new Float64Array(newLength);
   grown.set(data.subarray(0, inUse));
   return grown;
 }

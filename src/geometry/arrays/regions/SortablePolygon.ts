@@ -1,0 +1,62 @@
+import type { IndexedReadWriteXYZCollection } from "#geometry/arrays/IndexedReadWriteXYZCollection.ts";
+import type { Range3d } from "#geometry/foundation/Range3d.ts";
+import { PolygonCarrier } from "./PolygonCarrier.ts";
+import { SimpleRegionCarrier } from "./SimpleRegionCarrier.ts";
+
+/** A loop that finds its place among others: which one it lies in, and whether it bounds an area or a hole. */
+export class SortablePolygon {
+  readonly range: Range3d;
+  /** The size of the area. */
+  readonly sortKey: number;
+  isHole = false;
+  /** The smallest loop around this one, by its place in the sorted array. */
+  parentIndex: number | undefined;
+  /** The set of `assembleLoopSets` that this one is in. */
+  outputSetIndex: number | undefined;
+  readonly loopCarrier: SimpleRegionCarrier;
+
+  /**
+   * @param loop a polygon, or the carrier of another kind of loop. It is kept, not copied.
+   * @param range of the loop
+   */
+  constructor(loop: IndexedReadWriteXYZCollection | SimpleRegionCarrier, range: Range3d) {
+    this.loopCarrier = loop instanceof SimpleRegionCarrier ? loop : new PolygonCarrier(loop);
+    this.range = range;
+    this.sortKey = Math.abs(this.loopCarrier.signedArea);
+  }
+
+  /** Sorts the loops by area, the largest first, and finds the parent of each. The loops don't cross. */
+  static assignParentsAndDepth(loops: SortablePolygon[]): void {
+    loops.sort((a, b) => b.sortKey - a.sortKey);
+    for (let i = loops.length - 1; i >= 0; i--) {
+      const loop = loops[i];
+      const point = loop.loopCarrier.getAnyInteriorPoint();
+      if (!point) continue;
+      loop.outputSetIndex = undefined;
+      loop.parentIndex = undefined;
+      for (let k = i - 1; k >= 0 && loop.parentIndex === undefined; k--) {
+        const { range, loopCarrier } = loops[k];
+        if (range.containsXY(point.x, point.y) && loopCarrier.classifyPointXY(point) === 1) loop.parentIndex = k;
+      }
+    }
+  }
+
+  /**
+   * Groups loops that know their parents: each set is a boundary followed by its holes. What lies in a hole is a
+   * boundary again.
+   */
+  static assembleLoopSets(loops: readonly SortablePolygon[]): SortablePolygon[][] {
+    const sets: SortablePolygon[][] = [];
+    for (const loop of loops) loop.outputSetIndex = undefined;
+    for (const loop of loops) {
+      // A parent is larger, so it has its set already.
+      const parent = loop.parentIndex === undefined ? undefined : loops[loop.parentIndex];
+      const parentSet = parent?.isHole ? undefined : parent?.outputSetIndex;
+      loop.isHole = parentSet !== undefined;
+      loop.outputSetIndex = parentSet ?? sets.length;
+      if (parentSet === undefined) sets.push([loop]);
+      else sets[parentSet].push(loop);
+    }
+    return sets;
+  }
+}
