@@ -1,3 +1,6 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 import type { RootToBackendEvents } from "#common/host/RootToBackend.ts";
 import { createIpcDispatcher } from "#common/ipc/createIpcDispatcher.ts";
 import { IpcWebSocketBackend } from "#common/ipc/IpcWebSocketBackend.ts";
@@ -5,12 +8,15 @@ import { describeError } from "#common/ipc/ipcErrors.ts";
 import { initializeRpcOverIpc } from "#common/rpc/ipc/initializeIpc.ts";
 import { RpcManager } from "#common/rpc/RpcManager.ts";
 import { UnexpectedErrors } from "#core/UnexpectedErrors.ts";
+import { IpcHost } from "./host/IpcHost.ts";
+import { ModelFiles } from "./host/ModelFiles.ts";
+import { VarnixHost } from "./host/VarnixHost.ts";
 import { backendInitOpts } from "./process/backendInitOpts.ts";
 import { forwardLogs } from "./process/forwardLogs.ts";
 import { ipcHandlers, rpcInterfaces } from "./process/interfaces.ts";
 import { adoptPageSockets } from "./process/pageSockets.ts";
 import { callRoot, rootConnection } from "./process/rootConnection.ts";
-import { closeBackend } from "./process/shutdown.ts";
+import { closeBackend, onBackendShutdown } from "./process/shutdown.ts";
 
 forwardLogs(backendInitOpts?.loggerLevels);
 
@@ -42,3 +48,15 @@ initializeRpcOverIpc(
   rpcInterfaces.map(([definition]) => definition),
 );
 adoptPageSockets();
+
+onBackendShutdown(() => IpcHost.shutdown());
+const { profileName, cacheDir = makeTemporaryFolder() } = backendInitOpts ?? {};
+await IpcHost.startup({ ipcHost: { socket: pageSocket }, varnixHost: { cacheDir, profileName } });
+VarnixHost.snapshotFileNameResolver = new ModelFiles(join(VarnixHost.profileDir, "Models"));
+
+/** For a backend that was told no folder: what it keeps goes with it. */
+function makeTemporaryFolder(): string {
+  const folder = mkdtempSync(join(tmpdir(), "lumaro-backend-"));
+  process.once("exit", () => rmSync(folder, { recursive: true, force: true }));
+  return folder;
+}

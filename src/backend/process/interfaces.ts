@@ -1,5 +1,7 @@
+import { VarnixReadRpcImpl } from "#backend/host/VarnixReadRpcImpl.ts";
 import { HostRpcInterface } from "#common/host/HostRpcInterface.ts";
 import { backendChannel } from "#common/host/hostChannels.ts";
+import { VarnixReadRpcInterface } from "#common/rpc/model/VarnixReadRpcInterface.ts";
 import type { RpcInterface, RpcInterfaceDefinition } from "#common/rpc/RpcInterface.ts";
 import type { RpcImplementationClass } from "#common/rpc/RpcRegistry.ts";
 import { BackendMethods } from "./BackendMethods.ts";
@@ -8,6 +10,7 @@ import { HostRpcImpl } from "./HostRpcImpl.ts";
 /** RPC interfaces that this process serves, each with its implementation. */
 export const rpcInterfaces: readonly (readonly [RpcInterfaceDefinition, RpcImplementationClass<RpcInterface>])[] = [
   [HostRpcInterface, HostRpcImpl],
+  [VarnixReadRpcInterface, VarnixReadRpcImpl],
 ];
 
 /** IPC channels that this process answers, each with an object whose methods the page may call. */

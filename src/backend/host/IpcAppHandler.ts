@@ -1,0 +1,71 @@
+import { BriefcaseDb } from "#backend/db/BriefcaseDb.ts";
+import { SnapshotDb } from "#backend/db/SnapshotDb.ts";
+import { VarnixDb } from "#backend/db/VarnixDb.ts";
+import type {
+  IpcAppFunctions,
+  OpenBriefcaseProps,
+  OpenSnapshotOptions,
+  VarnixConnectionProps,
+} from "#common/ipc/IpcAppFunctions.ts";
+import { ipcAppStrings } from "#common/ipc/ipcChannels.ts";
+import { VarnixNotFoundResponse } from "#common/rpc/RpcControlResponse.ts";
+import { VarnixError } from "#common/VarnixError.ts";
+import { Logger } from "#core/Logger.ts";
+import type { LoggingMetaData } from "#core/LoggingMetaData.ts";
+import { LogLevel } from "#core/LogLevel.ts";
+import { VarnixStatus } from "#core/VarnixStatus.ts";
+
+import { IpcHandler } from "./IpcHandler.ts";
+import { VarnixHost } from "./VarnixHost.ts";
+
+/** The library's application interface for the page. */
+export class IpcAppHandler extends IpcHandler implements IpcAppFunctions {
+  readonly channelName = ipcAppStrings.functionChannel;
+
+  async log(_timestamp: number, level: LogLevel, category: string, message: string, metaData?: unknown): Promise<void> {
+    writeLog.get(level)?.(category, message, typeof metaData === "object" ? (metaData ?? undefined) : undefined);
+  }
+
+  async openSnapshot(fileName: string, { key }: OpenSnapshotOptions = {}): Promise<VarnixConnectionProps> {
+    const path = resolveFileName(fileName);
+    const db = findOpen(path, key, (open) => open instanceof SnapshotDb) ?? SnapshotDb.openFile(path, { key });
+    return db.getConnectionProps();
+  }
+
+  async openBriefcase({ fileName, key, readonly = false }: OpenBriefcaseProps): Promise<VarnixConnectionProps> {
+    const path = resolveFileName(fileName);
+    const isSame = (open: VarnixDb) => open instanceof BriefcaseDb && open.isReadonly === readonly;
+    const db = findOpen(path, key, isSame) ?? BriefcaseDb.open(path, { key, readonly });
+    return db.getConnectionProps();
+  }
+
+  async toggleGraphicalEditingScope(key: string, startSession: boolean): Promise<boolean> {
+    return VarnixDb.findByKey(key).nativeDb.setGeometricModelTrackingEnabled(startSession).result;
+  }
+
+  async reverseAllTxn(key: string): Promise<void> {
+    const status = VarnixDb.findByKey(key).nativeDb.txns.reverseAll();
+    if (status !== VarnixStatus.Success && status !== VarnixStatus.NotFound)
+      throw new VarnixError(status, "The local changes could not be undone");
+  }
+}
+
+const writeLog = new Map<LogLevel, (category: string, message: string, metaData?: LoggingMetaData) => void>([
+  [LogLevel.Error, Logger.logError],
+  [LogLevel.Warning, Logger.logWarning],
+  [LogLevel.Info, Logger.logInfo],
+  [LogLevel.Trace, Logger.logTrace],
+]);
+
+/** A page can open what the host lets it, not just any file of the user. */
+function resolveFileName(fileName: string): string {
+  const path = VarnixHost.snapshotFileNameResolver?.tryResolveFileName(fileName);
+  if (path === undefined) throw new VarnixNotFoundResponse(`There is no model "${fileName}" to open`);
+  return path;
+}
+
+/** A page that was loaded anew goes on with the models that the one before had opened. */
+function findOpen(path: string, key: string | undefined, isWanted: (db: VarnixDb) => boolean): VarnixDb | undefined {
+  const db = key === undefined ? VarnixDb.findByFilename(path) : VarnixDb.tryFindByKey(key);
+  return db?.isOpen && db.pathName === path && isWanted(db) ? db : undefined;
+}

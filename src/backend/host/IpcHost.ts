@@ -1,0 +1,35 @@
+import { hostLink } from "#backend/db/hostLink.ts";
+import type { IpcSocketBackend } from "#common/ipc/IpcSocket.ts";
+import { IpcAppHandler } from "./IpcAppHandler.ts";
+import { pageConnection } from "./pageConnection.ts";
+import { VarnixHost, type VarnixHostConfiguration } from "./VarnixHost.ts";
+
+export interface IpcHostOpts {
+  readonly ipcHost?: {
+    /** The connection to the page; a process without a page has none. */
+    readonly socket?: IpcSocketBackend;
+    /** `noStack` keeps the stacks of errors from the page. */
+    readonly exceptions?: { readonly noStack?: boolean };
+  };
+  readonly varnixHost?: VarnixHostConfiguration;
+}
+
+/** The backend's library with its connection to the page. */
+export const IpcHost = Object.assign(pageConnection, {
+  async startup({ ipcHost: { socket, exceptions } = {}, varnixHost }: IpcHostOpts = {}): Promise<void> {
+    pageConnection.noStack = exceptions?.noStack === true;
+    if (socket) {
+      pageConnection.open(socket);
+      hostLink.notifyTxns = (varnix, methodName, ...args) => pageConnection.notifyTxns(varnix, methodName, ...args);
+      IpcAppHandler.register();
+    }
+    await VarnixHost.startup(varnixHost);
+  },
+
+  /** Nobody waits for the page any longer. */
+  async shutdown(): Promise<void> {
+    hostLink.notifyTxns = undefined;
+    pageConnection.close();
+    await VarnixHost.shutdown();
+  },
+});

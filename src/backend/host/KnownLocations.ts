@@ -1,0 +1,19 @@
+import { homedir, tmpdir } from "node:os";
+import { join } from "node:path";
+
+/** Where the backend finds and keeps files. */
+export const KnownLocations = {
+  get tmpdir(): string {
+    return tmpdir();
+  },
+} as const;
+
+/** For hosts that are told no folder: where programs of this user keep what can be made anew. */
+export function defaultCacheDir(): string {
+  const { XDG_CACHE_HOME, LOCALAPPDATA } = process.env;
+  const folders: Partial<Record<NodeJS.Platform, string>> = {
+    darwin: join(homedir(), "Library", "Caches"),
+    win32: LOCALAPPDATA,
+  };
+  return join(folders[process.platform] ?? XDG_CACHE_HOME ?? join(homedir(), ".cache"), "Corvane", "Varnix");
+}

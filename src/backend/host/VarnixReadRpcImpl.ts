@@ -1,0 +1,155 @@
+import { BackendLoggerCategory } from "#backend/db/BackendLoggerCategory.ts";
+import { checkClassName } from "#backend/db/checkClassName.ts";
+import { VarnixDb } from "#backend/db/VarnixDb.ts";
+import { Code, type CodeProps } from "#common/element/Code.ts";
+import type { ElementLoadProps, ElementProps } from "#common/element/ElementProps.ts";
+import type { ModelProps } from "#common/element/ModelProps.ts";
+import type { DbBlobRequest, DbQueryRequest } from "#common/query/DbRequest.ts";
+import type { DbBlobResponse, DbQueryResponse } from "#common/query/DbResponse.ts";
+import {
+  type CodeSpecRecord,
+  type ModelExtentsProps,
+  type ModelQueryParams,
+  VarnixReadRpcInterface,
+} from "#common/rpc/model/VarnixReadRpcInterface.ts";
+import type { VarnixRpcProps } from "#common/rpc/VarnixRpcProps.ts";
+import { VarnixError } from "#common/VarnixError.ts";
+import { CorvaneError } from "#core/CorvaneError.ts";
+import type { GuidString } from "#core/Guid.ts";
+import { Id64, type Id64String } from "#core/Id64.ts";
+import { Logger } from "#core/Logger.ts";
+import { VarnixStatus } from "#core/VarnixStatus.ts";
+import type { Range3dProps } from "#geometry/foundation/XYZProps.ts";
+import { VarnixNative } from "#native/VarnixNative.ts";
+
+/** More models than this are read in several calls, with `limit` and `offset`. */
+const maxModels = 10_000;
+
+/** Reads from the models that this process has open. Operations that it lacks are refused. */
+export class VarnixReadRpcImpl extends VarnixReadRpcInterface {
+  override async queryRows(model: VarnixRpcProps, request: DbQueryRequest): Promise<DbQueryResponse> {
+    const db = VarnixDb.findByKey(model.key);
+    return VarnixNative.ConcurrentQuery.executeQueryRequest(db.nativeDb, withPossibleConnection(db, request));
+  }
+
+  override async queryBlob(model: VarnixRpcProps, request: DbBlobRequest): Promise<DbBlobResponse> {
+    const db = VarnixDb.findByKey(model.key);
+    return VarnixNative.ConcurrentQuery.executeBlobRequest(db.nativeDb, withPossibleConnection(db, request));
+  }
+
+  override async queryModelRanges(model: VarnixRpcProps, modelIds: readonly Id64String[]): Promise<Range3dProps[]> {
+    const results = await this.queryModelExtents(model, modelIds);
+    const [first] = results;
+    if (results.length === 1 && first.status !== VarnixStatus.Success)
+      throw new VarnixError(first.status, "error querying model range");
+    return results.map(({ extents }) => extents).filter((extents) => extents !== undefined);
+  }
+
+  override async queryModelExtents(
+    model: VarnixRpcProps,
+    modelIds: readonly Id64String[],
+  ): Promise<ModelExtentsProps[]> {
+    const { nativeDb } = VarnixDb.findByKey(model.key);
+    return expectIds(modelIds).map((id) => {
+      try {
+        return { id, status: VarnixStatus.Success, extents: nativeDb.queryModelExtents(id).modelExtents };
+      } catch (error) {
+        if (!CorvaneError.isError(error)) throw error;
+        return { id, status: error.errorNumber as VarnixStatus };
+      }
+    });
+  }
+
+  override async getModelProps(model: VarnixRpcProps, modelIds: readonly Id64String[]): Promise<ModelProps[]> {
+    const { models } = VarnixDb.findByKey(model.key);
+    return readEach(modelIds, (id) => models.getModelProps(id));
+  }
+
+  override async queryModelProps(model: VarnixRpcProps, params: ModelQueryParams): Promise<ModelProps[]> {
+    const db = VarnixDb.findByKey(model.key);
+    const { from = "FundoCore.Model", where, orderBy, limit = maxModels + 1, offset = 0 } = params;
+    checkClassName(from);
+    // Whatever the texts make of the query, it only reads, as all that pages ask.
+    const conditions = `${where ? `WHERE (${where})` : ""} ${orderBy ? `ORDER BY ${orderBy}` : ""}`;
+    const reader = db.createQueryReader(`SELECT EntoInstanceId FROM ${from} ${conditions}`, undefined, {
+      limit: { count: limit, offset },
+    });
+    const ids = (await reader.toArray()) as [Id64String][];
+    if (ids.length > maxModels)
+      throw new VarnixError(VarnixStatus.BadRequest, `More than ${maxModels} models: set a limit and an offset`);
+    return ids.map(([id]) => db.models.getModelProps(id));
+  }
+
+  override async getElementProps(model: VarnixRpcProps, elementIds: readonly Id64String[]): Promise<ElementProps[]> {
+    const { elements } = VarnixDb.findByKey(model.key);
+    return readEach(elementIds, (id) => elements.getElementProps({ id }));
+  }
+
+  override async loadElementProps(
+    model: VarnixRpcProps,
+    identifier: Id64String | GuidString | CodeProps,
+    options?: Omit<ElementLoadProps, "id" | "federationGuid" | "code">,
+  ): Promise<ElementProps | undefined> {
+    return VarnixDb.findByKey(model.key).elements.tryGetElementProps({ ...options, ...toLoadProps(identifier) });
+  }
+
+  override async getClassHierarchy(model: VarnixRpcProps, classFullName: string): Promise<string[]> {
+    const db = VarnixDb.findByKey(model.key);
+    const names: string[] = [];
+    for (let name: string | undefined = classFullName; name !== undefined; ) {
+      const { baseClasses } = db.getMetaData(name);
+      names.push(name);
+      name = baseClasses.at(0);
+    }
+    return names;
+  }
+
+  override async getAllCodeSpecs(model: VarnixRpcProps): Promise<CodeSpecRecord[]> {
+    const db = VarnixDb.findByKey(model.key);
+    const reader = db.createQueryReader("SELECT EntoInstanceId AS id, name, jsonProperties FROM FundoCore.CodeSpec");
+    const rows = (await reader.toArray()) as [Id64String, string, string | null][];
+    return rows.map(([id, name, properties]) => ({ id, name, jsonProperties: JSON.parse(properties ?? "{}") }));
+  }
+
+  override async getDefaultViewId(model: VarnixRpcProps): Promise<Id64String> {
+    const property = { namespace: "qvf_View", name: "DefaultView" };
+    const bytes = VarnixDb.findByKey(model.key).queryFilePropertyBlob(property);
+    if (bytes?.length !== 8) return Id64.invalid;
+    const words = new DataView(bytes.buffer, bytes.byteOffset);
+    return Id64.fromUint32Pair(words.getUint32(0, true), words.getUint32(4, true));
+  }
+}
+
+/** Reads a record for each id, once. What is missing is left out, unless it is the only one asked for. */
+function readEach<T>(ids: readonly Id64String[], read: (id: Id64String) => T): T[] {
+  const distinctIds = new Set(expectIds(ids));
+  const records: T[] = [];
+  for (const id of distinctIds) {
+    try {
+      records.push(read(id));
+    } catch (error) {
+      if (distinctIds.size === 1) throw error;
+    }
+  }
+  return records;
+}
+
+/** What pages send can be anything. */
+function expectIds(ids: readonly unknown[]): readonly Id64String[] {
+  if (Array.isArray(ids) && ids.every((id) => typeof id === "string")) return ids;
+  throw new VarnixError(VarnixStatus.BadRequest, `Expected a list of ids, not ${JSON.stringify(ids)}`);
+}
+
+function toLoadProps(identifier: Id64String | GuidString | CodeProps): ElementLoadProps {
+  if (typeof identifier !== "string") return { code: Code.fromJSON(identifier) };
+  return Id64.isId64(identifier) ? { id: identifier } : { federationGuid: identifier };
+}
+
+/** Only a model that is open for writing has a connection that sees what isn't saved yet. */
+function withPossibleConnection<T extends DbQueryRequest | DbBlobRequest>(db: VarnixDb, request: T): T {
+  if (!db.isReadonly || request.usePrimaryConn !== true) return request;
+  const message =
+    "usePrimaryConn is only supported on varnix that is opened in read/write mode. The option will be ignored.";
+  Logger.logWarning(BackendLoggerCategory.VarnixDb, message, request);
+  return { ...request, usePrimaryConn: false };
+}

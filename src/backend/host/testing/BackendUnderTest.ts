@@ -1,0 +1,86 @@
+import { type ChildProcess, fork } from "node:child_process";
+import { once } from "node:events";
+import { mkdtempSync, rmSync } from "node:fs";
+import { createServer, type Server } from "node:http";
+import type { AddressInfo } from "node:net";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { WebSocket } from "ws";
+import { createCaller } from "#common/host/createCaller.ts";
+import { createSender } from "#common/host/createSender.ts";
+import { rootChannel } from "#common/host/hostChannels.ts";
+import type { LogRecordProps } from "#common/host/LogRecordProps.ts";
+import type { RootToBackendEvents } from "#common/host/RootToBackend.ts";
+import type { IpcAppFunctions } from "#common/ipc/IpcAppFunctions.ts";
+import { IpcWebSocketFrontend } from "#common/ipc/IpcWebSocketFrontend.ts";
+import { IpcWebSocketTransport } from "#common/ipc/IpcWebSocketTransport.ts";
+import { ipcAppStrings } from "#common/ipc/ipcChannels.ts";
+import { createMessageLink } from "#common/ipc/MessageLink.ts";
+import { initializeRpcOverIpc } from "#common/rpc/ipc/initializeIpc.ts";
+import { VarnixReadRpcInterface } from "#common/rpc/model/VarnixReadRpcInterface.ts";
+
+/** A backend process as the host runs it. The test is its root and its page. */
+export class BackendUnderTest {
+  /** Where its profiles keep their files. */
+  readonly cacheDir = mkdtempSync(join(tmpdir(), "backend-"));
+  /** What it has logged. */
+  readonly logRecords: LogRecordProps[] = [];
+  readonly ipc = new IpcWebSocketFrontend();
+  readonly app = createCaller<IpcAppFunctions>((methodName, ...args) =>
+    this.ipc.invoke(ipcAppStrings.functionChannel, methodName, ...args),
+  );
+  private process: ChildProcess | undefined;
+  private server: Server | undefined;
+  private quit: RootToBackendEvents["onQuitRequest"] = () => {};
+
+  /** Starts the process and opens a page; once more after its end, with the same files. */
+  async start(): Promise<void> {
+    const initState = JSON.stringify({ versions: { lumaro: "0.0.0" }, cacheDir: this.cacheDir, profileName: "test" });
+    const child = fork(join(import.meta.dirname, "../../main.ts"), ["--initState", initState], {
+      serialization: "advanced",
+      execArgv: [],
+    });
+    this.process = child;
+    const link = createMessageLink((text) => child.send({ link: text }), console.error);
+    link.handle(rootChannel, async (_methodName, record) => {
+      this.logRecords.push(record as LogRecordProps);
+      return { result: undefined };
+    });
+    child.on("message", (message: { readonly link?: string }) => message.link && link.receive(message.link));
+    this.quit = createSender<RootToBackendEvents>((event, ...args) => link.send(event, ...args)).onQuitRequest;
+
+    this.server ??= createServer().on("upgrade", ({ url, headers }, socket, head) => {
+      this.process?.send({ upgrade: { url, headers, head } }, socket);
+    });
+    if (!this.server.listening) await once(this.server.listen(0, "127.0.0.1"), "listening");
+    await this.openPage();
+  }
+
+  /** Another page takes the place of the one before. */
+  async openPage(): Promise<void> {
+    const socket = new WebSocket(`ws://127.0.0.1:${(this.server?.address() as AddressInfo).port}`);
+    IpcWebSocketTransport.connect(socket);
+    initializeRpcOverIpc(this.ipc, [VarnixReadRpcInterface]);
+    await once(socket, "open");
+  }
+
+  /** Ends it as a closed window does. Answers the exit code. */
+  async end(): Promise<number> {
+    const exit = once(this.process as ChildProcess, "exit");
+    this.quit(false);
+    return (await exit)[0];
+  }
+
+  /** Ends it in the middle of what it does. */
+  async kill(): Promise<void> {
+    const exit = once(this.process as ChildProcess, "exit");
+    this.process?.kill("SIGKILL");
+    await exit;
+  }
+
+  async dispose(): Promise<void> {
+    if (this.process?.exitCode === null && this.process.signalCode === null) await this.kill();
+    this.server?.close();
+    rmSync(this.cacheDir, { recursive: true, force: true });
+  }
+}
