@@ -76,12 +76,16 @@ export class ElementTreeDeleter {
     });
   }
 
-  /** Deletes an element with its empty model. What is still needed stays for the next pass. */
+  /** Deletes an element with its empty model, or neither. What is still needed stays for the next pass. */
   private delete({ id, hasModel }: TreeElement, topElement: Id64String): void {
     logElement("delete", this.varnix, id, topElement);
-    try {
-      if (hasModel) this.txn.deleteModel(id);
+    const deleteBoth = () => {
+      this.txn.deleteModel(id);
       this.txn.deleteElement(id);
+    };
+    try {
+      if (hasModel) this.varnix.nativeDb.connection.writeTogether(deleteBoth);
+      else this.txn.deleteElement(id);
     } catch (error) {
       if (!VarnixError.isError(error, VarnixStatus.BadRequest)) throw error;
     }

@@ -54,6 +54,17 @@ test("what others use stays, and so does what it is a part of", () => {
   deleteElementTree(db, definitions);
   expect(db.elements.tryGetElement(category)).toBeDefined();
   db.abandonChanges();
+
+  const model = PhysicalModel.insert(db, "0x1", "Scope");
+  const code = new Code({ spec: "0x1", scope: model, value: "A" });
+  const classFullName = "Generic:PhysicalMaterial";
+  const user = db.implicitTxn.insertElement({ classFullName, model: definitions, code });
+  deleteElementTree(db, model);
+  expect(db.models.getModelProps(model).name).toBe("Scope");
+  db.implicitTxn.deleteElement(user);
+  deleteElementTree(db, model);
+  expect([db.models.tryGetModelProps(model), db.elements.tryGetElementProps(model)]).toEqual([undefined, undefined]);
+
   deleteElementTree({ varnix: db, topElement: findPart(db, "Hot main 0") });
   expect(() => findPart(db, "Hot branch 0.1")).toThrow("no");
   expect(() => deleteElementTree(db, "0xfffff")).not.toThrow();
