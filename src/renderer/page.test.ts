@@ -1,5 +1,3 @@
-// biome-ignore-all lint/style/noRestrictedImports: This test drives the page from outside, with what all tests of the host share.
-
 import { createServer } from "node:http";
 import type { AddressInfo, Socket } from "node:net";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";

@@ -1,4 +1,3 @@
-// biome-ignore-all lint/complexity/noThisInStatic: the class that is called on may be a derived one.
 import type { EntityClass as BehaviorClass } from "#backend/db/EntityClass.ts";
 import type { EntityReferenceSet } from "#backend/db/EntityReferences.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";

@@ -1,4 +1,3 @@
-// biome-ignore-all lint/complexity/noThisInStatic: the class that is called on may be a derived one.
 import type { EntityObject } from "#backend/db/EntityClass.ts";
 import type { EntityMetaData, PropertyMetaData } from "#backend/db/EntityMetaData.ts";
 import type { EntityReferenceSet } from "#backend/db/EntityReferences.ts";

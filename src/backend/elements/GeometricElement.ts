@@ -1,4 +1,3 @@
-// biome-ignore-all lint/complexity/noThisInStatic: the class that is called on may be a derived one.
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import type { GeometricElementProps } from "#common/element/ElementProps.ts";
 import type { ElementGeometryBuilderParams, GeometryStreamProps } from "#common/element/GeometryStreamProps.ts";

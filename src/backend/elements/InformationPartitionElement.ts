@@ -1,4 +1,3 @@
-// biome-ignore-all lint/complexity/noThisInStatic: the class that is called on may be a derived one.
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import type { Code } from "#common/element/Code.ts";
 import { FundoCodeSpec } from "#common/element/FundoCodeSpec.ts";

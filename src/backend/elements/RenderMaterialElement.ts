@@ -1,4 +1,3 @@
-// biome-ignore-all lint/complexity/noThisInStatic: the class that is called on may be a derived one.
 import type { ElementProps } from "#common/element/ElementProps.ts";
 import { Id64 } from "#core/Id64.ts";
 import { JsonUtils } from "#core/JsonUtils.ts";
