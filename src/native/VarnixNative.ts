@@ -1,6 +1,6 @@
-import type { CloudCache } from "./cloud/CloudCache.ts";
-import type { CloudContainer } from "./cloud/CloudContainer.ts";
-import type { CloudPrefetch } from "./cloud/CloudPrefetch.ts";
+import { CloudCache } from "./cloud/CloudCache.ts";
+import { CloudContainer } from "./cloud/CloudContainer.ts";
+import { CloudPrefetch } from "./cloud/CloudPrefetch.ts";
 import { EntoSqlStatement } from "./entosql/EntoSqlStatement.ts";
 import { EntoSqlValueIterator } from "./entosql/EntoSqlValueIterator.ts";
 import { ConcurrentQuery } from "./query/ConcurrentQuery.ts";
@@ -8,6 +8,7 @@ import { createModelFile } from "./qvf/createModelFile.ts";
 import { QvfDb } from "./qvf/QvfDb.ts";
 import { isSchemaSyncEnabled } from "./qvf/schemaSync.ts";
 import { EntoDb } from "./schema/EntoDb.ts";
+import { modelSchemas } from "./schemas/builtInSchemas.ts";
 import { BlobIO } from "./sqlite/BlobIO.ts";
 import { SQLiteDb } from "./sqlite/SQLiteDb.ts";
 import type { SqliteConnection } from "./sqlite/SqliteConnection.ts";
@@ -27,6 +28,13 @@ export const VarnixNative = {
   SqliteStatement,
   ConcurrentQuery,
   createModelFile,
+  /** Local copies of databases that are in containers. */
+  CloudCache,
+  /** Databases in a store that others use too. */
+  CloudContainer,
+  CloudPrefetch,
+  /** Whether every model has a schema of this name by itself. */
+  isBuiltInSchema: (name: string): boolean => modelSchemas.some((schema) => schema.name === name),
   /** Whether the copies of a model share their schemas through a container. False for a file that is no model. */
   isSchemaSyncEnabled: ({ connection }: SqlDatabase): boolean =>
     connection.readRow("SELECT 1 FROM sqlite_schema WHERE name='qo_Prop'") !== undefined &&
@@ -49,6 +57,7 @@ export type NativeCloudPrefetch = CloudPrefetch;
 export type { ChangesetConflict } from "./changeset/ChangesetConflict.ts";
 export type { CloudCacheProps } from "./cloud/CloudCache.ts";
 export type { CloudContainerProps } from "./cloud/CloudContainer.ts";
+export type { PrefetchOptions } from "./cloud/CloudPrefetch.ts";
 export type { TransferProgress } from "./cloud/databaseBlocks.ts";
 export type { EntoSqlValue } from "./entosql/EntoSqlValueIterator.ts";
 export type { QueriedFile } from "./entosql/QueriedFile.ts";
@@ -60,6 +69,7 @@ export type { FilePropertyKey } from "./qvf/fileProperties.ts";
 export type { CloneContext } from "./qvf/instances/CloneContext.ts";
 export type { InstanceKey, InstanceKeyArg, InstanceRow } from "./qvf/instances/InstanceRow.ts";
 export type { DeletedElement, ElementInsertOptions, InstanceBehavior } from "./qvf/instances/ModelDatabase.ts";
+export { schemaSyncProperty } from "./qvf/schemaSync.ts";
 export { SchemaWriteStatus } from "./schema/exportSchemas.ts";
 export type { EmbeddedFile } from "./sqlite/embeddedFiles.ts";
 export type { TxnDatabase, TxnListener } from "./txn/TxnListener.ts";

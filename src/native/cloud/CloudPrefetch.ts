@@ -1,4 +1,9 @@
 import type { CloudContainer } from "./CloudContainer.ts";
+import type { TransferProgress } from "./databaseBlocks.ts";
+
+export interface PrefetchOptions {
+  readonly onProgress?: TransferProgress;
+}
 
 /** Brings a database of a container to this machine while all else goes on. */
 export class CloudPrefetch {
@@ -6,15 +11,15 @@ export class CloudPrefetch {
   readonly promise: Promise<boolean>;
   private isCancelled = false;
 
-  constructor(container: CloudContainer, dbName: string) {
-    this.promise = this.run(container, dbName);
+  constructor(container: CloudContainer, dbName: string, { onProgress }: PrefetchOptions = {}) {
+    this.promise = this.run(container, dbName, onProgress);
     // Nobody has to wait for it: who opens the database learns of a failure.
     this.promise.catch(() => {});
   }
 
-  private async run(container: CloudContainer, dbName: string): Promise<boolean> {
+  private async run(container: CloudContainer, dbName: string, onProgress?: TransferProgress): Promise<boolean> {
     try {
-      await container.load(dbName, () => (this.isCancelled ? 1 : 0));
+      await container.load(dbName, (loaded, total) => (this.isCancelled ? 1 : onProgress?.(loaded, total)));
       return true;
     } catch (error) {
       if (this.isCancelled) return false;

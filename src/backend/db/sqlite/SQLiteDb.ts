@@ -1,12 +1,14 @@
 import type { DbResult } from "#core/DbResult.ts";
 import { OpenMode } from "#core/OpenMode.ts";
-import { type NativeBlobIO, VarnixNative } from "#native/VarnixNative.ts";
+import { type NativeBlobIO, type NativeCloudContainer, VarnixNative } from "#native/VarnixNative.ts";
 import { SqliteError } from "./SqliteError.ts";
 import type { SqliteStatement } from "./SqliteStatement.ts";
 import { SqliteStatements } from "./SqliteStatements.ts";
 
 export interface OpenSQLiteDbArgs {
   readonly dbName: string;
+  /** For a database that lies in one. */
+  readonly container?: NativeCloudContainer;
   /** Reading only by default. */
   readonly openMode?: OpenMode;
 }
@@ -35,8 +37,9 @@ export class SQLiteDb {
     this.nativeDb.createDb(path);
   }
 
-  openDb(dbName: string, openMode: OpenMode): void {
-    this.nativeDb.openDb(dbName, openMode);
+  /** Opens a file, or a database of a container that was loaded or, for writing, prepared for editing. */
+  openDb(dbName: string, openMode: OpenMode, container?: NativeCloudContainer): void {
+    this.nativeDb.openDb(dbName, openMode, container);
   }
 
   /** Drops what was not saved, unless `saveChanges` says to save it first. */
@@ -117,9 +120,9 @@ export class SQLiteDb {
   }
 
   /** Has the database open while the operation runs. Saves what it wrote, unless it fails. */
-  withOpenDb<T>({ dbName, openMode = OpenMode.Readonly }: OpenSQLiteDbArgs, operation: () => T): T {
+  withOpenDb<T>({ dbName, openMode = OpenMode.Readonly, container }: OpenSQLiteDbArgs, operation: () => T): T {
     if (this.isOpen) SqliteError.throwError("already-open", "database is already open", dbName);
-    this.openDb(dbName, openMode);
+    this.openDb(dbName, openMode, container);
     try {
       const result = operation();
       if (result instanceof Promise) return this.closeAfter(result) as T;

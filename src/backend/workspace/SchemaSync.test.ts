@@ -1,0 +1,84 @@
+import { copyFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { BriefcaseDb } from "#backend/db/BriefcaseDb.ts";
+import { withEditTxn } from "#backend/elements/txn/withEditTxn.ts";
+import { DbResult } from "#core/DbResult.ts";
+import { Guid } from "#core/Guid.ts";
+import { schemaSyncProperty, VarnixNative } from "#native/VarnixNative.ts";
+import { SchemaSync } from "./SchemaSync.ts";
+import { startCloud, type TestCloud } from "./testing/startCloud.ts";
+
+let cloud: TestCloud;
+let fileName: string;
+beforeEach(() => {
+  cloud = startCloud();
+  fileName = join(cloud.folder, "model.qvf");
+});
+afterEach(() => cloud[Symbol.dispose]());
+
+function createModel(daxelId?: string): BriefcaseDb {
+  VarnixNative.createModelFile(fileName, { rootSubject: { name: "Bridge" }, daxelId });
+  return BriefcaseDb.open(fileName);
+}
+
+function writeSchema(name: string, version: string): string {
+  const path = join(cloud.folder, `${name}.json`);
+  const items = { Thing: { schemaItemType: "EntityClass", baseClass: "FundoCore.PhysicalElement" } };
+  const references = [{ name: "FundoCore", version: "01.00.00" }];
+  writeFileSync(path, JSON.stringify({ name, version, alias: name.toLowerCase(), references, items }));
+  return path;
+}
+
+test("copies of a model share their schemas through a container", async () => {
+  const one = createModel(Guid.createValue());
+  expect(SchemaSync.isEnabled(one)).toBe(false);
+  one.importSchemas([writeSchema("Pipes", "1.0.0")]);
+  const containerProps = await SchemaSync.createContainerForVarnix({ varnix: one });
+  await SchemaSync.initializeForVarnix({ varnix: one, containerProps });
+  const copy = join(cloud.folder, "copy.qvf");
+  one.close();
+  copyFileSync(fileName, copy);
+  const [first, second] = [BriefcaseDb.open(fileName), BriefcaseDb.open(copy)];
+  try {
+    first.importSchemas([writeSchema("Cables", "1.0.0"), writeSchema("Pipes", "1.0.2")]);
+    second.importSchemas([writeSchema("Pipes", "1.0.1")]);
+    for (const db of [first, second, first]) await SchemaSync.updateDbSchema(db);
+    for (const db of [first, second]) {
+      expect(db.querySchemaVersionNumbers("Pipes")?.toString()).toBe("1.0.2");
+      expect(db.querySchemaVersionNumbers("Cables")?.toString()).toBe("1.0.0");
+    }
+  } finally {
+    first.close();
+    second.close();
+  }
+});
+
+test("an access is shared until the last one gives it back", async () => {
+  const varnix = createModel(Guid.createValue());
+  const containerProps = await SchemaSync.createContainerForVarnix({ varnix, label: "mine" });
+  await SchemaSync.initializeForVarnix({ varnix, containerProps });
+  varnix.close();
+  const access = SchemaSync.getCloudAccess({ fileName });
+  expect(SchemaSync.getCloudAccess({ fileName })).toBe(access);
+  expect(await access.reader.getSchemas()).toEqual([]);
+  await SchemaSync.releaseCloudAccess(access);
+  expect(access.container.isConnected).toBe(true);
+  await SchemaSync.releaseCloudAccess(access);
+  expect(access.container.isConnected).toBe(false);
+  const next = SchemaSync.getCloudAccess({ fileName });
+  expect(next).not.toBe(access);
+  await SchemaSync.releaseCloudAccess(next);
+});
+
+test("what can't be read is not taken for a model that shares nothing", async () => {
+  const varnix = createModel();
+  await expect(SchemaSync.createContainerForVarnix({ varnix })).rejects.toThrow("that has no Daxel");
+  withEditTxn(varnix, (txn) => txn.saveFileProperty(schemaSyncProperty, "{"));
+  varnix.close();
+  expect(() => SchemaSync.isEnabled({ fileName })).toThrow(
+    expect.objectContaining({ errorNumber: DbResult.QO_SQLITE_CORRUPT }),
+  );
+  // The file was closed again.
+  BriefcaseDb.open(fileName).close();
+});

@@ -1,0 +1,32 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { BlobContainer } from "#backend/workspace/BlobContainerService.ts";
+import { CloudCaches } from "#backend/workspace/CloudCaches.ts";
+import { cloudHost } from "#backend/workspace/cloudHost.ts";
+import { FolderBlobService } from "#backend/workspace/FolderBlobService.ts";
+
+export interface TestCloud extends Disposable {
+  /** For files of the test; removed at its end. */
+  readonly folder: string;
+}
+
+/** Gives this process a profile and a cloud of its own, both in a new folder. */
+export function startCloud(): TestCloud {
+  const folder = mkdtempSync(join(tmpdir(), "workspace-"));
+  const before = { ...cloudHost };
+  cloudHost.cacheDir = folder;
+  cloudHost.profileDir = join(folder, "profile");
+  cloudHost.authorizationClient = { getAccessToken: async () => "user token" };
+  BlobContainer.service = new FolderBlobService(join(folder, "cloud"));
+  return {
+    folder,
+    [Symbol.dispose]: () => {
+      CloudCaches.destroy();
+      BlobContainer.service = undefined;
+      for (const name of Object.keys(cloudHost)) delete cloudHost[name as keyof typeof cloudHost];
+      Object.assign(cloudHost, before);
+      rmSync(folder, { recursive: true });
+    },
+  };
+}
