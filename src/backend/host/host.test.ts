@@ -1,18 +1,173 @@
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { copyFileSync, symlinkSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { afterAll, beforeAll, describe, expect, test } from "vitest";
 import { sampleModelName } from "#common/host/sampleModelName.ts";
+import type { VarnixConnectionProps } from "#common/ipc/IpcAppFunctions.ts";
+import type { DbQueryRequest, QueryOptions } from "#common/query/DbRequest.ts";
+import { EntoSqlReader } from "#common/query/EntoSqlReader.ts";
+import type { QueryBinder } from "#common/query/QueryBinder.ts";
 import { VarnixReadRpcInterface } from "#common/rpc/model/VarnixReadRpcInterface.ts";
+import { DbResult } from "#core/DbResult.ts";
+import { VarnixStatus } from "#core/VarnixStatus.ts";
 import { BackendUnderTest } from "./testing/BackendUnderTest.ts";
 
 const backend = new BackendUnderTest();
-beforeAll(() => backend.start(), 30_000);
+let model: VarnixConnectionProps;
+/** A copy that is open for writing. */
+let written: VarnixConnectionProps;
+let read: VarnixReadRpcInterface;
+
+beforeAll(async () => {
+  await backend.start();
+  model = await backend.app.openSnapshot(sampleModelName);
+  copyFileSync(join(backend.modelFolder, sampleModelName), join(backend.modelFolder, "written.qvf"));
+  written = await backend.app.openBriefcase({ fileName: "written.qvf" });
+  read = VarnixReadRpcInterface.getClient();
+}, 30_000);
 afterAll(() => backend.dispose());
 
-test("x", async () => {
-  const model = await backend.app.openSnapshot(sampleModelName);
-  console.log(model);
-  const read = VarnixReadRpcInterface.getClient();
-  console.log(await read.getElementProps(model, ["0x1"]), await read.queryModelProps(model, {}));
-  console.log(await read.getAllCodeSpecs(model));
-  console.log(await read.getClassHierarchy(model, "SampleBuilding:Wall"));
-  console.log(await backend.end(), backend.logRecords);
+function createReader(text: string, options?: QueryOptions, binder?: QueryBinder, of = model): EntoSqlReader {
+  return new EntoSqlReader({ execute: (request) => read.queryRows(of, request) }, text, binder, options);
+}
+
+const rowCount = 100_000;
+const numbers = `WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i+1 FROM n WHERE i<${rowCount})
+  SELECT i, 'Row ' || i || ' of a table that is long enough to come in several pages, one after the other' FROM n`;
+
+describe("queries", () => {
+  test("100,000 rows come page by page, and other calls are answered in between", async () => {
+    const requests: DbQueryRequest[] = [];
+    const execute = (request: DbQueryRequest) => {
+      requests.push(request);
+      return read.queryRows(model, request);
+    };
+    const reader = new EntoSqlReader({ execute }, numbers);
+    expect(await reader.step()).toBe(true);
+    const rest = reader.toArray() as Promise<[number, string][]>;
+    let isReading = true;
+    void rest.then(() => {
+      isReading = false;
+    });
+    await read.getElementProps(model, ["0x1"]);
+    expect(isReading).toBe(true);
+    expect((await rest).findIndex(([i]) => i < 2)).toBe(-1);
+    expect((await rest).every(([i], index) => i === index + 2)).toBe(true);
+    expect(await rest).toHaveLength(rowCount - 1);
+    expect(requests.length).toBeGreaterThan(1);
+  });
+
+  test.each([
+    "DELETE FROM FundoCore.Element",
+    "UPDATE FundoCore.Element SET UserLabel='x'",
+    "DROP TABLE fundo_Element",
+    "PRAGMA user_version=0",
+    "PRAGMA journal_mode=OFF",
+    "ATTACH DATABASE '/tmp/x' AS x",
+    "SELECT 1; DELETE FROM FundoCore.Element",
+    "SELECT load_extension('x')",
+  ])("may only read, also in a model that is open for writing: %s", async (text) => {
+    const readAll = () =>
+      createReader("SELECT EntoInstanceId, UserLabel FROM FundoCore.Element", {}, undefined, written);
+    const before = await readAll().toArray();
+    const refused = createReader(text, { usePrimaryConn: true }, undefined, written).toArray();
+    await expect(refused).rejects.toMatchObject({ errorNumber: expect.any(Number) });
+    expect(await readAll().toArray()).toEqual(before);
+  });
+
+  test("a newer query with the same restart token cancels the one under way", async () => {
+    const options = { restartToken: "table" };
+    const first = createReader(numbers, options).toArray();
+    const second = createReader("SELECT 1", options).toArray();
+    await expect(first).rejects.toMatchObject({ errorNumber: DbResult.QO_SQLITE_INTERRUPT });
+    expect(await second).toEqual([[1]]);
+  });
+});
+
+describe("ids", () => {
+  const missing = "0xfffff";
+
+  test.each([
+    [[missing], VarnixStatus.NotFound],
+    [[missing, missing], VarnixStatus.NotFound],
+    [["wall"], VarnixStatus.InvalidId],
+    ["0x1", VarnixStatus.BadRequest],
+    [[1], VarnixStatus.BadRequest],
+  ])("%j alone is refused", async (ids, errorNumber) => {
+    for (const operation of ["getElementProps", "getModelProps"] as const)
+      await expect(read[operation](model, ids as string[]), operation).rejects.toMatchObject({ errorNumber });
+  });
+
+  test("with others, those that nothing has are left out", async () => {
+    const [structure] = await read.queryModelProps(model, {
+      from: "FundoCore.PhysicalModel",
+      orderBy: "EntoInstanceId",
+    });
+    const ids = [missing, structure.id ?? "", "0x1", missing, "wall", "0x1"];
+    expect((await read.getModelProps(model, ids)).map(({ id }) => id)).toEqual([structure.id, "0x1"]);
+    expect((await read.getElementProps(model, ids)).map(({ id }) => id)).toEqual([structure.id, "0x1"]);
+    expect(await read.queryModelRanges(model, ids)).toHaveLength(1);
+    await expect(read.queryModelRanges(model, ["0x1"])).rejects.toMatchObject({
+      errorNumber: VarnixStatus.WrongModel,
+      message: "error querying model range",
+    });
+  });
+
+  test("an element is found by id, federation GUID and code", async () => {
+    const subject = await read.loadElementProps(model, "0x1");
+    expect(subject).toMatchObject({ classFullName: "FundoCore:Subject", code: { value: "Sample building" } });
+    expect(await read.loadElementProps(model, subject?.federationGuid ?? "")).toEqual(subject);
+    expect(await read.loadElementProps(model, subject?.code ?? "")).toEqual(subject);
+    for (const nothing of [missing, "wall", { spec: "0x1", scope: "0x1", value: "wall" }])
+      expect(await read.loadElementProps(model, nothing)).toBeUndefined();
+  });
+});
+
+test("classes, code specs and the default view", async () => {
+  const hierarchy = await read.getClassHierarchy(model, "SampleBuilding:Wall");
+  expect(hierarchy.slice(0, 3)).toEqual(["SampleBuilding:Wall", "SampleBuilding:Part", "FundoCore:PhysicalElement"]);
+  expect(hierarchy.at(-1)).toBe("FundoCore:Element");
+  await expect(read.getClassHierarchy(model, "SampleBuilding:Roof")).rejects.toThrow("SampleBuilding:Roof");
+  expect(await read.getAllCodeSpecs(model)).toContainEqual({ id: "0x2", name: "fundo:Subject", jsonProperties: {} });
+  expect(await read.getDefaultViewId(model)).toBe("0");
+});
+
+describe("models", () => {
+  test("pages open no other files than those for them", async () => {
+    const secret = join(backend.modelFolder, "..", "secret.qvf");
+    copyFileSync(join(backend.modelFolder, sampleModelName), secret);
+    symlinkSync(secret, join(backend.modelFolder, "link.qvf"));
+    writeFileSync(join(backend.modelFolder, "text.qvf"), "no model");
+    for (const name of [secret, "../secret.qvf", "link.qvf", "missing.qvf", "", "."]) {
+      const errorNumber = VarnixStatus.NotFound;
+      await expect.soft(backend.app.openSnapshot(name), name).rejects.toMatchObject({ errorNumber });
+      await expect.soft(backend.app.openBriefcase({ fileName: name }), name).rejects.toMatchObject({ errorNumber });
+    }
+    await expect(backend.app.openSnapshot("text.qvf")).rejects.toMatchObject({
+      errorNumber: DbResult.QO_SQLITE_NOTADB,
+    });
+  });
+
+  test("one that isn't open is not found", async () => {
+    const call = read.getElementProps({ ...model, key: "other" }, ["0x1"]);
+    await expect(call).rejects.toMatchObject({ errorNumber: VarnixStatus.NotFound, message: "The model is not open" });
+  });
+
+  test("what isn't served is refused", async () => {
+    await expect(read.getViewThumbnail(model, "0x1")).rejects.toThrow("doesn't implement this operation");
+    const { app } = backend as { app: object };
+    await expect((app as { pullChanges(key: string): unknown }).pullChanges(model.key)).rejects.toThrow("not found");
+  });
+
+  test("a page that is loaded anew goes on with the same model; killed or ended, the backend fails only calls under way", async () => {
+    await backend.openPage();
+    expect(await backend.app.openSnapshot(sampleModelName)).toEqual(model);
+
+    const calls = Promise.allSettled([createReader(numbers).toArray(), read.getAllCodeSpecs(model)]);
+    await backend.kill();
+    for (const call of await calls) expect(call).toMatchObject({ status: "rejected" });
+    await backend.start();
+    expect(await backend.app.openSnapshot(sampleModelName)).toEqual(model);
+    expect(await createReader("SELECT count(*) FROM FundoCore.Subject").toArray()).toEqual([[1]]);
+    expect(await backend.end()).toBe(0);
+  });
 });

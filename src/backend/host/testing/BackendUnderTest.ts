@@ -1,8 +1,8 @@
 import { type ChildProcess, fork } from "node:child_process";
 import { once } from "node:events";
 import { mkdtempSync, rmSync } from "node:fs";
-import { createServer, type Server } from "node:http";
-import type { AddressInfo } from "node:net";
+import { createServer } from "node:http";
+import type { AddressInfo, Socket } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { WebSocket } from "ws";
@@ -21,8 +21,9 @@ import { VarnixReadRpcInterface } from "#common/rpc/model/VarnixReadRpcInterface
 
 /** A backend process as the host runs it. The test is its root and its page. */
 export class BackendUnderTest {
-  /** Where its profiles keep their files. */
-  readonly cacheDir = mkdtempSync(join(tmpdir(), "backend-"));
+  private readonly cacheDir = mkdtempSync(join(tmpdir(), "backend-"));
+  /** The files that pages may open. */
+  readonly modelFolder = join(this.cacheDir, "profiles", "test", "Models");
   /** What it has logged. */
   readonly logRecords: LogRecordProps[] = [];
   readonly ipc = new IpcWebSocketFrontend();
@@ -30,7 +31,10 @@ export class BackendUnderTest {
     this.ipc.invoke(ipcAppStrings.functionChannel, methodName, ...args),
   );
   private process: ChildProcess | undefined;
-  private server: Server | undefined;
+  /** Hands web sockets on, as the root does. */
+  private readonly server = createServer().on("upgrade", ({ url, headers }, socket, head) => {
+    this.process?.send({ upgrade: { url, headers, head } }, socket as Socket);
+  });
   private quit: RootToBackendEvents["onQuitRequest"] = () => {};
 
   /** Starts the process and opens a page; once more after its end, with the same files. */
@@ -49,16 +53,13 @@ export class BackendUnderTest {
     child.on("message", (message: { readonly link?: string }) => message.link && link.receive(message.link));
     this.quit = createSender<RootToBackendEvents>((event, ...args) => link.send(event, ...args)).onQuitRequest;
 
-    this.server ??= createServer().on("upgrade", ({ url, headers }, socket, head) => {
-      this.process?.send({ upgrade: { url, headers, head } }, socket);
-    });
     if (!this.server.listening) await once(this.server.listen(0, "127.0.0.1"), "listening");
     await this.openPage();
   }
 
   /** Another page takes the place of the one before. */
   async openPage(): Promise<void> {
-    const socket = new WebSocket(`ws://127.0.0.1:${(this.server?.address() as AddressInfo).port}`);
+    const socket = new WebSocket(`ws://127.0.0.1:${(this.server.address() as AddressInfo).port}`);
     IpcWebSocketTransport.connect(socket);
     initializeRpcOverIpc(this.ipc, [VarnixReadRpcInterface]);
     await once(socket, "open");
@@ -80,7 +81,7 @@ export class BackendUnderTest {
 
   async dispose(): Promise<void> {
     if (this.process?.exitCode === null && this.process.signalCode === null) await this.kill();
-    this.server?.close();
+    this.server.close();
     rmSync(this.cacheDir, { recursive: true, force: true });
   }
 }
