@@ -152,7 +152,7 @@ const containerTypeTexts: readonly (readonly [number, string])[] = [
   ],
 ];
 
-const schemaItemTypes = byLowerCaseName(SchemaItemType);
+const schemaItemTypes = new Map([...Object.entries(SchemaItemType), ...byLowerCaseName(SchemaItemType)]);
 const classModifiers = byLowerCaseName(EntoClassModifier);
 const strengths = byLowerCaseName(StrengthType);
 const strengthDirections = byLowerCaseName(StrengthDirection);
@@ -168,7 +168,7 @@ function byLowerCaseName<T>(enumeration: Readonly<Record<string, T>>): ReadonlyM
 // The parsers below ignore case and answer nothing for a text that they do not know.
 
 export function parseSchemaItemType(text: string): SchemaItemType | undefined {
-  return schemaItemTypes.get(text.toLowerCase());
+  return schemaItemTypes.get(text) ?? schemaItemTypes.get(text.toLowerCase());
 }
 
 export function parsePrimitiveType(text: string): PrimitiveType | undefined {

@@ -7,6 +7,7 @@ const schemaAndItem = /^([a-zA-Z_]+[a-zA-Z0-9_]*(?:\.\d+\.\d+\.\d+)?)[.:]([a-zA-
 export class SchemaItemKey {
   readonly name: string;
   readonly schemaKey: SchemaKey;
+  #identity?: string;
 
   constructor(name: string, schemaKey: SchemaKey) {
     this.name = new EntoName(name).name;
@@ -20,6 +21,12 @@ export class SchemaItemKey {
   /** "Schema.Item". */
   get fullName(): string {
     return `${this.schemaKey.name}.${this.name}`;
+  }
+
+  /** The same text for all keys of the item, whatever their case and the version of its schema. */
+  get identity(): string {
+    this.#identity ??= this.fullName.toLowerCase();
+    return this.#identity;
   }
 
   /** Whether both name the same item, whatever the versions of its schema. Case counts in the item's name. */

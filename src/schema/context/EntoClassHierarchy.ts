@@ -40,8 +40,8 @@ export class EntoClassHierarchy {
 
   /** Forgets that a class derives from another, base class or mixin. */
   removeBaseClass(classKey: SchemaItemKey, baseKey: SchemaItemKey): void {
-    const node = this.nodes.get(identityOf(classKey));
-    const base = this.nodes.get(identityOf(baseKey));
+    const node = this.nodes.get(classKey.identity);
+    const base = this.nodes.get(baseKey.identity);
     if (node === undefined || base === undefined) return;
     if (node.baseClass === base) node.baseClass = undefined;
     const index = node.mixins.indexOf(base);
@@ -64,13 +64,13 @@ export class EntoClassHierarchy {
    * then each mixin with its own.
    */
   getBaseClassKeys(classKey: SchemaItemKey): SchemaItemKey[] {
-    const node = this.nodes.get(identityOf(classKey));
+    const node = this.nodes.get(classKey.identity);
     if (node === undefined) return [];
     return Array.from(collectAncestors(node, new Set()), (ancestor) => ancestor.key);
   }
 
   private nodeOf(key: SchemaItemKey): HierarchyNode {
-    const identity = identityOf(key);
+    const { identity } = key;
     let node = this.nodes.get(identity);
     if (node === undefined) {
       node = { key, mixins: [], hasDerived: false };
@@ -78,10 +78,6 @@ export class EntoClassHierarchy {
     }
     return node;
   }
-}
-
-function identityOf(key: SchemaItemKey): string {
-  return key.fullName.toLowerCase();
 }
 
 function collectAncestors(node: HierarchyNode, found: Set<HierarchyNode>): Set<HierarchyNode> {

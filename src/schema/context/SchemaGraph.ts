@@ -58,7 +58,7 @@ export class SchemaGraph {
     const visit = (schemaInfo: SchemaInfo): void => {
       if (sorted.has(schemaInfo)) return;
       const start = path.indexOf(schemaInfo);
-      if (start >= 0) throw cycleError(path.slice(start));
+      if (start >= 0) throw createCycleError(path.slice(start));
       path.push(schemaInfo);
       for (const { schemaKey } of schemaInfo.references) {
         const reference = this.find(schemaKey);
@@ -72,7 +72,8 @@ export class SchemaGraph {
   }
 }
 
-function cycleError(cycle: readonly SchemaInfo[]): EntoSchemaError {
+/** Says which schemas lead round in a circle, each to the next and the last one to the first. */
+export function createCycleError(cycle: readonly SchemaInfo[]): EntoSchemaError {
   const names = cycle.map(({ schemaKey }) => schemaKey.name);
   const links = names.map((name, index) => `${name} --> ${names[(index + 1) % names.length]}`);
   return new EntoSchemaError(

@@ -108,11 +108,6 @@ export interface PrimitivePropertyProps extends PropertyProps {
   maxValue?: number;
 }
 
-export interface StructPropertyProps extends PropertyProps {
-  /** The full name of the struct class. */
-  typeName: string;
-}
-
 export interface NavigationPropertyProps extends PropertyProps {
   relationshipName: string;
   direction: string;

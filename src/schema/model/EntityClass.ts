@@ -3,8 +3,9 @@ import type { EntityClassProps } from "#schema/json/SchemaProps.ts";
 import type { XmlDocument, XmlElement } from "#schema/xml/XmlElement.ts";
 import { createItemReference } from "./createItemReference.ts";
 import type { DelayedPromiseWithProps } from "./DelayedPromiseWithProps.ts";
-import { addMissing, EntoClass, type PropertyMap } from "./EntoClass.ts";
+import { addMissing, EntoClass } from "./EntoClass.ts";
 import { Mixin } from "./Mixin.ts";
+import type { PropertyMap } from "./OwnProperties.ts";
 import type { Property } from "./Property.ts";
 
 /** A class of things with an identity. It derives from one class and takes on any number of mixins. */
@@ -88,6 +89,11 @@ export class EntityClass extends EntoClass {
     if (this.#mixins.some((present) => present.matchesFullName(mixin.fullName))) return;
     this.classHierarchy.addBaseClass(this.key, mixin.key, true);
     this.#mixins.push(mixin);
+  }
+
+  override enterHierarchy(): void {
+    super.enterHierarchy();
+    for (const mixin of this.#mixins) this.classHierarchy.addBaseClass(this.key, mixin.key, true);
   }
 
   override toJSON(standalone = false, includeSchemaVersion = false): EntityClassProps {

@@ -20,9 +20,9 @@ import {
   type CustomAttributeSet,
   serializeCustomAttributes,
 } from "./CustomAttributes.ts";
-import { createItemReference } from "./createItemReference.ts";
-import type { DelayedPromiseWithProps } from "./DelayedPromiseWithProps.ts";
+import { type DelayedPromiseWithProps, referTo } from "./DelayedPromiseWithProps.ts";
 import type { Enumeration } from "./Enumeration.ts";
+import { OwnProperties, type PropertyMap } from "./OwnProperties.ts";
 import {
   EnumerationArrayProperty,
   EnumerationProperty,
@@ -38,9 +38,6 @@ import { StructArrayProperty, StructProperty } from "./StructProperty.ts";
 const enumerationFilter: SchemaItemFilter<Enumeration> = { schemaItemType: SchemaItemType.Enumeration };
 const structClassFilter: SchemaItemFilter<StructClass> = { schemaItemType: SchemaItemType.StructClass };
 
-/** Properties by their names in upper case: no two names of a class differ in case alone. */
-export type PropertyMap = Map<string, Property>;
-
 /**
  * What the five kinds of class have in common: a modifier, one base class at most, properties and custom attributes.
  * A name is first looked for among the class's own properties, then among the inherited ones.
@@ -52,7 +49,7 @@ export abstract class EntoClass extends SchemaItem implements CustomAttributeCon
 
   modifier: EntoClassModifier;
   #baseClass?: DelayedPromiseWithProps<EntoClass>;
-  readonly #properties: PropertyMap = new Map();
+  readonly #properties = new OwnProperties();
   #customAttributes?: Map<string, CustomAttribute>;
   /** Own and inherited properties, with the revision of the hierarchy for which they hold. */
   #merged?: { readonly revision: number; readonly properties: PropertyMap };
@@ -76,23 +73,23 @@ export abstract class EntoClass extends SchemaItem implements CustomAttributeCon
 
   getPropertySync(name: string, excludeInherited = false): Property | undefined {
     const key = name.toUpperCase();
-    const own = this.#properties.get(key);
+    const own = this.#properties.byName.get(key);
     return own ?? (excludeInherited ? undefined : this.mergedPropertiesSync().get(key));
   }
 
   async getProperty(name: string, excludeInherited = false): Promise<Property | undefined> {
     const key = name.toUpperCase();
-    const own = this.#properties.get(key);
+    const own = this.#properties.byName.get(key);
     return own ?? (excludeInherited ? undefined : (await this.mergedProperties()).get(key));
   }
 
   /** The inherited properties first, in the order of the base class; one that is overridden stays in its place. */
   getPropertiesSync(excludeInherited = false): Property[] {
-    return Array.from((excludeInherited ? this.#properties : this.mergedPropertiesSync()).values());
+    return excludeInherited ? [...this.#properties.list] : Array.from(this.mergedPropertiesSync().values());
   }
 
   async getProperties(excludeInherited = false): Promise<Property[]> {
-    return Array.from((excludeInherited ? this.#properties : await this.mergedProperties()).values());
+    return excludeInherited ? [...this.#properties.list] : Array.from((await this.mergedProperties()).values());
   }
 
   /** The nearest definition of a property above this class. */
@@ -132,20 +129,20 @@ export abstract class EntoClass extends SchemaItem implements CustomAttributeCon
 
   /** Adds what the class defines itself, over what it inherits. */
   protected addOwnProperties(merged: PropertyMap): PropertyMap {
-    for (const [key, property] of this.#properties) merged.set(key, property);
+    for (const [key, property] of this.#properties.byName) merged.set(key, property);
     return merged;
   }
 
   /** Takes on a property that was made for this class; one of the same name is replaced. */
   addProperty<T extends Property>(property: T): T {
-    this.#properties.set(property.name.toUpperCase(), property);
+    this.#properties.add(property);
     this.classHierarchy.revision++;
     return property;
   }
 
   /** Fails when the class itself, not one that it derives from, has a property of that name. */
   refuseDuplicateProperty(name: string): void {
-    if (this.#properties.has(name.toUpperCase()))
+    if (this.#properties.has(name))
       throw new EntoSchemaError(
         EntoSchemaStatus.DuplicateProperty,
         `An EntoProperty with the name ${name} already exists in the class ${this.name}.`,
@@ -258,6 +255,11 @@ export abstract class EntoClass extends SchemaItem implements CustomAttributeCon
     this.#baseClass = baseClass;
   }
 
+  /** Tells the context again what this class derives from, after the context forgot it. */
+  enterHierarchy(): void {
+    if (this.#baseClass !== undefined) this.classHierarchy.addBaseClass(this.key, this.#baseClass.key);
+  }
+
   /** All classes that this one derives from, nearest first, mixins included; those out of reach are left out. */
   *getAllBaseClassesSync(): IterableIterator<EntoClass> {
     for (const key of this.classHierarchy.getBaseClassKeys(this.key)) {
@@ -356,11 +358,13 @@ export abstract class EntoClass extends SchemaItem implements CustomAttributeCon
   }
 
   private readBaseClass(fullName: string): void {
-    const missing = () => `The EntoClass ${this.fullName} has a base class ("${fullName}") that cannot be found.`;
-    const baseClass = createItemReference(this.schema, fullName, EntoClass, missing);
-    if (this.schema.lookupItemSync(baseClass.key, EntoClass) === undefined)
-      throw new EntoSchemaError(EntoSchemaStatus.ClassNotFound, missing());
-    this.replaceBaseClass(baseClass);
+    const baseClass = this.schema.lookupItemSync(fullName, EntoClass);
+    if (baseClass === undefined)
+      throw new EntoSchemaError(
+        EntoSchemaStatus.ClassNotFound,
+        `The EntoClass ${this.fullName} has a base class ("${fullName}") that cannot be found.`,
+      );
+    this.replaceBaseClass(referTo(baseClass));
   }
 
   /** Whether the JSON form of this kind of class names its modifier. */
@@ -372,8 +376,7 @@ export abstract class EntoClass extends SchemaItem implements CustomAttributeCon
     const props: ClassProps = super.toJSON(standalone, includeSchemaVersion);
     if (this.writesModifier) props.modifier = classModifierToString(this.modifier);
     if (this.#baseClass !== undefined) props.baseClass = this.#baseClass.fullName;
-    if (this.#properties.size > 0)
-      props.properties = Array.from(this.#properties.values(), (property) => property.toJSON());
+    if (this.#properties.list.length > 0) props.properties = this.#properties.list.map((property) => property.toJSON());
     const customAttributes = serializeCustomAttributes(this.#customAttributes);
     if (customAttributes !== undefined) props.customAttributes = customAttributes;
     return props;
@@ -383,7 +386,7 @@ export abstract class EntoClass extends SchemaItem implements CustomAttributeCon
     const element = await super.toXml(document);
     element.setAttribute("modifier", classModifierToString(this.modifier));
     if (this.#baseClass !== undefined) await this.appendBaseClass(element, document, this.#baseClass);
-    for (const property of this.#properties.values()) element.appendChild(await property.toXml(document));
+    for (const property of this.#properties.list) element.appendChild(await property.toXml(document));
     const customAttributes = await this.customAttributesToXml(document);
     if (customAttributes !== undefined) element.appendChild(customAttributes);
     return element;

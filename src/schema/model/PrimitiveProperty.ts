@@ -18,11 +18,11 @@ const limits = ["minLength", "maxLength", "minValue", "maxValue"] as const;
 
 /** What properties with single values share, be they free or from an enumeration: limits and a narrower type. */
 export abstract class PrimitiveOrEnumPropertyBase extends Property {
-  extendedTypeName?: string;
-  minLength?: number;
-  maxLength?: number;
-  minValue?: number;
-  maxValue?: number;
+  declare extendedTypeName?: string;
+  declare minLength?: number;
+  declare maxLength?: number;
+  declare minValue?: number;
+  declare maxValue?: number;
 
   /** The type of the values; for an enumeration, that of its enumerators. */
   abstract get primitiveType(): PrimitiveType;

@@ -37,15 +37,16 @@ export abstract class Property implements CustomAttributeContainer {
   readonly class: EntoClass;
   readonly name: string;
   readonly propertyType: PropertyType;
-  label?: string;
-  description?: string;
-  isReadOnly?: boolean;
-  priority?: number;
-  category?: DelayedPromiseWithProps<PropertyCategory>;
-  kindOfQuantity?: DelayedPromiseWithProps<KindOfQuantity>;
+  // `declare`: most properties have few of these, and what is never set should take no room.
+  declare label?: string;
+  declare description?: string;
+  declare isReadOnly?: boolean;
+  declare priority?: number;
+  declare category?: DelayedPromiseWithProps<PropertyCategory>;
+  declare kindOfQuantity?: DelayedPromiseWithProps<KindOfQuantity>;
   /** How many values an array may hold; `unbounded` is no limit. Nothing for other properties. */
-  minOccurs?: number;
-  maxOccurs?: number;
+  declare minOccurs?: number;
+  declare maxOccurs?: number;
   #customAttributes?: Map<string, CustomAttribute>;
 
   constructor(entoClass: EntoClass, name: string, propertyType: PropertyType) {

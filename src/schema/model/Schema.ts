@@ -1,10 +1,13 @@
 import type { SchemaContext } from "#schema/context/SchemaContext.ts";
+import type { SchemaInfo } from "#schema/context/SchemaInfo.ts";
 import type { SchemaLoadingController } from "#schema/context/SchemaLoadingController.ts";
 import { EntoName } from "#schema/EntoName.ts";
 import { AbstractSchemaItemType, isSupportedSchemaItemType } from "#schema/EntoObjects.ts";
 import { EntoSchemaError, EntoSchemaStatus } from "#schema/EntoSchemaError.ts";
 import { EntoVersion } from "#schema/EntoVersion.ts";
+import { JsonParser } from "#schema/json/JsonParser.ts";
 import type { CustomAttribute, SchemaProps } from "#schema/json/SchemaProps.ts";
+import { SchemaReadHelper } from "#schema/reading/SchemaReadHelper.ts";
 import { parseFullName, SchemaItemKey } from "#schema/SchemaItemKey.ts";
 import { SchemaKey } from "#schema/SchemaKey.ts";
 import { currentEntoSpecVersion, EntoSchemaNamespaceUris, isEntoSpecVersionNewer } from "#schema/SchemaNamespaces.ts";
@@ -58,6 +61,21 @@ export class Schema implements CustomAttributeContainer {
         ? new SchemaKey(new EntoName(nameOrKey).name, new EntoVersion(readVersion, writeVersion, minorVersion))
         : nameOrKey;
     this.alias = alias ?? "";
+  }
+
+  /** Reads a schema from its JSON form, text or object, into the context. Schemas that it refers to are waited for. */
+  static async fromJson(json: string | object, context: SchemaContext): Promise<Schema> {
+    return new SchemaReadHelper(JsonParser, context).readSchema(new Schema(context), parseJson(json));
+  }
+
+  /** As `fromJson`; the context has to find the schemas that it refers to at once. */
+  static fromJsonSync(json: string | object, context: SchemaContext): Schema {
+    return new SchemaReadHelper(JsonParser, context).readSchemaSync(new Schema(context), parseJson(json));
+  }
+
+  /** Answers what the document says of the schema itself. The context hands out the schema when it is complete. */
+  static async startLoadingFromJson(json: string | object, context: SchemaContext): Promise<SchemaInfo> {
+    return new SchemaReadHelper(JsonParser, context).readSchemaInfo(new Schema(context), parseJson(json));
   }
 
   get schemaKey(): SchemaKey {
@@ -326,6 +344,10 @@ export class Schema implements CustomAttributeContainer {
     for (const item of this.#items.values()) element.appendChild(await item.toXml(document));
     return element;
   }
+}
+
+function parseJson(json: string | object): unknown {
+  return typeof json === "string" ? JSON.parse(json) : json;
 }
 
 function splitName(nameOrKey: string | SchemaItemKey): [schemaName: string, itemName: string] {

@@ -1,0 +1,53 @@
+import type { SchemaContext } from "#schema/context/SchemaContext.ts";
+import type { SchemaInfo } from "#schema/context/SchemaInfo.ts";
+import type { ISchemaLocater } from "#schema/context/SchemaLocater.ts";
+import { EntoVersion } from "#schema/EntoVersion.ts";
+import { Schema } from "#schema/model/Schema.ts";
+import { SchemaKey, type SchemaMatchType } from "#schema/SchemaKey.ts";
+import type { SchemaProps } from "./SchemaProps.ts";
+
+/** Reads schemas from the JSON form that a function has for their names. */
+export class SchemaJsonLocater implements ISchemaLocater {
+  private readonly getProps: (schemaName: string) => SchemaProps | undefined;
+
+  constructor(getProps: (schemaName: string) => SchemaProps | undefined) {
+    this.getProps = getProps;
+  }
+
+  private findProps(schemaKey: SchemaKey, matchType: SchemaMatchType): SchemaProps | undefined {
+    const props = this.getProps(schemaKey.name);
+    if (props === undefined) return undefined;
+    const found = new SchemaKey(props.name, EntoVersion.fromString(props.version));
+    return schemaKey.matches(found, matchType) ? props : undefined;
+  }
+
+  getSchemaSync(schemaKey: SchemaKey, matchType: SchemaMatchType, context: SchemaContext): Schema | undefined {
+    const props = this.findProps(schemaKey, matchType);
+    return props && Schema.fromJsonSync(props, context);
+  }
+
+  async getSchema(
+    schemaKey: SchemaKey,
+    matchType: SchemaMatchType,
+    context: SchemaContext,
+  ): Promise<Schema | undefined> {
+    // Somebody else may have begun to load it since the context looked.
+    if (context.schemaExists(schemaKey)) return context.getCachedSchema(schemaKey, matchType);
+    const props = this.findProps(schemaKey, matchType);
+    return props && Schema.fromJson(props, context);
+  }
+
+  async getSchemaInfo(
+    schemaKey: SchemaKey,
+    matchType: SchemaMatchType,
+    context: SchemaContext,
+  ): Promise<SchemaInfo | undefined> {
+    if (context.schemaExists(schemaKey)) return context.getCachedSchemaInfoSync(schemaKey, matchType);
+    const props = this.findProps(schemaKey, matchType);
+    if (props === undefined) return undefined;
+    const schemaInfo = await Schema.startLoadingFromJson(props, context);
+    // The context forgets a schema that fails once somebody has waited for it: asked again, it is read again.
+    context.getCachedSchema(schemaInfo.schemaKey).catch(() => {});
+    return schemaInfo;
+  }
+}

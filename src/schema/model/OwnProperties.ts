@@ -1,0 +1,48 @@
+import type { Property } from "./Property.ts";
+
+/** Properties by their names in upper case: no two names of a class differ in case alone. */
+export type PropertyMap = Map<string, Property>;
+
+/** Up to here a name is found faster by going through the list. */
+const longestScan = 32;
+
+/**
+ * The properties that one class defines, in their order, found by name in any case.
+ * Most classes of a schema are never looked into, so names are mapped when somebody first asks for the map.
+ */
+export class OwnProperties {
+  readonly #list: Property[] = [];
+  #byName?: PropertyMap;
+
+  get list(): readonly Property[] {
+    return this.#list;
+  }
+
+  get byName(): PropertyMap {
+    this.#byName ??= new Map(this.#list.map((property) => [property.name.toUpperCase(), property]));
+    return this.#byName;
+  }
+
+  has(name: string): boolean {
+    return this.#list.length > longestScan ? this.byName.has(name.toUpperCase()) : this.indexOf(name) >= 0;
+  }
+
+  /** Appends a property, or puts it in the place of the one that has its name. */
+  add(property: Property): void {
+    if (this.has(property.name)) this.#list[this.indexOf(property.name)] = property;
+    else this.#list.push(property);
+    this.#byName?.set(property.name.toUpperCase(), property);
+  }
+
+  private indexOf(name: string): number {
+    const last = name.length - 1;
+    const lastLetter = name.charCodeAt(last) | 0x20;
+    for (let i = 0; i < this.#list.length; i++) {
+      const other = this.#list[i].name;
+      // Most names differ in length or in the last letter, which costs far less to see than names in upper case.
+      if (other.length !== name.length || (other.charCodeAt(last) | 0x20) !== lastLetter) continue;
+      if (other === name || other.toUpperCase() === name.toUpperCase()) return i;
+    }
+    return -1;
+  }
+}
