@@ -137,7 +137,7 @@ function querySemverMatch(container: NativeCloudContainer, props: VersionedDbPro
   }
   if (version !== undefined) return `${dbName}:${version}`;
   const message = `No version of '${dbName}' available for "${range}"`;
-  return CloudSqliteError.throwError("no-version-available", { message, ...props });
+  return CloudSqliteError.throwError("no-version-available", { message, dbName, version: range, includePrerelease });
 }
 
 /** Copies a version of a database to the next one, to be edited there. The container's write lock must be held. */

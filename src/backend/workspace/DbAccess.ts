@@ -56,7 +56,7 @@ export class DbAccess<Db extends SQLiteDb> {
   readonly container: NativeCloudContainer;
   private readonly dbType: CloudDbType<Db>;
   private readonly dbName: string;
-  private readonly db: Db;
+  protected readonly db: Db;
   private readonly cacheName: string | undefined;
   private lastCall: Promise<unknown> = Promise.resolve();
   private operationsForReading: CloudOperations<Db> | undefined;
