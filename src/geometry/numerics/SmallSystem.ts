@@ -184,10 +184,13 @@ export const SmallSystem = {
     const nn = nx * nx + ny * ny + nz * nz;
     const lengthsSquared = (ux * ux + uy * uy + uz * uz) * (vx * vx + vy * vy + vz * vz);
     // Parallel directions leave rounding noise, which would pass for a perpendicular.
-    const isParallel = !(nn > Geometry.smallAngleRadiansSquared * lengthsSquared);
-    const x = Geometry.conditionalDivideFraction(Geometry.tripleProduct(cx, cy, cz, vx, vy, vz, nx, ny, nz), nn);
-    const y = Geometry.conditionalDivideFraction(Geometry.tripleProduct(cx, cy, cz, ux, uy, uz, nx, ny, nz), nn);
-    return setPair(isParallel ? undefined : x, y, result);
+    const square = nn > Geometry.smallAngleRadiansSquared * lengthsSquared ? nn : 0;
+    return setQuotients(
+      Geometry.tripleProduct(cx, cy, cz, vx, vy, vz, nx, ny, nz),
+      Geometry.tripleProduct(cx, cy, cz, ux, uy, uz, nx, ny, nz),
+      square,
+      result,
+    );
   },
 
   // Linear systems
@@ -202,10 +205,7 @@ export const SmallSystem = {
     cy: number,
     result: WritableXAndY,
   ): boolean {
-    const determinant = ux * vy - uy * vx;
-    const x = Geometry.conditionalDivideFraction(cx * vy - cy * vx, determinant);
-    const y = Geometry.conditionalDivideFraction(ux * cy - uy * cx, determinant);
-    return setPair(x, y, result);
+    return setQuotients(cx * vy - cy * vx, ux * cy - uy * cx, ux * vy - uy * vx, result);
   },
 
   /** Solves three equations, given row by row and followed by their right sides; nothing for a singular system. */
@@ -224,26 +224,10 @@ export const SmallSystem = {
     cz: number,
     result?: Vector3d,
   ): Vector3d | undefined {
-    const determinant = Geometry.tripleProduct(axx, axy, axz, ayx, ayy, ayz, azx, azy, azz);
-    // Dependent rows leave rounding noise, and where the equations agree their numerators are noise too.
-    const size =
-      Geometry.hypotenuseXYZ(axx, axy, axz) *
-      Geometry.hypotenuseXYZ(ayx, ayy, ayz) *
-      Geometry.hypotenuseXYZ(azx, azy, azz);
-    if (!(Math.abs(determinant) > Geometry.smallFloatingPoint * size)) return undefined;
-    const x = Geometry.conditionalDivideFraction(
-      Geometry.tripleProduct(cx, axy, axz, cy, ayy, ayz, cz, azy, azz),
-      determinant,
-    );
-    const y = Geometry.conditionalDivideFraction(
-      Geometry.tripleProduct(axx, cx, axz, ayx, cy, ayz, azx, cz, azz),
-      determinant,
-    );
-    const z = Geometry.conditionalDivideFraction(
-      Geometry.tripleProduct(axx, axy, cx, ayx, ayy, cy, azx, azy, cz),
-      determinant,
-    );
-    return x === undefined || y === undefined || z === undefined ? undefined : Vector3d.create(x, y, z, result);
+    setRow(0, axx, axy, axz, cx);
+    setRow(4, ayx, ayy, ayz, cy);
+    setRow(8, azx, azy, azz, cz);
+    return solveRows(result);
   },
 
   /** The point that three planes share; nothing when two of them are parallel. The normals may have any length. */
@@ -258,21 +242,10 @@ export const SmallSystem = {
   ): Vector3d | undefined {
     // Seen from the first point, planes far from the origin lose no digits.
     const { x, y, z } = xyzA;
-    const point = SmallSystem.linearSystem3d(
-      normalA.x,
-      normalA.y,
-      normalA.z,
-      normalB.x,
-      normalB.y,
-      normalB.z,
-      normalC.x,
-      normalC.y,
-      normalC.z,
-      0,
-      normalB.x * (xyzB.x - x) + normalB.y * (xyzB.y - y) + normalB.z * (xyzB.z - z),
-      normalC.x * (xyzC.x - x) + normalC.y * (xyzC.y - y) + normalC.z * (xyzC.z - z),
-      result,
-    );
+    setRow(0, normalA.x, normalA.y, normalA.z, 0);
+    setRow(4, normalB.x, normalB.y, normalB.z, altitude(xyzA, normalB, xyzB));
+    setRow(8, normalC.x, normalC.y, normalC.z, altitude(xyzA, normalC, xyzC));
+    const point = solveRows(result);
     return point && Vector3d.create(point.x + x, point.y + y, point.z + z, point);
   },
 
@@ -303,16 +276,61 @@ function crossLines(
 ): boolean {
   const cx = bx - ax;
   const cy = by - ay;
-  const cross = ux * vy - uy * vx;
-  const x = Geometry.conditionalDivideFraction(cx * vy - cy * vx, cross);
-  const y = Geometry.conditionalDivideFraction(cx * uy - cy * ux, cross);
-  return setPair(x, y, result);
+  return setQuotients(cx * vy - cy * vx, cx * uy - cy * ux, ux * vy - uy * vx, result);
 }
 
-/** Fills in two numbers, or zeros when one is missing. */
-function setPair(x: number | undefined, y: number | undefined, result: WritableXAndY): boolean {
-  const isSolved = x !== undefined && y !== undefined;
+/**
+ * Fills in two quotients by the same divisor, or zeros when one is larger than any sensible fraction. The rule is that of
+ * `conditionalDivideFraction`, whose missing values would cost an allocation here.
+ */
+function setQuotients(numeratorX: number, numeratorY: number, divisor: number, result: WritableXAndY): boolean {
+  const x = numeratorX / divisor;
+  const y = numeratorY / divisor;
+  const isSolved = Math.abs(x) <= Geometry.largeFractionResult && Math.abs(y) <= Geometry.largeFractionResult;
   result.x = isSolved ? x : 0;
   result.y = isSolved ? y : 0;
   return isSolved;
 }
+
+function setRow(start: number, x: number, y: number, z: number, c: number): void {
+  rows[start] = x;
+  rows[start + 1] = y;
+  rows[start + 2] = z;
+  rows[start + 3] = c;
+}
+
+/** Solves the three equations in `rows`. */
+function solveRows(result?: Vector3d): Vector3d | undefined {
+  const axx = rows[0];
+  const axy = rows[1];
+  const axz = rows[2];
+  const cx = rows[3];
+  const ayx = rows[4];
+  const ayy = rows[5];
+  const ayz = rows[6];
+  const cy = rows[7];
+  const azx = rows[8];
+  const azy = rows[9];
+  const azz = rows[10];
+  const cz = rows[11];
+  const determinant = Geometry.tripleProduct(axx, axy, axz, ayx, ayy, ayz, azx, azy, azz);
+  // Dependent rows leave rounding noise, and where the equations agree their numerators are noise too.
+  const size =
+    Geometry.hypotenuseXYZ(axx, axy, axz) *
+    Geometry.hypotenuseXYZ(ayx, ayy, ayz) *
+    Geometry.hypotenuseXYZ(azx, azy, azz);
+  if (!(Math.abs(determinant) > Geometry.smallFloatingPoint * size)) return undefined;
+  const x = Geometry.tripleProduct(cx, axy, axz, cy, ayy, ayz, cz, azy, azz) / determinant;
+  const y = Geometry.tripleProduct(axx, cx, axz, ayx, cy, ayz, azx, cz, azz) / determinant;
+  const z = Geometry.tripleProduct(axx, axy, cx, ayx, ayy, cy, azx, azy, cz) / determinant;
+  const isSolved = Geometry.maxAbsXYZ(x, y, z) <= Geometry.largeFractionResult;
+  return isSolved ? Vector3d.create(x, y, z, result) : undefined;
+}
+
+/** How far a point is over an origin in the direction of a normal, in lengths of the normal. */
+function altitude(origin: XYAndZ, normal: XYAndZ, point: XYAndZ): number {
+  return normal.x * (point.x - origin.x) + normal.y * (point.y - origin.y) + normal.z * (point.z - origin.z);
+}
+
+/** The coefficients and the right side of each row, passed on without boxing them. Hold nothing between calls. */
+const rows = new Float64Array(12);

@@ -64,8 +64,8 @@ export class TriDiagonalSystem {
     const diag = this._aDiag;
     const right = this._aRight;
     for (let i = 1; i < diag.length; i++) {
-      const quotient = Geometry.conditionalDivideFraction(left[i], diag[i - 1]);
-      if (quotient === undefined) return false;
+      const quotient = left[i] / diag[i - 1];
+      if (!(Math.abs(quotient) <= Geometry.largeFractionResult)) return false;
       left[i] = quotient;
       diag[i] -= quotient * right[i - 1];
     }
