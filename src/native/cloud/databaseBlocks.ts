@@ -29,8 +29,10 @@ export async function uploadBlocks(
     const blocks = new Array<string>(Math.ceil(size / blockSize));
     const report = reporter(size, onProgress);
     await inParallel(blocks.length, async (index) => {
-      const bytes = new Uint8Array(Math.min(blockSize, size - index * blockSize));
-      await file.read(bytes, 0, bytes.length, index * blockSize);
+      const bytes = Buffer.allocUnsafeSlow(Math.min(blockSize, size - index * blockSize));
+      const { bytesRead } = await file.read(bytes, 0, bytes.length, index * blockSize);
+      if (bytesRead !== bytes.length)
+        throw new CorvaneError(DbResult.QO_SQLITE_BUSY, `${path} became shorter while it was uploaded`);
       const name = hashBlock(bytes);
       blocks[index] = name;
       if (!known.has(name)) {
@@ -65,7 +67,7 @@ export async function downloadBlocks(
       const [name, offset] = [blocks[index], index * blockSize];
       const length = Math.min(blockSize, size - offset);
       if (offset + length <= oldSize) {
-        const old = new Uint8Array(length);
+        const old = Buffer.allocUnsafeSlow(length);
         await file.read(old, 0, length, offset);
         if (hashBlock(old) === name) return report(length);
       }
