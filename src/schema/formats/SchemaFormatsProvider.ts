@@ -1,0 +1,179 @@
+import { CorvaneError } from "#core/CorvaneError.ts";
+import { Logger } from "#core/Logger.ts";
+import { QoEvent } from "#core/QoEvent.ts";
+import type { FormatProps } from "#quantity/format/FormatProps.ts";
+import type {
+  FormatDefinition,
+  FormatsChangedArgs,
+  SyncFormatsProvider,
+  UnitSystemKey,
+} from "#quantity/format/FormatsProvider.ts";
+import type { SchemaContext } from "#schema/context/SchemaContext.ts";
+import type { ISchemaLocater } from "#schema/context/SchemaLocater.ts";
+import type { ClassProps, FormatItemProps } from "#schema/json/SchemaProps.ts";
+import { Format, type UnitReference } from "#schema/model/Format.ts";
+import { KindOfQuantity, type PresentationFormatReference } from "#schema/model/KindOfQuantity.ts";
+import { OverrideFormat } from "#schema/model/OverrideFormat.ts";
+import { UnitSystem } from "#schema/model/UnitSystem.ts";
+import { parseFullName, SchemaItemKey } from "#schema/SchemaItemKey.ts";
+import { SchemaKey, SchemaMatchType } from "#schema/SchemaKey.ts";
+import { getCachedSchemaSync, getLoadedUnitSync } from "#schema/units/getLoadedUnitSync.ts";
+import { toSchemaContext } from "#schema/units/SchemaUnitProvider.ts";
+import {
+  getDecidingUnit,
+  getFormatPropsForCandidate,
+  getFormatSelectionCandidates,
+  type ResolvedUnit,
+} from "./getFormatSelectionCandidates.ts";
+
+const loggerCategory = "core-schema.Formats";
+
+/**
+ * Answers the format in which a kind of quantity shows its values in a unit system, and the formats of the schema
+ * "Formats" by their own names.
+ */
+export class SchemaFormatsProvider implements SyncFormatsProvider {
+  readonly onFormatsChanged = new QoEvent<(args: FormatsChangedArgs) => void>();
+  private readonly context: SchemaContext;
+  /** The kinds of quantity whose formats somebody has, by full name. */
+  private readonly formatsRetrieved = new Set<string>();
+  #unitSystem: UnitSystemKey | undefined;
+
+  /** Without a unit system, kinds of quantity show their values in their default format. */
+  constructor(contextOrLocater: ISchemaLocater, unitSystem?: UnitSystemKey) {
+    this.context = toSchemaContext(contextOrLocater);
+    this.#unitSystem = unitSystem;
+  }
+
+  get unitSystem(): UnitSystemKey | undefined {
+    return this.#unitSystem;
+  }
+
+  /** Another unit system changes all formats that were answered so far. */
+  set unitSystem(unitSystem: UnitSystemKey | undefined) {
+    if (unitSystem === this.#unitSystem) return;
+    this.#unitSystem = unitSystem;
+    this.onFormatsChanged.raiseEvent({ formatsChanged: Array.from(this.formatsRetrieved) });
+  }
+
+  /** Loads the schemas that it takes. What goes wrong is logged, and nothing answered. */
+  async getFormat(name: string, system?: UnitSystemKey): Promise<FormatDefinition | undefined> {
+    try {
+      const [schemaName, itemName] = parseFullName(name);
+      const schema = await this.context.getSchema(new SchemaKey(schemaName));
+      if (schema === undefined) return undefined;
+      if (schema.name === "Formats") return (await schema.getItem(itemName, Format))?.toJSON(true);
+      return await this.getKindOfQuantityFormatFromSchema(new SchemaItemKey(itemName, schema.schemaKey), system);
+    } catch (error) {
+      Logger.logError(loggerCategory, `Failed to find the format ${name}: ${CorvaneError.getErrorMessage(error)}`);
+      return undefined;
+    }
+  }
+
+  /** As `getFormat`, from what is loaded. When a part of the answer isn't, there is none. */
+  getFormatSync(name: string, system?: UnitSystemKey): FormatDefinition | undefined {
+    const [schemaName, itemName] = parseFullName(name);
+    const schema = getCachedSchemaSync(this.context, new SchemaKey(schemaName), SchemaMatchType.Latest);
+    if (schema === undefined) return undefined;
+    if (schema.name === "Formats") return schema.getItemSync(itemName, Format)?.toJSON(true);
+    return this.getKindOfQuantityFormatFromSchemaSync(new SchemaItemKey(itemName, schema.schemaKey), system);
+  }
+
+  private async getKindOfQuantityFormatFromSchema(
+    itemKey: SchemaItemKey,
+    systemOverride?: UnitSystemKey,
+  ): Promise<FormatDefinition | undefined> {
+    let kindOfQuantity: KindOfQuantity | undefined;
+    try {
+      kindOfQuantity = await this.context.getSchemaItem(itemKey, KindOfQuantity);
+    } catch (error) {
+      Logger.logError(loggerCategory, `Failed to find KindOfQuantity ${itemKey.fullName}`, () =>
+        CorvaneError.getErrorProps(error),
+      );
+    }
+    const props = kindOfQuantity && (await this.getKindOfQuantityFormatProps(kindOfQuantity, systemOverride));
+    return kindOfQuantity && props && this.convertToFormatDefinition(props, kindOfQuantity);
+  }
+
+  private getKindOfQuantityFormatFromSchemaSync(
+    itemKey: SchemaItemKey,
+    systemOverride?: UnitSystemKey,
+  ): FormatDefinition | undefined {
+    const schema = getCachedSchemaSync(this.context, itemKey.schemaKey, SchemaMatchType.Latest);
+    const kindOfQuantity = schema?.getItemSync(itemKey.name, KindOfQuantity);
+    const props = kindOfQuantity && this.getKindOfQuantityFormatPropsSync(kindOfQuantity, systemOverride);
+    return kindOfQuantity && props && this.convertToFormatDefinition(props, kindOfQuantity);
+  }
+
+  private async getKindOfQuantityFormatProps(
+    kindOfQuantity: KindOfQuantity,
+    systemOverride = this.#unitSystem,
+  ): Promise<FormatProps | undefined> {
+    for (const candidate of getFormatSelectionCandidates(kindOfQuantity, systemOverride)) {
+      const format = candidate.type === "persistence" ? undefined : await candidate.format;
+      const reference = getDecidingUnit(candidate, format);
+      const unit = reference && (await resolveUnitAsync(reference));
+      const props = getFormatPropsForCandidate(candidate, format, unit);
+      if (props !== undefined) return props;
+    }
+    return undefined;
+  }
+
+  private getKindOfQuantityFormatPropsSync(
+    kindOfQuantity: KindOfQuantity,
+    systemOverride = this.#unitSystem,
+  ): FormatProps | undefined {
+    const { context } = this;
+    for (const candidate of getFormatSelectionCandidates(kindOfQuantity, systemOverride)) {
+      const format = candidate.type === "persistence" ? undefined : resolveFormatSync(context, candidate.format);
+      if (candidate.type !== "persistence" && format === undefined) return undefined;
+      const reference = getDecidingUnit(candidate, format);
+      const unit = reference && resolveUnitSync(context, reference);
+      if (reference !== undefined && unit === undefined) return undefined;
+      const props = getFormatPropsForCandidate(candidate, format, unit);
+      if (props !== undefined) return props;
+    }
+    return undefined;
+  }
+
+  /** The props without what makes them an item of a schema, under the name and the texts of the kind of quantity. */
+  private convertToFormatDefinition(
+    formatProps: FormatItemProps & ClassProps,
+    kindOfQuantity: KindOfQuantity,
+  ): FormatDefinition {
+    const {
+      $schema,
+      schema,
+      schemaVersion,
+      schemaItemType,
+      customAttributes,
+      originalEntoSpecMajorVersion,
+      originalEntoSpecMinorVersion,
+      ...definition
+    } = formatProps;
+    const { fullName, label = formatProps.label, description = formatProps.description } = kindOfQuantity;
+    this.formatsRetrieved.add(fullName);
+    return { ...definition, name: fullName, label, description };
+  }
+}
+
+async function resolveUnitAsync(reference: UnitReference): Promise<ResolvedUnit> {
+  const unit = await reference;
+  return { unit, unitSystemName: (await unit.unitSystem)?.name };
+}
+
+function resolveUnitSync(context: SchemaContext, reference: UnitReference): ResolvedUnit | undefined {
+  const unit = getLoadedUnitSync(context, reference);
+  if (unit?.unitSystem === undefined) return unit && { unit };
+  const { schemaKey, name } = unit.unitSystem;
+  const unitSystem = getCachedSchemaSync(context, schemaKey, SchemaMatchType.Exact)?.getItemSync(name, UnitSystem);
+  return unitSystem && { unit, unitSystemName: unitSystem.name };
+}
+
+function resolveFormatSync(
+  context: SchemaContext,
+  format: PresentationFormatReference,
+): Format | OverrideFormat | undefined {
+  if (OverrideFormat.isOverrideFormat(format)) return format;
+  return getCachedSchemaSync(context, format.schemaKey, SchemaMatchType.Exact)?.getItemSync(format.name, Format);
+}

@@ -1,0 +1,30 @@
+import type { SchemaContext } from "#schema/context/SchemaContext.ts";
+import { EntoSchemaError, EntoSchemaStatus } from "#schema/EntoSchemaError.ts";
+import type { UnitReference } from "#schema/model/Format.ts";
+import { InvertedUnit } from "#schema/model/InvertedUnit.ts";
+import type { Schema } from "#schema/model/Schema.ts";
+import { Unit } from "#schema/model/Unit.ts";
+import { type SchemaKey, SchemaMatchType } from "#schema/SchemaKey.ts";
+
+/** The unit that a loaded item refers to; nothing when it isn't loaded. */
+export function getLoadedUnitSync(
+  context: SchemaContext,
+  { schemaKey, name }: Pick<UnitReference, "schemaKey" | "name">,
+): Unit | InvertedUnit | undefined {
+  const unit = getCachedSchemaSync(context, schemaKey, SchemaMatchType.Exact)?.getItemSync(name);
+  return Unit.isUnit(unit) || InvertedUnit.isInvertedUnit(unit) ? unit : undefined;
+}
+
+/** A schema that the context has already; nothing for one that is still being loaded. */
+export function getCachedSchemaSync(
+  context: SchemaContext,
+  schemaKey: SchemaKey,
+  matchType: SchemaMatchType,
+): Schema | undefined {
+  try {
+    return context.getCachedSchemaSync(schemaKey, matchType);
+  } catch (error) {
+    if (error instanceof EntoSchemaError && error.errorNumber === EntoSchemaStatus.UnableToLoadSchema) return undefined;
+    throw error;
+  }
+}
