@@ -1,6 +1,6 @@
-import { CloudSqlite, type ContainerProps } from "./CloudSqlite.ts";
-import { cloudHost } from "./cloudHost.ts";
-import { DbAccess } from "./DbAccess.ts";
+import { CloudSqlite, type ContainerProps } from "#backend/workspace/cloud/CloudSqlite.ts";
+import { cloudHost } from "#backend/workspace/cloud/cloudHost.ts";
+import { DbAccess } from "#backend/workspace/cloud/DbAccess.ts";
 import type { SettingsContainer } from "./Setting.ts";
 import { SettingsPriority } from "./SettingsPriority.ts";
 import type { SettingsSource } from "./WorkspaceImpl.ts";

@@ -1,9 +1,9 @@
 import { join } from "node:path";
+import { CloudSqlite, type ContainerProps } from "#backend/workspace/cloud/CloudSqlite.ts";
+import { cloudHost } from "#backend/workspace/cloud/cloudHost.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { Logger } from "#core/Logger.ts";
 import { VarnixStatus } from "#core/VarnixStatus.ts";
-import { CloudSqlite, type ContainerProps } from "./CloudSqlite.ts";
-import { cloudHost } from "./cloudHost.ts";
 import { isSettingsContainer } from "./Setting.ts";
 import type { SettingsDictionaryImpl } from "./SettingsDictionaryImpl.ts";
 import type { SettingsImpl } from "./SettingsImpl.ts";

@@ -1,5 +1,5 @@
 import { SQLiteDb } from "#backend/db/sqlite/SQLiteDb.ts";
-import { cloudHost } from "./cloudHost.ts";
+import { cloudHost } from "#backend/workspace/cloud/cloudHost.ts";
 import type { SettingsContainer } from "./Setting.ts";
 
 /** The file of a workspace database: named texts and bytes, and files that it has taken in. */

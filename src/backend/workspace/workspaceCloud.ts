@@ -1,6 +1,6 @@
+import { CloudCaches, type GetCacheProps } from "#backend/workspace/cloud/CloudCaches.ts";
+import { CloudSqlite, type ContainerProps } from "#backend/workspace/cloud/CloudSqlite.ts";
 import type { NativeCloudCache, NativeCloudContainer } from "#native/VarnixNative.ts";
-import { CloudCaches, type GetCacheProps } from "./CloudCaches.ts";
-import { CloudSqlite, type ContainerProps } from "./CloudSqlite.ts";
 
 /** A container that several workspaces use at the same time. */
 export interface WorkspaceCloudContainer extends NativeCloudContainer {

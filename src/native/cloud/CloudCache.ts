@@ -67,7 +67,8 @@ export class CloudCache {
     for (const name of await readdir(this.rootDir, { recursive: true })) {
       const path = join(this.rootDir, name);
       const found = await stat(path).catch(() => undefined);
-      if (found?.isFile()) files.push({ path, size: found.size, lastUse: found.mtimeMs });
+      // A journal belongs to its database, which isn't whole without it.
+      if (found?.isFile() && !name.endsWith("-journal")) files.push({ path, size: found.size, lastUse: found.mtimeMs });
     }
     let size = files.reduce((sum, file) => sum + file.size, 0);
     if (size <= this.maxSize) return;

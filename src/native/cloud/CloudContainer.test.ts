@@ -10,6 +10,7 @@ import { OpenMode } from "#core/OpenMode.ts";
 import { SQLiteDb } from "#native/sqlite/SQLiteDb.ts";
 import { CloudCache } from "./CloudCache.ts";
 import { CloudContainer } from "./CloudContainer.ts";
+import { CloudPrefetch } from "./CloudPrefetch.ts";
 import { FolderStorage } from "./FolderStorage.ts";
 import { countedDb, raiseCount } from "./testing/countTogether.ts";
 import { serveObjects } from "./testing/serveObjects.ts";
@@ -165,6 +166,22 @@ describe("CloudContainer", () => {
     // Whoever can change the store can't slip in other bytes.
     for (const [path, bytes] of server.objects) if (path.includes("blocks")) bytes.fill(0);
     await expect(container.load(countedDb)).rejects.toThrow("damaged");
+  });
+
+  test("a prefetch brings a database here, unless it is cancelled", async () => {
+    await createCounted();
+    const container = await connect("me");
+    const cancelled: CloudPrefetch = new CloudPrefetch(container, countedDb, {
+      onProgress: () => {
+        cancelled.cancel();
+        return 0;
+      },
+    });
+    expect(await cancelled.promise).toBe(false);
+    expect(() => container.localFile(countedDb, OpenMode.Readonly)).toThrow("not loaded yet");
+    expect(await new CloudPrefetch(container, countedDb).promise).toBe(true);
+    container.localFile(countedDb, OpenMode.Readonly);
+    await expect(new CloudPrefetch(container, "none").promise).rejects.toThrow("no database none");
   });
 
   test("changes from before a crash are taken up, unless they were dropped", async () => {

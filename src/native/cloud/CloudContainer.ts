@@ -1,4 +1,4 @@
-import { hash } from "node:crypto";
+import { hash, randomUUID } from "node:crypto";
 import { constants, existsSync, utimesSync } from "node:fs";
 import { copyFile, readdir, readFile, rename, rm, stat, writeFile } from "node:fs/promises";
 import { join } from "node:path";
@@ -11,6 +11,7 @@ import {
   blocksOf,
   type ContainerManifest,
   formatManifest,
+  makeEmptyManifest,
   parseManifest,
   type StoredDatabase,
   withDatabases,
@@ -47,9 +48,12 @@ export class CloudContainer {
   private readonly lock: WriteLock;
   private lockUser = "";
   private cache: CloudCache | undefined;
+  /** Where the cache keeps the copies of this container; "" while there is none. */
+  private folder = "";
   private contents: { readonly manifest: ContainerManifest; readonly state: string } | undefined;
   /** The local copies that were asked for, by the names of their databases. */
   private readonly loaded = new Map<string, string>();
+  private readonly copyNames = new WeakMap<StoredDatabase, string>();
   /** The copies that are written to, by the names of their databases. */
   private readonly edits = new Map<string, string>();
   private readonly listFiles = () => [...this.loaded.values(), ...this.edits.values()];
@@ -85,6 +89,7 @@ export class CloudContainer {
   async connect(cache: CloudCache): Promise<void> {
     if (this.cache) throw misuse(`${this} is connected already`);
     this.cache = cache;
+    this.folder = cache.folderOf(this.baseUri, this.containerId);
     cache.users.add(this.listFiles);
     try {
       await this.checkForChanges().catch((error: unknown) => this.readLastContents(error));
@@ -116,17 +121,11 @@ export class CloudContainer {
     if (detach) this.accessToken = "";
   }
 
-  /** Where the cache keeps the copies of this container. */
-  private get folder(): string {
-    if (!this.cache) throw misuse(`${this} is not connected`);
-    return this.cache.folderOf(this.baseUri, this.containerId);
-  }
-
   /** Looks what others have changed. Databases that are open stay as they are. */
   async checkForChanges(): Promise<void> {
-    const record = await this.storage.readRecord("manifest");
+    const [record, holder] = await Promise.all([this.storage.readRecord("manifest"), this.lock.queryHolder()]);
     if (!record) throw new CorvaneError(DbResult.QO_SQLITE_NOTFOUND, `${this} doesn't exist, or was never initialized`);
-    this.lastHolder = await this.lock.queryHolder();
+    this.lastHolder = holder;
     await this.keepContents(parseManifest(record.text), record);
   }
 
@@ -135,8 +134,14 @@ export class CloudContainer {
     this.contents = { manifest, state };
     if (!this.cache) return;
     const path = this.lastContentsPath;
-    await writeFile(`${path}.new`, text);
-    await rename(`${path}.new`, path);
+    const written = `${path}.${randomUUID()}`;
+    try {
+      await writeFile(written, text);
+      await rename(written, path);
+    } catch {
+      // It would only have been for times without a network.
+      await rm(written, { force: true });
+    }
   }
 
   private get known(): { readonly manifest: ContainerManifest; readonly state: string } {
@@ -209,7 +214,13 @@ export class CloudContainer {
 
   /** Another file for each state of a database, since the last one may still be open. */
   private copyOf(dbName: string): string {
-    return join(this.folder, `${shortHash(dbName)}-${shortHash(this.stored(dbName).blocks.join())}.db`);
+    const database = this.stored(dbName);
+    let name = this.copyNames.get(database);
+    if (!name) {
+      name = `${shortHash(dbName)}-${shortHash(database.blocks.join())}.db`;
+      this.copyNames.set(database, name);
+    }
+    return join(this.folder, name);
   }
 
   /** The file to open for a database that was loaded or, for writing, that `edit` has prepared. */
@@ -241,8 +252,7 @@ export class CloudContainer {
     const holder = await this.lock.queryHolder();
     if (holder && !this.hasWriteLock) throw this.busy(`it is locked by ${holder}`);
     const before = await this.storage.readRecord("manifest");
-    const old = before ? parseManifest(before.text) : { databases: new Map(), unused: [] };
-    const manifest = withDatabases({ ...old, blockSize }, new Map());
+    const manifest = makeEmptyManifest(blockSize, before?.text);
     const written = await this.storage.writeRecord("manifest", formatManifest(manifest), before?.state);
     if (!written) throw this.busy("somebody else is writing to it");
     await this.keepContents(manifest, written);
@@ -294,6 +304,8 @@ export class CloudContainer {
     const copy = await this.load(dbName);
     path = `${copy.slice(0, -".db".length)}-${shortHash(this.lockUser)}.edit`;
     if (!existsSync(path)) {
+      // One that was left behind would be taken for changes to undo in the new copy.
+      await rm(`${path}-journal`, { force: true });
       await copyFile(copy, `${path}.new`, constants.COPYFILE_FICLONE);
       await rename(`${path}.new`, path);
     }
@@ -313,7 +325,8 @@ export class CloudContainer {
     }
     if (changes.length === 0) return;
     await this.publish(changes);
-    for (const [dbName] of changes) await this.load(dbName);
+    // Others see the changes already: what fails here is loaded by the next reader.
+    for (const [dbName] of changes) await this.load(dbName).catch(() => {});
   }
 
   /** Drops what was not uploaded. */

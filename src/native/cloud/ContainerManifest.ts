@@ -57,6 +57,16 @@ function checkBlocks(blocks: readonly unknown[]): void {
     throw new Error("a block has no proper name");
 }
 
+/** For a container that is emptied, whatever it held: `oldText` may be unreadable. */
+export function makeEmptyManifest(blockSize: number, oldText: string | undefined): ContainerManifest {
+  const empty: ContainerManifest = { blockSize, databases: new Map(), unused: [] };
+  try {
+    return oldText ? withDatabases({ ...parseManifest(oldText), blockSize }, empty.databases) : empty;
+  } catch {
+    return empty;
+  }
+}
+
 /** The manifest with other databases; blocks that this leaves without a user become unused. */
 export function withDatabases(
   manifest: ContainerManifest,

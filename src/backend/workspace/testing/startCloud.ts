@@ -1,10 +1,10 @@
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { BlobContainer } from "#backend/workspace/BlobContainerService.ts";
-import { CloudCaches } from "#backend/workspace/CloudCaches.ts";
-import { cloudHost } from "#backend/workspace/cloudHost.ts";
-import { FolderBlobService } from "#backend/workspace/FolderBlobService.ts";
+import { BlobContainer } from "#backend/workspace/cloud/BlobContainerService.ts";
+import { CloudCaches } from "#backend/workspace/cloud/CloudCaches.ts";
+import { cloudHost } from "#backend/workspace/cloud/cloudHost.ts";
+import { FolderBlobService } from "#backend/workspace/cloud/FolderBlobService.ts";
 
 export interface TestCloud extends Disposable {
   /** For files of the test; removed at its end. */

@@ -2,13 +2,13 @@ import { join } from "node:path";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import { SQLiteDb } from "#backend/db/sqlite/SQLiteDb.ts";
 import { setOnlineStatus } from "#backend/host/onlineStatus.ts";
+import { startCloud, type TestCloud } from "#backend/workspace/testing/startCloud.ts";
 import type { NativeCloudContainer } from "#native/VarnixNative.ts";
 import { BlobContainer, type RequestTokenProps } from "./BlobContainerService.ts";
 import { CloudCaches } from "./CloudCaches.ts";
 import { CloudSqlite } from "./CloudSqlite.ts";
 import { DbAccess } from "./DbAccess.ts";
 import { PropertyStore } from "./PropertyStore.ts";
-import { startCloud, type TestCloud } from "./testing/startCloud.ts";
 import { findHighestVersion, raiseVersion, type VersionType } from "./versions.ts";
 
 let cloud: TestCloud;

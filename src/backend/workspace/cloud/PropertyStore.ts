@@ -1,7 +1,7 @@
 import { SQLiteDb } from "#backend/db/sqlite/SQLiteDb.ts";
+import type { Setting } from "#backend/workspace/Setting.ts";
 import type { ContainerProps } from "./CloudSqlite.ts";
 import { type CreateContainerArgs, DbAccess } from "./DbAccess.ts";
-import type { Setting } from "./Setting.ts";
 
 const defaultDbName = "PropertyDb";
 

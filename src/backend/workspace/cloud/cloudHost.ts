@@ -1,4 +1,4 @@
-import type { SettingsSchemasImpl } from "./SettingsSchemasImpl.ts";
+import type { SettingsSchemasImpl } from "#backend/workspace/SettingsSchemasImpl.ts";
 
 /** What workspaces and databases in containers need of the process around them. The host sets it while it runs. */
 export const cloudHost: {

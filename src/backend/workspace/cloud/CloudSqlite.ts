@@ -3,6 +3,7 @@ import { getOnlineStatus } from "#backend/host/onlineStatus.ts";
 import { RpcTrace } from "#backend/host/RpcTrace.ts";
 import { CorvaneError } from "#core/CorvaneError.ts";
 import { DbResult } from "#core/DbResult.ts";
+import { Logger } from "#core/Logger.ts";
 import {
   type CloudContainerProps,
   type NativeCloudContainer,
@@ -201,7 +202,8 @@ async function withWriteLock<T>({ user, container }: WriteLockArgs, operation: (
     await container.uploadChanges();
     return result;
   } finally {
-    await container.releaseWriteLock();
+    // What was done stays done: a lock that can't be released runs out.
+    await container.releaseWriteLock().catch((error: unknown) => Logger.logException("Backend.CloudSqlite", error));
   }
 }
 

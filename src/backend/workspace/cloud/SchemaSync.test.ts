@@ -3,11 +3,11 @@ import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { BriefcaseDb } from "#backend/db/BriefcaseDb.ts";
 import { withEditTxn } from "#backend/elements/txn/withEditTxn.ts";
+import { startCloud, type TestCloud } from "#backend/workspace/testing/startCloud.ts";
 import { DbResult } from "#core/DbResult.ts";
 import { Guid } from "#core/Guid.ts";
 import { schemaSyncProperty, VarnixNative } from "#native/VarnixNative.ts";
 import { SchemaSync } from "./SchemaSync.ts";
-import { startCloud, type TestCloud } from "./testing/startCloud.ts";
 
 let cloud: TestCloud;
 let fileName: string;
