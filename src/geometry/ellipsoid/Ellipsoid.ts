@@ -8,6 +8,7 @@ import type { Point4d } from "#geometry/foundation/Point4d.ts";
 import { Ray3d } from "#geometry/foundation/Ray3d.ts";
 import { Transform } from "#geometry/foundation/Transform.ts";
 import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
+import { SphereImplicit } from "#geometry/numerics/SphereImplicit.ts";
 import type { ArcVectors } from "./ArcVectors.ts";
 import { type LongitudeAndLatitude, LongitudeLatitudeNumber } from "./LongitudeLatitudeNumber.ts";
 import { nearestUnitVector } from "./nearestUnitVector.ts";
@@ -230,14 +231,13 @@ export class Ellipsoid {
   }
 }
 
-function radiansToUnitVector(thetaRadians: number, phiRadians: number, result?: Vector3d): Vector3d {
-  const cosPhi = Math.cos(phiRadians);
-  return Vector3d.create(
-    Math.cos(thetaRadians) * cosPhi,
-    Math.sin(thetaRadians) * cosPhi,
-    Math.sin(phiRadians),
-    result,
-  );
+function radiansToUnitVector(
+  thetaRadians: number,
+  phiRadians: number,
+  result: Vector3d = Vector3d.createZero(),
+): Vector3d {
+  SphereImplicit.radiansToUnitSphereXYZ(thetaRadians, phiRadians, result);
+  return result;
 }
 
 /** The angles of a vector of any length; zeros for a zero one. */
