@@ -22,7 +22,9 @@ export const TrigPolynomial = {
     let farthest = 0;
     let c = 1;
     let s = 0;
-    for (const [x, y] of directions) {
+    for (let i = 0; i < directions.length; i += 2) {
+      const x = directions[i];
+      const y = directions[i + 1];
       const value = axx * x * x + axy * x * y + ayy * y * y + ax * x + ay * y + a;
       if (!(Math.abs(value) > farthest)) continue;
       farthest = Math.abs(value);
@@ -126,8 +128,10 @@ function appendPairs(
   }
 }
 
-/** Where to look for a point of the unit circle that is not on the conic: a conic has no more than four there. */
-const directions = [0, 1, 2, 3, 4, 5, 6, 7].map((i) => [Math.cos((i * Math.PI) / 4), Math.sin((i * Math.PI) / 4)]);
+/** Cosines and sines of where to look for a point of the circle that is not on the conic, which has up to four. */
+const directions = Float64Array.from({ length: 16 }, (_, i) =>
+  Math.cos(((i >> 1) * Math.PI) / 4 - (i % 2) * (Math.PI / 2)),
+);
 
 // Hold nothing between calls.
 const quartic = new Float64Array(5);
