@@ -7,7 +7,13 @@ import { GeometricElement3d, PhysicalElement } from "#backend/elements/Geometric
 import { GeometricModel } from "#backend/elements/models/GeometricModel.ts";
 import { deleteElementTree } from "#backend/elements/tree/deleteElementTree.ts";
 import { withEditTxn } from "#backend/elements/txn/withEditTxn.ts";
-import type { GeometricElement3dProps } from "#common/element/ElementProps.ts";
+import type { ElementProps, GeometricElement3dProps } from "#common/element/ElementProps.ts";
+import { expectDefined } from "#core/expectDefined.ts";
+import { Format } from "#quantity/format/Format.ts";
+import { FormatterSpec } from "#quantity/format/FormatterSpec.ts";
+import { SchemaFormatsProvider } from "#schema/formats/SchemaFormatsProvider.ts";
+import { EntityClass } from "#schema/model/EntityClass.ts";
+import { SchemaUnitProvider } from "#schema/units/SchemaUnitProvider.ts";
 import { createSampleModel } from "./createSampleModel.ts";
 import { copySample, findPart, openSample } from "./testing/openSample.ts";
 
@@ -41,6 +47,21 @@ test("the sample is the same each time, without a fault, and holds its parts", a
     expect(extents.isNull, id).toBe(false);
     expect(whole.union(extents).isAlmostEqual(whole), id).toBe(true);
   }
+});
+
+test.each([
+  ["metric", "300 mm"],
+  ["imperial", "11.81 in"],
+] as const)("people read the roof's thickness in the %s system as %s", async (system, text) => {
+  const db = openSample();
+  const { thickness } = db.elements.getElementProps<ElementProps & { thickness: number }>(findPart(db, "Roof"));
+  const property = db.schemaContext.getSchemaItemSync("SampleBuilding.Slab", EntityClass)?.getPropertySync("Thickness");
+  const name = property?.getKindOfQuantitySync()?.fullName ?? "";
+  const props = expectDefined(await new SchemaFormatsProvider(db.schemaContext, system).getFormat(name));
+  const units = new SchemaUnitProvider(db.schemaContext);
+  const format = await Format.createFromJSON(name, units, props);
+  const spec = await FormatterSpec.create(name, format, units, await units.findUnitByName("Units.M"));
+  expect(spec.applyFormatting(thickness)).toBe(text);
 });
 
 test("edits reach a copy of the model by changeset: elements, models and places", () => {
