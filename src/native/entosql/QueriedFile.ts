@@ -1,12 +1,8 @@
 import type { FileSchemas } from "#native/schema/FileSchemas.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
+import type { SchemaSelection } from "#schema/view/SchemaSelection.ts";
+import type { SchemaViewBlob } from "#schema/view/SchemaViewBlob.ts";
 import type { SchemaFinder } from "./SelectTranslator.ts";
-
-/** The schemas of a file as one blob, and the text that changes with them. */
-export interface SchemaViewBlob {
-  readonly data: Uint8Array;
-  readonly schemaToken: string;
-}
 
 /** An open file as queries need it. */
 export interface QueriedFile {
@@ -16,8 +12,8 @@ export interface QueriedFile {
   readonly schemas: FileSchemas;
   /** Those of a file that is attached under an alias. */
   schemasOf(alias: string): FileSchemas | undefined;
-  /** Writes the blob of the schemas that are named, or of all. */
-  readSchemaView?(schemaNames: readonly string[] | undefined): SchemaViewBlob;
+  /** Writes schemas as a blob for `SchemaView`. */
+  readSchemaView?(selection: SchemaSelection): SchemaViewBlob;
 }
 
 export function schemaFinderOf(file: QueriedFile): SchemaFinder {

@@ -1,5 +1,6 @@
 import type { Literal } from "#native/entosql/syntax/SyntaxTree.ts";
-import { PropertyKind, type PropertyModel, type Storage } from "#native/schema/FileSchemas.ts";
+import type { PropertyModel, Storage } from "#native/schema/FileSchemas.ts";
+import { PropertyKind } from "#schema/PropertyKind.ts";
 import type { ParameterUse, Sql } from "./Sql.ts";
 
 /**

@@ -1,7 +1,8 @@
-import { type ClassModel, PropertyKind } from "#native/schema/FileSchemas.ts";
+import type { ClassModel } from "#native/schema/FileSchemas.ts";
 import { quote } from "#native/schema/tableChanges.ts";
 import type { SqliteRow } from "#native/sqlite/SqliteConnection.ts";
 import type { NavigationPropertyProps, RelationshipClassProps } from "#schema/json/SchemaProps.ts";
+import { PropertyKind } from "#schema/PropertyKind.ts";
 import type { QueriedFile } from "./QueriedFile.ts";
 
 /** Queries that find what is broken; each gives a row for a fault. */

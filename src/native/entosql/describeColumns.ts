@@ -1,7 +1,7 @@
 import { EntoJsNames } from "#common/query/EntoJsNames.ts";
 import { EntoSqlValueType } from "#common/query/EntoSqlValueType.ts";
 import type { PropertyMetaData } from "#common/query/PropertyMetaDataMap.ts";
-import { PropertyKind } from "#native/schema/FileSchemas.ts";
+import { PropertyKind } from "#schema/PropertyKind.ts";
 import type { RowOptions } from "./RowReader.ts";
 import { hasClassNames } from "./RowReader.ts";
 import type { SelectedColumn } from "./SelectTranslator.ts";

@@ -1,6 +1,7 @@
 import { EntoSqlError } from "#native/entosql/syntax/EntoSqlError.ts";
 import type { Pragma } from "#native/entosql/syntax/SyntaxTree.ts";
 import type { SqliteRow } from "#native/sqlite/SqliteConnection.ts";
+import { parseFragmentArgs, type SchemaSelection } from "#schema/view/SchemaSelection.ts";
 import { checkIntegrity } from "./checkIntegrity.ts";
 import type { QueriedFile } from "./QueriedFile.ts";
 import type { SelectedColumn } from "./SelectTranslator.ts";
@@ -15,9 +16,9 @@ export interface PragmaResult {
 export function runPragma({ name, args, at }: Pragma, file: QueriedFile): PragmaResult {
   switch (name.toLowerCase()) {
     case "schema_view":
-      return schemaView(file, undefined, at);
+      return schemaView(file, { wanted: "all", known: [] }, at);
     case "schema_view_fragment":
-      return schemaView(file, args, at);
+      return schemaView(file, parseFragmentArgs(args), at);
     case "integrity_check":
       return {
         columns: [column("check", "string"), column("result", "boolean"), column("elapsed_sec", "double")],
@@ -28,12 +29,12 @@ export function runPragma({ name, args, at }: Pragma, file: QueriedFile): Pragma
   }
 }
 
-function schemaView(file: QueriedFile, schemaNames: readonly string[] | undefined, at: number): PragmaResult {
+function schemaView(file: QueriedFile, selection: SchemaSelection, at: number): PragmaResult {
   return {
     columns: [column("data", "binary"), column("schemaToken", "string")],
     *rows() {
       if (!file.readSchemaView) throw EntoSqlError.at(at, "This file has no view of its schemas");
-      const { data, schemaToken } = file.readSchemaView(schemaNames);
+      const { data, schemaToken } = file.readSchemaView(selection);
       yield [data, schemaToken];
     },
   };

@@ -32,6 +32,8 @@ import { Changesets } from "#native/txn/Changesets.ts";
 import type { TxnDatabase } from "#native/txn/TxnListener.ts";
 import { type TxnMode, Txns } from "#native/txn/Txns.ts";
 import type { SchemaProps } from "#schema/json/SchemaProps.ts";
+import type { SchemaSelection } from "#schema/view/SchemaSelection.ts";
+import type { SchemaViewBlob } from "#schema/view/SchemaViewBlob.ts";
 import { toGeoCoordinates, toVarnixCoordinates } from "./convertCoordinates.ts";
 import {
   type ComputedProjectExtents,
@@ -169,8 +171,8 @@ export class QvfDb {
     return this.file.schemasOf(alias);
   }
 
-  readSchemaView(schemaNames?: readonly string[]): { data: Uint8Array; schemaToken: string } {
-    return this.file.readSchemaView(schemaNames);
+  readSchemaView(selection: SchemaSelection): SchemaViewBlob {
+    return this.file.readSchemaView(selection);
   }
 
   clearEntoDbCache(): void {

@@ -5,6 +5,8 @@ import { OpenMode } from "#core/OpenMode.ts";
 import { metaSchemas } from "#native/schemas/builtInSchemas.ts";
 import { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import type { SchemaProps } from "#schema/json/SchemaProps.ts";
+import type { SchemaSelection } from "#schema/view/SchemaSelection.ts";
+import type { SchemaViewBlob } from "#schema/view/SchemaViewBlob.ts";
 import { EntoFile } from "./EntoFile.ts";
 import type { FileSchemas } from "./FileSchemas.ts";
 import { schemaTables } from "./schemaTables.ts";
@@ -92,8 +94,8 @@ export class EntoDb {
     return this.file.schemasOf(alias);
   }
 
-  readSchemaView(schemaNames?: readonly string[]): { data: Uint8Array; schemaToken: string } {
-    return this.file.readSchemaView(schemaNames);
+  readSchemaView(selection: SchemaSelection): SchemaViewBlob {
+    return this.file.readSchemaView(selection);
   }
 
   /** Imports schemas and saves them. The connection tells what was wrong. */

@@ -2,11 +2,12 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import type { SchemaViewFragment } from "#common/element/SchemaViewFragment.ts";
 import { DbResult } from "#core/DbResult.ts";
 import { OpenMode } from "#core/OpenMode.ts";
 import { createModelFile } from "#native/qvf/createModelFile.ts";
 import { modelSchemas, varnixChange } from "#native/schemas/builtInSchemas.ts";
+import { PrimitiveType } from "#schema/EntoObjects.ts";
+import { SchemaView } from "#schema/view/SchemaView.ts";
 import { AttachedFiles } from "./AttachedFiles.ts";
 import { createClassViews } from "./createClassViews.ts";
 import { dropSchemas } from "./dropSchemas.ts";
@@ -72,30 +73,38 @@ test("the metadata of a class tells its types, its marks and where its relations
   });
 });
 
-test("the view of some schemas holds them whole, and refers to others by what queries know them by", () => {
+test("a view of the schemas grows by those that are asked for, with all that they refer to", () => {
   const file = new EntoFile(createSchemaFile());
   const schema = buildings();
   schema.items.Wall.customAttributes = [{ className: "CoreCustomAttributes.HiddenClass" }];
   schema.references.push({ name: "CoreCustomAttributes", version: "1.0.0" });
-  const token = file.schemas.token;
+  const { token } = file.schemas;
   file.importSchemas([schema]);
-  const { data, schemaToken } = file.readSchemaView(["buildings"]);
-  expect(schemaToken).not.toBe(token);
-  const { schemas, enumerations, classes }: SchemaViewFragment = JSON.parse(new TextDecoder().decode(data));
-  expect(schemas).toMatchObject([{ name: "Buildings", alias: "b", version: [1, 0, 0] }]);
-  const wall = file.schemas.findClass("b", "Wall")?.id.toString(16);
-  expect(classes.find(({ name }) => name === "Wall")).toMatchObject({
-    id: `0x${wall}`,
-    schema: schemas[0].id,
-    baseClass: ["Buildings", "Part"],
-    isHidden: true,
-    properties: [
-      { name: "Height" },
-      { name: "Order" },
-      { name: "Use", enumeration: enumerations[0].id, primitiveType: 0x501 },
-    ],
+  const first = file.readSchemaView({ wanted: ["fundocore"], known: [] });
+  expect(first.schemaToken).not.toBe(token);
+  const view = SchemaView.createMergeable(first.schemaToken);
+  view.mergeFragment(first.data);
+  expect(view.findClass("b.Wall")).toBeUndefined();
+  const known = view.schemas.map(({ name }) => name);
+  view.mergeFragment(file.readSchemaView({ wanted: "all", known }).data);
+  expect(view.schemas.map(({ name }) => name).sort()).toEqual(file.schemas.schemas.map(({ name }) => name).sort());
+
+  const wall = view.findClass("b.Wall");
+  expect(wall?.baseClass?.fullName).toBe("Buildings:Part");
+  expect(wall?.is("FundoCore:Element")).toBe(true);
+  expect(wall?.isEffectivelyHidden).toBe(true);
+  expect(wall?.getOwnProperties().map(({ name }) => name)).toEqual(["Height", "Order", "Use"]);
+  expect(wall?.getProperty("use")).toMatchObject({
+    primitiveType: PrimitiveType.Integer,
+    enumeration: { fullName: "Buildings:Use", enumerators: [{ label: "Home", value: 1 }, { value: 2 }] },
   });
-  expect(() => file.readSchemaView(["Roads"])).toThrow("no schema Roads");
+  expect(wall?.getProperty("model")).toMatchObject({
+    relationshipClass: {
+      fullName: "FundoCore:ModelContainsElements",
+      source: { constraintClasses: [{ fullName: "FundoCore:Model" }] },
+    },
+  });
+  expect(() => file.readSchemaView({ wanted: ["Roads"], known: [] })).toThrow("no schema Roads");
 });
 
 test.each<[string, SchemaExportOptions, SchemaWriteStatus]>([

@@ -1,5 +1,7 @@
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import type { SchemaProps } from "#schema/json/SchemaProps.ts";
+import type { SchemaSelection } from "#schema/view/SchemaSelection.ts";
+import type { SchemaViewBlob } from "#schema/view/SchemaViewBlob.ts";
 import { AttachedFiles } from "./AttachedFiles.ts";
 import { dropSchemas } from "./dropSchemas.ts";
 import type { FileSchemas } from "./FileSchemas.ts";
@@ -12,6 +14,7 @@ export class EntoFile {
   readonly connection: SqliteConnection;
   readonly attached: AttachedFiles;
   private loadedSchemas: FileSchemas | undefined;
+  private wholeView: SchemaViewBlob | undefined;
 
   constructor(connection: SqliteConnection) {
     this.connection = connection;
@@ -29,14 +32,19 @@ export class EntoFile {
     return this.attached.schemasOf(alias);
   }
 
-  /** The schemas that are named, or all, as bytes for other processes; see `SchemaViewFragment`. */
-  readSchemaView(schemaNames?: readonly string[]): { data: Uint8Array; schemaToken: string } {
-    return readSchemaView(this.connection, this.schemas, schemaNames);
+  /** Schemas as a blob for `SchemaView`, which other processes read them with. */
+  readSchemaView(selection: SchemaSelection): SchemaViewBlob {
+    if (selection.wanted !== "all" || selection.known.length > 0)
+      return readSchemaView(this.connection, this.schemas, selection);
+    // Every page that opens the model asks for this one.
+    this.wholeView ??= readSchemaView(this.connection, this.schemas, selection);
+    return this.wholeView;
   }
 
   /** Forgets what is known of the schemas: due when something else than this file's own operations changed them. */
   clearCache(): void {
     this.loadedSchemas = undefined;
+    this.wholeView = undefined;
     this.connection.clearStatements();
   }
 

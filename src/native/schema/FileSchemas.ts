@@ -1,7 +1,6 @@
-// What a model file knows of its schemas while it is open: classes with the tables and columns that hold their instances.
+import type { PropertyKind } from "#schema/PropertyKind.ts";
 
-export const PropertyKind = { Primitive: 0, Struct: 1, PrimitiveArray: 2, StructArray: 3, Navigation: 4 } as const;
-export type PropertyKind = (typeof PropertyKind)[keyof typeof PropertyKind];
+// What a model file knows of its schemas while it is open: classes with the tables and columns that hold their instances.
 
 /**
  * How a column keeps a value: `dateTime` as a Julian day, `boolean` as 0 or 1, `guid` as 16 bytes in text order,

@@ -1,4 +1,4 @@
-import { type ClassKind, PropertyKind } from "#native/schema/FileSchemas.ts";
+import type { ClassKind } from "#native/schema/FileSchemas.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { CustomAttributeContainerType, parseClassModifier, SchemaItemType } from "#schema/EntoObjects.ts";
 import { EntoVersion } from "#schema/EntoVersion.ts";
@@ -11,6 +11,7 @@ import type {
   RelationshipClassProps,
   SchemaProps,
 } from "#schema/json/SchemaProps.ts";
+import { PropertyKind } from "#schema/PropertyKind.ts";
 import { propertyKindOf } from "./propertyColumns.ts";
 import { type CatalogClass, type CatalogItem, isClass, type SchemaCatalog } from "./SchemaCatalog.ts";
 

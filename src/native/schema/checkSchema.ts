@@ -16,7 +16,7 @@ import type {
   RelationshipClassProps,
   SchemaProps,
 } from "#schema/json/SchemaProps.ts";
-import { PropertyKind } from "./FileSchemas.ts";
+import { PropertyKind } from "#schema/PropertyKind.ts";
 import { primitiveTypeOf, propertyKindOf } from "./propertyColumns.ts";
 import { type CatalogClass, type CatalogItem, isClass, type SchemaCatalog } from "./SchemaCatalog.ts";
 

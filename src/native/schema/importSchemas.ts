@@ -78,7 +78,7 @@ function isNews(schema: SchemaProps, known: SchemaProps | undefined): boolean {
 }
 
 /** Each schema after those that it refers to, which have to be there in a version that will do. */
-export function orderByReferences(schemas: readonly SchemaProps[], catalog: SchemaCatalog): SchemaProps[] {
+function orderByReferences(schemas: readonly SchemaProps[], catalog: SchemaCatalog): SchemaProps[] {
   const ordered = new Set<SchemaProps>();
   const visit = (schema: SchemaProps, path: readonly SchemaProps[]) => {
     if (ordered.has(schema)) return;

@@ -1,15 +1,15 @@
 import { createHash } from "node:crypto";
 import type { SqliteConnection, SqliteRow } from "#native/sqlite/SqliteConnection.ts";
 import { EntoClassModifier } from "#schema/EntoObjects.ts";
-import {
-  type ClassKind,
-  type ClassModel,
-  type ColumnModel,
-  type FileSchemas,
-  PropertyKind,
-  type PropertyModel,
-  type SchemaModel,
-  type Storage,
+import { PropertyKind } from "#schema/PropertyKind.ts";
+import type {
+  ClassKind,
+  ClassModel,
+  ColumnModel,
+  FileSchemas,
+  PropertyModel,
+  SchemaModel,
+  Storage,
 } from "./FileSchemas.ts";
 import { classKinds } from "./SchemaStore.ts";
 import { quote } from "./tableChanges.ts";

@@ -1,4 +1,4 @@
-import { PropertyKind, type Storage } from "#native/schema/FileSchemas.ts";
+import type { Storage } from "#native/schema/FileSchemas.ts";
 import { PrimitiveType, parsePrimitiveType, SchemaItemType } from "#schema/EntoObjects.ts";
 import { EntoSchemaError, EntoSchemaStatus } from "#schema/EntoSchemaError.ts";
 import type {
@@ -7,6 +7,7 @@ import type {
   PrimitivePropertyProps,
   PropertyProps,
 } from "#schema/json/SchemaProps.ts";
+import { PropertyKind } from "#schema/PropertyKind.ts";
 import type { CatalogClass, SchemaCatalog } from "./SchemaCatalog.ts";
 import type { NewColumn } from "./tableChanges.ts";
 

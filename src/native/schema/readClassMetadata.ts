@@ -9,7 +9,8 @@ import type {
   PrimitivePropertyProps,
   RelationshipClassProps,
 } from "#schema/json/SchemaProps.ts";
-import { type ClassModel, PropertyKind, type PropertyModel } from "./FileSchemas.ts";
+import { PropertyKind } from "#schema/PropertyKind.ts";
+import type { ClassModel, PropertyModel } from "./FileSchemas.ts";
 
 /** What a file knows about a class, with all that it inherits. */
 export function readClassMetadata(connection: SqliteConnection, entoClass: ClassModel): EntityMetaDataProps {

@@ -12,11 +12,17 @@ export function readSchemaProps(connection: SqliteConnection, schemaName: string
   if (references.length > 0) props.references = references;
   if (customAttributes) props.customAttributes = customAttributes;
   const items: Record<string, SchemaItemProps> = {};
+  // As `ento_ClassDef` has them, but the properties of a class come as they are stored: this is read again and again.
   const rows = connection.readRows(
-    "SELECT Name,Json,Id FROM ento_ClassDef WHERE SchemaId=?1 UNION ALL SELECT Name,Json,Id FROM ento_Item WHERE SchemaId=?1 ORDER BY 3",
+    `SELECT Name,Json,Id,(SELECT group_concat(Json,',' ORDER BY Ordinal) FROM ento_Property WHERE ClassId=ento_Class.Id)
+      FROM ento_Class WHERE SchemaId=?1 UNION ALL SELECT Name,Json,Id,NULL FROM ento_Item WHERE SchemaId=?1 ORDER BY 3`,
     id,
   );
-  for (const [name, itemJson] of rows) items[String(name)] = JSON.parse(String(itemJson));
+  for (const [name, itemJson, , propertiesJson] of rows) {
+    const item = JSON.parse(String(itemJson));
+    if (propertiesJson !== null) item.properties = JSON.parse(`[${propertiesJson}]`);
+    items[String(name)] = item;
+  }
   if (rows.length > 0) props.items = items;
   return props;
 }

@@ -1,16 +1,11 @@
-import type {
-  ClassRecord,
-  ConstraintRecord,
-  PropertyRecord,
-  SchemaRecord,
-  SchemaViewFragment,
-} from "#common/element/SchemaViewFragment.ts";
 import { CorvaneError } from "#core/CorvaneError.ts";
 import { VarnixStatus } from "#core/VarnixStatus.ts";
 import { idFromInteger } from "#native/ids.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import {
+  PrimitiveType,
   parseClassModifier,
+  parsePrimitiveType,
   parseStrength,
   parseStrengthDirection,
   SchemaItemType,
@@ -32,24 +27,51 @@ import type {
   SchemaItemProps,
   SchemaProps,
 } from "#schema/json/SchemaProps.ts";
+import { unbounded } from "#schema/model/Property.ts";
+import { RelationshipMultiplicity } from "#schema/model/RelationshipMultiplicity.ts";
+import { PropertyKind } from "#schema/PropertyKind.ts";
+import { encodeSchemaView } from "#schema/view/encodeSchemaView.ts";
+import type { SchemaSelection } from "#schema/view/SchemaSelection.ts";
+import type { SchemaViewBlob } from "#schema/view/SchemaViewBlob.ts";
+import { ClassType } from "#schema/view/SchemaViewData.ts";
+import type {
+  FragmentClass,
+  FragmentConstraint,
+  FragmentProperty,
+  FragmentSchema,
+  SchemaViewFragment,
+} from "#schema/view/SchemaViewFragment.ts";
 import type { FileSchemas } from "./FileSchemas.ts";
-import { orderByReferences } from "./importSchemas.ts";
 import { primitiveTypeOf, propertyKindOf } from "./propertyColumns.ts";
 import { readAllSchemaProps } from "./readSchemaProps.ts";
 import { type CatalogClass, type CatalogItem, isClass, SchemaCatalog } from "./SchemaCatalog.ts";
 
-/**
- * Writes the schemas that are named, or all, as the bytes of a `SchemaViewFragment`. The token stays the same as long
- * as the schemas do.
- */
+/** Writes schemas of a file as a blob for `SchemaView`. The token stays the same as long as the file's schemas do. */
 export function readSchemaView(
   connection: SqliteConnection,
   schemas: FileSchemas,
-  schemaNames?: readonly string[],
-): { data: Uint8Array; schemaToken: string } {
-  const fragment = new FragmentWriter(connection).write(schemaNames);
-  return { data: new TextEncoder().encode(JSON.stringify(fragment)), schemaToken: schemas.token };
+  selection: SchemaSelection,
+): SchemaViewBlob {
+  const fragment = selection.wanted.length === 0 ? noSchemas : new FragmentWriter(connection).write(selection);
+  return { data: encodeSchemaView(fragment), schemaToken: schemas.token };
 }
+
+/** For those who want to know the token alone. */
+const noSchemas: SchemaViewFragment = {
+  schemas: [],
+  enumerations: [],
+  kindsOfQuantity: [],
+  propertyCategories: [],
+  classes: [],
+};
+
+const classTypes: Readonly<Partial<Record<SchemaItemType, ClassType>>> = {
+  EntityClass: ClassType.Entity,
+  RelationshipClass: ClassType.Relationship,
+  Mixin: ClassType.Mixin,
+  StructClass: ClassType.Struct,
+  CustomAttributeClass: ClassType.CustomAttribute,
+};
 
 class FragmentWriter {
   private readonly catalog = new SchemaCatalog();
@@ -66,22 +88,18 @@ class FragmentWriter {
     for (const [id, name] of items) this.itemIds.set(String(name).toLowerCase(), idFromInteger(id as bigint));
   }
 
-  write(schemaNames: readonly string[] | undefined): SchemaViewFragment {
-    const { catalog } = this;
-    const wanted = schemaNames?.map((name) => {
-      const schema = catalog.findSchema(name);
-      if (!schema) throw new CorvaneError(VarnixStatus.NotFound, `There is no schema ${name}`);
-      return schema;
-    });
-    const ordered = orderByReferences(wanted ?? [...catalog.allSchemas()], catalog);
-    const items = ordered.flatMap(({ name }) => [...catalog.itemsOf(name)]);
+  write(selection: SchemaSelection): SchemaViewFragment {
+    const schemas = this.selectSchemas(selection);
+    const items = schemas.flatMap(({ name }) => [...this.catalog.itemsOf(name)]);
     const ofType = <T extends SchemaItemProps>(type: SchemaItemType) =>
       items.filter((item) => item.type === type) as CatalogItem<T>[];
     return {
-      schemas: ordered.map((schema) => this.schemaRecord(schema)),
+      schemas: schemas.map((schema) => this.schemaRecord(schema)),
       enumerations: ofType<EnumerationProps>(SchemaItemType.Enumeration).map((item) => {
         const { type, isStrict, enumerators } = item.props;
-        return { ...this.itemRecord(item), type: type === "int" ? type : "string", isStrict, enumerators };
+        const isInteger = parsePrimitiveType(type) === PrimitiveType.Integer;
+        const valueType = isInteger ? PrimitiveType.Integer : PrimitiveType.String;
+        return { ...this.itemRecord(item), type: valueType, isStrict, enumerators };
       }),
       kindsOfQuantity: ofType<KindOfQuantityProps>(SchemaItemType.KindOfQuantity).map((item) => {
         const { persistenceUnit, presentationUnits, relativeError } = item.props;
@@ -95,7 +113,24 @@ class FragmentWriter {
     };
   }
 
-  private schemaRecord({ name, alias, label, description, version }: SchemaProps): SchemaRecord {
+  /** Each schema after those that it refers to. */
+  private selectSchemas({ wanted, known }: SchemaSelection): SchemaProps[] {
+    const left = new Set(known.map((name) => name.toLowerCase()));
+    const selected: SchemaProps[] = [];
+    const select = (name: string) => {
+      if (left.has(name.toLowerCase())) return;
+      left.add(name.toLowerCase());
+      const schema = this.catalog.findSchema(name);
+      if (!schema) throw new CorvaneError(VarnixStatus.NotFound, `There is no schema ${name}`);
+      for (const reference of schema.references ?? []) select(reference.name);
+      selected.push(schema);
+    };
+    const names = wanted === "all" ? Array.from(this.catalog.allSchemas(), ({ name }) => name) : wanted;
+    for (const name of names) select(name);
+    return selected;
+  }
+
+  private schemaRecord({ name, alias, label, description, version }: SchemaProps): FragmentSchema {
     const { read, write, minor } = EntoVersion.fromString(version);
     return { id: this.schemaIds.get(name) ?? "0", name, label, description, alias, version: [read, write, minor] };
   }
@@ -110,12 +145,12 @@ class FragmentWriter {
     };
   }
 
-  private classRecord(item: CatalogClass): ClassRecord {
+  private classRecord(item: CatalogClass): FragmentClass {
     const { modifier, baseClass, properties, customAttributes } = item.props;
     const { mixins } = item.props as EntityClassProps;
     return {
       ...this.itemRecord(item),
-      type: item.type,
+      type: classTypes[item.type] ?? ClassType.Entity,
       modifier: parseClassModifier(modifier ?? "None") ?? 0,
       baseClass: baseClass === undefined ? undefined : splitName(baseClass),
       mixins: mixins?.map(splitName),
@@ -125,13 +160,15 @@ class FragmentWriter {
     };
   }
 
-  private propertyRecord(property: AnyProperty): PropertyRecord {
+  private propertyRecord(property: AnyProperty): FragmentProperty {
     const { name, label, description, priority, isReadOnly, minOccurs, maxOccurs, customAttributes } = property;
     const type = this.catalog.find(property.typeName ?? "");
     const idOf = (fullName: string | undefined) => this.itemIds.get(fullName?.replace(":", ".").toLowerCase() ?? "");
+    const kind = propertyKindOf(property);
+    const isArray = kind === PropertyKind.PrimitiveArray || kind === PropertyKind.StructArray;
     return {
       name,
-      kind: propertyKindOf(property),
+      kind,
       label,
       description,
       priority,
@@ -144,7 +181,7 @@ class FragmentWriter {
       isReadOnly,
       isHidden: isHidden(customAttributes, "HiddenProperty"),
       minOccurs,
-      maxOccurs,
+      maxOccurs: isArray ? (maxOccurs ?? unbounded) : undefined,
       relationship: idOf(property.relationshipName),
       direction: property.direction === undefined ? undefined : parseStrengthDirection(property.direction),
     };
@@ -153,7 +190,7 @@ class FragmentWriter {
 
 type AnyProperty = PrimitivePropertyProps & Partial<NavigationPropertyProps>;
 
-function relationshipRecord(props: ClassProps): ClassRecord["relationship"] {
+function relationshipRecord(props: ClassProps): FragmentClass["relationship"] {
   const { strength, strengthDirection, source, target } = props as RelationshipClassProps;
   return {
     strength: parseStrength(strength ?? "") ?? StrengthType.Referencing,
@@ -163,9 +200,12 @@ function relationshipRecord(props: ClassProps): ClassRecord["relationship"] {
   };
 }
 
-function constraintRecord(props: RelationshipConstraintProps): ConstraintRecord {
+function constraintRecord(props: RelationshipConstraintProps): FragmentConstraint {
+  const { lowerLimit, upperLimit } =
+    RelationshipMultiplicity.fromString(props.multiplicity ?? "") ?? RelationshipMultiplicity.zeroOne;
   return {
-    multiplicity: props.multiplicity ?? "(0..1)",
+    multiplicityLower: lowerLimit,
+    multiplicityUpper: upperLimit === unbounded ? 0 : upperLimit,
     polymorphic: props.polymorphic ?? false,
     roleLabel: props.roleLabel,
     abstractConstraint: props.abstractConstraint === undefined ? undefined : splitName(props.abstractConstraint),

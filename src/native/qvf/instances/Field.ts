@@ -1,7 +1,8 @@
 import { EntoJsNames } from "#common/query/EntoJsNames.ts";
 import { CorvaneError } from "#core/CorvaneError.ts";
 import { VarnixStatus } from "#core/VarnixStatus.ts";
-import { type ClassModel, type FileSchemas, PropertyKind, type PropertyModel } from "#native/schema/FileSchemas.ts";
+import type { ClassModel, FileSchemas, PropertyModel } from "#native/schema/FileSchemas.ts";
+import { PropertyKind } from "#schema/PropertyKind.ts";
 import { toColumnValue, toId, unfit, writePoint } from "./columnValues.ts";
 import {
   boxColumns,

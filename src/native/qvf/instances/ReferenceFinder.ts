@@ -1,7 +1,8 @@
 import { idFromInteger } from "#native/ids.ts";
-import { type FileSchemas, PropertyKind } from "#native/schema/FileSchemas.ts";
+import type { FileSchemas } from "#native/schema/FileSchemas.ts";
 import { quote } from "#native/schema/tableChanges.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
+import { PropertyKind } from "#schema/PropertyKind.ts";
 import { findNavigationTarget, type NavigationTarget } from "./navigationTargets.ts";
 
 interface Use {

@@ -1,0 +1,19 @@
+import { test } from "vitest";
+import { SchemaContext } from "#schema/context/SchemaContext.ts";
+import { Schema } from "#schema/model/Schema.ts";
+import { generateSchema } from "#schema/testing/generateSchema.ts";
+import { SchemaView } from "#schema/view/SchemaView.ts";
+import { EntoFile } from "./EntoFile.ts";
+import { createSchemaFile } from "./testing/buildings.ts";
+
+const schema = generateSchema();
+const json = JSON.stringify(schema);
+const file = new EntoFile(createSchemaFile());
+file.importSchemas([schema]);
+const { data, schemaToken } = file.readSchemaView({ wanted: "all", known: [] });
+
+test("2,000 classes with 10 properties each", async ({ bench }) => {
+  await bench("open the view", () => SchemaView.createMergeable(schemaToken).mergeFragment(data)).run();
+  await bench("read the schema", () => void Schema.fromJsonSync(json, new SchemaContext())).run();
+  await bench("write the view", () => void file.readSchemaView({ wanted: "all", known: [] })).run();
+});
