@@ -24,6 +24,7 @@ const items = {
     invertsUnit: "Roads.TRUCK",
     unitSystem: "Units.SI",
   },
+  GUESS: unit("Units.LENGTH", "GUESS"),
   HEN: unit("Roads.WEAR", "EGG"),
   EGG: unit("Roads.WEAR", "HEN"),
   LOST: unit("Roads.WEAR", "NOWHERE"),
@@ -98,6 +99,14 @@ describe("finds", () => {
     const provider = new SchemaUnitProvider(locater, extraData);
     await provider.findUnitByName("Roads.PACE");
     expect((await provider.findUnit(label, phenomenon, system)).name).toBe(name);
+  });
+
+  test("the units of a phenomenon, those of other schemas if they convert", async () => {
+    const provider = new SchemaUnitProvider(locater);
+    await provider.findUnitByName("Roads.PACE");
+    const names = (await provider.getUnitsByFamily("Units.LENGTH")).map(({ name }) => name);
+    expect(names).toEqual(expect.arrayContaining(["Units.M", "Units.US_SURVEY_MILE", "Roads.PACE"]));
+    expect(names).not.toContain("Roads.GUESS");
   });
 
   test("the last of the further labels of a unit", () => {
