@@ -3,13 +3,14 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { RootToBackendEvents } from "#common/host/RootToBackend.ts";
 import { createIpcDispatcher } from "#common/ipc/createIpcDispatcher.ts";
+import { InternetConnectivityStatus } from "#common/ipc/InternetConnectivityStatus.ts";
 import { IpcWebSocketBackend } from "#common/ipc/IpcWebSocketBackend.ts";
 import { describeError } from "#common/ipc/ipcErrors.ts";
 import { initializeRpcOverIpc } from "#common/rpc/ipc/initializeIpc.ts";
 import { RpcManager } from "#common/rpc/RpcManager.ts";
 import { UnexpectedErrors } from "#core/UnexpectedErrors.ts";
-import { IpcHost } from "./host/IpcHost.ts";
 import { ModelFiles } from "./host/ModelFiles.ts";
+import { NativeHost } from "./host/NativeHost.ts";
 import { VarnixHost } from "./host/VarnixHost.ts";
 import { backendInitOpts } from "./process/backendInitOpts.ts";
 import { forwardLogs } from "./process/forwardLogs.ts";
@@ -35,6 +36,11 @@ rootConnection.on(quitEvent, async () => {
   await closeBackend();
   process.exit();
 });
+const connectivityEvent: keyof RootToBackendEvents = "onConnectionStatusChange";
+rootConnection.on(connectivityEvent, (isOnline) => {
+  const { Online, Offline } = InternetConnectivityStatus;
+  NativeHost.overrideInternetConnectivity(isOnline ? Online : Offline);
+});
 
 const pageSocket = new IpcWebSocketBackend();
 for (const [channel, handlers] of Object.entries(ipcHandlers)) {
@@ -49,9 +55,9 @@ initializeRpcOverIpc(
 );
 adoptPageSockets();
 
-onBackendShutdown(() => IpcHost.shutdown());
+onBackendShutdown(() => NativeHost.shutdown());
 const { profileName, cacheDir = makeTemporaryFolder() } = backendInitOpts ?? {};
-await IpcHost.startup({ ipcHost: { socket: pageSocket }, varnixHost: { cacheDir, profileName } });
+await NativeHost.startup({ ipcHost: { socket: pageSocket }, varnixHost: { cacheDir, profileName } });
 VarnixHost.snapshotFileNameResolver = new ModelFiles(join(VarnixHost.profileDir, "Models"));
 
 /** For a backend that was told no folder: what it keeps goes with it. */

@@ -1,8 +1,14 @@
+import { findPackageJSON } from "node:module";
 import { homedir, tmpdir } from "node:os";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 
 /** Where the backend finds and keeps files. */
 export const KnownLocations = {
+  /** Settings that come with the library, and the schemas of those that it knows. */
+  get packageAssetsDir(): string {
+    // The same whether it runs from its sources or bundled.
+    return join(dirname(findPackageJSON(import.meta.url) ?? ""), "src", "backend", "host", "assets");
+  },
   get tmpdir(): string {
     return tmpdir();
   },

@@ -1,4 +1,4 @@
-import { copyFileSync, symlinkSync, writeFileSync } from "node:fs";
+import { copyFileSync, readdirSync, symlinkSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, describe, expect, test } from "vitest";
 import { sampleModelName } from "#common/host/sampleModelName.ts";
@@ -10,6 +10,7 @@ import { VarnixReadRpcInterface } from "#common/rpc/model/VarnixReadRpcInterface
 import { DbResult } from "#core/DbResult.ts";
 import { VarnixStatus } from "#core/VarnixStatus.ts";
 import { BackendUnderTest } from "./testing/BackendUnderTest.ts";
+import { VarnixHost } from "./VarnixHost.ts";
 
 const backend = new BackendUnderTest();
 let model: VarnixConnectionProps;
@@ -158,7 +159,7 @@ describe("models", () => {
     await expect((app as { pullChanges(key: string): unknown }).pullChanges(model.key)).rejects.toThrow("not found");
   });
 
-  test("a page that is loaded anew goes on with the same model; killed or ended, the backend fails only calls under way", async () => {
+  test("a page that is loaded anew goes on with the same model; a backend that dies fails the calls under way", async () => {
     await backend.openPage();
     expect(await backend.app.openSnapshot(sampleModelName)).toEqual(model);
 
@@ -168,6 +169,29 @@ describe("models", () => {
     await backend.start();
     expect(await backend.app.openSnapshot(sampleModelName)).toEqual(model);
     expect(await createReader("SELECT count(*) FROM FundoCore.Subject").toArray()).toEqual([[1]]);
-    expect(await backend.end()).toBe(0);
   });
+
+  test("all are closed with the process", async () => {
+    for (const fileName of ["a.qvf", "b.qvf", "c.qvf"]) {
+      copyFileSync(join(backend.modelFolder, sampleModelName), join(backend.modelFolder, fileName));
+      await backend.app.openBriefcase({ fileName });
+    }
+    expect(await backend.end()).toBe(0);
+    // What is written to has a log beside it.
+    expect(readdirSync(backend.modelFolder).filter((name) => /^[abc]\.qvf./.test(name))).toEqual([]);
+  });
+});
+
+test("no other process starts with the profile", async () => {
+  await backend.start();
+  const { cacheDir } = backend;
+  await backend.app.openSnapshot(sampleModelName);
+  const start = VarnixHost.startup({ cacheDir, profileName: "test" });
+  await expect(start).rejects.toMatchObject({
+    errorNumber: DbResult.QO_SQLITE_BUSY,
+    message: expect.stringMatching(/^Profile \[.*test\] is already in use by another process$/),
+  });
+  await backend.kill();
+  await VarnixHost.startup({ cacheDir, profileName: "test" });
+  await VarnixHost.shutdown();
 });

@@ -22,7 +22,8 @@ export function closeBackend(): Promise<void> {
 }
 
 async function closeAll(): Promise<void> {
-  for (const close of closers) {
+  // One that is done may remove itself.
+  for (let close = closers.shift(); close; close = closers.shift()) {
     try {
       await close();
     } catch (error) {

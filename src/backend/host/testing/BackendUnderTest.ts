@@ -21,7 +21,7 @@ import { VarnixReadRpcInterface } from "#common/rpc/model/VarnixReadRpcInterface
 
 /** A backend process as the host runs it. The test is its root and its page. */
 export class BackendUnderTest {
-  private readonly cacheDir = mkdtempSync(join(tmpdir(), "backend-"));
+  readonly cacheDir = mkdtempSync(join(tmpdir(), "backend-"));
   /** The files that pages may open. */
   readonly modelFolder = join(this.cacheDir, "profiles", "test", "Models");
   /** What it has logged. */
