@@ -67,6 +67,16 @@ describe("roots of polynomials", () => {
     }
   });
 
+  test.each([2, 3, 4])("degree %d, any coefficients: the value at a root is only rounding noise", (degree) => {
+    for (let i = 0; i < 20_000; i++) {
+      const coffs = Array.from({ length: degree + 1 }, () => random.signed());
+      for (const root of rootsOf(coffs)) {
+        const noise = 1e-14 * PowerPolynomial.evaluate(coffs.map(Math.abs), Math.abs(root));
+        if (Math.abs(PowerPolynomial.evaluate(coffs, root)) > noise) expect.fail(`${root} is no root of ${coffs}`);
+      }
+    }
+  });
+
   test.each([
     ["double", [1, 1], [1]],
     ["double at zero", [0, 0], [0]],

@@ -37,6 +37,18 @@ export class RoundedPolynomial {
     return Math.abs(value) <= this.relativeNoise * size + this.noise;
   }
 
+  /** Takes one step of Newton's method. */
+  improveRoot(roots: Float64Array, index: number): void {
+    const x = roots[index];
+    let value = 0;
+    let slope = 0;
+    for (let i = 4; i >= 0; i--) {
+      slope = slope * x + value;
+      value = value * x + this.coffs[i];
+    }
+    if (slope !== 0) roots[index] = x - value / slope;
+  }
+
   /** Merges sorted roots that can't be told apart, and returns how many are left. */
   mergeRoots(roots: Float64Array, count: number): number {
     let kept = 0;

@@ -61,7 +61,13 @@ function monicQuarticRoots(roots: Float64Array): number {
     hasClose ||= isClose;
   }
   sortRoots(roots, count);
-  return hasClose ? polynomial.mergeRoots(roots, count) : count;
+  if (hasClose) return polynomial.mergeRoots(roots, count);
+  const largest = count > 0 ? Math.max(-roots[0], roots[count - 1]) : 0;
+  for (let i = 0; i < count; i++) {
+    // Next to far larger ones a root may have lost digits.
+    if (Math.abs(roots[i]) < 1e-4 * largest) polynomial.improveRoot(roots, i);
+  }
+  return count;
 }
 
 /**
@@ -138,10 +144,10 @@ function improveFactors(): void {
     factors[2] = a2 + changeA2;
     factors[3] = b2 + changeB2;
     const isDone =
-      Math.abs(changeB1) <= 1e-8 * Math.abs(b1) &&
-      Math.abs(changeB2) <= 1e-8 * Math.abs(b2) &&
-      changeA1 * changeA1 <= 1e-16 * (a1 * a1 + Math.abs(b1)) &&
-      changeA2 * changeA2 <= 1e-16 * (a2 * a2 + Math.abs(b2));
+      Math.abs(changeB1) <= 1e-12 * Math.abs(b1) &&
+      Math.abs(changeB2) <= 1e-12 * Math.abs(b2) &&
+      changeA1 * changeA1 <= 1e-24 * (a1 * a1 + Math.abs(b1)) &&
+      changeA2 * changeA2 <= 1e-24 * (a2 * a2 + Math.abs(b2));
     if (isDone) return;
   }
 }
