@@ -7,6 +7,11 @@ export class SchemaLoadingController {
   #isComplete = false;
   #inProgress = false;
 
+  /** Whether the loading ever began: `wait` tells how it ended. */
+  get isStarted(): boolean {
+    return this.#loading !== undefined;
+  }
+
   get isComplete(): boolean {
     return this.#isComplete;
   }

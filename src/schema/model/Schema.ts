@@ -161,15 +161,15 @@ export class Schema implements CustomAttributeContainer {
   }
 
   /**
-   * As `getItemSync`, but an item that is missing from a schema whose loading is under way is waited for.
+   * As `getItemSync`, but an item that is missing from a schema that is loaded in stages is waited for. It fails when
+   * the loading does.
    * So whoever loads the schema uses `getItemSync`.
    */
   async getItem<T extends SchemaItem = SchemaItem>(
     name: string,
     itemClass?: SchemaItemFilter<T>,
   ): Promise<T | undefined> {
-    if (this.#loadingController?.inProgress && !this.#items.has(name.toUpperCase()))
-      await this.#loadingController.wait();
+    if (!this.#items.has(name.toUpperCase())) await this.#loadingController?.wait();
     return this.getItemSync(name, itemClass);
   }
 
