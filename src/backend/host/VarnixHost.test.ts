@@ -1,4 +1,4 @@
-import { existsSync, mkdtempSync, rmSync } from "node:fs";
+import { existsSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
@@ -11,6 +11,7 @@ import type { IpcListener, IpcSocketBackend } from "#common/ipc/IpcSocket.ts";
 import { getTxnsIpcChannel } from "#common/ipc/ipcChannels.ts";
 import { IpcHost } from "./IpcHost.ts";
 import { VarnixHost } from "./VarnixHost.ts";
+import { VarnixJsFs } from "./VarnixJsFs.ts";
 
 let folder: string;
 beforeEach(() => {
@@ -119,4 +120,22 @@ test("the page learns what has changed in a model, and answers what it is asked 
     { reason: { message: expect.stringContaining("shut down") } },
   ]);
   expect(() => IpcHost.send("doors", "open")).toThrow("no connection");
+});
+
+test("files are read line by line, and told from links and folders", async () => {
+  const path = join(folder, "a", "b", "lines.txt");
+  VarnixJsFs.recursiveMkDirSync(join(path, ".."));
+  writeFileSync(path, "one\r\ntwo\n\nfour", { mode: 0o444 });
+  symlinkSync(path, join(folder, "link"));
+  const readLines = async (name: string) => {
+    const lines: string[] = [];
+    for await (const line of VarnixJsFs.readLines(name)) lines.push(line);
+    return lines;
+  };
+  expect(await readLines(path)).toEqual(["one", "two", "", "four"]);
+  await expect(readLines(join(folder, "none"))).rejects.toThrow("ENOENT");
+  expect(VarnixJsFs.lstatSync(path)).toMatchObject({ size: 14, isFile: true, isSymbolicLink: false, isReadOnly: true });
+  expect(VarnixJsFs.lstatSync(join(folder, "link"))).toMatchObject({ isFile: false, isSymbolicLink: true });
+  VarnixJsFs.removeSync(join(folder, "a"));
+  expect(VarnixJsFs.lstatSync(path)).toBeUndefined();
 });
