@@ -25,7 +25,7 @@ export abstract class SchemaViewProperty {
     return this.def.kind;
   }
 
-  /** The class that declares the property; nothing for one that a view class inherits nowhere from. */
+  /** The class that declares the property; nothing for what `getProperties` of a view class answers. */
   get class(): SchemaViewClass | undefined {
     return this.view.findClassAt(this.classIdx);
   }
@@ -65,7 +65,7 @@ export abstract class SchemaViewProperty {
   }
 }
 
-export class SchemaViewPrimitiveProperty extends SchemaViewProperty {
+abstract class PropertyOfPrimitives extends SchemaViewProperty {
   get primitiveType(): PropertyDef["primitiveType"] {
     return this.def.primitiveType;
   }
@@ -85,7 +85,9 @@ export class SchemaViewPrimitiveProperty extends SchemaViewProperty {
   }
 }
 
-export class SchemaViewPrimitiveArrayProperty extends SchemaViewPrimitiveProperty {
+export class SchemaViewPrimitiveProperty extends PropertyOfPrimitives {}
+
+export class SchemaViewPrimitiveArrayProperty extends PropertyOfPrimitives {
   get arrayMinOccurs(): number {
     return this.def.arrayMinOccurs;
   }
@@ -95,13 +97,15 @@ export class SchemaViewPrimitiveArrayProperty extends SchemaViewPrimitivePropert
   }
 }
 
-export class SchemaViewStructProperty extends SchemaViewProperty {
+abstract class PropertyOfStructs extends SchemaViewProperty {
   get structClass(): SchemaViewClass | undefined {
     return this.view.findClassAt(this.def.structClassIdx);
   }
 }
 
-export class SchemaViewStructArrayProperty extends SchemaViewStructProperty {
+export class SchemaViewStructProperty extends PropertyOfStructs {}
+
+export class SchemaViewStructArrayProperty extends PropertyOfStructs {
   get arrayMinOccurs(): number {
     return this.def.arrayMinOccurs;
   }
