@@ -44,7 +44,10 @@ export class IpcAppHandler extends IpcHandler implements IpcAppFunctions {
   }
 
   async reverseAllTxn(key: string): Promise<void> {
-    const status = VarnixDb.findByKey(key).nativeDb.txns.reverseAll();
+    const db = VarnixDb.findByKey(key);
+    // Schemas may go too.
+    db.clearCaches();
+    const status = db.nativeDb.txns.reverseAll();
     if (status !== VarnixStatus.Success && status !== VarnixStatus.NotFound)
       throw new VarnixError(status, "The local changes could not be undone");
   }

@@ -3,12 +3,14 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { StandaloneDb } from "#backend/db/StandaloneDb.ts";
-import { copySample } from "#backend/sample/testing/openSample.ts";
+import { withEditTxn } from "#backend/elements/txn/withEditTxn.ts";
+import { copySample, findPart, openSample } from "#backend/sample/testing/openSample.ts";
 import { BlobContainer } from "#backend/workspace/cloud/BlobContainerService.ts";
 import { FolderBlobService } from "#backend/workspace/cloud/FolderBlobService.ts";
 import { SettingsPriority } from "#backend/workspace/SettingsPriority.ts";
 import type { IpcListener, IpcSocketBackend } from "#common/ipc/IpcSocket.ts";
 import { getTxnsIpcChannel } from "#common/ipc/ipcChannels.ts";
+import { IpcAppHandler } from "./IpcAppHandler.ts";
 import { IpcHost } from "./IpcHost.ts";
 import { VarnixHost } from "./VarnixHost.ts";
 import { VarnixJsFs } from "./VarnixJsFs.ts";
@@ -120,6 +122,24 @@ test("the page learns what has changed in a model, and answers what it is asked 
     { reason: { message: expect.stringContaining("shut down") } },
   ]);
   expect(() => IpcHost.send("doors", "open")).toThrow("no connection");
+});
+
+test("all local changes of a model can be undone, with a schema that came in between", async () => {
+  const db = openSample();
+  const handler = new IpcAppHandler();
+  await handler.reverseAllTxn(db.key);
+  const id = findPart(db, "Column 0.A1");
+  const rename = (userLabel: string) => withEditTxn(db, (txn) => txn.updateElement({ id, userLabel }));
+  rename("First");
+  db.nativeDb.importSchemas([{ name: "Town", alias: "town", version: "1.0.0" }]);
+  db.saveChanges();
+  rename("Second");
+  expect(db.getSchemaProps("Town").name).toBe("Town");
+  await handler.reverseAllTxn(db.key);
+  expect(db.elements.getElementProps(id).userLabel).toBe("Column 0.A1");
+  expect(db.querySchemaVersionNumbers("Town")).toBeUndefined();
+  expect(await handler.toggleGraphicalEditingScope(db.key, true)).toBe(true);
+  expect(await handler.toggleGraphicalEditingScope(db.key, false)).toBe(false);
 });
 
 test("files are read line by line, and told from links and folders", async () => {

@@ -1,11 +1,10 @@
 import { copyFileSync, readdirSync, symlinkSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { afterAll, beforeAll, describe, expect, test } from "vitest";
+import { afterAll, beforeAll, describe, expect, test, vi } from "vitest";
 import { sampleModelName } from "#common/host/sampleModelName.ts";
 import type { VarnixConnectionProps } from "#common/ipc/IpcAppFunctions.ts";
 import type { DbQueryRequest, QueryOptions } from "#common/query/DbRequest.ts";
 import { EntoSqlReader } from "#common/query/EntoSqlReader.ts";
-import type { QueryBinder } from "#common/query/QueryBinder.ts";
 import { VarnixReadRpcInterface } from "#common/rpc/model/VarnixReadRpcInterface.ts";
 import { DbResult } from "#core/DbResult.ts";
 import { VarnixStatus } from "#core/VarnixStatus.ts";
@@ -27,8 +26,8 @@ beforeAll(async () => {
 }, 30_000);
 afterAll(() => backend.dispose());
 
-function createReader(text: string, options?: QueryOptions, binder?: QueryBinder, of = model): EntoSqlReader {
-  return new EntoSqlReader({ execute: (request) => read.queryRows(of, request) }, text, binder, options);
+function createReader(text: string, options?: QueryOptions, of = model): EntoSqlReader {
+  return new EntoSqlReader({ execute: (request) => read.queryRows(of, request) }, text, undefined, options);
 }
 
 const rowCount = 100_000;
@@ -51,9 +50,9 @@ describe("queries", () => {
     });
     await read.getElementProps(model, ["0x1"]);
     expect(isReading).toBe(true);
-    expect((await rest).findIndex(([i]) => i < 2)).toBe(-1);
-    expect((await rest).every(([i], index) => i === index + 2)).toBe(true);
-    expect(await rest).toHaveLength(rowCount - 1);
+    const rows = await rest;
+    expect(rows).toHaveLength(rowCount - 1);
+    expect(rows.findIndex(([i], index) => i !== index + 2)).toBe(-1);
     expect(requests.length).toBeGreaterThan(1);
   });
 
@@ -67,12 +66,22 @@ describe("queries", () => {
     "SELECT 1; DELETE FROM FundoCore.Element",
     "SELECT load_extension('x')",
   ])("may only read, also in a model that is open for writing: %s", async (text) => {
-    const readAll = () =>
-      createReader("SELECT EntoInstanceId, UserLabel FROM FundoCore.Element", {}, undefined, written);
+    const readAll = () => createReader("SELECT EntoInstanceId, UserLabel FROM FundoCore.Element", {}, written);
     const before = await readAll().toArray();
-    const refused = createReader(text, { usePrimaryConn: true }, undefined, written).toArray();
+    const refused = createReader(text, { usePrimaryConn: true }, written).toArray();
     await expect(refused).rejects.toMatchObject({ errorNumber: expect.any(Number) });
     expect(await readAll().toArray()).toEqual(before);
+  });
+
+  test("only a model that is open for writing has a connection that sees what isn't saved", async () => {
+    const countWarnings = () => backend.logRecords.filter(({ message }) => message.startsWith("usePrimaryConn")).length;
+    for (const [of, count] of [
+      [written, 0],
+      [model, 1],
+    ] as const) {
+      expect(await createReader("SELECT 1", { usePrimaryConn: true }, of).toArray()).toEqual([[1]]);
+      await vi.waitFor(() => expect(countWarnings()).toBe(count));
+    }
   });
 
   test("a newer query with the same restart token cancels the one under way", async () => {
