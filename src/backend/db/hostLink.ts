@@ -7,4 +7,6 @@ export const hostLink: {
   notifyTxns?: (varnix: VarnixDb, methodName: string, ...args: unknown[]) => void;
   /** The settings that hold for all models. */
   appSettings?: SettingsImpl;
+  /** Whether local changes are made anew by their meaning when others have changed the model. */
+  useSemanticRebase?: boolean;
 } = {};
