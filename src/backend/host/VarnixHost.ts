@@ -26,6 +26,8 @@ export interface VarnixHostConfiguration {
   /** "default" unless given. One process at a time runs a profile. */
   readonly profileName?: string;
   readonly workspace?: WorkspaceOpts;
+  /** Makes local changes anew by their meaning when others have changed the model. */
+  readonly useSemanticRebase?: boolean;
   /** Signs the user in. */
   readonly authorizationClient?: { getAccessToken(): Promise<string> };
 }
@@ -74,6 +76,7 @@ export const VarnixHost = {
     VarnixHost.configuration = configuration;
     removeCloser = onBackendShutdown(VarnixHost.shutdown);
     process.on("beforeExit", closeBackend);
+    hostLink.useSemanticRebase = configuration.useSemanticRebase === true;
     RpcTrace.start();
     try {
       setUpCacheDir(configuration);
@@ -93,6 +96,7 @@ export const VarnixHost = {
     const { appWorkspace } = VarnixHost;
     VarnixHost.appWorkspace = undefined;
     hostLink.appSettings = undefined;
+    hostLink.useSemanticRebase = undefined;
     appWorkspace?.close();
     if (appWorkspace?.settings instanceof ApplicationSettings) appWorkspace.settings.close();
     CloudCaches.destroy();
