@@ -1,3 +1,4 @@
+import type { SchemaProps } from "#schema/json/SchemaProps.ts";
 import { CloudCache } from "./cloud/CloudCache.ts";
 import { CloudContainer } from "./cloud/CloudContainer.ts";
 import { CloudPrefetch } from "./cloud/CloudPrefetch.ts";
@@ -8,6 +9,7 @@ import { createModelFile } from "./qvf/createModelFile.ts";
 import { QvfDb } from "./qvf/QvfDb.ts";
 import { isSchemaSyncEnabled } from "./qvf/schemaSync.ts";
 import { EntoDb } from "./schema/EntoDb.ts";
+import { readSchemaProps } from "./schema/readSchemaProps.ts";
 import { modelSchemas } from "./schemas/builtInSchemas.ts";
 import { BlobIO } from "./sqlite/BlobIO.ts";
 import { SQLiteDb } from "./sqlite/SQLiteDb.ts";
@@ -28,6 +30,9 @@ export const VarnixNative = {
   SqliteStatement,
   ConcurrentQuery,
   createModelFile,
+  /** The document of one schema of a file; nothing when the file doesn't have it. */
+  getSchemaProps: ({ connection }: SqlDatabase, schemaName: string): SchemaProps | undefined =>
+    readSchemaProps(connection, schemaName),
   /** Local copies of databases that are in containers. */
   CloudCache,
   /** Databases in a store that others use too. */

@@ -19,6 +19,7 @@ import { SqliteStatements } from "#backend/db/sqlite/SqliteStatements.ts";
 import type { EditTxn } from "#backend/elements/txn/EditTxn.ts";
 import { ImplicitWriteTxn } from "#backend/elements/txn/ImplicitWriteTxn.ts";
 import { onBackendShutdown } from "#backend/process/shutdown.ts";
+import { WorkspaceImpl } from "#backend/workspace/WorkspaceImpl.ts";
 import type { CodeProps } from "#common/element/Code.ts";
 import type { EntityProps } from "#common/element/EntityProps.ts";
 import type { QueryOptions } from "#common/query/DbRequest.ts";
@@ -33,12 +34,13 @@ import { Id64, type Id64String } from "#core/Id64.ts";
 import { Logger } from "#core/Logger.ts";
 import { VarnixStatus } from "#core/VarnixStatus.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
-import type {
-  ChangesetIdWithIndex,
-  FilePropertyKey,
-  InstanceKeyArg,
-  NativeQvfDb,
-  ProjectExtentsOptions,
+import {
+  type ChangesetIdWithIndex,
+  type FilePropertyKey,
+  type InstanceKeyArg,
+  type NativeQvfDb,
+  type ProjectExtentsOptions,
+  VarnixNative,
 } from "#native/VarnixNative.ts";
 import { SchemaContext } from "#schema/context/SchemaContext.ts";
 import { EntoVersion } from "#schema/EntoVersion.ts";
@@ -102,7 +104,8 @@ export abstract class VarnixDb extends Varnix {
   codeService: CodeService | undefined;
   reservations: ElementReservations = new NoReservations();
 
-  readonly workspace = { settings: new VarnixSettings() };
+  /** The settings that hold for the model, and what they name. */
+  readonly workspace = new WorkspaceImpl(new VarnixSettings());
 
   /** The transaction that has been started, if any. Transactions set it themselves. */
   activeTxn: EditTxn | undefined;
@@ -200,6 +203,7 @@ export abstract class VarnixDb extends Varnix {
     if (optimize) this.optimize();
     VarnixDb.openDbs.delete(this);
     this.cancelShutdown();
+    this.workspace.close();
     this.locks.close();
     this.reservations._close();
     this.codeService?.close();
@@ -404,13 +408,9 @@ export abstract class VarnixDb extends Varnix {
     return this.nativeDb.getSchemaProps(schemaName);
   }
 
-  private tryGetSchemaProps(schemaName: string): SchemaProps | undefined {
-    try {
-      return this.getSchemaProps(schemaName);
-    } catch (error) {
-      if (VarnixError.isError(error, VarnixStatus.NotFound)) return undefined;
-      throw error;
-    }
+  /** Nothing when the file has no such schema. */
+  tryGetSchemaProps(schemaName: string): SchemaProps | undefined {
+    return VarnixNative.getSchemaProps(this.nativeDb, schemaName);
   }
 
   /** Nothing when the file has no such schema. */
