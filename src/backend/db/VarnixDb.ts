@@ -14,6 +14,7 @@ import { ClassMetaDataRegistry } from "#backend/db/schemas/ClassMetaDataRegistry
 import { exportSchemas } from "#backend/db/schemas/exportSchemas.ts";
 import { importSchemas } from "#backend/db/schemas/importSchemas.ts";
 import { SchemaMap, Schemas } from "#backend/db/schemas/SchemaMap.ts";
+import { VarnixIncrementalSchemaLocater } from "#backend/db/schemas/VarnixIncrementalSchemaLocater.ts";
 import type { SqliteStatement } from "#backend/db/sqlite/SqliteStatement.ts";
 import { SqliteStatements } from "#backend/db/sqlite/SqliteStatements.ts";
 import type { EditTxn } from "#backend/elements/txn/EditTxn.ts";
@@ -46,6 +47,9 @@ import { SchemaContext } from "#schema/context/SchemaContext.ts";
 import { EntoVersion } from "#schema/EntoVersion.ts";
 import { SchemaJsonLocater } from "#schema/json/SchemaJsonLocater.ts";
 import type { SchemaProps } from "#schema/json/SchemaProps.ts";
+import { QueriedSchemaView } from "#schema/view/QueriedSchemaView.ts";
+import type { SchemaView } from "#schema/view/SchemaView.ts";
+import { SchemaViewManager } from "#schema/view/SchemaViewManager.ts";
 import { BackendLoggerCategory } from "./BackendLoggerCategory.ts";
 import type { BriefcaseDb } from "./BriefcaseDb.ts";
 import { ClassRegistry } from "./ClassRegistry.ts";
@@ -117,6 +121,7 @@ export abstract class VarnixDb extends Varnix {
   private metaData: ClassMetaDataRegistry | undefined;
   private schemas: SchemaMap | undefined;
   private context: SchemaContext | undefined;
+  private readonly schemaViews = new SchemaViewManager(new QueriedSchemaView((query) => this.createQueryReader(query)));
   private readonly sqliteStatements: SqliteStatements;
   private readonly entoSqlStatements: EntoSqlStatements;
   private isInitialized = false;
@@ -250,6 +255,7 @@ export abstract class VarnixDb extends Varnix {
       this.entityClasses.clear();
       this.schemas = undefined;
       this.context = undefined;
+      this.schemaViews.reset();
       this.nativeDb.clearEntoDbCache();
     }
     this.elements.clearCaches();
@@ -398,9 +404,15 @@ export abstract class VarnixDb extends Varnix {
   get schemaContext(): SchemaContext {
     if (!this.context) {
       this.context = new SchemaContext();
+      if (hostLink.loadSchemasIncrementally) this.context.addLocater(new VarnixIncrementalSchemaLocater(this));
       this.context.addLocater(new SchemaJsonLocater((name) => this.tryGetSchemaProps(name)));
     }
     return this.context;
+  }
+
+  /** The file's schemas for quick look-ups: all of them, or at least those that are named and what they refer to. */
+  getSchemaView(schemas?: readonly string[], forceReload?: boolean): Promise<SchemaView> {
+    return this.schemaViews.getSchemaView(schemas, forceReload);
   }
 
   /** Throws when the file has no such schema. */

@@ -9,4 +9,6 @@ export const hostLink: {
   appSettings?: SettingsImpl;
   /** Whether local changes are made anew by their meaning when others have changed the model. */
   useSemanticRebase?: boolean;
+  /** Whether the schemas of models are handed out before their items are read. */
+  loadSchemasIncrementally?: boolean;
 } = {};

@@ -28,6 +28,8 @@ export interface VarnixHostConfiguration {
   readonly workspace?: WorkspaceOpts;
   /** Makes local changes anew by their meaning when others have changed the model. */
   readonly useSemanticRebase?: boolean;
+  /** With "enabled", the schemas of models are handed out before their items are read. */
+  readonly incrementalSchemaLoading?: string;
   /** Signs the user in. */
   readonly authorizationClient?: { getAccessToken(): Promise<string> };
 }
@@ -77,6 +79,7 @@ export const VarnixHost = {
     removeCloser = onBackendShutdown(VarnixHost.shutdown);
     process.on("beforeExit", closeBackend);
     hostLink.useSemanticRebase = configuration.useSemanticRebase === true;
+    hostLink.loadSchemasIncrementally = configuration.incrementalSchemaLoading === "enabled";
     RpcTrace.start();
     try {
       setUpCacheDir(configuration);
@@ -97,6 +100,7 @@ export const VarnixHost = {
     VarnixHost.appWorkspace = undefined;
     hostLink.appSettings = undefined;
     hostLink.useSemanticRebase = undefined;
+    hostLink.loadSchemasIncrementally = undefined;
     appWorkspace?.close();
     if (appWorkspace?.settings instanceof ApplicationSettings) appWorkspace.settings.close();
     CloudCaches.destroy();

@@ -1,7 +1,8 @@
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterEach, beforeEach, describe, expect, test } from "vitest";
+import { afterEach, beforeEach, describe, expect, onTestFinished, test } from "vitest";
+import { hostLink } from "#backend/db/hostLink.ts";
 import { StandaloneDb } from "#backend/db/StandaloneDb.ts";
 import { SchemaContext } from "#schema/context/SchemaContext.ts";
 import { EntityClass } from "#schema/model/EntityClass.ts";
@@ -47,6 +48,16 @@ describe("VarnixIncrementalSchemaLocater", () => {
     expect([...(schema?.getItems() ?? [])]).toEqual([]);
     const physicalObject = await schema?.getItem("PhysicalObject", EntityClass);
     expect((await physicalObject?.getProperty("Model"))?.fullName).toBe("FundoCore.Element.Model");
+  });
+
+  test("models load their schemas in stages when the host wants that", async () => {
+    hostLink.loadSchemasIncrementally = true;
+    onTestFinished(() => {
+      hostLink.loadSchemasIncrementally = undefined;
+    });
+    const schema = await db.schemaContext.getSchema(new SchemaKey("FundoCore"));
+    expect(schema?.loadingController?.inProgress).toBe(true);
+    expect((await schema?.getItem("Element"))?.name).toBe("Element");
   });
 
   test("only what is wanted is read", async () => {
@@ -103,10 +114,9 @@ describe("SchemaViewManager", () => {
   });
 
   test("a view that is extended after the schemas changed is made anew", async () => {
-    const manager = new SchemaViewManager(new QueriedSchemaView((query) => db.createQueryReader(query)));
-    const view = await manager.getSchemaView(["FundoCore"]);
+    const view = await db.getSchemaView(["FundoCore"]);
     db.nativeDb.importSchemas([road]);
-    const next = await manager.getSchemaView(["Road"]);
+    const next = await db.getSchemaView(["Road"]);
     expect([view.isOutdated, next === view, next.findClass("r.Lane")?.name]).toEqual([true, false, "Lane"]);
   });
 
