@@ -15,5 +15,6 @@ const { data, schemaToken } = file.readSchemaView({ wanted: "all", known: [] });
 test("2,000 classes with 10 properties each", async ({ bench }) => {
   await bench("open the view", () => SchemaView.createMergeable(schemaToken).mergeFragment(data)).run();
   await bench("read the schema", () => void Schema.fromJsonSync(json, new SchemaContext())).run();
-  await bench("write the view", () => void file.readSchemaView({ wanted: "all", known: [] })).run();
+  // The view of all schemas is written once and kept.
+  await bench("write a fragment", () => void file.readSchemaView({ wanted: ["Plant"], known: [] })).run();
 });
