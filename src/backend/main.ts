@@ -8,7 +8,7 @@ import { IpcWebSocketBackend } from "#common/ipc/IpcWebSocketBackend.ts";
 import { describeError } from "#common/ipc/ipcErrors.ts";
 import { initializeRpcOverIpc } from "#common/rpc/ipc/initializeIpc.ts";
 import { RpcManager } from "#common/rpc/RpcManager.ts";
-import { UnexpectedErrors } from "#core/UnexpectedErrors.ts";
+import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import { ModelFiles } from "./host/ModelFiles.ts";
 import { NativeHost } from "./host/NativeHost.ts";
 import { VarnixHost } from "./host/VarnixHost.ts";

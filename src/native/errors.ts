@@ -1,5 +1,5 @@
-import { CorvaneError } from "#core/CorvaneError.ts";
-import { DbResult } from "#core/DbResult.ts";
+import { DbResult } from "#core/database/DbResult.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
 
 /** The result code behind an error that SQLite raised or that has one already; `QO_SQLITE_ERROR` for any other error. */
 export function dbResultOf(error: unknown): DbResult {

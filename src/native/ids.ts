@@ -1,4 +1,4 @@
-import type { Id64String } from "#core/Id64.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 
 // SQLite keeps ids as signed 64-bit integers and GUIDs as 16 bytes in the order of their text.
 

@@ -1,7 +1,7 @@
 import { createRoot } from "react-dom/client";
 import { getHostBridge } from "#common/host/HostBridge.ts";
+import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import { expectNotNull } from "#core/expectDefined.ts";
-import { UnexpectedErrors } from "#core/UnexpectedErrors.ts";
 import { LumaroIpcApp } from "./ipc/LumaroIpcApp.ts";
 import { FrontendLogger } from "./logging/FrontendLogger.ts";
 import { recordFirstContentfulPaint } from "./logging/recordFirstContentfulPaint.ts";

@@ -5,7 +5,7 @@ import { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import type { ReadableStream } from "node:stream/web";
 import { type WebSocket, WebSocketServer } from "ws";
-import { UnexpectedErrors } from "#core/UnexpectedErrors.ts";
+import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 
 export type RequestHandler = (request: Request) => Response | Promise<Response>;
 

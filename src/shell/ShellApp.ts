@@ -3,7 +3,7 @@ import { randomUUID } from "node:crypto";
 import { mkdir, readlink, rm } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import type { Readable, Writable } from "node:stream";
-import { UnexpectedErrors } from "#core/UnexpectedErrors.ts";
+import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import { Cdp } from "./Cdp.ts";
 import { ChildWindow } from "./ChildWindow.ts";
 import { findChromium } from "./findChromium.ts";

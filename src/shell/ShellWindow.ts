@@ -1,8 +1,8 @@
 import { randomUUID } from "node:crypto";
 import type { WebSocket } from "ws";
 import { createMessageLink, type MessageLink, type MessageLinkEnd } from "#common/ipc/MessageLink.ts";
-import { QoEvent } from "#core/QoEvent.ts";
-import { UnexpectedErrors } from "#core/UnexpectedErrors.ts";
+import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
+import { QoEvent } from "#core/events/QoEvent.ts";
 import { type Bridge, bridgeScripts, shellChannels } from "./Bridge.ts";
 import type { Cdp, CdpRecord } from "./Cdp.ts";
 import type { PageServer } from "./PageServer.ts";

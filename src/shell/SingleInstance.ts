@@ -3,7 +3,7 @@ import { connect, createServer, type Server, type Socket } from "node:net";
 import { dirname } from "node:path";
 import { createInterface } from "node:readline";
 import { lock } from "proper-lockfile";
-import { QoEvent } from "#core/QoEvent.ts";
+import { QoEvent } from "#core/events/QoEvent.ts";
 
 /** How long a running instance may take to answer another start. */
 const answerTimeout = 5_000;

@@ -1,7 +1,7 @@
 import { type ChildProcess, fork } from "node:child_process";
 import { createMessageLink, type MessageLink, type MessageLinkEnd } from "#common/ipc/MessageLink.ts";
-import { QoEvent } from "#core/QoEvent.ts";
-import { UnexpectedErrors } from "#core/UnexpectedErrors.ts";
+import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
+import { QoEvent } from "#core/events/QoEvent.ts";
 import type { DetachedSocket, SocketUpgrade } from "./PageServer.ts";
 import type { SingleInstance } from "./SingleInstance.ts";
 

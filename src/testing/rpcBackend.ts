@@ -15,8 +15,8 @@ import { NoContentError, RpcPendingResponse, VarnixNotFoundResponse } from "#com
 import { RpcManager } from "#common/rpc/RpcManager.ts";
 import { EchoRpcInterface, type FailureKind } from "#common/rpc/testing/EchoRpcInterface.ts";
 import { VarnixError } from "#common/VarnixError.ts";
-import { DaxelError } from "#core/DaxelError.ts";
-import { VarnixStatus } from "#core/VarnixStatus.ts";
+import { DaxelError } from "#core/errors/DaxelError.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 
 // Serves `EchoRpcInterface` in a thread of its own, which posts its port: over HTTP, over IPC on the path /ipc, and
 // on /bare, for comparison, an echo or as many bytes as the message says.

@@ -1,4 +1,4 @@
-import type { Id64String } from "#core/Id64.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 import type { VarnixDb } from "./VarnixDb.ts";
 
 /** A scheme for the codes of elements: no two of them have the same code within their scope. */

@@ -1,8 +1,8 @@
 import { EditTxn } from "#backend/elements/txn/EditTxn.ts";
 import { VarnixError } from "#common/VarnixError.ts";
-import { DbResult } from "#core/DbResult.ts";
-import { Id64, type Id64String } from "#core/Id64.ts";
-import { VarnixStatus } from "#core/VarnixStatus.ts";
+import { DbResult } from "#core/database/DbResult.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
+import { Id64, type Id64String } from "#core/ids/Id64.ts";
 import { CodeSpec } from "./CodeSpec.ts";
 import { EditTxnError } from "./EditTxnError.ts";
 import type { VarnixDb } from "./VarnixDb.ts";

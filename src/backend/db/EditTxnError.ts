@@ -1,4 +1,4 @@
-import { DaxelError } from "#core/DaxelError.ts";
+import { DaxelError } from "#core/errors/DaxelError.ts";
 
 export type EditTxnErrorKey =
   "already-active" | "unsaved-changes" | "not-active" | "wrong-varnix" | "implicit-txn-write-disallowed";

@@ -1,5 +1,5 @@
 import type { EntityProps } from "#common/element/EntityProps.ts";
-import type { Id64String } from "#core/Id64.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 import type { InstanceBehavior, InstanceRow } from "#native/VarnixNative.ts";
 import type { EntityReferenceSet } from "./EntityReferences.ts";
 import type { SchemaClass } from "./Schema.ts";

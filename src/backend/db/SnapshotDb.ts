@@ -1,8 +1,8 @@
 import { VarnixError } from "#common/VarnixError.ts";
-import { CorvaneStatus } from "#core/CorvaneStatus.ts";
-import { OpenMode } from "#core/OpenMode.ts";
-import { QoEvent } from "#core/QoEvent.ts";
-import { VarnixStatus } from "#core/VarnixStatus.ts";
+import { OpenMode } from "#core/database/OpenMode.ts";
+import { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
+import { QoEvent } from "#core/events/QoEvent.ts";
 import { type CreateModelFileProps, type NativeQvfDb, VarnixNative } from "#native/VarnixNative.ts";
 import { closeOnFailure, type OpenDbOptions, openQvfDb } from "./openQvfDb.ts";
 import { VarnixDb } from "./VarnixDb.ts";

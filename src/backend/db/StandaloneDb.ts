@@ -1,9 +1,9 @@
 import { BriefcaseIdValue } from "#common/element/BriefcaseIdValue.ts";
 import { DomainOptions, ProfileOptions, type UpgradeOptions } from "#common/element/upgradeOptions.ts";
 import { VarnixError } from "#common/VarnixError.ts";
-import { Guid } from "#core/Guid.ts";
-import { OpenMode } from "#core/OpenMode.ts";
-import { VarnixStatus } from "#core/VarnixStatus.ts";
+import { OpenMode } from "#core/database/OpenMode.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
+import { Guid } from "#core/ids/Guid.ts";
 import { type CreateModelFileProps, VarnixNative } from "#native/VarnixNative.ts";
 import { BriefcaseDb } from "./BriefcaseDb.ts";
 import { closeOnFailure, type OpenDbOptions, openQvfDb } from "./openQvfDb.ts";

@@ -1,5 +1,5 @@
-import { QoEvent } from "#core/QoEvent.ts";
-import { using } from "#core/using.ts";
+import { using } from "#core/disposal/using.ts";
+import { QoEvent } from "#core/events/QoEvent.ts";
 import type { TxnListener } from "#native/VarnixNative.ts";
 import type { VarnixDb } from "./VarnixDb.ts";
 

@@ -2,8 +2,8 @@ import type { RootSubjectProps, VarnixProps } from "#common/element/VarnixProps.
 import type { EcefLocationProps } from "#common/geo/EcefLocationProps.ts";
 import type { GeographicCRSProps } from "#common/geo/GeographicCRSProps.ts";
 import type { VarnixRpcProps } from "#common/rpc/VarnixRpcProps.ts";
-import type { Id64String } from "#core/Id64.ts";
-import { QoEvent } from "#core/QoEvent.ts";
+import { QoEvent } from "#core/events/QoEvent.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 

@@ -7,8 +7,8 @@ import { PhysicalModel } from "#backend/elements/models/spatialModels.ts";
 import { EditTxn } from "#backend/elements/txn/EditTxn.ts";
 import { withEditTxn } from "#backend/elements/txn/withEditTxn.ts";
 import type { GeometricElement3dProps } from "#common/element/ElementProps.ts";
-import { Guid } from "#core/Guid.ts";
-import type { Id64String } from "#core/Id64.ts";
+import { Guid } from "#core/ids/Guid.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 import { SnapshotDb } from "./SnapshotDb.ts";
 import { StandaloneDb } from "./StandaloneDb.ts";
 

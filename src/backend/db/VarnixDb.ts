@@ -29,11 +29,11 @@ import { QueryBinder } from "#common/query/QueryBinder.ts";
 import { VarnixNotFoundResponse } from "#common/rpc/RpcControlResponse.ts";
 import type { VarnixRpcProps } from "#common/rpc/VarnixRpcProps.ts";
 import { VarnixError } from "#common/VarnixError.ts";
-import { DbResult } from "#core/DbResult.ts";
-import type { GuidString } from "#core/Guid.ts";
-import { Id64, type Id64String } from "#core/Id64.ts";
-import { Logger } from "#core/Logger.ts";
-import { VarnixStatus } from "#core/VarnixStatus.ts";
+import { DbResult } from "#core/database/DbResult.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
+import type { GuidString } from "#core/ids/Guid.ts";
+import { Id64, type Id64String } from "#core/ids/Id64.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import {
   type ChangesetIdWithIndex,

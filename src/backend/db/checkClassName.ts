@@ -1,5 +1,5 @@
 import { VarnixError } from "#common/VarnixError.ts";
-import { VarnixStatus } from "#core/VarnixStatus.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 
 /** Throws unless a text can stand in a query as the name of a class, and as nothing else. */
 export function checkClassName(name: string): void {

@@ -1,7 +1,7 @@
 import { EditTxn } from "#backend/elements/txn/EditTxn.ts";
 import { isSettingsContainer } from "#backend/workspace/Setting.ts";
 import { SettingsPriority } from "#backend/workspace/SettingsPriority.ts";
-import { Logger } from "#core/Logger.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import { BackendLoggerCategory } from "./BackendLoggerCategory.ts";
 import type { VarnixDb } from "./VarnixDb.ts";
 

@@ -1,5 +1,5 @@
 import type { UpgradeOptions } from "#common/element/upgradeOptions.ts";
-import type { OpenMode } from "#core/OpenMode.ts";
+import type { OpenMode } from "#core/database/OpenMode.ts";
 import { type NativeQvfDb, VarnixNative } from "#native/VarnixNative.ts";
 
 export interface OpenDbOptions {

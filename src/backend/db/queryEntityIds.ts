@@ -1,6 +1,6 @@
 import { VarnixError } from "#common/VarnixError.ts";
-import type { Id64String } from "#core/Id64.ts";
-import { VarnixStatus } from "#core/VarnixStatus.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 import { checkClassName } from "./checkClassName.ts";
 import type { VarnixDb } from "./VarnixDb.ts";
 

@@ -1,8 +1,8 @@
 import type { EntoSqlReader } from "#common/query/EntoSqlReader.ts";
 import { QueryBinder } from "#common/query/QueryBinder.ts";
 import { QueryRowFormat } from "#common/query/QueryRowFormat.ts";
-import type { Id64String } from "#core/Id64.ts";
-import { Logger } from "#core/Logger.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import { BackendLoggerCategory } from "./BackendLoggerCategory.ts";
 import type { VarnixDb } from "./VarnixDb.ts";
 

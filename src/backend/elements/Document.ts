@@ -2,7 +2,7 @@ import type { EntityReferenceSet } from "#backend/db/EntityReferences.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import type { ElementProps } from "#common/element/ElementProps.ts";
 import { RelatedElement } from "#common/element/RelatedElement.ts";
-import type { Id64String } from "#core/Id64.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 import { InformationContentElement } from "./InformationReferenceElement.ts";
 
 /** Something to be read or printed. A model of its own has the content. */

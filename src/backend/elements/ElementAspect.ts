@@ -1,7 +1,7 @@
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import type { ChannelRootAspectProps, ElementAspectProps } from "#common/element/ElementAspectProps.ts";
 import { RelatedElement } from "#common/element/RelatedElement.ts";
-import type { Id64String } from "#core/Id64.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 import { Entity } from "./Entity.ts";
 import { ElementOwnsChannelRootAspect } from "./navigationValues.ts";
 

@@ -4,7 +4,7 @@ import type { EntityReferenceSet } from "#backend/db/EntityReferences.ts";
 import type { SchemaClass } from "#backend/db/Schema.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import type { EntityProps } from "#common/element/EntityProps.ts";
-import { Id64, type Id64String } from "#core/Id64.ts";
+import { Id64, type Id64String } from "#core/ids/Id64.ts";
 import type { InstanceRow } from "#native/VarnixNative.ts";
 import { EntityClass } from "#schema/model/EntityClass.ts";
 import { EntoClass } from "#schema/model/EntoClass.ts";

@@ -5,7 +5,7 @@ import type { Placement2d, Placement2dProps } from "#common/element/Placement2d.
 import type { Placement3d, Placement3dProps } from "#common/element/Placement3d.ts";
 import { RelatedElement } from "#common/element/RelatedElement.ts";
 import { TypeDefinition } from "#common/element/TypeDefinition.ts";
-import type { Id64String } from "#core/Id64.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 import type { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { Transform } from "#geometry/foundation/Transform.ts";
 import type { InstanceRow } from "#native/VarnixNative.ts";

@@ -1,7 +1,7 @@
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import type { Code } from "#common/element/Code.ts";
 import { FundoCodeSpec } from "#common/element/FundoCodeSpec.ts";
-import type { Id64String } from "#core/Id64.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 import { InformationContentElement } from "./InformationReferenceElement.ts";
 
 /** A part of what there is to say about a subject. A model of one kind has the details. */

@@ -2,8 +2,8 @@ import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import type { Code } from "#common/element/Code.ts";
 import type { ElementProps } from "#common/element/ElementProps.ts";
 import { FundoCodeSpec } from "#common/element/FundoCodeSpec.ts";
-import type { GuidString } from "#core/Guid.ts";
-import type { Id64String } from "#core/Id64.ts";
+import type { GuidString } from "#core/ids/Guid.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 import { Element } from "./Element.ts";
 
 /** Information, as opposed to things in the world. */

@@ -1,7 +1,7 @@
 import type { EntityReferenceSet } from "#backend/db/EntityReferences.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import type { ElementGroupsMembersProps, RelationshipProps } from "#common/element/RelationshipProps.ts";
-import type { Id64String } from "#core/Id64.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 import { Entity } from "./Entity.ts";
 import { EditTxn } from "./txn/EditTxn.ts";
 

@@ -3,9 +3,9 @@ import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import type { RelationshipProps } from "#common/element/RelationshipProps.ts";
 import { QueryBinder } from "#common/query/QueryBinder.ts";
 import { VarnixError } from "#common/VarnixError.ts";
-import { DbResult } from "#core/DbResult.ts";
-import type { Id64String } from "#core/Id64.ts";
-import { VarnixStatus } from "#core/VarnixStatus.ts";
+import { DbResult } from "#core/database/DbResult.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 import type { Relationship } from "./Relationship.ts";
 
 /** Says which relationship of a class is meant: by its own id, or by the elements that it relates. */

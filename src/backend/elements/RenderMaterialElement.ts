@@ -1,6 +1,6 @@
 import type { ElementProps } from "#common/element/ElementProps.ts";
-import { Id64 } from "#core/Id64.ts";
-import { JsonUtils } from "#core/JsonUtils.ts";
+import { Id64 } from "#core/ids/Id64.ts";
+import { JsonUtils } from "#core/json/JsonUtils.ts";
 import { DefinitionElement } from "./DefinitionElement.ts";
 import type { VarnixElementCloneContext } from "./VarnixElementCloneContext.ts";
 

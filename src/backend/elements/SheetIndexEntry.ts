@@ -1,7 +1,7 @@
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import type { ElementProps } from "#common/element/ElementProps.ts";
 import { FundoCodeSpec } from "#common/element/FundoCodeSpec.ts";
-import type { Id64String } from "#core/Id64.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 import { InformationReferenceElement } from "./InformationReferenceElement.ts";
 import { EditTxn } from "./txn/EditTxn.ts";
 

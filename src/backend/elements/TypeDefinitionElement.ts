@@ -3,7 +3,7 @@ import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import type { Code } from "#common/element/Code.ts";
 import { FundoCodeSpec } from "#common/element/FundoCodeSpec.ts";
 import { RelatedElement, type RelatedElementProps } from "#common/element/RelatedElement.ts";
-import type { Id64String } from "#core/Id64.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 import { DefinitionElement, type DefinitionElementProps } from "./DefinitionElement.ts";
 
 export interface TypeDefinitionElementProps extends DefinitionElementProps {

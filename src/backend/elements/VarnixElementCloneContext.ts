@@ -1,7 +1,7 @@
 import { EditTxnError } from "#backend/db/EditTxnError.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import type { ElementProps } from "#common/element/ElementProps.ts";
-import type { Id64String } from "#core/Id64.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 import type { CloneContext } from "#native/VarnixNative.ts";
 import { SubCategory } from "./DefinitionElement.ts";
 import type { Element } from "./Element.ts";

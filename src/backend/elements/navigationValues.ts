@@ -1,5 +1,5 @@
 import { RelatedElement } from "#common/element/RelatedElement.ts";
-import type { Id64String } from "#core/Id64.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 
 /** A reference to an element that follows one relationship, whoever makes it. */
 class NavigationValue extends RelatedElement {

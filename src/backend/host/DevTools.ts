@@ -1,5 +1,5 @@
 import { arch, cpus, freemem, platform, release, totalmem, uptime } from "node:os";
-import { Logger } from "#core/Logger.ts";
+import { Logger } from "#core/logging/Logger.ts";
 
 const logCategory = "Backend.DevTools";
 

@@ -10,10 +10,10 @@ import type {
 import { ipcAppStrings } from "#common/ipc/ipcChannels.ts";
 import { VarnixNotFoundResponse } from "#common/rpc/RpcControlResponse.ts";
 import { VarnixError } from "#common/VarnixError.ts";
-import { Logger } from "#core/Logger.ts";
-import type { LoggingMetaData } from "#core/LoggingMetaData.ts";
-import { LogLevel } from "#core/LogLevel.ts";
-import { VarnixStatus } from "#core/VarnixStatus.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
+import { Logger } from "#core/logging/Logger.ts";
+import type { LoggingMetaData } from "#core/logging/LoggingMetaData.ts";
+import { LogLevel } from "#core/logging/LogLevel.ts";
 
 import { IpcHandler } from "./IpcHandler.ts";
 import { VarnixHost } from "./VarnixHost.ts";

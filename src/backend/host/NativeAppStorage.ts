@@ -4,8 +4,8 @@ import { EntoDb, EntoDbOpenMode } from "#backend/db/entosql/EntoDb.ts";
 import type { SqliteStatement } from "#backend/db/sqlite/SqliteStatement.ts";
 import type { StorageValue, StorageValueType } from "#common/ipc/NativeAppFunctions.ts";
 import { VarnixError } from "#common/VarnixError.ts";
-import { DbResult } from "#core/DbResult.ts";
-import { VarnixStatus } from "#core/VarnixStatus.ts";
+import { DbResult } from "#core/database/DbResult.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 
 const openStorages = new Map<string, NativeAppStorage>();
 

@@ -14,11 +14,11 @@ import {
 } from "#common/rpc/model/VarnixReadRpcInterface.ts";
 import type { VarnixRpcProps } from "#common/rpc/VarnixRpcProps.ts";
 import { VarnixError } from "#common/VarnixError.ts";
-import { CorvaneError } from "#core/CorvaneError.ts";
-import type { GuidString } from "#core/Guid.ts";
-import { Id64, type Id64String } from "#core/Id64.ts";
-import { Logger } from "#core/Logger.ts";
-import { VarnixStatus } from "#core/VarnixStatus.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
+import type { GuidString } from "#core/ids/Guid.ts";
+import { Id64, type Id64String } from "#core/ids/Id64.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import type { Range3dProps } from "#geometry/foundation/XYZProps.ts";
 import { VarnixNative } from "#native/VarnixNative.ts";
 

@@ -6,8 +6,8 @@ import type { VarnixConnectionProps } from "#common/ipc/IpcAppFunctions.ts";
 import type { DbQueryRequest, QueryOptions } from "#common/query/DbRequest.ts";
 import { EntoSqlReader } from "#common/query/EntoSqlReader.ts";
 import { VarnixReadRpcInterface } from "#common/rpc/model/VarnixReadRpcInterface.ts";
-import { DbResult } from "#core/DbResult.ts";
-import { VarnixStatus } from "#core/VarnixStatus.ts";
+import { DbResult } from "#core/database/DbResult.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { BackendUnderTest } from "./testing/BackendUnderTest.ts";
 import { VarnixHost } from "./VarnixHost.ts";
 

@@ -4,8 +4,8 @@ import type { IpcInvokeHandler, IpcSocketBackend } from "#common/ipc/IpcSocket.t
 import { getTxnsIpcChannel } from "#common/ipc/ipcChannels.ts";
 import { type IpcAnswer, rebuildIpcError } from "#common/ipc/ipcErrors.ts";
 import { VarnixError } from "#common/VarnixError.ts";
-import { CorvaneStatus } from "#core/CorvaneStatus.ts";
-import { Logger } from "#core/Logger.ts";
+import { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
+import { Logger } from "#core/logging/Logger.ts";
 
 interface PendingInvocation {
   readonly resolve: (result: unknown) => void;

@@ -1,7 +1,7 @@
 import { configLogger } from "#common/host/configLogger.ts";
-import { Logger, type LoggerLevelsConfig } from "#core/Logger.ts";
-import type { LoggingMetaData } from "#core/LoggingMetaData.ts";
-import { LogLevel } from "#core/LogLevel.ts";
+import { Logger, type LoggerLevelsConfig } from "#core/logging/Logger.ts";
+import type { LoggingMetaData } from "#core/logging/LoggingMetaData.ts";
+import { LogLevel } from "#core/logging/LogLevel.ts";
 import { callRoot } from "./rootConnection.ts";
 
 /** Has the root write the log records of this process. */

@@ -2,7 +2,7 @@ import type { BackendToRootMethods } from "#common/host/BackendToRootMethods.ts"
 import { createCaller } from "#common/host/createCaller.ts";
 import { rootChannel } from "#common/host/hostChannels.ts";
 import { createMessageLink } from "#common/ipc/MessageLink.ts";
-import { UnexpectedErrors } from "#core/UnexpectedErrors.ts";
+import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 
 const link = createMessageLink((text) => {
   if (!process.connected) throw new Error("The root process has ended");

@@ -1,5 +1,5 @@
 import { LogCategory } from "#common/host/LogCategory.ts";
-import { Logger } from "#core/Logger.ts";
+import { Logger } from "#core/logging/Logger.ts";
 
 /** What has to be done before the process ends. Each is waited for, the last one added first. */
 const closers: (() => unknown)[] = [];

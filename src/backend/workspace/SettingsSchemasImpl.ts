@@ -1,4 +1,4 @@
-import { QoEvent } from "#core/QoEvent.ts";
+import { QoEvent } from "#core/events/QoEvent.ts";
 import { listSettingsFiles, readSettingsFile } from "./readSettingsFile.ts";
 import type { Setting } from "./Setting.ts";
 

@@ -3,7 +3,7 @@ import { dirname, join } from "node:path";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import { BlobContainer } from "#backend/workspace/cloud/BlobContainerService.ts";
 import { cloudHost } from "#backend/workspace/cloud/cloudHost.ts";
-import { OpenMode } from "#core/OpenMode.ts";
+import { OpenMode } from "#core/database/OpenMode.ts";
 import { getDaxelSettingsSources, SettingsEditor } from "./SettingsEditor.ts";
 import { SettingsImpl } from "./SettingsImpl.ts";
 import { SettingsPriority } from "./SettingsPriority.ts";

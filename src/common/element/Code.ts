@@ -1,4 +1,4 @@
-import { Id64, type Id64String } from "#core/Id64.ts";
+import { Id64, type Id64String } from "#core/ids/Id64.ts";
 
 export interface CodeProps {
   /** The id of the code spec. */

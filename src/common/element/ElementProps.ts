@@ -1,5 +1,5 @@
-import type { GuidString } from "#core/Guid.ts";
-import type { Id64String } from "#core/Id64.ts";
+import type { GuidString } from "#core/ids/Guid.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 import type { CodeProps } from "./Code.ts";
 import type { EntityProps } from "./EntityProps.ts";
 import type { ElementGeometryBuilderParams, GeometryStreamProps } from "./GeometryStreamProps.ts";

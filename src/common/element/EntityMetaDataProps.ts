@@ -1,4 +1,4 @@
-import type { Id64String } from "#core/Id64.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 
 /** A class of a model as plain data. Full names have a colon between schema and class. */
 export interface EntityMetaDataProps {

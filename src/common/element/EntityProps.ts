@@ -1,4 +1,4 @@
-import type { Id64String } from "#core/Id64.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 
 /** What all records of instances have in common: elements, models, aspects and relationships. */
 export interface EntityProps {

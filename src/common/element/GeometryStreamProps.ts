@@ -1,4 +1,4 @@
-import type { Id64String } from "#core/Id64.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 import type { XYZProps } from "#geometry/foundation/XYZProps.ts";
 import type { YawPitchRollProps } from "#geometry/foundation/YawPitchRollAngles.ts";
 

@@ -1,6 +1,6 @@
-import type { CompressedId64Set } from "#core/CompressedId64Set.ts";
-import type { GuidString } from "#core/Guid.ts";
-import type { Id64String } from "#core/Id64.ts";
+import type { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
+import type { GuidString } from "#core/ids/Guid.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 import type { Range3dProps } from "#geometry/foundation/XYZProps.ts";
 
 /** Elements with the boxes around them, in the order of the set. */

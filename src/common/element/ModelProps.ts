@@ -1,5 +1,5 @@
-import type { GuidString } from "#core/Guid.ts";
-import type { Id64String } from "#core/Id64.ts";
+import type { GuidString } from "#core/ids/Guid.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 import type { XYProps } from "#geometry/foundation/XYZProps.ts";
 import type { EntityProps } from "./EntityProps.ts";
 import type { RelatedElementProps } from "./RelatedElement.ts";

@@ -1,4 +1,4 @@
-import type { Id64String } from "#core/Id64.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 import type { EntityProps } from "./EntityProps.ts";
 
 /** A relationship between two elements that is an instance of its own. */

@@ -1,4 +1,4 @@
-import { Id64, type Id64String } from "#core/Id64.ts";
+import { Id64, type Id64String } from "#core/ids/Id64.ts";
 
 /** The sub-category that every category has from the start: it has the next id. */
 export function defaultSubCategoryId(categoryId: Id64String): Id64String {

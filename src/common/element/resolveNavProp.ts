@@ -1,4 +1,4 @@
-import type { Id64String } from "#core/Id64.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 import type { RelatedElementProps } from "./RelatedElement.ts";
 
 // Older records have the bare id beside, or in place of, a navigation value.

@@ -1,4 +1,4 @@
-import type { LoggerLevelsConfig } from "#core/Logger.ts";
+import type { LoggerLevelsConfig } from "#core/logging/Logger.ts";
 import type { ApplicationConfig } from "./ApplicationConfig.ts";
 
 export type ThemePreference = "os" | "light" | "dark";

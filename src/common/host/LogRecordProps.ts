@@ -1,4 +1,4 @@
-import type { LogLevel } from "#core/LogLevel.ts";
+import type { LogLevel } from "#core/logging/LogLevel.ts";
 
 /** A log record on its way to the root, which writes the log of all processes. */
 export interface LogRecordProps {

@@ -1,5 +1,5 @@
-import { Errors } from "#core/Errors.ts";
-import { Logger, type LoggerLevelsConfig } from "#core/Logger.ts";
+import { Errors } from "#core/errors/Errors.ts";
+import { Logger, type LoggerLevelsConfig } from "#core/logging/Logger.ts";
 import { LogCategory } from "./LogCategory.ts";
 
 /** Routine of the libraries stays out of the log. */

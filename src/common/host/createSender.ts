@@ -1,5 +1,5 @@
-import { CorvaneError } from "#core/CorvaneError.ts";
-import { Logger } from "#core/Logger.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import { LogCategory } from "./LogCategory.ts";
 
 /**

@@ -1,6 +1,6 @@
 import type { VarnixProps } from "#common/element/VarnixProps.ts";
 import type { VarnixRpcProps } from "#common/rpc/VarnixRpcProps.ts";
-import type { LogLevel } from "#core/LogLevel.ts";
+import type { LogLevel } from "#core/logging/LogLevel.ts";
 
 /** A model that the backend has open, as a page gets to know it. */
 export type VarnixConnectionProps = VarnixProps & VarnixRpcProps;

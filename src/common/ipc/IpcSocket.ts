@@ -1,4 +1,4 @@
-import type { QoEvent } from "#core/QoEvent.ts";
+import type { QoEvent } from "#core/events/QoEvent.ts";
 
 /** Called with the event and the arguments that were sent. */
 export type IpcListener = (event: object, ...args: unknown[]) => void;

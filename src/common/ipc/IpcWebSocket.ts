@@ -1,5 +1,5 @@
-import { QoEvent } from "#core/QoEvent.ts";
-import { UnexpectedErrors } from "#core/UnexpectedErrors.ts";
+import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
+import { QoEvent } from "#core/events/QoEvent.ts";
 import type { IpcListener, IpcSocket } from "./IpcSocket.ts";
 
 export const IpcWebSocketMessageType = {

@@ -1,5 +1,5 @@
 import { CommonLoggerCategory } from "#common/CommonLoggerCategory.ts";
-import { Logger } from "#core/Logger.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import type { IpcInvokeHandler, IpcSocketBackend } from "./IpcSocket.ts";
 import {
   IpcWebSocket,

@@ -1,5 +1,5 @@
-import { CorvaneError } from "#core/CorvaneError.ts";
-import { CorvaneStatus } from "#core/CorvaneStatus.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
 import type { IpcSocketFrontend } from "./IpcSocket.ts";
 import {
   IpcWebSocket,

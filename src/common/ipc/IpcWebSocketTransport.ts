@@ -1,7 +1,7 @@
 import { CommonLoggerCategory } from "#common/CommonLoggerCategory.ts";
-import { CorvaneError } from "#core/CorvaneError.ts";
-import { CorvaneStatus } from "#core/CorvaneStatus.ts";
-import { Logger } from "#core/Logger.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import { type Bytes, parseBinaryJson, stringifyBinaryJson, toBytes } from "./binaryJson.ts";
 import {
   IpcWebSocket,

@@ -1,5 +1,5 @@
 import { VarnixError } from "#common/VarnixError.ts";
-import { VarnixStatus } from "#core/VarnixStatus.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { type IpcAnswer, serializeIpcError } from "./ipcErrors.ts";
 
 export type IpcDispatcher = (methodName: string, ...args: unknown[]) => Promise<IpcAnswer>;

@@ -1,7 +1,7 @@
 import { describe, expect, test } from "vitest";
 import { BackendError } from "#common/rpc/BackendError.ts";
 import { VarnixError } from "#common/VarnixError.ts";
-import { VarnixStatus } from "#core/VarnixStatus.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { createIpcDispatcher } from "./createIpcDispatcher.ts";
 import { rebuildIpcError, type SerializedError, serializeIpcError } from "./ipcErrors.ts";
 

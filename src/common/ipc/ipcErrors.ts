@@ -1,5 +1,5 @@
-import { CorvaneError } from "#core/CorvaneError.ts";
-import type { DaxelErrorId } from "#core/DaxelError.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import type { DaxelErrorId } from "#core/errors/DaxelError.ts";
 
 /** An error as plain data. Further members are the error's own. */
 export interface SerializedError {

@@ -1,5 +1,5 @@
-import { CorvaneError } from "#core/CorvaneError.ts";
-import { DbResult } from "#core/DbResult.ts";
+import { DbResult } from "#core/database/DbResult.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { type DbResponse, DbResponseStatus } from "./DbResponse.ts";
 
 /** A query that failed or was cancelled, with both of its records for the log. */

@@ -1,6 +1,6 @@
 import { describe, expect, test } from "vitest";
 import { Base64EncodedString } from "#common/Base64EncodedString.ts";
-import { DbResult } from "#core/DbResult.ts";
+import { DbResult } from "#core/database/DbResult.ts";
 import type { DbQueryRequest, QueryOptions } from "./DbRequest.ts";
 import { type DbQueryResponse, DbResponseKind, DbResponseStatus } from "./DbResponse.ts";
 import { EntoSqlReader } from "./EntoSqlReader.ts";

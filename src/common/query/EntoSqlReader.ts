@@ -1,5 +1,5 @@
 import { Base64EncodedString } from "#common/Base64EncodedString.ts";
-import { QoDuration } from "#core/QoDuration.ts";
+import { QoDuration } from "#core/time/QoDuration.ts";
 import { DbQueryError } from "./DbQueryError.ts";
 import { type DbQueryRequest, DbRequestKind, DbValueFormat, type QueryOptions } from "./DbRequest.ts";
 import { type DbQueryResponse, DbResponseStatus } from "./DbResponse.ts";

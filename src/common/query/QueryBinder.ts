@@ -1,7 +1,7 @@
 import { toBase64 } from "#common/ipc/binaryJson.ts";
-import { CompressedId64Set } from "#core/CompressedId64Set.ts";
-import { DaxelError } from "#core/DaxelError.ts";
-import { Id64, type Id64String } from "#core/Id64.ts";
+import { DaxelError } from "#core/errors/DaxelError.ts";
+import { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
+import { Id64, type Id64String } from "#core/ids/Id64.ts";
 import { Point2d } from "#geometry/foundation/Point2d.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";

@@ -1,5 +1,5 @@
 import { VarnixError } from "#common/VarnixError.ts";
-import { CorvaneStatus } from "#core/CorvaneStatus.ts";
+import { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
 
 /** A value in the shape of a web response, for callers that want the raw answer of a request. */
 export class ResponseLike {

@@ -1,6 +1,6 @@
 import { VarnixError } from "#common/VarnixError.ts";
-import { CorvaneStatus } from "#core/CorvaneStatus.ts";
-import { VarnixStatus } from "#core/VarnixStatus.ts";
+import { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 
 /** Thrown by an operation to answer something other than a result or an error. */
 export abstract class RpcControlResponse extends VarnixError {}

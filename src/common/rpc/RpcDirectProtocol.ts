@@ -1,5 +1,5 @@
 import { VarnixError } from "#common/VarnixError.ts";
-import { CorvaneStatus } from "#core/CorvaneStatus.ts";
+import { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
 import type { RpcSerializedValue } from "./RpcMarshaling.ts";
 import { RpcProtocol, type RpcRequestFulfillment } from "./RpcProtocol.ts";
 import { RpcRequest } from "./RpcRequest.ts";

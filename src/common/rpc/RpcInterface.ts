@@ -1,5 +1,5 @@
 import { VarnixError } from "#common/VarnixError.ts";
-import { CorvaneStatus } from "#core/CorvaneStatus.ts";
+import { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
 import { RpcConfiguration } from "./RpcConfiguration.ts";
 import { RpcDefaultConfiguration } from "./RpcDefaultConfiguration.ts";
 import type { RpcInvocation } from "./RpcInvocation.ts";

@@ -1,12 +1,12 @@
 import { CommonLoggerCategory } from "#common/CommonLoggerCategory.ts";
 import { describeError } from "#common/ipc/ipcErrors.ts";
 import { VarnixError } from "#common/VarnixError.ts";
-import { CorvaneError } from "#core/CorvaneError.ts";
-import { CorvaneStatus } from "#core/CorvaneStatus.ts";
-import { Logger } from "#core/Logger.ts";
-import { RpcInterfaceStatus } from "#core/RpcInterfaceStatus.ts";
-import { StatusCategory } from "#core/StatusCategory.ts";
-import { VarnixStatus } from "#core/VarnixStatus.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
+import { RpcInterfaceStatus } from "#core/errors/RpcInterfaceStatus.ts";
+import { StatusCategory } from "#core/errors/StatusCategory.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import { RpcConfiguration } from "./RpcConfiguration.ts";
 import { type RpcManagedStatus, RpcNotFoundResponse, RpcPendingResponse } from "./RpcControlResponse.ts";
 import type { RpcInterface } from "./RpcInterface.ts";

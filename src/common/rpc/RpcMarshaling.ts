@@ -1,6 +1,6 @@
 import { type Bytes, parseBinaryJson, stringifyBinaryJson } from "#common/ipc/binaryJson.ts";
 import { VarnixError } from "#common/VarnixError.ts";
-import { CorvaneStatus } from "#core/CorvaneStatus.ts";
+import { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
 import type { RpcProtocol } from "./RpcProtocol.ts";
 
 /** A value as it crosses the wire. */

@@ -1,5 +1,5 @@
 import { VarnixError } from "#common/VarnixError.ts";
-import { VarnixStatus } from "#core/VarnixStatus.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import type { RpcInterface, RpcInterfaceDefinition } from "./RpcInterface.ts";
 import type { RpcOperationPolicy } from "./RpcOperationPolicy.ts";
 import type { RpcRegistry } from "./RpcRegistry.ts";

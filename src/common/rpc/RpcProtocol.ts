@@ -1,4 +1,4 @@
-import { QoEvent } from "#core/QoEvent.ts";
+import { QoEvent } from "#core/events/QoEvent.ts";
 import type { RpcConfiguration } from "./RpcConfiguration.ts";
 import type { RpcInterface } from "./RpcInterface.ts";
 import { RpcInvocation } from "./RpcInvocation.ts";

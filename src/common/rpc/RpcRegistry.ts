@@ -1,5 +1,5 @@
 import { VarnixError } from "#common/VarnixError.ts";
-import { CorvaneStatus } from "#core/CorvaneStatus.ts";
+import { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
 import { RpcControlChannel, type RpcInterfaceEndpoint } from "./RpcControlChannel.ts";
 import type { RpcInterface, RpcInterfaceDefinition } from "./RpcInterface.ts";
 import { RpcOperation } from "./RpcOperation.ts";

@@ -1,9 +1,9 @@
 import { VarnixError } from "#common/VarnixError.ts";
-import { CorvaneError } from "#core/CorvaneError.ts";
-import { CorvaneStatus } from "#core/CorvaneStatus.ts";
-import { Guid } from "#core/Guid.ts";
-import { JsonUtils } from "#core/JsonUtils.ts";
-import { QoEvent } from "#core/QoEvent.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
+import { QoEvent } from "#core/events/QoEvent.ts";
+import { Guid } from "#core/ids/Guid.ts";
+import { JsonUtils } from "#core/json/JsonUtils.ts";
 import { BackendError } from "./BackendError.ts";
 import { ResponseLike } from "./ResponseLike.ts";
 import { RpcConfiguration, type RpcRequestContext } from "./RpcConfiguration.ts";

@@ -1,8 +1,8 @@
-import { CorvaneError } from "#core/CorvaneError.ts";
-import { DbConflictCause } from "#core/DbConflictCause.ts";
-import { DbConflictResolution } from "#core/DbConflictResolution.ts";
-import { DbOpcode } from "#core/DbOpcode.ts";
-import { DbResult } from "#core/DbResult.ts";
+import { DbConflictCause } from "#core/database/DbConflictCause.ts";
+import { DbConflictResolution } from "#core/database/DbConflictResolution.ts";
+import { DbOpcode } from "#core/database/DbOpcode.ts";
+import { DbResult } from "#core/database/DbResult.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { dbResultOf, withDbErrors } from "#native/errors.ts";
 import type { SqliteConnection, SqliteRow, SqliteValue } from "#native/sqlite/SqliteConnection.ts";
 import type { ConflictHandler } from "./ChangesetConflict.ts";

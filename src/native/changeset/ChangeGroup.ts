@@ -1,4 +1,4 @@
-import { DbOpcode } from "#core/DbOpcode.ts";
+import { DbOpcode } from "#core/database/DbOpcode.ts";
 import { type ChangedTable, ChangesetCursor, findValues, ValueType } from "./ChangesetCursor.ts";
 
 interface Change {

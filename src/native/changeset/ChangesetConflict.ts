@@ -1,7 +1,7 @@
-import type { DbConflictCause } from "#core/DbConflictCause.ts";
-import type { DbConflictResolution } from "#core/DbConflictResolution.ts";
-import type { DbOpcode } from "#core/DbOpcode.ts";
-import type { Id64String } from "#core/Id64.ts";
+import type { DbConflictCause } from "#core/database/DbConflictCause.ts";
+import type { DbConflictResolution } from "#core/database/DbConflictResolution.ts";
+import type { DbOpcode } from "#core/database/DbOpcode.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 import type { SqliteValue } from "#native/sqlite/SqliteConnection.ts";
 
 /** Values of a row by the names of their columns. */

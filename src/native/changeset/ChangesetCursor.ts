@@ -1,6 +1,6 @@
-import { CorvaneError } from "#core/CorvaneError.ts";
-import { DbOpcode } from "#core/DbOpcode.ts";
-import { DbResult } from "#core/DbResult.ts";
+import { DbOpcode } from "#core/database/DbOpcode.ts";
+import { DbResult } from "#core/database/DbResult.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import type { SqliteValue } from "#native/sqlite/SqliteConnection.ts";
 
 /** A table in a changeset: it stands before the rows of that table. */

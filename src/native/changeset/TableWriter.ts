@@ -1,7 +1,7 @@
 import type { StatementSync } from "node:sqlite";
-import { CorvaneError } from "#core/CorvaneError.ts";
-import { DbOpcode } from "#core/DbOpcode.ts";
-import { DbResult } from "#core/DbResult.ts";
+import { DbOpcode } from "#core/database/DbOpcode.ts";
+import { DbResult } from "#core/database/DbResult.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { quote } from "#native/schema/tableChanges.ts";
 import type { SqliteConnection, SqliteRow, SqliteValue } from "#native/sqlite/SqliteConnection.ts";
 import type { NamedValues } from "./ChangesetConflict.ts";

@@ -2,8 +2,8 @@ import { createHash } from "node:crypto";
 import { readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { brotliCompressSync, brotliDecompressSync, constants } from "node:zlib";
 import { ChangesetType } from "#common/element/ChangesetProps.ts";
-import { CorvaneError } from "#core/CorvaneError.ts";
-import { VarnixStatus } from "#core/VarnixStatus.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import type { TableChange } from "#native/schema/tableChanges.ts";
 
 /** What a changeset file says of its changes. */

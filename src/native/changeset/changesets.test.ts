@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
-import { DbConflictCause } from "#core/DbConflictCause.ts";
-import { DbConflictResolution } from "#core/DbConflictResolution.ts";
+import { DbConflictCause } from "#core/database/DbConflictCause.ts";
+import { DbConflictResolution } from "#core/database/DbConflictResolution.ts";
 import { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { ChangeApplier } from "./ChangeApplier.ts";
 import { ChangeGroup } from "./ChangeGroup.ts";

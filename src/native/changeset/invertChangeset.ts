@@ -1,4 +1,4 @@
-import { DbOpcode } from "#core/DbOpcode.ts";
+import { DbOpcode } from "#core/database/DbOpcode.ts";
 import { ChangesetCursor, ValueType } from "./ChangesetCursor.ts";
 
 /** The changeset that takes another one back. */

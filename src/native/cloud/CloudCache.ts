@@ -2,8 +2,8 @@ import { hash } from "node:crypto";
 import { existsSync, mkdirSync } from "node:fs";
 import { readdir, rm, stat } from "node:fs/promises";
 import { join } from "node:path";
-import { CorvaneError } from "#core/CorvaneError.ts";
-import { DbResult } from "#core/DbResult.ts";
+import { DbResult } from "#core/database/DbResult.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 
 export interface CloudCacheProps {

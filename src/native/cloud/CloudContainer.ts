@@ -2,9 +2,9 @@ import { hash, randomUUID } from "node:crypto";
 import { constants, existsSync, utimesSync } from "node:fs";
 import { copyFile, readdir, readFile, rename, rm, stat, writeFile } from "node:fs/promises";
 import { join } from "node:path";
-import { CorvaneError } from "#core/CorvaneError.ts";
-import { DbResult } from "#core/DbResult.ts";
-import { OpenMode } from "#core/OpenMode.ts";
+import { DbResult } from "#core/database/DbResult.ts";
+import { OpenMode } from "#core/database/OpenMode.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import type { CloudCache } from "./CloudCache.ts";
 import type { CloudStorage, StoredRecord } from "./CloudStorage.ts";
 import {

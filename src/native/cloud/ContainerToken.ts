@@ -1,4 +1,4 @@
-import { Logger } from "#core/Logger.ts";
+import { Logger } from "#core/logging/Logger.ts";
 
 export interface ContainerTokenProps {
   /** Gives access; empty for a public container. */

@@ -1,6 +1,6 @@
 import { setTimeout as wait } from "node:timers/promises";
-import { CorvaneError } from "#core/CorvaneError.ts";
-import { DbResult } from "#core/DbResult.ts";
+import { DbResult } from "#core/database/DbResult.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import type { CloudStorage, StoredRecord } from "./CloudStorage.ts";
 
 export interface HttpStorageProps {

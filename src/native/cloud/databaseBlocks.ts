@@ -1,7 +1,7 @@
 import { constants, existsSync, statSync } from "node:fs";
 import { open, rename } from "node:fs/promises";
-import { CorvaneError } from "#core/CorvaneError.ts";
-import { DbResult } from "#core/DbResult.ts";
+import { DbResult } from "#core/database/DbResult.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import type { CloudStorage } from "./CloudStorage.ts";
 import type { StoredDatabase } from "./ContainerManifest.ts";
 import { hashBlock } from "./hashBlock.ts";

@@ -1,7 +1,7 @@
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
-import { CorvaneError } from "#core/CorvaneError.ts";
-import { DbResult } from "#core/DbResult.ts";
+import { DbResult } from "#core/database/DbResult.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import type { CloudStorage } from "./CloudStorage.ts";
 import { FolderStorage } from "./FolderStorage.ts";
 import { HttpStorage, type HttpStorageProps } from "./HttpStorage.ts";

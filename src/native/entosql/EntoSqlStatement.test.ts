@@ -4,7 +4,7 @@ import { dirname, join } from "node:path";
 import { afterAll, beforeAll, describe, expect, test } from "vitest";
 import { EntoSqlValueType } from "#common/query/EntoSqlValueType.ts";
 import { QueryBinder } from "#common/query/QueryBinder.ts";
-import { DbResult } from "#core/DbResult.ts";
+import { DbResult } from "#core/database/DbResult.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import type { QvfDb } from "#native/qvf/QvfDb.ts";
 import { EntoDb } from "#native/schema/EntoDb.ts";

@@ -1,9 +1,9 @@
 import type { PropertyMetaData } from "#common/query/PropertyMetaDataMap.ts";
 import type { SerializedQueryArgs } from "#common/query/QueryBinder.ts";
-import { CorvaneError } from "#core/CorvaneError.ts";
-import { DbResult } from "#core/DbResult.ts";
-import type { Id64String } from "#core/Id64.ts";
-import { Logger } from "#core/Logger.ts";
+import { DbResult } from "#core/database/DbResult.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import { dbResultOf } from "#native/errors.ts";
 import { idFromInteger } from "#native/ids.ts";
 import type { SqliteRow } from "#native/sqlite/SqliteConnection.ts";

@@ -1,8 +1,8 @@
 import type { QueryParam, SerializedQueryArgs } from "#common/query/QueryBinder.ts";
 import { QueryParamType } from "#common/query/QueryParamType.ts";
-import { CompressedId64Set } from "#core/CompressedId64Set.ts";
-import { CorvaneError } from "#core/CorvaneError.ts";
-import { DbResult } from "#core/DbResult.ts";
+import { DbResult } from "#core/database/DbResult.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
 import { guidToBytes, idToInteger } from "#native/ids.ts";
 import type { SqliteValue } from "#native/sqlite/SqliteConnection.ts";
 import { julianDayFromIso } from "./julianDay.ts";

@@ -1,6 +1,6 @@
 import type { SerializedQueryArgs } from "#common/query/QueryBinder.ts";
-import { CorvaneError } from "#core/CorvaneError.ts";
-import { VarnixStatus } from "#core/VarnixStatus.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { EntoSqlError } from "#native/entosql/syntax/EntoSqlError.ts";
 import { parseEntoSql } from "#native/entosql/syntax/parseEntoSql.ts";
 import type { Expression, Insert, Path } from "#native/entosql/syntax/SyntaxTree.ts";

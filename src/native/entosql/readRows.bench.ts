@@ -1,7 +1,7 @@
 import { DatabaseSync } from "node:sqlite";
 import { afterAll, beforeAll, test } from "vitest";
 import { EntoSqlReader } from "#common/query/EntoSqlReader.ts";
-import { DbResult } from "#core/DbResult.ts";
+import { DbResult } from "#core/database/DbResult.ts";
 import { ConcurrentQuery } from "#native/query/ConcurrentQuery.ts";
 import type { QvfDb } from "#native/qvf/QvfDb.ts";
 import { EntoSqlStatement } from "./EntoSqlStatement.ts";

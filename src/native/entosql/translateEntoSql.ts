@@ -1,4 +1,4 @@
-import { LRUMap } from "#core/LRUCache.ts";
+import { LRUMap } from "#core/collections/LRUCache.ts";
 import { parseEntoSql } from "#native/entosql/syntax/parseEntoSql.ts";
 import type { Insert, Pragma } from "#native/entosql/syntax/SyntaxTree.ts";
 import type { FileSchemas } from "#native/schema/FileSchemas.ts";

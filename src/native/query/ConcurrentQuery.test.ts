@@ -4,7 +4,7 @@ import { DbResponseStatus } from "#common/query/DbResponse.ts";
 import { EntoSqlReader } from "#common/query/EntoSqlReader.ts";
 import { QueryBinder } from "#common/query/QueryBinder.ts";
 import { QueryRowFormat } from "#common/query/QueryRowFormat.ts";
-import { DbResult } from "#core/DbResult.ts";
+import { DbResult } from "#core/database/DbResult.ts";
 import { fillTinyModel, openModelFile, wall } from "#native/entosql/testing/tinyModel.ts";
 import type { QvfDb } from "#native/qvf/QvfDb.ts";
 import { ConcurrentQuery } from "./ConcurrentQuery.ts";

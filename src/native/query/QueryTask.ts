@@ -1,6 +1,6 @@
 import type { DbQueryRequest } from "#common/query/DbRequest.ts";
 import { type DbQueryResponse, DbResponseKind, DbResponseStatus } from "#common/query/DbResponse.ts";
-import { DbResult } from "#core/DbResult.ts";
+import { DbResult } from "#core/database/DbResult.ts";
 import { describeColumns } from "#native/entosql/describeColumns.ts";
 import type { QueriedFile } from "#native/entosql/QueriedFile.ts";
 import { dbResultOf } from "#native/errors.ts";

@@ -3,7 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { DatabaseSync } from "node:sqlite";
 import { afterAll, beforeAll, test } from "vitest";
-import { OpenMode } from "#core/OpenMode.ts";
+import { OpenMode } from "#core/database/OpenMode.ts";
 import { createModelFile } from "./createModelFile.ts";
 import { QvfDb } from "./QvfDb.ts";
 

@@ -12,12 +12,12 @@ import type {
   VarnixCoordinatesRequestProps,
   VarnixCoordinatesResponseProps,
 } from "#common/geo/coordinateConversion.ts";
-import { CorvaneError } from "#core/CorvaneError.ts";
-import { CorvaneStatus } from "#core/CorvaneStatus.ts";
-import { Guid, type GuidString } from "#core/Guid.ts";
-import type { Id64String } from "#core/Id64.ts";
-import { OpenMode } from "#core/OpenMode.ts";
-import { VarnixStatus } from "#core/VarnixStatus.ts";
+import { OpenMode } from "#core/database/OpenMode.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
+import { Guid, type GuidString } from "#core/ids/Guid.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 import type { Range3dProps } from "#geometry/foundation/XYZProps.ts";
 import { idToInteger } from "#native/ids.ts";
 import { createClassViews } from "#native/schema/createClassViews.ts";

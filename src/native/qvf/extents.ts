@@ -1,6 +1,6 @@
-import { CorvaneError } from "#core/CorvaneError.ts";
-import type { Id64String } from "#core/Id64.ts";
-import { VarnixStatus } from "#core/VarnixStatus.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { Range3dProps } from "#geometry/foundation/XYZProps.ts";
 import { idFromInteger, idToInteger } from "#native/ids.ts";

@@ -1,6 +1,6 @@
-import { CorvaneError } from "#core/CorvaneError.ts";
-import { Guid, type GuidString } from "#core/Guid.ts";
-import { VarnixStatus } from "#core/VarnixStatus.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
+import { Guid, type GuidString } from "#core/ids/Guid.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { queryLocalValue, saveLocalValue } from "./localValues.ts";
 

@@ -1,6 +1,6 @@
 import type { RootSubjectProps, VarnixProps } from "#common/element/VarnixProps.ts";
-import { CorvaneError } from "#core/CorvaneError.ts";
-import { VarnixStatus } from "#core/VarnixStatus.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";

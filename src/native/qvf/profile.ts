@@ -1,8 +1,8 @@
 import { SchemaState } from "#common/element/SchemaState.ts";
 import { DomainOptions, ProfileOptions, type UpgradeOptions } from "#common/element/upgradeOptions.ts";
-import { CorvaneError } from "#core/CorvaneError.ts";
-import { DbResult } from "#core/DbResult.ts";
-import { VarnixStatus } from "#core/VarnixStatus.ts";
+import { DbResult } from "#core/database/DbResult.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { importSchemas, type SchemaImport } from "#native/schema/importSchemas.ts";
 import { modelSchemas } from "#native/schemas/builtInSchemas.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";

@@ -1,6 +1,6 @@
 import { existsSync } from "node:fs";
-import { CorvaneError } from "#core/CorvaneError.ts";
-import { DbResult } from "#core/DbResult.ts";
+import { DbResult } from "#core/database/DbResult.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import type { FileSchemas } from "./FileSchemas.ts";
 import { loadFileSchemas } from "./loadFileSchemas.ts";

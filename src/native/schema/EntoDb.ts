@@ -1,7 +1,7 @@
 import { rmSync } from "node:fs";
-import { CorvaneError } from "#core/CorvaneError.ts";
-import { DbResult } from "#core/DbResult.ts";
-import { OpenMode } from "#core/OpenMode.ts";
+import { DbResult } from "#core/database/DbResult.ts";
+import { OpenMode } from "#core/database/OpenMode.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { metaSchemas } from "#native/schemas/builtInSchemas.ts";
 import { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import type { SchemaProps } from "#schema/json/SchemaProps.ts";

@@ -1,5 +1,5 @@
-import { CorvaneError } from "#core/CorvaneError.ts";
-import { VarnixStatus } from "#core/VarnixStatus.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { idFromInteger } from "#native/ids.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import {

@@ -1,5 +1,5 @@
-import { CorvaneError } from "#core/CorvaneError.ts";
-import { DbResult } from "#core/DbResult.ts";
+import { DbResult } from "#core/database/DbResult.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 
 export interface NewColumn {

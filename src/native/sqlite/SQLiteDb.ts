@@ -1,6 +1,6 @@
-import { CorvaneError } from "#core/CorvaneError.ts";
-import { DbResult } from "#core/DbResult.ts";
-import { OpenMode } from "#core/OpenMode.ts";
+import { DbResult } from "#core/database/DbResult.ts";
+import { OpenMode } from "#core/database/OpenMode.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import type { CloudContainer } from "#native/cloud/CloudContainer.ts";
 import { type EmbeddedFile, embedFile, extractEmbeddedFile, queryEmbeddedFile } from "./embeddedFiles.ts";
 import { SqliteConnection } from "./SqliteConnection.ts";

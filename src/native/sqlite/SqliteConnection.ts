@@ -1,7 +1,7 @@
 import { existsSync } from "node:fs";
 import { constants, DatabaseSync, type SQLInputValue, type StatementSync } from "node:sqlite";
-import { CorvaneError } from "#core/CorvaneError.ts";
-import { DbResult } from "#core/DbResult.ts";
+import { DbResult } from "#core/database/DbResult.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { dbResultOf, withDbErrors } from "#native/errors.ts";
 
 export type SqliteValue = null | number | bigint | string | Uint8Array;

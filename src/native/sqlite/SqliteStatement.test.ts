@@ -1,5 +1,5 @@
 import { describe, expect, test } from "vitest";
-import { DbResult } from "#core/DbResult.ts";
+import { DbResult } from "#core/database/DbResult.ts";
 import { SqliteConnection } from "./SqliteConnection.ts";
 import { SqliteStatement } from "./SqliteStatement.ts";
 

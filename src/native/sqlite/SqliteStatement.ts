@@ -1,6 +1,6 @@
 import type { StatementSync } from "node:sqlite";
-import { CorvaneError } from "#core/CorvaneError.ts";
-import { DbResult } from "#core/DbResult.ts";
+import { DbResult } from "#core/database/DbResult.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { guidFromBytes, guidToBytes, idFromInteger, idToInteger } from "#native/ids.ts";
 import { SqliteConnection, type SqliteRow, type SqliteValue } from "./SqliteConnection.ts";
 

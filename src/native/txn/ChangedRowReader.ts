@@ -1,7 +1,7 @@
-import { CorvaneError } from "#core/CorvaneError.ts";
-import type { DbOpcode } from "#core/DbOpcode.ts";
-import { DbResult } from "#core/DbResult.ts";
-import type { Id64String } from "#core/Id64.ts";
+import type { DbOpcode } from "#core/database/DbOpcode.ts";
+import { DbResult } from "#core/database/DbResult.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 import { ChangeGroup } from "#native/changeset/ChangeGroup.ts";
 import { ChangesetCursor } from "#native/changeset/ChangesetCursor.ts";
 import { readChangesetFile } from "#native/changeset/changesetFile.ts";

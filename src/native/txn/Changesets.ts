@@ -1,7 +1,7 @@
 import { type ChangesetFileProps, ChangesetType } from "#common/element/ChangesetProps.ts";
-import { ChangeSetStatus } from "#core/ChangeSetStatus.ts";
-import { CorvaneError } from "#core/CorvaneError.ts";
-import { VarnixStatus } from "#core/VarnixStatus.ts";
+import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { ChangeGroup } from "#native/changeset/ChangeGroup.ts";
 import { ChangesetCursor } from "#native/changeset/ChangesetCursor.ts";
 import { type ChangesetContent, readChangesetFile, writeChangesetFile } from "#native/changeset/changesetFile.ts";

@@ -1,5 +1,5 @@
 import type { ModelGeometryChangesProps } from "#common/element/ModelGeometryChangesProps.ts";
-import type { Id64String } from "#core/Id64.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 import type { ConflictHandler } from "#native/changeset/ChangesetConflict.ts";
 import type { TxnProps } from "./TxnStore.ts";
 

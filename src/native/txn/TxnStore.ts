@@ -1,4 +1,4 @@
-import type { Id64String } from "#core/Id64.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 import { idFromInteger, idToInteger } from "#native/ids.ts";
 import { queryLocalValue, saveLocalValue } from "#native/qvf/localValues.ts";
 import type { TableChange } from "#native/schema/tableChanges.ts";

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
-import { CompressedId64Set } from "#core/CompressedId64Set.ts";
-import { DbOpcode } from "#core/DbOpcode.ts";
-import { DbResult } from "#core/DbResult.ts";
-import { OpenMode } from "#core/OpenMode.ts";
-import { VarnixStatus } from "#core/VarnixStatus.ts";
+import { DbOpcode } from "#core/database/DbOpcode.ts";
+import { DbResult } from "#core/database/DbResult.ts";
+import { OpenMode } from "#core/database/OpenMode.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
+import { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
 import { insertInstance, openModelFile } from "#native/entosql/testing/tinyModel.ts";
 import { QvfDb } from "#native/qvf/QvfDb.ts";
 import { buildings } from "#native/schema/testing/buildings.ts";

@@ -1,8 +1,8 @@
 import { BriefcaseIdValue } from "#common/element/BriefcaseIdValue.ts";
-import { ChangeSetStatus } from "#core/ChangeSetStatus.ts";
-import { CorvaneError } from "#core/CorvaneError.ts";
-import type { Id64String } from "#core/Id64.ts";
-import { VarnixStatus } from "#core/VarnixStatus.ts";
+import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 import { ChangeGroup } from "#native/changeset/ChangeGroup.ts";
 import { idFromInteger } from "#native/ids.ts";
 import { readFileIds } from "#native/qvf/fileIds.ts";

@@ -1,5 +1,5 @@
-import { DbOpcode } from "#core/DbOpcode.ts";
-import type { Id64String } from "#core/Id64.ts";
+import { DbOpcode } from "#core/database/DbOpcode.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 import { ChangesetCursor } from "#native/changeset/ChangesetCursor.ts";
 import { idFromInteger } from "#native/ids.ts";
 import type { EntoFile } from "#native/schema/EntoFile.ts";

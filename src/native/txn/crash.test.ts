@@ -4,7 +4,7 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { OpenMode } from "#core/OpenMode.ts";
+import { OpenMode } from "#core/database/OpenMode.ts";
 import { createModelFile } from "#native/qvf/createModelFile.ts";
 import { QvfDb } from "#native/qvf/QvfDb.ts";
 import { counter, partsInTxn } from "./testing/keepWriting.ts";

@@ -1,6 +1,6 @@
 import type { ElementIdsAndRangesProps, ModelGeometryChangesProps } from "#common/element/ModelGeometryChangesProps.ts";
-import { CompressedId64Set } from "#core/CompressedId64Set.ts";
-import { DbOpcode } from "#core/DbOpcode.ts";
+import { DbOpcode } from "#core/database/DbOpcode.ts";
+import { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
 import type { Range3dProps } from "#geometry/foundation/XYZProps.ts";
 import { ChangesetCursor } from "#native/changeset/ChangesetCursor.ts";
 import { guidFromBytes, idFromInteger } from "#native/ids.ts";

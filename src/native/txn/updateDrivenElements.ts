@@ -1,6 +1,6 @@
-import { CorvaneError } from "#core/CorvaneError.ts";
-import { DbOpcode } from "#core/DbOpcode.ts";
-import { VarnixStatus } from "#core/VarnixStatus.ts";
+import { DbOpcode } from "#core/database/DbOpcode.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { ChangesetCursor } from "#native/changeset/ChangesetCursor.ts";
 import { idFromInteger } from "#native/ids.ts";
 import type { EntoFile } from "#native/schema/EntoFile.ts";

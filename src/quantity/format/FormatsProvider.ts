@@ -1,4 +1,4 @@
-import type { QoEvent } from "#core/QoEvent.ts";
+import type { QoEvent } from "#core/events/QoEvent.ts";
 import type { FormatProps } from "./FormatProps.ts";
 
 /** The groups of units between which people choose. */

@@ -1,5 +1,5 @@
 import { afterEach, describe, expect, test } from "vitest";
-import { Logger } from "#core/Logger.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import { BasicUnitsProvider } from "#quantity/units/BasicUnitsProvider.ts";
 import { Format } from "./Format.ts";
 import type { FormatProps } from "./FormatProps.ts";

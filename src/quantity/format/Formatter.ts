@@ -1,4 +1,4 @@
-import { CorvaneError } from "#core/CorvaneError.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { QuantityError, QuantityStatus } from "#quantity/QuantityError.ts";
 import { applyConversion } from "#quantity/units/applyConversion.ts";
 import { Quantity } from "#quantity/units/Quantity.ts";

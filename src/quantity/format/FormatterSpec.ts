@@ -1,4 +1,4 @@
-import { Logger } from "#core/Logger.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import { QuantityLoggerCategory } from "#quantity/QuantityLoggerCategory.ts";
 import type { UnitConversionProps, UnitConversionSpec } from "#quantity/units/UnitConversionProps.ts";
 import type { UnitProps } from "#quantity/units/UnitProps.ts";

@@ -1,4 +1,4 @@
-import { Logger } from "#core/Logger.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import { QuantityLoggerCategory } from "#quantity/QuantityLoggerCategory.ts";
 
 /** Gathers the work that providers of formats and units have to finish before formatting is ready. */

@@ -1,5 +1,5 @@
 import { afterEach, describe, expect, test, vi } from "vitest";
-import { Logger } from "#core/Logger.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import { DaxelLocalization } from "./DaxelLocalization.ts";
 import { DaxelLumaroLocalization } from "./DaxelLumaroLocalization.ts";
 import { EmptyLocalization } from "./EmptyLocalization.ts";

@@ -1,5 +1,5 @@
 import type { LoggerModule } from "i18next";
-import { Logger } from "#core/Logger.ts";
+import { Logger } from "#core/logging/Logger.ts";
 
 const category = "i18n";
 

@@ -1,4 +1,4 @@
-import { Logger } from "#core/Logger.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import type { Format } from "#quantity/format/Format.ts";
 import { QuantityLoggerCategory } from "#quantity/QuantityLoggerCategory.ts";
 import { Quantity } from "#quantity/units/Quantity.ts";

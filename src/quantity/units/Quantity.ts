@@ -1,4 +1,4 @@
-import { CorvaneError } from "#core/CorvaneError.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { QuantityStatus } from "#quantity/QuantityError.ts";
 import { applyConversion } from "./applyConversion.ts";
 import type { UnitConversionProps } from "./UnitConversionProps.ts";

@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
-import { LogLevel } from "#core/LogLevel.ts";
+import { LogLevel } from "#core/logging/LogLevel.ts";
 import { HostScreen } from "./HostScreen.tsx";
 import type { HostView, LogRecord } from "./useHost.ts";
 import "#renderer/page.css";

@@ -1,5 +1,5 @@
-import { LogLevel } from "#core/LogLevel.ts";
-import { memberName } from "#core/memberName.ts";
+import { memberName } from "#core/errors/memberName.ts";
+import { LogLevel } from "#core/logging/LogLevel.ts";
 import { BridgeDrawing, type SupportState } from "./BridgeDrawing.tsx";
 import type { HostView, LogRecord } from "./useHost.ts";
 import "./HostScreen.css";

@@ -3,7 +3,7 @@ import { getHostBridge } from "#common/host/HostBridge.ts";
 import { type BackendStatus, HostRpcInterface } from "#common/host/HostRpcInterface.ts";
 import type { HostStatus } from "#common/host/HostStatus.ts";
 import type { LogRecordProps } from "#common/host/LogRecordProps.ts";
-import { CorvaneError } from "#core/CorvaneError.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { backendSocket } from "#renderer/ipc/backendSocket.ts";
 import { LumaroIpcApp } from "#renderer/ipc/LumaroIpcApp.ts";
 

@@ -1,8 +1,8 @@
 import { configLogger } from "#common/host/configLogger.ts";
 import { LogCategory } from "#common/host/LogCategory.ts";
-import { Logger, type LoggerLevelsConfig } from "#core/Logger.ts";
-import type { LoggingMetaData } from "#core/LoggingMetaData.ts";
-import { LogLevel } from "#core/LogLevel.ts";
+import { Logger, type LoggerLevelsConfig } from "#core/logging/Logger.ts";
+import type { LoggingMetaData } from "#core/logging/LoggingMetaData.ts";
+import { LogLevel } from "#core/logging/LogLevel.ts";
 import { LumaroIpcApp } from "#renderer/ipc/LumaroIpcApp.ts";
 
 let isInitialized = false;

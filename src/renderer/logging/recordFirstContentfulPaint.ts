@@ -1,5 +1,5 @@
 import { LogCategory } from "#common/host/LogCategory.ts";
-import { Logger } from "#core/Logger.ts";
+import { Logger } from "#core/logging/Logger.ts";
 
 /** Tells once when the page first showed something, in milliseconds since it began to load. */
 export function recordFirstContentfulPaint(onPaint: (startTime: number) => void): void {

@@ -1,4 +1,4 @@
-import { CorvaneError } from "#core/CorvaneError.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
 
 /** Prints a line of a command. */
 export function logCLIMessage(text: string, level?: "error"): void {

@@ -1,4 +1,4 @@
-import { Guid } from "#core/Guid.ts";
+import { Guid } from "#core/ids/Guid.ts";
 import { LocalizedStartupError } from "#root/start/StartupError.ts";
 
 /** What the host is started with, besides its profile. */

@@ -1,7 +1,7 @@
 import { spawn } from "node:child_process";
 import { dirname, join } from "node:path";
 import { LogCategory } from "#common/host/LogCategory.ts";
-import { Logger } from "#core/Logger.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import { fileExists } from "#root/files/FileHandlerIO.ts";
 import { knownPaths } from "#root/files/knownPaths.ts";
 import { RootLocalization } from "#root/localization/RootLocalization.ts";

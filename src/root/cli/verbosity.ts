@@ -1,6 +1,6 @@
 import { InvalidArgumentError } from "commander";
 import { defaultLoggerLevelsConfig } from "#common/host/configLogger.ts";
-import type { LoggerLevelsConfig } from "#core/Logger.ts";
+import type { LoggerLevelsConfig } from "#core/logging/Logger.ts";
 import { parseArgs } from "#root/files/parseArgs.ts";
 
 /** The lowest level that is logged, by verbosity. */

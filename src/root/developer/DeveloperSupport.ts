@@ -1,8 +1,8 @@
 import { resolve } from "node:path";
 import { LogCategory } from "#common/host/LogCategory.ts";
 import type { MessageBoxOptions } from "#common/host/MessageBoxOptions.ts";
-import { CorvaneError } from "#core/CorvaneError.ts";
-import { Logger } from "#core/Logger.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import { isPackaged } from "#root/files/getLumaroVersion.ts";
 import { executableName } from "#root/files/knownPaths.ts";
 import type { Translate } from "#root/Translate.ts";

@@ -1,7 +1,7 @@
 import { execFile } from "node:child_process";
 import { promisify } from "node:util";
 import { LogCategory } from "#common/host/LogCategory.ts";
-import { Logger } from "#core/Logger.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import { FileHandlerIO, fileExists } from "#root/files/FileHandlerIO.ts";
 
 const run = promisify(execFile);

@@ -1,7 +1,7 @@
 import { copyFileSync } from "node:fs";
 import { LogCategory } from "#common/host/LogCategory.ts";
-import { CorvaneError } from "#core/CorvaneError.ts";
-import { Logger } from "#core/Logger.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import { FileHandlerError } from "./FileHandlerError.ts";
 import { FileHandlerIO } from "./FileHandlerIO.ts";
 

@@ -1,4 +1,4 @@
-import { CorvaneError } from "#core/CorvaneError.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
 
 const messages = {
   "file-not-found-error": "File not found",

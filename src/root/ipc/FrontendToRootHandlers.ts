@@ -5,7 +5,7 @@ import type { FrontendToRootMethods, RestartRequest, SignedInUser } from "#commo
 import type { HostStatus } from "#common/host/HostStatus.ts";
 import { LogCategory } from "#common/host/LogCategory.ts";
 import type { LogRecordProps } from "#common/host/LogRecordProps.ts";
-import { Logger } from "#core/Logger.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import { isDevToolsEnabled } from "#root/developer/DeveloperSupport.ts";
 import { isPackaged } from "#root/files/getLumaroVersion.ts";
 import { VarnixCache } from "#root/files/VarnixCache.ts";

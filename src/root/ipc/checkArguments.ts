@@ -1,5 +1,5 @@
 import type { LogRecordProps } from "#common/host/LogRecordProps.ts";
-import { toLogText } from "#core/toLogText.ts";
+import { toLogText } from "#core/json/toLogText.ts";
 
 /** The argument of a call from another process, which must be a text. */
 export function expectText(name: string, value: unknown): string {

@@ -1,8 +1,8 @@
 import type { HostStatus } from "#common/host/HostStatus.ts";
 import { LogCategory } from "#common/host/LogCategory.ts";
-import { Logger } from "#core/Logger.ts";
-import { LogLevel } from "#core/LogLevel.ts";
-import { memberName } from "#core/memberName.ts";
+import { memberName } from "#core/errors/memberName.ts";
+import { Logger } from "#core/logging/Logger.ts";
+import { LogLevel } from "#core/logging/LogLevel.ts";
 import { RootLogger } from "#root/logging/RootLogger.ts";
 import type { ConnectivityMonitor } from "#root/network/ConnectivityMonitor.ts";
 import { ProfilesHandler } from "#root/profiles/ProfilesHandler.ts";

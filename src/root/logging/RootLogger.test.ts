@@ -2,8 +2,8 @@ import { mkdtempDisposable, readdir, readFile, writeFile } from "node:fs/promise
 import { tmpdir } from "node:os";
 import { basename, dirname, join } from "node:path";
 import { afterEach, expect, test, vi } from "vitest";
-import { Logger } from "#core/Logger.ts";
-import { LogLevel } from "#core/LogLevel.ts";
+import { Logger } from "#core/logging/Logger.ts";
+import { LogLevel } from "#core/logging/LogLevel.ts";
 import { RootLogger } from "./RootLogger.ts";
 
 afterEach(() => {

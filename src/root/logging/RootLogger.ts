@@ -1,10 +1,10 @@
 import { closeSync, openSync, readdirSync, rmSync, writeSync } from "node:fs";
 import { join } from "node:path";
 import type { LogRecordProps } from "#common/host/LogRecordProps.ts";
-import { Logger } from "#core/Logger.ts";
-import type { LoggingMetaData } from "#core/LoggingMetaData.ts";
-import { LogLevel } from "#core/LogLevel.ts";
-import { QoEvent } from "#core/QoEvent.ts";
+import { QoEvent } from "#core/events/QoEvent.ts";
+import { Logger } from "#core/logging/Logger.ts";
+import type { LoggingMetaData } from "#core/logging/LoggingMetaData.ts";
+import { LogLevel } from "#core/logging/LogLevel.ts";
 import { getOSLogDir } from "#root/files/knownPaths.ts";
 
 /** How many records the page can ask for. */

@@ -1,6 +1,6 @@
 import { LogCategory } from "#common/host/LogCategory.ts";
-import { Logger } from "#core/Logger.ts";
-import { QoEvent } from "#core/QoEvent.ts";
+import { QoEvent } from "#core/events/QoEvent.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import type { ProfileReceivers } from "#root/ProfileReceivers.ts";
 import { postTelemetry, trackInternalAnalyticsEvent } from "#root/telemetry/TelemetrySink.ts";
 

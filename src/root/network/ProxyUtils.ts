@@ -1,5 +1,5 @@
 import { LogCategory } from "#common/host/LogCategory.ts";
-import { Logger } from "#core/Logger.ts";
+import { Logger } from "#core/logging/Logger.ts";
 
 /** Opens every log line about proxies. */
 export const networkingLogTag = "PolyfillNetworking";

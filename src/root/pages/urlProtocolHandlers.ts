@@ -1,6 +1,6 @@
 import { LogCategory } from "#common/host/LogCategory.ts";
-import { CorvaneError } from "#core/CorvaneError.ts";
-import { Logger } from "#core/Logger.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import type { PageServer, RequestHandler } from "#shell/PageServer.ts";
 import { serveFolder } from "#shell/serveFolder.ts";
 

@@ -1,8 +1,8 @@
 import { readdirSync } from "node:fs";
 import { basename, join } from "node:path";
 import { LogCategory } from "#common/host/LogCategory.ts";
-import { CorvaneError } from "#core/CorvaneError.ts";
-import { Logger } from "#core/Logger.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import { FileHandlerError } from "#root/files/FileHandlerError.ts";
 import { getProductFolder } from "#root/files/getProductFolder.ts";
 import { JSONFileHandler } from "#root/files/JSONFileHandler.ts";

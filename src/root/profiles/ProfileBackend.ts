@@ -3,7 +3,7 @@ import { createCaller } from "#common/host/createCaller.ts";
 import { createSender } from "#common/host/createSender.ts";
 import { backendChannel } from "#common/host/hostChannels.ts";
 import type { RootToBackendEvents, RootToBackendMethods } from "#common/host/RootToBackend.ts";
-import { QoEvent } from "#core/QoEvent.ts";
+import { QoEvent } from "#core/events/QoEvent.ts";
 import type { SingleInstance } from "#shell/SingleInstance.ts";
 import { UtilityProcess } from "#shell/UtilityProcess.ts";
 

@@ -1,6 +1,6 @@
 import { LogCategory } from "#common/host/LogCategory.ts";
-import { CorvaneError } from "#core/CorvaneError.ts";
-import { Logger } from "#core/Logger.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import { fetchHttpClient, type HttpClient } from "./HttpClient.ts";
 
 /** Names a setting: a global one, or one of a project or of a model in it. */

@@ -3,7 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, expect, test, vi } from "vitest";
 import type { LumaroApiKeys } from "#common/host/LumaroApiKeys.ts";
-import { Logger } from "#core/Logger.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import { SafeStorage } from "#shell/SafeStorage.ts";
 import { ServiceKeys } from "./ServiceKeys.ts";
 

@@ -1,6 +1,6 @@
 import { LogCategory } from "#common/host/LogCategory.ts";
-import { CorvaneError } from "#core/CorvaneError.ts";
-import { Logger } from "#core/Logger.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import type { Session } from "#shell/Session.ts";
 import { readSharedState, USER_PERMISSIONS_REFERENCE_NAME, updateSharedState } from "./SharedState.ts";
 

@@ -1,6 +1,6 @@
 import { LogCategory } from "#common/host/LogCategory.ts";
-import { CorvaneError } from "#core/CorvaneError.ts";
-import { Logger } from "#core/Logger.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import { isLumaroInE2E } from "#root/files/getLumaroVersion.ts";
 
 /** A client of the feature-flag service, made for one service key and one user. */

@@ -1,4 +1,4 @@
-import { UnexpectedErrors } from "#core/UnexpectedErrors.ts";
+import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import { handleCli } from "#root/cli/handleCli.ts";
 import { configureSafeStorageForE2ETests, HostShell } from "#root/HostShell.ts";
 import { QuitHandler } from "#root/quit/QuitHandler.ts";

@@ -1,5 +1,5 @@
 import { LogCategory } from "#common/host/LogCategory.ts";
-import { Logger } from "#core/Logger.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import { postMetric } from "#root/telemetry/TelemetrySink.ts";
 
 /** Records when something of the start was done, in seconds; since the start of this process unless given. */

@@ -6,7 +6,7 @@ import {
   THEME_PREFERENCE_NAME,
   UNIT_SYSTEM_PREFERENCE_NAME,
 } from "#common/host/preferenceNames.ts";
-import { Logger } from "#core/Logger.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import { getPreferredLanguage } from "#root/localization/RootLocalization.ts";
 import { UserPreferences } from "#root/preferences/UserPreferences.ts";
 

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { QoEvent } from "#core/QoEvent.ts";
+import { QoEvent } from "#core/events/QoEvent.ts";
 import type { FormatDefinition, FormatSet } from "#quantity/format/FormatsProvider.ts";
 import { FormatSetFormatsProvider } from "./FormatSetFormatsProvider.ts";
 

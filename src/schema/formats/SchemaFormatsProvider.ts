@@ -1,6 +1,6 @@
-import { CorvaneError } from "#core/CorvaneError.ts";
-import { Logger } from "#core/Logger.ts";
-import { QoEvent } from "#core/QoEvent.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { QoEvent } from "#core/events/QoEvent.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import type { FormatProps } from "#quantity/format/FormatProps.ts";
 import type {
   FormatDefinition,

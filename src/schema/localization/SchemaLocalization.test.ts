@@ -1,5 +1,5 @@
 import { afterEach, describe, expect, test } from "vitest";
-import { Logger } from "#core/Logger.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import { SchemaContext } from "#schema/context/SchemaContext.ts";
 import type { EntityClassProps, EnumerationProps } from "#schema/json/SchemaProps.ts";
 import { EntityClass } from "#schema/model/EntityClass.ts";

@@ -1,4 +1,4 @@
-import { Logger } from "#core/Logger.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import type { EntoClass } from "#schema/model/EntoClass.ts";
 import type { Enumeration, Enumerator } from "#schema/model/Enumeration.ts";
 import type { Property } from "#schema/model/Property.ts";

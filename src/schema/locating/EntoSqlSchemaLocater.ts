@@ -1,4 +1,4 @@
-import { Logger } from "#core/Logger.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import type { SchemaContext } from "#schema/context/SchemaContext.ts";
 import type { SchemaInfo, SchemaReferenceInfo } from "#schema/context/SchemaInfo.ts";
 import { SchemaItemType } from "#schema/EntoObjects.ts";

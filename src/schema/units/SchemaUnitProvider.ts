@@ -1,6 +1,6 @@
-import { CorvaneError } from "#core/CorvaneError.ts";
-import { CorvaneStatus } from "#core/CorvaneStatus.ts";
-import { Logger } from "#core/Logger.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import { UnitConversionInvert, type UnitConversionProps } from "#quantity/units/UnitConversionProps.ts";
 import type { UnitExtraData } from "#quantity/units/UnitExtraData.ts";
 import { BadUnit, type UnitProps } from "#quantity/units/UnitProps.ts";

@@ -1,5 +1,5 @@
-import { CorvaneError } from "#core/CorvaneError.ts";
-import { CorvaneStatus } from "#core/CorvaneStatus.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
 import { composeConversion } from "#quantity/units/convert.ts";
 import type { UnitConversion } from "#quantity/units/UnitConversion.ts";
 import type { UnitConversionProps } from "#quantity/units/UnitConversionProps.ts";

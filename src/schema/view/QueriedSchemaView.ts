@@ -1,6 +1,6 @@
 import type { EntoSqlReader } from "#common/query/EntoSqlReader.ts";
 import { VarnixError } from "#common/VarnixError.ts";
-import { VarnixStatus } from "#core/VarnixStatus.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { createFragmentPragma } from "./SchemaSelection.ts";
 import type { SchemaViewBlob } from "./SchemaViewBlob.ts";
 import type { SchemaViewDataProvider } from "./SchemaViewManager.ts";

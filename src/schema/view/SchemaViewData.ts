@@ -1,4 +1,4 @@
-import type { Id64String } from "#core/Id64.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 import type { EntoClassModifier, PrimitiveType, StrengthDirection, StrengthType } from "#schema/EntoObjects.ts";
 import type { PropertyKind } from "#schema/PropertyKind.ts";
 

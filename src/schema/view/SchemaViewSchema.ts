@@ -1,4 +1,4 @@
-import type { Id64String } from "#core/Id64.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 import { EntoName } from "#schema/EntoName.ts";
 import { EntoVersion } from "#schema/EntoVersion.ts";
 import { type PresentationFormat, parseFormatString } from "./parseFormatString.ts";

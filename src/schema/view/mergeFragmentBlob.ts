@@ -1,5 +1,5 @@
-import { Id64 } from "#core/Id64.ts";
-import { Logger } from "#core/Logger.ts";
+import { Id64 } from "#core/ids/Id64.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import { PrimitiveType } from "#schema/EntoObjects.ts";
 import { EntoSchemaError, EntoSchemaStatus } from "#schema/EntoSchemaError.ts";
 import { SchemaLoggerCategory } from "#schema/SchemaLoggerCategory.ts";

@@ -4,8 +4,8 @@ import type { EditTxn } from "#backend/elements/txn/EditTxn.ts";
 import type { ChannelRootAspectProps } from "#common/element/ElementAspectProps.ts";
 import { QueryBinder } from "#common/query/QueryBinder.ts";
 import { VarnixError } from "#common/VarnixError.ts";
-import type { Id64String } from "#core/Id64.ts";
-import { VarnixStatus } from "#core/VarnixStatus.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 import { ChannelControlError } from "./ChannelControlError.ts";
 
 /** The channel of all that is in no other: any application may write to it. */

@@ -1,4 +1,4 @@
-import type { Id64String } from "#core/Id64.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 
 /** Says what may be written while others work on copies of the same model. */
 export interface LockControl {

@@ -1,6 +1,6 @@
 import type { SerializedQueryArgs } from "#common/query/QueryBinder.ts";
 import { VarnixError } from "#common/VarnixError.ts";
-import { DbResult } from "#core/DbResult.ts";
+import { DbResult } from "#core/database/DbResult.ts";
 import type { QueriedFile, RowOptions } from "#native/VarnixNative.ts";
 import type { EntoSqlStatement } from "./EntoSqlStatement.ts";
 import { disposeQuietly } from "./releaseEntoSqlStatement.ts";

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, describe, expect, test } from "vitest";
 import { QueryBinder } from "#common/query/QueryBinder.ts";
 import { QueryRowFormat } from "#common/query/QueryRowFormat.ts";
-import { DbResult } from "#core/DbResult.ts";
+import { DbResult } from "#core/database/DbResult.ts";
 import { VarnixNative } from "#native/VarnixNative.ts";
 import { EntoSqlStatement } from "./EntoSqlStatement.ts";
 import { EntoSqlStatements } from "./EntoSqlStatements.ts";

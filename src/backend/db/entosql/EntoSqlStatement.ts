@@ -1,7 +1,7 @@
 import { type PropertyMetaData, PropertyMetaDataMap } from "#common/query/PropertyMetaDataMap.ts";
 import type { SerializedQueryArgs } from "#common/query/QueryBinder.ts";
 import { QueryRowFormat } from "#common/query/QueryRowFormat.ts";
-import { DbResult } from "#core/DbResult.ts";
+import { DbResult } from "#core/database/DbResult.ts";
 import { type QueriedFile, type RowOptions, VarnixNative } from "#native/VarnixNative.ts";
 import { EntoSqlValue } from "./EntoSqlValue.ts";
 

@@ -1,7 +1,7 @@
 import type { QueryParam } from "#common/query/QueryBinder.ts";
 import { QueryParamType } from "#common/query/QueryParamType.ts";
-import type { DbResult } from "#core/DbResult.ts";
-import type { Id64String } from "#core/Id64.ts";
+import type { DbResult } from "#core/database/DbResult.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 import type { EntoSqlStatement } from "./EntoSqlStatement.ts";
 
 /** Inserts instances. Parameters have 1-based indexes and keep their values from one insert to the next. */

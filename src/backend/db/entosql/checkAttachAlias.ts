@@ -1,5 +1,5 @@
 import { VarnixError } from "#common/VarnixError.ts";
-import { DbResult } from "#core/DbResult.ts";
+import { DbResult } from "#core/database/DbResult.ts";
 
 const reserved = new Set(["main", "schema_sync_db", "entochange", "temp"]);
 

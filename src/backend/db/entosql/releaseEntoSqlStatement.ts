@@ -1,5 +1,5 @@
 import type { StatementCache } from "#backend/db/sqlite/StatementCache.ts";
-import { Logger } from "#core/Logger.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import type { EntoSqlStatement } from "./EntoSqlStatement.ts";
 
 /**

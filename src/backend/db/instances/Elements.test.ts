@@ -13,7 +13,7 @@ import { PhysicalModel } from "#backend/elements/models/spatialModels.ts";
 import { Subject } from "#backend/elements/Subject.ts";
 import { withEditTxn } from "#backend/elements/txn/withEditTxn.ts";
 import type { GeometricElement3dProps } from "#common/element/ElementProps.ts";
-import type { Id64String } from "#core/Id64.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 import { EntoSchemaNamespaceUris } from "#schema/SchemaNamespaces.ts";
 
 let folder: string;

@@ -1,5 +1,5 @@
-import type { Id64String } from "#core/Id64.ts";
-import { LRUMap } from "#core/LRUCache.ts";
+import { LRUMap } from "#core/collections/LRUCache.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 
 interface Entry<V> {
   readonly value: V;

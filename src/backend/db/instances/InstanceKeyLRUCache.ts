@@ -1,4 +1,4 @@
-import type { Id64String } from "#core/Id64.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 import type { InstanceKey, InstanceKeyArg } from "#native/VarnixNative.ts";
 import { aliasesOf } from "./elementNames.ts";
 import { InstanceCache } from "./InstanceCache.ts";

@@ -2,7 +2,7 @@ import { Base64EncodedString } from "#common/Base64EncodedString.ts";
 import type { EntityProps } from "#common/element/EntityProps.ts";
 import { EntoJsNames } from "#common/query/EntoJsNames.ts";
 import { VarnixError } from "#common/VarnixError.ts";
-import { VarnixStatus } from "#core/VarnixStatus.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 
 /** Makes the record of an aspect from a whole instance that a query has selected, or from its JSON text. */
 export function getAspectPropsFromInstanceQuery(rawInstance: unknown): EntityProps {

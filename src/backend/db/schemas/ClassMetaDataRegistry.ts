@@ -1,7 +1,7 @@
 import { EntityMetaData } from "#backend/db/EntityMetaData.ts";
 import type { ConcreteEntityType } from "#backend/db/EntityReferences.ts";
 import { VarnixError } from "#common/VarnixError.ts";
-import { VarnixStatus } from "#core/VarnixStatus.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import type { NativeQvfDb } from "#native/VarnixNative.ts";
 
 /** The classes without a base from which all that entities refer to derives. */

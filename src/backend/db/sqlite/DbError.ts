@@ -1,5 +1,5 @@
 import { VarnixError } from "#common/VarnixError.ts";
-import { DbResult } from "#core/DbResult.ts";
+import { DbResult } from "#core/database/DbResult.ts";
 
 const keys = new Map<DbResult, DbErrorKey>([
   [DbResult.QO_SQLITE_CONSTRAINT_FOREIGNKEY, "ValueIsInUse"],

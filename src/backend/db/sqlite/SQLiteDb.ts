@@ -1,5 +1,5 @@
-import type { DbResult } from "#core/DbResult.ts";
-import { OpenMode } from "#core/OpenMode.ts";
+import type { DbResult } from "#core/database/DbResult.ts";
+import { OpenMode } from "#core/database/OpenMode.ts";
 import { type NativeBlobIO, type NativeCloudContainer, VarnixNative } from "#native/VarnixNative.ts";
 import { SqliteError } from "./SqliteError.ts";
 import type { SqliteStatement } from "./SqliteStatement.ts";

@@ -1,4 +1,4 @@
-import { DaxelError } from "#core/DaxelError.ts";
+import { DaxelError } from "#core/errors/DaxelError.ts";
 
 export type SqliteErrorKey = "already-open" | "readonly";
 

@@ -1,11 +1,11 @@
 import { BackendLoggerCategory } from "#backend/db/BackendLoggerCategory.ts";
 import { EntoJsNames } from "#common/query/EntoJsNames.ts";
 import { VarnixError } from "#common/VarnixError.ts";
-import { DbResult } from "#core/DbResult.ts";
-import { Guid, type GuidString } from "#core/Guid.ts";
-import type { Id64String } from "#core/Id64.ts";
-import { Logger } from "#core/Logger.ts";
-import { VarnixStatus } from "#core/VarnixStatus.ts";
+import { DbResult } from "#core/database/DbResult.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
+import { Guid, type GuidString } from "#core/ids/Guid.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import { type SqlDatabase, VarnixNative } from "#native/VarnixNative.ts";
 import { DbError } from "./DbError.ts";
 

@@ -1,4 +1,4 @@
-import { using } from "#core/using.ts";
+import { using } from "#core/disposal/using.ts";
 import type { SqlDatabase } from "#native/VarnixNative.ts";
 import { SqliteStatement } from "./SqliteStatement.ts";
 import { StatementCache } from "./StatementCache.ts";

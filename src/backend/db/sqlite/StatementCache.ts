@@ -1,6 +1,6 @@
-import type { IDisposable } from "#core/dispose.ts";
-import { LRUMap } from "#core/LRUCache.ts";
-import { using } from "#core/using.ts";
+import { LRUMap } from "#core/collections/LRUCache.ts";
+import type { IDisposable } from "#core/disposal/dispose.ts";
+import { using } from "#core/disposal/using.ts";
 
 export interface CachedStatement extends IDisposable {
   readonly sql: string;

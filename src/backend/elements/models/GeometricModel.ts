@@ -1,6 +1,6 @@
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import type { GeometricModel2dProps, GeometricModelProps } from "#common/element/ModelProps.ts";
-import type { GuidString } from "#core/Guid.ts";
+import type { GuidString } from "#core/ids/Guid.ts";
 import { Point2d } from "#geometry/foundation/Point2d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { Model } from "./Model.ts";

@@ -3,9 +3,9 @@ import { Entity } from "#backend/elements/Entity.ts";
 import type { ModelProps } from "#common/element/ModelProps.ts";
 import { RelatedElement } from "#common/element/RelatedElement.ts";
 import { VarnixError } from "#common/VarnixError.ts";
-import type { Id64String } from "#core/Id64.ts";
-import { JsonUtils } from "#core/JsonUtils.ts";
-import { VarnixStatus } from "#core/VarnixStatus.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
+import { JsonUtils } from "#core/json/JsonUtils.ts";
 import type { InstanceRow } from "#native/VarnixNative.ts";
 
 export interface OnBulkModelEventsArg {

@@ -4,7 +4,7 @@ import type { InformationPartitionElement } from "#backend/elements/InformationP
 import { SubjectOwnsPartitionElements } from "#backend/elements/navigationValues.ts";
 import { EditTxn } from "#backend/elements/txn/EditTxn.ts";
 import type { GeometricModel3dProps } from "#common/element/ModelProps.ts";
-import type { Id64String } from "#core/Id64.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 
 interface ModelClass {
   readonly classFullName: string;

@@ -1,8 +1,8 @@
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import type { EditTxn } from "#backend/elements/txn/EditTxn.ts";
 import { VarnixError } from "#common/VarnixError.ts";
-import type { Id64String } from "#core/Id64.ts";
-import { VarnixStatus } from "#core/VarnixStatus.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 import { classifyClassForPruning, ElementPruningClassification } from "./classifyElementForPruning.ts";
 import { logElement } from "./logElementTree.ts";
 import { sortChildrenBeforeParents } from "./sortChildrenBeforeParents.ts";

@@ -2,7 +2,7 @@ import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import { DefinitionContainer, DefinitionElement } from "#backend/elements/DefinitionElement.ts";
 import { DefinitionPartition } from "#backend/elements/InformationPartitionElement.ts";
 import { Subject } from "#backend/elements/Subject.ts";
-import type { Id64String } from "#core/Id64.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 
 /** Tells elements apart that have to be deleted one after the other. */
 export const ElementPruningClassification = {

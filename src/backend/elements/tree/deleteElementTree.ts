@@ -1,6 +1,6 @@
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import { EditTxn } from "#backend/elements/txn/EditTxn.ts";
-import type { Id64String } from "#core/Id64.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 import { ElementTreeDeleter } from "./ElementTreeDeleter.ts";
 
 export interface DeleteElementTreeArgs {

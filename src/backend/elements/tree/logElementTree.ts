@@ -3,9 +3,9 @@ import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import { Element } from "#backend/elements/Element.ts";
 import { Model } from "#backend/elements/models/Model.ts";
 import { QueryBinder } from "#common/query/QueryBinder.ts";
-import type { Id64String } from "#core/Id64.ts";
-import { Logger } from "#core/Logger.ts";
-import { LogLevel } from "#core/LogLevel.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
+import { Logger } from "#core/logging/Logger.ts";
+import { LogLevel } from "#core/logging/LogLevel.ts";
 
 const category = BackendLoggerCategory.ElementTree;
 const isLogging = () => Logger.isEnabled(category, LogLevel.Trace);

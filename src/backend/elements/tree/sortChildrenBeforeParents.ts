@@ -1,5 +1,5 @@
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
-import type { Id64String } from "#core/Id64.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 
 /**
  * Puts elements into groups without a child and its parent in one, the lowest first: for a chain of three the last one,

@@ -1,7 +1,7 @@
 import { BackendLoggerCategory } from "#backend/db/BackendLoggerCategory.ts";
 import { EditTxnError } from "#backend/db/EditTxnError.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
-import { Logger } from "#core/Logger.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import { EditTxn } from "./EditTxn.ts";
 
 /**

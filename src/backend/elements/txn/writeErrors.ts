@@ -1,6 +1,6 @@
 import { VarnixError } from "#common/VarnixError.ts";
-import { CorvaneError } from "#core/CorvaneError.ts";
-import { CorvaneStatus } from "#core/CorvaneStatus.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
 
 type Explain = (message: string) => string;
 

@@ -1,6 +1,6 @@
 import { join } from "node:path";
 import { VarnixError } from "#common/VarnixError.ts";
-import { VarnixStatus } from "#core/VarnixStatus.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { type NativeCloudCache, VarnixNative } from "#native/VarnixNative.ts";
 import { cloudHost } from "./cloudHost.ts";
 

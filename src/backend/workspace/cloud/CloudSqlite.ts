@@ -1,9 +1,9 @@
 import { setTimeout as wait } from "node:timers/promises";
 import { getOnlineStatus } from "#backend/host/onlineStatus.ts";
 import { RpcTrace } from "#backend/host/RpcTrace.ts";
-import { CorvaneError } from "#core/CorvaneError.ts";
-import { DbResult } from "#core/DbResult.ts";
-import { Logger } from "#core/Logger.ts";
+import { DbResult } from "#core/database/DbResult.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import {
   type CloudContainerProps,
   type NativeCloudContainer,

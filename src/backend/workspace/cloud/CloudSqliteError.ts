@@ -1,4 +1,4 @@
-import { DaxelError } from "#core/DaxelError.ts";
+import { DaxelError } from "#core/errors/DaxelError.ts";
 
 export type CloudSqliteErrorKey = "invalid-name" | "no-version-available" | "copy-error" | "no-service" | "wrong-store";
 

@@ -4,8 +4,8 @@ import { afterEach, beforeEach, expect, test } from "vitest";
 import { BriefcaseDb } from "#backend/db/BriefcaseDb.ts";
 import { withEditTxn } from "#backend/elements/txn/withEditTxn.ts";
 import { startCloud, type TestCloud } from "#backend/workspace/testing/startCloud.ts";
-import { DbResult } from "#core/DbResult.ts";
-import { Guid } from "#core/Guid.ts";
+import { DbResult } from "#core/database/DbResult.ts";
+import { Guid } from "#core/ids/Guid.ts";
 import { schemaSyncProperty, VarnixNative } from "#native/VarnixNative.ts";
 import { SchemaSync } from "./SchemaSync.ts";
 

@@ -1,9 +1,9 @@
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import { withEditTxn } from "#backend/elements/txn/withEditTxn.ts";
 import { VarnixError } from "#common/VarnixError.ts";
-import { DbResult } from "#core/DbResult.ts";
-import { Guid } from "#core/Guid.ts";
-import { OpenMode } from "#core/OpenMode.ts";
+import { DbResult } from "#core/database/DbResult.ts";
+import { OpenMode } from "#core/database/OpenMode.ts";
+import { Guid } from "#core/ids/Guid.ts";
 import { type NativeQvfDb, schemaSyncProperty, VarnixNative } from "#native/VarnixNative.ts";
 import { CloudSqlite, type ContainerProps } from "./CloudSqlite.ts";
 import { type CreateContainerArgs, DbAccess } from "./DbAccess.ts";

@@ -4,7 +4,7 @@ import { RpcProtocol, type SerializedRpcRequest } from "#common/rpc/RpcProtocol.
 import type { RpcRequest } from "#common/rpc/RpcRequest.ts";
 import type { VarnixRpcProps } from "#common/rpc/VarnixRpcProps.ts";
 import { VarnixError } from "#common/VarnixError.ts";
-import { CorvaneStatus } from "#core/CorvaneStatus.ts";
+import { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
 import { WebAppRpcRequest } from "./WebAppRpcRequest.ts";
 
 /** What the path of a request names. */

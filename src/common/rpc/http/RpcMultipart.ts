@@ -1,7 +1,7 @@
 import type { Bytes } from "#common/ipc/binaryJson.ts";
 import type { RpcSerializedValue } from "#common/rpc/RpcMarshaling.ts";
 import { VarnixError } from "#common/VarnixError.ts";
-import { CorvaneStatus } from "#core/CorvaneStatus.ts";
+import { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
 import type { HttpServerRequest } from "./HttpServer.ts";
 
 /** A multipart body on its way, and the headers that belong to it: its content type names the boundary. */

@@ -4,7 +4,7 @@ import type { RpcSerializedValue } from "#common/rpc/RpcMarshaling.ts";
 import { RpcResponseCacheControl } from "#common/rpc/RpcOperationPolicy.ts";
 import { RpcRequest } from "#common/rpc/RpcRequest.ts";
 import { ServerError } from "#common/rpc/ServerError.ts";
-import { JsonUtils } from "#core/JsonUtils.ts";
+import { JsonUtils } from "#core/json/JsonUtils.ts";
 import { readBinaryBody, writeBinaryBody } from "./binaryBody.ts";
 import type { CorvaneCloudRpcProtocol } from "./CorvaneCloudRpcProtocol.ts";
 import { RpcContentType } from "./RpcContentType.ts";

@@ -10,7 +10,7 @@ import { RpcOperationPolicy, RpcResponseCacheControl } from "#common/rpc/RpcOper
 import { RpcRequest } from "#common/rpc/RpcRequest.ts";
 import { RpcRoutingToken } from "#common/rpc/RpcRoutingToken.ts";
 import { EchoRpcInterface, type FailureKind } from "#common/rpc/testing/EchoRpcInterface.ts";
-import { VarnixStatus } from "#core/VarnixStatus.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { CorvaneCloudRpcConfiguration, type CorvaneCloudRpcProtocol } from "./CorvaneCloudRpcProtocol.ts";
 
 let backend: Worker;

@@ -3,7 +3,7 @@ import { describeError } from "#common/ipc/ipcErrors.ts";
 import { RpcConfiguration } from "#common/rpc/RpcConfiguration.ts";
 import { isManagedStatus } from "#common/rpc/RpcControlResponse.ts";
 import type { RpcRequestFulfillment } from "#common/rpc/RpcProtocol.ts";
-import { Logger } from "#core/Logger.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import { DesktopIpcTransport } from "./DesktopIpcTransport.ts";
 import { RpcSessionInvocation } from "./RpcSessionInvocation.ts";
 import {

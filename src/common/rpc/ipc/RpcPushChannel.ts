@@ -1,4 +1,4 @@
-import { QoEvent } from "#core/QoEvent.ts";
+import { QoEvent } from "#core/events/QoEvent.ts";
 
 /** Brings the messages that the backend pushes. */
 export interface RpcPushTransport {

@@ -5,8 +5,8 @@ import { currentRpcProtocolVersion } from "#common/rpc/RpcProtocolVersion.ts";
 import { RpcRequest, resubmitOnce } from "#common/rpc/RpcRequest.ts";
 import { ServerError } from "#common/rpc/ServerError.ts";
 import { VarnixError } from "#common/VarnixError.ts";
-import { CorvaneStatus } from "#core/CorvaneStatus.ts";
-import { JsonUtils } from "#core/JsonUtils.ts";
+import { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
+import { JsonUtils } from "#core/json/JsonUtils.ts";
 import type { RpcSessionMessage, RpcSessionResponse } from "./RpcSessionMessage.ts";
 import type { SessionProtocol } from "./SessionProtocol.ts";
 

@@ -2,7 +2,7 @@ import type { IpcSocketBackend, IpcSocketFrontend } from "#common/ipc/IpcSocket.
 import type { RpcInterfaceDefinition } from "#common/rpc/RpcInterface.ts";
 import { RpcManager } from "#common/rpc/RpcManager.ts";
 import { VarnixError } from "#common/VarnixError.ts";
-import { CorvaneStatus } from "#core/CorvaneStatus.ts";
+import { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
 import { BackendIpcTransport } from "./BackendIpcTransport.ts";
 import { FrontendIpcTransport } from "./FrontendIpcTransport.ts";
 import { SessionConfiguration, type SessionProtocol } from "./SessionProtocol.ts";

@@ -9,7 +9,7 @@ import { RpcOperation } from "#common/rpc/RpcOperation.ts";
 import { RpcRequest, RpcRequestEvent } from "#common/rpc/RpcRequest.ts";
 import { RpcRoutingToken } from "#common/rpc/RpcRoutingToken.ts";
 import { EchoRpcInterface, type FailureKind } from "#common/rpc/testing/EchoRpcInterface.ts";
-import { VarnixStatus } from "#core/VarnixStatus.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { initializeRpcOverIpc } from "./initializeIpc.ts";
 import { RpcPushChannel } from "./RpcPushChannel.ts";
 

@@ -5,9 +5,9 @@ import type { DbBlobRequest, DbQueryRequest } from "#common/query/DbRequest.ts";
 import type { DbBlobResponse, DbQueryResponse } from "#common/query/DbResponse.ts";
 import { RpcInterface } from "#common/rpc/RpcInterface.ts";
 import type { VarnixRpcProps } from "#common/rpc/VarnixRpcProps.ts";
-import type { GuidString } from "#core/Guid.ts";
-import type { Id64String } from "#core/Id64.ts";
-import type { VarnixStatus } from "#core/VarnixStatus.ts";
+import type { VarnixStatus } from "#core/errors/VarnixStatus.ts";
+import type { GuidString } from "#core/ids/Guid.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 import type { Range3dProps } from "#geometry/foundation/XYZProps.ts";
 
 export interface ModelExtentsProps {

@@ -1,7 +1,7 @@
 import { setTimeout as wait } from "node:timers/promises";
-import { CorvaneError } from "#core/CorvaneError.ts";
-import { DbResult } from "#core/DbResult.ts";
-import { OpenMode } from "#core/OpenMode.ts";
+import { DbResult } from "#core/database/DbResult.ts";
+import { OpenMode } from "#core/database/OpenMode.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { CloudCache } from "#native/cloud/CloudCache.ts";
 import { CloudContainer, type CloudContainerProps } from "#native/cloud/CloudContainer.ts";
 import { SQLiteDb } from "#native/sqlite/SQLiteDb.ts";

@@ -1,5 +1,5 @@
 import { QueryBinder } from "#common/query/QueryBinder.ts";
-import { DbResult } from "#core/DbResult.ts";
+import { DbResult } from "#core/database/DbResult.ts";
 import { EntoSqlStatement } from "#native/entosql/EntoSqlStatement.ts";
 import type { QueriedFile } from "#native/entosql/QueriedFile.ts";
 import type { RowOptions } from "#native/entosql/RowReader.ts";

@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { OpenMode } from "#core/OpenMode.ts";
+import { OpenMode } from "#core/database/OpenMode.ts";
 import { createModelFile } from "#native/qvf/createModelFile.ts";
 import { QvfDb } from "#native/qvf/QvfDb.ts";
 import { importSchemas } from "#native/schema/importSchemas.ts";

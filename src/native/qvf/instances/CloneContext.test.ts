@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { defaultSubCategoryId } from "#common/element/defaultSubCategoryId.ts";
 import type { ElementProps } from "#common/element/ElementProps.ts";
-import type { Id64String } from "#core/Id64.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 import { buildings, openModelFile } from "#native/entosql/testing/tinyModel.ts";
 import type { QvfDb } from "#native/qvf/QvfDb.ts";
 import { elementRow, insertBuilding } from "./testing/building.ts";

@@ -1,9 +1,9 @@
 import { defaultSubCategoryId } from "#common/element/defaultSubCategoryId.ts";
 import type { GeometryStreamEntryProps, GeometryStreamProps } from "#common/element/GeometryStreamProps.ts";
 import { RelatedElement } from "#common/element/RelatedElement.ts";
-import { CorvaneError } from "#core/CorvaneError.ts";
-import { Id64, type Id64String } from "#core/Id64.ts";
-import { VarnixStatus } from "#core/VarnixStatus.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
+import { Id64, type Id64String } from "#core/ids/Id64.ts";
 import { idFromInteger, idToInteger } from "#native/ids.ts";
 import { rootId } from "#native/qvf/modelProps.ts";
 import type { InstanceRow } from "./InstanceRow.ts";

@@ -1,6 +1,6 @@
 import { EntoJsNames } from "#common/query/EntoJsNames.ts";
-import { CorvaneError } from "#core/CorvaneError.ts";
-import { VarnixStatus } from "#core/VarnixStatus.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import type { ClassModel, FileSchemas, PropertyModel } from "#native/schema/FileSchemas.ts";
 import { PropertyKind } from "#schema/PropertyKind.ts";
 import { toColumnValue, toId, unfit, writePoint } from "./columnValues.ts";

@@ -1,6 +1,6 @@
 import type { CodeProps } from "#common/element/Code.ts";
-import type { GuidString } from "#core/Guid.ts";
-import type { Id64String } from "#core/Id64.ts";
+import type { GuidString } from "#core/ids/Guid.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 
 /**
  * An instance as the file reads and writes it. Properties begin with a small letter and are left out when they have

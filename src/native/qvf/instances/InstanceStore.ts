@@ -1,8 +1,8 @@
 import type { EntityProps } from "#common/element/EntityProps.ts";
-import { CorvaneError } from "#core/CorvaneError.ts";
-import { Guid } from "#core/Guid.ts";
-import type { Id64String } from "#core/Id64.ts";
-import { VarnixStatus } from "#core/VarnixStatus.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
+import { Guid } from "#core/ids/Guid.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 import { guidToBytes, idFromInteger, idToInteger } from "#native/ids.ts";
 import type { EntoFile } from "#native/schema/EntoFile.ts";
 import type { ClassModel, FileSchemas } from "#native/schema/FileSchemas.ts";

@@ -1,8 +1,8 @@
 import type { ElementProps } from "#common/element/ElementProps.ts";
 import type { EntityProps } from "#common/element/EntityProps.ts";
 import type { ModelProps } from "#common/element/ModelProps.ts";
-import type { GuidString } from "#core/Guid.ts";
-import type { Id64String } from "#core/Id64.ts";
+import type { GuidString } from "#core/ids/Guid.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 import type { InstanceRow } from "./InstanceRow.ts";
 
 /** The open model above a file, as the file's operations call it around writes. */

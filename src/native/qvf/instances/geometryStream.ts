@@ -3,8 +3,8 @@ import type {
   ElementGeometryDataEntry,
   GeometryStreamProps,
 } from "#common/element/GeometryStreamProps.ts";
-import { CorvaneError } from "#core/CorvaneError.ts";
-import { VarnixStatus } from "#core/VarnixStatus.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { hasOnlyNumbers } from "#native/qvf/hasOnlyNumbers.ts";
 
 // Stored geometry opens with a byte that says what follows:

@@ -1,6 +1,6 @@
-import { CorvaneError } from "#core/CorvaneError.ts";
-import { Guid } from "#core/Guid.ts";
-import { VarnixStatus } from "#core/VarnixStatus.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
+import { Guid } from "#core/ids/Guid.ts";
 import { guidToBytes, idFromInteger, idToInteger } from "#native/ids.ts";
 import type { SqliteRow } from "#native/sqlite/SqliteConnection.ts";
 import type { InstanceKey, InstanceKeyArg, InstanceRow } from "./InstanceRow.ts";

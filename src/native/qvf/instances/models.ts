@@ -1,9 +1,9 @@
 import type { ModelProps } from "#common/element/ModelProps.ts";
-import { CorvaneError } from "#core/CorvaneError.ts";
-import { DbResult } from "#core/DbResult.ts";
-import { Guid } from "#core/Guid.ts";
-import type { Id64String } from "#core/Id64.ts";
-import { VarnixStatus } from "#core/VarnixStatus.ts";
+import { DbResult } from "#core/database/DbResult.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
+import { Guid } from "#core/ids/Guid.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 import { guidToBytes, idFromInteger, idToInteger } from "#native/ids.ts";
 import { rootId } from "#native/qvf/modelProps.ts";
 import { type InstanceStore, requireId } from "./InstanceStore.ts";

@@ -1,8 +1,8 @@
 import type { RelationshipProps } from "#common/element/RelationshipProps.ts";
-import { CorvaneError } from "#core/CorvaneError.ts";
-import { DbResult } from "#core/DbResult.ts";
-import type { Id64String } from "#core/Id64.ts";
-import { VarnixStatus } from "#core/VarnixStatus.ts";
+import { DbResult } from "#core/database/DbResult.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 import { dbResultOf } from "#native/errors.ts";
 import { idFromInteger } from "#native/ids.ts";
 import { type InstanceStore, requireId } from "./InstanceStore.ts";

@@ -1,5 +1,5 @@
 import { flushCompileCache } from "node:module";
-import { OpenMode } from "#core/OpenMode.ts";
+import { OpenMode } from "#core/database/OpenMode.ts";
 import { QvfDb } from "#native/qvf/QvfDb.ts";
 import { insertPart } from "./modelContent.ts";
 

@@ -1,7 +1,7 @@
 import { lookup } from "node:dns/promises";
 import https from "node:https";
 import { TLSSocket } from "node:tls";
-import { CorvaneError } from "#core/CorvaneError.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { timeoutResolve } from "#root/async/timeoutResolve.ts";
 import { sanitizeProxyCredentialsForLogging } from "#root/network/ProxyUtils.ts";
 import type { Session } from "#shell/Session.ts";

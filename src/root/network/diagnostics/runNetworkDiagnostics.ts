@@ -1,7 +1,7 @@
 import { arch, platform } from "node:process";
 import { LogCategory } from "#common/host/LogCategory.ts";
-import { CorvaneError } from "#core/CorvaneError.ts";
-import { Logger } from "#core/Logger.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import { mapWithConcurrency } from "#root/async/mapWithConcurrency.ts";
 import { FileHandlerIO } from "#root/files/FileHandlerIO.ts";
 import { getLumaroVersion } from "#root/files/getLumaroVersion.ts";

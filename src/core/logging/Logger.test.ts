@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
-import { CorvaneError } from "./CorvaneError.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Logger } from "./Logger.ts";
 import { LogLevel } from "./LogLevel.ts";
 import { PerfLogger } from "./PerfLogger.ts";
-import { UnexpectedErrors } from "./UnexpectedErrors.ts";
-import { VarnixStatus } from "./VarnixStatus.ts";
 
 let records: [level: string, category: string, message: string, metaData: object][];
 

@@ -1,4 +1,4 @@
-import { CorvaneError } from "./CorvaneError.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { CorvaneLoggerCategory } from "./CorvaneLoggerCategory.ts";
 import { Logger } from "./Logger.ts";
 import type { LoggingMetaData } from "./LoggingMetaData.ts";

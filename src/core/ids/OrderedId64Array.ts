@@ -1,6 +1,6 @@
+import { SortedArray } from "#core/collections/SortedArray.ts";
 import type { Id64String } from "./id64Text.ts";
 import { OrderedId64Iterable } from "./OrderedId64Iterable.ts";
-import { SortedArray } from "./SortedArray.ts";
 
 /** A set of ids in ascending order. */
 export class OrderedId64Array extends SortedArray<Id64String> {

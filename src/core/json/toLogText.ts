@@ -1,4 +1,4 @@
-import { CorvaneError } from "./CorvaneError.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
 
 /** JSON text of any value, for people to read: errors keep their message, and what JSON can't hold fails nothing. */
 export function toLogText(value: unknown): string {

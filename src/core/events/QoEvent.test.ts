@@ -1,7 +1,7 @@
 import { describe, expect, onTestFinished, test } from "vitest";
+import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import { AsyncQoEvent } from "./AsyncQoEvent.ts";
 import { QoEvent } from "./QoEvent.ts";
-import { UnexpectedErrors } from "./UnexpectedErrors.ts";
 
 /** Collects what reaches the handler of unexpected errors until the test ends. */
 function catchUnexpected(): unknown[] {

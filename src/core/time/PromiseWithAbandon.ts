@@ -1,5 +1,5 @@
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { AbandonedError } from "./AbandonedError.ts";
-import { CorvaneError } from "./CorvaneError.ts";
 
 /** A promise of work that has yet to start, and that can be abandoned until then. */
 export class PromiseWithAbandon<A extends unknown[], R> {

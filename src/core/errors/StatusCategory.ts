@@ -1,6 +1,6 @@
+import { DbResult } from "#core/database/DbResult.ts";
 import { ChangeSetStatus } from "./ChangeSetStatus.ts";
 import { CorvaneError } from "./CorvaneError.ts";
-import { DbResult } from "./DbResult.ts";
 import { GeoServiceStatus } from "./GeoServiceStatus.ts";
 import { RpcInterfaceStatus } from "./RpcInterfaceStatus.ts";
 import { VarnixHubStatus } from "./VarnixHubStatus.ts";

@@ -1,4 +1,4 @@
-import { UnexpectedErrors } from "./UnexpectedErrors.ts";
+import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 
 /** Any function; the parameters are those that the event is raised with. */
 export type Listener = (...args: never[]) => unknown;

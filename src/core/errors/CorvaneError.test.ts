@@ -1,9 +1,9 @@
 import { describe, expect, test } from "vitest";
+import { DbResult } from "#core/database/DbResult.ts";
 import { ChangeSetStatus } from "./ChangeSetStatus.ts";
 import { CorvaneError } from "./CorvaneError.ts";
 import { CorvaneStatus } from "./CorvaneStatus.ts";
 import { DaxelError } from "./DaxelError.ts";
-import { DbResult } from "./DbResult.ts";
 import { GeoServiceStatus } from "./GeoServiceStatus.ts";
 import { RpcInterfaceStatus } from "./RpcInterfaceStatus.ts";
 import { VarnixHubStatus } from "./VarnixHubStatus.ts";

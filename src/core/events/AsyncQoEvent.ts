@@ -1,5 +1,5 @@
+import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import { type Listener, QoEvent } from "./QoEvent.ts";
-import { UnexpectedErrors } from "./UnexpectedErrors.ts";
 
 /** An event whose listeners may be asynchronous. A raise doesn't wait for them; their failures are reported all the same. */
 export class AsyncQoEvent<T extends Listener = () => void> extends QoEvent<T> {

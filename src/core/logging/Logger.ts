@@ -1,9 +1,9 @@
-import { CorvaneError } from "./CorvaneError.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { connectErrorLog } from "#core/errors/UnexpectedErrors.ts";
+import { QoEvent } from "#core/events/QoEvent.ts";
+import { toLogText } from "#core/json/toLogText.ts";
 import type { LoggingMetaData } from "./LoggingMetaData.ts";
 import { LogLevel } from "./LogLevel.ts";
-import { QoEvent } from "./QoEvent.ts";
-import { toLogText } from "./toLogText.ts";
-import { connectErrorLog } from "./UnexpectedErrors.ts";
 
 /** Takes the records of one level. `Logger.getMetaData` gives the object that the metadata stands for. */
 export type LogFunction = (category: string, message: string, metaData?: LoggingMetaData) => void;
