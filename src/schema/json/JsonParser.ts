@@ -94,12 +94,6 @@ export class JsonParser extends AbstractParser<JsonObject> {
     return { name, version, alias, label, description, ...this.specVersionProps };
   }
 
-  private get specVersionProps(): Pick<ClassProps, "originalEntoSpecMajorVersion" | "originalEntoSpecMinorVersion"> {
-    if (this.specVersion === undefined) return {};
-    const { readVersion, writeVersion } = this.specVersion;
-    return { originalEntoSpecMajorVersion: readVersion, originalEntoSpecMinorVersion: writeVersion };
-  }
-
   *getReferences(): Generator<SchemaReferenceProps, void> {
     this.check(this.schema, "references", "object[]", "schema");
     for (const reference of (this.schema.references ?? []) as JsonObject[]) yield this.checkSchemaReference(reference);

@@ -135,6 +135,13 @@ export abstract class EntoClass extends SchemaItem implements CustomAttributeCon
 
   /** Takes on a property that was made for this class; one of the same name is replaced. */
   addProperty<T extends Property>(property: T): T {
+    if (!this.#properties.replace(property)) this.#properties.add(property);
+    this.classHierarchy.revision++;
+    return property;
+  }
+
+  /** Takes on a property whose name was free before it was made. */
+  private addNewProperty<T extends Property>(property: T): T {
     this.#properties.add(property);
     this.classHierarchy.revision++;
     return property;
@@ -152,7 +159,7 @@ export abstract class EntoClass extends SchemaItem implements CustomAttributeCon
   createPrimitivePropertySync(name: string, type?: PrimitiveType | Enumeration | string): Property {
     this.refuseDuplicateProperty(name);
     const resolved = this.loadPrimitiveTypeSync(type, this.schema);
-    return this.addProperty(
+    return this.addNewProperty(
       typeof resolved === "number"
         ? new PrimitiveProperty(this, name, resolved)
         : new EnumerationProperty(this, name, resolved),
@@ -162,7 +169,7 @@ export abstract class EntoClass extends SchemaItem implements CustomAttributeCon
   createPrimitiveArrayPropertySync(name: string, type?: PrimitiveType | Enumeration | string): Property {
     this.refuseDuplicateProperty(name);
     const resolved = this.loadPrimitiveTypeSync(type, this.schema);
-    return this.addProperty(
+    return this.addNewProperty(
       typeof resolved === "number"
         ? new PrimitiveArrayProperty(this, name, resolved)
         : new EnumerationArrayProperty(this, name, resolved),
@@ -171,12 +178,12 @@ export abstract class EntoClass extends SchemaItem implements CustomAttributeCon
 
   createStructPropertySync(name: string, type: StructClass | string): StructProperty {
     this.refuseDuplicateProperty(name);
-    return this.addProperty(new StructProperty(this, name, this.loadStructTypeSync(type, this.schema)));
+    return this.addNewProperty(new StructProperty(this, name, this.loadStructTypeSync(type, this.schema)));
   }
 
   createStructArrayPropertySync(name: string, type: StructClass | string): StructArrayProperty {
     this.refuseDuplicateProperty(name);
-    return this.addProperty(new StructArrayProperty(this, name, this.loadStructTypeSync(type, this.schema)));
+    return this.addNewProperty(new StructArrayProperty(this, name, this.loadStructTypeSync(type, this.schema)));
   }
 
   // The type of a property lies in the class's own schema or in one that was loaded before it, so there is

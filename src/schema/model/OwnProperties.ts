@@ -27,11 +27,19 @@ export class OwnProperties {
     return this.#list.length > longestScan ? this.byName.has(name.toUpperCase()) : this.indexOf(name) >= 0;
   }
 
-  /** Appends a property, or puts it in the place of the one that has its name. */
+  /** Appends a property whose name is known to be free. */
   add(property: Property): void {
-    if (this.has(property.name)) this.#list[this.indexOf(property.name)] = property;
-    else this.#list.push(property);
+    this.#list.push(property);
     this.#byName?.set(property.name.toUpperCase(), property);
+  }
+
+  /** Puts a property in the place of the one that has its name, if there is one. */
+  replace(property: Property): boolean {
+    const index = this.indexOf(property.name);
+    if (index < 0) return false;
+    this.#list[index] = property;
+    this.#byName?.set(property.name.toUpperCase(), property);
+    return true;
   }
 
   private indexOf(name: string): number {

@@ -52,6 +52,13 @@ export abstract class AbstractParser<Raw> {
   /** The version of the specification that the document declares; nothing when it doesn't. */
   abstract readonly specVersion: EntoSpecVersion | undefined;
 
+  /** What the props of the schema and of classes say of the version. */
+  protected get specVersionProps(): Pick<SchemaProps, "originalEntoSpecMajorVersion" | "originalEntoSpecMinorVersion"> {
+    if (this.specVersion === undefined) return {};
+    const { readVersion, writeVersion } = this.specVersion;
+    return { originalEntoSpecMajorVersion: readVersion, originalEntoSpecMinorVersion: writeVersion };
+  }
+
   abstract parseSchema(): SchemaProps;
   abstract getReferences(): Iterable<SchemaReferenceProps>;
   abstract getItems(): Iterable<ItemEntry<Raw>>;

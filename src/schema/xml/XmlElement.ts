@@ -1,25 +1,37 @@
+export interface XmlAttribute {
+  readonly name: string;
+  value: string;
+}
+
 /**
  * An element of an XML document in memory: attributes, and either text or child elements.
  * It is as much of a document model as schemas need, in every process.
  */
 export class XmlElement {
   readonly tagName: string;
-  /** In the order in which they are written. */
-  readonly attributes = new Map<string, string>();
+  /** In the order in which they are written. They are few, so that a list is faster than a map. */
+  readonly attributes: XmlAttribute[] = [];
   readonly children: XmlElement[] = [];
   /** The text between the tags, without that of the children. */
   textContent = "";
 
-  constructor(tagName: string) {
+  /** Where the element begins in the text that it was read from; nothing for one that was made. */
+  readonly position: number | undefined;
+
+  constructor(tagName: string, position?: number) {
     this.tagName = tagName;
+    this.position = position;
   }
 
   getAttribute(name: string): string | undefined {
-    return this.attributes.get(name);
+    for (const attribute of this.attributes) if (attribute.name === name) return attribute.value;
+    return undefined;
   }
 
   setAttribute(name: string, value: string): void {
-    this.attributes.set(name, value);
+    const present = this.attributes.find((attribute) => attribute.name === name);
+    if (present === undefined) this.attributes.push({ name, value });
+    else present.value = value;
   }
 
   appendChild(child: XmlElement): XmlElement {
@@ -36,7 +48,7 @@ export class XmlElement {
 
   private write(parts: string[], indent: string): void {
     parts.push(indent, "<", this.tagName);
-    for (const [name, value] of this.attributes) parts.push(" ", name, '="', escapeXml(value), '"');
+    for (const { name, value } of this.attributes) parts.push(" ", name, '="', escapeXml(value), '"');
     const text = escapeXml(this.textContent);
     if (this.children.length === 0) {
       if (text === "") parts.push("/>");
@@ -55,6 +67,18 @@ export class XmlElement {
 /** Makes the elements of one document, and writes it out once its root is set. */
 export class XmlDocument {
   documentElement?: XmlElement;
+  /** What the document was read from; empty for one that was made. */
+  readonly source: string;
+
+  constructor(source = "") {
+    this.source = source;
+  }
+
+  /** "line 3, column 7", both from 1 on, of an element that was read. */
+  describePosition({ position = 0 }: XmlElement): string {
+    const before = this.source.slice(0, position).split(/\r\n?|\n/);
+    return `line ${before.length}, column ${(before.at(-1)?.length ?? 0) + 1}`;
+  }
 
   createElement(tagName: string): XmlElement {
     return new XmlElement(tagName);

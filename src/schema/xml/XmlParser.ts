@@ -1,0 +1,670 @@
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import type { FormatCompositeProps } from "#quantity/format/FormatProps.ts";
+import { splitFormatTraits } from "#quantity/format/FormatTraits.ts";
+import { PrimitiveType, parsePrimitiveType, SchemaItemType } from "#schema/EntoObjects.ts";
+import { EntoSchemaError, EntoSchemaStatus } from "#schema/EntoSchemaError.ts";
+import type {
+  ClassProps,
+  ConstantProps,
+  CustomAttributeClassProps,
+  EntityClassProps,
+  EnumerationProps,
+  EnumeratorProps,
+  FormatItemProps,
+  InvertedUnitProps,
+  KindOfQuantityProps,
+  MixinProps,
+  NavigationPropertyProps,
+  PhenomenonProps,
+  PrimitivePropertyProps,
+  PropertyCategoryProps,
+  PropertyProps,
+  RelationshipClassProps,
+  RelationshipConstraintProps,
+  SchemaItemProps,
+  SchemaProps,
+  SchemaReferenceProps,
+  UnitProps,
+} from "#schema/json/SchemaProps.ts";
+import { formatUnitSettings } from "#schema/model/Format.ts";
+import { unbounded } from "#schema/model/Property.ts";
+import {
+  AbstractParser,
+  type CustomAttributeProvider,
+  type ItemEntry,
+  type PropertyEntry,
+  type PropertyKind,
+  type Typed,
+} from "#schema/reading/AbstractParser.ts";
+import { EntoSchemaNamespaceUris, type EntoSpecVersion } from "#schema/SchemaNamespaces.ts";
+import { addCAPropertyValues } from "./customAttributeValues.ts";
+import type { XmlDocument, XmlElement } from "./XmlElement.ts";
+
+const itemTypes: ReadonlyMap<string, SchemaItemType> = new Map(
+  Object.values(SchemaItemType).map((type) => {
+    const isPrefixed = type.endsWith("Class") || type === SchemaItemType.Enumeration;
+    return [(isPrefixed ? `Ento${type}` : type).toLowerCase(), type];
+  }),
+);
+
+const propertyKinds: ReadonlyMap<string, PropertyKind> = new Map([
+  ["EntoProperty", "primitiveproperty"],
+  ["EntoStructProperty", "structproperty"],
+  ["EntoArrayProperty", "primitivearrayproperty"],
+  ["EntoStructArrayProperty", "structarrayproperty"],
+  ["EntoNavigationProperty", "navigationproperty"],
+]);
+
+/** What looks like a property, be it one or not. */
+const propertyTag = /Ento(?:Struct|StructArray|Array|Navigation)?Property/;
+
+const namespace = new RegExp(`^${RegExp.escape(EntoSchemaNamespaceUris.SCHEMAURL_XML_BASE)}\\.([0-9]+)\\.([0-9]+)$`);
+
+/** A semicolon that is not part of a unit's label. */
+const formatSeparator = /;(?![^[\]]*\])/;
+
+const formatNumbers = new Set(["precision", "minWidth", "roundFactor", "stationOffsetSize", "azimuthBase"]);
+
+/** The errors that say already where in a document they came up. */
+const locatedErrors = new WeakSet<object>();
+
+/** Reads the XML form of a schema, and gives items and properties as their JSON form has them, with full names. */
+export class XmlParser extends AbstractParser<XmlElement> {
+  readonly specVersion: EntoSpecVersion | undefined;
+  private readonly document: XmlDocument;
+  private readonly root: XmlElement;
+  private readonly schemaName: string;
+  private readonly schemaAlias: string;
+  private readonly schemaVersion: string;
+  /** The names of the schemas that are referred to, by alias in lower case. */
+  private readonly referenceNames = new Map<string, string>();
+  private items?: ReadonlyMap<string, ItemEntry<XmlElement>>;
+  /** What an error is about that doesn't come with a place of its own. */
+  private culprit: XmlElement | undefined;
+
+  constructor(document: XmlDocument) {
+    super();
+    this.document = document;
+    this.root = document.documentElement ?? document.createElement("");
+    this.schemaName = this.root.getAttribute("schemaName") ?? "";
+    this.schemaAlias = this.root.getAttribute("alias") ?? "";
+    this.schemaVersion = this.root.getAttribute("version") ?? "";
+    this.specVersion = XmlParser.parseXmlNamespace(this.root.getAttribute("xmlns") ?? "");
+  }
+
+  /** The version of the specification that a namespace names: the last two numbers of "...EntoXml.3.2". */
+  static parseXmlNamespace(text: string): EntoSpecVersion | undefined {
+    const versions = namespace.exec(text);
+    return versions === null ? undefined : { readVersion: Number(versions[1]), writeVersion: Number(versions[2]) };
+  }
+
+  /** Fails because of an element. */
+  private fail(element: XmlElement, message: string): never {
+    this.culprit = element;
+    throw invalid(message);
+  }
+
+  /** Adds to the message where in the document the error came up. */
+  override locateError(error: unknown, place?: XmlElement): unknown {
+    const element = this.culprit ?? place ?? this.root;
+    if (!(error instanceof CorvaneError) || locatedErrors.has(error)) return error;
+    const position = ` (schema ${this.schemaName}, ${this.document.describePosition(element)})`;
+    // Some messages end with a line break.
+    error.message = error.message.replace(/\s*$/, (end) => `${position}${end}`);
+    locatedErrors.add(error);
+    return error;
+  }
+
+  /** The full name of an item that the document names "Item" or "alias:Item". */
+  private getQualifiedTypeName(typedName: string): string {
+    const parts = typedName.split(":");
+    if (parts.length !== 2) return `${this.schemaName}.${typedName}`;
+    const alias = parts[0].toLowerCase();
+    const schemaName = alias === this.schemaAlias.toLowerCase() ? this.schemaName : this.referenceNames.get(alias);
+    if (schemaName === undefined) throw invalid(`No valid schema found for alias ${parts[0]}`);
+    return `${schemaName}.${parts[1]}`;
+  }
+
+  // The schema
+
+  parseSchema(): SchemaProps {
+    const { root, schemaName, schemaVersion } = this;
+    if (schemaName === "") this.fail(root, "The schema is missing the required 'schemaName' attribute.");
+    if (schemaVersion === "") this.fail(root, `The schema ${schemaName} is missing the required 'version' attribute.`);
+    const props: SchemaProps = {
+      name: schemaName,
+      version: schemaVersion,
+      alias: this.schemaAlias,
+      ...this.getSchemaItemProps(root),
+      ...this.specVersionProps,
+    };
+    return props;
+  }
+
+  *getReferences(): Generator<SchemaReferenceProps, void> {
+    for (const element of getElementChildrenByTagName(this.root, "EntoSchemaReference")) {
+      this.culprit = element;
+      yield this.getSchemaReference(element);
+    }
+    this.culprit = undefined;
+  }
+
+  private getSchemaReference(element: XmlElement): SchemaReferenceProps {
+    const require = (name: string): string =>
+      element.getAttribute(name) ??
+      this.fail(
+        element,
+        `The schema ${this.schemaName} has an invalid EntoSchemaReference attribute. One of the references is missing the required '${name}' attribute.`,
+      );
+    const alias = require("alias").toLowerCase();
+    const props = { name: require("name"), version: require("version") };
+    if (!this.referenceNames.has(alias)) this.referenceNames.set(alias, props.name);
+    return props;
+  }
+
+  *getItems(): Generator<ItemEntry<XmlElement>, void> {
+    for (const element of this.root.children) {
+      const type = this.getSchemaItemType(element.tagName);
+      if (type === undefined) continue;
+      const name =
+        element.getAttribute("typeName") ??
+        this.fail(
+          element,
+          `An ${element.tagName} in the schema ${this.schemaName} is missing the required 'typeName' attribute.`,
+        );
+      const isMixin = type === SchemaItemType.EntityClass && findMixinMark(element) !== undefined;
+      yield [name, isMixin ? SchemaItemType.Mixin : type, element];
+    }
+  }
+
+  private getSchemaItemType(tagName: string): SchemaItemType | undefined {
+    return itemTypes.get(tagName.toLowerCase());
+  }
+
+  findItem(name: string): ItemEntry<XmlElement> | undefined {
+    this.items ??= new Map(Array.from(this.getItems(), (entry) => [entry[0], entry] as const).reverse());
+    const item = this.items.get(name);
+    if (item !== undefined) this.currentItem = name;
+    return item;
+  }
+  /** The full name of the current item. */
+  private get itemName(): string {
+    return `${this.schemaName}.${this.currentItem}`;
+  }
+
+  /** The text of an attribute that an item can't do without. */
+  private requireAttribute(item: XmlElement, name: string, type: string): string {
+    return (
+      item.getAttribute(name) ??
+      this.fail(item, `The ${type} ${this.itemName} is missing the required '${name}' attribute.`)
+    );
+  }
+
+  /** The number of an attribute; nothing when the attribute is absent or empty. */
+  private getOptionalFloatAttribute(item: XmlElement, name: string, type: string): number | undefined {
+    const text = item.getAttribute(name);
+    return text ? this.parseNumber(item, text, name, `${type} ${this.itemName}`) : undefined;
+  }
+
+  private parseNumber(
+    element: XmlElement,
+    text: string,
+    name: string,
+    owner: string,
+    parse = Number.parseFloat,
+  ): number {
+    const value = parse(text);
+    if (Number.isNaN(value))
+      this.fail(element, `The ${owner} has an invalid '${name}' attribute. It should be a numeric value.`);
+    return value;
+  }
+
+  private parseBoolean(element: XmlElement, text: string, name: string): boolean {
+    const value = text.toLowerCase();
+    if (value !== "true" && value !== "false")
+      this.fail(
+        element,
+        `The ${element.tagName} in ${this.itemName} has an invalid '${name}' attribute. It should be either "true" or "false".`,
+      );
+    return value === "true";
+  }
+
+  private getSchemaItemProps(item: XmlElement): SchemaItemProps {
+    const props: SchemaItemProps = {};
+    const label = item.getAttribute("displayLabel");
+    const description = item.getAttribute("description");
+    if (label !== undefined) props.label = label;
+    if (description !== undefined) props.description = description;
+    return props;
+  }
+
+  // Classes
+
+  private getClassProps(item: XmlElement): ClassProps {
+    const props: ClassProps = { ...this.getSchemaItemProps(item), ...this.specVersionProps };
+    const modifier = item.getAttribute("modifier");
+    if (modifier !== undefined) props.modifier = modifier;
+    const baseClass = findChild(item, "BaseClass")?.textContent.trim();
+    if (baseClass) props.baseClass = this.getQualifiedTypeName(baseClass);
+    return props;
+  }
+
+  /** The first `BaseClass` names the base class, and is empty for none; the others name mixins. */
+  parseEntityClass(item: XmlElement): EntityClassProps {
+    const props: EntityClassProps = this.getClassProps(item);
+    const [, ...mixins] = getElementChildrenByTagName(item, "BaseClass");
+    const names = mixins.map(({ textContent }) => textContent.trim()).filter((name) => name !== "");
+    props.mixins = names.map((name) => this.getQualifiedTypeName(name));
+    return props;
+  }
+
+  parseMixin(item: XmlElement): MixinProps {
+    const appliesTo = findMixinMark(item)?.children.find((child) => hasTag(child, "AppliesToEntityClass"));
+    const name = appliesTo?.textContent.trim();
+    if (!name) this.fail(item, `The Mixin ${this.itemName} is missing the required 'AppliesToEntityClass' element.`);
+    return { ...this.getClassProps(item), appliesTo: this.getQualifiedTypeName(name) };
+  }
+
+  parseStructClass(item: XmlElement): ClassProps {
+    return this.getClassProps(item);
+  }
+
+  parseCustomAttributeClass(item: XmlElement): CustomAttributeClassProps {
+    const props = this.getClassProps(item);
+    return { ...props, appliesTo: this.requireAttribute(item, "appliesTo", "CustomAttributeClass") };
+  }
+
+  parseRelationshipClass(item: XmlElement): RelationshipClassProps {
+    const [source, target] = this.getConstraints(item);
+    const props: RelationshipClassProps = {
+      ...this.getClassProps(item),
+      source: this.getConstraintProps(source),
+      target: this.getConstraintProps(target),
+    };
+    const strength = item.getAttribute("strength");
+    const strengthDirection = item.getAttribute("strengthDirection");
+    if (strength !== undefined) props.strength = strength;
+    if (strengthDirection !== undefined) props.strengthDirection = strengthDirection;
+    return props;
+  }
+
+  private getConstraints(item: XmlElement): [source: XmlElement, target: XmlElement] {
+    const find = (end: string): XmlElement =>
+      findChild(item, end) ??
+      this.fail(item, `The RelationshipClass ${this.itemName} is missing the required ${end} constraint tag.`);
+    return [find("Source"), find("Target")];
+  }
+
+  private getConstraintProps(element: XmlElement): RelationshipConstraintProps {
+    const props: RelationshipConstraintProps = {};
+    const multiplicity = element.getAttribute("multiplicity");
+    const roleLabel = element.getAttribute("roleLabel");
+    const polymorphic = element.getAttribute("polymorphic");
+    const abstractConstraint = element.getAttribute("abstractConstraint");
+    if (multiplicity !== undefined) props.multiplicity = multiplicity;
+    if (roleLabel !== undefined) props.roleLabel = roleLabel;
+    if (polymorphic !== undefined) props.polymorphic = this.parseBoolean(element, polymorphic, "polymorphic");
+    if (abstractConstraint !== undefined) props.abstractConstraint = this.getQualifiedTypeName(abstractConstraint);
+    const classes = getElementChildrenByTagName(element, "Class").map((child) =>
+      this.getQualifiedTypeName(
+        child.getAttribute("class") ??
+          this.fail(child, `A constraint class of ${this.itemName} is missing the required 'class' attribute.`),
+      ),
+    );
+    if (classes.length > 0) props.constraintClasses = classes;
+    return props;
+  }
+
+  // Other items
+
+  parseEnumeration(item: XmlElement): EnumerationProps {
+    const type = this.requireAttribute(item, "backingTypeName", "Enumeration");
+    const isStrict = item.getAttribute("isStrict");
+    return {
+      ...this.getSchemaItemProps(item),
+      type,
+      isStrict: isStrict === undefined || this.parseBoolean(item, isStrict, "isStrict"),
+      enumerators: getElementChildrenByTagName(item, "EntoEnumerator").map((element) =>
+        this.getEnumeratorProps(element, parsePrimitiveType(type) === PrimitiveType.Integer),
+      ),
+    };
+  }
+
+  private getEnumeratorProps(element: XmlElement, isInt: boolean): EnumeratorProps {
+    const type = "Enumerator of the Enumeration";
+    const value = this.requireAttribute(element, "value", type);
+    return {
+      name: this.requireAttribute(element, "name", type),
+      value: isInt ? this.parseNumber(element, value, "value", `${type} ${this.itemName}`) : value,
+      ...this.getSchemaItemProps(element),
+    };
+  }
+
+  parseKindOfQuantity(item: XmlElement): KindOfQuantityProps {
+    const type = "KindOfQuantity";
+    const relativeError = this.requireAttribute(item, "relativeError", type);
+    const props: KindOfQuantityProps = {
+      ...this.getSchemaItemProps(item),
+      relativeError: this.parseNumber(item, relativeError, "relativeError", `${type} ${this.itemName}`),
+      persistenceUnit: this.getQualifiedTypeName(this.requireAttribute(item, "persistenceUnit", type)),
+    };
+    const presentationUnits = item.getAttribute("presentationUnits");
+    if (presentationUnits)
+      props.presentationUnits = this.getQualifiedPresentationUnits(presentationUnits.split(formatSeparator));
+    return props;
+  }
+
+  /** Puts full names into format strings: "f:AmerFI(8)[u:FT|']" becomes "Formats.AmerFI(8)[Units.FT|']". */
+  private getQualifiedPresentationUnits(formatStrings: readonly string[]): string[] {
+    return formatStrings.map((formatString) => {
+      const [format, ...units] = formatString.trim().split(/[[\]]/);
+      const overrides = units
+        .filter((unit) => unit !== "")
+        .map((unit) => {
+          const [name] = unit.split("|", 1);
+          return `[${this.getQualifiedTypeName(name)}${unit.slice(name.length)}]`;
+        });
+      return `${this.getQualifiedTypeName(format)}${overrides.join("")}`;
+    });
+  }
+
+  parsePropertyCategory(item: XmlElement): PropertyCategoryProps {
+    const type = "PropertyCategory";
+    const priority = this.requireAttribute(item, "priority", type);
+    return {
+      ...this.getSchemaItemProps(item),
+      priority: this.parseNumber(item, priority, "priority", `${type} ${this.itemName}`, parseWhole),
+    };
+  }
+
+  parseUnit(item: XmlElement): UnitProps {
+    const phenomenon = item.getAttribute("phenomenon");
+    const unitSystem = item.getAttribute("unitSystem");
+    const props: UnitProps = {
+      ...this.getSchemaItemProps(item),
+      phenomenon: phenomenon ? this.getQualifiedTypeName(phenomenon) : "",
+      unitSystem: unitSystem ? this.getQualifiedTypeName(unitSystem) : "",
+      definition: this.requireAttribute(item, "definition", "Unit"),
+    };
+    const offset = this.getOptionalFloatAttribute(item, "offset", "Unit");
+    if (offset !== undefined) props.offset = offset;
+    return { ...props, ...this.getFraction(item, "Unit") };
+  }
+
+  private getFraction(item: XmlElement, type: string): { numerator?: number; denominator?: number } {
+    const numerator = this.getOptionalFloatAttribute(item, "numerator", type);
+    const denominator = this.getOptionalFloatAttribute(item, "denominator", type);
+    return { ...(numerator !== undefined && { numerator }), ...(denominator !== undefined && { denominator }) };
+  }
+
+  parseInvertedUnit(item: XmlElement): InvertedUnitProps {
+    const invertsUnit = this.requireAttribute(item, "invertsUnit", "InvertedUnit");
+    const unitSystem = this.requireAttribute(item, "unitSystem", "InvertedUnit");
+    return {
+      ...this.getSchemaItemProps(item),
+      invertsUnit: this.getQualifiedTypeName(invertsUnit),
+      unitSystem: this.getQualifiedTypeName(unitSystem),
+    };
+  }
+
+  parseConstant(item: XmlElement): ConstantProps {
+    const phenomenon = this.requireAttribute(item, "phenomenon", "Constant");
+    const definition = this.requireAttribute(item, "definition", "Constant");
+    return {
+      ...this.getSchemaItemProps(item),
+      phenomenon: this.getQualifiedTypeName(phenomenon),
+      definition,
+      ...this.getFraction(item, "Constant"),
+    };
+  }
+
+  parsePhenomenon(item: XmlElement): PhenomenonProps {
+    return {
+      ...this.getSchemaItemProps(item),
+      definition: this.requireAttribute(item, "definition", "Phenomenon"),
+    };
+  }
+
+  parseUnitSystem(item: XmlElement): SchemaItemProps {
+    return this.getSchemaItemProps(item);
+  }
+
+  /** The attributes are the settings of the format, which checks them itself. */
+  parseFormat(item: XmlElement): FormatItemProps {
+    const settings: Record<string, unknown> = {};
+    for (const { name, value } of item.attributes) settings[name] = this.parseFormatSetting(item, name, value);
+    const { typeName, displayLabel, description, ...rest } = settings;
+    const props: FormatItemProps = {
+      ...this.getSchemaItemProps(item),
+      ...rest,
+      type: this.requireAttribute(item, "type", "Format"),
+    };
+    const composite = findChild(item, "Composite");
+    if (composite !== undefined) props.composite = this.getCompositeProps(composite);
+    return props;
+  }
+
+  private parseFormatSetting(item: XmlElement, name: string, value: string): unknown {
+    if (formatNumbers.has(name)) return this.parseNumber(item, value, name, `Format ${this.itemName}`);
+    if (name === "azimuthCounterClockwise") return this.parseBoolean(item, value, name);
+    if (name === "formatTraits") return splitFormatTraits(value);
+    return (formatUnitSettings as readonly string[]).includes(name) ? this.getQualifiedTypeName(value) : value;
+  }
+
+  private getCompositeProps(element: XmlElement): FormatCompositeProps {
+    const props: FormatCompositeProps = {
+      units: getElementChildrenByTagName(element, "Unit").map((unit) => {
+        const name = this.getQualifiedTypeName(unit.textContent.trim());
+        const label = unit.getAttribute("label");
+        return label === undefined ? { name } : { name, label };
+      }),
+    };
+    const spacer = element.getAttribute("spacer");
+    const includeZero = element.getAttribute("includeZero");
+    if (spacer !== undefined) props.spacer = spacer;
+    if (includeZero !== undefined) props.includeZero = this.parseBoolean(element, includeZero, "includeZero");
+    return props;
+  }
+
+  // Properties
+
+  *getProperties(entoClass: XmlElement, classFullName: string): Generator<PropertyEntry<XmlElement>, void> {
+    for (const element of entoClass.children) {
+      const kind = propertyKinds.get(element.tagName);
+      if (kind === undefined && !propertyTag.test(element.tagName)) continue;
+      const name =
+        element.getAttribute("propertyName") ??
+        this.fail(element, `An EntoProperty in ${classFullName} is missing the required 'propertyName' attribute.`);
+      if (kind === undefined)
+        this.fail(
+          element,
+          `The EntoProperty ${classFullName}.${name} has an invalid type. ${element.tagName} is not a valid EntoProperty type.`,
+        );
+      yield [name, kind, element];
+    }
+  }
+
+  private getPropertyName(element: XmlElement): string {
+    return `${this.itemName}.${element.getAttribute("propertyName") ?? ""}`;
+  }
+
+  /** One pass over the few attributes that there are costs less than a look-up of each that there may be. */
+  private getPropertyProps(element: XmlElement): PrimitivePropertyProps {
+    const props: PrimitivePropertyProps = { name: "" };
+    for (const { name, value } of element.attributes)
+      switch (name) {
+        case "propertyName":
+          props.name = value;
+          break;
+        case "typeName":
+          props.typeName = parsePrimitiveType(value) === undefined ? this.getQualifiedTypeName(value) : value;
+          break;
+        case "displayLabel":
+          props.label = value;
+          break;
+        case "description":
+          props.description = value;
+          break;
+        case "category":
+          props.category = this.getQualifiedTypeName(value);
+          break;
+        case "kindOfQuantity":
+          props.kindOfQuantity = this.getQualifiedTypeName(value);
+          break;
+        case "readOnly":
+          props.isReadOnly = this.parseBoolean(element, value, name);
+          break;
+        case "extendedTypeName":
+          props.extendedTypeName = value;
+          break;
+        case "priority":
+        case "minLength":
+        case "maxLength":
+        case "minValue":
+        case "maxValue":
+          props[name] = this.parsePropertyNumber(element, name, value);
+      }
+    return props;
+  }
+
+  private parsePropertyNumber(element: XmlElement, name: string, value: string, parse = Number.parseFloat): number {
+    return this.parseNumber(element, value, name, `EntoProperty ${this.getPropertyName(element)}`, parse);
+  }
+
+  private getPropertyMinAndMaxOccurs(element: XmlElement): { minOccurs?: number; maxOccurs?: number } {
+    const occurs: { minOccurs?: number; maxOccurs?: number } = {};
+    const minOccurs = element.getAttribute("minOccurs");
+    const maxOccurs = element.getAttribute("maxOccurs");
+    if (minOccurs) occurs.minOccurs = this.parsePropertyNumber(element, "minOccurs", minOccurs, parseWhole);
+    if (maxOccurs === "unbounded") occurs.maxOccurs = unbounded;
+    else if (maxOccurs !== undefined)
+      occurs.maxOccurs = this.parsePropertyNumber(element, "maxOccurs", maxOccurs, parseWhole);
+    return occurs;
+  }
+
+  parsePrimitiveProperty(element: XmlElement): Typed<PrimitivePropertyProps> {
+    const props = this.getPropertyProps(element);
+    if (props.typeName === undefined)
+      this.fail(
+        element,
+        `The EntoProperty ${this.getPropertyName(element)} is missing the required 'typeName' attribute.`,
+      );
+    return props as Typed<PrimitivePropertyProps>;
+  }
+
+  parseStructProperty(element: XmlElement): Typed<PropertyProps> {
+    return this.parsePrimitiveProperty(element);
+  }
+
+  parsePrimitiveArrayProperty(element: XmlElement): Typed<PrimitivePropertyProps> {
+    return { ...this.parsePrimitiveProperty(element), ...this.getPropertyMinAndMaxOccurs(element) };
+  }
+
+  parseStructArrayProperty(element: XmlElement): Typed<PropertyProps> {
+    return this.parsePrimitiveArrayProperty(element);
+  }
+
+  parseNavigationProperty(element: XmlElement): NavigationPropertyProps {
+    const require = (name: string): string =>
+      element.getAttribute(name) ??
+      this.fail(
+        element,
+        `The EntoNavigationProperty ${this.getPropertyName(element)} is missing the required '${name}' property.`,
+      );
+    const props = this.getPropertyProps(element);
+    const [relationshipName, direction] = [require("relationshipName"), require("direction")];
+    return { ...props, relationshipName: this.getQualifiedTypeName(relationshipName), direction };
+  }
+
+  // Custom attributes
+
+  getSchemaCustomAttributeProviders(): Iterable<CustomAttributeProvider> | undefined {
+    return this.getCustomAttributeProviders(this.root);
+  }
+
+  /** The mark that makes an entity class a mixin is none of its custom attributes. */
+  getClassCustomAttributeProviders(entoClass: XmlElement): Iterable<CustomAttributeProvider> | undefined {
+    return this.getCustomAttributeProviders(entoClass, mixinMark);
+  }
+
+  getPropertyCustomAttributeProviders(property: XmlElement): Iterable<CustomAttributeProvider> | undefined {
+    return this.getCustomAttributeProviders(property);
+  }
+
+  getRelationshipConstraintCustomAttributeProviders(
+    relationship: XmlElement,
+  ): [source: Iterable<CustomAttributeProvider> | undefined, target: Iterable<CustomAttributeProvider> | undefined] {
+    const [source, target] = this.getConstraints(relationship);
+    return [this.getCustomAttributeProviders(source), this.getCustomAttributeProviders(target)];
+  }
+
+  private getCustomAttributeProviders(
+    container: XmlElement,
+    excludedTag?: string,
+  ): Iterable<CustomAttributeProvider> | undefined {
+    const instances = findChild(container, "EntoCustomAttributes")?.children.values();
+    return instances
+      ?.filter(({ tagName }) => tagName !== excludedTag)
+      .map((instance) => this.getCustomAttributeProvider(instance));
+  }
+
+  private getCustomAttributeProvider(instance: XmlElement): CustomAttributeProvider {
+    const schemaFullName = instance.getAttribute("xmlns") || `${this.schemaName}.${this.schemaVersion}`;
+    if (!isSchemaFullNameValidForVersion(schemaFullName, this.specVersion))
+      this.fail(
+        instance,
+        "Custom attribute namespaces must contain a valid 3.2 full schema name in the form <schemaName>.RR.ww.mm.",
+      );
+    const className = `${schemaFullName.split(".", 1)[0]}.${instance.tagName}`;
+    return [
+      className,
+      (customAttributeClass) => {
+        this.culprit = instance;
+        if (customAttributeClass === undefined)
+          throw new EntoSchemaError(
+            EntoSchemaStatus.ClassNotFound,
+            `The class '${className}' of a custom attribute could not be found.`,
+          );
+        const customAttribute = addCAPropertyValues(customAttributeClass, instance.children);
+        this.culprit = undefined;
+        return customAttribute;
+      },
+    ];
+  }
+}
+
+const mixinMark = "IsMixin";
+
+function findMixinMark(item: XmlElement): XmlElement | undefined {
+  return findChild(item, "EntoCustomAttributes")?.children.find(({ tagName }) => tagName === mixinMark);
+}
+
+/** Whether a schema's name has its version behind it: three numbers from version 3.2 of the specification on. */
+function isSchemaFullNameValidForVersion(
+  fullName: string,
+  { readVersion = 0, writeVersion = 0 }: EntoSpecVersion = {},
+): boolean {
+  const isFrom3_2 = readVersion > 3 || (readVersion === 3 && writeVersion >= 2);
+  return fullName.split(".").length >= (isFrom3_2 ? 4 : 3);
+}
+
+/** Tags are compared without regard to case. */
+function hasTag({ tagName }: XmlElement, wanted: string): boolean {
+  return tagName === wanted || (tagName.length === wanted.length && tagName.toLowerCase() === wanted.toLowerCase());
+}
+
+function findChild(element: XmlElement, tagName: string): XmlElement | undefined {
+  return element.children.find((child) => hasTag(child, tagName));
+}
+
+function getElementChildrenByTagName(element: XmlElement, tagName: string): XmlElement[] {
+  return element.children.filter((child) => hasTag(child, tagName));
+}
+
+function parseWhole(text: string): number {
+  return Number.parseInt(text, 10);
+}
+
+function invalid(message: string): EntoSchemaError {
+  return new EntoSchemaError(EntoSchemaStatus.InvalidSchemaXML, message);
+}
