@@ -30,6 +30,7 @@ describe("CompressedId64Set", () => {
     ["runs", ["0x1", "0x2", "0x3", "0x7"], "B.DE"],
     ["repeats", ["0x1", "0x1", "0x2"], "B.C"],
     ["what is no id", ["0", "", "0x05", "1x5", "0xG", "0x5", "0x10000000000", "0x50000000000000000"], "F"],
+    ["an empty text after a long id", ["0x10000fff001", ""], "10sxf000B"],
     ["nothing", [], ""],
     ["a text", "B.DE", "B.DE"],
   ])("compresses %s", (_, ids, expected) => {

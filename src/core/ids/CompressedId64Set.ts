@@ -58,7 +58,8 @@ function readWords(ids: Iterable<Id64String>): Uint32Array<ArrayBuffer> {
   // Neighbours mostly differ in their last digits alone: the others of a long id are compared with those of the one
   // before it, which is faster than reading them. V8 compares up to 12 characters without a detour.
   let head = "";
-  let headedLength = 0;
+  /** No id has this length while no head is known. */
+  let headedLength = -1;
   let headLower = 0;
   let headUpper = 0;
   let upper = 0;
@@ -71,7 +72,7 @@ function readWords(ids: Iterable<Id64String>): Uint32Array<ArrayBuffer> {
     let lower = headLower;
     let digits = 0;
     if (!isHeadKnown) {
-      headedLength = 0;
+      headedLength = -1;
       if (end < 3 || end > 18 || id.charCodeAt(0) !== 48 || id.charCodeAt(1) !== 120 || id.charCodeAt(2) === 48)
         continue;
       lower = 0;
