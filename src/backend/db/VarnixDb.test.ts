@@ -1,4 +1,4 @@
-import { mkdtempSync, readdirSync, rmSync, writeFileSync } from "node:fs";
+import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, describe, expect, onTestFinished, test } from "vitest";
@@ -6,7 +6,7 @@ import { EditTxn } from "#backend/elements/txn/EditTxn.ts";
 import { withEditTxn } from "#backend/elements/txn/withEditTxn.ts";
 import { SettingsImpl } from "#backend/workspace/SettingsImpl.ts";
 import { FundoCodeSpec } from "#common/element/FundoCodeSpec.ts";
-import { VarnixStatus } from "#core/VarnixStatus.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { EntoSchemaNamespaceUris } from "#schema/SchemaNamespaces.ts";
 import { hostLink } from "./hostLink.ts";
 import { performQuickIntegrityCheck } from "./performQuickIntegrityCheck.ts";
@@ -126,19 +126,27 @@ describe("VarnixDb", () => {
 });
 
 describe("schemas of a VarnixDb", () => {
-  function writeSchema(version: string, items: object): string {
-    const file = join(folder, `roads-${version}.json`);
-    const $schema = EntoSchemaNamespaceUris.SCHEMAURL3_2_JSON;
-    const references = [{ name: "FundoCore", version: "1.0.0" }];
-    writeFileSync(file, JSON.stringify({ $schema, name: "Roads", version, alias: "roads", references, items }));
-    return file;
-  }
   const road = { schemaItemType: "EntityClass", baseClass: "FundoCore.PhysicalElement" };
 
+  function writeSchema(name: string, items: object, ...references: string[]): string {
+    const file = join(folder, `${name}.json`);
+    const schema = {
+      $schema: EntoSchemaNamespaceUris.SCHEMAURL3_2_JSON,
+      name,
+      version: "1.0.0",
+      alias: name,
+      references: ["FundoCore", ...references].map((reference) => ({ name: reference, version: "1.0.0" })),
+      items,
+    };
+    writeFileSync(file, JSON.stringify(schema));
+    return file;
+  }
+
   test("are imported all or not at all, and known at once", async () => {
-    const good = writeSchema("1.0.0", { Road: road });
-    const bad = writeSchema("1.0.1", { Path: { ...road, baseClass: "Roads.Missing" } });
+    const good = writeSchema("Roads", { Road: road });
+    const bad = writeSchema("Paths", { Path: { ...road, baseClass: "Paths.Missing" } });
     expect(() => db.importSchemas([good, bad])).toThrow("Missing");
+    expect(() => db.importSchemas([good, good])).toThrow("There is another Roads");
     expect(db.nativeDb.hasUnsavedChanges()).toBe(false);
     expect(db.querySchemaVersionNumbers("Roads")).toBeUndefined();
     expect(db.schemaContext.getSchemaItemSync("Roads.Road")).toBeUndefined();
@@ -151,10 +159,20 @@ describe("schemas of a VarnixDb", () => {
       "Cannot import schemas while in an indirect change scope",
     );
     expect(db.nativeDb.getTxnMode()).toBe("direct");
+  });
 
-    await db.exportSchemas(folder, ["Roads"]);
-    expect(readdirSync(folder)).toContain("Roads.01.00.00.entoschema.xml");
+  test("go into XML files, and from there into other models", async () => {
+    const streets = { Street: { ...road, baseClass: "Roads.Road" } };
+    db.importSchemas([writeSchema("Streets", streets, "Roads"), writeSchema("Roads", { Road: road })]);
+    await db.exportSchemas(folder, ["Streets", "Roads"]);
     await expect(db.exportSchemas(join(folder, "missing"))).rejects.toThrow("Failed to save schema XML");
+
+    const other = StandaloneDb.createEmpty(join(folder, "other.qvf"), { rootSubject: { name: "Town" } });
+    onTestFinished(() => other.close());
+    const files = ["Streets", "Roads"].map((name) => join(folder, `${name}.01.00.00.entoschema.xml`));
+    expect(() => other.importSchemas(files.slice(0, 1))).toThrow("Roads");
+    other.importSchemas(files);
+    expect(other.getSchemaProps("Streets")).toEqual({ ...db.getSchemaProps("Streets"), version: "01.00.00" });
   });
 
   test("have ids for their classes", () => {

@@ -3,7 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import { StandaloneDb } from "#backend/db/StandaloneDb.ts";
-import { DbResult } from "#core/DbResult.ts";
+import { DbResult } from "#core/database/DbResult.ts";
 import { EntoSchemaNamespaceUris } from "#schema/SchemaNamespaces.ts";
 import { EntoDb, EntoDbOpenMode } from "./EntoDb.ts";
 import { validateCSVMapping } from "./validateCSVMapping.ts";
@@ -69,6 +69,13 @@ describe("EntoDb", () => {
     ]);
     const { status } = db.withWriteStatement(insert, (statement) => statement.stepForInsert());
     expect(status).toBe(DbResult.QO_SQLITE_READONLY);
+  });
+
+  test("imports nothing of a file that is no schema", () => {
+    const file = join(folder, "broken.xml");
+    writeFileSync(file, "<EntoSchema");
+    for (const path of [file, join(folder, "missing.xml")])
+      expect(() => db.importSchema(path)).toThrow(`Failed to import schema from '${path}'.`);
   });
 
   test("drops schemas, or leaves all as it was", () => {

@@ -1,14 +1,15 @@
 import { BackendLoggerCategory } from "#backend/db/BackendLoggerCategory.ts";
-import { readSchemaFile } from "#backend/db/schemas/readSchemaFile.ts";
+import { readSchemaFiles } from "#backend/db/schemas/readSchemaFiles.ts";
 import type { SqliteStatement } from "#backend/db/sqlite/SqliteStatement.ts";
 import { SqliteStatements } from "#backend/db/sqlite/SqliteStatements.ts";
 import type { QueryOptions } from "#common/query/DbRequest.ts";
 import type { EntoSqlReader } from "#common/query/EntoSqlReader.ts";
 import type { QueryBinder } from "#common/query/QueryBinder.ts";
 import { VarnixError } from "#common/VarnixError.ts";
-import { DbResult } from "#core/DbResult.ts";
-import { Logger } from "#core/Logger.ts";
-import { OpenMode } from "#core/OpenMode.ts";
+import { DbResult } from "#core/database/DbResult.ts";
+import { OpenMode } from "#core/database/OpenMode.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import { VarnixNative } from "#native/VarnixNative.ts";
 import { checkAttachAlias } from "./checkAttachAlias.ts";
 import { EntoSqlStatements } from "./EntoSqlStatements.ts";
@@ -67,11 +68,19 @@ export class EntoDb {
   importSchema(path: string): void {
     // Statements that are open keep the tables as they are.
     this.clearCaches();
-    const result = this.nativeDb.importSchemas([readSchemaFile(path)]);
-    if (result === DbResult.QO_SQLITE_OK) return;
+    let result: DbResult = DbResult.QO_SQLITE_ERROR;
+    let reason: unknown;
+    try {
+      const schemas = readSchemaFiles([path], (name) => VarnixNative.getSchemaProps(this.nativeDb, name));
+      result = this.nativeDb.importSchemas(schemas);
+      if (result === DbResult.QO_SQLITE_OK) return;
+      reason = this.nativeDb.connection.getLastError();
+    } catch (error) {
+      reason = CorvaneError.getErrorMessage(error);
+    }
     const message = `Failed to import schema from '${path}'.`;
-    Logger.logError(logCategory, message, { reason: this.nativeDb.connection.getLastError() });
-    throw new VarnixError(result, message);
+    Logger.logError(logCategory, message, { reason });
+    throw new VarnixError(result, message, { reason });
   }
 
   /** Either all of the schemas go or none. */

@@ -1,16 +1,14 @@
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import { SchemaWriteStatus } from "#native/VarnixNative.ts";
 import { SchemaKey } from "#schema/SchemaKey.ts";
-import { XmlDocument } from "#schema/xml/XmlElement.ts";
+import { writeSchemaXml } from "#schema/xml/writeSchemaXml.ts";
 
 /** Writes schemas into a folder as XML, a file each: those that are named, or all. */
 export async function exportSchemas(db: VarnixDb, folder: string, schemaNames?: readonly string[]): Promise<void> {
   const toXml = async ({ name }: { readonly name: string }): Promise<string> => {
     const schema = await db.schemaContext.getSchema(new SchemaKey(name));
     if (!schema) throw new Error(`There is no schema ${name}`);
-    const document = new XmlDocument();
-    document.documentElement = await schema.toXml(document);
-    return document.toString();
+    return writeSchemaXml(schema);
   };
   processSchemaWriteStatus(await db.nativeDb.exportSchemas(folder, { schemaNames, toXml }));
 }

@@ -1,16 +1,21 @@
+import { hostLink } from "#backend/db/hostLink.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import { VarnixError } from "#common/VarnixError.ts";
-import { VarnixStatus } from "#core/VarnixStatus.ts";
-import { readSchemaFile } from "./readSchemaFile.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
+import { readSchemaFiles } from "./readSchemaFiles.ts";
 
 /** Throws when schemas may not be imported now. */
 export function assertCanImportSchemas(db: VarnixDb): void {
   if (!db.isBriefcaseDb()) return;
+  const { nativeDb } = db;
   const refuse = (reason: string) => {
-    throw new VarnixError(VarnixStatus.BadRequest, `Cannot import schemas while ${reason}`);
+    throw new VarnixError(VarnixStatus.BadRequest, `Cannot import schemas ${reason}`);
   };
-  if (db.nativeDb.txns.isReplaying) refuse("rebasing");
-  if (db.txns.isIndirectChanges) refuse("in an indirect change scope");
+  if (nativeDb.txns.isReplaying) refuse("while rebasing");
+  if (db.txns.isIndirectChanges) refuse("while in an indirect change scope");
+  if (!hostLink.useSemanticRebase) return;
+  if (nativeDb.hasUnsavedChanges()) refuse("with unsaved changes when useSemanticRebase flag is on");
+  if (nativeDb.isSchemaSyncEnabled) refuse("when schema sync is enabled and also useSemanticRebase flag is on");
 }
 
 /**
@@ -20,7 +25,7 @@ export function assertCanImportSchemas(db: VarnixDb): void {
 export function importSchemas(db: VarnixDb, fileNames: readonly string[]): void {
   if (fileNames.length === 0) return;
   assertCanImportSchemas(db);
-  const schemas = fileNames.map(readSchemaFile);
+  const schemas = readSchemaFiles(fileNames, (name) => db.tryGetSchemaProps(name));
   const { nativeDb } = db;
   const hadChanges = nativeDb.hasUnsavedChanges();
   // Statements that are open keep the tables as they are.
