@@ -1,6 +1,7 @@
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { connectErrorLog } from "#core/errors/UnexpectedErrors.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
+import { isRecord } from "#core/json/isRecord.ts";
 import { toLogText } from "#core/json/toLogText.ts";
 import type { LoggingMetaData } from "./LoggingMetaData.ts";
 import { LogLevel } from "./LogLevel.ts";
@@ -244,8 +245,4 @@ function getStatusErrorMetaData(error: unknown): object {
 function getClassName(value: unknown): string {
   const name: unknown = value === undefined || value === null ? undefined : Object(value).constructor?.name;
   return typeof name === "string" && name !== "" ? name : "<Unknown>";
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === "object" && value !== null && !Array.isArray(value);
 }

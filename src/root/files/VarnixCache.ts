@@ -1,5 +1,6 @@
 import { join } from "node:path";
 import type { DaxelCacheEntry, VarnixCacheEntry } from "#common/host/DaxelCacheEntry.ts";
+import { isRecord } from "#core/json/isRecord.ts";
 import { CacheHandler } from "./CacheHandler.ts";
 import { initializeLumaroDataDirs } from "./knownPaths.ts";
 
@@ -73,8 +74,4 @@ function isVarnixEntry(entry: unknown): entry is VarnixCacheEntry {
 
 function hasTexts(record: Record<string, unknown>, ...names: string[]): boolean {
   return names.every((name) => typeof record[name] === "string");
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === "object" && value !== null && !Array.isArray(value);
 }

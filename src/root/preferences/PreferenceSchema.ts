@@ -1,3 +1,5 @@
+import { isRecord } from "#core/json/isRecord.ts";
+
 /** What the schema of one preference says of its values; other members are for the dialog that edits it. */
 export interface PreferenceDefinition {
   readonly type?: string;
@@ -39,8 +41,4 @@ export function isValidPreference(value: unknown, definition: PreferenceDefiniti
     default:
       return typeof value === definition.type;
   }
-}
-
-export function isRecord(value: unknown): value is Readonly<Record<string, unknown>> {
-  return typeof value === "object" && value !== null && !Array.isArray(value);
 }

@@ -2,6 +2,7 @@ import { readdirSync } from "node:fs";
 import { basename, join } from "node:path";
 import { LogCategory } from "#common/host/LogCategory.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { isRecord } from "#core/json/isRecord.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { FileHandlerError } from "#root/files/FileHandlerError.ts";
 import { getProductFolder } from "#root/files/getProductFolder.ts";
@@ -9,7 +10,6 @@ import { JSONFileHandler } from "#root/files/JSONFileHandler.ts";
 import { initializeLumaroDataDirs } from "#root/files/knownPaths.ts";
 import {
   isPreferenceSchema,
-  isRecord,
   isValidPreference,
   type PreferenceDefinition,
   type PreferenceGroup,

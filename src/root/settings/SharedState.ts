@@ -1,4 +1,5 @@
 import { join } from "node:path";
+import { isRecord } from "#core/json/isRecord.ts";
 import { CacheHandler, type CacheUpdate } from "#root/files/CacheHandler.ts";
 import { FileHandlerError } from "#root/files/FileHandlerError.ts";
 import { JSONFileHandler } from "#root/files/JSONFileHandler.ts";
@@ -15,7 +16,7 @@ let file: CacheHandler<SharedState> | undefined;
 export async function readSharedState(): Promise<SharedState | undefined> {
   try {
     const state = await new JSONFileHandler(getPath()).read({ writeOnRecover: false });
-    return isSharedState(state) ? state : undefined;
+    return isRecord(state) ? state : undefined;
   } catch (error) {
     if (FileHandlerError.isError(error, "file-not-found-error")) return undefined;
     throw error;
@@ -25,7 +26,7 @@ export async function readSharedState(): Promise<SharedState | undefined> {
 /** Changes the state at once, whatever other processes change at the same time. */
 export async function updateSharedState(update: CacheUpdate<SharedState>): Promise<void> {
   if (file?.path !== getPath()) {
-    file = new CacheHandler(getPath(), { getDefaultValue: () => ({}), validate: isSharedState });
+    file = new CacheHandler(getPath(), { getDefaultValue: () => ({}), validate: isRecord });
   }
   file.pendingUpdates.push(update);
   await file.flushCache();
@@ -33,8 +34,4 @@ export async function updateSharedState(update: CacheUpdate<SharedState>): Promi
 
 function getPath(): string {
   return join(initializeLumaroDataDirs().versionedLumaroBaseDataDir, "sharedState.json");
-}
-
-function isSharedState(value: unknown): value is SharedState {
-  return typeof value === "object" && value !== null && !Array.isArray(value);
 }
