@@ -243,7 +243,6 @@ export abstract class VarnixDb extends Varnix {
     this.nativeDb.abandonChanges();
     this.clearCaches({ instanceCachesOnly: this.nativeDb.schemas === schemas });
     this.initializeVarnixDb();
-    this.initializeVarnixDb();
   }
 
   /** Forgets what was read of the file. Due before its tables change, since open statements keep it busy. */
