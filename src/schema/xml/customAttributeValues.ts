@@ -66,12 +66,12 @@ function getBooleanPropertyValue(text: string, name: string): boolean {
   const number = Number.parseInt(text, 10);
   if (lowerCaseText === "true" || number > 0) return true;
   if (lowerCaseText === "false" || number === 0) return false;
-  throw invalidValue(name, "An boolean");
+  throw invalidValue(name, "An boolean value");
 }
 
 function getIntegerPropertyValue(text: string, name: string): number {
   const value = Number.parseFloat(text);
-  if (!Number.isInteger(value)) throw invalidValue(name, "An integer");
+  if (!Number.isInteger(value)) throw invalidValue(name, "An integer value");
   return value;
 }
 
@@ -83,7 +83,7 @@ function getLongPropertyValue(text: string, name: string): number | string {
 
 function getDoublePropertyValue(text: string, name: string): number {
   const value = Number.parseFloat(text);
-  if (Number.isNaN(value)) throw invalidValue(name, "A double");
+  if (Number.isNaN(value)) throw invalidValue(name, "A double value");
   return value;
 }
 
@@ -107,13 +107,13 @@ function getPoint3DPropertyValue(text: string, name: string): { x: number; y: nu
 
 function getCoordinates(text: string, count: number, name: string): number[] {
   const coordinates = text.split(",").map((part) => Number.parseFloat(part));
-  if (coordinates.length !== count || coordinates.some(Number.isNaN)) throw invalidValue(name, `A Point ${count}D`);
+  if (coordinates.length !== count || coordinates.some(Number.isNaN)) throw invalidValue(name, `A Point ${count}D value`);
   return coordinates;
 }
 
 function invalidValue(name: string, expected: string): EntoSchemaError {
   return new EntoSchemaError(
     EntoSchemaStatus.InvalidSchemaXML,
-    `Property '${name}' has an invalid property value. ${expected} value was expected.`,
+    `Property '${name}' has an invalid property value. ${expected} was expected.`,
   );
 }
