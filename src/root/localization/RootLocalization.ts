@@ -1,9 +1,9 @@
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
-import { jsonrepair } from "jsonrepair";
 import { LogCategory } from "#common/host/LogCategory.ts";
 import { LANGUAGE_PREFERENCE_NAME } from "#common/host/preferenceNames.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { isRecord } from "#core/json/isRecord.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { DaxelLumaroLocalization } from "#quantity/localization/DaxelLumaroLocalization.ts";
 import type { TranslationOptions } from "#quantity/localization/Localization.ts";
@@ -53,7 +53,7 @@ export class RootLocalization extends DaxelLumaroLocalization {
     if (!localesPath) return {};
     const path = join(getProductFolder(), localesPath);
     try {
-      return parseTexts(await readFile(path, "utf8"));
+      return await parseTexts(await readFile(path, "utf8"));
     } catch (error) {
       if (error instanceof Error && "code" in error && error.code === "ENOENT") {
         Logger.logInfo(LogCategory.Root, `Localization file not found: ${path}`);
@@ -93,13 +93,15 @@ export function getPreferredLanguage(): string {
 }
 
 /** Files of texts may have comments, trailing commas and keys without quotes. */
-function parseTexts(text: string): Record<string, unknown> {
+async function parseTexts(text: string): Promise<Record<string, unknown>> {
   let texts: unknown;
   try {
     texts = JSON.parse(text);
   } catch {
-    texts = JSON.parse(jsonrepair(text));
+    // Loaded only now: the host's own files are plain JSON.
+    const { default: JSON5 } = await import("json5");
+    texts = JSON5.parse(text);
   }
-  if (typeof texts !== "object" || texts === null || Array.isArray(texts)) throw new TypeError("No object of texts");
-  return texts as Record<string, unknown>;
+  if (!isRecord(texts)) throw new TypeError("No object of texts");
+  return texts;
 }

@@ -1,3 +1,5 @@
+import { LogCategory } from "#common/host/LogCategory.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import { VarnixCache } from "#root/files/VarnixCache.ts";
 import { hostServices } from "#root/HostServices.ts";
 import { HostShell } from "#root/HostShell.ts";
@@ -28,11 +30,18 @@ export const QuitHandler = {
 
 async function finish({ skipUpdate = false, exitImmediately = false }: QuitOptions): Promise<void> {
   await VarnixCache.flushCache();
-  if (!skipUpdate) {
-    await hostServices.updates?.finishDowngrades();
-    await hostServices.updates?.finishUpdates({ exitImmediately });
-  }
+  if (!skipUpdate) await putUpdatesInPlace(exitImmediately);
   if (!exitImmediately) await HostShell.current?.quit();
   relaunchIfRequested();
   QuitHandler.exitImmediately();
+}
+
+/** A failure mustn't keep the process alive: without a window nobody could end it. */
+async function putUpdatesInPlace(exitImmediately: boolean): Promise<void> {
+  try {
+    await hostServices.updates?.finishDowngrades();
+    await hostServices.updates?.finishUpdates({ exitImmediately });
+  } catch (error) {
+    Logger.logError(LogCategory.Root, error);
+  }
 }

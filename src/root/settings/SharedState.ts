@@ -32,6 +32,11 @@ export async function updateSharedState(update: CacheUpdate<SharedState>): Promi
   await file.flushCache();
 }
 
+/** The named members of an entry; none when the file holds something else there. */
+export function getMembers(entry: unknown): Readonly<Record<string, unknown>> {
+  return isRecord(entry) ? entry : {};
+}
+
 function getPath(): string {
   return join(initializeLumaroDataDirs().versionedLumaroBaseDataDir, "sharedState.json");
 }

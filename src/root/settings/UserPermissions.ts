@@ -2,7 +2,7 @@ import { LogCategory } from "#common/host/LogCategory.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import type { Session } from "#shell/Session.ts";
-import { readSharedState, USER_PERMISSIONS_REFERENCE_NAME, updateSharedState } from "./SharedState.ts";
+import { getMembers, readSharedState, USER_PERMISSIONS_REFERENCE_NAME, updateSharedState } from "./SharedState.ts";
 
 /** By permission name: true when it is granted, false when it is denied. */
 export type PermissionState = Record<string, boolean>;
@@ -129,7 +129,7 @@ export class UserPermissions {
     if (appId) {
       await updateSharedState((shared) => {
         const state = this.mergeValidChanges(getAppState(shared, appId), { [permission]: isGranted });
-        const apps = asRecord(shared[USER_PERMISSIONS_REFERENCE_NAME]);
+        const apps = getMembers(shared[USER_PERMISSIONS_REFERENCE_NAME]);
         return { ...shared, [USER_PERMISSIONS_REFERENCE_NAME]: { ...apps, [appId]: state } };
       });
     }
@@ -143,14 +143,10 @@ export class UserPermissions {
 
 /** A copy of the app's entry, without what is neither true nor false. */
 function getAppState(shared: Readonly<Record<string, unknown>> | undefined, appId: string): PermissionState {
-  const entry = asRecord(asRecord(shared?.[USER_PERMISSIONS_REFERENCE_NAME])[appId]);
+  const entry = getMembers(getMembers(shared?.[USER_PERMISSIONS_REFERENCE_NAME])[appId]);
   const state: PermissionState = {};
   for (const [permission, answer] of Object.entries(entry)) {
     if (typeof answer === "boolean") state[permission] = answer;
   }
   return state;
-}
-
-function asRecord(value: unknown): Readonly<Record<string, unknown>> {
-  return typeof value === "object" && value !== null ? (value as Record<string, unknown>) : {};
 }

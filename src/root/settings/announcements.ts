@@ -1,18 +1,14 @@
-import { readSharedState, updateSharedState } from "./SharedState.ts";
+import { getMembers, readSharedState, updateSharedState } from "./SharedState.ts";
 
 /** What the user has been told already, on this machine: new features of the host, or announcements of apps. */
 export type AnnouncementKind = "announcedChanges" | "announcedApps";
 
 /** Remembers that the user knows of it. */
 export async function markAnnounced(kind: AnnouncementKind, name: string): Promise<void> {
-  await updateSharedState((state) => ({ ...state, [kind]: { ...asRecord(state[kind]), [name]: true } }));
+  await updateSharedState((state) => ({ ...state, [kind]: { ...getMembers(state[kind]), [name]: true } }));
 }
 
 export async function isAnnounced(kind: AnnouncementKind, name: string): Promise<boolean> {
-  const announced = asRecord((await readSharedState())?.[kind]);
+  const announced = getMembers((await readSharedState())?.[kind]);
   return Object.hasOwn(announced, name) && announced[name] === true;
-}
-
-function asRecord(value: unknown): Readonly<Record<string, unknown>> {
-  return typeof value === "object" && value !== null ? (value as Record<string, unknown>) : {};
 }
