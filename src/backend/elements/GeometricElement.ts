@@ -7,7 +7,7 @@ import { RelatedElement } from "#common/element/RelatedElement.ts";
 import { TypeDefinition } from "#common/element/TypeDefinition.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import type { Range3d } from "#geometry/foundation/Range3d.ts";
-import type { Transform } from "#geometry/foundation/Transform.ts";
+import type { Transform } from "#geometry/matrices/Transform.ts";
 import type { InstanceRow } from "#native/VarnixNative.ts";
 import { Element } from "./Element.ts";
 import type { GeometricElement2d } from "./GeometricElement2d.ts";

@@ -1,6 +1,6 @@
 import type { GeometryStreamEntryProps, GeometryStreamProps } from "#common/element/GeometryStreamProps.ts";
 import type { Placement3dProps } from "#common/element/Placement3d.ts";
-import type { YawPitchRollProps } from "#geometry/foundation/YawPitchRollAngles.ts";
+import type { YawPitchRollProps } from "#geometry/matrices/YawPitchRollAngles.ts";
 
 type Point = readonly [x: number, y: number, z: number];
 

@@ -1,6 +1,6 @@
 import type { Id64String } from "#core/ids/Id64.ts";
 import type { XYZProps } from "#geometry/foundation/XYZProps.ts";
-import type { YawPitchRollProps } from "#geometry/foundation/YawPitchRollAngles.ts";
+import type { YawPitchRollProps } from "#geometry/matrices/YawPitchRollAngles.ts";
 
 /**
  * One step of a geometry stream, with a single key that says what it is. Besides the kinds that are named here there

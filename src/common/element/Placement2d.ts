@@ -1,10 +1,10 @@
 import { Angle } from "#geometry/foundation/Angle.ts";
-import { Matrix3d } from "#geometry/foundation/Matrix3d.ts";
 import { Point2d } from "#geometry/foundation/Point2d.ts";
 import { Range2d } from "#geometry/foundation/Range2d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
-import { Transform } from "#geometry/foundation/Transform.ts";
 import type { AngleProps, Range2dProps, XYProps } from "#geometry/foundation/XYZProps.ts";
+import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
 
 export interface Placement2dProps {
   readonly origin: XYProps;

@@ -1,8 +1,8 @@
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
-import { Transform } from "#geometry/foundation/Transform.ts";
 import type { Range3dProps, XYZProps } from "#geometry/foundation/XYZProps.ts";
-import { YawPitchRollAngles, type YawPitchRollProps } from "#geometry/foundation/YawPitchRollAngles.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
+import { YawPitchRollAngles, type YawPitchRollProps } from "#geometry/matrices/YawPitchRollAngles.ts";
 
 export interface Placement3dProps {
   readonly origin: XYZProps;

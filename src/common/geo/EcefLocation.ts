@@ -1,10 +1,10 @@
 import type { Angle } from "#geometry/foundation/Angle.ts";
-import { Matrix3d } from "#geometry/foundation/Matrix3d.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
-import { Transform } from "#geometry/foundation/Transform.ts";
 import { smallMetricDistance } from "#geometry/foundation/tolerances.ts";
 import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
-import { YawPitchRollAngles } from "#geometry/foundation/YawPitchRollAngles.ts";
+import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
+import { YawPitchRollAngles } from "#geometry/matrices/YawPitchRollAngles.ts";
 import { Cartographic } from "./Cartographic.ts";
 import type { EcefLocationProps } from "./EcefLocationProps.ts";
 

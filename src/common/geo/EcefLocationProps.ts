@@ -1,6 +1,6 @@
-import type { TransformProps } from "#geometry/foundation/Transform.ts";
 import type { XYZProps } from "#geometry/foundation/XYZProps.ts";
-import type { YawPitchRollProps } from "#geometry/foundation/YawPitchRollAngles.ts";
+import type { TransformProps } from "#geometry/matrices/Transform.ts";
+import type { YawPitchRollProps } from "#geometry/matrices/YawPitchRollAngles.ts";
 
 /** Where a model lies on the earth: in metres from the earth's centre, by axes that are fixed to the earth. */
 export interface EcefLocationProps {

@@ -1,10 +1,10 @@
 import { describe, expect, test } from "vitest";
 import { Angle } from "#geometry/foundation/Angle.ts";
-import { Matrix3d } from "#geometry/foundation/Matrix3d.ts";
 import { Point2d } from "#geometry/foundation/Point2d.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Range2d } from "#geometry/foundation/Range2d.ts";
-import { Transform } from "#geometry/foundation/Transform.ts";
+import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
 import { GrowableXYArray, type XYDataVariant } from "./GrowableXYArray.ts";
 import { GrowableXYZArray } from "./GrowableXYZArray.ts";
 

@@ -1,8 +1,8 @@
 import { Geometry } from "#geometry/foundation/Geometry.ts";
-import type { Matrix3d } from "#geometry/foundation/Matrix3d.ts";
 import type { Range2d } from "#geometry/foundation/Range2d.ts";
-import type { Transform } from "#geometry/foundation/Transform.ts";
 import type { XAndY } from "#geometry/foundation/XYZProps.ts";
+import type { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
+import type { Transform } from "#geometry/matrices/Transform.ts";
 import { GrowableXYZArray } from "./GrowableXYZArray.ts";
 import { IndexedXYCollection } from "./IndexedXYCollection.ts";
 import {

@@ -1,9 +1,9 @@
 import { mat3, mat4, vec3 } from "gl-matrix";
 import { test } from "vitest";
-import { Matrix3d } from "#geometry/foundation/Matrix3d.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
-import { Transform } from "#geometry/foundation/Transform.ts";
+import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
 import { seededRandom } from "#geometry/testing/seededRandom.ts";
 import { GrowableXYZArray } from "./GrowableXYZArray.ts";
 

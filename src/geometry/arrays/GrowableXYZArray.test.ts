@@ -1,10 +1,10 @@
 import { describe, expect, test } from "vitest";
-import { Matrix3d } from "#geometry/foundation/Matrix3d.ts";
-import { Matrix4d } from "#geometry/foundation/Matrix4d.ts";
-import { Plane3dByOriginAndUnitNormal } from "#geometry/foundation/Plane3dByOriginAndUnitNormal.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
-import { Transform } from "#geometry/foundation/Transform.ts";
+import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
+import { Matrix4d } from "#geometry/matrices/Matrix4d.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
+import { Plane3dByOriginAndUnitNormal } from "#geometry/planes/Plane3dByOriginAndUnitNormal.ts";
 import { pointsFromText, pointsToText } from "#geometry/testing/pointsFromText.ts";
 import { seededRandom } from "#geometry/testing/seededRandom.ts";
 import { GrowableXYZArray } from "./GrowableXYZArray.ts";

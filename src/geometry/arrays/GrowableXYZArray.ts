@@ -1,13 +1,13 @@
 import { Geometry } from "#geometry/foundation/Geometry.ts";
-import type { Matrix3d } from "#geometry/foundation/Matrix3d.ts";
-import type { Matrix4d } from "#geometry/foundation/Matrix4d.ts";
-import { PackedMatrix3dOps } from "#geometry/foundation/PackedMatrix3dOps.ts";
-import type { Plane3d } from "#geometry/foundation/Plane3d.ts";
 import { Point3d, Vector3d, XYZ } from "#geometry/foundation/Point3d.ts";
 import { Range1d } from "#geometry/foundation/Range1d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
-import { Transform } from "#geometry/foundation/Transform.ts";
 import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
+import type { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
+import type { Matrix4d } from "#geometry/matrices/Matrix4d.ts";
+import { PackedMatrix3dOps } from "#geometry/matrices/PackedMatrix3dOps.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
+import type { Plane3d } from "#geometry/planes/Plane3d.ts";
 import { IndexedReadWriteXYZCollection } from "./IndexedReadWriteXYZCollection.ts";
 import type { MultiLineStringDataVariant } from "./MultiLineStringDataVariant.ts";
 import {

@@ -1,7 +1,7 @@
 import { describe, expect, test } from "vitest";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
-import { Transform } from "#geometry/foundation/Transform.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
 import { pointsFromText, pointsToText } from "#geometry/testing/pointsFromText.ts";
 import { seededRandom } from "#geometry/testing/seededRandom.ts";
 import { GrowableXYZArray } from "./GrowableXYZArray.ts";

@@ -1,9 +1,9 @@
 import { Geometry } from "#geometry/foundation/Geometry.ts";
-import type { Plane3d } from "#geometry/foundation/Plane3d.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
-import type { Transform } from "#geometry/foundation/Transform.ts";
 import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
+import type { Transform } from "#geometry/matrices/Transform.ts";
+import type { Plane3d } from "#geometry/planes/Plane3d.ts";
 import { PointsIterator } from "./PointsIterator.ts";
 
 /**

@@ -1,9 +1,9 @@
 import { describe, expect, test } from "vitest";
-import { Plane3dByOriginAndUnitNormal } from "#geometry/foundation/Plane3dByOriginAndUnitNormal.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import { Point4d } from "#geometry/foundation/Point4d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
-import { Transform } from "#geometry/foundation/Transform.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
+import { Plane3dByOriginAndUnitNormal } from "#geometry/planes/Plane3dByOriginAndUnitNormal.ts";
 import { pointsFromText, pointsToText } from "#geometry/testing/pointsFromText.ts";
 import { Point3dArray } from "./Point3dArray.ts";
 import { Point4dArray } from "./Point4dArray.ts";

@@ -1,8 +1,8 @@
 import { Geometry } from "#geometry/foundation/Geometry.ts";
-import type { Plane3d } from "#geometry/foundation/Plane3d.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
-import type { Transform } from "#geometry/foundation/Transform.ts";
 import type { XYAndZ, XYZProps } from "#geometry/foundation/XYZProps.ts";
+import type { Transform } from "#geometry/matrices/Transform.ts";
+import type { Plane3d } from "#geometry/planes/Plane3d.ts";
 import { IndexedXYZCollection } from "./IndexedXYZCollection.ts";
 import { NumberArray, splitIntoBlocks } from "./NumberArray.ts";
 import { Point3dArrayCarrier } from "./Point3dArrayCarrier.ts";

@@ -1,8 +1,8 @@
 import { Geometry } from "#geometry/foundation/Geometry.ts";
-import type { Plane3d } from "#geometry/foundation/Plane3d.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Point4d } from "#geometry/foundation/Point4d.ts";
-import type { Transform } from "#geometry/foundation/Transform.ts";
+import type { Transform } from "#geometry/matrices/Transform.ts";
+import type { Plane3d } from "#geometry/planes/Plane3d.ts";
 import { NumberArray } from "./NumberArray.ts";
 
 /** Reused by every transformation: nothing is kept here between calls. */

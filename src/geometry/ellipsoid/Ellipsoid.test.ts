@@ -1,11 +1,11 @@
 import { describe, expect, test } from "vitest";
 import { Angle } from "#geometry/foundation/Angle.ts";
 import { AngleSweep } from "#geometry/foundation/AngleSweep.ts";
-import { Matrix3d } from "#geometry/foundation/Matrix3d.ts";
-import { Plane3dByOriginAndUnitNormal } from "#geometry/foundation/Plane3dByOriginAndUnitNormal.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import { Point4d } from "#geometry/foundation/Point4d.ts";
-import { Transform } from "#geometry/foundation/Transform.ts";
+import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
+import { Plane3dByOriginAndUnitNormal } from "#geometry/planes/Plane3dByOriginAndUnitNormal.ts";
 import { type SeededRandom, seededRandom } from "#geometry/testing/seededRandom.ts";
 import type { ArcVectors } from "./ArcVectors.ts";
 import { Ellipsoid } from "./Ellipsoid.ts";

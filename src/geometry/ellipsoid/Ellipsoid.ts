@@ -1,14 +1,14 @@
 import type { Angle } from "#geometry/foundation/Angle.ts";
 import { AngleSweep } from "#geometry/foundation/AngleSweep.ts";
 import { AxisOrder, Geometry } from "#geometry/foundation/Geometry.ts";
-import { Matrix3d } from "#geometry/foundation/Matrix3d.ts";
-import type { Plane3dByOriginAndUnitNormal } from "#geometry/foundation/Plane3dByOriginAndUnitNormal.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import type { Point4d } from "#geometry/foundation/Point4d.ts";
-import { Ray3d } from "#geometry/foundation/Ray3d.ts";
-import { Transform } from "#geometry/foundation/Transform.ts";
 import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
+import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
 import { SphereImplicit } from "#geometry/numerics/SphereImplicit.ts";
+import type { Plane3dByOriginAndUnitNormal } from "#geometry/planes/Plane3dByOriginAndUnitNormal.ts";
+import { Ray3d } from "#geometry/planes/Ray3d.ts";
 import type { ArcVectors } from "./ArcVectors.ts";
 import { type LongitudeAndLatitude, LongitudeLatitudeNumber } from "./LongitudeLatitudeNumber.ts";
 import { nearestUnitVector } from "./nearestUnitVector.ts";

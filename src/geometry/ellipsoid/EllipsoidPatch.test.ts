@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
 import { AngleSweep } from "#geometry/foundation/AngleSweep.ts";
-import { Matrix3d } from "#geometry/foundation/Matrix3d.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
-import { Transform } from "#geometry/foundation/Transform.ts";
+import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
 import { seededRandom } from "#geometry/testing/seededRandom.ts";
 import { Ellipsoid } from "./Ellipsoid.ts";
 import { EllipsoidPatch } from "./EllipsoidPatch.ts";

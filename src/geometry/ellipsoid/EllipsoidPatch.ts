@@ -1,7 +1,7 @@
 import type { AngleSweep } from "#geometry/foundation/AngleSweep.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
-import type { Ray3d } from "#geometry/foundation/Ray3d.ts";
+import type { Ray3d } from "#geometry/planes/Ray3d.ts";
 import type { Ellipsoid } from "./Ellipsoid.ts";
 import { LongitudeLatitudeNumber } from "./LongitudeLatitudeNumber.ts";
 

@@ -1,7 +1,7 @@
 import { describe, expect, test } from "vitest";
 import { Angle } from "#geometry/foundation/Angle.ts";
-import { Matrix3d } from "#geometry/foundation/Matrix3d.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
+import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 import { Ellipsoid } from "./Ellipsoid.ts";
 import type { GeodesicPathPoint } from "./GeodesicPathPoint.ts";
 import { GeodesicPathSolver } from "./GeodesicPathSolver.ts";

@@ -1,8 +1,8 @@
 import { Angle } from "#geometry/foundation/Angle.ts";
 import { AngleSweep } from "#geometry/foundation/AngleSweep.ts";
 import { AxisOrder, Geometry } from "#geometry/foundation/Geometry.ts";
-import { Matrix3d } from "#geometry/foundation/Matrix3d.ts";
-import { Transform } from "#geometry/foundation/Transform.ts";
+import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
 import { TriDiagonalSystem } from "#geometry/numerics/TriDiagonalSystem.ts";
 import { Ellipsoid } from "./Ellipsoid.ts";
 import { GeodesicPathPoint } from "./GeodesicPathPoint.ts";

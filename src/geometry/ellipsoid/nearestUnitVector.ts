@@ -1,6 +1,6 @@
-import { Matrix3d } from "#geometry/foundation/Matrix3d.ts";
 import { Vector3d } from "#geometry/foundation/Point3d.ts";
 import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
+import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 
 /**
  * The unit vector u that the matrix M takes closest to a target q; one of them when there are more.

@@ -1,8 +1,8 @@
+import { Plane3dByOriginAndUnitNormal } from "#geometry/planes/Plane3dByOriginAndUnitNormal.ts";
+import { Plane3dByOriginAndVectors } from "#geometry/planes/Plane3dByOriginAndVectors.ts";
+import { Ray3d } from "#geometry/planes/Ray3d.ts";
 import { Geometry } from "./Geometry.ts";
-import { Plane3dByOriginAndUnitNormal } from "./Plane3dByOriginAndUnitNormal.ts";
-import { Plane3dByOriginAndVectors } from "./Plane3dByOriginAndVectors.ts";
 import { Point3d, Vector3d } from "./Point3d.ts";
-import { Ray3d } from "./Ray3d.ts";
 import type { XAndY, XYAndZ } from "./XYZProps.ts";
 
 /** What `createFromPoint` reads: a missing z is 0, a missing w is 1. */

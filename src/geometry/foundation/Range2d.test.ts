@@ -1,6 +1,6 @@
 import { describe, expect, test } from "vitest";
+import { Transform } from "#geometry/matrices/Transform.ts";
 import { Range2d } from "./Range2d.ts";
-import { Transform } from "./Transform.ts";
 
 const ends = (range: Range2d) => (range.isNull ? undefined : [range.xLow, range.yLow, range.xHigh, range.yHigh]);
 const box = Range2d.createXYXY(0, 0, 2, 1);

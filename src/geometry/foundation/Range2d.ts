@@ -1,8 +1,8 @@
+import type { Transform } from "#geometry/matrices/Transform.ts";
 import { Geometry } from "./Geometry.ts";
 import { Point2d } from "./Point2d.ts";
 import { Point3d } from "./Point3d.ts";
 import { RangeBase } from "./RangeBase.ts";
-import type { Transform } from "./Transform.ts";
 import type { LowAndHighXY, Range2dProps, XAndY } from "./XYZProps.ts";
 
 /** An axis-aligned rectangle, borders included. It owns its two corners. */

@@ -1,12 +1,12 @@
 import { describe, expect, test } from "vitest";
+import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
 import { seededRandom } from "#geometry/testing/seededRandom.ts";
 import { Angle } from "./Angle.ts";
 import { AxisIndex } from "./Geometry.ts";
-import { Matrix3d } from "./Matrix3d.ts";
 import { Point3d, Vector3d } from "./Point3d.ts";
 import { Range3d } from "./Range3d.ts";
 import { RangeBase } from "./RangeBase.ts";
-import { Transform } from "./Transform.ts";
 
 const ends = (range: Range3d) => (range.isNull ? undefined : [...range.low.toArray(), ...range.high.toArray()]);
 const box = (xA: number, yA: number, zA: number, xB: number, yB: number, zB: number) =>

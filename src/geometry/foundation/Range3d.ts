@@ -1,7 +1,7 @@
+import { Transform } from "#geometry/matrices/Transform.ts";
 import { Geometry } from "./Geometry.ts";
 import { Point3d, Vector3d, XYZ } from "./Point3d.ts";
 import { RangeBase } from "./RangeBase.ts";
-import { Transform } from "./Transform.ts";
 import type { LowAndHighXY, LowAndHighXYZ, Range3dProps, XAndY, XYAndZ } from "./XYZProps.ts";
 
 /** Packed points that are read by index, without a check of the index. */

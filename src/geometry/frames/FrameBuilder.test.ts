@@ -1,7 +1,7 @@
 import { describe, expect, test } from "vitest";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
-import { Ray3d } from "#geometry/foundation/Ray3d.ts";
-import { Transform } from "#geometry/foundation/Transform.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
+import { Ray3d } from "#geometry/planes/Ray3d.ts";
 import { seededRandom } from "#geometry/testing/seededRandom.ts";
 import { FrameBuilder, type FrameSource } from "./FrameBuilder.ts";
 

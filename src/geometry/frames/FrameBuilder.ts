@@ -1,11 +1,11 @@
 import { GrowableXYZArray } from "#geometry/arrays/GrowableXYZArray.ts";
 import type { MultiLineStringDataVariant } from "#geometry/arrays/MultiLineStringDataVariant.ts";
 import { AxisOrder, Geometry } from "#geometry/foundation/Geometry.ts";
-import { Matrix3d } from "#geometry/foundation/Matrix3d.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
-import { Ray3d } from "#geometry/foundation/Ray3d.ts";
-import { Transform } from "#geometry/foundation/Transform.ts";
 import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
+import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
+import { Ray3d } from "#geometry/planes/Ray3d.ts";
 
 /** What a frame can be built from: points in any nesting, curves and their collections, and directions. */
 export type FrameSource =

@@ -1,10 +1,10 @@
 import { describe, expect, test } from "vitest";
 import { GrowableXYZArray } from "#geometry/arrays/GrowableXYZArray.ts";
 import { Angle } from "#geometry/foundation/Angle.ts";
-import { Matrix3d } from "#geometry/foundation/Matrix3d.ts";
-import { Matrix4d } from "#geometry/foundation/Matrix4d.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
-import { Transform } from "#geometry/foundation/Transform.ts";
+import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
+import { Matrix4d } from "#geometry/matrices/Matrix4d.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
 import { seededRandom } from "#geometry/testing/seededRandom.ts";
 import { MomentData } from "./MomentData.ts";
 

@@ -1,11 +1,11 @@
 import type { IndexedXYZCollection } from "#geometry/arrays/IndexedXYZCollection.ts";
 import { Geometry } from "#geometry/foundation/Geometry.ts";
-import { Matrix3d } from "#geometry/foundation/Matrix3d.ts";
-import { Matrix4d } from "#geometry/foundation/Matrix4d.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import { Point4d } from "#geometry/foundation/Point4d.ts";
-import { Transform } from "#geometry/foundation/Transform.ts";
 import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
+import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
+import { Matrix4d } from "#geometry/matrices/Matrix4d.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
 
 /**
  * Sums of products of coordinates over points, wires, areas or volumes, and what follows from them: centroid, principal

@@ -1,8 +1,8 @@
 import { describe, expect, test } from "vitest";
 import { Angle } from "#geometry/foundation/Angle.ts";
-import { Matrix3d } from "#geometry/foundation/Matrix3d.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
-import { Transform } from "#geometry/foundation/Transform.ts";
+import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
 import { SmoothTransformBetweenFrusta } from "./SmoothTransformBetweenFrusta.ts";
 
 /** A view of 2 x 1 x 3, narrower at the front, turned about an axis and moved. */

@@ -1,8 +1,8 @@
 import type { Angle } from "#geometry/foundation/Angle.ts";
 import { AxisOrder } from "#geometry/foundation/Geometry.ts";
-import { Matrix3d } from "#geometry/foundation/Matrix3d.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
-import { Transform } from "#geometry/foundation/Transform.ts";
+import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
 
 /**
  * The flight from one view to another. Each frustum is held in a frame at its middle; on the way the frame moves on a

@@ -10,8 +10,8 @@ import type {
 import { EcefLocation } from "#common/geo/EcefLocation.ts";
 import { GeoCoordStatus } from "#common/geo/GeoCoordStatus.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
-import type { Transform } from "#geometry/foundation/Transform.ts";
 import type { XYZProps } from "#geometry/foundation/XYZProps.ts";
+import type { Transform } from "#geometry/matrices/Transform.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { readModelProps } from "./modelProps.ts";
 

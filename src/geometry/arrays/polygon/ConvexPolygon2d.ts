@@ -1,6 +1,6 @@
 import { Geometry } from "#geometry/foundation/Geometry.ts";
 import { Point2d, Vector2d } from "#geometry/foundation/Point2d.ts";
-import { Ray2d } from "#geometry/foundation/Ray2d.ts";
+import { Ray2d } from "#geometry/planes/Ray2d.ts";
 
 /** A convex polygon in the plane: its vertices counterclockwise, the first one not repeated at the end. */
 export class ConvexPolygon2d {

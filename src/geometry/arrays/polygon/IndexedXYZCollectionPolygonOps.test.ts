@@ -1,9 +1,9 @@
 import { describe, expect, test } from "vitest";
 import { GrowableXYZArray } from "#geometry/arrays/GrowableXYZArray.ts";
-import { Plane3dByOriginAndUnitNormal } from "#geometry/foundation/Plane3dByOriginAndUnitNormal.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import { Range1d } from "#geometry/foundation/Range1d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
+import { Plane3dByOriginAndUnitNormal } from "#geometry/planes/Plane3dByOriginAndUnitNormal.ts";
 import { pointsFromText, pointsToText } from "#geometry/testing/pointsFromText.ts";
 import { seededRandom } from "#geometry/testing/seededRandom.ts";
 import { IndexedXYZCollectionPolygonOps } from "./IndexedXYZCollectionPolygonOps.ts";

@@ -1,10 +1,10 @@
 import { GrowableXYZArray } from "#geometry/arrays/GrowableXYZArray.ts";
 import type { IndexedXYZCollection } from "#geometry/arrays/IndexedXYZCollection.ts";
 import { Geometry } from "#geometry/foundation/Geometry.ts";
-import type { Plane3d } from "#geometry/foundation/Plane3d.ts";
 import type { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Range1d } from "#geometry/foundation/Range1d.ts";
 import type { Range3d } from "#geometry/foundation/Range3d.ts";
+import type { Plane3d } from "#geometry/planes/Plane3d.ts";
 import { PlaneCutLoop, PlaneCutLoopSet } from "./PlaneCutLoopSet.ts";
 import { packPolygon } from "./packPolygon.ts";
 

@@ -1,6 +1,6 @@
 import type { GrowableXYZArray } from "#geometry/arrays/GrowableXYZArray.ts";
 import { Vector3d } from "#geometry/foundation/Point3d.ts";
-import { Ray3d } from "#geometry/foundation/Ray3d.ts";
+import { Ray3d } from "#geometry/planes/Ray3d.ts";
 
 /** A piece of a polygon on one side of a plane. */
 export class PlaneCutLoop {

@@ -1,7 +1,7 @@
 import { test } from "vitest";
 import { GrowableXYZArray } from "#geometry/arrays/GrowableXYZArray.ts";
 import { Vector3d } from "#geometry/foundation/Point3d.ts";
-import { Ray3d } from "#geometry/foundation/Ray3d.ts";
+import { Ray3d } from "#geometry/planes/Ray3d.ts";
 import { PolygonOps } from "./PolygonOps.ts";
 
 /** A circle with many waves on a slope, as a packed run of x, y, z. */

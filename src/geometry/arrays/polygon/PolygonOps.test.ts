@@ -1,11 +1,11 @@
 import { describe, expect, test } from "vitest";
 import { GrowableXYZArray } from "#geometry/arrays/GrowableXYZArray.ts";
 import { Point3dArrayCarrier } from "#geometry/arrays/Point3dArrayCarrier.ts";
-import { Matrix3d } from "#geometry/foundation/Matrix3d.ts";
-import { Matrix4d } from "#geometry/foundation/Matrix4d.ts";
 import { Point2d } from "#geometry/foundation/Point2d.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import { MomentData } from "#geometry/frames/MomentData.ts";
+import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
+import { Matrix4d } from "#geometry/matrices/Matrix4d.ts";
 import { pointsFromText as points } from "#geometry/testing/pointsFromText.ts";
 import { type SeededRandom, seededRandom } from "#geometry/testing/seededRandom.ts";
 import { PolygonOps } from "./PolygonOps.ts";

@@ -1,9 +1,9 @@
 import type { GrowableXYZArray } from "#geometry/arrays/GrowableXYZArray.ts";
 import { AxisIndex, Geometry } from "#geometry/foundation/Geometry.ts";
-import type { Matrix4d } from "#geometry/foundation/Matrix4d.ts";
 import { type Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import { Point4d } from "#geometry/foundation/Point4d.ts";
 import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
+import type { Matrix4d } from "#geometry/matrices/Matrix4d.ts";
 import { setDoubleAreaNormal } from "./areaNormal.ts";
 import { type PolygonPoints, packPolygon } from "./packPolygon.ts";
 

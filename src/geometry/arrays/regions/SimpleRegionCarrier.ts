@@ -1,6 +1,6 @@
 import type { Point3d } from "#geometry/foundation/Point3d.ts";
-import type { Ray3d } from "#geometry/foundation/Ray3d.ts";
 import type { XAndY } from "#geometry/foundation/XYZProps.ts";
+import type { Ray3d } from "#geometry/planes/Ray3d.ts";
 
 /** A closed loop of any kind, as seen from above. */
 export abstract class SimpleRegionCarrier {

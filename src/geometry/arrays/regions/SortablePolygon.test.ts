@@ -1,7 +1,7 @@
 import { describe, expect, test } from "vitest";
 import { GrowableXYZArray } from "#geometry/arrays/GrowableXYZArray.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
-import { Ray3d } from "#geometry/foundation/Ray3d.ts";
+import { Ray3d } from "#geometry/planes/Ray3d.ts";
 import { pointsFromText } from "#geometry/testing/pointsFromText.ts";
 import { PolygonCarrier } from "./PolygonCarrier.ts";
 import { SortablePolygon } from "./SortablePolygon.ts";

@@ -1,5 +1,5 @@
 import { Range3d } from "#geometry/foundation/Range3d.ts";
-import type { Transform } from "#geometry/foundation/Transform.ts";
+import type { Transform } from "#geometry/matrices/Transform.ts";
 import { PointStreamXYZHandlerBase } from "./PointStreamXYZHandlerBase.ts";
 
 /** Collects the range of all points, transformed first if asked. */

@@ -3,7 +3,7 @@ import { GrowableXYZArray } from "#geometry/arrays/GrowableXYZArray.ts";
 import type { MultiLineStringDataVariant } from "#geometry/arrays/MultiLineStringDataVariant.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
-import { Transform } from "#geometry/foundation/Transform.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
 import { pointsFromText, pointsToText } from "#geometry/testing/pointsFromText.ts";
 import { PointStreamGrowableXYZArrayCollector } from "./PointStreamGrowableXYZArrayCollector.ts";
 import { PointStreamRangeCollector } from "./PointStreamRangeCollector.ts";

@@ -1,4 +1,4 @@
-import { Plane3dByOriginAndVectors } from "#geometry/foundation/Plane3dByOriginAndVectors.ts";
+import { Plane3dByOriginAndVectors } from "#geometry/planes/Plane3dByOriginAndVectors.ts";
 
 /** A map from the plane to the plane whose zeros are wanted, with its derivatives. Only x and y take part. */
 export abstract class NewtonEvaluatorRRtoRRD {

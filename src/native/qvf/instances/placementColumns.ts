@@ -2,7 +2,7 @@ import { Angle } from "#geometry/foundation/Angle.ts";
 import { Range2d } from "#geometry/foundation/Range2d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { AngleProps, Range2dProps, Range3dProps } from "#geometry/foundation/XYZProps.ts";
-import { YawPitchRollAngles } from "#geometry/foundation/YawPitchRollAngles.ts";
+import { YawPitchRollAngles } from "#geometry/matrices/YawPitchRollAngles.ts";
 import { unfit, writePoint } from "./columnValues.ts";
 
 /** Where an element lies and how large it is, then the range in the world that follows from it. Angles are in degrees. */

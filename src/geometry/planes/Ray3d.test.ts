@@ -1,11 +1,11 @@
 import { describe, expect, test } from "vitest";
+import { Geometry } from "#geometry/foundation/Geometry.ts";
+import { Point3d } from "#geometry/foundation/Point3d.ts";
+import { Range3d } from "#geometry/foundation/Range3d.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
 import { seededRandom } from "#geometry/testing/seededRandom.ts";
-import { Geometry } from "./Geometry.ts";
 import { Plane3dByOriginAndUnitNormal } from "./Plane3dByOriginAndUnitNormal.ts";
-import { Point3d } from "./Point3d.ts";
-import { Range3d } from "./Range3d.ts";
 import { Ray3d } from "./Ray3d.ts";
-import { Transform } from "./Transform.ts";
 
 const ray = (...numbers: [number, number, number, number, number, number]) => Ray3d.createXYZUVW(...numbers);
 const box = Range3d.create(Point3d.create(1, -1, -1), Point3d.create(3, 1, 1));

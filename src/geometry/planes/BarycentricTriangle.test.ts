@@ -1,8 +1,8 @@
 import { describe, expect, test } from "vitest";
+import { PolygonLocation } from "#geometry/foundation/Geometry.ts";
+import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { seededRandom } from "#geometry/testing/seededRandom.ts";
 import { BarycentricTriangle } from "./BarycentricTriangle.ts";
-import { PolygonLocation } from "./Geometry.ts";
-import { Point3d } from "./Point3d.ts";
 
 const random = seededRandom(1);
 const corner = BarycentricTriangle.createXYZXYZXYZ(0, 0, 0, 1, 0, 0, 0, 1, 0);

@@ -1,6 +1,6 @@
-import { Angle } from "./Angle.ts";
+import { Angle } from "#geometry/foundation/Angle.ts";
+import type { AngleProps } from "#geometry/foundation/XYZProps.ts";
 import { Matrix3d } from "./Matrix3d.ts";
-import type { AngleProps } from "./XYZProps.ts";
 
 /** A missing angle is 0. */
 export interface YawPitchRollProps {

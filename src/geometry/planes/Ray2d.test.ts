@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { Point2d, Vector2d } from "./Point2d.ts";
-import { Range2d } from "./Range2d.ts";
+import { Point2d, Vector2d } from "#geometry/foundation/Point2d.ts";
+import { Range2d } from "#geometry/foundation/Range2d.ts";
 import { Ray2d } from "./Ray2d.ts";
 
 const ray = (x: number, y: number, u: number, v: number) => new Ray2d(Point2d.create(x, y), Vector2d.create(u, v));

@@ -1,6 +1,6 @@
-import { Geometry, PolygonLocation } from "./Geometry.ts";
-import { Point3d, Vector3d } from "./Point3d.ts";
-import type { XYAndZ } from "./XYZProps.ts";
+import { Geometry, PolygonLocation } from "#geometry/foundation/Geometry.ts";
+import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
+import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
 
 /** Where a point projects to on the plane of a triangle. Without `isValid` the other members mean nothing. */
 export class TriangleLocationDetail {

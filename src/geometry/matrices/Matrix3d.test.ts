@@ -1,11 +1,11 @@
 import { describe, expect, test } from "vitest";
+import { Angle } from "#geometry/foundation/Angle.ts";
+import { AxisIndex, AxisOrder } from "#geometry/foundation/Geometry.ts";
+import { Vector3d } from "#geometry/foundation/Point3d.ts";
+import { Point4d } from "#geometry/foundation/Point4d.ts";
 import { type SeededRandom, seededRandom } from "#geometry/testing/seededRandom.ts";
-import { Angle } from "./Angle.ts";
-import { AxisIndex, AxisOrder } from "./Geometry.ts";
 import { Matrix3d } from "./Matrix3d.ts";
 import { InverseMatrixState } from "./Matrix3dBase.ts";
-import { Vector3d } from "./Point3d.ts";
-import { Point4d } from "./Point4d.ts";
 
 const { unknown, inverseStored, singular } = InverseMatrixState;
 const rows = (...entries: number[]) => Matrix3d.createCapture(Float64Array.from(entries));

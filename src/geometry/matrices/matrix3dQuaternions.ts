@@ -1,7 +1,7 @@
-import { Angle } from "./Angle.ts";
+import { Angle } from "#geometry/foundation/Angle.ts";
+import { Vector3d } from "#geometry/foundation/Point3d.ts";
+import { Point4d } from "#geometry/foundation/Point4d.ts";
 import type { Matrix3dBase } from "./Matrix3dBase.ts";
-import { Vector3d } from "./Point3d.ts";
-import { Point4d } from "./Point4d.ts";
 
 /*
  * Rotations as quaternions and as a turn about an axis. Stored quaternions stand for the transpose of the matrix that

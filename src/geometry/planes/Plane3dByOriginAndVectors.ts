@@ -1,10 +1,10 @@
-import { Geometry } from "./Geometry.ts";
+import { Geometry } from "#geometry/foundation/Geometry.ts";
+import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
+import type { XYAndZ, XYZProps } from "#geometry/foundation/XYZProps.ts";
+import { perpendicularFavorXYPlane } from "#geometry/matrices/rigidFrame.ts";
+import type { Transform } from "#geometry/matrices/Transform.ts";
 import type { Plane3d, PlaneSource } from "./Plane3d.ts";
-import { Point3d, Vector3d } from "./Point3d.ts";
 import { Ray3d } from "./Ray3d.ts";
-import { perpendicularFavorXYPlane } from "./rigidFrame.ts";
-import type { Transform } from "./Transform.ts";
-import type { XYAndZ, XYZProps } from "./XYZProps.ts";
 
 export interface Plane3dByOriginAndVectorsProps {
   readonly origin?: XYZProps;

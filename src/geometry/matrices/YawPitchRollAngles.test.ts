@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
+import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { seededRandom } from "#geometry/testing/seededRandom.ts";
 import { Matrix3d } from "./Matrix3d.ts";
-import { Point3d } from "./Point3d.ts";
 import { YawPitchRollAngles } from "./YawPitchRollAngles.ts";
 
 test.each([

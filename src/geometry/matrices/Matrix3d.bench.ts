@@ -1,9 +1,9 @@
 import { mat3, vec3 } from "gl-matrix";
 import { test } from "vitest";
+import { Vector3d } from "#geometry/foundation/Point3d.ts";
 import { seededRandom } from "#geometry/testing/seededRandom.ts";
 import { Matrix3d } from "./Matrix3d.ts";
 import { PackedMatrix3dOps } from "./PackedMatrix3dOps.ts";
-import { Vector3d } from "./Point3d.ts";
 
 const random = seededRandom(1);
 const count = 1000;

@@ -1,8 +1,8 @@
 import { mat4, vec3, vec4 } from "gl-matrix";
 import { test } from "vitest";
+import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { seededRandom } from "#geometry/testing/seededRandom.ts";
 import { Matrix4d } from "./Matrix4d.ts";
-import { Point3d } from "./Point3d.ts";
 
 const random = seededRandom(1);
 const count = 1000;

@@ -1,4 +1,8 @@
-import type { Angle } from "./Angle.ts";
+import type { Angle } from "#geometry/foundation/Angle.ts";
+import { AxisIndex, AxisOrder, Geometry } from "#geometry/foundation/Geometry.ts";
+import { Vector3d } from "#geometry/foundation/Point3d.ts";
+import type { Point4d } from "#geometry/foundation/Point4d.ts";
+import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import {
   xyPlusMatrixTimesXY,
   xyzMinusMatrixTimesXYZ,
@@ -9,7 +13,6 @@ import {
   xyzPlusMatrixTimesXYZ,
   xyzPlusMatrixTimesXYZInPlace,
 } from "./affineProducts.ts";
-import { AxisIndex, AxisOrder, Geometry } from "./Geometry.ts";
 import { InverseMatrixState } from "./Matrix3dBase.ts";
 import { Matrix3dInPlace } from "./Matrix3dInPlace.ts";
 import {
@@ -20,11 +23,8 @@ import {
   setMatrixFromQuaternion,
 } from "./matrix3dQuaternions.ts";
 import { PackedMatrix3dOps, type PackedMatrix3dProduct } from "./PackedMatrix3dOps.ts";
-import { Vector3d } from "./Point3d.ts";
-import type { Point4d } from "./Point4d.ts";
 import { perpendicularFavorPlaneContainingZ, perpendicularFavorXYPlane, writeRigidFrame } from "./rigidFrame.ts";
 import type { Transform } from "./Transform.ts";
-import type { XYAndZ } from "./XYZProps.ts";
 
 const { unknown, inverseStored, singular } = InverseMatrixState;
 const { multiplyMatrixMatrix, multiplyMatrixMatrixTranspose, multiplyMatrixTransposeMatrix, copy, copyTransposed } =

@@ -1,8 +1,8 @@
 import { describe, expect, test } from "vitest";
+import { Point3d } from "#geometry/foundation/Point3d.ts";
+import { Point4d } from "#geometry/foundation/Point4d.ts";
 import { type SeededRandom, seededRandom } from "#geometry/testing/seededRandom.ts";
 import { Matrix4d } from "./Matrix4d.ts";
-import { Point3d } from "./Point3d.ts";
-import { Point4d } from "./Point4d.ts";
 import { Transform } from "./Transform.ts";
 
 const point = (x: number, y: number, z: number) => Point3d.create(x, y, z);

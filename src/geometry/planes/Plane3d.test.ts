@@ -1,10 +1,10 @@
 import { describe, expect, test } from "vitest";
+import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
+import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
 import { seededRandom } from "#geometry/testing/seededRandom.ts";
-import { Matrix3d } from "./Matrix3d.ts";
 import { Plane3dByOriginAndUnitNormal } from "./Plane3dByOriginAndUnitNormal.ts";
 import { Plane3dByOriginAndVectors } from "./Plane3dByOriginAndVectors.ts";
-import { Point3d, Vector3d } from "./Point3d.ts";
-import { Transform } from "./Transform.ts";
 
 const point = (x: number, y: number, z: number) => Point3d.create(x, y, z);
 

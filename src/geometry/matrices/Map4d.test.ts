@@ -1,7 +1,7 @@
 import { describe, expect, test } from "vitest";
+import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import { seededRandom } from "#geometry/testing/seededRandom.ts";
 import { Map4d } from "./Map4d.ts";
-import { Point3d, Vector3d } from "./Point3d.ts";
 import { Transform } from "./Transform.ts";
 
 const point = (x: number, y: number, z: number) => Point3d.create(x, y, z);

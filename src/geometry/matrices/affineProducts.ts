@@ -1,8 +1,8 @@
+import { Point2d } from "#geometry/foundation/Point2d.ts";
+import { Point3d } from "#geometry/foundation/Point3d.ts";
+import { Point4d } from "#geometry/foundation/Point4d.ts";
+import type { WritableXYAndZ, XAndY, XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import type { Matrix3dBase } from "./Matrix3dBase.ts";
-import { Point2d } from "./Point2d.ts";
-import { Point3d } from "./Point3d.ts";
-import { Point4d } from "./Point4d.ts";
-import type { WritableXYAndZ, XAndY, XYAndZ } from "./XYZProps.ts";
 
 /* Products of a matrix with an origin beside it: a transform that needs no object of its own. */
 

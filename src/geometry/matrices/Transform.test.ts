@@ -1,12 +1,12 @@
 import { describe, expect, test } from "vitest";
+import { Angle } from "#geometry/foundation/Angle.ts";
+import { AxisOrder } from "#geometry/foundation/Geometry.ts";
+import { Point2d } from "#geometry/foundation/Point2d.ts";
+import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
+import { Point4d } from "#geometry/foundation/Point4d.ts";
+import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { type SeededRandom, seededRandom } from "#geometry/testing/seededRandom.ts";
-import { Angle } from "./Angle.ts";
-import { AxisOrder } from "./Geometry.ts";
 import { Matrix3d } from "./Matrix3d.ts";
-import { Point2d } from "./Point2d.ts";
-import { Point3d, Vector3d } from "./Point3d.ts";
-import { Point4d } from "./Point4d.ts";
-import { Range3d } from "./Range3d.ts";
 import { Transform } from "./Transform.ts";
 
 const point = (x: number, y: number, z: number) => Point3d.create(x, y, z);

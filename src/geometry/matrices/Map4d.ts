@@ -1,7 +1,7 @@
-import { Geometry } from "./Geometry.ts";
+import { Geometry } from "#geometry/foundation/Geometry.ts";
+import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import { Matrix4d } from "./Matrix4d.ts";
 import { Transform } from "./Transform.ts";
-import type { XYAndZ } from "./XYZProps.ts";
 
 /** A map of homogeneous points with its inverse: between the world and a view, or from box to box. */
 export class Map4d {

@@ -1,5 +1,5 @@
-import type { Point3d, Vector3d } from "./Point3d.ts";
-import type { XYAndZ } from "./XYZProps.ts";
+import type { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
+import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
 
 /** Where a plane lies. */
 export interface PlaneSource {

@@ -1,9 +1,9 @@
-import { Angle } from "./Angle.ts";
-import { AxisOrder, Geometry } from "./Geometry.ts";
+import { Angle } from "#geometry/foundation/Angle.ts";
+import { AxisOrder, Geometry } from "#geometry/foundation/Geometry.ts";
+import { Vector3d } from "#geometry/foundation/Point3d.ts";
+import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import { InverseMatrixState, Matrix3dBase } from "./Matrix3dBase.ts";
-import { Vector3d } from "./Point3d.ts";
 import { writeRigidFrame } from "./rigidFrame.ts";
-import type { XYAndZ } from "./XYZProps.ts";
 
 const { unknown, singular } = InverseMatrixState;
 

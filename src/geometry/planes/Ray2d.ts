@@ -1,8 +1,8 @@
-import { Geometry } from "./Geometry.ts";
-import { Point2d, Vector2d } from "./Point2d.ts";
-import { Range1d } from "./Range1d.ts";
-import type { Range2d } from "./Range2d.ts";
-import type { XAndY } from "./XYZProps.ts";
+import { Geometry } from "#geometry/foundation/Geometry.ts";
+import { Point2d, Vector2d } from "#geometry/foundation/Point2d.ts";
+import { Range1d } from "#geometry/foundation/Range1d.ts";
+import type { Range2d } from "#geometry/foundation/Range2d.ts";
+import type { XAndY } from "#geometry/foundation/XYZProps.ts";
 
 /** Where a ray meets a line. */
 export interface RayLineIntersection {

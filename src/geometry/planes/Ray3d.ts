@@ -1,10 +1,10 @@
-import { Geometry } from "./Geometry.ts";
+import { Geometry } from "#geometry/foundation/Geometry.ts";
+import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
+import { Range1d } from "#geometry/foundation/Range1d.ts";
+import type { Range3d } from "#geometry/foundation/Range3d.ts";
+import type { PerpParallelOptions, XAndY, XYAndZ } from "#geometry/foundation/XYZProps.ts";
+import type { Transform } from "#geometry/matrices/Transform.ts";
 import type { Plane3d } from "./Plane3d.ts";
-import { Point3d, Vector3d } from "./Point3d.ts";
-import { Range1d } from "./Range1d.ts";
-import type { Range3d } from "./Range3d.ts";
-import type { Transform } from "./Transform.ts";
-import type { PerpParallelOptions, XAndY, XYAndZ } from "./XYZProps.ts";
 
 /**
  * A line, a point with its tangent, or an axis: the point at fraction t is origin + t direction, for any t. The

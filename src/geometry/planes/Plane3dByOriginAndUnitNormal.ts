@@ -1,9 +1,9 @@
-import type { Angle } from "./Angle.ts";
-import { Geometry } from "./Geometry.ts";
+import type { Angle } from "#geometry/foundation/Angle.ts";
+import { Geometry } from "#geometry/foundation/Geometry.ts";
+import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
+import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
+import type { Transform } from "#geometry/matrices/Transform.ts";
 import type { Plane3d, PlaneSource } from "./Plane3d.ts";
-import { Point3d, Vector3d } from "./Point3d.ts";
-import type { Transform } from "./Transform.ts";
-import type { XYAndZ } from "./XYZProps.ts";
 
 /** A plane by one of its points and its unit normal. */
 export class Plane3dByOriginAndUnitNormal implements Plane3d {

@@ -1,9 +1,9 @@
-import { Geometry } from "./Geometry.ts";
+import { Geometry } from "#geometry/foundation/Geometry.ts";
+import { Point3d } from "#geometry/foundation/Point3d.ts";
+import { Point4d } from "#geometry/foundation/Point4d.ts";
+import type { WritableXYAndZ, XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import { PackedMatrix4dOps } from "./PackedMatrix4dOps.ts";
-import { Point3d } from "./Point3d.ts";
-import { Point4d } from "./Point4d.ts";
 import { Transform } from "./Transform.ts";
-import type { WritableXYAndZ, XYAndZ } from "./XYZProps.ts";
 
 /**
  * A 4x4 matrix for homogeneous points: an affine map, a perspective (by its last row), or a sum of products of

@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
+import { Point3d } from "#geometry/foundation/Point3d.ts";
+import { Range3d } from "#geometry/foundation/Range3d.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
 import { BilinearPatch } from "./BilinearPatch.ts";
-import { Point3d } from "./Point3d.ts";
-import { Range3d } from "./Range3d.ts";
-import { Transform } from "./Transform.ts";
 
 test("a bilinear patch goes through its corners, and its range holds them", () => {
   const corners = [Point3d.create(0, 0, 0), Point3d.create(2, 0, 1), Point3d.create(0, 3, 1), Point3d.create(4, 4, 8)];

@@ -1,6 +1,6 @@
-import { Point3d } from "./Point3d.ts";
-import type { Range3d } from "./Range3d.ts";
-import type { Transform } from "./Transform.ts";
+import { Point3d } from "#geometry/foundation/Point3d.ts";
+import type { Range3d } from "#geometry/foundation/Range3d.ts";
+import type { Transform } from "#geometry/matrices/Transform.ts";
 
 /** The surface that four corners span: `point10` is the corner at u = 1, v = 0. */
 export class BilinearPatch {

@@ -1,6 +1,6 @@
-import { type AxisOrder, Geometry } from "./Geometry.ts";
-import { Vector3d } from "./Point3d.ts";
-import type { XYAndZ } from "./XYZProps.ts";
+import { type AxisOrder, Geometry } from "#geometry/foundation/Geometry.ts";
+import { Vector3d } from "#geometry/foundation/Point3d.ts";
+import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
 
 /*
  * What matrices, transforms and planes need to build frames from one or two vectors. Apart from `Matrix3d`, because

@@ -1,9 +1,9 @@
-import { Geometry } from "./Geometry.ts";
+import { Geometry } from "#geometry/foundation/Geometry.ts";
+import { Point2d } from "#geometry/foundation/Point2d.ts";
+import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
+import { Point4d } from "#geometry/foundation/Point4d.ts";
+import type { WritableXYAndZ, XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import { PackedMatrix3dOps, type PackedMatrix3dProduct } from "./PackedMatrix3dOps.ts";
-import { Point2d } from "./Point2d.ts";
-import { Point3d, Vector3d } from "./Point3d.ts";
-import { Point4d } from "./Point4d.ts";
-import type { WritableXYAndZ, XYAndZ } from "./XYZProps.ts";
 
 /** What a matrix knows about its inverse. */
 export const InverseMatrixState = {

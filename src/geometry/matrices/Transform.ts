@@ -1,10 +1,10 @@
-import { AxisOrder, Geometry } from "./Geometry.ts";
+import { AxisOrder, Geometry } from "#geometry/foundation/Geometry.ts";
+import { Point2d } from "#geometry/foundation/Point2d.ts";
+import { Point3d, type Vector3d } from "#geometry/foundation/Point3d.ts";
+import { Point4d } from "#geometry/foundation/Point4d.ts";
+import type { Range3d } from "#geometry/foundation/Range3d.ts";
+import type { WritableXYAndZ, XAndY, XYAndZ, XYZProps } from "#geometry/foundation/XYZProps.ts";
 import { Matrix3d, type Matrix3dProps } from "./Matrix3d.ts";
-import { Point2d } from "./Point2d.ts";
-import { Point3d, type Vector3d } from "./Point3d.ts";
-import { Point4d } from "./Point4d.ts";
-import type { Range3d } from "./Range3d.ts";
-import type { WritableXYAndZ, XAndY, XYAndZ, XYZProps } from "./XYZProps.ts";
 
 /** Three rows of four numbers: a row of the matrix, then a coordinate of the origin. */
 export type TransformProps =
