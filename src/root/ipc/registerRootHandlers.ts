@@ -22,6 +22,10 @@ export function registerRootHandlers(): void {
   const frontendHandlers = new FrontendToRootHandlers({ connectivityMonitor, backendErrors });
   const backendHandlers = new BackendToRootHandlers(backendErrors);
   ProfileBrowserWindow.onNewWindow.addListener((renderer) => {
+    // A page that is only just being loaded can't show them.
+    const hideErrors = () => backendErrors.setReady(false);
+    hideErrors();
+    renderer.window.onCrashed.addListener(hideErrors);
     const dispatch = createDispatcher(frontendHandlers);
     renderer.window.messages.handle(rootChannel, (...call) => {
       renderer.isFrontendIpcReady = true;
