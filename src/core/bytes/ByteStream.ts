@@ -52,24 +52,9 @@ export class ByteStream {
     return this.isPastTheEnd ? 0 : this.view.getUint8(start);
   }
 
-  readUint16(): number {
-    const start = this.skip(2);
-    return this.isPastTheEnd ? 0 : this.view.getUint16(start, true);
-  }
-
   readUint32(): number {
     const start = this.skip(4);
     return this.isPastTheEnd ? 0 : this.view.getUint32(start, true);
-  }
-
-  readFloat32(): number {
-    const start = this.skip(4);
-    return this.isPastTheEnd ? 0 : this.view.getFloat32(start, true);
-  }
-
-  readFloat64(): number {
-    const start = this.skip(8);
-    return this.isPastTheEnd ? 0 : this.view.getFloat64(start, true);
   }
 
   /** Moves on and answers where it was. */
