@@ -1,10 +1,10 @@
 import { EditTxn } from "#backend/elements/txn/EditTxn.ts";
+import { CodeSpec } from "#common/element/CodeSpec.ts";
+import { EditTxnError } from "#common/errors/EditTxnError.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { DbResult } from "#core/database/DbResult.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Id64, type Id64String } from "#core/ids/Id64.ts";
-import { CodeSpec } from "./CodeSpec.ts";
-import { EditTxnError } from "./EditTxnError.ts";
 import type { VarnixDb } from "./VarnixDb.ts";
 
 /** The code specs of an open model file. Each is read once. */

@@ -23,6 +23,7 @@ import { onBackendShutdown } from "#backend/process/shutdown.ts";
 import { WorkspaceImpl } from "#backend/workspace/WorkspaceImpl.ts";
 import type { CodeProps } from "#common/element/Code.ts";
 import type { EntityProps } from "#common/element/EntityProps.ts";
+import { Varnix } from "#common/element/Varnix.ts";
 import type { QueryOptions } from "#common/query/DbRequest.ts";
 import type { EntoSqlReader } from "#common/query/EntoSqlReader.ts";
 import { QueryBinder } from "#common/query/QueryBinder.ts";
@@ -65,7 +66,6 @@ import {
   querySubCategories,
   type SubCategoryResultRow,
 } from "./querySubCategories.ts";
-import { Varnix } from "./Varnix.ts";
 import { VarnixSettings } from "./VarnixSettings.ts";
 
 export interface SaveChangesArgs {

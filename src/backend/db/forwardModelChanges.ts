@@ -9,7 +9,7 @@ export function forwardModelChanges(db: VarnixDb): void {
   db.onRootSubjectChanged.addListener(forward("notifyRootSubjectChanged", () => db.rootSubject));
   db.onProjectExtentsChanged.addListener(forward("notifyProjectExtentsChanged", () => db.projectExtents.toJSON()));
   db.onGlobalOriginChanged.addListener(forward("notifyGlobalOriginChanged", () => db.globalOrigin.toJSON()));
-  db.onEcefLocationChanged.addListener(forward("notifyEcefLocationChanged", () => db.ecefLocation));
+  db.onEcefLocationChanged.addListener(forward("notifyEcefLocationChanged", () => db.ecefLocation?.toJSON()));
   db.onGeographicCoordinateSystemChanged.addListener(
     forward("notifyGeographicCoordinateSystemChanged", () => db.geographicCoordinateSystem),
   );

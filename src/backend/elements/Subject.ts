@@ -1,8 +1,8 @@
-import { Varnix } from "#backend/db/Varnix.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import type { Code } from "#common/element/Code.ts";
 import type { ElementProps } from "#common/element/ElementProps.ts";
 import { FundoCodeSpec } from "#common/element/FundoCodeSpec.ts";
+import { Varnix } from "#common/element/Varnix.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { InformationReferenceElement } from "./InformationReferenceElement.ts";
 import { SubjectOwnsSubjects } from "./navigationValues.ts";

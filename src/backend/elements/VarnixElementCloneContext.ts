@@ -1,6 +1,6 @@
-import { EditTxnError } from "#backend/db/EditTxnError.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import type { ElementProps } from "#common/element/ElementProps.ts";
+import { EditTxnError } from "#common/errors/EditTxnError.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import type { CloneContext } from "#native/VarnixNative.ts";
 import { SubCategory } from "./DefinitionElement.ts";

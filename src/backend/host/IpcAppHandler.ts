@@ -1,12 +1,8 @@
 import { BriefcaseDb } from "#backend/db/BriefcaseDb.ts";
 import { SnapshotDb } from "#backend/db/SnapshotDb.ts";
 import { VarnixDb } from "#backend/db/VarnixDb.ts";
-import type {
-  IpcAppFunctions,
-  OpenBriefcaseProps,
-  OpenSnapshotOptions,
-  VarnixConnectionProps,
-} from "#common/ipc/IpcAppFunctions.ts";
+import type { VarnixConnectionProps } from "#common/element/Varnix.ts";
+import type { IpcAppFunctions, OpenBriefcaseProps, OpenSnapshotOptions } from "#common/ipc/IpcAppFunctions.ts";
 import { ipcAppStrings } from "#common/ipc/ipcChannels.ts";
 import { VarnixNotFoundResponse } from "#common/rpc/RpcControlResponse.ts";
 import { VarnixError } from "#common/VarnixError.ts";

@@ -1,8 +1,8 @@
 import { copyFileSync, readdirSync, symlinkSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, describe, expect, test, vi } from "vitest";
+import type { VarnixConnectionProps } from "#common/element/Varnix.ts";
 import { sampleModelName } from "#common/host/sampleModelName.ts";
-import type { VarnixConnectionProps } from "#common/ipc/IpcAppFunctions.ts";
 import type { DbQueryRequest, QueryOptions } from "#common/query/DbRequest.ts";
 import { EntoSqlReader } from "#common/query/EntoSqlReader.ts";
 import { VarnixReadRpcInterface } from "#common/rpc/model/VarnixReadRpcInterface.ts";

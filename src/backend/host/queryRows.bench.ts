@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, test } from "vitest";
+import type { VarnixConnectionProps } from "#common/element/Varnix.ts";
 import { sampleModelName } from "#common/host/sampleModelName.ts";
-import type { VarnixConnectionProps } from "#common/ipc/IpcAppFunctions.ts";
 import type { DbQueryRequest } from "#common/query/DbRequest.ts";
 import { EntoSqlReader } from "#common/query/EntoSqlReader.ts";
 import { VarnixReadRpcInterface } from "#common/rpc/model/VarnixReadRpcInterface.ts";

@@ -1,7 +1,7 @@
 import { createHash } from "node:crypto";
 import { join } from "node:path";
 import { CloudSqlite, type ContainerProps, type VersionedDbProps } from "#backend/workspace/cloud/CloudSqlite.ts";
-import { CloudSqliteError } from "#backend/workspace/cloud/CloudSqliteError.ts";
+import { CloudSqliteError } from "#common/errors/CloudSqliteError.ts";
 import { WorkspaceDbImpl, type WorkspaceDbProps } from "./WorkspaceDbImpl.ts";
 import { fullIdOf, type WorkspaceCloudContainer } from "./workspaceCloud.ts";
 

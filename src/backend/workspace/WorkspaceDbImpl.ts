@@ -3,12 +3,12 @@ import { chmodSync, mkdirSync, renameSync, rmSync, statSync, utimesSync } from "
 import { dirname, join } from "node:path";
 import { SQLiteDb } from "#backend/db/sqlite/SQLiteDb.ts";
 import { CloudSqlite, type ContainerProps } from "#backend/workspace/cloud/CloudSqlite.ts";
+import { WorkspaceError } from "#common/errors/WorkspaceError.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { OpenMode } from "#core/database/OpenMode.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import type { EmbeddedFile, NativeBlobIO, NativeCloudPrefetch, PrefetchOptions } from "#native/VarnixNative.ts";
 import type { WorkspaceContainer } from "./WorkspaceContainer.ts";
-import { WorkspaceError } from "./WorkspaceError.ts";
 import { WorkspaceSqliteDb } from "./WorkspaceSqliteDb.ts";
 
 /** Names a workspace database. Settings have these records. */

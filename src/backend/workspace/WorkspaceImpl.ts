@@ -1,6 +1,7 @@
 import { join } from "node:path";
 import { CloudSqlite, type ContainerProps } from "#backend/workspace/cloud/CloudSqlite.ts";
 import { cloudHost } from "#backend/workspace/cloud/cloudHost.ts";
+import { WorkspaceError } from "#common/errors/WorkspaceError.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Logger } from "#core/logging/Logger.ts";
@@ -10,7 +11,6 @@ import type { SettingsImpl } from "./SettingsImpl.ts";
 import { SettingsPriority } from "./SettingsPriority.ts";
 import { WorkspaceContainer } from "./WorkspaceContainer.ts";
 import type { WorkspaceDbImpl, WorkspaceDbProps } from "./WorkspaceDbImpl.ts";
-import { WorkspaceError } from "./WorkspaceError.ts";
 import {
   fullIdOf,
   getWorkspaceCloudContainer,

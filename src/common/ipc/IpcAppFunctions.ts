@@ -1,9 +1,5 @@
-import type { VarnixProps } from "#common/element/VarnixProps.ts";
-import type { VarnixRpcProps } from "#common/rpc/VarnixRpcProps.ts";
+import type { VarnixConnectionProps } from "#common/element/Varnix.ts";
 import type { LogLevel } from "#core/logging/LogLevel.ts";
-
-/** A model that the backend has open, as a page gets to know it. */
-export type VarnixConnectionProps = VarnixProps & VarnixRpcProps;
 
 export interface OpenSnapshotOptions {
   /** What the model is found by while it is open; made of its ids unless given. */

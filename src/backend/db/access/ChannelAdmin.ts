@@ -1,12 +1,12 @@
-import { Varnix } from "#backend/db/Varnix.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import type { EditTxn } from "#backend/elements/txn/EditTxn.ts";
 import type { ChannelRootAspectProps } from "#common/element/ElementAspectProps.ts";
+import { Varnix } from "#common/element/Varnix.ts";
+import { ChannelControlError } from "#common/errors/ChannelControlError.ts";
 import { QueryBinder } from "#common/query/QueryBinder.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
-import { ChannelControlError } from "./ChannelControlError.ts";
 
 /** The channel of all that is in no other: any application may write to it. */
 const sharedChannelName = "shared";
@@ -57,7 +57,7 @@ export class ChannelAdmin {
       }
       this.deniedModels.set(modelId, channelKey);
     }
-    ChannelControlError.throwError("not-allowed", `Channel ${channelKey} is not allowed`, channelKey);
+    ChannelControlError.throwError("not-allowed", { message: `Channel ${channelKey} is not allowed`, channelKey });
   }
 
   /** The channel that an element is in. */
@@ -105,9 +105,12 @@ export class ChannelAdmin {
     const { elementId, channelKey, txn = this.varnix.implicitTxn } = args;
     const outer = this.getChannelKey(elementId);
     if (outer !== sharedChannelName)
-      ChannelControlError.throwError("may-not-nest", `Channel ${outer} may not nest`, outer);
+      ChannelControlError.throwError("may-not-nest", { message: `Channel ${outer} may not nest`, channelKey: outer });
     if (this.queryChannelRoot(channelKey) !== undefined)
-      ChannelControlError.throwError("root-exists", `Channel ${channelKey} root already exist`, channelKey);
+      ChannelControlError.throwError("root-exists", {
+        message: `Channel ${channelKey} root already exist`,
+        channelKey,
+      });
     const aspect: ChannelRootAspectProps = {
       classFullName: ChannelAdmin.channelClassName,
       element: { id: elementId, relClassName: "FundoCore:ElementOwnsChannelRootAspect" },

@@ -1,10 +1,10 @@
 import { checkClassName } from "#backend/db/checkClassName.ts";
 import type { EntityConstructor, EntityObject } from "#backend/db/EntityClass.ts";
-import { Varnix } from "#backend/db/Varnix.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import type { Element } from "#backend/elements/Element.ts";
 import { Code, type CodeProps } from "#common/element/Code.ts";
 import type { ElementLoadProps, ElementProps } from "#common/element/ElementProps.ts";
+import { Varnix } from "#common/element/Varnix.ts";
 import { QueryBinder } from "#common/query/QueryBinder.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";

@@ -1,9 +1,9 @@
 import type { EntityConstructor } from "#backend/db/EntityClass.ts";
-import { Varnix } from "#backend/db/Varnix.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import type { Model } from "#backend/elements/models/Model.ts";
 import type { Code } from "#common/element/Code.ts";
 import type { ModelProps } from "#common/element/ModelProps.ts";
+import { Varnix } from "#common/element/Varnix.ts";
 import { QueryBinder } from "#common/query/QueryBinder.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";

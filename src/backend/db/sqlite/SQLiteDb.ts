@@ -1,7 +1,7 @@
+import { SqliteError } from "#common/errors/SqliteError.ts";
 import type { DbResult } from "#core/database/DbResult.ts";
 import { OpenMode } from "#core/database/OpenMode.ts";
 import { type NativeBlobIO, type NativeCloudContainer, VarnixNative } from "#native/VarnixNative.ts";
-import { SqliteError } from "./SqliteError.ts";
 import type { SqliteStatement } from "./SqliteStatement.ts";
 import { SqliteStatements } from "./SqliteStatements.ts";
 

@@ -1,4 +1,3 @@
-import { EditTxnError } from "#backend/db/EditTxnError.ts";
 import type { SaveChangesArgs, VarnixDb } from "#backend/db/VarnixDb.ts";
 import { queryModelId } from "#backend/elements/queryModelId.ts";
 import { defaultSubCategoryId } from "#common/element/defaultSubCategoryId.ts";
@@ -7,6 +6,8 @@ import type { ElementProps } from "#common/element/ElementProps.ts";
 import type { ModelProps } from "#common/element/ModelProps.ts";
 import { RelatedElement } from "#common/element/RelatedElement.ts";
 import type { RelationshipProps } from "#common/element/RelationshipProps.ts";
+import { EditTxnError } from "#common/errors/EditTxnError.ts";
+import { EcefLocation } from "#common/geo/EcefLocation.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { DbResult } from "#core/database/DbResult.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
@@ -292,12 +293,16 @@ export class EditTxn {
   /** Writes what the database object holds for the model as a whole: extents, origin, place on the earth. */
   updateVarnixProps(): void {
     this.verifyWriteable();
-    const { rootSubject, projectExtents, globalOrigin, ecefLocation, geographicCoordinateSystem } = this.varnix;
-    this.varnix.nativeDb.updateVarnixProps({
+    const { nativeDb, rootSubject, projectExtents, globalOrigin, ecefLocation, geographicCoordinateSystem } =
+      this.varnix;
+    const stored = nativeDb.getVarnixProps().ecefLocation;
+    // Several records can name the same place: the one that is there stays.
+    const isStored = stored && ecefLocation?.isAlmostEqual(new EcefLocation(stored));
+    nativeDb.updateVarnixProps({
       rootSubject,
       projectExtents: projectExtents.toJSON(),
       globalOrigin: globalOrigin.toJSON(),
-      ecefLocation,
+      ecefLocation: isStored ? stored : ecefLocation?.toJSON(),
       geographicCoordinateSystem,
     });
   }

@@ -1,6 +1,6 @@
 import { BackendLoggerCategory } from "#backend/db/BackendLoggerCategory.ts";
-import { EditTxnError } from "#backend/db/EditTxnError.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
+import { EditTxnError } from "#common/errors/EditTxnError.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { EditTxn } from "./EditTxn.ts";
 

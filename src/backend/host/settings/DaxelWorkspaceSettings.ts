@@ -1,7 +1,7 @@
 import { hostLink } from "#backend/db/hostLink.ts";
 import { type SettingEntry, SettingsImpl } from "#backend/workspace/SettingsImpl.ts";
 import { SettingsPriority } from "#backend/workspace/SettingsPriority.ts";
-import { DaxelSettingsError } from "./DaxelSettingsError.ts";
+import { DaxelSettingsError } from "#common/errors/DaxelSettingsError.ts";
 
 /** The settings of a project, then those of the application. */
 export class DaxelWorkspaceSettings extends SettingsImpl {

@@ -1,6 +1,7 @@
 import { setTimeout as wait } from "node:timers/promises";
 import { getOnlineStatus } from "#backend/host/onlineStatus.ts";
 import { RpcTrace } from "#backend/host/RpcTrace.ts";
+import { CloudSqliteError } from "#common/errors/CloudSqliteError.ts";
 import { DbResult } from "#core/database/DbResult.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { Logger } from "#core/logging/Logger.ts";
@@ -13,7 +14,6 @@ import {
   VarnixNative,
 } from "#native/VarnixNative.ts";
 import { BlobContainer, type BlobContainerService } from "./BlobContainerService.ts";
-import { CloudSqliteError } from "./CloudSqliteError.ts";
 import { cloudHost } from "./cloudHost.ts";
 import { findHighestVersion, normalizeVersion, raiseVersion, type VersionType } from "./versions.ts";
 

@@ -3,6 +3,7 @@ import { hostname, tmpdir } from "node:os";
 import { join } from "node:path";
 import type { SQLiteDb } from "#backend/db/sqlite/SQLiteDb.ts";
 import { RpcTrace } from "#backend/host/RpcTrace.ts";
+import { CloudSqliteError } from "#common/errors/CloudSqliteError.ts";
 import { DbResult } from "#core/database/DbResult.ts";
 import { OpenMode } from "#core/database/OpenMode.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
@@ -10,7 +11,6 @@ import type { NativeCloudCache, NativeCloudContainer } from "#native/VarnixNativ
 import type { ContainerMetadata, ContainerScope } from "./BlobContainerService.ts";
 import { CloudCaches } from "./CloudCaches.ts";
 import { CloudSqlite, type ContainerProps } from "./CloudSqlite.ts";
-import { CloudSqliteError } from "./CloudSqliteError.ts";
 import { cloudHost } from "./cloudHost.ts";
 
 /** A kind of database that lies in containers. */

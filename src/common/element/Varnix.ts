@@ -1,13 +1,19 @@
-import type { RootSubjectProps, VarnixProps } from "#common/element/VarnixProps.ts";
-import type { EcefLocationProps } from "#common/geo/EcefLocationProps.ts";
+import { Cartographic } from "#common/geo/Cartographic.ts";
+import { EcefLocation } from "#common/geo/EcefLocation.ts";
 import type { GeographicCRSProps } from "#common/geo/GeographicCRSProps.ts";
 import type { VarnixRpcProps } from "#common/rpc/VarnixRpcProps.ts";
+import { VarnixError } from "#common/VarnixError.ts";
+import { GeoServiceStatus } from "#core/errors/GeoServiceStatus.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
+import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
+import type { Transform } from "#geometry/matrices/Transform.ts";
+import type { RootSubjectProps, VarnixProps } from "./VarnixProps.ts";
 
-/** An open model as others get to know it. */
+/** A model that the backend has open, as others get to know it. */
 export type VarnixConnectionProps = VarnixProps & VarnixRpcProps;
 
 /** An open model: what holds for it as a whole, and events for changes of that. Each tells the value of before. */
@@ -21,14 +27,14 @@ export abstract class Varnix {
   readonly onRootSubjectChanged = new QoEvent<(previous: RootSubjectProps) => void>();
   readonly onProjectExtentsChanged = new QoEvent<(previous: Range3d) => void>();
   readonly onGlobalOriginChanged = new QoEvent<(previous: Point3d) => void>();
-  readonly onEcefLocationChanged = new QoEvent<(previous: EcefLocationProps | undefined) => void>();
+  readonly onEcefLocationChanged = new QoEvent<(previous: EcefLocation | undefined) => void>();
   readonly onGeographicCoordinateSystemChanged = new QoEvent<(previous: GeographicCRSProps | undefined) => void>();
 
   #name: string | undefined;
   #rootSubject: RootSubjectProps | undefined;
   #projectExtents: Range3d | undefined;
   #globalOrigin: Point3d | undefined;
-  #ecefLocation: EcefLocationProps | undefined;
+  #ecefLocation: EcefLocation | undefined;
   #geographicCoordinateSystem: GeographicCRSProps | undefined;
 
   /** Says which of the open models this is. */
@@ -40,7 +46,8 @@ export abstract class Varnix {
     this.rootSubject = props.rootSubject;
     this.projectExtents = Range3d.fromJSON(props.projectExtents);
     this.globalOrigin = Point3d.fromJSON(props.globalOrigin);
-    this.ecefLocation = props.ecefLocation;
+    const location = props.ecefLocation && new EcefLocation(props.ecefLocation);
+    this.ecefLocation = location?.isValid ? location : undefined;
     this.geographicCoordinateSystem = props.geographicCoordinateSystem;
   }
 
@@ -51,7 +58,7 @@ export abstract class Varnix {
       rootSubject: this.rootSubject,
       projectExtents: this.projectExtents.toJSON(),
       globalOrigin: this.globalOrigin.toJSON(),
-      ...(ecefLocation && { ecefLocation }),
+      ...(ecefLocation && { ecefLocation: ecefLocation.toJSON() }),
       ...(geographicCoordinateSystem && { geographicCoordinateSystem }),
       ...this.getRpcProps(),
     };
@@ -105,16 +112,41 @@ export abstract class Varnix {
     if (previous) this.onGlobalOriginChanged.raiseEvent(previous);
   }
 
-  /** Where the model lies on the earth, if anybody has said. */
-  get ecefLocation(): EcefLocationProps | undefined {
+  // The model's place on the earth
+
+  /** Nothing when nobody has said where the model lies. */
+  get ecefLocation(): EcefLocation | undefined {
     return this.#ecefLocation;
   }
 
-  set ecefLocation(location: EcefLocationProps | undefined) {
+  set ecefLocation(location: EcefLocation | undefined) {
     const previous = this.#ecefLocation;
-    if (isSameRecord(previous, location)) return;
+    if (previous && location ? previous.isAlmostEqual(location) : previous === location) return;
     this.#ecefLocation = location;
     this.onEcefLocationChanged.raiseEvent(previous);
+  }
+
+  get isGeoLocated(): boolean {
+    return this.#ecefLocation !== undefined;
+  }
+
+  /** From the model's spatial coordinates to ECEF. */
+  getEcefTransform(): Transform {
+    if (!this.#ecefLocation)
+      throw new VarnixError(GeoServiceStatus.NoGeoLocation, `${this.name} has no place on the earth`);
+    return this.#ecefLocation.getTransform();
+  }
+
+  spatialToCartographicFromEcef(point: XYAndZ, result?: Cartographic): Cartographic {
+    const place = Cartographic.fromEcef(this.getEcefTransform().multiplyPoint3d(point), result);
+    if (!place) throw new VarnixError(VarnixStatus.BadArg, "The centre of the earth has no longitude and latitude");
+    return place;
+  }
+
+  cartographicToSpatialFromEcef(position: Cartographic, result?: Point3d): Point3d {
+    const point = this.getEcefTransform().multiplyInversePoint3d(position.toEcef(result), result);
+    // The location is valid, and so has an inverse.
+    return point ?? Point3d.createZero(result);
   }
 
   get geographicCoordinateSystem(): GeographicCRSProps | undefined {
@@ -123,12 +155,12 @@ export abstract class Varnix {
 
   set geographicCoordinateSystem(system: GeographicCRSProps | undefined) {
     const previous = this.#geographicCoordinateSystem;
-    if (isSameRecord(previous, system)) return;
+    if (JSON.stringify(previous) === JSON.stringify(system)) return;
     this.#geographicCoordinateSystem = system;
     this.onGeographicCoordinateSystemChanged.raiseEvent(previous);
   }
-}
 
-function isSameRecord(a: object | undefined, b: object | undefined): boolean {
-  return a === b || JSON.stringify(a) === JSON.stringify(b);
+  get noGcsDefined(): boolean {
+    return this.#geographicCoordinateSystem?.horizontalCRS === undefined;
+  }
 }

@@ -1,15 +1,15 @@
 import type { Id64String } from "#core/ids/Id64.ts";
-import type { VarnixDb } from "./VarnixDb.ts";
+import type { Varnix } from "./Varnix.ts";
 
 /** A scheme for the codes of elements: no two of them have the same code within their scope. */
 export class CodeSpec {
-  readonly varnix: VarnixDb;
+  readonly varnix: Varnix;
   readonly id: Id64String;
   readonly name: string;
   /** What the scheme's application keeps with it. */
   properties: Record<string, unknown>;
 
-  private constructor(varnix: VarnixDb, id: Id64String, name: string, properties: Record<string, unknown>) {
+  private constructor(varnix: Varnix, id: Id64String, name: string, properties: Record<string, unknown>) {
     this.varnix = varnix;
     this.id = id;
     this.name = name;
@@ -17,7 +17,7 @@ export class CodeSpec {
   }
 
   static createFromJson(
-    varnix: VarnixDb,
+    varnix: Varnix,
     id: Id64String,
     name: string,
     properties: Record<string, unknown> = {},

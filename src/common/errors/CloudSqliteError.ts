@@ -1,0 +1,6 @@
+import { ErrorFamily } from "./ErrorFamily.ts";
+
+type CloudSqliteErrorKey = "invalid-name" | "no-version-available" | "copy-error" | "no-service" | "wrong-store";
+
+/** Refusals of databases in containers. */
+export const CloudSqliteError: ErrorFamily<CloudSqliteErrorKey> = new ErrorFamily("daxel-CloudSqlite");
