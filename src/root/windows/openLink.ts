@@ -25,5 +25,7 @@ function resolveLink(url: string, pageOrigin: string, initOptions: BackendInitOp
   }
   // Nobody else gets an answer from the page's server.
   if (url === `${pageOrigin}/eula.pdf`) return pathToFileURL(join(getProductFolder(), "public", "eula.pdf")).href;
+  // The link may stand in anybody's model: a file that it names could be a program.
+  if (!/^(https?|mailto):/i.test(url)) throw new Error("A page may only have web and mail addresses opened");
   return url;
 }
