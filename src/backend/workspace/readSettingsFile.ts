@@ -1,8 +1,6 @@
 import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
-import { jsonrepair } from "jsonrepair";
-
-const textsAndComments = /("(?:\\.|[^"\\])*"|'(?:\\.|[^'\\])*')|\/\/.*|\/\*[\s\S]*?\*\//g;
+import JSON5 from "json5";
 
 /** The settings and schema files of a folder, by name. */
 export function listSettingsFiles(folder: string): string[] {
@@ -10,13 +8,10 @@ export function listSettingsFiles(folder: string): string[] {
   return names.sort().map((name) => join(folder, name));
 }
 
-/** Reads a JSON file that people write by hand: with comments, trailing commas, names and texts quoted as they like. */
+/** Reads a JSON5 file, as people write them by hand. */
 export function readSettingsFile(path: string): unknown {
-  const text = readFileSync(path, "utf8").replace(textsAndComments, "$1").trim();
   try {
-    // What was cut off would be completed with a mere piece of its last value.
-    if (!/^(?:\{.*\}|\[.*\])$/s.test(text)) throw new SyntaxError("the text is cut off or isn't JSON");
-    return JSON.parse(jsonrepair(text));
+    return JSON5.parse(readFileSync(path, "utf8"));
   } catch (error) {
     throw new Error(`${path} can't be read: ${error instanceof Error ? error.message : error}`);
   }

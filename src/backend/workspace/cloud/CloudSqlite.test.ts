@@ -9,7 +9,6 @@ import { CloudCaches } from "./CloudCaches.ts";
 import { CloudSqlite } from "./CloudSqlite.ts";
 import { DbAccess } from "./DbAccess.ts";
 import { PropertyStore } from "./PropertyStore.ts";
-import { findHighestVersion, raiseVersion, type VersionType } from "./versions.ts";
 
 let cloud: TestCloud;
 beforeEach(() => {
@@ -42,32 +41,6 @@ describe("names and versions", () => {
   test("a text without a number is no version", () => {
     expect(() => CloudSqlite.validateDbVersion("new")).toThrow("invalid version specification");
   });
-
-  const versions = ["0.2.9", "0.3.0", "1.2.3", "1.10.0", "2.0.0-rc.2", "2.0.0-rc.10"];
-  test.each([
-    ["*", false, "1.10.0"],
-    ["*", true, "2.0.0-rc.10"],
-    ["^0.2.1", false, "0.2.9"],
-    ["~1.2 || 0.x", false, "1.2.3"],
-    ["1.0 - 1.9", false, "1.2.3"],
-    [">=2.0.0-rc.1", false, "2.0.0-rc.10"],
-    [">1.2 <2", false, "1.10.0"],
-    ["^2", false, undefined],
-  ])("the highest version in %s, pre-releases: %s", (range, includePrerelease, highest) => {
-    expect(findHighestVersion(versions, range, includePrerelease)).toBe(highest);
-  });
-
-  test.each<[version: string, VersionType, identifier: string | undefined, next: string | undefined]>([
-    ["1.2.3", "major", undefined, "2.0.0"],
-    ["2.0.0-rc.1", "major", undefined, "2.0.0"],
-    ["1.2.3", "prerelease", "beta", "1.2.4-beta.0"],
-    ["1.2.4-beta.0", "prerelease", "beta", "1.2.4-beta.1"],
-    ["1.2.4-beta.1", "patch", undefined, "1.2.4"],
-    ["1.2.3", "preminor", "a b", undefined],
-    ["1.2.3", "other" as VersionType, undefined, undefined],
-  ])("%s is followed by a %s version", (version, type, identifier, next) => {
-    expect(raiseVersion(version, type, identifier)).toBe(next);
-  });
 });
 
 /** A connected container with empty databases of these names. */
@@ -85,8 +58,9 @@ async function createContainer(...names: string[]): Promise<NativeCloudContainer
 }
 
 test("databases of a container have versions", async () => {
-  const container = await createContainer("cat:1.0.0", "cat:1.2.0", "catalog:9.0.0", "plain");
+  const container = await createContainer("cat:1.0.0", "cat:1.2.0", "cat:2.0.0-rc.1", "catalog:9.0.0", "plain");
   expect(CloudSqlite.querySemverMatch(container, { dbName: "cat" })).toBe("cat:1.2.0");
+  expect(CloudSqlite.querySemverMatch(container, { dbName: "cat", includePrerelease: true })).toBe("cat:2.0.0-rc.1");
   expect(CloudSqlite.querySemverMatch(container, { dbName: "plain" })).toBe("plain:0.0.0");
   for (const version of ["^2", "newest"])
     expect(() => CloudSqlite.querySemverMatch(container, { dbName: "cat", version })).toThrow(
@@ -102,7 +76,7 @@ test("databases of a container have versions", async () => {
   });
   // Nobody's published version is replaced.
   await expect(raise("~1.2.0")).rejects.toThrow("Error attempting to create new version cat:1.3.0 from cat:1.2.0");
-  expect(container.queryDatabases("cat:*")).toEqual(["cat:1.0.0", "cat:1.2.0", "cat:1.3.0"]);
+  expect(container.queryDatabases("cat:*")).toEqual(["cat:1.0.0", "cat:1.2.0", "cat:1.3.0", "cat:2.0.0-rc.1"]);
 });
 
 test("tokens are asked of the service, unless this process is offline, and go to its store alone", async () => {

@@ -1,4 +1,5 @@
 import { setTimeout as wait } from "node:timers/promises";
+import { clean, coerce, inc, maxSatisfying, type ReleaseType } from "semver";
 import { getOnlineStatus } from "#backend/host/onlineStatus.ts";
 import { RpcTrace } from "#backend/host/RpcTrace.ts";
 import { CloudSqliteError } from "#common/errors/CloudSqliteError.ts";
@@ -15,7 +16,6 @@ import {
 } from "#native/VarnixNative.ts";
 import { BlobContainer, type BlobContainerService } from "./BlobContainerService.ts";
 import { cloudHost } from "./cloudHost.ts";
-import { findHighestVersion, normalizeVersion, raiseVersion, type VersionType } from "./versions.ts";
 
 /** How to reach a container. */
 export interface ContainerProps extends CloudContainerProps {
@@ -56,7 +56,7 @@ export interface TransferDbProps {
 
 export interface NewVersionArgs {
   readonly fromDb: VersionedDbProps;
-  readonly versionType: VersionType;
+  readonly versionType: ReleaseType;
   /** For pre-releases, such as "beta". */
   readonly identifier?: string;
 }
@@ -109,8 +109,10 @@ function validateDbName(dbName: string): void {
 
 /** The version in its plain form; "0.0.0" for none. */
 function validateDbVersion(version?: string): string {
+  const text = version || "0.0.0";
   return (
-    normalizeVersion(version || "0.0.0") ??
+    clean(text, { loose: true }) ??
+    coerce(text)?.version ??
     CloudSqliteError.throwError("invalid-name", { message: "invalid version specification", version })
   );
 }
@@ -130,13 +132,8 @@ function querySemverMatch(container: NativeCloudContainer, props: VersionedDbPro
   const { dbName, version: range = "*", includePrerelease } = props;
   const names = container.queryDatabases(`${dbName}*`).map(parseDbFileName);
   const versions = names.filter((name) => name.dbName === dbName).flatMap(({ version }) => version || []);
-  let version: string | undefined;
-  try {
-    version = findHighestVersion(versions.length > 0 ? versions : ["0.0.0"], range, includePrerelease);
-  } catch {
-    // A range that can't be read has no version in it.
-  }
-  if (version !== undefined) return `${dbName}:${version}`;
+  const version = maxSatisfying(versions.length > 0 ? versions : ["0.0.0"], range, { loose: true, includePrerelease });
+  if (version !== null) return `${dbName}:${version}`;
   const message = `No version of '${dbName}' available for "${range}"`;
   return CloudSqliteError.throwError("no-version-available", { message, dbName, version: range, includePrerelease });
 }
@@ -148,8 +145,8 @@ async function createNewDbVersion(
 ): Promise<{ readonly oldDb: DbNameAndVersion; readonly newDb: DbNameAndVersion }> {
   const source = querySemverMatch(container, args.fromDb);
   const oldDb = parseDbFileName(source);
-  const version = raiseVersion(oldDb.version ?? "", args.versionType, args.identifier);
-  if (version === undefined) {
+  const version = inc(oldDb.version ?? "", args.versionType, {}, args.identifier);
+  if (version === null) {
     const message = `cannot create new version for ${source}`;
     return CloudSqliteError.throwError("invalid-name", { message, ...args, dbName: source });
   }
