@@ -4,11 +4,14 @@ import { join } from "node:path";
 import { afterEach, beforeEach, describe, expect, onTestFinished, test } from "vitest";
 import { EditTxn } from "#backend/elements/txn/EditTxn.ts";
 import { withEditTxn } from "#backend/elements/txn/withEditTxn.ts";
+import { hostState } from "#backend/host/hostState.ts";
+import { pageConnection } from "#backend/host/pageConnection.ts";
 import { SettingsImpl } from "#backend/workspace/SettingsImpl.ts";
+import { WorkspaceImpl } from "#backend/workspace/WorkspaceImpl.ts";
 import { FundoCodeSpec } from "#common/element/FundoCodeSpec.ts";
+import { getTxnsIpcChannel } from "#common/ipc/ipcChannels.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { EntoSchemaNamespaceUris } from "#schema/SchemaNamespaces.ts";
-import { hostLink } from "./hostLink.ts";
 import { performQuickIntegrityCheck } from "./performQuickIntegrityCheck.ts";
 import { StandaloneDb } from "./StandaloneDb.ts";
 import { VarnixDb } from "./VarnixDb.ts";
@@ -62,16 +65,19 @@ describe("VarnixDb", () => {
 
   test("tells the page what has changed for the model as a whole", () => {
     const told: unknown[] = [];
-    hostLink.notifyTxns = ({ key }, methodName, ...args) => told.push([key, methodName, ...args]);
-    onTestFinished(() => void delete hostLink.notifyTxns);
+    const ignore = () => () => {};
+    const send = (...message: unknown[]) => void told.push(message);
+    pageConnection.open({ send, handle: ignore, addListener: ignore, removeListener: ignore });
+    onTestFinished(() => pageConnection.close());
     db.close();
     db = StandaloneDb.openFile(path, undefined, { key: "a" });
     db.nativeDb.updateVarnixProps({ rootSubject: { name: "Road" }, globalOrigin: [1, 2, 3] });
     db.initializeVarnixDb();
+    const channel = getTxnsIpcChannel("a");
     expect(told).toEqual([
-      ["a", "notifyVarnixNameChanged", "Road"],
-      ["a", "notifyRootSubjectChanged", { name: "Road" }],
-      ["a", "notifyGlobalOriginChanged", [1, 2, 3]],
+      [channel, "notifyVarnixNameChanged", "Road"],
+      [channel, "notifyRootSubjectChanged", { name: "Road" }],
+      [channel, "notifyGlobalOriginChanged", [1, 2, 3]],
     ]);
   });
 
@@ -99,8 +105,10 @@ describe("VarnixDb", () => {
     const { settings } = db.workspace;
     const appSettings = new SettingsImpl();
     appSettings.addDictionary({ name: "app", priority: 200 }, { "app/length": "ft", "app/colour": "red" });
-    hostLink.appSettings = appSettings;
-    onTestFinished(() => void delete hostLink.appSettings);
+    hostState.appWorkspace = new WorkspaceImpl(appSettings);
+    onTestFinished(() => {
+      hostState.appWorkspace = undefined;
+    });
     expect(["app/length", "app/size", "app/colour"].map((name) => settings.getSetting(name))).toEqual(["m", 2, "red"]);
     expect(() => settings.addDictionary({ name: "app", priority: 200 }, {})).toThrow("Use VarnixHost.appSettings");
   });

@@ -19,7 +19,8 @@ import type { SqliteStatement } from "#backend/db/sqlite/SqliteStatement.ts";
 import { SqliteStatements } from "#backend/db/sqlite/SqliteStatements.ts";
 import type { EditTxn } from "#backend/elements/txn/EditTxn.ts";
 import { ImplicitWriteTxn } from "#backend/elements/txn/ImplicitWriteTxn.ts";
-import { onBackendShutdown } from "#backend/process/shutdown.ts";
+import { hostState } from "#backend/host/hostState.ts";
+import { pageConnection } from "#backend/host/pageConnection.ts";
 import { WorkspaceImpl } from "#backend/workspace/WorkspaceImpl.ts";
 import type { CodeProps } from "#common/element/Code.ts";
 import type { EntityProps } from "#common/element/EntityProps.ts";
@@ -58,7 +59,6 @@ import { CodeSpecs } from "./CodeSpecs.ts";
 import type { EntityClass, EntityConstructor, EntityObject } from "./EntityClass.ts";
 import type { EntityMetaData } from "./EntityMetaData.ts";
 import { forwardModelChanges } from "./forwardModelChanges.ts";
-import { hostLink } from "./hostLink.ts";
 import { loadVarnixSettings } from "./loadVarnixSettings.ts";
 import { type EntityQueryParams, queryEntityIds } from "./queryEntityIds.ts";
 import {
@@ -142,8 +142,7 @@ export abstract class VarnixDb extends Varnix {
     this.initializeVarnixDb();
     this.loadVarnixSettings();
     VarnixDb.openDbs.add(this);
-    // The process must not end with what is unsaved here.
-    this.cancelShutdown = onBackendShutdown(() => this.close());
+    this.cancelShutdown = hostState.onBeforeShutdown.addListener(() => this.close());
   }
 
   // The open models
@@ -190,7 +189,7 @@ export abstract class VarnixDb extends Varnix {
     this.initialize(props.rootSubject.name, props);
     if (this.isInitialized) return;
     this.isInitialized = true;
-    if (this.isBriefcaseDb() && hostLink.notifyTxns) forwardModelChanges(this);
+    if (this.isBriefcaseDb() && pageConnection.isValid) forwardModelChanges(this);
   }
 
   /** Adds the settings that the file holds to those of the workspace. */
@@ -403,7 +402,8 @@ export abstract class VarnixDb extends Varnix {
   get schemaContext(): SchemaContext {
     if (!this.context) {
       this.context = new SchemaContext();
-      if (hostLink.loadSchemasIncrementally) this.context.addLocater(new VarnixIncrementalSchemaLocater(this));
+      if (hostState.configuration?.incrementalSchemaLoading === "enabled")
+        this.context.addLocater(new VarnixIncrementalSchemaLocater(this));
       this.context.addLocater(new SchemaJsonLocater((name) => this.tryGetSchemaProps(name)));
     }
     return this.context;

@@ -1,6 +1,6 @@
+import { hostState } from "#backend/host/hostState.ts";
 import { type SettingEntry, SettingsImpl } from "#backend/workspace/SettingsImpl.ts";
 import { SettingsPriority } from "#backend/workspace/SettingsPriority.ts";
-import { hostLink } from "./hostLink.ts";
 
 /** The settings that hold for one model: its own, then those of the application. */
 export class VarnixSettings extends SettingsImpl {
@@ -11,6 +11,6 @@ export class VarnixSettings extends SettingsImpl {
 
   override *getSettingEntries(settingName: string): Iterable<SettingEntry> {
     yield* super.getSettingEntries(settingName);
-    yield* hostLink.appSettings?.getSettingEntries(settingName) ?? [];
+    yield* hostState.appWorkspace?.settings.getSettingEntries(settingName) ?? [];
   }
 }

@@ -1,10 +1,10 @@
-import { hostLink } from "./hostLink.ts";
+import { pageConnection } from "#backend/host/pageConnection.ts";
 import type { VarnixDb } from "./VarnixDb.ts";
 
 /** Tells the page about each change of what holds for the model as a whole, with the new value. */
 export function forwardModelChanges(db: VarnixDb): void {
   const forward = (methodName: string, getValue: () => unknown) => () =>
-    hostLink.notifyTxns?.(db, methodName, getValue());
+    pageConnection.notifyTxns(db, methodName, getValue());
   db.onNameChanged.addListener(forward("notifyVarnixNameChanged", () => db.name));
   db.onRootSubjectChanged.addListener(forward("notifyRootSubjectChanged", () => db.rootSubject));
   db.onProjectExtentsChanged.addListener(forward("notifyProjectExtentsChanged", () => db.projectExtents.toJSON()));

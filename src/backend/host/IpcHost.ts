@@ -1,8 +1,8 @@
-import { hostLink } from "#backend/db/hostLink.ts";
 import type { IpcSocketBackend } from "#common/ipc/IpcSocket.ts";
+import type { VarnixHostConfiguration } from "./hostState.ts";
 import { IpcAppHandler } from "./IpcAppHandler.ts";
 import { pageConnection } from "./pageConnection.ts";
-import { VarnixHost, type VarnixHostConfiguration } from "./VarnixHost.ts";
+import { VarnixHost } from "./VarnixHost.ts";
 
 export interface IpcHostOpts {
   readonly ipcHost?: {
@@ -20,7 +20,6 @@ export const IpcHost = Object.assign(pageConnection, {
     pageConnection.noStack = exceptions?.noStack === true;
     if (socket) {
       pageConnection.open(socket);
-      hostLink.notifyTxns = (varnix, methodName, ...args) => pageConnection.notifyTxns(varnix, methodName, ...args);
       IpcAppHandler.register();
     }
     await VarnixHost.startup(varnixHost);
@@ -28,7 +27,6 @@ export const IpcHost = Object.assign(pageConnection, {
 
   /** Nobody waits for the page any longer. */
   async shutdown(): Promise<void> {
-    hostLink.notifyTxns = undefined;
     pageConnection.close();
     await VarnixHost.shutdown();
   },

@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, realpathSync } from "node:fs";
 import { join, resolve, sep } from "node:path";
 import { createSampleModel } from "#backend/sample/createSampleModel.ts";
 import { sampleModelName } from "#common/host/sampleModelName.ts";
-import type { SnapshotFileNameResolver } from "./VarnixHost.ts";
+import type { SnapshotFileNameResolver } from "./hostState.ts";
 
 /** The model files that pages may open: those in one folder, which they name by their names there. */
 export class ModelFiles implements SnapshotFileNameResolver {

@@ -106,7 +106,6 @@ test("the page learns what has changed in a model, and answers what it is asked 
   const db = StandaloneDb.openFile(copySample());
   db.rootSubject = { name: "Town hall" };
   expect(sent).toContainEqual([getTxnsIpcChannel(db.key), "notifyRootSubjectChanged", { name: "Town hall" }]);
-  db.close();
 
   sent.length = 0;
   const questions = ["open", "close", "wait"].map((name) => IpcHost.invoke("doors", name, "hall"));
@@ -122,6 +121,7 @@ test("the page learns what has changed in a model, and answers what it is asked 
     { reason: { message: expect.stringContaining("shut down") } },
   ]);
   expect(() => IpcHost.send("doors", "open")).toThrow("no connection");
+  expect(db.isOpen).toBe(false);
 });
 
 test("all local changes of a model can be undone, with a schema that came in between", async () => {

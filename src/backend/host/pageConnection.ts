@@ -65,10 +65,11 @@ class PageConnection {
 
   /** Tells the page of a change in a model that it has open. */
   notifyTxns(varnix: VarnixDb, methodName: string, ...args: unknown[]): void {
+    if (!this.isValid) return;
     try {
       this.send(getTxnsIpcChannel(varnix.key), methodName, ...args);
     } catch (error) {
-      // There is no page just now. The next one reads the model as it is.
+      // The page is gone just now. The next one reads the model as it is.
       Logger.logWarning(CommonLoggerCategory.Ipc, `The page was not told ${methodName}`, { error });
     }
   }

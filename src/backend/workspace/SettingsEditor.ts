@@ -1,5 +1,5 @@
+import { hostState } from "#backend/host/hostState.ts";
 import { CloudSqlite, type ContainerProps } from "#backend/workspace/cloud/CloudSqlite.ts";
-import { cloudHost } from "#backend/workspace/cloud/cloudHost.ts";
 import { DbAccess } from "#backend/workspace/cloud/DbAccess.ts";
 import type { SettingsContainer } from "./Setting.ts";
 import { SettingsPriority } from "./SettingsPriority.ts";
@@ -61,7 +61,7 @@ export async function getDaxelSettingsSources(daxelId: string): Promise<Settings
 }
 
 async function queryContainers(daxelId: string): Promise<ContainerProps[]> {
-  const userToken = (await cloudHost.authorizationClient?.getAccessToken()) ?? "";
+  const userToken = await hostState.getAccessToken();
   const places = await CloudSqlite.getBlobService().queryContainers({ daxelId, containerType, userToken });
   const containers = places.map(({ baseUri, containerId, provider }) => ({
     baseUri,

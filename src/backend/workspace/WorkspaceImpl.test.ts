@@ -1,8 +1,8 @@
 import { mkdirSync, readdirSync, readFileSync, statSync, utimesSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
+import { hostState } from "#backend/host/hostState.ts";
 import { BlobContainer } from "#backend/workspace/cloud/BlobContainerService.ts";
-import { cloudHost } from "#backend/workspace/cloud/cloudHost.ts";
 import { OpenMode } from "#core/database/OpenMode.ts";
 import { getDaxelSettingsSources, SettingsEditor } from "./SettingsEditor.ts";
 import { SettingsImpl } from "./SettingsImpl.ts";
@@ -120,9 +120,9 @@ describe("WorkspaceImpl", () => {
       workspace.resolveWorkspaceDbSetting("app/dbs", filter).map(({ containerId }) => containerId);
     expect(find()).toEqual(["high"]);
     expect(find(() => false)).toEqual([]);
-    cloudHost.settingsSchemas = constructSettingsSchemas();
+    hostState.settingsSchemas = constructSettingsSchemas();
     const dbs = { type: "array", combineArray: true } as const;
-    cloudHost.settingsSchemas.addGroup({ schemaPrefix: "app", settingDefs: { dbs } });
+    hostState.settingsSchemas.addGroup({ schemaPrefix: "app", settingDefs: { dbs } });
     expect(find()).toEqual(["high", "low"]);
   });
 
@@ -172,8 +172,8 @@ describe("WorkspaceImpl", () => {
   });
 
   test("a project's people share settings, which have to be what their schema says", async () => {
-    cloudHost.settingsSchemas = constructSettingsSchemas();
-    cloudHost.settingsSchemas.addGroup({ schemaPrefix: "app", settingDefs: { size: { type: "integer" } } });
+    hostState.settingsSchemas = constructSettingsSchemas();
+    hostState.settingsSchemas.addGroup({ schemaPrefix: "app", settingDefs: { size: { type: "integer" } } });
     expect(await SettingsEditor.getForDaxel("d")).toBeUndefined();
     expect(await getDaxelSettingsSources("d")).toBeUndefined();
     const editor = await SettingsEditor.constructForDaxel("d");

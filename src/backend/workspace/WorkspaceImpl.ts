@@ -1,6 +1,6 @@
 import { join } from "node:path";
+import { hostState } from "#backend/host/hostState.ts";
 import { CloudSqlite, type ContainerProps } from "#backend/workspace/cloud/CloudSqlite.ts";
-import { cloudHost } from "#backend/workspace/cloud/cloudHost.ts";
 import { WorkspaceError } from "#common/errors/WorkspaceError.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
@@ -64,7 +64,7 @@ export class WorkspaceImpl {
 
   get containerDir(): string {
     if (this.givenContainerDir) return this.givenContainerDir;
-    if (cloudHost.cacheDir) return join(cloudHost.cacheDir, "Workspace");
+    if (hostState.configuration) return join(hostState.cacheDir, "Workspace");
     throw new VarnixError(VarnixStatus.BadRequest, "The workspace has no folder: the host doesn't run");
   }
 
@@ -119,7 +119,7 @@ export class WorkspaceImpl {
    * of all dictionaries.
    */
   resolveWorkspaceDbSetting(settingName: string, filter: WorkspaceDbFilter = () => true): WorkspaceDbProps[] {
-    const isCombined = cloudHost.settingsSchemas?.settingDefs.get(settingName)?.combineArray === true;
+    const isCombined = hostState.settingsSchemas?.settingDefs.get(settingName)?.combineArray === true;
     const result: WorkspaceDbProps[] = [];
     for (const { value, dictionary } of this.settings.getSettingEntries(settingName)) {
       if (!Array.isArray(value)) throw new Error(`Setting ${settingName} of ${dictionary.props.name} is not an array`);

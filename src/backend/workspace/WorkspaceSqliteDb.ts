@@ -1,5 +1,5 @@
 import { SQLiteDb } from "#backend/db/sqlite/SQLiteDb.ts";
-import { cloudHost } from "#backend/workspace/cloud/cloudHost.ts";
+import { hostState } from "#backend/host/hostState.ts";
 import type { SettingsContainer } from "./Setting.ts";
 
 /** The file of a workspace database: named texts and bytes, and files that it has taken in. */
@@ -20,7 +20,7 @@ export class WorkspaceSqliteDb extends SQLiteDb {
   /** Keeps a dictionary of settings, in place of the one with this name. Refuses values that their schema doesn't allow. */
   updateSettingsResource(settings: SettingsContainer, name: string): void {
     for (const [settingName, value] of Object.entries(settings))
-      cloudHost.settingsSchemas?.validateSetting(settingName, value);
+      hostState.settingsSchemas?.validateSetting(settingName, value);
     this.withSqliteStatement("REPLACE INTO strings(id,value) VALUES(?,?)", (statement) => {
       statement.bindValues([name, JSON.stringify(settings)]);
       statement.stepForWrite();

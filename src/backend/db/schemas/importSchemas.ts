@@ -1,5 +1,5 @@
-import { hostLink } from "#backend/db/hostLink.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
+import { hostState } from "#backend/host/hostState.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { readSchemaFiles } from "./readSchemaFiles.ts";
@@ -13,7 +13,7 @@ export function assertCanImportSchemas(db: VarnixDb): void {
   };
   if (nativeDb.txns.isReplaying) refuse("while rebasing");
   if (db.txns.isIndirectChanges) refuse("while in an indirect change scope");
-  if (!hostLink.useSemanticRebase) return;
+  if (!hostState.configuration?.useSemanticRebase) return;
   if (nativeDb.hasUnsavedChanges()) refuse("with unsaved changes when useSemanticRebase flag is on");
   if (nativeDb.isSchemaSyncEnabled) refuse("when schema sync is enabled and also useSemanticRebase flag is on");
 }

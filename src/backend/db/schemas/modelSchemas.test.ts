@@ -2,8 +2,8 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, describe, expect, onTestFinished, test } from "vitest";
-import { hostLink } from "#backend/db/hostLink.ts";
 import { StandaloneDb } from "#backend/db/StandaloneDb.ts";
+import { hostState } from "#backend/host/hostState.ts";
 import { SchemaContext } from "#schema/context/SchemaContext.ts";
 import { EntityClass } from "#schema/model/EntityClass.ts";
 import { SchemaKey } from "#schema/SchemaKey.ts";
@@ -51,9 +51,9 @@ describe("VarnixIncrementalSchemaLocater", () => {
   });
 
   test("models load their schemas in stages when the host wants that", async () => {
-    hostLink.loadSchemasIncrementally = true;
+    hostState.configuration = { incrementalSchemaLoading: "enabled" };
     onTestFinished(() => {
-      hostLink.loadSchemasIncrementally = undefined;
+      hostState.configuration = undefined;
     });
     const schema = await db.schemaContext.getSchema(new SchemaKey("FundoCore"));
     expect(schema?.loadingController?.inProgress).toBe(true);

@@ -1,4 +1,4 @@
-import { hostLink } from "#backend/db/hostLink.ts";
+import { hostState } from "#backend/host/hostState.ts";
 import { type SettingEntry, SettingsImpl } from "#backend/workspace/SettingsImpl.ts";
 import { SettingsPriority } from "#backend/workspace/SettingsPriority.ts";
 import { DaxelSettingsError } from "#common/errors/DaxelSettingsError.ts";
@@ -14,6 +14,6 @@ export class DaxelWorkspaceSettings extends SettingsImpl {
 
   override *getSettingEntries(settingName: string): Iterable<SettingEntry> {
     yield* super.getSettingEntries(settingName);
-    yield* hostLink.appSettings?.getSettingEntries(settingName) ?? [];
+    yield* hostState.appWorkspace?.settings.getSettingEntries(settingName) ?? [];
   }
 }

@@ -1,4 +1,4 @@
-import { cloudHost } from "#backend/workspace/cloud/cloudHost.ts";
+import { hostState } from "#backend/host/hostState.ts";
 import type { SettingsContainer } from "#backend/workspace/Setting.ts";
 import { getDaxelSettingsSources, SettingsEditor } from "#backend/workspace/SettingsEditor.ts";
 import {
@@ -36,13 +36,13 @@ export async function getDaxelWorkspace(
 /** Keeps settings for the people of a project, in place of those of the same name. */
 export async function saveSettingDictionary(daxelId: string, name: string, settings: SettingsContainer): Promise<void> {
   const editor = await SettingsEditor.constructForDaxel(daxelId);
-  await editing(editor, () => editor.updateSettingsResource(name, settings, cloudHost.userMoniker));
+  await editing(editor, () => editor.updateSettingsResource(name, settings, hostState.userMoniker));
 }
 
 /** Does nothing when the project has no settings. */
 export async function deleteSettingDictionary(daxelId: string, name: string): Promise<void> {
   const editor = await SettingsEditor.getForDaxel(daxelId);
-  if (editor) await editing(editor, () => editor.removeString(name, cloudHost.userMoniker));
+  if (editor) await editing(editor, () => editor.removeString(name, hostState.userMoniker));
 }
 
 async function editing(editor: SettingsEditor, edit: () => Promise<void>): Promise<void> {

@@ -1,8 +1,8 @@
 import { join } from "node:path";
+import { hostState } from "#backend/host/hostState.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { type NativeCloudCache, VarnixNative } from "#native/VarnixNative.ts";
-import { cloudHost } from "./cloudHost.ts";
 
 export interface GetCacheProps {
   readonly cacheName: string;
@@ -20,8 +20,9 @@ export const CloudCaches = {
   getCache({ cacheName, cacheDir, cacheSize }: GetCacheProps): NativeCloudCache {
     let cache = caches.get(cacheName);
     if (cache) return cache;
-    const rootDir = cacheDir ?? (cloudHost.profileDir && join(cloudHost.profileDir, "CloudCaches", cacheName));
-    if (!rootDir) throw new VarnixError(VarnixStatus.BadRequest, `There is no profile to keep cache "${cacheName}" in`);
+    if (!cacheDir && !hostState.configuration)
+      throw new VarnixError(VarnixStatus.BadRequest, `Cache "${cacheName}" has no folder: the host doesn't run`);
+    const rootDir = cacheDir ?? join(hostState.profileDir, "CloudCaches", cacheName);
     cache = new VarnixNative.CloudCache({ name: cacheName, rootDir, cacheSize });
     caches.set(cacheName, cache);
     return cache;

@@ -1,5 +1,6 @@
 import { setTimeout as wait } from "node:timers/promises";
 import { clean, coerce, inc, maxSatisfying, type ReleaseType } from "semver";
+import { hostState } from "#backend/host/hostState.ts";
 import { getOnlineStatus } from "#backend/host/onlineStatus.ts";
 import { RpcTrace } from "#backend/host/RpcTrace.ts";
 import { CloudSqliteError } from "#common/errors/CloudSqliteError.ts";
@@ -15,7 +16,6 @@ import {
   VarnixNative,
 } from "#native/VarnixNative.ts";
 import { BlobContainer, type BlobContainerService } from "./BlobContainerService.ts";
-import { cloudHost } from "./cloudHost.ts";
 
 /** How to reach a container. */
 export interface ContainerProps extends CloudContainerProps {
@@ -73,11 +73,7 @@ const lockPatience = 20_000;
 /** The token that lets this user into a container; empty when offline, or when the service gives none. */
 async function requestToken(args: RequestTokenArgs): Promise<string> {
   const { containerId, baseUri, accessLevel = "read" } = args;
-  const userToken =
-    args.userToken ||
-    (await cloudHost.authorizationClient?.getAccessToken()) ||
-    RpcTrace.currentActivity?.accessToken ||
-    "";
+  const userToken = args.userToken || (await hostState.getAccessToken()) || RpcTrace.currentActivity?.accessToken || "";
   if (!getOnlineStatus()) return "";
   const answer = await getBlobService().requestToken({ ...args, containerId, accessLevel, userToken });
   // Settings of a model may send us to a store of somebody who only wants the token.

@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { hostname, tmpdir } from "node:os";
 import { join } from "node:path";
 import type { SQLiteDb } from "#backend/db/sqlite/SQLiteDb.ts";
+import { hostState } from "#backend/host/hostState.ts";
 import { RpcTrace } from "#backend/host/RpcTrace.ts";
 import { CloudSqliteError } from "#common/errors/CloudSqliteError.ts";
 import { DbResult } from "#core/database/DbResult.ts";
@@ -11,7 +12,6 @@ import type { NativeCloudCache, NativeCloudContainer } from "#native/VarnixNativ
 import type { ContainerMetadata, ContainerScope } from "./BlobContainerService.ts";
 import { CloudCaches } from "./CloudCaches.ts";
 import { CloudSqlite, type ContainerProps } from "./CloudSqlite.ts";
-import { cloudHost } from "./cloudHost.ts";
 
 /** A kind of database that lies in containers. */
 export interface CloudDbType<Db extends SQLiteDb> {
@@ -111,7 +111,7 @@ export class DbAccess<Db extends SQLiteDb> {
   withLockedDb<T>(
     {
       operationName,
-      user = cloudHost.userMoniker ?? hostname(),
+      user = hostState.userMoniker ?? hostname(),
     }: { readonly operationName: string; readonly user?: string },
     operation: () => T | Promise<T>,
   ): Promise<T> {
@@ -157,7 +157,7 @@ export class DbAccess<Db extends SQLiteDb> {
 
   /** Makes a container that belongs to a project or a model. */
   static async createBlobContainer(props: CreateContainerArgs): Promise<ContainerProps> {
-    const authorizationClient = verifyService("Authorization Client", cloudHost.authorizationClient);
+    const authorizationClient = verifyService("Authorization Client", hostState.configuration?.authorizationClient);
     const userToken = await authorizationClient.getAccessToken();
     const { baseUri, containerId, provider } = await CloudSqlite.getBlobService().create({ ...props, userToken });
     return { baseUri, containerId, storageType: provider };

@@ -1,0 +1,60 @@
+import type { SettingsSchemasImpl } from "#backend/workspace/SettingsSchemasImpl.ts";
+import type { WorkspaceImpl, WorkspaceOpts } from "#backend/workspace/WorkspaceImpl.ts";
+import { QoEvent } from "#core/events/QoEvent.ts";
+
+/** With what the host of a backend process starts. */
+export interface VarnixHostConfiguration {
+  /** The root of all that the backend keeps on the disk beside models; several profiles can share it. */
+  readonly cacheDir?: string;
+  /** "default" unless given. One process at a time runs a profile. */
+  readonly profileName?: string;
+  readonly workspace?: WorkspaceOpts;
+  /** Signs the user in; without it, nobody makes containers here. */
+  readonly authorizationClient?: { getAccessToken(): Promise<string> };
+  /** Makes local changes anew by their meaning when others have changed the model. */
+  readonly useSemanticRebase?: boolean;
+  /** With "enabled", the schemas of models are handed out before their items are read. */
+  readonly incrementalSchemaLoading?: string;
+  /** Has the file layer make the records of models, instead of the classes of the models. */
+  readonly disableThinnedNativeInstanceWorkflow?: boolean;
+  /** With false, applications write only to the channels that they name. */
+  readonly allowSharedChannel?: boolean;
+}
+
+/** Finds the file that a page means by a name; nothing when there is none, or none for pages. */
+export interface SnapshotFileNameResolver {
+  tryResolveFileName(name: string): string | undefined;
+}
+
+class HostState {
+  /** While the host runs. */
+  configuration: VarnixHostConfiguration | undefined;
+  /** The root of all caches. */
+  cacheDir = "";
+  profileName = "";
+  /** What belongs to this profile alone: no other process uses it at the same time. */
+  profileDir = "";
+  /** The workspace of the application, while the host runs. */
+  appWorkspace: WorkspaceImpl | undefined;
+  /** All settings that are known, while the host runs. */
+  settingsSchemas: SettingsSchemasImpl | undefined;
+  /** The name that others see when the user of this process holds a lock. */
+  userMoniker: string | undefined;
+  /** Without one, pages open no files. */
+  snapshotFileNameResolver: SnapshotFileNameResolver | undefined;
+  /** Raised when the workspace of the application is ready: the moment to load default settings. */
+  readonly onWorkspaceStartup = new QoEvent();
+  /** Raised first when the host shuts down. Open models close. */
+  readonly onBeforeShutdown = new QoEvent();
+
+  /** The token of the user; empty when nobody is signed in. */
+  async getAccessToken(): Promise<string> {
+    return (await this.configuration?.authorizationClient?.getAccessToken()) ?? "";
+  }
+}
+
+/**
+ * What the host knows, for those that it is made of itself. `VarnixHost` is this very object with the operations that
+ * start and end it.
+ */
+export const hostState = new HostState();
