@@ -1,4 +1,6 @@
 import { describe, expect, test } from "vitest";
+import { Plane3dByOriginAndUnitNormal } from "#geometry/planes/Plane3dByOriginAndUnitNormal.ts";
+import { Ray3d } from "#geometry/planes/Ray3d.ts";
 import { seededRandom } from "#geometry/testing/seededRandom.ts";
 import { Point2d } from "./Point2d.ts";
 import { Point3d, Vector3d } from "./Point3d.ts";
@@ -70,6 +72,13 @@ describe("as a plane", () => {
     const plane = weighted(0, 0, 2, -4).toPlane3dByOriginAndUnitNormal();
     expect(plane?.getOriginRef().isAlmostEqual(Point3d.create(0, 0, 2))).toBe(true);
     expect(weighted(0, 0, 0, 1).toPlane3dByOriginAndUnitNormal()).toBeUndefined();
+  });
+
+  test("meets rays where the same plane with a unit normal does", () => {
+    const plane = weighted(1, 2, 2, -9);
+    const ray = Ray3d.createXYZUVW(1, -1, 2, 3, 0, 1);
+    const unitPlane = Plane3dByOriginAndUnitNormal.createFrom(plane) ?? Plane3dByOriginAndUnitNormal.createXYPlane();
+    expect(ray.intersectionWithPlane(plane)).toBeCloseTo(ray.intersectionWithPlane(unitPlane) ?? Number.NaN, 14);
   });
 });
 

@@ -1,3 +1,4 @@
+import type { Plane3d } from "#geometry/planes/Plane3d.ts";
 import { Plane3dByOriginAndUnitNormal } from "#geometry/planes/Plane3dByOriginAndUnitNormal.ts";
 import { Plane3dByOriginAndVectors } from "#geometry/planes/Plane3dByOriginAndVectors.ts";
 import { Ray3d } from "#geometry/planes/Ray3d.ts";
@@ -12,7 +13,7 @@ export type WeightedPointSource = readonly number[] | (XAndY & { readonly z?: nu
  * Four numbers x, y, z, w. They stand for a homogeneous point (the point xyz / w, or a direction when w is 0), for the
  * plane x X + y Y + z Z + w = 0, or for a quaternion with w as its scalar part.
  */
-export class Point4d {
+export class Point4d implements Plane3d {
   /** x, y, z, w */
   readonly xyzw: Float64Array;
 
@@ -110,9 +111,34 @@ export class Point4d {
     return this.x * this.x + this.y * this.y + this.z * this.z;
   }
 
-  /** The value of this plane's equation at a point. */
+  // As a plane. Altitudes are values of its equation: distances times the length of (x, y, z).
+
+  altitude(point: XYAndZ): number {
+    return this.altitudeXYZW(point.x, point.y, point.z, 1);
+  }
+
   altitudeXYZ(x: number, y: number, z: number): number {
-    return this.x * x + this.y * y + this.z * z + this.w;
+    return this.altitudeXYZW(x, y, z, 1);
+  }
+
+  altitudeXYZW(x: number, y: number, z: number, w: number): number {
+    return this.x * x + this.y * y + this.z * z + this.w * w;
+  }
+
+  velocity(vector: XYAndZ): number {
+    return this.altitudeXYZW(vector.x, vector.y, vector.z, 0);
+  }
+
+  velocityXYZ(x: number, y: number, z: number): number {
+    return this.altitudeXYZW(x, y, z, 0);
+  }
+
+  getUnitNormal(result?: Vector3d): Vector3d | undefined {
+    return this.toPlane3dByOriginAndUnitNormal()?.getUnitNormal(result);
+  }
+
+  getAnyPointOnPlane(result?: Point3d): Point3d | undefined {
+    return this.toPlane3dByOriginAndUnitNormal()?.getAnyPointOnPlane(result);
   }
 
   dotVectorsToTargets(targetA: Point4d, targetB: Point4d): number {
