@@ -64,7 +64,12 @@ describe("Range3d", () => {
     const sorted = (axis: number) => moved.map((point) => point.at(axis)).sort((a, b) => a - b);
     const low = [0, 1, 2].map((axis) => sorted(axis)[0]);
     const high = [0, 1, 2].map((axis) => sorted(axis)[99]);
-    const halves = [points.slice(0, 50), [points.slice(50).map((point) => point.toArray())]];
+    const numbers = points.slice(0, 30).flatMap((point) => point.toArray());
+    const nested = [
+      Float64Array.from(numbers),
+      points.slice(30, 60),
+      [points.slice(60).map((point) => point.toArray())],
+    ];
 
     const ranges = {
       array: new Range3d(),
@@ -82,7 +87,7 @@ describe("Range3d", () => {
     }
     for (const [name, range] of Object.entries({
       ...ranges,
-      nested: Range3d.createFromVariantData(halves, transform),
+      nested: Range3d.createFromVariantData(nested, transform),
     })) {
       expect(range.isAlmostEqual(box(low[0], low[1], low[2], high[0], high[1], high[2])), name).toBe(true);
     }

@@ -1,6 +1,7 @@
+import type { MultiLineStringDataVariant } from "#geometry/arrays/MultiLineStringDataVariant.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import { Geometry } from "./Geometry.ts";
-import { Point3d, Vector3d, XYZ } from "./Point3d.ts";
+import { Point3d, Vector3d } from "./Point3d.ts";
 import { RangeBase } from "./RangeBase.ts";
 import type { LowAndHighXY, LowAndHighXYZ, Range3dProps, XAndY, XYAndZ } from "./XYZProps.ts";
 
@@ -11,9 +12,6 @@ export interface IndexedPoints {
   getYAtUncheckedPointIndex(index: number): number;
   getZAtUncheckedPointIndex(index: number): number;
 }
-
-/** Points in any nesting: single ones, numbers [x, y] or [x, y, z], packed points, and lists of all these. */
-export type NestedPoints = XAndY | IndexedPoints | readonly number[] | readonly NestedPoints[];
 
 const faceCorners: readonly (readonly number[])[] = [
   [0, 4, 6, 2],
@@ -74,7 +72,7 @@ export class Range3d extends RangeBase {
     return range;
   }
 
-  static createFromVariantData(data: NestedPoints, transform?: Transform, result?: Range3d): Range3d {
+  static createFromVariantData(data: MultiLineStringDataVariant, transform?: Transform, result?: Range3d): Range3d {
     const range = Range3d.createNull(result);
     extendNested(range, data, transform);
     return range;
@@ -576,16 +574,18 @@ export class Range3d extends RangeBase {
   }
 }
 
-function extendNested(range: Range3d, data: NestedPoints, transform: Transform | undefined): void {
+function extendNested(range: Range3d, data: MultiLineStringDataVariant, transform: Transform | undefined): void {
   if ("getXAtUncheckedPointIndex" in data) {
     range.extendArray(data, transform);
   } else if ("x" in data) {
-    const z = XYZ.accessZ(data, 0);
-    if (transform) range.extendTransformedXYZ(transform, data.x, data.y, z);
-    else range.extendXYZ(data.x, data.y, z);
+    range.extendPoint(Point3d.createFrom(data), transform);
+  } else if (data instanceof Float64Array) {
+    for (let i = 2; i < data.length; i += 3) {
+      range.extendPoint(new Point3d(data[i - 2], data[i - 1], data[i]), transform);
+    }
   } else if (typeof data[0] === "number") {
     range.extendPoint(Point3d.fromJSON(data as readonly number[]), transform);
   } else {
-    for (const item of data as readonly NestedPoints[]) extendNested(range, item, transform);
+    for (const item of data as readonly MultiLineStringDataVariant[]) extendNested(range, item, transform);
   }
 }
