@@ -22,7 +22,7 @@ export class GeodesicPathSolver {
   private readonly _defaultArc: { readonly sweep: AngleSweep };
   private _pathPoints: GeodesicPathPoint[] = [];
   /** An equation for each point, about the changes of latitude at the point before, itself and the next. */
-  private _equations = new TriDiagonalSystem(0);
+  private _tridiagonalSolver = new TriDiagonalSystem(0);
 
   /** @param defaultArc goes through the longitudes of the path */
   constructor(defaultArc: { readonly sweep: AngleSweep }) {
@@ -81,13 +81,13 @@ export class GeodesicPathSolver {
     for (let i = 0; i <= edgeCount; i++) {
       this._pathPoints.push(new GeodesicPathPoint(this._defaultArc.sweep.fractionToRadians(i / edgeCount), 0));
     }
-    this._equations = new TriDiagonalSystem(this._pathPoints.length);
+    this._tridiagonalSolver = new TriDiagonalSystem(this._pathPoints.length);
   }
 
   /** Writes down the equations for the changes of latitude. The ends stay. */
   setupStep(ellipsoid: Ellipsoid): void {
     const points = this._pathPoints;
-    const equations = this._equations;
+    const equations = this._tridiagonalSolver;
     const last = points.length - 1;
     for (const point of points) point.evaluateDerivativesAtCurrentAngles(ellipsoid);
     equations.reset();
@@ -102,14 +102,14 @@ export class GeodesicPathSolver {
 
   /** False when the equations have no single solution. */
   solve(): boolean {
-    return this._equations.factorAndBackSubstitute();
+    return this._tridiagonalSolver.factorAndBackSubstitute();
   }
 
   /** Changes the latitudes, each by no more than a limit, and returns the largest change. */
   applyUpdate(maxDPhiRadians: number): number {
     let largest = 0;
     for (const [i, point] of this._pathPoints.entries()) {
-      const change = Geometry.clampToStartEnd(this._equations.getX(i), -maxDPhiRadians, maxDPhiRadians);
+      const change = Geometry.clampToStartEnd(this._tridiagonalSolver.getX(i), -maxDPhiRadians, maxDPhiRadians);
       point.phiRadians -= change;
       largest = Geometry.maxAbsXY(largest, change);
     }

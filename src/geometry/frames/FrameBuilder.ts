@@ -1,5 +1,6 @@
 import { GrowableXYZArray } from "#geometry/arrays/GrowableXYZArray.ts";
 import type { MultiLineStringDataVariant } from "#geometry/arrays/MultiLineStringDataVariant.ts";
+import { Point3dArray } from "#geometry/arrays/Point3dArray.ts";
 import { AxisOrder, Geometry } from "#geometry/foundation/Geometry.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
@@ -163,25 +164,12 @@ interface Extent {
 /** Nothing when the points lie on a line. */
 function extentOfPoints(points: readonly Point3d[]): Extent | undefined {
   if (points.length < 3) return undefined;
-  const far = longestVector(points, (vector) => vector.magnitudeSquared());
-  const off = longestVector(points, (vector) => vector.crossProductMagnitudeSquared(far));
+  const far = Vector3d.createZero();
+  const off = Vector3d.createZero();
+  Point3dArray.indexOfMostDistantPoint(points, points[0], far);
+  Point3dArray.indexOfPointWithMaxCrossProductMagnitude(points, points[0], far, off);
   // Without a tolerance, the rounding of points on a line would pass for a plane.
   return far.crossProductMagnitude(off) > Geometry.smallMetricDistance * far.magnitude() ? { far, off } : undefined;
-}
-
-/** Of the vectors from the first point to the others; of equal ones the first. */
-function longestVector(points: readonly Point3d[], measure: (vector: Vector3d) => number): Vector3d {
-  const longest = Vector3d.createZero();
-  const vector = Vector3d.createZero();
-  let largest = 0;
-  for (const point of points) {
-    const size = measure(Vector3d.createStartEnd(points[0], point, vector));
-    if (size > largest) {
-      largest = size;
-      longest.setFromPoint3d(vector);
-    }
-  }
-  return longest;
 }
 
 /** Seen from its tip, the points go round counterclockwise. */
