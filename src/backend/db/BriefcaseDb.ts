@@ -1,4 +1,5 @@
 import { type LockControl, NoLocks } from "#backend/db/access/LockControl.ts";
+import type { EditTxn } from "#backend/elements/txn/EditTxn.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { DbConflictCause } from "#core/database/DbConflictCause.ts";
 import type { DbConflictResolution } from "#core/database/DbConflictResolution.ts";
@@ -62,6 +63,13 @@ export class BriefcaseDb extends VarnixDb implements TxnDatabase {
 
   override isBriefcaseDb(): this is BriefcaseDb {
     return true;
+  }
+
+  /** Takes changes of elements that others drive, while these are being saved. Throws at any other time. */
+  getIndirectTxn(): EditTxn {
+    const { indirectTxn } = this.txns;
+    indirectTxn.verifyWriteable();
+    return indirectTxn;
   }
 
   protected makeLockControl(): LockControl {

@@ -153,17 +153,17 @@ describe("schemas of a VarnixDb", () => {
   test("are imported all or not at all, and known at once", async () => {
     const good = writeSchema("Roads", { Road: road });
     const bad = writeSchema("Paths", { Path: { ...road, baseClass: "Paths.Missing" } });
-    expect(() => db.importSchemas([good, bad])).toThrow("Missing");
-    expect(() => db.importSchemas([good, good])).toThrow("There is another Roads");
+    await expect(db.importSchemas([good, bad])).rejects.toThrow("Missing");
+    await expect(db.importSchemas([good, good])).rejects.toThrow("There is another Roads");
     expect(db.nativeDb.hasUnsavedChanges()).toBe(false);
     expect(db.querySchemaVersionNumbers("Roads")).toBeUndefined();
     expect(db.schemaContext.getSchemaItemSync("Roads.Road")).toBeUndefined();
 
-    db.importSchemas([good]);
+    await db.importSchemas([good]);
     expect(String(db.querySchemaVersionNumbers("Roads"))).toBe("1.0.0");
     expect(await db.schemaContext.getSchemaItem("Roads.Road")).toMatchObject({ name: "Road" });
     expect(db.txns.withIndirectTxnMode(() => db.nativeDb.getTxnMode())).toBe("indirect");
-    expect(() => db.txns.withIndirectTxnMode(() => db.importSchemas([good]))).toThrow(
+    await expect(db.txns.withIndirectTxnMode(() => db.importSchemas([good]))).rejects.toThrow(
       "Cannot import schemas while in an indirect change scope",
     );
     expect(db.nativeDb.getTxnMode()).toBe("direct");
@@ -171,15 +171,15 @@ describe("schemas of a VarnixDb", () => {
 
   test("go into XML files, and from there into other models", async () => {
     const streets = { Street: { ...road, baseClass: "Roads.Road" } };
-    db.importSchemas([writeSchema("Streets", streets, "Roads"), writeSchema("Roads", { Road: road })]);
+    await db.importSchemas([writeSchema("Streets", streets, "Roads"), writeSchema("Roads", { Road: road })]);
     await db.exportSchemas(folder, ["Streets", "Roads"]);
     await expect(db.exportSchemas(join(folder, "missing"))).rejects.toThrow("Failed to save schema XML");
 
     const other = StandaloneDb.createEmpty(join(folder, "other.qvf"), { rootSubject: { name: "Town" } });
     onTestFinished(() => other.close());
     const files = ["Streets", "Roads"].map((name) => join(folder, `${name}.01.00.00.entoschema.xml`));
-    expect(() => other.importSchemas(files.slice(0, 1))).toThrow("Roads");
-    other.importSchemas(files);
+    await expect(other.importSchemas(files.slice(0, 1))).rejects.toThrow("Roads");
+    await other.importSchemas(files);
     expect(other.getSchemaProps("Streets")).toEqual({ ...db.getSchemaProps("Streets"), version: "01.00.00" });
   });
 

@@ -4,16 +4,26 @@ import { ChannelAdmin } from "#backend/db/access/ChannelAdmin.ts";
 import type { CodeService } from "#backend/db/access/CodeService.ts";
 import { type ElementReservations, NoReservations } from "#backend/db/access/ElementReservations.ts";
 import { type LockControl, NoLocks } from "#backend/db/access/LockControl.ts";
+import { ClassMetaDataRegistry } from "#backend/db/classes/ClassMetaDataRegistry.ts";
+import { ClassRegistry } from "#backend/db/classes/ClassRegistry.ts";
+import type { EntityClass, EntityConstructor, EntityObject } from "#backend/db/classes/EntityClass.ts";
+import type { EntityMetaData } from "#backend/db/classes/EntityMetaData.ts";
+import { SchemaMap, Schemas } from "#backend/db/classes/SchemaMap.ts";
 import { checkAttachAlias } from "#backend/db/entosql/checkAttachAlias.ts";
 import type { EntoSqlStatement } from "#backend/db/entosql/EntoSqlStatement.ts";
 import { EntoSqlStatements } from "#backend/db/entosql/EntoSqlStatements.ts";
 import type { EntoSqlSyncReader } from "#backend/db/entosql/EntoSqlSyncReader.ts";
+import { CodeSpecs } from "#backend/db/instances/CodeSpecs.ts";
 import { Elements } from "#backend/db/instances/Elements.ts";
 import { Models } from "#backend/db/instances/Models.ts";
-import { ClassMetaDataRegistry } from "#backend/db/schemas/ClassMetaDataRegistry.ts";
+import { type EntityQueryParams, queryEntityIds } from "#backend/db/instances/queryEntityIds.ts";
+import {
+  queryAllUsedSpatialSubCategories,
+  querySubCategories,
+  type SubCategoryResultRow,
+} from "#backend/db/instances/querySubCategories.ts";
 import { exportSchemas } from "#backend/db/schemas/exportSchemas.ts";
 import { importSchemas } from "#backend/db/schemas/importSchemas.ts";
-import { SchemaMap, Schemas } from "#backend/db/schemas/SchemaMap.ts";
 import { VarnixIncrementalSchemaLocater } from "#backend/db/schemas/VarnixIncrementalSchemaLocater.ts";
 import type { SqliteStatement } from "#backend/db/sqlite/SqliteStatement.ts";
 import { SqliteStatements } from "#backend/db/sqlite/SqliteStatements.ts";
@@ -25,6 +35,12 @@ import { WorkspaceImpl } from "#backend/workspace/WorkspaceImpl.ts";
 import type { CodeProps } from "#common/element/Code.ts";
 import type { EntityProps } from "#common/element/EntityProps.ts";
 import { Varnix } from "#common/element/Varnix.ts";
+import type {
+  GeoCoordinatesRequestProps,
+  GeoCoordinatesResponseProps,
+  VarnixCoordinatesRequestProps,
+  VarnixCoordinatesResponseProps,
+} from "#common/geo/coordinateConversion.ts";
 import type { QueryOptions } from "#common/query/DbRequest.ts";
 import type { EntoSqlReader } from "#common/query/EntoSqlReader.ts";
 import { QueryBinder } from "#common/query/QueryBinder.ts";
@@ -54,18 +70,8 @@ import type { SchemaView } from "#schema/view/SchemaView.ts";
 import { SchemaViewManager } from "#schema/view/SchemaViewManager.ts";
 import { BackendLoggerCategory } from "./BackendLoggerCategory.ts";
 import type { BriefcaseDb } from "./BriefcaseDb.ts";
-import { ClassRegistry } from "./ClassRegistry.ts";
-import { CodeSpecs } from "./CodeSpecs.ts";
-import type { EntityClass, EntityConstructor, EntityObject } from "./EntityClass.ts";
-import type { EntityMetaData } from "./EntityMetaData.ts";
 import { forwardModelChanges } from "./forwardModelChanges.ts";
 import { loadVarnixSettings } from "./loadVarnixSettings.ts";
-import { type EntityQueryParams, queryEntityIds } from "./queryEntityIds.ts";
-import {
-  queryAllUsedSpatialSubCategories,
-  querySubCategories,
-  type SubCategoryResultRow,
-} from "./querySubCategories.ts";
 import { VarnixSettings } from "./VarnixSettings.ts";
 
 export interface SaveChangesArgs {
@@ -323,6 +329,20 @@ export abstract class VarnixDb extends Varnix {
     };
   }
 
+  /** The spatial coordinates of places on the earth. */
+  async getVarnixCoordinatesFromGeoCoordinates(
+    props: VarnixCoordinatesRequestProps,
+  ): Promise<VarnixCoordinatesResponseProps> {
+    return { ...this.nativeDb.getVarnixCoordinatesFromGeoCoordinates(props), fromCache: 0 };
+  }
+
+  /** The places on the earth of spatial coordinates. */
+  async getGeoCoordinatesFromVarnixCoordinates(
+    props: GeoCoordinatesRequestProps,
+  ): Promise<GeoCoordinatesResponseProps> {
+    return { ...this.nativeDb.getGeoCoordinatesFromVarnixCoordinates(props), fromCache: 0 };
+  }
+
   // Instances and their classes
 
   /** Says in the file's terms which instance is meant: by id and base class, federation GUID or code. */
@@ -438,8 +458,8 @@ export abstract class VarnixDb extends Varnix {
   }
 
   /** Imports the schemas of files, all of them or none. They are saved at once unless other changes are pending. */
-  importSchemas(fileNames: readonly string[]): void {
-    importSchemas(this, fileNames);
+  importSchemas(fileNames: readonly string[]): Promise<void> {
+    return importSchemas(this, fileNames);
   }
 
   /** Writes schemas into a folder as XML, a file each: those that are named, or all. */

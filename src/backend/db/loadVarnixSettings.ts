@@ -1,8 +1,7 @@
 import { EditTxn } from "#backend/elements/txn/EditTxn.ts";
 import { isSettingsContainer } from "#backend/workspace/Setting.ts";
 import { SettingsPriority } from "#backend/workspace/SettingsPriority.ts";
-import { Logger } from "#core/logging/Logger.ts";
-import { BackendLoggerCategory } from "./BackendLoggerCategory.ts";
+import { Workspace } from "#backend/workspace/WorkspaceImpl.ts";
 import type { VarnixDb } from "./VarnixDb.ts";
 
 /** Adds the dictionaries that a model file holds to the model's settings. One that can't be read is left out. */
@@ -17,7 +16,7 @@ export function loadVarnixSettings(db: VarnixDb): void {
         if (!isSettingsContainer(settings)) throw new Error("expected an object of settings");
         db.workspace.settings.addDictionary({ name, priority: SettingsPriority.varnix }, settings);
       } catch (error) {
-        Logger.logException(BackendLoggerCategory.VarnixDb, error);
+        Workspace.exceptionDiagnosticFn(error);
       }
     }
   });

@@ -1,4 +1,4 @@
-import type { EntityReferenceSet } from "#backend/db/EntityReferences.ts";
+import type { EntityReferenceSet } from "#backend/db/classes/EntityReferences.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import type { ElementProps } from "#common/element/ElementProps.ts";
 import { RelatedElement } from "#common/element/RelatedElement.ts";

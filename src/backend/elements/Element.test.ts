@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, test } from "vitest";
 import { NoReservations } from "#backend/db/access/ElementReservations.ts";
-import { EntityReferenceSet } from "#backend/db/EntityReferences.ts";
+import { EntityReferenceSet } from "#backend/db/classes/EntityReferences.ts";
 import type { StandaloneDb } from "#backend/db/StandaloneDb.ts";
 import { findPart, openSample } from "#backend/sample/testing/openSample.ts";
 import type { GeometricElement3dProps } from "#common/element/ElementProps.ts";

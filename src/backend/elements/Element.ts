@@ -1,5 +1,5 @@
-import type { EntityClass as BehaviorClass } from "#backend/db/EntityClass.ts";
-import type { EntityReferenceSet } from "#backend/db/EntityReferences.ts";
+import type { EntityClass as BehaviorClass, DependencyArg } from "#backend/db/classes/EntityClass.ts";
+import type { EntityReferenceSet } from "#backend/db/classes/EntityReferences.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import { Code } from "#common/element/Code.ts";
 import type { ElementProps } from "#common/element/ElementProps.ts";
@@ -223,6 +223,12 @@ export class Element extends Entity {
 
   static onSubModelDelete(_arg: OnSubModelIdArg): void {}
   static onSubModelDeleted(_arg: OnSubModelIdArg): void {}
+
+  /** Told of an element that drives others, before these are: it or what drives it has changed. */
+  static onBeforeOutputsHandledArg(_arg: DependencyArg): void {}
+
+  /** Told of an element that others drive, once all of them are as they will be: the moment to follow them. */
+  static onAllInputsHandledArg(_arg: DependencyArg): void {}
 
   /** Adjusts the record of a copy where only the class knows what it refers to. */
   static async onCloned(

@@ -1,7 +1,7 @@
-import type { EntityObject } from "#backend/db/EntityClass.ts";
-import type { EntityMetaData, PropertyMetaData } from "#backend/db/EntityMetaData.ts";
-import type { EntityReferenceSet } from "#backend/db/EntityReferences.ts";
-import type { SchemaClass } from "#backend/db/Schema.ts";
+import type { EntityObject } from "#backend/db/classes/EntityClass.ts";
+import type { EntityMetaData, PropertyMetaData } from "#backend/db/classes/EntityMetaData.ts";
+import type { EntityReferenceSet } from "#backend/db/classes/EntityReferences.ts";
+import type { SchemaClass } from "#backend/db/classes/Schema.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import type { EntityProps } from "#common/element/EntityProps.ts";
 import { Id64, type Id64String } from "#core/ids/Id64.ts";

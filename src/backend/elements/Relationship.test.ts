@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from "vitest";
-import { EntityReferenceSet } from "#backend/db/EntityReferences.ts";
+import { EntityReferenceSet } from "#backend/db/classes/EntityReferences.ts";
 import type { StandaloneDb } from "#backend/db/StandaloneDb.ts";
 import { findPart, openSample } from "#backend/sample/testing/openSample.ts";
 import { ChannelRootAspect } from "./ElementAspect.ts";

@@ -1,4 +1,4 @@
-import type { EntityReferenceSet } from "#backend/db/EntityReferences.ts";
+import type { EntityReferenceSet } from "#backend/db/classes/EntityReferences.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import type { ElementGroupsMembersProps, RelationshipProps } from "#common/element/RelationshipProps.ts";
 import type { Id64String } from "#core/ids/Id64.ts";

@@ -1,4 +1,4 @@
-import { checkClassName } from "#backend/db/checkClassName.ts";
+import { checkClassName } from "#backend/db/classes/checkClassName.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import type { RelationshipProps } from "#common/element/RelationshipProps.ts";
 import { QueryBinder } from "#common/query/QueryBinder.ts";

@@ -1,4 +1,4 @@
-import { Schema } from "#backend/db/Schema.ts";
+import { Schema } from "#backend/db/classes/Schema.ts";
 
 /** The classes that all models are made of. */
 export class FundoCoreSchema extends Schema {

@@ -1,5 +1,5 @@
-import { ClassRegistry } from "#backend/db/ClassRegistry.ts";
-import type { EntityClass } from "#backend/db/EntityClass.ts";
+import { ClassRegistry } from "#backend/db/classes/ClassRegistry.ts";
+import type { DomainClass } from "#backend/db/classes/EntityClass.ts";
 import { FundoCoreSchema, GenericSchema } from "./coreSchemas.ts";
 import * as definitions from "./DefinitionElement.ts";
 import * as documents from "./Document.ts";
@@ -24,9 +24,8 @@ const { GroupModel, ...fundoInformationModels } = informationModels;
 const { GenericGraphicalModel3d, ...fundoSpatialModels } = spatialModels;
 const { Relationship, ...fundoRelationships } = relationships;
 
-/** Each class takes the records of its own kind, and the database gives it no others. */
-const entityClasses = (...groups: readonly object[]) =>
-  groups.flatMap((group) => Object.values(group) as EntityClass[]);
+const entityClasses = (...groups: readonly Readonly<Record<string, DomainClass>>[]) =>
+  groups.flatMap((group) => Object.values(group));
 
 // Ento classes that have none here behave like their base class.
 ClassRegistry.registerSchema(

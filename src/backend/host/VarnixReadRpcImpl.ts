@@ -1,5 +1,5 @@
 import { BackendLoggerCategory } from "#backend/db/BackendLoggerCategory.ts";
-import { checkClassName } from "#backend/db/checkClassName.ts";
+import { checkClassName } from "#backend/db/classes/checkClassName.ts";
 import { VarnixDb } from "#backend/db/VarnixDb.ts";
 import { Code, type CodeProps } from "#common/element/Code.ts";
 import type { ElementLoadProps, ElementProps } from "#common/element/ElementProps.ts";

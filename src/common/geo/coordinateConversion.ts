@@ -23,10 +23,13 @@ export interface PointWithStatus {
 }
 
 export interface VarnixCoordinatesResponseProps {
-  /** Left out by the database when there were no points. */
-  readonly varnixCoords?: readonly PointWithStatus[];
+  /** In the order of the points asked for. */
+  readonly varnixCoords: readonly PointWithStatus[];
+  /** How many of them were known from earlier requests. */
+  readonly fromCache?: number;
 }
 
 export interface GeoCoordinatesResponseProps {
-  readonly geoCoords?: readonly PointWithStatus[];
+  readonly geoCoords: readonly PointWithStatus[];
+  readonly fromCache?: number;
 }

@@ -1,5 +1,8 @@
+import { gte } from "semver";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
+import { Subject } from "#backend/elements/Subject.ts";
 import type { EditTxn } from "#backend/elements/txn/EditTxn.ts";
+import { hostState } from "#backend/host/hostState.ts";
 import type { ChannelRootAspectProps } from "#common/element/ElementAspectProps.ts";
 import { Varnix } from "#common/element/Varnix.ts";
 import { ChannelControlError } from "#common/errors/ChannelControlError.ts";
@@ -11,6 +14,25 @@ import type { Id64String } from "#core/ids/Id64.ts";
 /** The channel of all that is in no other: any application may write to it. */
 const sharedChannelName = "shared";
 
+export interface ChannelSubjectArgs {
+  readonly subjectName: string;
+  readonly channelKey: string;
+  /** The root subject, unless given. */
+  readonly parentSubjectId?: Id64String;
+  readonly description?: string;
+  readonly txn?: EditTxn;
+}
+
+interface ChannelVersions {
+  readonly channelKey: string;
+  readonly fromVersion: string;
+  readonly toVersion: string;
+}
+
+export interface ChannelUpgradeArgs<T> extends ChannelVersions {
+  readonly callback: (context: ChannelVersions & { readonly varnix: VarnixDb; readonly data: T }) => Promise<void>;
+}
+
 /**
  * Keeps applications out of each other's data. A channel is all below its root, an element that is marked with the
  * channel's key. An application says which channels it writes to; writes to others are refused.
@@ -20,13 +42,14 @@ export class ChannelAdmin {
   static readonly channelClassName = "FundoCore:ChannelRootAspect";
 
   private readonly varnix: VarnixDb;
-  private readonly allowedChannels = new Set<string>([sharedChannelName]);
+  private readonly allowedChannels = new Set<string>();
   /** What was found of models, so that most writes cost one look-up. */
   private readonly allowedModels = new Set<Id64String>();
   private readonly deniedModels = new Map<Id64String, string>();
 
   constructor(varnix: VarnixDb) {
     this.varnix = varnix;
+    if (hostState.configuration?.allowSharedChannel !== false) this.allowedChannels.add(sharedChannelName);
   }
 
   addAllowedChannel(channelKey: string): void {
@@ -106,11 +129,7 @@ export class ChannelAdmin {
     const outer = this.getChannelKey(elementId);
     if (outer !== sharedChannelName)
       ChannelControlError.throwError("may-not-nest", { message: `Channel ${outer} may not nest`, channelKey: outer });
-    if (this.queryChannelRoot(channelKey) !== undefined)
-      ChannelControlError.throwError("root-exists", {
-        message: `Channel ${channelKey} root already exist`,
-        channelKey,
-      });
+    this.verifyNoRoot(channelKey);
     const aspect: ChannelRootAspectProps = {
       classFullName: ChannelAdmin.channelClassName,
       element: { id: elementId, relClassName: "FundoCore:ElementOwnsChannelRootAspect" },
@@ -118,5 +137,37 @@ export class ChannelAdmin {
     };
     txn.insertAspect(aspect);
     this.clearCache();
+  }
+
+  /** Makes a subject that is the root of a new channel, and answers its id. */
+  insertChannelSubject(args: ChannelSubjectArgs): Id64String {
+    const { subjectName, channelKey, parentSubjectId = Varnix.rootSubjectId, description } = args;
+    const { txn = this.varnix.implicitTxn } = args;
+    this.verifyNoRoot(channelKey);
+    const elementId = Subject.insert(txn, parentSubjectId, subjectName, description);
+    this.makeChannelRoot({ elementId, channelKey, txn });
+    return elementId;
+  }
+
+  private verifyNoRoot(channelKey: string): void {
+    if (this.queryChannelRoot(channelKey) === undefined) return;
+    ChannelControlError.throwError("root-exists", { message: `Channel ${channelKey} root already exist`, channelKey });
+  }
+
+  /** Has an application bring its channel of a model from one version of its own to a newer one. */
+  async upgradeChannel<T>(args: ChannelUpgradeArgs<T>, varnix: VarnixDb, data: T): Promise<void> {
+    const { channelKey, fromVersion, toVersion, callback } = args;
+    const refuse = (message: string) => ChannelControlError.throwError("not-allowed", { message, channelKey });
+    if (!this.allowedChannels.has(channelKey)) refuse(`Channel ${channelKey} is not allowed`);
+    if (gte(fromVersion, toVersion))
+      refuse(`Upgrading channel ${channelKey} from ${fromVersion} to ${toVersion} is not allowed`);
+    if (this.queryChannelRoot(channelKey) === undefined) refuse(`Channel ${channelKey} not found`);
+    try {
+      await callback({ varnix, channelKey, fromVersion, toVersion, data });
+    } catch (cause) {
+      const reason = cause instanceof Error ? cause.message : cause;
+      const message = `Channel ${channelKey} upgrade failed: ${reason}`;
+      ChannelControlError.throwError("channel-upgrade-failed", { message, channelKey, cause });
+    }
   }
 }

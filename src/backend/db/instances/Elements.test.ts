@@ -2,8 +2,7 @@ import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
-import { ChannelAdmin } from "#backend/db/access/ChannelAdmin.ts";
-import { EntityReferenceSet } from "#backend/db/EntityReferences.ts";
+import { EntityReferenceSet } from "#backend/db/classes/EntityReferences.ts";
 import { StandaloneDb } from "#backend/db/StandaloneDb.ts";
 import { ChannelRootAspect } from "#backend/elements/ElementAspect.ts";
 import { PhysicalElement } from "#backend/elements/GeometricElement3d.ts";
@@ -137,34 +136,28 @@ test("categories of what is in space have sub-categories with an appearance", as
   expect(await db.querySubCategories([])).toEqual([]);
 });
 
-test("channels keep others from writing below their root", () => {
-  db.channels.makeChannelRoot({ elementId: subject, channelKey: "roads" });
-  expect([db.channels.getChannelKey(model), db.channels.getChannelKey("0x1")]).toEqual([
-    "roads",
-    ChannelAdmin.sharedChannelName,
-  ]);
-  const modelElement = { classFullName: "FundoCore:UrlLink", model, code: { spec: "0x1", scope: "0x1" } };
-  expect(() => db.implicitTxn.insertElement({ ...modelElement })).toThrow("Channel roads is not allowed");
-  db.txns.withIndirectTxnMode(() => db.implicitTxn.insertElement({ ...modelElement }));
-  expect(() => db.channels.makeChannelRoot({ elementId: model, channelKey: "more" })).toThrow("may not nest");
-  db.channels.addAllowedChannel("roads");
-  db.implicitTxn.insertElement({ ...modelElement });
-});
-
 describe("behaviour classes", () => {
   const references = [{ name: "FundoCore", version: "1.0.0" }];
   const Road = { schemaItemType: "EntityClass", baseClass: "FundoCore.PhysicalElement" };
 
-  function importSchema(schema: { readonly name: string; readonly items: object; readonly customAttributes?: object }) {
+  async function importSchema(schema: {
+    readonly name: string;
+    readonly items: object;
+    readonly customAttributes?: object;
+  }) {
     const file = join(folder, "schema.json");
     const $schema = EntoSchemaNamespaceUris.SCHEMAURL3_2_JSON;
     writeFileSync(file, JSON.stringify({ $schema, alias: schema.name, version: "1.0.0", references, ...schema }));
-    db.importSchemas([file]);
+    await db.importSchemas([file]);
   }
 
-  test("are made for what no domain has registered, on top of those of their bases", () => {
-    importSchema({ name: "Roads", items: { Road, Street: { ...Road, baseClass: "Roads.Road" } } });
-    importSchema({ name: "Rails", items: { Road }, customAttributes: [{ className: "FundoCore.SchemaHasBehavior" }] });
+  test("are made for what no domain has registered, on top of those of their bases", async () => {
+    await importSchema({ name: "Roads", items: { Road, Street: { ...Road, baseClass: "Roads.Road" } } });
+    await importSchema({
+      name: "Rails",
+      items: { Road },
+      customAttributes: [{ className: "FundoCore.SchemaHasBehavior" }],
+    });
     const Street = db.getJsClass("Roads:Street");
     expect(Street.prototype).toBeInstanceOf(db.getJsClass("roads.road"));
     expect(Street.prototype).toBeInstanceOf(PhysicalElement);
@@ -174,7 +167,7 @@ describe("behaviour classes", () => {
     expect(() => db.getJsClass("Roads:Missing")).toThrow("There is no class Roads:Missing");
   });
 
-  test("know what their navigation properties refer to", () => {
+  test("know what their navigation properties refer to", async () => {
     const end = (multiplicity: string) => ({
       multiplicity,
       roleLabel: "leads to",
@@ -190,7 +183,7 @@ describe("behaviour classes", () => {
       source: end("(0..*)"),
       target: end("(0..1)"),
     };
-    importSchema({ name: "Roads", items: { Road: { ...Road, properties: [next] }, LeadsTo } });
+    await importSchema({ name: "Roads", items: { Road: { ...Road, properties: [next] }, LeadsTo } });
     const collect = (id: Id64String) => {
       const ids = new EntityReferenceSet();
       const code = { spec: "0x1", scope: "0x1" };

@@ -1,6 +1,7 @@
-import type { EntityConstructor } from "#backend/db/EntityClass.ts";
+import type { EntityConstructor } from "#backend/db/classes/EntityClass.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import type { Model } from "#backend/elements/models/Model.ts";
+import { hostState } from "#backend/host/hostState.ts";
 import type { Code } from "#common/element/Code.ts";
 import type { ModelProps } from "#common/element/ModelProps.ts";
 import { Varnix } from "#common/element/Varnix.ts";
@@ -33,6 +34,7 @@ export class Models {
     const cached = this.cache.get(id);
     if (cached) return cached;
     const { varnix } = this;
+    if (hostState.configuration?.disableThinnedNativeInstanceWorkflow) return varnix.nativeDb.getModelProps(id);
     const row = varnix.nativeDb.readInstance(this.resolveModelKey({ id }));
     const props = varnix.getJsClass(row.classFullName ?? "").deserialize({ row, varnix }) as ModelProps;
     this.cache.set(id, props);

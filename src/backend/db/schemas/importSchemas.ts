@@ -1,5 +1,6 @@
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import { hostState } from "#backend/host/hostState.ts";
+import { SchemaSync } from "#backend/workspace/cloud/SchemaSync.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { readSchemaFiles } from "./readSchemaFiles.ts";
@@ -20,23 +21,27 @@ export function assertCanImportSchemas(db: VarnixDb): void {
 
 /**
  * Imports the schemas of files, all of them or none, and saves them. Where other changes wait to be saved, they wait
- * with these.
+ * with these. The copies of a model that share their schemas get them too.
  */
-export function importSchemas(db: VarnixDb, fileNames: readonly string[]): void {
+export async function importSchemas(db: VarnixDb, fileNames: readonly string[]): Promise<void> {
   if (fileNames.length === 0) return;
   assertCanImportSchemas(db);
-  const schemas = readSchemaFiles(fileNames, (name) => db.tryGetSchemaProps(name));
-  const { nativeDb } = db;
-  const hadChanges = nativeDb.hasUnsavedChanges();
-  // Statements that are open keep the tables as they are.
-  db.clearCaches();
-  try {
-    nativeDb.importSchemas(schemas);
-    if (!hadChanges) db.saveSchemaChanges("imported schemas");
-  } catch (error) {
-    if (!hadChanges) nativeDb.abandonChanges();
-    throw error;
-  } finally {
+  const importFiles = () => {
+    const schemas = readSchemaFiles(fileNames, (name) => db.tryGetSchemaProps(name));
+    const { nativeDb } = db;
+    const hadChanges = nativeDb.hasUnsavedChanges();
+    // Statements that are open keep the tables as they are.
     db.clearCaches();
-  }
+    try {
+      nativeDb.importSchemas(schemas);
+      if (!hadChanges) db.saveSchemaChanges("imported schemas");
+    } catch (error) {
+      if (!hadChanges) nativeDb.abandonChanges();
+      throw error;
+    } finally {
+      db.clearCaches();
+    }
+  };
+  if (db.nativeDb.isSchemaSyncEnabled) await SchemaSync.withSharedSchemas(db, importFiles);
+  else importFiles();
 }

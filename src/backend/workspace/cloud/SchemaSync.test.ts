@@ -33,7 +33,7 @@ function writeSchema(name: string, version: string): string {
 test("copies of a model share their schemas through a container", async () => {
   const one = createModel(Guid.createValue());
   expect(SchemaSync.isEnabled(one)).toBe(false);
-  one.importSchemas([writeSchema("Pipes", "1.0.0")]);
+  await one.importSchemas([writeSchema("Pipes", "1.0.0")]);
   const containerProps = await SchemaSync.createContainerForVarnix({ varnix: one });
   await SchemaSync.initializeForVarnix({ varnix: one, containerProps });
   const copy = join(cloud.folder, "copy.qvf");
@@ -41,12 +41,13 @@ test("copies of a model share their schemas through a container", async () => {
   copyFileSync(fileName, copy);
   const [first, second] = [BriefcaseDb.open(fileName), BriefcaseDb.open(copy)];
   try {
-    first.importSchemas([writeSchema("Cables", "1.0.0"), writeSchema("Pipes", "1.0.2")]);
-    second.importSchemas([writeSchema("Pipes", "1.0.1")]);
-    for (const db of [first, second, first]) await SchemaSync.updateDbSchema(db);
+    await first.importSchemas([writeSchema("Cables", "1.0.0"), writeSchema("Pipes", "1.0.2")]);
+    // The other's schemas come first: an older version changes nothing any more.
+    await second.importSchemas([writeSchema("Pipes", "1.0.1"), writeSchema("Wires", "1.0.0")]);
+    await SchemaSync.updateDbSchema(first);
     for (const db of [first, second]) {
       expect(db.querySchemaVersionNumbers("Pipes")?.toString()).toBe("1.0.2");
-      expect(db.querySchemaVersionNumbers("Cables")?.toString()).toBe("1.0.0");
+      for (const name of ["Cables", "Wires"]) expect(String(db.querySchemaVersionNumbers(name))).toBe("1.0.0");
     }
   } finally {
     first.close();

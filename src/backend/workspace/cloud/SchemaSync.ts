@@ -3,8 +3,10 @@ import { withEditTxn } from "#backend/elements/txn/withEditTxn.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { DbResult } from "#core/database/DbResult.ts";
 import { OpenMode } from "#core/database/OpenMode.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Guid } from "#core/ids/Guid.ts";
 import { type NativeQvfDb, schemaSyncProperty, VarnixNative } from "#native/VarnixNative.ts";
+import type { SchemaProps } from "#schema/json/SchemaProps.ts";
 import { CloudSqlite, type ContainerProps } from "./CloudSqlite.ts";
 import { type CreateContainerArgs, DbAccess } from "./DbAccess.ts";
 import { findNewSchemas, SchemaSyncDb } from "./SchemaSyncDb.ts";
@@ -38,6 +40,15 @@ class CloudAccess extends DbAccess<SchemaSyncDb> {
   static createNewContainer({ scope, metadata }: CreateContainerArgs): Promise<ContainerProps> {
     const typed = { ...metadata, containerType: "schema-sync" };
     return DbAccess._createNewContainer({ scope, metadata: typed, dbType: SchemaSyncDb, dbName });
+  }
+
+  /** Runs an import into a model that has all of the shared schemas, and shares what it has brought. */
+  importTogether(varnix: VarnixDb, importMore: () => void): Promise<void> {
+    return this.withLockedDb({ operationName: "importSchemas" }, () => {
+      importNewSchemas(varnix, this.db.getSchemas());
+      importMore();
+      this.db.saveSchemas(readNewSchemas(varnix, this.db.getSchemas()));
+    });
   }
 }
 
@@ -154,19 +165,42 @@ async function updateDbSchema(varnix: VarnixDb): Promise<void> {
   const access = getCloudAccess(varnix);
   try {
     const shared = await access.reader.getSchemas();
-    const missing = findNewSchemas(shared, readSchemaVersions(varnix));
-    if (missing.length > 0) {
-      // Statements that are open keep the tables as they are.
-      varnix.clearCaches();
-      withEditTxn(varnix, "import shared schemas", () => varnix.nativeDb.importSchemas(missing));
-      varnix.clearCaches();
-    }
-    const own = findNewSchemas(readSchemaVersions(varnix), shared);
-    if (own.length > 0)
-      await access.writeLocker.saveSchemas(own.map(({ name }) => varnix.nativeDb.getSchemaProps(name)));
+    importNewSchemas(varnix, shared);
+    const own = readNewSchemas(varnix, shared);
+    if (own.length > 0) await access.writeLocker.saveSchemas(own);
   } finally {
     await releaseCloudAccess(access);
   }
+}
+
+/**
+ * Runs an import of schemas into a model that shares them, and shares these too. Others wait meanwhile: no two copies
+ * get different schemas of one name and version.
+ */
+async function withSharedSchemas(varnix: VarnixDb, importMore: () => void): Promise<void> {
+  if (varnix.nativeDb.hasUnsavedChanges())
+    throw new VarnixError(VarnixStatus.BadRequest, "Cannot import shared schemas while there are unsaved changes");
+  const access = getCloudAccess(varnix);
+  try {
+    await access.importTogether(varnix, importMore);
+  } finally {
+    await releaseCloudAccess(access);
+  }
+}
+
+/** Takes over what the model lacks, or has in an older version. */
+function importNewSchemas(varnix: VarnixDb, shared: readonly SchemaProps[]): void {
+  const missing = findNewSchemas(shared, readSchemaVersions(varnix));
+  if (missing.length === 0) return;
+  // Statements that are open keep the tables as they are.
+  varnix.clearCaches();
+  withEditTxn(varnix, "import shared schemas", () => varnix.nativeDb.importSchemas(missing));
+  varnix.clearCaches();
+}
+
+/** What the model has to share. */
+function readNewSchemas(varnix: VarnixDb, shared: readonly SchemaProps[]): SchemaProps[] {
+  return findNewSchemas(readSchemaVersions(varnix), shared).map(({ name }) => varnix.nativeDb.getSchemaProps(name));
 }
 
 /** Of the schemas that came with models; those that every model has belong to the program. */
@@ -186,4 +220,5 @@ export const SchemaSync = {
   createContainerForVarnix,
   initializeForVarnix,
   updateDbSchema,
+  withSharedSchemas,
 } as const;

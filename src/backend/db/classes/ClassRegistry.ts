@@ -1,14 +1,14 @@
-import { Schemas } from "#backend/db/schemas/SchemaMap.ts";
+import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import { Entity } from "#backend/elements/Entity.ts";
 import { RelatedElement } from "#common/element/RelatedElement.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Id64 } from "#core/ids/Id64.ts";
-import type { EntityClass } from "./EntityClass.ts";
+import type { DomainClass, EntityClass } from "./EntityClass.ts";
 import type { EntityMetaData, PropertyMetaData } from "./EntityMetaData.ts";
 import { type EntityReferenceSet, EntityReferences } from "./EntityReferences.ts";
 import { Schema, type SchemaClass } from "./Schema.ts";
-import type { VarnixDb } from "./VarnixDb.ts";
+import { Schemas } from "./SchemaMap.ts";
 
 /** The metadata of a class isn't loaded yet: whoever meets this loads it and asks again. */
 class MetaDataNotFoundError extends VarnixError {
@@ -25,11 +25,12 @@ const registered = new Map<string, EntityClass>();
  */
 export const ClassRegistry = {
   /** Registers a schema of a domain with the behaviour classes for its Ento classes, once per process. */
-  registerSchema(schema: SchemaClass, entityClasses: readonly EntityClass[]): void {
+  registerSchema(schema: SchemaClass, entityClasses: readonly DomainClass[]): void {
     Schemas.registerSchema(schema);
     for (const entityClass of entityClasses) {
       entityClass.schema = schema;
-      registered.set(keyOf(`${schema.schemaName}:${entityClass.className}`), entityClass);
+      // The database gives each class the records of its own kind, and no others.
+      registered.set(keyOf(`${schema.schemaName}:${entityClass.className}`), entityClass as unknown as EntityClass);
     }
   },
 

@@ -1,8 +1,8 @@
-import { EntityMetaData } from "#backend/db/EntityMetaData.ts";
-import type { ConcreteEntityType } from "#backend/db/EntityReferences.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import type { NativeQvfDb } from "#native/VarnixNative.ts";
+import { EntityMetaData } from "./EntityMetaData.ts";
+import type { ConcreteEntityType } from "./EntityReferences.ts";
 
 /** The classes without a base from which all that entities refer to derives. */
 const rootTypes: Readonly<Record<string, ConcreteEntityType>> = {

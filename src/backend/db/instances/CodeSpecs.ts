@@ -1,3 +1,4 @@
+import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import { EditTxn } from "#backend/elements/txn/EditTxn.ts";
 import { CodeSpec } from "#common/element/CodeSpec.ts";
 import { EditTxnError } from "#common/errors/EditTxnError.ts";
@@ -5,7 +6,6 @@ import { VarnixError } from "#common/VarnixError.ts";
 import { DbResult } from "#core/database/DbResult.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Id64, type Id64String } from "#core/ids/Id64.ts";
-import type { VarnixDb } from "./VarnixDb.ts";
 
 /** The code specs of an open model file. Each is read once. */
 export class CodeSpecs {

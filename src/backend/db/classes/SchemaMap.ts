@@ -1,6 +1,6 @@
-import type { SchemaClass } from "#backend/db/Schema.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
+import type { SchemaClass } from "./Schema.ts";
 
 /** Schema classes by the names of their schemas, in any case. */
 export class SchemaMap implements Iterable<SchemaClass> {

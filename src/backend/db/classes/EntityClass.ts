@@ -1,9 +1,10 @@
+import type { VarnixDb } from "#backend/db/VarnixDb.ts";
+import type { EditTxn } from "#backend/elements/txn/EditTxn.ts";
 import type { EntityProps } from "#common/element/EntityProps.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import type { InstanceBehavior, InstanceRow } from "#native/VarnixNative.ts";
 import type { EntityReferenceSet } from "./EntityReferences.ts";
 import type { SchemaClass } from "./Schema.ts";
-import type { VarnixDb } from "./VarnixDb.ts";
 
 /** An instance of a model file as an object. */
 export interface EntityObject {
@@ -26,4 +27,21 @@ export interface EntityClass extends InstanceBehavior {
   schema: SchemaClass;
   serialize(props: EntityProps, varnix: VarnixDb): InstanceRow;
   deserialize(arg: { readonly row: InstanceRow; readonly varnix: VarnixDb }): EntityProps;
+  onBeforeOutputsHandledArg?(arg: DependencyArg): void;
+  onAllInputsHandledArg?(arg: DependencyArg): void;
+}
+
+/** The same as a domain declares it: its constructor takes the records of its own kind. */
+export interface DomainClass {
+  new (props: never, varnix: VarnixDb): EntityObject;
+  readonly className: string;
+  schema: SchemaClass;
+}
+
+/** An element that has changed and drives others, or that is driven by what has changed. */
+export interface DependencyArg {
+  readonly elId: Id64String;
+  readonly varnix: VarnixDb;
+  /** Takes what has to change with it, until the call is over. */
+  readonly indirectEditTxn: EditTxn;
 }

@@ -1,8 +1,8 @@
+import { checkClassName } from "#backend/db/classes/checkClassName.ts";
+import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
-import { checkClassName } from "./checkClassName.ts";
-import type { VarnixDb } from "./VarnixDb.ts";
 
 /** Says which instances are wanted. */
 export interface EntityQueryParams {

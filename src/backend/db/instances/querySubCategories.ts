@@ -1,10 +1,10 @@
+import { BackendLoggerCategory } from "#backend/db/BackendLoggerCategory.ts";
+import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import type { EntoSqlReader } from "#common/query/EntoSqlReader.ts";
 import { QueryBinder } from "#common/query/QueryBinder.ts";
 import { QueryRowFormat } from "#common/query/QueryRowFormat.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
-import { BackendLoggerCategory } from "./BackendLoggerCategory.ts";
-import type { VarnixDb } from "./VarnixDb.ts";
 
 export interface SubCategoryResultRow {
   readonly id: Id64String;
