@@ -1,14 +1,8 @@
 import { parseArgs } from "node:util";
 import type { BackendInitOptions } from "#common/host/BackendInitOptions.ts";
 
-export interface BackendStartOptions extends BackendInitOptions {
-  readonly profileName?: string;
-  /** The folder for all that the backends of this machine's profiles keep. */
-  readonly cacheDir?: string;
-}
-
 /** The start options among the arguments of the process; nothing when the root has given none. */
-export function decodeArgsIntoBackendOpts(args: readonly string[]): BackendStartOptions | undefined {
+export function decodeArgsIntoBackendOpts(args: readonly string[]): BackendInitOptions | undefined {
   const options = { initState: { type: "string" } } as const;
   const { initState } = parseArgs({ args: [...args], options, strict: false }).values;
   return typeof initState === "string" && initState ? JSON.parse(initState) : undefined;

@@ -1,4 +1,4 @@
-import type { LoggerLevelsConfig } from "#core/Logger.ts";
+import type { LoggerLevelsConfig } from "#core/logging/Logger.ts";
 import type { ApplicationConfig } from "./ApplicationConfig.ts";
 
 /** With what the root starts the backend of a profile: the value of its argument "--initState", as JSON. */
@@ -9,6 +9,9 @@ export interface BackendInitOptions {
   readonly localAppOverrides?: readonly string[];
   readonly versions: { readonly lumaro: string };
   readonly loggerLevels?: LoggerLevelsConfig;
+  readonly profileName?: string;
+  /** The folder for all that the backends of this machine's profiles keep. */
+  readonly cacheDir?: string;
   /** The project to open. */
   readonly daxelId?: string;
 }

@@ -25,6 +25,10 @@ export const knownPaths = {
   get lumaroProfilesDir(): string {
     return join(initializeLumaroDataDirs().versionedLumaroBaseDataDir, "profiles");
   },
+  /** What the backends keep, for all profiles. */
+  get backendCacheDir(): string {
+    return join(initializeLumaroDataDirs().versionedLumaroBaseDataDir, "backend");
+  },
   get tokenStorePath(): string {
     return join(initializeLumaroDataDirs().versionedLumaroBaseDataDir, "tokenStore");
   },

@@ -2,8 +2,8 @@ import { mkdir } from "node:fs/promises";
 import { join } from "node:path";
 import type { BackendInitOptions } from "#common/host/BackendInitOptions.ts";
 import { LogCategory } from "#common/host/LogCategory.ts";
-import type { LoggerLevelsConfig } from "#core/Logger.ts";
-import { Logger } from "#core/Logger.ts";
+import type { LoggerLevelsConfig } from "#core/logging/Logger.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import { getPlainMessage } from "#root/cli/cliOutput.ts";
 import type { AdditionalCliArgs } from "#root/cli/launchArguments.ts";
 import { getLumaroVersion } from "#root/files/getLumaroVersion.ts";
@@ -64,7 +64,13 @@ async function initializeRootProcess({ profileName, loggerLevels, daxelId }: Lau
   registerRootHandlers();
   endOnSignals();
 
-  const initOptions: BackendInitOptions = { versions: { lumaro: getLumaroVersion() }, loggerLevels, daxelId };
+  const initOptions: BackendInitOptions = {
+    versions: { lumaro: getLumaroVersion() },
+    loggerLevels,
+    profileName,
+    cacheDir: knownPaths.backendCacheDir,
+    daxelId,
+  };
   ProfilesHandler.profileBasedInvocation = { profileName, initOptions };
   ProfilesHandler.createBackend(profileName, encodeBackendOpts(initOptions));
   injectCsp(profileName, shell.server);
