@@ -22,6 +22,7 @@ import {
   querySubCategories,
   type SubCategoryResultRow,
 } from "#backend/db/instances/querySubCategories.ts";
+import { Views } from "#backend/db/instances/Views.ts";
 import { exportSchemas } from "#backend/db/schemas/exportSchemas.ts";
 import { importSchemas } from "#backend/db/schemas/importSchemas.ts";
 import { VarnixIncrementalSchemaLocater } from "#backend/db/schemas/VarnixIncrementalSchemaLocater.ts";
@@ -107,6 +108,7 @@ export abstract class VarnixDb extends Varnix {
 
   readonly models = new Models(this);
   readonly elements = new Elements(this);
+  readonly views = new Views(this);
   readonly codeSpecs = new CodeSpecs(this);
   readonly relationships = new Relationships(this);
   readonly channels = new ChannelAdmin(this);

@@ -1,3 +1,4 @@
+import { derivesFrom } from "#backend/db/classes/derivesFrom.ts";
 import type { EntityClass as BehaviorClass, DependencyArg } from "#backend/db/classes/EntityClass.ts";
 import type { EntityReferenceSet } from "#backend/db/classes/EntityReferences.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
@@ -209,11 +210,8 @@ export class Element extends Entity {
     const { allowedSubModelClasses } = this;
     if (!allowedSubModelClasses) return;
     const modelName = subModelProps.classFullName.replace(".", ":");
-    const { prototype } = varnix.getJsClass(modelName);
-    const isAllowed = allowedSubModelClasses.some(
-      (allowed) => prototype === allowed.prototype || Object.prototype.isPrototypeOf.call(allowed.prototype, prototype),
-    );
-    if (isAllowed) return;
+    const modelClass = varnix.getJsClass(modelName);
+    if (allowedSubModelClasses.some((allowed) => derivesFrom(modelClass, allowed))) return;
     const allowed = allowedSubModelClasses.map(({ className }) => className).join(" or ");
     throw new VarnixError(
       VarnixStatus.WrongModel,

@@ -1,3 +1,4 @@
+import { derivesFrom } from "#backend/db/classes/derivesFrom.ts";
 import type { EntityObject } from "#backend/db/classes/EntityClass.ts";
 import type { EntityMetaData, PropertyMetaData } from "#backend/db/classes/EntityMetaData.ts";
 import type { EntityReferenceSet } from "#backend/db/classes/EntityReferences.ts";
@@ -62,7 +63,7 @@ export class Entity implements EntityObject {
 
   /** Whether this is the other class or derives from it. */
   static is(other: { readonly prototype: object }): boolean {
-    return this.prototype === other.prototype || Object.prototype.isPrototypeOf.call(other.prototype, this.prototype);
+    return derivesFrom(this, other);
   }
 
   static getCustomHandledProperties(): { readonly propertyName: string }[] {

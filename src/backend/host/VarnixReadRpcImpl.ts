@@ -6,12 +6,14 @@ import type { ElementLoadProps, ElementProps } from "#common/element/ElementProp
 import type { ModelProps } from "#common/element/ModelProps.ts";
 import type { DbBlobRequest, DbQueryRequest } from "#common/query/DbRequest.ts";
 import type { DbBlobResponse, DbQueryResponse } from "#common/query/DbResponse.ts";
+import { ImageSourceFormat } from "#common/render/ImageSourceFormat.ts";
 import {
   type CodeSpecRecord,
   type ModelExtentsProps,
   type ModelQueryParams,
   VarnixReadRpcInterface,
 } from "#common/rpc/model/VarnixReadRpcInterface.ts";
+import { NoContentError } from "#common/rpc/RpcControlResponse.ts";
 import type { VarnixRpcProps } from "#common/rpc/VarnixRpcProps.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
@@ -111,12 +113,21 @@ export class VarnixReadRpcImpl extends VarnixReadRpcInterface {
     return rows.map(([id, name, properties]) => ({ id, name, jsonProperties: JSON.parse(properties ?? "{}") }));
   }
 
+  override async getViewThumbnail(model: VarnixRpcProps, viewId: Id64String): Promise<Uint8Array> {
+    const thumbnail = VarnixDb.findByKey(model.key).views.getThumbnail(viewId);
+    if (!thumbnail || thumbnail.image.length === 0) throw new NoContentError();
+    const { format, width, height, image } = thumbnail;
+    const imageFormat = format === "jpeg" ? ImageSourceFormat.Jpeg : ImageSourceFormat.Png;
+    const answer = new Uint8Array(16 + image.length);
+    const header = new DataView(answer.buffer);
+    for (const [index, word] of [image.length, imageFormat, width, height].entries())
+      header.setUint32(4 * index, word, true);
+    answer.set(image, 16);
+    return answer;
+  }
+
   override async getDefaultViewId(model: VarnixRpcProps): Promise<Id64String> {
-    const property = { namespace: "qvf_View", name: "DefaultView" };
-    const bytes = VarnixDb.findByKey(model.key).queryFilePropertyBlob(property);
-    if (bytes?.length !== 8) return Id64.invalid;
-    const words = new DataView(bytes.buffer, bytes.byteOffset);
-    return Id64.fromUint32Pair(words.getUint32(0, true), words.getUint32(4, true));
+    return VarnixDb.findByKey(model.key).views.getDefaultViewId();
   }
 }
 

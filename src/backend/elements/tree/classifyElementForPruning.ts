@@ -1,3 +1,4 @@
+import { derivesFrom } from "#backend/db/classes/derivesFrom.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import { DefinitionContainer, DefinitionElement } from "#backend/elements/DefinitionElement.ts";
 import { DefinitionPartition } from "#backend/elements/InformationPartitionElement.ts";
@@ -27,9 +28,7 @@ export function classifyElementForPruning(varnix: VarnixDb, elementId: Id64Strin
   return classifyClassForPruning(varnix.elements.getElement(elementId).constructor);
 }
 
-export function classifyClassForPruning({ prototype }: { readonly prototype: object }): ElementPruningClassification {
-  const known = kinds.find(
-    ([base]) => prototype === base.prototype || Object.prototype.isPrototypeOf.call(base.prototype, prototype),
-  );
+export function classifyClassForPruning(elementClass: { readonly prototype: object }): ElementPruningClassification {
+  const known = kinds.find(([base]) => derivesFrom(elementClass, base));
   return known?.[1] ?? ElementPruningClassification.PRUNING_CLASS_Normal;
 }

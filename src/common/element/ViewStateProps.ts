@@ -1,0 +1,34 @@
+import type { Id64String } from "#core/ids/Id64.ts";
+import type { Range3dProps } from "#geometry/foundation/XYZProps.ts";
+import type { ElementProps } from "./ElementProps.ts";
+import type { RelatedElementProps } from "./RelatedElement.ts";
+
+/** What a view shows, and how. Older records have bare ids beside the references. */
+export interface ViewDefinitionProps extends ElementProps {
+  categorySelector?: RelatedElementProps;
+  categorySelectorId?: Id64String;
+  displayStyle?: RelatedElementProps;
+  displayStyleId?: Id64String;
+  /** Of a view of what is in space. */
+  modelSelector?: RelatedElementProps;
+  modelSelectorId?: Id64String;
+  /** The one model that a drawing or a sheet shows. */
+  baseModel?: RelatedElementProps;
+  baseModelId?: Id64String;
+  description?: string;
+  /** Not to be listed for people. */
+  isPrivate?: boolean;
+}
+
+/** A view with the elements that it is made of. */
+export interface ViewStateProps {
+  viewDefinitionProps: ViewDefinitionProps;
+  categorySelectorProps: ElementProps;
+  displayStyleProps: ElementProps;
+  modelSelectorProps?: ElementProps;
+  /** The sheet that the view shows, and the views that are placed on it. */
+  sheetProps?: ElementProps;
+  sheetAttachments?: Id64String[];
+  /** The box around all that is in the one model that the view shows. */
+  modelExtents?: Range3dProps;
+}
