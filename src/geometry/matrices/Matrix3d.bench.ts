@@ -5,6 +5,10 @@ import { seededRandom } from "#geometry/testing/seededRandom.ts";
 import { Matrix3d } from "./Matrix3d.ts";
 import { PackedMatrix3dOps } from "./PackedMatrix3dOps.ts";
 
+// Taken out of their module once: the test runner makes every look into one slow.
+const { invert, multiply } = mat3;
+const { invert: invertBare, multiplyMatrixMatrix: multiplyBare } = PackedMatrix3dOps;
+
 const random = seededRandom(1);
 const count = 1000;
 const matrices = Array.from({ length: count }, () =>
@@ -40,12 +44,12 @@ test("multiply 1,000 matrices", async ({ bench }) => {
   }).run();
 
   await bench("ours, bare arrays", () => {
-    for (let i = 1; i < count; i++) PackedMatrix3dOps.multiplyMatrixMatrix(bare[i - 1], bare[i], product.coffs);
+    for (let i = 1; i < count; i++) multiplyBare(bare[i - 1], bare[i], product.coffs);
   }).run();
 
   const peerProduct = mat3.create();
   await bench("gl-matrix", () => {
-    for (let i = 1; i < count; i++) mat3.multiply(peerProduct, peers[i - 1], peers[i]);
+    for (let i = 1; i < count; i++) multiply(peerProduct, peers[i - 1], peers[i]);
   }).run();
 });
 
@@ -56,11 +60,11 @@ test("invert 1,000 matrices, each into an array of its own", async ({ bench }) =
 
   const inverses = bare.map(() => PackedMatrix3dOps.create());
   await bench("ours, bare arrays", () => {
-    for (let i = 0; i < count; i++) PackedMatrix3dOps.invert(bare[i], inverses[i]);
+    for (let i = 0; i < count; i++) invertBare(bare[i], inverses[i]);
   }).run();
 
   const peerInverses = peers.map(() => mat3.create());
   await bench("gl-matrix", () => {
-    for (let i = 0; i < count; i++) mat3.invert(peerInverses[i], peers[i]);
+    for (let i = 0; i < count; i++) invert(peerInverses[i], peers[i]);
   }).run();
 });

@@ -4,6 +4,10 @@ import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { seededRandom } from "#geometry/testing/seededRandom.ts";
 import { Matrix4d } from "./Matrix4d.ts";
 
+// Taken out of their module once: the test runner makes every look into one slow.
+const { invert, multiply, create } = mat4;
+const { transformMat4 } = vec3;
+
 const random = seededRandom(1);
 const count = 1000;
 const matrices = Array.from({ length: count }, randomMatrix);
@@ -26,9 +30,9 @@ test("multiply 1,000 matrices", async ({ bench }) => {
     for (let i = 1; i < count; i++) matrices[i - 1].multiplyMatrixMatrix(matrices[i], product);
   }).run();
 
-  const peerProduct = mat4.create();
+  const peerProduct = create();
   await bench("gl-matrix", () => {
-    for (let i = 1; i < count; i++) mat4.multiply(peerProduct, peers[i - 1], peers[i]);
+    for (let i = 1; i < count; i++) multiply(peerProduct, peers[i - 1], peers[i]);
   }).run();
 });
 
@@ -38,7 +42,7 @@ test("multiply 1,000 matrices, each product a new matrix", async ({ bench }) => 
   }).run();
 
   await bench("gl-matrix", () => {
-    for (let i = 1; i < count; i++) mat4.multiply(mat4.create(), peers[i - 1], peers[i]);
+    for (let i = 1; i < count; i++) multiply(create(), peers[i - 1], peers[i]);
   }).run();
 });
 
@@ -48,9 +52,9 @@ test("invert 1,000 matrices", async ({ bench }) => {
     for (let i = 0; i < count; i++) matrices[i].createInverse(inverse);
   }).run();
 
-  const peerInverse = mat4.create();
+  const peerInverse = create();
   await bench("gl-matrix", () => {
-    for (let i = 0; i < count; i++) mat4.invert(peerInverse, peers[i]);
+    for (let i = 0; i < count; i++) invert(peerInverse, peers[i]);
   }).run();
 });
 
@@ -76,6 +80,6 @@ test("project 10,000 point objects", async ({ bench }) => {
 
   const peer = toPeer(matrix);
   await bench("gl-matrix", () => {
-    for (let i = 0; i < peerPoints.length; i++) vec3.transformMat4(peerPoints[i], peerPoints[i], peer);
+    for (let i = 0; i < peerPoints.length; i++) transformMat4(peerPoints[i], peerPoints[i], peer);
   }).run();
 });

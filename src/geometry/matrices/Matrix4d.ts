@@ -5,6 +5,9 @@ import type { WritableXYAndZ, XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import { PackedMatrix4dOps } from "./PackedMatrix4dOps.ts";
 import { Transform } from "./Transform.ts";
 
+const { invert, multiplyMatrixMatrix, multiplyMatrixMatrixTranspose, multiplyMatrixTransposeMatrix } =
+  PackedMatrix4dOps;
+
 /**
  * A 4x4 matrix for homogeneous points: an affine map, a perspective (by its last row), or a sum of products of
  * coordinates. Points are columns, which the matrix multiplies from the left; planes are rows, and go with the
@@ -176,7 +179,7 @@ export class Matrix4d {
   /** Nothing, and nothing written, when the matrix is singular. The inverse of an affine map is exactly affine. */
   createInverse(result?: Matrix4d): Matrix4d | undefined {
     const matrix = result ?? new Matrix4d();
-    return PackedMatrix4dOps.invert(this._coffs, matrix._coffs) ? matrix : undefined;
+    return invert(this._coffs, matrix._coffs) ? matrix : undefined;
   }
 
   /** Whether every entry is within the tolerance of the identity's. */
@@ -244,19 +247,19 @@ export class Matrix4d {
   /** this other */
   multiplyMatrixMatrix(other: Matrix4d, result?: Matrix4d): Matrix4d {
     const matrix = result && result !== this && result !== other ? result : new Matrix4d();
-    PackedMatrix4dOps.multiplyMatrixMatrix(this._coffs, other._coffs, matrix._coffs);
+    multiplyMatrixMatrix(this._coffs, other._coffs, matrix._coffs);
     return matrix;
   }
   /** this otherᵀ */
   multiplyMatrixMatrixTranspose(other: Matrix4d, result?: Matrix4d): Matrix4d {
     const matrix = result && result !== this && result !== other ? result : new Matrix4d();
-    PackedMatrix4dOps.multiplyMatrixMatrixTranspose(this._coffs, other._coffs, matrix._coffs);
+    multiplyMatrixMatrixTranspose(this._coffs, other._coffs, matrix._coffs);
     return matrix;
   }
   /** thisᵀ other */
   multiplyMatrixTransposeMatrix(other: Matrix4d, result?: Matrix4d): Matrix4d {
     const matrix = result && result !== this && result !== other ? result : new Matrix4d();
-    PackedMatrix4dOps.multiplyMatrixTransposeMatrix(this._coffs, other._coffs, matrix._coffs);
+    multiplyMatrixTransposeMatrix(this._coffs, other._coffs, matrix._coffs);
     return matrix;
   }
 
