@@ -25,7 +25,10 @@ export abstract class Matrix3dBase {
   // `declare`, because a field that exists before it has a value loses its type to the engine, and products a fifth of
   // their speed.
 
-  /** Entry (row i, column j) is at 3 i + j. Whoever writes here directly sets `inverseState` to `unknown`. */
+  /**
+   * Entry (row i, column j) is at 3 i + j. Whoever writes here directly sets `inverseState` to `unknown`. The buffer
+   * behind it holds other matrices too: send a copy to a worker, never the buffer.
+   */
   declare coffs: Float64Array;
   declare inverseState: InverseMatrixState;
   /** Kept from inverse to inverse; holds stale numbers unless the state is `inverseStored`. */
