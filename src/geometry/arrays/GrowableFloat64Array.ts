@@ -1,4 +1,4 @@
-import { copyBlocks, growBuffer, noNumbers, roomForAppend, validGrowthFactor } from "./packedNumbers.ts";
+import { copyBlocks, createBuffer, noNumbers, validGrowthFactor } from "./packedNumbers.ts";
 
 /**
  * Numbers in one packed buffer that grows as needed. Shortening keeps the buffer, so an array that is refilled soon
@@ -12,7 +12,7 @@ export class GrowableFloat64Array {
 
   /** @param growthFactor at least 1 */
   constructor(initialCapacity: number = 8, growthFactor?: number) {
-    this._data = new Float64Array(initialCapacity);
+    this._data = createBuffer(initialCapacity);
     this._growthFactor = validGrowthFactor(growthFactor);
   }
 
@@ -33,8 +33,13 @@ export class GrowableFloat64Array {
   /** Makes room for so many entries in all, and for half as many more unless told not to apply the growth factor. */
   ensureCapacity(newCapacity: number, applyGrowthFactor: boolean = true): void {
     if (newCapacity <= this._data.length) return;
-    const capacity = Math.trunc(applyGrowthFactor ? newCapacity * this._growthFactor : newCapacity);
-    this._data = growBuffer(this._data, this._inUse, capacity);
+    this.reallocate(Math.trunc(applyGrowthFactor ? newCapacity * this._growthFactor : newCapacity));
+  }
+
+  private reallocate(capacity: number): void {
+    const data = createBuffer(capacity);
+    data.set(this._data.subarray(0, this._inUse));
+    this._data = data;
   }
 
   /** Drops entries at the end, or adds some of the given value. */
@@ -64,8 +69,11 @@ export class GrowableFloat64Array {
   }
 
   push(value: number): void {
-    if (this._inUse >= this._data.length) this.ensureCapacity(roomForAppend(this._inUse));
-    this._data[this._inUse++] = value;
+    const index = this._inUse;
+    // A fifth more room than needed, times the growth factor: appending stays cheap even with a factor of 1.
+    if (index >= this._data.length) this.reallocate(Math.trunc((1.2 * index + 1) * this._growthFactor));
+    this._data[index] = value;
+    this._inUse = index + 1;
   }
 
   /** Appends a copy of some entries; when they aren't all in use, nothing. */

@@ -7,13 +7,13 @@ import { GrowableXYZArray } from "./GrowableXYZArray.ts";
 import { IndexedXYCollection } from "./IndexedXYCollection.ts";
 import {
   areAlmostEqual,
+  bufferMaker,
   compareBlocks,
   copyBlocks,
-  growBuffer,
+  createBuffer,
   noNumbers,
   polygonAreaXY,
   reverseBlocks,
-  roomForAppend,
   sortBlockIndices,
   validGrowthFactor,
 } from "./packedNumbers.ts";
@@ -32,6 +32,7 @@ export class GrowableXYArray extends IndexedXYCollection {
   private _xyInUse = 0;
   private _xyCapacity = 0;
   private _growthFactor = 1.5;
+  private _createBuffer = createBuffer;
 
   /**
    * @param numPoints room for so many points, or with `data` how many of its points are in use
@@ -40,10 +41,12 @@ export class GrowableXYArray extends IndexedXYCollection {
    */
   constructor(numPoints?: number, growthFactor?: number, data?: Float64Array) {
     super();
-    this._data = data ?? new Float64Array(2 * (numPoints ?? 8));
+    this._data = data ?? createBuffer(2 * (numPoints ?? 8));
     this._xyCapacity = Math.floor(this._data.length / 2);
-    this._xyInUse = data ? Math.min(numPoints ?? this._xyCapacity, this._xyCapacity) : 0;
     this._growthFactor = validGrowthFactor(growthFactor);
+    if (!data) return;
+    this._xyInUse = Math.min(numPoints ?? Infinity, this._xyCapacity);
+    this._createBuffer = bufferMaker(data);
   }
 
   static create(data: XYDataVariant, result?: GrowableXYArray): GrowableXYArray {
@@ -96,8 +99,13 @@ export class GrowableXYArray extends IndexedXYCollection {
   /** Makes room for so many points in all, and for half as many more unless told not to apply the growth factor. */
   ensureCapacity(pointCapacity: number, applyGrowthFactor: boolean = true): void {
     if (pointCapacity <= this._xyCapacity) return;
-    const capacity = applyGrowthFactor ? Math.trunc(pointCapacity * this._growthFactor) : pointCapacity;
-    this._data = growBuffer(this._data, 2 * this._xyInUse, 2 * capacity);
+    this.reallocate(applyGrowthFactor ? Math.trunc(pointCapacity * this._growthFactor) : pointCapacity);
+  }
+
+  private reallocate(capacity: number): void {
+    const data = this._createBuffer(2 * capacity);
+    data.set(this._data.subarray(0, 2 * this._xyInUse));
+    this._data = data;
     this._xyCapacity = capacity;
   }
 
@@ -132,7 +140,8 @@ export class GrowableXYArray extends IndexedXYCollection {
 
   pushXY(x: number, y: number): void {
     const index = this._xyInUse;
-    if (index >= this._xyCapacity) this.ensureCapacity(roomForAppend(index));
+    // A fifth more room than needed, times the growth factor: appending stays cheap even with a factor of 1.
+    if (index >= this._xyCapacity) this.reallocate(Math.trunc((1.2 * index + 1) * this._growthFactor));
     const data = this._data;
     data[2 * index] = x;
     data[2 * index + 1] = y;

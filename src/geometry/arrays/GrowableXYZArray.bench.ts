@@ -48,20 +48,24 @@ test("range of 1,000,000 points", async ({ bench }) => {
 
 test("append 1,000,000 points one by one", async ({ bench }) => {
   const appended = new GrowableXYZArray();
-  await bench("ours", () => {
-    appended.clear();
-    for (let i = 0; i < count; i++) appended.pushXYZ(0.5 * i, 0.25 * i, 0.1 * i);
-  }).run();
+  await bench("ours", () => appendLine(appended, count)).run();
 
   const preallocated = new Float64Array(3 * count);
-  await bench("fill a preallocated array", () => {
-    for (let i = 0; i < count; i++) {
-      preallocated[3 * i] = 0.5 * i;
-      preallocated[3 * i + 1] = 0.25 * i;
-      preallocated[3 * i + 2] = 0.1 * i;
-    }
-  }).run();
+  await bench("fill a preallocated array", () => fillLine(preallocated, count)).run();
 });
+
+function appendLine(xyz: GrowableXYZArray, length: number): void {
+  xyz.clear();
+  for (let i = 0; i < length; i++) xyz.pushXYZ(0.5 * i, 0.25 * i, 0.1 * i);
+}
+
+function fillLine(xyz: Float64Array, length: number): void {
+  for (let i = 0; i < length; i++) {
+    xyz[3 * i] = 0.5 * i;
+    xyz[3 * i + 1] = 0.25 * i;
+    xyz[3 * i + 2] = 0.1 * i;
+  }
+}
 
 test("append an array of 1,000,000 points", async ({ bench }) => {
   const objects = points.getPoint3dArray();

@@ -12,13 +12,14 @@ import { IndexedReadWriteXYZCollection } from "./IndexedReadWriteXYZCollection.t
 import type { MultiLineStringDataVariant } from "./MultiLineStringDataVariant.ts";
 import {
   areAlmostEqual,
+  bufferMaker,
   compareBlocks,
   copyBlocks,
-  growBuffer,
+  createBuffer,
+  largestLength,
   noNumbers,
   polygonAreaXY,
   reverseBlocks,
-  roomForAppend,
   sortBlockIndices,
   validGrowthFactor,
 } from "./packedNumbers.ts";
@@ -36,6 +37,7 @@ export class GrowableXYZArray extends IndexedReadWriteXYZCollection {
   private _inUse = 0;
   private _capacity = 0;
   private _growthFactor = 1.5;
+  private _createBuffer = createBuffer;
 
   /**
    * @param numPoints room for so many points, or with `data` how many of its points are in use
@@ -44,10 +46,12 @@ export class GrowableXYZArray extends IndexedReadWriteXYZCollection {
    */
   constructor(numPoints?: number, growthFactor?: number, data?: Float64Array) {
     super();
-    this._data = data ?? new Float64Array(3 * (numPoints ?? 8));
-    this._capacity = this._data.length - (this._data.length % 3);
-    this._inUse = data ? Math.min(3 * (numPoints ?? Infinity), this._capacity) : 0;
+    this._data = data ?? createBuffer(3 * (numPoints ?? 8));
+    this._capacity = Math.min(this._data.length - (this._data.length % 3), largestLength);
     this._growthFactor = validGrowthFactor(growthFactor);
+    if (!data) return;
+    this._inUse = Math.min(3 * (numPoints ?? Infinity), this._capacity);
+    this._createBuffer = bufferMaker(data);
   }
 
   static create(data: MultiLineStringDataVariant, result?: GrowableXYZArray): GrowableXYZArray {
@@ -110,8 +114,13 @@ export class GrowableXYZArray extends IndexedReadWriteXYZCollection {
   /** Makes room for so many points in all, and for half as many more unless told not to apply the growth factor. */
   ensureCapacity(pointCapacity: number, applyGrowthFactor: boolean = true): void {
     if (3 * pointCapacity <= this._capacity) return;
-    const capacity = 3 * (applyGrowthFactor ? Math.trunc(pointCapacity * this._growthFactor) : pointCapacity);
-    this._data = growBuffer(this._data, this._inUse, capacity);
+    this.reallocate(3 * (applyGrowthFactor ? Math.trunc(pointCapacity * this._growthFactor) : pointCapacity));
+  }
+
+  private reallocate(capacity: number): void {
+    const data = this._createBuffer(capacity);
+    data.set(this._data.subarray(0, this._inUse));
+    this._data = data;
     this._capacity = capacity;
   }
 
@@ -148,8 +157,10 @@ export class GrowableXYZArray extends IndexedReadWriteXYZCollection {
   // Appending
 
   pushXYZ(x: number, y: number, z: number): void {
-    const i = this._inUse;
-    if (i >= this._capacity) this.ensureCapacity(roomForAppend(this.length));
+    // No index is larger than the mask (`largestLength`), but with it the engine knows that none overflows.
+    const i = this._inUse & 0x3fffffff;
+    // A fifth more room than needed, times the growth factor: appending stays cheap even with a factor of 1.
+    if (i >= this._capacity) this.reallocate(3 * Math.trunc((0.4 * i + 1) * this._growthFactor));
     const data = this._data;
     data[i] = x;
     data[i + 1] = y;

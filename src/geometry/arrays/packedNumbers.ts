@@ -14,24 +14,30 @@ export function validGrowthFactor(growthFactor: number | undefined): number {
   return growthFactor !== undefined && growthFactor >= 1 ? growthFactor : defaultGrowthFactor;
 }
 
-/**
- * The room to ask for when an append finds none. A little more than needed keeps appending cheap even with a growth
- * factor of 1.
- */
-export function roomForAppend(inUse: number): number {
-  return Math.trunc(1.25 * inUse) + 1;
-}
+/** The most numbers in one buffer, enough for 357 million points. All its bits are set: it can serve as a mask. */
+export const largestLength: number = 2 ** 30 - 1;
 
 /**
- * A longer buffer with the same first numbers, and zeros behind them. It is shared between workers if the old one is.
- * Kept short, for the engine puts it into every loop that appends.
+ * Makes a buffer full of zeros; a `RangeError` when it would be too long.
+ *
+ * Loops that append have the making of larger buffers within them, and the engine optimizes them fully only when all
+ * of it runs now and then. So instead of an `if`, which would hardly ever be true, a length over the limit becomes
+ * negative, and the buffer's own constructor refuses it.
  */
-export function growBuffer(data: Float64Array, inUse: number, newLength: number): Float64Array {
+export function createBuffer(length: number): Float64Array {
+  return new Float64Array(length * Math.sign(largestLength + 1 - length));
+}
+
+/** `createBuffer` with memory that workers can share. */
+function createSharedBuffer(length: number): Float64Array {
+  return new Float64Array(new SharedArrayBuffer(8 * length * Math.sign(largestLength + 1 - length)));
+}
+
+/** What makes buffers of the same kind. */
+export function bufferMaker(data: Float64Array): typeof createBuffer {
   // Pages that aren't isolated don't know shared buffers at all.
   const isShared = typeof SharedArrayBuffer !== "undefined" && data.buffer instanceof SharedArrayBuffer;
-  const grown = isShared ? new Float64Array(new SharedArrayBuffer(8 * newLength)) : new Float64Array(newLength);
-  grown.set(data.subarray(0, inUse));
-  return grown;
+  return isShared ? createSharedBuffer : createBuffer;
 }
 
 /**
