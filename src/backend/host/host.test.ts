@@ -163,7 +163,7 @@ describe("models", () => {
   });
 
   test("what isn't served is refused", async () => {
-    await expect(read.getViewThumbnail(model, "0x1")).rejects.toThrow("doesn't implement this operation");
+    await expect(read.readFontJson(model)).rejects.toThrow("doesn't implement this operation");
     const { app } = backend as { app: object };
     await expect((app as { pullChanges(key: string): unknown }).pullChanges(model.key)).rejects.toThrow("not found");
   });
