@@ -1,35 +1,22 @@
 import { expect, test } from "vitest";
-import { PhysicalElement } from "#backend/elements/GeometricElement3d.ts";
 import type { EditTxn } from "#backend/elements/txn/EditTxn.ts";
 import { withEditTxn } from "#backend/elements/txn/withEditTxn.ts";
 import { findPart, openSample } from "#backend/sample/testing/openSample.ts";
-import { ClassRegistry } from "./classes/ClassRegistry.ts";
-import type { DependencyArg } from "./classes/EntityClass.ts";
-import { Schema } from "./classes/Schema.ts";
 
 test("an element follows those that drive it, in the same transaction", () => {
-  const told: string[] = [];
-  let txn: EditTxn | undefined;
-  class Wall extends PhysicalElement {
-    static override readonly className = "Wall";
-    static override onBeforeOutputsHandledArg({ elId }: DependencyArg): void {
-      told.push(`outputs of ${elId}`);
-    }
-    static override onAllInputsHandledArg({ elId, varnix, indirectEditTxn }: DependencyArg): void {
-      told.push(`inputs of ${elId}`);
-      txn = indirectEditTxn;
-      const { userLabel } = varnix.elements.getElementProps(driver);
-      indirectEditTxn.updateElement({ id: elId, userLabel: `beside ${userLabel}` });
-    }
-  }
-  class SampleBuilding extends Schema {
-    static override readonly schemaName = "SampleBuilding";
-  }
-  ClassRegistry.registerSchema(SampleBuilding, [Wall]);
-
   const db = openSample();
   const [driver, driven] = [findPart(db, "Wall 0.1"), findPart(db, "Wall 0.2")];
   const labelOf = (id: string) => db.elements.getElementProps(id).userLabel;
+  const told: string[] = [];
+  let txn: EditTxn | undefined;
+  const Wall = db.getJsClass("SampleBuilding:Wall");
+  Wall.onBeforeOutputsHandledArg = ({ elId }) => void told.push(`outputs of ${elId}`);
+  Wall.onAllInputsHandledArg = ({ elId, indirectEditTxn }) => {
+    told.push(`inputs of ${elId}`);
+    txn = indirectEditTxn;
+    indirectEditTxn.updateElement({ id: elId, userLabel: `beside ${labelOf(driver)}` });
+  };
+
   const drives = { classFullName: "FundoCore:ElementDrivesElement", sourceId: driver, targetId: driven };
   withEditTxn(db, (edit) => edit.insertRelationship(drives));
   told.length = 0;
