@@ -58,7 +58,17 @@ function queryOf(entoClass: ClassModel, space: string): InstanceQuery {
     const columns = source.properties().map((column) => ({ ...column, isAliased: false }));
     const id = source.find(["EntoInstanceId"])?.columns ?? "NULL";
     const list = columns.length > 0 ? columns.flatMap(({ value }) => value.columns) : ["1"];
-    const { text } = writeSql(["SELECT ", joinSql(list, ","), " FROM ", () => source.from(), " WHERE ", id, "=?1"]);
+    const wanted = { key: "1", expects: "id" } as const;
+    const { text } = writeSql([
+      "SELECT ",
+      joinSql(list, ","),
+      " FROM ",
+      () => source.from(),
+      " WHERE ",
+      id,
+      "=",
+      wanted,
+    ]);
     query = { sql: text, columns, names: columns.map(({ name }) => lowerFirst(name)) };
     queries.set(entoClass, query);
   }

@@ -20,6 +20,9 @@ export interface WrittenSql {
   readonly parameters: readonly ParameterUse[];
 }
 
+/** A parameter. SQLite would prepare a join again for each new value that it sees bare in a condition. */
+const parameterSql = "+?";
+
 export function writeSql(sql: Sql): WrittenSql {
   const parameters: ParameterUse[] = [];
   let text = "";
@@ -28,7 +31,7 @@ export function writeSql(sql: Sql): WrittenSql {
     else if (typeof part === "function") write(part());
     else if (isList(part)) for (const item of part) write(item);
     else {
-      text += "?";
+      text += parameterSql;
       parameters.push(part);
     }
   };

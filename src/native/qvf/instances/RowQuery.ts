@@ -36,7 +36,7 @@ export class RowQuery {
     const filter = () => source.filter() ?? "1";
     this.sql = writeSql([
       ["SELECT ", joinSql(list, ",")],
-      [" FROM ", () => source.from(), " WHERE ", id, "=+?1 AND ", filter],
+      [" FROM ", () => source.from(), " WHERE ", id, "=", { key: "1", expects: "id" }, " AND ", filter],
     ]).text;
     this.keys = columns.map(({ name }) => EntoJsNames.toJsName(name));
     const context = { schemasOf: () => schemas, readInstance: () => null };
