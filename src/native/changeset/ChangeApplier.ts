@@ -103,24 +103,23 @@ export class ChangeApplier {
 
   /** Takes rows out before it puts all of them back, changed: that is how two elements exchange their codes. */
   private applyTogether(cursor: ChangesetCursor, changes: readonly WaitingChange[]): boolean {
-    this.connection.execute("SAVEPOINT exchange");
     try {
-      const rows = changes.map(({ writer, start }) => {
-        cursor.goTo(writer.table, start);
-        const row = writer.readRow(cursor) ?? [];
-        writer.deleteRow(cursor);
-        for (let column = 0; column < writer.table.columnCount; column++) {
-          const value = cursor.newValue(column);
-          if (value !== undefined) row[column] = value;
-        }
-        return row;
+      this.connection.writeTogether(() => {
+        const rows = changes.map(({ writer, start }) => {
+          cursor.goTo(writer.table, start);
+          const row = writer.readRow(cursor) ?? [];
+          writer.deleteRow(cursor);
+          for (let column = 0; column < writer.table.columnCount; column++) {
+            const value = cursor.newValue(column);
+            if (value !== undefined) row[column] = value;
+          }
+          return row;
+        });
+        for (const [i, row] of rows.entries()) changes[i].writer.insertRow(row);
       });
-      for (const [i, row] of rows.entries()) changes[i].writer.insertRow(row);
-      this.connection.execute("RELEASE exchange");
       return true;
     } catch (error) {
       if (!isConstraint(error)) throw error;
-      this.connection.execute("ROLLBACK TO exchange; RELEASE exchange");
       return false;
     }
   }

@@ -6,7 +6,6 @@ import { parseEntoSql } from "#native/entosql/syntax/parseEntoSql.ts";
 import type { Expression, Insert, Path } from "#native/entosql/syntax/SyntaxTree.ts";
 import type { ClassModel, ColumnModel, PropertyModel } from "#native/schema/FileSchemas.ts";
 import { quote } from "#native/schema/tableChanges.ts";
-import type { SqliteValue } from "#native/sqlite/SqliteConnection.ts";
 import { adaptValue } from "./adaptValue.ts";
 import { addFunctions } from "./addFunctions.ts";
 import { bindParameters } from "./bindParameters.ts";
@@ -57,25 +56,13 @@ export function prepareInsert(file: QueriedFile, text: string): PreparedInsert {
     run(args) {
       const values = bindParameters(known, args);
       const rows = parts.map(({ sql, parameters }) => ({ sql, values: values.splice(0, parameters.length) }));
-      return insertRows(file, rows);
+      return connection.writeTogether(() => {
+        let id = 0n;
+        for (const { sql, values: own } of rows) id = BigInt(connection.write(sql, ...own).lastInsertRowid);
+        return id;
+      });
     },
   };
-}
-
-/** Either all rows of an instance are written or none. */
-function insertRows({ connection }: QueriedFile, rows: readonly { sql: string; values: SqliteValue[] }[]): bigint {
-  connection.startWriting();
-  connection.execute("SAVEPOINT insert_instance");
-  try {
-    let id = 0n;
-    for (const { sql, values } of rows) id = BigInt(connection.write(sql, ...values).lastInsertRowid);
-    return id;
-  } catch (error) {
-    connection.execute("ROLLBACK TO insert_instance");
-    throw error;
-  } finally {
-    connection.execute("RELEASE insert_instance");
-  }
 }
 
 function checkInsertable(entoClass: ClassModel, { into }: Insert): void {

@@ -13,6 +13,7 @@ import type {
   VarnixCoordinatesResponseProps,
 } from "#common/geo/coordinateConversion.ts";
 import { OpenMode } from "#core/database/OpenMode.ts";
+import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
@@ -257,7 +258,10 @@ export class QvfDb {
     return readFileIds(this.connection).briefcaseId;
   }
 
+  /** Makes the file another copy of its model. Throws while it has transactions: they belong to the copy that it was. */
   resetBriefcaseId(briefcaseId: number): void {
+    if (this.txns.hasUnsavedChanges || !this.txns.store.isEmpty)
+      throw new CorvaneError(ChangeSetStatus.HasLocalChanges, `${this.getFilePath()} has local changes`);
     writeFileIds(this.connection, { briefcaseId });
     this.instances.ids.reset();
   }

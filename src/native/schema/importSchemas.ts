@@ -45,22 +45,15 @@ export function importSchemas(connection: SqliteConnection, schemas: readonly Sc
     }
   }
 
-  connection.startWriting();
-  connection.execute("SAVEPOINT importSchemas");
-  try {
+  return connection.writeTogether(() => {
     const store = new SchemaStore(connection, after);
     const lastOldId = store.lastId;
     const news = ordered.filter((schema) => wanted.includes(schema));
     store.store(news);
     rebuildClassHierarchy(connection);
     const tableChanges = new TableMapper(connection, after, store.classIds).mapAll(lastOldId);
-    connection.execute("RELEASE importSchemas");
     return { imported: news.map(({ name }) => name), tableChanges };
-  } catch (error) {
-    connection.clearStatements();
-    connection.execute("ROLLBACK TO importSchemas; RELEASE importSchemas");
-    throw error;
-  }
+  });
 }
 
 function isNews(schema: SchemaProps, known: SchemaProps | undefined): boolean {

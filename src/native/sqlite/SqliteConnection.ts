@@ -7,9 +7,11 @@ import { dbResultOf, withDbErrors } from "#native/errors.ts";
 export type SqliteValue = null | number | bigint | string | Uint8Array;
 export type SqliteRow = SqliteValue[];
 
-/** The leading word of a statement that changes rows or tables. */
+/** Blanks and comments before the first word of a statement. */
+const leadIn = /^(?:[\s;]|--.*|\/\*(?:[^*]|\*(?!\/))*\*\/)+/;
+/** How a statement begins that changes rows or tables. */
 const writes =
-  /^\s*(?:insert|update|delete|replace|create|drop|alter|savepoint|with\b[\s\S]*\b(?:insert|update|delete)\b)/i;
+  /^(?:insert|update|delete|replace|create|drop|alter|savepoint|with\b[\s\S]*\b(?:into|delete\s+from|update\b[\s\S]+\bset))\b/i;
 const reads = new Set<number>([
   constants.SQLITE_SELECT,
   constants.SQLITE_READ,
@@ -97,12 +99,17 @@ export class SqliteConnection {
 
   /** Runs a write whose statement is kept for the next time. Answers the last inserted row id and the changed rows. */
   write(sql: string, ...values: SQLInputValue[]): { lastInsertRowid: number | bigint; changes: number | bigint } {
+    return this.runWrite(() => withDbErrors(() => this.kept(sql).run(...values)));
+  }
+
+  /** Runs something that writes, in the transaction. What fails as the first in it leaves no transaction behind. */
+  runWrite<T>(write: () => T): T {
     const isFirst = !this.isInTransaction;
     this.startWriting();
     try {
-      return withDbErrors(() => this.kept(sql).run(...values));
+      return write();
     } catch (error) {
-      if (isFirst) this.abandon(); // There is nothing to be saved.
+      if (isFirst) this.abandon();
       throw error;
     }
   }
@@ -126,43 +133,54 @@ export class SqliteConnection {
   }
 
   static isWrite(sql: string): boolean {
-    return writes.test(sql);
+    return writes.test(sql.replace(leadIn, ""));
   }
 
   /** Opens the transaction that the coming write belongs to, unless it is open. */
   startWriting(): void {
     if (this.isReadonly) throw new CorvaneError(DbResult.QO_SQLITE_READONLY, `${this.path} is open for reading only`);
     if (this.refusal) throw new CorvaneError(DbResult.QO_SQLITE_LOCKED, this.refusal);
-    if (this.db.isTransaction) return;
     this.checkNothingLost();
-    try {
-      withDbErrors(() => this.db.exec("BEGIN IMMEDIATE"));
-    } catch (error) {
-      if (dbResultOf(error) !== DbResult.QO_SQLITE_BUSY) throw error;
-      throw new CorvaneError(DbResult.QO_SQLITE_BUSY, `Somebody else is writing ${this.path}`);
-    }
+    if (this.isWriting) return;
+    if (!this.db.isTransaction) this.begin();
     this.isWriting = true;
     this.transactionNumber++;
     this.listener?.onStarted();
   }
 
+  private begin(): void {
+    try {
+      withDbErrors(() => this.db.exec("BEGIN IMMEDIATE"));
+    } catch (error) {
+      const result = dbResultOf(error);
+      if (result === DbResult.QO_SQLITE_BUSY_SNAPSHOT && this.openReads.size > 0) {
+        // Open reads keep the file as it was before somebody else's last save.
+        this.endReads();
+        this.begin();
+        return;
+      }
+      if (result === DbResult.QO_SQLITE_BUSY_SNAPSHOT)
+        throw new CorvaneError(result, `${this.path} has changed since a read began that is still open: end it first`);
+      if (result !== DbResult.QO_SQLITE_BUSY) throw error;
+      throw new CorvaneError(result, `Somebody else is writing ${this.path}`);
+    }
+  }
+
   /** Runs writes that belong together within the transaction: when one fails, none of them stays. */
   writeTogether<T>(writes: () => T): T {
-    const isFirst = !this.isInTransaction;
-    this.startWriting();
-    withDbErrors(() => this.kept("SAVEPOINT together").run());
-    let result: T;
-    try {
-      result = writes();
-    } catch (error) {
-      if (isFirst)
-        this.abandon(); // There is nothing to be saved.
-      // A full disk and the like end the whole transaction by themselves.
-      else if (this.db.isTransaction) this.db.exec("ROLLBACK TO together; RELEASE together");
-      throw error;
-    }
-    withDbErrors(() => this.kept("RELEASE together").run());
-    return result;
+    return this.runWrite(() => {
+      withDbErrors(() => this.kept("SAVEPOINT together").run());
+      let result: T;
+      try {
+        result = writes();
+      } catch (error) {
+        // A full disk and the like end the whole transaction by themselves.
+        if (this.db.isTransaction) this.db.exec("ROLLBACK TO together; RELEASE together");
+        throw error;
+      }
+      withDbErrors(() => this.kept("RELEASE together").run());
+      return result;
+    });
   }
 
   save(): void {
@@ -175,6 +193,14 @@ export class SqliteConnection {
   abandon(): void {
     if (this.db.isTransaction) withDbErrors(() => this.db.exec("ROLLBACK"));
     this.endWriting(false);
+  }
+
+  /**
+   * Drops all changes, for want of a way to drop only some, and refuses to write and save until `abandon`: whoever
+   * makes these changes has to know.
+   */
+  loseChanges(): void {
+    if (this.db.isTransaction) withDbErrors(() => this.db.exec("ROLLBACK"));
   }
 
   private endWriting(isSaved: boolean): void {
@@ -207,9 +233,13 @@ export class SqliteConnection {
 
   /** Forgets the kept statements and ends open reads: due before a change of tables. */
   clearStatements(): void {
+    this.endReads();
+    this.statements.clear();
+  }
+
+  private endReads(): void {
     for (const endRead of this.openReads) endRead();
     this.openReads.clear();
-    this.statements.clear();
   }
 
   /** Closes the file; what was not saved is lost. */

@@ -45,6 +45,22 @@ describe("SqliteStatement", () => {
     const insert = prepared(connection, "INSERT INTO t VALUES(1)");
     expect(insert.step()).toBe(DbResult.QO_SQLITE_CONSTRAINT_UNIQUE);
     expect(connection.getLastError()).toContain("t.id");
+    expect(connection.isInTransaction).toBe(false);
+    connection.close();
+  });
+
+  test.each([
+    ["INSERT INTO t VALUES(1)", true],
+    ["-- Why\n/* and * how */; UPDATE t SET id=2", true],
+    ["WITH a AS (SELECT 1) INSERT INTO t SELECT * FROM a", true],
+    ["BEGIN", true],
+    ["/* INSERT INTO t */ SELECT replace('delete','e','')", false],
+    ["WITH a AS (SELECT 'delete') SELECT * FROM a", false],
+  ])("%s begins a transaction: %s", (sql, isWrite) => {
+    const connection = new SqliteConnection(":memory:");
+    connection.execute("CREATE TABLE t(id INTEGER PRIMARY KEY)");
+    prepared(connection, sql).step();
+    expect(connection.isInTransaction).toBe(isWrite);
     connection.close();
   });
 });

@@ -14,7 +14,7 @@ export class SqliteStatement {
   private isWrite = false;
   private positional: SqliteValue[] = [];
   private named: Record<string, SqliteValue> | undefined;
-  private rows: Iterator<SqliteRow> | undefined;
+  private rows: Iterator<SqliteRow, undefined> | undefined;
   private row: SqliteRow | undefined;
 
   get isPrepared(): boolean {
@@ -53,21 +53,21 @@ export class SqliteStatement {
     const { connection, statement } = this;
     if (!connection || !statement) throw new CorvaneError(DbResult.QO_SQLITE_MISUSE, "The statement is not prepared");
     try {
-      if (!this.rows) {
-        if (this.isWrite) connection.startWriting();
-        // The typings know rows as objects only; the connection has them as arrays.
-        const rows = this.named
-          ? statement.iterate(this.named, ...this.positional)
-          : statement.iterate(...this.positional);
-        this.rows = rows as unknown as Iterator<SqliteRow>;
-      }
-      const next = this.rows.next();
+      const next = this.isWrite && !this.rows ? connection.runWrite(() => this.next(statement)) : this.next(statement);
       this.row = next.done ? undefined : next.value;
       return next.done ? DbResult.QO_SQLITE_DONE : DbResult.QO_SQLITE_ROW;
     } catch (error) {
       this.reset();
       return connection.noteError(error);
     }
+  }
+
+  private next(statement: StatementSync): IteratorResult<SqliteRow, undefined> {
+    // The typings know rows as objects only; the connection has them as arrays.
+    this.rows ??= (this.named
+      ? statement.iterate(this.named, ...this.positional)
+      : statement.iterate(...this.positional)) as unknown as Iterator<SqliteRow, undefined>;
+    return this.rows.next();
   }
 
   /** The names of the columns, as the text gives them. */

@@ -115,7 +115,11 @@ describe("transactions", () => {
       [2, true],
       [0, false],
     ] as const) {
+      expect(() => db.resetBriefcaseId(briefcaseId)).toThrow("local changes");
+      db.txns.deleteAllTxns();
       db.resetBriefcaseId(briefcaseId);
+      renamePart(db, 0x20, "new");
+      db.saveChanges();
       db.closeFile();
       db.openVarnix(path, OpenMode.ReadWrite);
       expect(db.txns.hasPendingTxns).toBe(isKept);
@@ -269,7 +273,10 @@ describe("transactions", () => {
   });
 
   test("are refused while somebody else writes, and in a file that is only read", () => {
+    db.txns.deleteAllTxns();
     db.resetBriefcaseId(2);
+    renamePart(db, 0x20, "new");
+    db.saveChanges();
     const other = new QvfDb();
     other.openVarnix(db.getFilePath(), OpenMode.ReadWrite);
     insertPart(other, 0x100, 0);

@@ -99,28 +99,24 @@ export class InstanceStore {
    * for which SQLite keeps a copy of each page that changes.
    */
   writeNew(stored: StoredClass, id: bigint, writes: () => void): void {
-    const isFirst = !this.connection.isInTransaction;
-    this.connection.startWriting();
-    try {
-      writes();
-    } catch (error) {
-      this.changedModels.clear();
-      this.referred.clear();
-      if (isFirst)
-        this.connection.abandon(); // There is nothing to be saved.
-      else this.removeRest(stored, id);
-      throw error;
-    }
+    this.connection.runWrite(() => {
+      try {
+        writes();
+      } catch (error) {
+        this.changedModels.clear();
+        this.referred.clear();
+        this.removeRest(stored, id);
+        throw error;
+      }
+    });
   }
 
   private removeRest(stored: StoredClass, id: bigint): void {
-    // Out of disk space, SQLite may have ended the transaction by itself.
-    if (!this.connection.isInTransaction) return;
     try {
       stored.delete(id);
     } catch {
       // Half an instance must never be saved.
-      this.connection.abandon();
+      this.connection.loseChanges();
     }
   }
 

@@ -141,6 +141,18 @@ describe("elements", () => {
     expect(db.hasUnsavedChanges()).toBe(false);
   });
 
+  test("one that finds no room takes all unsaved changes along, and nobody saves what comes after", () => {
+    db.insertElement(house("H1"));
+    const pages = Number(db.connection.readRow("PRAGMA page_count")?.[0]);
+    db.connection.readRow(`PRAGMA max_page_count=${pages + 5}`);
+    const large = house("H2", {
+      elementGeometryBuilderParams: { entryArray: [{ opcode: 1, data: new Uint8Array(1e5) }] },
+    });
+    expect(attempt(() => db.insertElement(large))).toBe(DbResult.QO_SQLITE_FULL);
+    expect(() => db.insertElement(house("H3"))).toThrow("abandon them first");
+    expect(() => db.saveChanges()).toThrow("abandon them first");
+  });
+
   test("an update changes what it names, null removes a value, and children move along", () => {
     const parent = db.insertElement(house("H1", { userLabel: "old", jsonProperties: { a: 1 }, placement }));
     const child = db.insertElement(house("H2", { parent: { id: parent } }));
@@ -188,6 +200,7 @@ describe("elements", () => {
   });
 
   test("an id is never given out again, not by the next program either", () => {
+    db.txns.deleteAllTxns();
     db.resetBriefcaseId(0xabcdef);
     const gone = db.insertElement(house("H1"));
     expect(gone).toBe("0xabcdef0000000001");
