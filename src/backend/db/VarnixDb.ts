@@ -32,6 +32,7 @@ import type { EditTxn } from "#backend/elements/txn/EditTxn.ts";
 import { ImplicitWriteTxn } from "#backend/elements/txn/ImplicitWriteTxn.ts";
 import { hostState } from "#backend/host/hostState.ts";
 import { pageConnection } from "#backend/host/pageConnection.ts";
+import { getDaxelSettingsSources } from "#backend/workspace/SettingsEditor.ts";
 import { WorkspaceImpl } from "#backend/workspace/WorkspaceImpl.ts";
 import type { CodeProps } from "#common/element/Code.ts";
 import type { EntityProps } from "#common/element/EntityProps.ts";
@@ -50,7 +51,7 @@ import type { VarnixRpcProps } from "#common/rpc/VarnixRpcProps.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { DbResult } from "#core/database/DbResult.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
-import type { GuidString } from "#core/ids/Guid.ts";
+import { Guid, type GuidString } from "#core/ids/Guid.ts";
 import { Id64, type Id64String } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
@@ -203,6 +204,12 @@ export abstract class VarnixDb extends Varnix {
   /** Adds the settings that the file holds to those of the workspace. */
   loadVarnixSettings(): void {
     loadVarnixSettings(this);
+  }
+
+  /** Adds the settings of the project that the model belongs to. */
+  async loadWorkspaceSettings(): Promise<void> {
+    const sources = this.daxelId === Guid.empty ? undefined : await getDaxelSettingsSources(this.daxelId);
+    if (sources) await this.workspace.loadSettingsDictionary(sources);
   }
 
   /** A second call does nothing. */

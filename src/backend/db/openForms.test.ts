@@ -2,6 +2,10 @@ import { existsSync, mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
+import { CloudCaches } from "#backend/workspace/cloud/CloudCaches.ts";
+import { CloudSqlite } from "#backend/workspace/cloud/CloudSqlite.ts";
+import { DbAccess } from "#backend/workspace/cloud/DbAccess.ts";
+import { startCloud } from "#backend/workspace/testing/startCloud.ts";
 import { OpenMode } from "#core/database/OpenMode.ts";
 import { Guid } from "#core/ids/Guid.ts";
 import { VarnixNative } from "#native/VarnixNative.ts";
@@ -100,5 +104,22 @@ describe("SnapshotDb", () => {
     cleanupSnapshot({ snapshot: db });
     cleanupSnapshot({});
     expect(existsSync(path)).toBe(false);
+  });
+
+  test("is read from a container", async () => {
+    using _cloud = startCloud();
+    SnapshotDb.createEmpty(path, { rootSubject }).close();
+    const props = await DbAccess.createBlobContainer({ scope: { daxelId: "d" }, metadata: { label: "models" } });
+    const container = CloudSqlite.createCloudContainer({ ...props, writeable: true });
+    await container.initialize({ blockSize: 65536 });
+    await container.connect(CloudCaches.getCache({ cacheName: "models" }));
+    await CloudSqlite.withWriteLock({ user: "me", container }, () =>
+      CloudSqlite.transferDb("upload", container, { dbName: "bridge", localFileName: path }),
+    );
+    expect(() => SnapshotDb.openFile("bridge", { container })).toThrow("bridge");
+    await container.load("bridge");
+    const db = SnapshotDb.openFile("bridge", { container });
+    expect(db.name).toBe("Bridge");
+    db.close();
   });
 });

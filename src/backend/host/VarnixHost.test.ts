@@ -78,6 +78,12 @@ test("settings of a project win over those of the application, whose schemas giv
     expect(await readColor()).toBe("red");
     await VarnixHost.saveSettingDictionary("project", "map", { "map/color": "blue" });
     expect(await readColor()).toBe("blue");
+    const model = openSample();
+    await model.loadWorkspaceSettings();
+    expect(model.workspace.settings.getSetting("map/color")).toBe("red");
+    model.daxelId = "project";
+    await model.loadWorkspaceSettings();
+    expect(model.workspace.settings.getSetting("map/color")).toBe("blue");
     await VarnixHost.deleteSettingDictionary("project", "map");
     expect(await readColor()).toBe("red");
 

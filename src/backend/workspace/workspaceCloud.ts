@@ -47,6 +47,7 @@ export function getWorkspaceCloudContainer(props: ContainerProps, cache: Workspa
       if (isFirst) connecting = container.connect(cache);
       try {
         await connecting;
+        if (!isFirst) await CloudSqlite.lookForChanges(container);
       } catch (error) {
         container.sharedDisconnect();
         throw error;

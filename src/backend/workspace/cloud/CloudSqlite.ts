@@ -164,6 +164,15 @@ function createCloudContainer(props: ContainerProps): NativeCloudContainer {
   return new VarnixNative.CloudContainer(props);
 }
 
+/** Finds out what others have changed in a connected container. Without a network, what we know is the best there is. */
+async function lookForChanges(container: NativeCloudContainer): Promise<void> {
+  try {
+    await container.checkForChanges();
+  } catch (error) {
+    if (!CorvaneError.isError(error, DbResult.QO_SQLITE_IOERR)) throw error;
+  }
+}
+
 /** Copies a whole database between a container and a file. Uploading takes the container's write lock. */
 function transferDb(
   direction: "upload" | "download",
@@ -238,6 +247,7 @@ export const CloudSqlite = {
   querySemverMatch,
   createNewDbVersion,
   createCloudContainer,
+  lookForChanges,
   transferDb,
   startCloudPrefetch,
   withWriteLock,

@@ -140,13 +140,8 @@ export class DbAccess<Db extends SQLiteDb> {
 
   private async connect(): Promise<void> {
     const { container } = this;
-    if (!container.isConnected) return container.connect(getCache(this.cacheName));
-    try {
-      await container.checkForChanges();
-    } catch (error) {
-      // Without a network, what we have is the best there is.
-      if (!(error instanceof CorvaneError) || error.errorNumber !== DbResult.QO_SQLITE_IOERR) throw error;
-    }
+    if (container.isConnected) await CloudSqlite.lookForChanges(container);
+    else await container.connect(getCache(this.cacheName));
   }
 
   /** After the calls that are under way. The access can't be used again. */
