@@ -2,7 +2,6 @@ import { mkdirSync } from "node:fs";
 import { userInfo } from "node:os";
 import { join, normalize } from "node:path";
 import { EditTxn } from "#backend/elements/txn/EditTxn.ts";
-import { closeBackend, onBackendShutdown } from "#backend/process/shutdown.ts";
 import { CloudCaches } from "#backend/workspace/cloud/CloudCaches.ts";
 import { SettingsPriority } from "#backend/workspace/SettingsPriority.ts";
 import { constructSettingsSchemas } from "#backend/workspace/SettingsSchemasImpl.ts";
@@ -20,7 +19,6 @@ import { deleteSettingDictionary, getDaxelWorkspace, saveSettingDictionary } fro
 const logCategory = "Backend.VarnixHost";
 
 let isValid = false;
-let removeCloser = () => {};
 
 /** The host of the backend's library: one in a process, started once and shut down once. */
 export const VarnixHost = Object.assign(hostState, {
@@ -33,8 +31,7 @@ export const VarnixHost = Object.assign(hostState, {
     if (isValid) throw new Error("The host runs already");
     isValid = true;
     hostState.configuration = configuration;
-    removeCloser = onBackendShutdown(VarnixHost.shutdown);
-    process.on("beforeExit", closeBackend);
+    process.on("beforeExit", VarnixHost.shutdown);
     RpcTrace.start();
     try {
       setUpCacheDir(configuration);
@@ -58,8 +55,7 @@ export const VarnixHost = Object.assign(hostState, {
     appWorkspace?.close();
     if (appWorkspace?.settings instanceof ApplicationSettings) appWorkspace.settings.close();
     CloudCaches.destroy();
-    process.off("beforeExit", closeBackend);
-    removeCloser();
+    process.off("beforeExit", VarnixHost.shutdown);
   },
 });
 
