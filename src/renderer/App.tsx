@@ -1,6 +1,7 @@
-import { HostScreen } from "./host/HostScreen.tsx";
 import { useHost } from "./host/useHost.ts";
+import { MainScreen } from "./MainScreen.tsx";
+import { useModel } from "./model/useModel.ts";
 
 export function App() {
-  return <HostScreen host={useHost()} onReload={() => location.reload()} />;
+  return <MainScreen host={useHost()} model={useModel()} onReload={() => location.reload()} />;
 }

@@ -1,6 +1,9 @@
+import { readdirSync } from "node:fs";
 import { createServer } from "node:http";
 import type { AddressInfo, Socket } from "node:net";
+import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { sampleModelName } from "#common/host/sampleModelName.ts";
 import { HostFolder } from "#testing/HostFolder.ts";
 import { HostUnderTest } from "#testing/HostUnderTest.ts";
 
@@ -24,11 +27,38 @@ afterAll(() => {
   folder[Symbol.dispose]();
 });
 
-test("it shows what root and backend know", async () => {
+test("it shows the models, their elements, and the properties of the one that is clicked", async () => {
+  await waitForText("An office building of four storeys");
+  await click("Services");
+  await waitForText("72 elements");
+  await click("Cold branch 0.1");
+  await waitForText("Northfield Pipes");
+  const properties = await host.page.evaluate(`Object.fromEntries(
+    Array.from(document.querySelectorAll("dl div"), ({ children: [name, value] }) => [name.textContent, value.textContent]))`);
+  expect(properties).toMatchObject({
+    Medium: "Cold water",
+    Length: "5.0 m",
+    Diameter: "30 mm",
+    "Installed on": expect.stringContaining("2024"),
+    "Article number": "NP-30",
+    Checks: "Pressure",
+    Model: "Services",
+    Parent: "Cold main 0",
+    Category: "Pipes",
+    "Physical Material": "Copper",
+  });
+  const modelFolder = join(folder.path, "v99", "backend", "profiles", "bridges", "Models");
+  expect(readdirSync(modelFolder), "it is kept for the next start").toContain(sampleModelName);
+});
+
+test("on demand, it shows what root and backend know", async () => {
+  await click("Log");
   await waitForText("connected, on Node");
   const facts = await host.page.evaluate(`Object.fromEntries(
-    Array.from(document.querySelectorAll("dl div"), ({ children: [name, value] }) => [name.textContent, value.textContent]))`);
+    Array.from(document.querySelectorAll("#host-log dl div"), ({ children: [name, value] }) => [name.textContent, value.textContent]))`);
   expect(facts).toEqual({
+    Root: "connected",
+    Backend: expect.stringMatching(/^connected, on Node 2/),
     Profile: "bridges",
     Environment: "production",
     Version: "99.9.9",
@@ -74,6 +104,13 @@ test("it tells when the backend is gone", async () => {
   await waitForText("The backend doesn’t answer").finally(() => process.kill(root, "SIGCONT"));
   await host.exited;
 });
+
+/** Clicks the row or the button that begins with this text, as soon as there is one. */
+async function click(text: string): Promise<void> {
+  await waitForText(text);
+  await host.page.evaluate(`Array.from(document.querySelectorAll("[role=option], button"))
+    .find(({ textContent }) => textContent.startsWith(${JSON.stringify(text)})).click()`);
+}
 
 async function waitForText(text: string): Promise<void> {
   await vi.waitFor(async () => expect(await host.page.evaluate("document.body.innerText")).toContain(text), 10_000);

@@ -2,7 +2,7 @@ export type SupportState = "standing" | "awaited" | "failed";
 
 /** Everything is in percent of the drawing: it stretches with the window, and its strokes stay thin. */
 const towers = [25, 75];
-const cablesPerSide = 20;
+const cablesPerSide = 9;
 const reach = 24;
 
 /** The deck is the window; each of the two processes that carry it holds its half with a tower and its cables. */
@@ -11,8 +11,7 @@ export function BridgeDrawing({ supports }: { readonly supports: readonly Suppor
     <svg className="bridge" viewBox="0 0 100 100" preserveAspectRatio="none" aria-hidden="true">
       {towers.map((x, index) => (
         <g key={x} className={supports[index]}>
-          <path className="cables far" d={drawCables(x, 0.5)} />
-          <path className="cables" d={drawCables(x, 0)} />
+          <path className="cables" d={drawCables(x)} />
           <path className="tower" d={`M${x} 4V100M${x - 1.5} 100H${x + 1.5}`} />
         </g>
       ))}
@@ -24,13 +23,12 @@ export function BridgeDrawing({ supports }: { readonly supports: readonly Suppor
   );
 }
 
-function drawCables(tower: number, shift: number): string {
+function drawCables(tower: number): string {
   let path = "";
   for (let i = 1; i <= cablesPerSide; i++) {
     const distance = (reach * i) / cablesPerSide;
     const anchor = 44 - (40 * i) / cablesPerSide;
-    for (const x of [tower - distance, tower + distance])
-      path += `M${tower} ${anchor}L${x + shift} ${getDeckHeight(x + shift)}`;
+    for (const x of [tower - distance, tower + distance]) path += `M${tower} ${anchor}L${x} ${getDeckHeight(x)}`;
   }
   return path;
 }

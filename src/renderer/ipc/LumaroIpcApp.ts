@@ -3,7 +3,9 @@ import type { FrontendToBackendMethods } from "#common/host/FrontendToBackendMet
 import type { FrontendToRootMethods } from "#common/host/FrontendToRootMethods.ts";
 import { getHostBridge } from "#common/host/HostBridge.ts";
 import { backendChannel } from "#common/host/hostChannels.ts";
+import type { IpcAppFunctions } from "#common/ipc/IpcAppFunctions.ts";
 import type { IpcListener } from "#common/ipc/IpcSocket.ts";
+import { ipcAppStrings } from "#common/ipc/ipcChannels.ts";
 import { backendSocket } from "./backendSocket.ts";
 
 const { _rootProcess, _rootProcessCalls, _rootProcessEvents } = getHostBridge();
@@ -14,6 +16,10 @@ export const LumaroIpcApp = {
   /** Calls the backend's application interface. */
   ipcCall: createCaller<FrontendToBackendMethods>((methodName, ...args) =>
     backendSocket.invoke(backendChannel, methodName, ...args),
+  ),
+  /** Calls the backend's library, which opens models. */
+  callLibrary: createCaller<IpcAppFunctions>((methodName, ...args) =>
+    backendSocket.invoke(ipcAppStrings.functionChannel, methodName, ...args),
   ),
   /** What the root tells the page. Each takes a listener, and answers its remover. */
   rootProcessEvents: _rootProcessEvents,

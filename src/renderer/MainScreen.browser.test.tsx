@@ -1,0 +1,133 @@
+import { describe, expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { LogLevel } from "#core/logging/LogLevel.ts";
+import type { HostView, LogRecord } from "./host/useHost.ts";
+import { MainScreen } from "./MainScreen.tsx";
+import type { ModelContents } from "./model/ModelContents.ts";
+import type { ModelView } from "./model/useModel.ts";
+import "./page.css";
+
+const createRecords = (count: number, message = "A lamp was lit"): LogRecord[] =>
+  Array.from({ length: count }, (_, i) => ({ number: i + 1, level: LogLevel.Info, category: "Lamps", message }));
+
+interface Actions {
+  readonly onReload?: () => void;
+  readonly onRetry?: () => void;
+}
+
+const createScreen = (host: Partial<HostView>, model: Partial<ModelView> = {}, actions: Actions = {}) => (
+  <div style={{ height: "100vh" }}>
+    <MainScreen
+      host={{ logRecords: [], ...host }}
+      model={{ onRetry: actions.onRetry ?? (() => {}), ...model }}
+      onReload={actions.onReload ?? (() => {})}
+    />
+  </div>
+);
+
+/** A street of so many lamps. */
+function createStreet(elementCount: number, name = "Lamp"): ModelContents {
+  return {
+    name: "Street",
+    models: [{ id: "0x1", name: "Lamps", elementCount }],
+    readElements: vi.fn(async (_model, offset: number, count: number) =>
+      Array.from({ length: Math.min(count, elementCount - offset) }, (_, i) => {
+        const number = offset + i + 1;
+        return { id: `0x${number.toString(16)}`, name: `${name} ${number}`, className: "Lamp" };
+      }),
+    ),
+    readProperties: async (id) => [{ properties: [{ name: "Number", label: "Number", value: `No. ${Number(id)}` }] }],
+  };
+}
+
+test.each([
+  ["the backend fails", { backendFailure: "Out of memory" }, "The backend doesn’t answer"],
+  ["the root fails", { rootFailure: "Out of memory" }, "The root process doesn’t answer"],
+  ["both are gone", { rootFailure: "Gone", backendFailure: "Gone" }, "Lumaro doesn’t answer"],
+])("%s: it says so, and the keyboard reaches the way out", async (_, failures, message) => {
+  const onReload = vi.fn();
+  const screen = await render(createScreen(failures, { contents: createStreet(3) }, { onReload }));
+  await expect.element(screen.getByRole("alert")).toMatchTextContent(message);
+  await userEvent.keyboard("{Tab}{Enter}");
+  expect(onReload).toHaveBeenCalledOnce();
+});
+
+describe("a model", () => {
+  test("of 100,000 elements: only what is in view is drawn and read, and the keyboard reaches the last one", async () => {
+    await page.viewport(1000, 700);
+    const contents = createStreet(100_000);
+    const screen = await render(createScreen({}, { contents }));
+    await screen.getByRole("option", { name: "Lamp 2 Lamp" }).click();
+    await expect.element(screen.getByRole("definition")).toMatchTextContent("No. 2");
+    await userEvent.keyboard("{ArrowDown}");
+    await expect.element(screen.getByRole("definition")).toMatchTextContent("No. 3");
+    await userEvent.keyboard("{End}");
+    await expect.element(screen.getByRole("definition")).toMatchTextContent("No. 100000");
+    await expect.element(screen.getByRole("option", { name: "Lamp 100000 Lamp" })).toBeInViewport();
+    expect(document.activeElement).toBe(screen.getByRole("option", { name: "Lamp 100000 Lamp" }).element());
+    expect(screen.getByRole("option").elements().length).toBeLessThan(100);
+    expect(contents.readElements).toHaveBeenCalledTimes(2);
+  });
+
+  test("that can't be opened says why, and is tried again", async () => {
+    const onRetry = vi.fn();
+    const screen = await render(createScreen({}, { failure: "The disk is full" }, { onRetry }));
+    await expect.element(screen.getByRole("alert")).toMatchTextContent("can’t be opened: The disk is full");
+    await userEvent.keyboard("{Tab}{Enter}");
+    expect(onRetry).toHaveBeenCalledOnce();
+  });
+
+  test.each([
+    ["is being opened", {}, "Opening the model"],
+    ["is empty", { contents: { ...createStreet(0), models: [] } }, "The model is empty"],
+    ["has no elements", { contents: createStreet(0) }, "No elements"],
+    [
+      "can't be listed",
+      { contents: { ...createStreet(9), readElements: fail } },
+      "elements can’t be read: Error: Gone",
+    ],
+    [
+      "can't be read",
+      { contents: { ...createStreet(9), readProperties: fail } },
+      "properties can’t be read: Error: Gone",
+    ],
+  ])("that %s: it says so", async (_, model, message) => {
+    const screen = await render(createScreen({}, model));
+    await expect.element(screen.getByText(message, { exact: false })).toBeVisible();
+  });
+});
+
+async function fail(): Promise<never> {
+  throw new Error("Gone");
+}
+
+test("the log follows its end, and leaves a reader in peace who has scrolled up", async () => {
+  await page.viewport(1000, 700);
+  const screen = await render(createScreen({ logRecords: createRecords(50) }));
+  await screen.getByRole("button", { name: "Log" }).click();
+  const list = screen.getByRole("list").element();
+  const scroller = list.parentElement as HTMLElement;
+  const getTop = (number: number): number => list.children[number - 1].getBoundingClientRect().top;
+  const bottom = scroller.getBoundingClientRect().bottom;
+  expect(getTop(50)).toBeLessThan(bottom);
+
+  await screen.rerender(createScreen({ logRecords: createRecords(60) }));
+  expect(getTop(60)).toBeLessThan(bottom);
+
+  scroller.scrollBy(0, -500);
+  const top = getTop(30);
+  await screen.rerender(createScreen({ logRecords: createRecords(70) }));
+  await vi.waitFor(() => expect(getTop(30)).toBeCloseTo(top, 0));
+});
+
+test.each([360, 1000])("nothing is wider than a window of %i pixels, however long its words are", async (width) => {
+  await page.viewport(width, 700);
+  const word = "lamp".repeat(100);
+  const root = { title: word, profileName: word, environment: "production", logLevel: "Info" } as const;
+  const host = { root, rootFailure: word, logRecords: createRecords(3, word) };
+  const screen = await render(createScreen(host, { contents: createStreet(3, word), failure: word }));
+  await screen.getByRole("button", { name: "Log" }).click();
+  await expect.element(screen.getByRole("definition").first()).toBeInTheDocument();
+  expect(document.documentElement.scrollWidth).toBe(width);
+});

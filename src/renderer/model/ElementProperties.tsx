@@ -1,0 +1,64 @@
+import { useEffect, useState } from "react";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import type { ElementSummary, ModelContents, PropertyGroup, PropertyText } from "./ModelContents.ts";
+
+export interface ElementPropertiesProps {
+  readonly contents: ModelContents;
+  readonly element: ElementSummary | undefined;
+}
+
+interface Answer {
+  readonly element: ElementSummary;
+  readonly groups?: readonly PropertyGroup[];
+  readonly failure?: string;
+}
+
+/** What the schemas tell of an element. Until the next one is read, the one before stays. */
+export function ElementProperties({ contents, element }: ElementPropertiesProps) {
+  const [answer, setAnswer] = useState<Answer>();
+  useEffect(() => {
+    if (!element) return;
+    let isWanted = true;
+    const show = (result: Omit<Answer, "element">) => isWanted && setAnswer({ element, ...result });
+    contents.readProperties(element.id).then(
+      (groups) => show({ groups }),
+      (error: unknown) => show({ failure: CorvaneError.getErrorMessage(error) }),
+    );
+    return () => {
+      isWanted = false;
+    };
+  }, [contents, element]);
+
+  if (!answer) return undefined;
+  const { groups = [], failure } = answer;
+  return (
+    <section className="properties" aria-labelledby="element-title" aria-busy={answer.element !== element}>
+      <header>
+        <h2 id="element-title">{answer.element.name}</h2>
+        <p>{answer.element.className}</p>
+      </header>
+      {failure !== undefined && <p role="alert">Its properties can’t be read: {failure}</p>}
+      <div className="groups">
+        {groups.map(({ label, properties }) => (
+          <section key={label ?? ""} aria-label={label ?? answer.element.className}>
+            {label !== undefined && <h3>{label}</h3>}
+            <PropertyList properties={properties} />
+          </section>
+        ))}
+      </div>
+    </section>
+  );
+}
+
+function PropertyList({ properties }: { readonly properties: readonly PropertyText[] }) {
+  return (
+    <dl>
+      {properties.map(({ name, label, value }) => (
+        <div key={name}>
+          <dt>{label}</dt>
+          <dd>{typeof value === "string" ? value : <PropertyList properties={value} />}</dd>
+        </div>
+      ))}
+    </dl>
+  );
+}

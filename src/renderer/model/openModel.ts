@@ -1,0 +1,84 @@
+import { getHostBridge } from "#common/host/HostBridge.ts";
+import type { DbQueryRequest, QueryOptions } from "#common/query/DbRequest.ts";
+import { EntoSqlReader } from "#common/query/EntoSqlReader.ts";
+import { QueryBinder } from "#common/query/QueryBinder.ts";
+import { VarnixReadRpcInterface } from "#common/rpc/model/VarnixReadRpcInterface.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
+import { LumaroIpcApp } from "#renderer/ipc/LumaroIpcApp.ts";
+import { SchemaContext } from "#schema/context/SchemaContext.ts";
+import { QueriedSchemaView } from "#schema/view/QueriedSchemaView.ts";
+import { SchemaViewManager } from "#schema/view/SchemaViewManager.ts";
+import { ElementTexts, type Instance } from "./ElementTexts.ts";
+import { labelOf } from "./labelOf.ts";
+import type { ElementSummary, ModelContents } from "./ModelContents.ts";
+import { QuantityTexts } from "./QuantityTexts.ts";
+import { QueriedSchemaLocater } from "./QueriedSchemaLocater.ts";
+
+const elementColumns = "e.EntoInstanceId, e.EntoClassId, e.UserLabel, e.CodeValue";
+type ElementRow = [id: Id64String, className: string, userLabel: string | null, codeValue: string | null];
+
+const modelsQuery = `SELECT ${elementColumns}, m.EntoClassId,
+    (SELECT count(*) FROM FundoCore.Element c WHERE c.Model.Id=m.EntoInstanceId)
+  FROM FundoCore.Model m JOIN FundoCore.Element e ON e.EntoInstanceId=m.ModeledElement.Id
+  WHERE m.IsPrivate IS NOT TRUE ORDER BY m.EntoInstanceId`;
+type ModelRow = [...ElementRow, modelClass: string, elementCount: number];
+
+const elementsQuery = `SELECT ${elementColumns} FROM FundoCore.Element e WHERE e.Model.Id=? ORDER BY e.EntoInstanceId`;
+const namesQuery = `SELECT ${elementColumns} FROM FundoCore.Element e WHERE InVirtualSet(?, e.EntoInstanceId)`;
+/** All values of an element, whatever its class. */
+const elementQuery = "SELECT $ FROM FundoCore.Element WHERE EntoInstanceId=?";
+
+/** Opens a model, and reads how it is divided. All else is read when somebody wants to see it. */
+export async function openModel(fileName: string): Promise<ModelContents> {
+  const connection = await LumaroIpcApp.callLibrary.openSnapshot(fileName);
+  const { language, unitSystem } = getHostBridge()._rootProcess.initOptions.windowSettings;
+  const client = VarnixReadRpcInterface.getClient();
+  const execute = (request: DbQueryRequest) => client.queryRows(connection, request);
+  const createQueryReader = (text: string, binder?: QueryBinder, options?: QueryOptions) =>
+    new EntoSqlReader({ execute }, text, binder, options);
+  const query = async <Row>(text: string, binder?: QueryBinder, options?: QueryOptions): Promise<Row[]> => {
+    const reader = createQueryReader(text, binder, { convertClassIdsToClassNames: true, ...options });
+    return (await reader.toArray()) as Row[];
+  };
+
+  const [schemas, modelRows] = await Promise.all([
+    new SchemaViewManager(new QueriedSchemaView(createQueryReader)).getSchemaView(),
+    query<ModelRow>(modelsQuery),
+  ]);
+  const summarize = ([id, classFullName, userLabel, codeValue]: ElementRow | ModelRow): ElementSummary => {
+    const elementClass = schemas.findClass(classFullName);
+    const className = elementClass ? labelOf(elementClass) : classFullName;
+    return { id, name: userLabel || codeValue || `${className} ${id}`, className };
+  };
+  const readNames = async (ids: readonly Id64String[]) => {
+    const rows = await query<ElementRow>(namesQuery, new QueryBinder().bindIdSet(1, ids));
+    return new Map(rows.map((row) => [row[0], summarize(row).name]));
+  };
+  const context = new SchemaContext();
+  context.addLocater(new QueriedSchemaLocater(createQueryReader));
+  const texts = new ElementTexts(new QuantityTexts(context, unitSystem), readNames, language);
+
+  const isGeometric = ([, , , , modelClass]: ModelRow) => schemas.findClass(modelClass)?.is("FundoCore:GeometricModel");
+  return {
+    ...connection.rootSubject,
+    // What people come for first: the things themselves, then what defines them.
+    models: [...modelRows.filter(isGeometric), ...modelRows.filter((row) => !isGeometric(row))].map((row) => ({
+      id: row[0],
+      name: summarize(row).name,
+      elementCount: row[5],
+    })),
+
+    async readElements(model, offset, count) {
+      const binder = new QueryBinder().bindId(1, model);
+      return (await query<ElementRow>(elementsQuery, binder, { limit: { offset, count } })).map(summarize);
+    },
+
+    async readProperties(element) {
+      const binder = new QueryBinder().bindId(1, element);
+      const [row] = await query<[Instance]>(elementQuery, binder, { abbreviateBlobs: true });
+      const elementClass = row && schemas.findClass(String(row[0].className));
+      if (!elementClass) throw new Error(`The model has no element ${element}`);
+      return texts.describe(elementClass, row[0]);
+    },
+  };
+}
