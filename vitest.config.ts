@@ -13,6 +13,8 @@ export default defineConfig({
       },
       {
         extends: true,
+        // Known before the first test: a dependency that is found late loads the page anew, and fails its tests.
+        optimizeDeps: { include: ["react", "react-dom", "react/jsx-dev-runtime", "vitest-browser-react"] },
         test: {
           name: "browser",
           include: ["src/**/*.browser.test.{ts,tsx}"],

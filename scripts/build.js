@@ -14,7 +14,7 @@ const isStaleOrAll = process.argv.includes("--all") ? () => true : isStale;
 /** @param {string} name @param {string[]} command */
 const build = (name, command) =>
   new Promise((resolve, reject) => {
-    spawn(process.execPath, command, { stdio: ["ignore", 2, 2] })
+    spawn(process.execPath, command, { stdio: ["ignore", 2, 2], env: { ...process.env, NODE_ENV: "production" } })
       .once("error", reject)
       .once("exit", (code) => (code === 0 ? resolve(name) : reject(new Error(`Building the ${name} failed`))));
   });
