@@ -30,13 +30,7 @@ export class Elements {
   }
 
   resolveElementKey(arg: ElementArg): InstanceKey {
-    const keyArg = toKeyArg(arg);
-    let key = this.instanceKeyCache.get(keyArg);
-    if (!key) {
-      key = this.varnix.nativeDb.resolveInstanceKey(keyArg);
-      this.instanceKeyCache.set(keyArg, key);
-    }
-    return key;
+    return this.instanceKeyCache.resolve(toKeyArg(arg), this.varnix.nativeDb);
   }
 
   /** Throws when there is no such element. */

@@ -1,5 +1,5 @@
 import type { Id64String } from "#core/ids/Id64.ts";
-import type { InstanceKey, InstanceKeyArg } from "#native/VarnixNative.ts";
+import type { InstanceKey, InstanceKeyArg, NativeQvfDb } from "#native/VarnixNative.ts";
 import { aliasesOf } from "./elementNames.ts";
 import { InstanceCache } from "./InstanceCache.ts";
 
@@ -11,15 +11,25 @@ export class InstanceKeyLRUCache {
     this.keys = new InstanceCache(limit);
   }
 
-  get(arg: InstanceKeyArg): InstanceKey | undefined {
+  private get(arg: InstanceKeyArg): InstanceKey | undefined {
     const id = "partialKey" in arg ? arg.partialKey.id : this.keys.idOf(aliasesOf(arg as AliasArg)[0] ?? "");
     return id === undefined ? undefined : this.keys.get(id)?.key;
   }
 
-  set(arg: InstanceKeyArg, key: InstanceKey): void {
+  private set(arg: InstanceKeyArg, key: InstanceKey): void {
     const known = this.keys.get(key.id)?.aliases ?? [];
     const aliases = "partialKey" in arg ? known : [...new Set([...known, ...aliasesOf(arg as AliasArg)])];
     this.keys.set(key.id, { key, aliases }, aliases);
+  }
+
+  /** The key of an instance, which is looked for in the file when it isn't known yet. */
+  resolve(arg: InstanceKeyArg, nativeDb: NativeQvfDb): InstanceKey {
+    let key = this.get(arg);
+    if (!key) {
+      key = nativeDb.resolveInstanceKey(arg);
+      this.set(arg, key);
+    }
+    return key;
   }
 
   deleteById(id: Id64String): void {

@@ -10,7 +10,7 @@ import { VarnixError } from "#common/VarnixError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
-import type { InstanceKey, InstanceKeyArg } from "#native/VarnixNative.ts";
+import type { InstanceKey } from "#native/VarnixNative.ts";
 import type { ElementArg } from "./Elements.ts";
 import { InstanceCache } from "./InstanceCache.ts";
 import { InstanceKeyLRUCache } from "./InstanceKeyLRUCache.ts";
@@ -63,14 +63,8 @@ export class Models {
   }
 
   resolveModelKey(arg: ModelArg): InstanceKey {
-    const id = this.findModelId(arg);
-    const keyArg: InstanceKeyArg = { partialKey: { id, baseClassName: "FundoCore:Model" } };
-    let key = this.instanceKeyCache.get(keyArg);
-    if (!key) {
-      key = this.varnix.nativeDb.resolveInstanceKey(keyArg);
-      this.instanceKeyCache.set(keyArg, key);
-    }
-    return key;
+    const partialKey = { id: this.findModelId(arg), baseClassName: "FundoCore:Model" };
+    return this.instanceKeyCache.resolve({ partialKey }, this.varnix.nativeDb);
   }
 
   private findModelId(arg: ModelArg): Id64String {
