@@ -106,7 +106,9 @@ export class QvfDb {
     }
     this.openFile = file;
     this.openTxns = txns;
-    this.openInstances = new InstanceStore(this.openFile);
+    const instances = new InstanceStore(file);
+    this.openInstances = instances;
+    txns.beforeSaving = () => instances.ids.save();
   }
 
   /** Closes the file; what was not saved is lost. */
@@ -170,6 +172,10 @@ export class QvfDb {
   /** The schemas of an attached file; nothing for an alias that is not in use. */
   schemasOf(alias: string): FileSchemas | undefined {
     return this.file.schemasOf(alias);
+  }
+
+  lookForNewSchemas(): void {
+    this.file.lookForNewSchemas();
   }
 
   readSchemaView(selection: SchemaSelection): SchemaViewBlob {

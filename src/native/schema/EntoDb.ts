@@ -94,6 +94,10 @@ export class EntoDb {
     return this.file.schemasOf(alias);
   }
 
+  lookForNewSchemas(): void {
+    this.file.lookForNewSchemas();
+  }
+
   readSchemaView(selection: SchemaSelection): SchemaViewBlob {
     return this.file.readSchemaView(selection);
   }

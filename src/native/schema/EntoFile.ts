@@ -6,7 +6,7 @@ import { AttachedFiles } from "./AttachedFiles.ts";
 import { dropSchemas } from "./dropSchemas.ts";
 import type { FileSchemas } from "./FileSchemas.ts";
 import { importSchemas, type SchemaImport } from "./importSchemas.ts";
-import { loadFileSchemas } from "./loadFileSchemas.ts";
+import { loadFileSchemas, readSchemaToken } from "./loadFileSchemas.ts";
 import { readSchemaView } from "./readSchemaView.ts";
 
 /** An open file with its schemas and those of the files attached to it: what model files and others have in common. */
@@ -15,6 +15,7 @@ export class EntoFile {
   readonly attached: AttachedFiles;
   private loadedSchemas: FileSchemas | undefined;
   private wholeView: SchemaViewBlob | undefined;
+  private foreignChanges = 0n;
 
   constructor(connection: SqliteConnection) {
     this.connection = connection;
@@ -39,6 +40,14 @@ export class EntoFile {
     // Every page that opens the model asks for this one.
     this.wholeView ??= readSchemaView(this.connection, this.schemas, selection);
     return this.wholeView;
+  }
+
+  /** Notices schemas that others have imported into the file. */
+  lookForNewSchemas(): void {
+    const { foreignChanges } = this.connection;
+    if (foreignChanges === this.foreignChanges) return;
+    this.foreignChanges = foreignChanges;
+    if (this.loadedSchemas && this.loadedSchemas.token !== readSchemaToken(this.connection)) this.clearCache();
   }
 
   /** Forgets what is known of the schemas: due when something else than this file's own operations changed them. */

@@ -136,6 +136,11 @@ export class SqliteConnection {
     return writes.test(sql.replace(leadIn, ""));
   }
 
+  /** Another number when somebody else has saved something in the file. */
+  get foreignChanges(): bigint {
+    return this.readRow("PRAGMA data_version")?.[0] as bigint;
+  }
+
   /** Opens the transaction that the coming write belongs to, unless it is open. */
   startWriting(): void {
     if (this.isReadonly) throw new CorvaneError(DbResult.QO_SQLITE_READONLY, `${this.path} is open for reading only`);

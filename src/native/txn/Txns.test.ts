@@ -174,6 +174,18 @@ describe("transactions", () => {
     ]);
   });
 
+  test("take up what a listener changes while they are saved", () => {
+    const before = readContent(db.connection);
+    listen({ _onCommit: () => movePart(db, 0x100, 7) });
+    insertPart(db, 0x100, 0);
+    db.saveChanges();
+    const after = readContent(db.connection);
+    db.txns.reverseTxns(1);
+    expect(readContent(db.connection)).toEqual(before);
+    db.txns.reinstateTxn();
+    expect(readContent(db.connection)).toEqual(after);
+  });
+
   test("tell what happened to the geometry of each model, as long as somebody wants to know", () => {
     for (const id of [0x100, 0x101, 0x102]) insertPart(db, id, id);
     db.saveChanges();

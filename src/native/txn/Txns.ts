@@ -38,6 +38,8 @@ export class Txns implements TransactionListener {
   /** What listeners can read of the changes that they are being told of, in order. */
   private told: Uint8Array[] = [];
   private replayState: "none" | "running" | "ending" = "none";
+  /** Called before each save: what it writes is saved with the rest. */
+  beforeSaving: (() => void) | undefined;
   /** Whether the listener is told of changed geometry, model by model. */
   isTrackingGeometry = false;
 
@@ -87,20 +89,23 @@ export class Txns implements TransactionListener {
   }
 
   onSaving(): void {
+    this.beforeSaving?.();
     if (this.replayState === "ending") return;
     if (this.replayState === "running")
       throw new CorvaneError(VarnixStatus.BadRequest, `${this.file.connection.path} is being merged with changesets`);
     const listener = this.database?.txns;
     if (listener) updateDrivenElements(this.file, this.recorder, listener);
-    const changes = this.recorder.read();
     // A save that failed before may have left its entry.
     if (this.savedId) this.store.delete(this.savedId);
     this.savedId = undefined;
-    if (changes.length === 0 && this.tableChanges.length === 0) return;
+    this.told = [this.recorder.read()];
+    if (this.told[0].length === 0 && this.tableChanges.length === 0) return;
+    listener?._onCommit?.();
+    // The listener may have changed something itself.
+    const changes = this.recorder.read();
+    this.told = [changes];
     const type = this.hasNewSchemas ? "Schema" : "Data";
     this.savedId = this.store.add({ type, description: this.description, tableChanges: this.tableChanges, changes });
-    this.told = [changes];
-    listener?._onCommit?.();
   }
 
   onEnded(isSaved: boolean): void {

@@ -1,4 +1,4 @@
-import { idToInteger } from "#native/ids.ts";
+import { idFromInteger, idToInteger } from "#native/ids.ts";
 import { readFileIds } from "#native/qvf/fileIds.ts";
 import { queryLocalValue, saveLocalValue } from "#native/qvf/localValues.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
@@ -16,25 +16,32 @@ export class InstanceIds {
   private readonly connection: SqliteConnection;
   /** The last id given out; unknown until one is needed. */
   private last: bigint | undefined;
+  /** The transaction that the last id was given out in, and what others had saved by then. */
+  private transactionNumber = 0;
+  private foreignChanges = 0n;
 
   constructor(connection: SqliteConnection) {
     this.connection = connection;
   }
 
-  /** The first of `count` ids in a row. */
+  /** The first of `count` ids in a row. Within a transaction, so that nobody else finds the same ones. */
   next(count = 1): bigint {
+    const { transactionNumber } = this.connection;
+    if (transactionNumber !== this.transactionNumber) {
+      this.transactionNumber = transactionNumber;
+      const { foreignChanges } = this.connection;
+      if (foreignChanges !== this.foreignChanges) this.last = undefined;
+      this.foreignChanges = foreignChanges;
+    }
     const first = (this.last ?? this.findLast()) + 1n;
     this.last = first + BigInt(count - 1);
     return first;
   }
 
-  /** To be told before an instance is deleted: the file itself shows only the ids that are still in use. */
-  noteDelete(id: bigint): void {
-    this.last ??= this.findLast();
-    if (id >> localBits !== this.last >> localBits) return;
-    const saved = idToInteger(queryLocalValue(this.connection, lastId) ?? "0");
-    if (id > saved || id >> localBits !== saved >> localBits)
-      saveLocalValue(this.connection, lastId, `0x${BigInt.asUintN(64, this.last).toString(16)}`);
+  /** Due before a transaction is saved: the file itself shows only the ids that are still in use. */
+  save(): void {
+    if (this.last !== undefined && this.transactionNumber === this.connection.transactionNumber)
+      saveLocalValue(this.connection, lastId, idFromInteger(this.last));
   }
 
   /** Due when the file becomes another briefcase. */

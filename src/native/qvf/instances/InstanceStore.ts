@@ -58,6 +58,7 @@ export class InstanceStore {
 
   /** The class of an instance to be written, by "Schema:Class", which has to derive from one of the core. */
   findClass(fullName: string | undefined, baseName: string): StoredClass {
+    if (!this.connection.isInTransaction) this.file.lookForNewSchemas();
     const entoClass = fullName === undefined ? undefined : this.schemas.findClassByFullName(fullName);
     if (!entoClass) throw new CorvaneError(VarnixStatus.BadArg, `There is no class "${fullName ?? ""}"`);
     if (!this.isA(entoClass.id, baseName))
@@ -95,13 +96,15 @@ export class InstanceStore {
   }
 
   /**
-   * Runs the writes of a new instance: when one of them fails, the rows before it go again. Much faster than `write`,
-   * for which SQLite keeps a copy of each page that changes.
+   * Runs the writes of a new instance and answers its id: when one of them fails, the rows before it go again. Much
+   * faster than `write`, for which SQLite keeps a copy of each page that changes.
    */
-  writeNew(stored: StoredClass, id: bigint, writes: () => void): void {
-    this.connection.runWrite(() => {
+  writeNew(stored: StoredClass, writes: (id: bigint) => void): Id64String {
+    return this.connection.runWrite(() => {
+      const id = this.ids.next();
       try {
-        writes();
+        writes(id);
+        return idFromInteger(id);
       } catch (error) {
         this.changedModels.clear();
         this.referred.clear();

@@ -25,9 +25,7 @@ export function insertAspect(store: InstanceStore, props: ElementAspectProps): I
         `The element ${idFromInteger(element)} has a ${stored.fullName} already`,
       );
   }
-  const id = store.ids.next();
-  store.writeNew(stored, id, () => stored.insert(id, values));
-  return idFromInteger(id);
+  return store.writeNew(stored, (id) => stored.insert(id, values));
 }
 
 /** Changes what the record has a value for; `null` removes a value. An aspect stays with its element. */
@@ -42,10 +40,7 @@ export function updateAspect(store: InstanceStore, props: Partial<ElementAspectP
 
 export function deleteAspect(store: InstanceStore, aspectId: Id64String): void {
   const { id, stored } = findAspect(store, aspectId);
-  store.write(() => {
-    store.ids.noteDelete(id);
-    stored.delete(id);
-  });
+  store.write(() => stored.delete(id));
 }
 
 /** Within the write that deletes the element. */
@@ -53,10 +48,8 @@ export function deleteAspectsOf(store: InstanceStore, element: bigint): void {
   for (const [id, classId] of store.connection.readRows(
     `SELECT Id,EntoClassId FROM ${table} WHERE ElementId=?`,
     element,
-  )) {
-    store.ids.noteDelete(id as bigint);
+  ))
     store.classById(Number(classId)).delete(id as bigint);
-  }
 }
 
 function findAspect(store: InstanceStore, aspectId: Id64String | undefined): { id: bigint; stored: StoredClass } {

@@ -33,23 +33,21 @@ export function insertElement(
   checkNewElement(store, stored, values);
   const geometry = packRowGeometry(stored, row);
   if (store.isA(stored.entoClass.id, "Category")) return insertCategory(store, stored, values);
-  const id = store.ids.next();
-  store.writeNew(stored, id, () => {
+  return store.writeNew(stored, (id) => {
     explainDuplicates(stored, values, () => stored.insert(id, values));
     if (geometry) writeGeometry(store, stored, id, geometry);
     const model = values[stored.indexOf("model")] as bigint;
     if (store.isA(stored.entoClass.id, "GeometricElement")) store.noteGeometryChange(model);
   });
-  return idFromInteger(id);
 }
 
 function insertCategory(store: InstanceStore, stored: StoredClass, values: ColumnValues): Id64String {
-  const id = store.ids.next(2);
-  store.write(() => {
+  return store.write(() => {
+    const id = store.ids.next(2);
     explainDuplicates(stored, values, () => stored.insert(id, values));
     insertDefaultSubCategory(store, id, stored, values);
+    return idFromInteger(id);
   });
-  return idFromInteger(id);
 }
 
 function checkNewElement(store: InstanceStore, stored: StoredClass, values: ColumnValues): void {
@@ -275,7 +273,6 @@ export function deleteElement(store: InstanceStore, elementId: Id64String): void
 }
 
 function removeElement(store: InstanceStore, stored: StoredClass, id: bigint): void {
-  store.ids.noteDelete(id);
   deleteAspectsOf(store, id);
   deleteRelationshipsOf(store, id);
   stored.delete(id);

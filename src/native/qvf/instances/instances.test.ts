@@ -5,7 +5,7 @@ import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { buildings, openModelFile } from "#native/entosql/testing/tinyModel.ts";
-import type { QvfDb } from "#native/qvf/QvfDb.ts";
+import { QvfDb } from "#native/qvf/QvfDb.ts";
 import type { InstanceBehavior, ModelDatabase } from "./ModelDatabase.ts";
 import { elementRow, insertBuilding } from "./testing/building.ts";
 
@@ -211,6 +211,23 @@ describe("elements", () => {
     db.openVarnix(path, OpenMode.ReadWrite);
     expect(db.insertElement(house("H1"))).toBe("0xabcdef0000000002");
   });
+});
+
+test("two who write in turns get different ids, and know each other's schemas", () => {
+  const other = new QvfDb();
+  other.openVarnix(db.getFilePath(), OpenMode.ReadWrite);
+  const ids = new Set<Id64String>();
+  const insert = (file: QvfDb, classFullName: string) => {
+    ids.add(file.insertElement(elementRow(classFullName, undefined, { model, category })));
+    file.saveChanges();
+  };
+  for (const file of [db, other, db, other]) insert(file, "Buildings:House");
+  const items = { Shed: { schemaItemType: "EntityClass", baseClass: "FundoCore.PhysicalElement" } };
+  db.importSchemas([{ ...buildings, name: "Sheds", alias: "s", items }]);
+  db.saveChanges();
+  insert(other, "Sheds:Shed");
+  expect(ids.size).toBe(5);
+  other.closeFile();
 });
 
 test("graphics of a model get out of date once a transaction", () => {

@@ -4,7 +4,6 @@ import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { dbResultOf } from "#native/errors.ts";
-import { idFromInteger } from "#native/ids.ts";
 import { type InstanceStore, requireId } from "./InstanceStore.ts";
 import type { StoredClass } from "./StoredClass.ts";
 
@@ -27,15 +26,13 @@ export function insertRelationship(store: InstanceStore, props: RelationshipProp
     if (typeof values[stored.indexOf(key)] !== "bigint")
       throw new CorvaneError(VarnixStatus.InvalidId, `${stored.fullName} needs a valid "${key}"`);
   store.checkReferences(stored, values, new Set());
-  const id = store.ids.next();
   try {
-    store.writeNew(stored, id, () => stored.insert(id, values));
+    return store.writeNew(stored, (id) => stored.insert(id, values));
   } catch (error) {
     if (dbResultOf(error) !== DbResult.QO_SQLITE_CONSTRAINT_UNIQUE) throw error;
     const message = `${props.sourceId} and ${props.targetId} are related by ${stored.fullName} already`;
     throw new CorvaneError(DbResult.QO_SQLITE_CONSTRAINT_UNIQUE, message);
   }
-  return idFromInteger(id);
 }
 
 function isBelow(store: InstanceStore, classFullName: string, root: string): boolean {
@@ -55,10 +52,7 @@ export function updateRelationship(store: InstanceStore, props: Partial<Relation
 
 export function deleteRelationship(store: InstanceStore, relationshipId: Id64String): void {
   const { id, stored } = findRelationship(store, relationshipId);
-  store.write(() => {
-    store.ids.noteDelete(id);
-    stored.delete(id);
-  });
+  store.write(() => stored.delete(id));
 }
 
 /** Within the write that deletes the element. */
@@ -69,10 +63,8 @@ export function deleteRelationshipsOf(store: InstanceStore, element: bigint): vo
     element,
     // The index by source begins with the class.
     linkClassIds(store),
-  )) {
-    store.ids.noteDelete(id as bigint);
+  ))
     store.classById(Number(classId)).delete(id as bigint);
-  }
 }
 
 function linkClassIds({ schemas }: InstanceStore): string {
