@@ -10,7 +10,7 @@ import { writeSchemaXml } from "#schema/xml/writeSchemaXml.ts";
 
 const json = JSON.stringify(generateSchema());
 // Long enough for the compiler to be done with the code, and for the heap to be as large as it gets.
-const options = { warmupIterations: 100 };
+const options = { warmupIterations: 100, time: 2000 };
 
 test("a schema from JSON", async ({ bench }) => {
   await bench("Schema.fromJsonSync", () => void Schema.fromJsonSync(json, new SchemaContext())).run(options);

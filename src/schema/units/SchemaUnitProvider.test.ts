@@ -1,4 +1,6 @@
 import { describe, expect, test } from "vitest";
+import { Format } from "#quantity/format/Format.ts";
+import { ParserSpec } from "#quantity/parse/ParserSpec.ts";
 import { applyConversion } from "#quantity/units/applyConversion.ts";
 import { BadUnit } from "#quantity/units/UnitProps.ts";
 import { SchemaJsonLocater } from "#schema/json/SchemaJsonLocater.ts";
@@ -24,7 +26,7 @@ const items = {
     invertsUnit: "Roads.TRUCK",
     unitSystem: "Units.SI",
   },
-  GUESS: unit("Units.LENGTH", "GUESS"),
+  GUESS: { ...unit("Units.LENGTH", "GUESS"), label: "guesses" },
   HEN: unit("Roads.WEAR", "EGG"),
   EGG: unit("Roads.WEAR", "HEN"),
   LOST: unit("Roads.WEAR", "NOWHERE"),
@@ -101,12 +103,13 @@ describe("finds", () => {
     expect((await provider.findUnit(label, phenomenon, system)).name).toBe(name);
   });
 
-  test("the units of a phenomenon, those of other schemas if they convert", async () => {
+  test("the units of a phenomenon in all schemas, of which a faulty one spoils no other", async () => {
     const provider = new SchemaUnitProvider(locater);
-    await provider.findUnitByName("Roads.PACE");
-    const names = (await provider.getUnitsByFamily("Units.LENGTH")).map(({ name }) => name);
-    expect(names).toEqual(expect.arrayContaining(["Units.M", "Units.US_SURVEY_MILE", "Roads.PACE"]));
-    expect(names).not.toContain("Roads.GUESS");
+    const pace = await provider.findUnitByName("Roads.PACE");
+    const format = await Format.createFromJSON("F", provider, { type: "Decimal" });
+    const spec = await ParserSpec.create(format, provider, pace);
+    expect(spec.parseToQuantityValue("3 m")).toEqual({ ok: true, value: 4 });
+    expect(spec.parseToQuantityValue("3 guesses")).toEqual({ ok: false, error: "UnknownUnit" });
   });
 
   test("the last of the further labels of a unit", () => {

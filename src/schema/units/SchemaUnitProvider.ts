@@ -1,6 +1,5 @@
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
-import { Logger } from "#core/logging/Logger.ts";
 import { UnitConversionInvert, type UnitConversionProps } from "#quantity/units/UnitConversionProps.ts";
 import type { UnitExtraData } from "#quantity/units/UnitExtraData.ts";
 import { BadUnit, type UnitProps } from "#quantity/units/UnitProps.ts";
@@ -14,8 +13,6 @@ import { parseFullName, SchemaItemKey } from "#schema/SchemaItemKey.ts";
 import { SchemaKey, SchemaMatchType } from "#schema/SchemaKey.ts";
 import { getCachedSchemaSync, getLoadedUnitSync } from "./getLoadedUnitSync.ts";
 import { UnitConverter } from "./UnitConverter.ts";
-
-const loggerCategory = "core-schema.Units";
 
 /** Answers from the units of all schemas that a context finds. */
 export class SchemaUnitProvider implements UnitsProvider {
@@ -73,26 +70,8 @@ export class SchemaUnitProvider implements UnitsProvider {
     );
   }
 
-  /**
-   * Every unit of a phenomenon. Who asks converts them into each other, so one of another schema that is defined
-   * wrongly is left out: it would spoil the use of all the others.
-   */
-  async getUnitsByFamily(phenomenon: string): Promise<UnitProps[]> {
-    const [ownSchema] = parseFullName(phenomenon);
-    const family: UnitProps[] = [];
-    for (const unit of await this.loadUnits(phenomenon))
-      if (parseFullName(unit.name)[0] === ownSchema || (await this.isConvertible(unit, family[0]))) family.push(unit);
-    return family;
-  }
-
-  private async isConvertible(unit: UnitProps, other = unit): Promise<boolean> {
-    try {
-      await this.getConversion(unit, other);
-      return true;
-    } catch (error) {
-      Logger.logWarning(loggerCategory, `"${unit.name}" is of no use: ${CorvaneError.getErrorMessage(error)}`);
-      return false;
-    }
+  getUnitsByFamily(phenomenon: string): Promise<UnitProps[]> {
+    return this.loadUnits(phenomenon);
   }
 
   /** The units of a phenomenon, or all, of its own schema first. */

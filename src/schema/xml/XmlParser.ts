@@ -1,4 +1,3 @@
-import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import type { FormatCompositeProps } from "#quantity/format/FormatProps.ts";
 import { splitFormatTraits } from "#quantity/format/FormatTraits.ts";
 import { PrimitiveType, parsePrimitiveType, SchemaItemType } from "#schema/EntoObjects.ts";
@@ -28,17 +27,17 @@ import type {
 } from "#schema/json/SchemaProps.ts";
 import { formatUnitSettings } from "#schema/model/Format.ts";
 import { unbounded } from "#schema/model/Property.ts";
-import {
-  AbstractParser,
-  type CustomAttributeProvider,
-  type ItemEntry,
-  type PropertyEntry,
-  type PropertyKind,
-  type Typed,
+import type {
+  CustomAttributeProvider,
+  ItemEntry,
+  PropertyEntry,
+  PropertyKind,
+  Typed,
 } from "#schema/reading/AbstractParser.ts";
-import { EntoSchemaNamespaceUris, type EntoSpecVersion } from "#schema/SchemaNamespaces.ts";
+import type { EntoSpecVersion } from "#schema/SchemaNamespaces.ts";
 import { addCAPropertyValues } from "./customAttributeValues.ts";
-import type { XmlDocument, XmlElement } from "./XmlElement.ts";
+import type { XmlElement } from "./XmlElement.ts";
+import { findChild, getElementChildrenByTagName, hasTag, parseWhole, XmlReader } from "./XmlReader.ts";
 
 const itemTypes: ReadonlyMap<string, SchemaItemType> = new Map(
   Object.values(SchemaItemType).map((type) => {
@@ -58,87 +57,21 @@ const propertyKinds: ReadonlyMap<string, PropertyKind> = new Map([
 /** What looks like a property, be it one or not. */
 const propertyTag = /Ento(?:Struct|StructArray|Array|Navigation)?Property/;
 
-const namespace = new RegExp(`^${RegExp.escape(EntoSchemaNamespaceUris.SCHEMAURL_XML_BASE)}\\.([0-9]+)\\.([0-9]+)$`);
-
 /** A semicolon that is not part of a unit's label. */
 const formatSeparator = /;(?![^[\]]*\])/;
 
 const formatNumbers = new Set(["precision", "minWidth", "roundFactor", "stationOffsetSize", "azimuthBase"]);
 
-/** The errors that say already where in a document they came up. */
-const locatedErrors = new WeakSet<object>();
-
 /** Reads the XML form of a schema, and gives items and properties as their JSON form has them, with full names. */
-export class XmlParser extends AbstractParser<XmlElement> {
-  readonly specVersion: EntoSpecVersion | undefined;
-  private readonly document: XmlDocument;
-  private readonly root: XmlElement;
-  private readonly schemaName: string;
-  private readonly schemaAlias: string;
-  private readonly schemaVersion: string;
-  /** The names of the schemas that are referred to, by alias in lower case. */
-  private readonly referenceNames = new Map<string, string>();
-  private items?: ReadonlyMap<string, ItemEntry<XmlElement>>;
-  /** What an error is about that doesn't come with a place of its own. */
-  private culprit: XmlElement | undefined;
-
-  constructor(document: XmlDocument) {
-    super();
-    this.document = document;
-    this.root = document.documentElement ?? document.createElement("");
-    this.schemaName = this.root.getAttribute("schemaName") ?? "";
-    this.schemaAlias = this.root.getAttribute("alias") ?? "";
-    this.schemaVersion = this.root.getAttribute("version") ?? "";
-    this.specVersion = XmlParser.parseXmlNamespace(this.root.getAttribute("xmlns") ?? "");
-  }
-
-  /** The version of the specification that a namespace names: the last two numbers of "...EntoXml.3.2". */
-  static parseXmlNamespace(text: string): EntoSpecVersion | undefined {
-    const versions = namespace.exec(text);
-    return versions === null ? undefined : { readVersion: Number(versions[1]), writeVersion: Number(versions[2]) };
-  }
-
-  /** Fails because of an element. */
-  private fail(element: XmlElement, message: string): never {
-    this.culprit = element;
-    throw invalid(message);
-  }
-
-  /** Adds to the message where in the document the error came up. */
-  override locateError(error: unknown, place?: XmlElement): unknown {
-    const element = this.culprit ?? place ?? this.root;
-    if (!(error instanceof CorvaneError) || locatedErrors.has(error)) return error;
-    const position = ` (schema ${this.schemaName}, ${this.document.describePosition(element)})`;
-    // Some messages end with a line break.
-    error.message = error.message.replace(/\s*$/, (end) => `${position}${end}`);
-    locatedErrors.add(error);
-    return error;
-  }
-
-  /** The full name of an item that the document names "Item" or "alias:Item". */
-  private getQualifiedTypeName(typedName: string): string {
-    const parts = typedName.split(":");
-    if (parts.length !== 2) return `${this.schemaName}.${typedName}`;
-    const alias = parts[0].toLowerCase();
-    const schemaName = alias === this.schemaAlias.toLowerCase() ? this.schemaName : this.referenceNames.get(alias);
-    if (schemaName === undefined) throw invalid(`No valid schema found for alias ${parts[0]}`);
-    return `${schemaName}.${parts[1]}`;
-  }
-
+export class XmlParser extends XmlReader {
   // The schema
 
   parseSchema(): SchemaProps {
     const { root, schemaName, schemaVersion } = this;
     if (schemaName === "") this.fail(root, "The schema is missing the required 'schemaName' attribute.");
     if (schemaVersion === "") this.fail(root, `The schema ${schemaName} is missing the required 'version' attribute.`);
-    const props: SchemaProps = {
-      name: schemaName,
-      version: schemaVersion,
-      alias: this.schemaAlias,
-      ...this.getSchemaItemProps(root),
-      ...this.specVersionProps,
-    };
-    return props;
+    const texts = this.getSchemaItemProps(root);
+    return { name: schemaName, version: schemaVersion, alias: this.schemaAlias, ...texts, ...this.specVersionProps };
   }
 
   *getReferences(): Generator<SchemaReferenceProps, void> {
@@ -182,51 +115,12 @@ export class XmlParser extends AbstractParser<XmlElement> {
   }
 
   findItem(name: string): ItemEntry<XmlElement> | undefined {
-    this.items ??= new Map(Array.from(this.getItems(), (entry) => [entry[0], entry] as const).reverse());
-    const item = this.items.get(name);
-    if (item !== undefined) this.currentItem = name;
-    return item;
-  }
-  /** The full name of the current item. */
-  private get itemName(): string {
-    return `${this.schemaName}.${this.currentItem}`;
-  }
-
-  /** The text of an attribute that an item can't do without. */
-  private requireAttribute(item: XmlElement, name: string, type: string): string {
-    return (
-      item.getAttribute(name) ??
-      this.fail(item, `The ${type} ${this.itemName} is missing the required '${name}' attribute.`)
-    );
-  }
-
-  /** The number of an attribute; nothing when the attribute is absent or empty. */
-  private getOptionalFloatAttribute(item: XmlElement, name: string, type: string): number | undefined {
-    const text = item.getAttribute(name);
-    return text ? this.parseNumber(item, text, name, `${type} ${this.itemName}`) : undefined;
-  }
-
-  private parseNumber(
-    element: XmlElement,
-    text: string,
-    name: string,
-    owner: string,
-    parse = Number.parseFloat,
-  ): number {
-    const value = parse(text);
-    if (Number.isNaN(value))
-      this.fail(element, `The ${owner} has an invalid '${name}' attribute. It should be a numeric value.`);
-    return value;
-  }
-
-  private parseBoolean(element: XmlElement, text: string, name: string): boolean {
-    const value = text.toLowerCase();
-    if (value !== "true" && value !== "false")
-      this.fail(
-        element,
-        `The ${element.tagName} in ${this.itemName} has an invalid '${name}' attribute. It should be either "true" or "false".`,
-      );
-    return value === "true";
+    for (const entry of this.getItems()) {
+      if (entry[0] !== name) continue;
+      this.currentItem = name;
+      return entry;
+    }
+    return undefined;
   }
 
   private getSchemaItemProps(item: XmlElement): SchemaItemProps {
@@ -646,25 +540,4 @@ function isSchemaFullNameValidForVersion(
 ): boolean {
   const isFrom3_2 = readVersion > 3 || (readVersion === 3 && writeVersion >= 2);
   return fullName.split(".").length >= (isFrom3_2 ? 4 : 3);
-}
-
-/** Tags are compared without regard to case. */
-function hasTag({ tagName }: XmlElement, wanted: string): boolean {
-  return tagName === wanted || (tagName.length === wanted.length && tagName.toLowerCase() === wanted.toLowerCase());
-}
-
-function findChild(element: XmlElement, tagName: string): XmlElement | undefined {
-  return element.children.find((child) => hasTag(child, tagName));
-}
-
-function getElementChildrenByTagName(element: XmlElement, tagName: string): XmlElement[] {
-  return element.children.filter((child) => hasTag(child, tagName));
-}
-
-function parseWhole(text: string): number {
-  return Number.parseInt(text, 10);
-}
-
-function invalid(message: string): EntoSchemaError {
-  return new EntoSchemaError(EntoSchemaStatus.InvalidSchemaXML, message);
 }

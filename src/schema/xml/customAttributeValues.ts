@@ -107,7 +107,8 @@ function getPoint3DPropertyValue(text: string, name: string): { x: number; y: nu
 
 function getCoordinates(text: string, count: number, name: string): number[] {
   const coordinates = text.split(",").map((part) => Number.parseFloat(part));
-  if (coordinates.length !== count || coordinates.some(Number.isNaN)) throw invalidValue(name, `A Point ${count}D value`);
+  if (coordinates.length !== count || coordinates.some(Number.isNaN))
+    throw invalidValue(name, `A Point ${count}D value`);
   return coordinates;
 }
 

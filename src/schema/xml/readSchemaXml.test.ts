@@ -84,7 +84,7 @@ describe("what is wrong is said with its place", () => {
 
   test("also for a document that is no schema", () => {
     expect(() => readSchemaXml("<html/>", new SchemaContext())).toThrow(
-      "The schema is missing the required 'schemaName' attribute. (schema , line 1, column 1)",
+      "The schema is missing the required 'schemaName' attribute. (line 1, column 1)",
     );
   });
 });
