@@ -6,6 +6,9 @@ export default defineConfig({
   test: {
     // Test files on one worker share their modules: ten times faster, but no vi.mock, and tidy up what you change.
     isolate: false,
+    // Tests that start processes share the machine with all others: these limits only end what hangs.
+    testTimeout: 30_000,
+    hookTimeout: 60_000,
     projects: [
       {
         extends: true,

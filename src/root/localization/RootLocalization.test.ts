@@ -1,6 +1,7 @@
 import { readdirSync } from "node:fs";
 import { join } from "node:path";
 import { beforeAll, expect, test } from "vitest";
+import { DaxelLumaroLocalization } from "#quantity/localization/DaxelLumaroLocalization.ts";
 import { getProductFolder } from "#root/files/getProductFolder.ts";
 import { RootLocalization } from "./RootLocalization.ts";
 
@@ -31,11 +32,11 @@ test("a namespace without a file, or outside the folder, has no texts", async ()
 });
 
 test("a text that can't be had is its default, else its key", () => {
-  const { instance } = RootLocalization;
-  RootLocalization.instance = undefined;
+  const { instance } = DaxelLumaroLocalization;
+  DaxelLumaroLocalization.instance = undefined;
   expect(RootLocalization.safeTranslate("restartDialog.title")).toBe("restartDialog.title");
   expect(RootLocalization.safeTranslate("restartDialog.title", { defaultValue: "Restart" })).toBe("Restart");
-  RootLocalization.instance = instance;
+  DaxelLumaroLocalization.instance = instance;
 });
 
 async function readTexts(language: string): Promise<Map<string, string>> {
