@@ -30,7 +30,8 @@ export class Format extends BaseFormat {
     super(name);
     this.loadFormatProperties(props);
     const { composite } = props;
-    this.units = composite?.units?.map(({ unit, label }) => [unit, label ?? undefined]);
+    // Files have labels that are null or numbers.
+    this.units = composite?.units?.map(({ unit, label }) => [unit, typeof label === "string" ? label : undefined]);
     this.spacer = composite?.spacer ?? this.spacer;
     this.includeZero = composite?.includeZero ?? this.includeZero;
     this.azimuthBaseUnit = props.azimuthBaseUnit;

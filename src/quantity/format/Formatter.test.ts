@@ -38,6 +38,7 @@ const degrees: FormatProps = {
   revolutionUnit: "Units.REVOLUTION",
   composite: { spacer: "", units: [{ name: "Units.ARC_DEG" }, { name: "Units.ARC_MINUTE" }] },
 };
+const azimuth: FormatProps = { ...degrees, type: "Azimuth", composite: { units: [{ name: "Units.ARC_DEG" }] } };
 const slope: FormatProps = { type: "Ratio", precision: 2, composite: { units: [{ name: "Units.RISE_PER_RUN" }] } };
 
 test.each<[what: string, props: FormatProps, magnitude: number, unit: string, text: string]>([
@@ -77,6 +78,8 @@ test.each<[what: string, props: FormatProps, magnitude: number, unit: string, te
 
   ["feet and inches", feetAndInches, 1.6129, "M", `5'-3 1/2"`],
   ["twelve inches are a foot", feetAndInches, 1.8287, "M", `6'-0"`],
+  ["half a step below a foot too", feetAndInches, 11.9375, "IN", `1'-0"`],
+  ["what is no number", feetAndInches, Number.NaN, "M", "NaN'"],
   ["below a foot", feetAndInches, -0.0127, "M", `-0'-0 1/2"`],
   [
     "without what is zero",
@@ -132,6 +135,8 @@ test.each<[what: string, props: FormatProps, magnitude: number, unit: string, te
   ["azimuth", { ...degrees, type: "Azimuth" }, 45.5, "ARC_DEG", "45°30'"],
   ["azimuths repeat", { ...degrees, type: "Azimuth" }, -0.5, "ARC_DEG", "359°30'"],
   ["a full turn is none", { ...degrees, type: "Azimuth" }, 359.9999, "ARC_DEG", "0°0'"],
+  ["half a step below it too", { ...azimuth, precision: 1 }, 359.95, "ARC_DEG", "0°"],
+  ["no direction", azimuth, Number.NaN, "ARC_DEG", "NaN"],
   ["azimuth with three digits", { ...degrees, type: "Azimuth", minWidth: 2 }, 5.05, "ARC_DEG", "05°03'"],
   [
     "azimuth of an angle that is stored from the east, against the clock",
@@ -148,7 +153,8 @@ test.each<[what: string, props: FormatProps, magnitude: number, unit: string, te
   ["ratio", slope, 0.4, "RISE_PER_RUN", "1:2.5"],
   ["ratio to one", { ...slope, ratioType: "NToOne" }, -0.4, "RISE_PER_RUN", "-0.4:1"],
   ["the smaller side is one", { ...slope, ratioType: "SmallerIsOne" }, 2.5, "RISE_PER_RUN", "2.5:1"],
-  ["whole numbers", { ...slope, ratioType: "WholeNumbers" }, 0.75, "RISE_PER_RUN", "3:4"],
+  ["whole numbers", { ...slope, ratioType: "WholeNumbers", precision: 0 }, 0.75, "RISE_PER_RUN", "3:4"],
+  ["large ones", { ...slope, ratioType: "WholeNumbers" }, 0.0004, "RISE_PER_RUN", "1:2500"],
   ["flat", slope, 0, "RISE_PER_RUN", "0:1"],
   ["no reciprocal", { ...slope, composite: { units: [{ name: "Units.RUN_PER_RISE" }] } }, 0, "RISE_PER_RUN", "1:0"],
   [

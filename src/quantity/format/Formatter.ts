@@ -51,7 +51,7 @@ export class Formatter {
     if (format.roundFactor > 0 && format.hasFormatTraitSet(FormatTraits.ApplyRounding))
       value = Math.sign(value) * roundHalfUp(Math.abs(value) / format.roundFactor) * format.roundFactor;
     const size = Math.abs(value);
-    const isZero = isWrittenAsZero(size, spec);
+    const isZero = spec.numberWriter.isZero(toLastUnit(size, spec));
     if (isZero && format.hasFormatTraitSet(FormatTraits.ZeroEmpty)) return "";
     return addSign(Formatter.formatComposite(size, spec), value < 0 && !isZero, format);
   }
@@ -60,7 +60,7 @@ export class Formatter {
   private static formatComposite(value: number, spec: FormatterSpec): string {
     const { format, unitConversions, partSizes, numberWriter } = spec;
     const last = unitConversions.length - 1;
-    if (last <= 0)
+    if (last <= 0 || !Number.isFinite(value))
       return Formatter.formatCompositePart(value, true, unitConversions[0]?.label ?? spec.persistenceUnit.label, spec);
 
     let text = "";
@@ -69,11 +69,13 @@ export class Formatter {
       let part = rest;
       if (i < last) {
         const size = partSizes[i];
-        const nearest = Math.round(rest / size);
-        // What the last part would round up to a whole one of this unit belongs here.
-        const isNearlyWhole = nearest * size > rest && numberWriter.isZero(nearest * size - rest);
-        part = isNearlyWhole ? nearest : Math.floor(rest / size);
+        part = Math.floor(rest / size);
         rest = Math.max(rest - part * size, 0);
+        // What the last part would round up to a whole one of this unit belongs here.
+        if (numberWriter.roundsUpTo(size, rest)) {
+          part++;
+          rest = 0;
+        }
       }
       const isZero = i < last ? part === 0 : numberWriter.isZero(part);
       if (isZero && !format.includeZero && (i < last || text !== "")) continue;
@@ -143,15 +145,18 @@ export class Formatter {
   }
 
   private static formatAzimuth(magnitude: number, spec: FormatterSpec): string {
+    if (!Number.isFinite(magnitude)) return spec.numberWriter.write(Number.NaN);
     const revolution = Formatter.getRevolution(spec);
-    const azimuth = toAzimuth(magnitude, spec, revolution);
+    const azimuth = convertToFirstUnit(toAzimuth(magnitude, spec, revolution), spec);
+    const fullTurn = convertToFirstUnit(revolution, spec);
     // 359.999° is 0° again, not 360°.
-    const isFullTurn = isWrittenAsZero(convertToFirstUnit(revolution - azimuth, spec), spec);
-    return Formatter.formatComposite(isFullTurn ? 0 : convertToFirstUnit(azimuth, spec), spec);
+    const isFullTurn = spec.numberWriter.roundsUpTo(toLastUnit(fullTurn, spec), toLastUnit(azimuth, spec));
+    return Formatter.formatComposite(isFullTurn ? 0 : azimuth, spec);
   }
 
   /** The angle from north or south towards east or west: "N45°E". */
   private static formatBearing(magnitude: number, spec: FormatterSpec): string {
+    if (!Number.isFinite(magnitude)) return spec.numberWriter.write(Number.NaN);
     const revolution = Formatter.getRevolution(spec);
     const azimuth = toAzimuth(magnitude, spec, revolution);
     const isNorth = azimuth <= revolution / 4 || azimuth >= revolution * 0.75;
@@ -174,8 +179,7 @@ export class Formatter {
 
   /** The two sides of a ratio, without its sign. */
   static formatRatio(value: number, spec: FormatterSpec): string {
-    const tolerance = 0.5 / spec.ratioSideSpec.numberWriter.stepsPerUnit;
-    const [numerator, denominator] = getRatioSides(Math.abs(value), spec.format.ratioType, tolerance);
+    const [numerator, denominator] = getRatioSides(Math.abs(value), spec.format.ratioType);
     const upper = Formatter.formatRatioPart(numerator, spec, "numerator");
     const lower = Formatter.formatRatioPart(denominator, spec, "denominator");
     return `${upper}:${lower}`;
@@ -211,7 +215,7 @@ function convertOrInfinity(magnitude: number, spec: FormatterSpec): number {
   }
 }
 
-/** Whether nothing is left of a value in the first unit, which is not negative, at the format's precision. */
-function isWrittenAsZero(value: number, { numberWriter, partSizes }: FormatterSpec): boolean {
-  return numberWriter.isZero(partSizes.length > 1 ? value * partSizes[0] : value);
+/** A value in the format's first unit in its last one, which alone has decimals or a fraction. */
+function toLastUnit(value: number, { partSizes }: FormatterSpec): number {
+  return partSizes.length > 1 ? value * partSizes[0] : value;
 }

@@ -12,7 +12,7 @@ const largestExact = 2 ** 52;
  */
 export class NumberWriter {
   /** Steps of the precision in 1. Less than half a step is written as zero. */
-  readonly stepsPerUnit: number;
+  private readonly stepsPerUnit: number;
   private readonly format: BaseFormat;
   private readonly type: FormatType;
   private readonly decimals: number;
@@ -51,6 +51,13 @@ export class NumberWriter {
   /** Whether nothing is left of a value at this precision. */
   isZero(value: number): boolean {
     return roundHalfUp(value * this.stepsPerUnit) === 0;
+  }
+
+  /** Whether a value below `whole` is written as all of it: 11.96 inches are a foot, not 12.0 inches. */
+  roundsUpTo(whole: number, value: number): boolean {
+    if (this.isZero(whole - value)) return true;
+    if (this.type === "Scientific") return false;
+    return whole - roundHalfUp(value * this.stepsPerUnit) / this.stepsPerUnit < whole * 1e-12;
   }
 
   /** A whole number, with its digits in groups of three when the format has them. */

@@ -3,12 +3,11 @@ import { RatioType } from "./RatioType.ts";
 /** Below this a ratio counts as zero: no surveyor sets out 1 in a million million. */
 const smallestRatio = 1e-12;
 
-/** The two sides that a ratio is written with. The value is not negative; whole numbers are as exact as the tolerance. */
-export function getRatioSides(
-  value: number,
-  type: RatioType,
-  tolerance: number,
-): readonly [numerator: number, denominator: number] {
+/** How far, in parts of the ratio, two whole numbers may be off: 0.3333 is 1:3. */
+const wholeNumberTolerance = 1.5e-4;
+
+/** The two sides that a ratio is written with. The value is not negative. */
+export function getRatioSides(value: number, type: RatioType): readonly [numerator: number, denominator: number] {
   if (value < smallestRatio) return [0, 1];
   switch (type) {
     case RatioType.OneToN:
@@ -18,20 +17,20 @@ export function getRatioSides(
     case RatioType.SmallerIsOne:
       return value < 1 ? [1, 1 / value] : [value, 1];
     case RatioType.WholeNumbers:
-      return getWholeNumberRatio(value, tolerance);
+      return getWholeNumberRatio(value);
   }
 }
 
-/** The first convergent of the value's continued fraction that lies within the tolerance. */
-function getWholeNumberRatio(value: number, tolerance: number): readonly [numerator: number, denominator: number] {
-  let [numerator, denominator] = [Math.floor(value), 1];
+/** The first convergent of the value's continued fraction, by the nearest whole numbers, that is exact enough. */
+function getWholeNumberRatio(value: number): readonly [numerator: number, denominator: number] {
+  let [numerator, denominator] = [Math.round(value), 1];
   let [lastNumerator, lastDenominator] = [1, 0];
   let rest = value - numerator;
-  while (numerator === 0 || Math.abs(numerator / denominator - value) > tolerance) {
-    const term = Math.floor(1 / rest);
+  while (Math.abs(numerator / denominator - value) > value * wholeNumberTolerance) {
+    const term = Math.round(1 / rest);
     rest = 1 / rest - term;
     [numerator, lastNumerator] = [term * numerator + lastNumerator, numerator];
     [denominator, lastDenominator] = [term * denominator + lastDenominator, denominator];
   }
-  return [numerator, denominator];
+  return [Math.abs(numerator), Math.abs(denominator)];
 }

@@ -1,5 +1,8 @@
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { Logger } from "#core/logging/Logger.ts";
+import type { LoggingMetaData } from "#core/logging/LoggingMetaData.ts";
 import type { Format } from "#quantity/format/Format.ts";
+import { FormatTraits } from "#quantity/format/FormatTraits.ts";
 import { QuantityLoggerCategory } from "#quantity/QuantityLoggerCategory.ts";
 import { Quantity } from "#quantity/units/Quantity.ts";
 import type { UnitConversionProps, UnitConversionSpec } from "#quantity/units/UnitConversionProps.ts";
@@ -10,8 +13,8 @@ import {
   getNextTokenPair,
   getQuantityValueFromParseTokens,
   isMathematicOperation,
-  tryFindUnitConversion,
 } from "./evaluateTokens.ts";
+import { tryFindUnitConversion } from "./findUnitByLabel.ts";
 import type { ParseResult } from "./ParseResult.ts";
 import type { ParserSpec } from "./ParserSpec.ts";
 import type { ParseToken } from "./ParseToken.ts";
@@ -72,7 +75,9 @@ export class Parser {
     format: Format,
     unitConversions: readonly UnitConversionSpec[],
   ): ParseResult {
-    return getQuantityValueFromParseTokens(parseQuantitySpecification(text, format), format, unitConversions);
+    // Where zero is written as nothing, nothing is zero.
+    const typed = text.trim() === "" && format.hasFormatTraitSet(FormatTraits.ZeroEmpty) ? "0" : text;
+    return getQuantityValueFromParseTokens(parseQuantitySpecification(typed, format), format, unitConversions);
   }
 
   /** As `getQuantityValueFromParseTokens`, with the units that the provider knows. Invalid when the text has no value. */
@@ -147,7 +152,11 @@ export class Parser {
   ): Promise<UnitConversionSpec[]> {
     const specs: UnitConversionSpec[] = [];
     for (const unit of await unitsProvider.getUnitsByFamily(outUnit.phenomenon)) {
-      const conversion = await getConversionOrWarn(unitsProvider, unit, outUnit);
+      // Some providers throw. One faulty unit must not spoil the use of the others.
+      const conversion = await getConversionOrWarn(unitsProvider, unit, outUnit).catch((error: unknown) => {
+        warnOfUnresolved(unit, outUnit, () => CorvaneError.getErrorProps(error));
+        return { factor: 1, offset: 0, error: true };
+      });
       const labels = [unit.label, ...(alternateUnitLabelsProvider?.getAlternateUnitLabels(unit) ?? [])];
       const parseLabels = Array.from(new Set(labels.map((label) => label.toLowerCase())));
       specs.push({ name: unit.name, label: unit.label, conversion, parseLabels, system: unit.system });
@@ -156,19 +165,23 @@ export class Parser {
   }
 }
 
-/** A conversion that can't be resolved is logged, and used as it is. */
+/** A conversion that can't be resolved is logged and stays marked: nothing is read in its unit. */
 export async function getConversionOrWarn(
   unitsProvider: UnitsProvider,
   fromUnit: UnitProps,
   toUnit: UnitProps,
 ): Promise<UnitConversionProps> {
   const conversion = await unitsProvider.getConversion(fromUnit, toUnit);
-  if (conversion.error)
-    Logger.logWarning(
-      QuantityLoggerCategory.Parsing,
-      `Unit conversion from "${fromUnit.name}" to "${toUnit.name}" could not be resolved.`,
-    );
+  if (conversion.error) warnOfUnresolved(fromUnit, toUnit);
   return conversion;
+}
+
+function warnOfUnresolved(fromUnit: UnitProps, toUnit: UnitProps, metaData?: LoggingMetaData): void {
+  Logger.logWarning(
+    QuantityLoggerCategory.Parsing,
+    `Unit conversion from "${fromUnit.name}" to "${toUnit.name}" could not be resolved.`,
+    metaData,
+  );
 }
 
 /** What the format calls its units, people may type. */

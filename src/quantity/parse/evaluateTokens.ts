@@ -3,11 +3,13 @@ import { QuantityError, QuantityStatus } from "#quantity/QuantityError.ts";
 import { applyConversion } from "#quantity/units/applyConversion.ts";
 import type { UnitConversionProps, UnitConversionSpec } from "#quantity/units/UnitConversionProps.ts";
 import type { UnitProps } from "#quantity/units/UnitProps.ts";
+import { findUnitByLabel, tryFindUnitConversion } from "./findUnitByLabel.ts";
 import { ParseError, type ParseResult } from "./ParseResult.ts";
 import type { ParseToken } from "./ParseToken.ts";
 
 /**
- * Adds up the numbers of a text, each in its unit. Parts in a row, as in 5' 3", share the sign before the first.
+ * Adds up the numbers of a text, each in its unit. Parts in a row, as in 5' 3", share the sign before the first, and
+ * each is of a smaller unit than the one before it: 5' 5' is a slip of the finger.
  * A number without a label is in the unit that follows the one before it in the format, or in the default one.
  */
 export function getQuantityValueFromParseTokens(
@@ -23,6 +25,7 @@ export function getQuantityValueFromParseTokens(
   let sign = 1;
   /** The place in the format of the unit that a number without a label is in. */
   let nextUnit = 0;
+  let lastFactor = Number.POSITIVE_INFINITY;
 
   for (let i = 0; i < ordered.length; ) {
     const group = getNextTokenPair(i, ordered);
@@ -35,11 +38,12 @@ export function getQuantityValueFromParseTokens(
     if (hasOperator) {
       sign = group[0].value === "-" ? -1 : 1;
       nextUnit = 0;
+      lastFactor = Number.POSITIVE_INFINITY;
     }
     const label = group.find((token) => token.isString)?.value;
     let conversion: UnitConversionProps | undefined;
     if (typeof label === "string") {
-      const unit = findUnitConversion(label, unitConversions, defaultUnit);
+      const unit = findUnitByLabel(label, unitConversions, units);
       if (unit === undefined) {
         if (defaultConversion === undefined) getDefaultUnitConversion(tokens, unitConversions, defaultUnit);
         return failure(ParseError.UnitLabelSuppliedButNotMatched);
@@ -55,9 +59,12 @@ export function getQuantityValueFromParseTokens(
       conversion = unitConversions.find(({ name }) => name === unit?.name)?.conversion;
       if (conversion === undefined) return failure(ParseError.UnableToConvertParseTokensToQuantity);
     }
+    if (conversion?.error) return failure(ParseError.UnknownUnit);
     const value = convert(sign * number, conversion, total !== undefined);
-    if (value === undefined) return failure(ParseError.UnableToConvertParseTokensToQuantity);
+    const factor = conversion?.factor ?? 1;
+    if (value === undefined || factor >= lastFactor) return failure(ParseError.UnableToConvertParseTokensToQuantity);
     total = (total ?? 0) + value;
+    lastFactor = factor;
   }
   return total === undefined ? failure(ParseError.NoValueOrUnitFoundInString) : { ok: true, value: total };
 }
@@ -116,43 +123,4 @@ export function getDefaultUnitConversion(
       `The unit label(s) ${Array.from(labels).join(", ")} could not be matched to a known unit.`,
     );
   return undefined;
-}
-
-/** The conversion of the unit that a typed label means. */
-export function tryFindUnitConversion(
-  label: string,
-  unitConversions: readonly UnitConversionSpec[],
-  preferredUnit?: UnitProps,
-): UnitConversionProps | undefined {
-  return findUnitConversion(label, unitConversions, preferredUnit)?.conversion;
-}
-
-/** Of several units with the label, the one that is written just so wins, then the preferred one, then its system. */
-function findUnitConversion(
-  label: string,
-  unitConversions: readonly UnitConversionSpec[],
-  preferredUnit: UnitProps | undefined,
-): UnitConversionSpec | undefined {
-  const lowerCase = label.toLowerCase();
-  let best: UnitConversionSpec | undefined;
-  let bestRank = 0;
-  for (const unit of unitConversions) {
-    if (!hasLabel(unit, lowerCase)) continue;
-    let rank = 1;
-    if (unit.label === label) rank += 4;
-    if (unit.name === preferredUnit?.name) rank += 2;
-    if (unit.system === preferredUnit?.system) rank += 1;
-    if (rank <= bestRank) continue;
-    best = unit;
-    bestRank = rank;
-  }
-  return best;
-}
-
-function hasLabel({ label, parseLabels }: UnitConversionSpec, lowerCase: string): boolean {
-  if (parseLabels === undefined) return label.toLowerCase() === lowerCase;
-  for (const parseLabel of parseLabels)
-    if (parseLabel === lowerCase || (parseLabel.length === lowerCase.length && parseLabel.toLowerCase() === lowerCase))
-      return true;
-  return false;
 }

@@ -2,7 +2,8 @@ import { fromAzimuth } from "#quantity/format/directions.ts";
 import { QuantityError, QuantityStatus } from "#quantity/QuantityError.ts";
 import { applyConversion } from "#quantity/units/applyConversion.ts";
 import { Quantity } from "#quantity/units/Quantity.ts";
-import { getQuantityValueFromParseTokens, tryFindUnitConversion } from "./evaluateTokens.ts";
+import { getQuantityValueFromParseTokens } from "./evaluateTokens.ts";
+import { tryFindUnitConversion } from "./findUnitByLabel.ts";
 import { ParseError, type ParseResult } from "./ParseResult.ts";
 import type { ParserSpec } from "./ParserSpec.ts";
 import { parseQuantitySpecification } from "./parseQuantitySpecification.ts";
@@ -21,11 +22,13 @@ const namedDirections: Readonly<Record<string, number>> = {
 
 /** Reads "N45°30'E": an angle from north or south towards east or west. */
 export function parseBearingFormat(text: string, spec: ParserSpec): ParseResult {
-  const direction = text.trim().toUpperCase();
+  // Formats that always write a sign write "+N45°E".
+  const typed = text.trim().replace(/^\+\s*/, "");
+  const direction = typed.toUpperCase();
   if (Object.hasOwn(namedDirections, direction))
     return processSpecialBearingDirection(namedDirections[direction], spec);
 
-  const [from, angleText, towards] = [direction[0], text.trim().slice(1, -1), direction.at(-1)];
+  const [from, angleText, towards] = [direction[0], typed.slice(1, -1), direction.at(-1)];
   if ((from !== "N" && from !== "S") || (towards !== "E" && towards !== "W"))
     return { ok: false, error: ParseError.BearingDirectionMissing };
   const angle = parseAngle(angleText, spec);

@@ -38,7 +38,7 @@ class QuantityTokenizer {
   private position = 0;
 
   constructor(text: string, format: Format) {
-    this.text = text;
+    this.text = text.replace(/(\d?)([¼-¾⅐-⅞])/g, spellOutFraction);
     this.format = format;
   }
 
@@ -49,12 +49,16 @@ class QuantityTokenizer {
       const last = tokens.at(-1);
       if (isBlank(text.charCodeAt(this.position))) this.position++;
       else if (this.isNumberStart(this.position)) {
-        tokens.push(new ParseToken(this.readNumber()));
+        const start = this.position;
+        const number = this.readNumber();
+        // "Sta. 12+34.56" and "km 1+234" say that a station follows; "km" is not its unit.
+        if (last?.isString && this.isStation(start)) tokens.pop();
+        tokens.push(new ParseToken(number));
         this.skipUnitSeparator();
       } else if (last !== undefined && this.isSpacer(last)) this.position++;
       else if (last === undefined ? isSign(text.charCodeAt(this.position)) : this.isOperator(this.position))
-        tokens.push(new ParseToken(text[this.position++]));
-      else tokens.push(new ParseToken(this.readLabel()));
+        tokens.push(new ParseToken(text[this.position++] === "+" ? "+" : "-"));
+      else tokens.push(new ParseToken(this.readLabel(last)));
     }
     return tokens;
   }
@@ -63,7 +67,17 @@ class QuantityTokenizer {
     const { text, format } = this;
     if (isDigit(text.charCodeAt(index))) return true;
     const { decimalSeparator } = format;
-    return text.startsWith(decimalSeparator, index) && isDigit(text.charCodeAt(index + decimalSeparator.length));
+    // The second point of "1.2.3" begins nothing.
+    return (
+      text.startsWith(decimalSeparator, index) &&
+      isDigit(text.charCodeAt(index + decimalSeparator.length)) &&
+      !isDigit(text.charCodeAt(index - 1))
+    );
+  }
+
+  private isStation(start: number): boolean {
+    const { text, position, format } = this;
+    return format.type === "Station" && text.slice(start, position).includes(format.stationSeparator);
   }
 
   /** A sign stands before a number; "lbf-ft" is one label. */
@@ -79,13 +93,31 @@ class QuantityTokenizer {
     );
   }
 
-  /** The format's own character between two parts, and the dash that everybody writes after feet: 5'-3". */
+  /**
+   * What stands between the parts of a value: the format's own character, and the dash of "5-3" or "45-30-15". The one
+   * after a mark may have blanks around it, as on drawings: 5' - 3". Between two of the same unit, 12'-2', it is a minus.
+   */
   private isSpacer(last: ParseToken): boolean {
     const { text, position, format } = this;
-    const isFormatSpacer = text[position] === format.spacer && (last.isString || (format.units?.length ?? 0) > 1);
-    const isDashAfterFeet = text[position] === "-" && (last.value === "'" || last.value === "′");
-    if (!isFormatSpacer && !isDashAfterFeet) return false;
-    return !isBlank(text.charCodeAt(position - 1)) && this.isNumberStart(position + 1);
+    const isFormatSpacer = text[position] === format.spacer;
+    const isDash = text[position] !== "+" && isSign(text.charCodeAt(position));
+    if (last.isOperator || !(isFormatSpacer || isDash)) return false;
+    if (last.isNumber && (format.units?.length ?? 0) < 2) return false;
+
+    let next = position + 1;
+    if (isDash && marks.has(last.value)) while (isBlank(text.charCodeAt(next))) next++;
+    else if (isBlank(text.charCodeAt(position - 1)) || (last.isString && !isFormatSpacer)) return false;
+    const isPartStart =
+      this.isNumberStart(next) ||
+      (format.hasFormatTraitSet(FormatTraits.PrependUnitLabel) && !isBlank(text.charCodeAt(next)));
+    return isPartStart && !(isDash && this.readLabelOfNumber(next) === last.value);
+  }
+
+  /** The label after the number that begins at `index`. */
+  private readLabelOfNumber(index: number): string | undefined {
+    const label = /[\d\s.,/-]*([^\d\s-]*)/y;
+    label.lastIndex = index;
+    return label.exec(this.text)?.[1];
   }
 
   private skipUnitSeparator(): void {
@@ -102,11 +134,12 @@ class QuantityTokenizer {
       this.position = end;
   }
 
-  private readLabel(): string {
-    const { text } = this;
+  private readLabel(last: ParseToken | undefined): string {
+    const { text, format } = this;
     const start = this.position++;
     while (this.position < text.length && !this.isOperator(this.position)) {
-      if (this.isNumberStart(this.position) && !this.isPower(this.position)) break;
+      if (text[this.position] === format.spacer && this.isNumberStart(this.position + 1)) break;
+      if (this.isNumberStart(this.position) && !(last?.isNumber && this.isPower(this.position))) break;
       this.position++;
     }
     return text.slice(start, this.position);
@@ -171,10 +204,15 @@ class QuantityTokenizer {
     return countDigits(text, start) === 3;
   }
 
+  /** The rest of "12+34.56", with or without blanks around the separator. */
   private readStationOffset(station: number): number | undefined {
-    const { text, position, format } = this;
-    const start = position + format.stationSeparator.length;
-    if (!text.startsWith(format.stationSeparator, position) || !isDigit(text.charCodeAt(start))) return undefined;
+    const { text, format } = this;
+    let start = this.position;
+    while (isBlank(text.charCodeAt(start))) start++;
+    if (!Number.isInteger(station) || !text.startsWith(format.stationSeparator, start)) return undefined;
+    start += format.stationSeparator.length;
+    while (isBlank(text.charCodeAt(start))) start++;
+    if (!isDigit(text.charCodeAt(start))) return undefined;
     this.position = start;
     return station * 10 ** format.stationOffsetSize + Number(this.readDecimal());
   }
@@ -212,11 +250,14 @@ export function checkForScientificNotation(index: number, text: string, uomSepar
   let end = index + 1;
   if (isSign(text.charCodeAt(end))) end++;
   while (isDigit(text.charCodeAt(end))) end++;
-  const exponent = text.slice(index + 1, end);
+  const exponent = text.slice(index + 1, end).replace(/[−–]/, "-");
   if (exponent === "" || exponent === "-" || exponent === "+") return { index };
   const isConsumed = end === text.length || text.charCodeAt(end) === uomSeparatorToIgnore;
   return { index: isConsumed ? end : end - 1, exponent };
 }
+
+/** Labels after which a dash is no minus. */
+const marks: ReadonlySet<unknown> = new Set(["'", "′", "’", "°", "º"]);
 
 const exponentMark = "e".charCodeAt(0);
 
@@ -230,8 +271,14 @@ function isDigit(code: number): boolean {
   return code >= 48 && code <= 57;
 }
 
+/** Plus, minus, and the longer dashes that texts copied from documents have for a minus. */
 function isSign(code: number): boolean {
-  return code === 43 || code === 45;
+  return code === 43 || code === 45 || code === 0x2212 || code === 0x2013;
+}
+
+/** "3½" as "3 1/2". */
+function spellOutFraction(_: string, digit: string, fraction: string): string {
+  return `${digit && `${digit} `}${fraction.normalize("NFKC").replace("⁄", "/")}`;
 }
 
 function isLetter(code: number): boolean {
