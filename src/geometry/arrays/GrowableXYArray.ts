@@ -14,7 +14,7 @@ import {
   noNumbers,
   polygonAreaXY,
   reverseBlocks,
-  sortBlockIndices,
+  sortIndices,
   validGrowthFactor,
 } from "./packedNumbers.ts";
 
@@ -301,7 +301,7 @@ export class GrowableXYArray extends IndexedXYCollection {
 
   /** The indices of the points sorted by x, then y. */
   sortIndicesLexical(): Uint32Array {
-    return sortBlockIndices(2, this._data, this._xyInUse);
+    return sortIndices(this._xyInUse, (ia, ib) => this.compareLexicalBlock(ia, ib));
   }
 
   /** The comparison of `sortIndicesLexical`. Equal points keep the order of their indices. */

@@ -10,6 +10,7 @@ import { Transform } from "#geometry/matrices/Transform.ts";
 import type { Plane3d } from "#geometry/planes/Plane3d.ts";
 import { IndexedReadWriteXYZCollection } from "./IndexedReadWriteXYZCollection.ts";
 import type { MultiLineStringDataVariant } from "./MultiLineStringDataVariant.ts";
+import { Point3dArray } from "./Point3dArray.ts";
 import {
   areAlmostEqual,
   bufferMaker,
@@ -20,7 +21,7 @@ import {
   noNumbers,
   polygonAreaXY,
   reverseBlocks,
-  sortBlockIndices,
+  sortIndices,
   validGrowthFactor,
 } from "./packedNumbers.ts";
 
@@ -508,22 +509,11 @@ export class GrowableXYZArray extends IndexedReadWriteXYZCollection {
 
   /** The length of the path through the points. */
   sumLengths(): number {
-    const data = this._data;
-    const end = this._inUse;
-    let sum = 0;
-    for (let i = 3; i < end; i += 3) {
-      sum += Geometry.hypotenuseXYZ(data[i] - data[i - 3], data[i + 1] - data[i - 2], data[i + 2] - data[i - 1]);
-    }
-    return sum;
+    return Point3dArray.sumEdgeLengths(this._data, false, this.length);
   }
 
-  isCloseToPlane(plane: Plane3d, tolerance: number = Geometry.smallMetricDistance): boolean {
-    const data = this._data;
-    const end = this._inUse;
-    for (let i = 0; i < end; i += 3) {
-      if (!(Math.abs(plane.altitudeXYZ(data[i], data[i + 1], data[i + 2])) <= tolerance)) return false;
-    }
-    return true;
+  isCloseToPlane(plane: Plane3d, tolerance?: number): boolean {
+    return Point3dArray.isCloseToPlane(this._data.subarray(0, this._inUse), plane, tolerance);
   }
 
   /** The area of the closed polygon in the xy plane, positive when it goes counterclockwise. */
@@ -533,7 +523,7 @@ export class GrowableXYZArray extends IndexedReadWriteXYZCollection {
 
   /** The indices of the points sorted by x, then y, then z. */
   sortIndicesLexical(): Uint32Array {
-    return sortBlockIndices(3, this._data, this.length);
+    return sortIndices(this.length, (ia, ib) => this.compareLexicalBlock(ia, ib));
   }
 
   /** The comparison of `sortIndicesLexical`. Equal points keep the order of their indices. */

@@ -148,9 +148,10 @@ function packInto(
   return index;
 }
 
-/** Splits a list into runs of a size, which must be positive. The last one holds what remains. */
+/** Splits a list into runs of a size. The last one holds what remains. A size that isn't positive gives none. */
 export function splitIntoBlocks<T>(items: ArrayLike<T>, size: number): T[][] {
   const blocks: T[][] = [];
+  if (!(size > 0)) return blocks;
   for (let start = 0; start < items.length; start += size) {
     blocks.push(Array.prototype.slice.call(items, start, start + size));
   }

@@ -24,6 +24,7 @@ describe("Point3dArray", () => {
   test("unpacks into rows of blocks, the last ones short", () => {
     const numbers = [1, 2, 3, 4, 5, 6, 7];
     expect(Point3dArray.unpackNumbersToNestedArrays(numbers, 3)).toEqual([[1, 2, 3], [4, 5, 6], [7]]);
+    expect(Point3dArray.unpackNumbersToNestedArrays(numbers, 0)).toEqual([]);
     expect(Point3dArray.unpackNumbersToNestedArraysIJK(numbers, 3, 2)).toEqual([
       [
         [1, 2, 3],

@@ -2,6 +2,7 @@ import { Geometry } from "#geometry/foundation/Geometry.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import type { XYAndZ, XYZProps } from "#geometry/foundation/XYZProps.ts";
 import type { Transform } from "#geometry/matrices/Transform.ts";
+import { SmallSystem } from "#geometry/numerics/SmallSystem.ts";
 import type { Plane3d } from "#geometry/planes/Plane3d.ts";
 import { IndexedXYZCollection } from "./IndexedXYZCollection.ts";
 import { NumberArray, splitIntoBlocks } from "./NumberArray.ts";
@@ -205,11 +206,12 @@ export const Point3dArray = {
     const xyz = data instanceof Float64Array ? data : Point3dArray.packToFloat64Array(data);
     const end = 3 * Math.min(Math.floor(xyz.length / 3), maxPointsToUse);
     if (!(end > 3)) return 0;
-    const distance = (i: number, j: number) =>
-      Geometry.distanceXYZXYZ(xyz[i], xyz[i + 1], xyz[i + 2], xyz[j], xyz[j + 1], xyz[j + 2]);
-    let sum = addClosureEdge ? distance(end - 3, 0) : 0;
-    for (let i = 3; i < end; i += 3) sum += distance(i - 3, i);
-    return sum;
+    let sum = 0;
+    for (let i = 3; i < end; i += 3) {
+      sum += Geometry.hypotenuseXYZ(xyz[i] - xyz[i - 3], xyz[i + 1] - xyz[i - 2], xyz[i + 2] - xyz[i - 1]);
+    }
+    if (!addClosureEdge) return sum;
+    return sum + Geometry.distanceXYZXYZ(xyz[end - 3], xyz[end - 2], xyz[end - 1], xyz[0], xyz[1], xyz[2]);
   },
 
   /** The number of points without the last ones that repeat the first; 0 when others follow upon their like. */
@@ -246,14 +248,9 @@ export const Point3dArray = {
     indexC: number,
     extrapolate: boolean,
   ): number {
-    const vectorU = points[indexA].vectorTo(points[indexC]);
-    const vectorV = points[indexA].vectorTo(points[indexB]);
-    const uu = vectorU.magnitudeSquared();
-    const fraction = Geometry.conditionalDivideFraction(vectorU.dotProduct(vectorV), uu);
-    if (fraction === undefined) return vectorV.magnitude();
-    if (!extrapolate && fraction > 1) return points[indexB].distance(points[indexC]);
-    if (!extrapolate && fraction < 0) return vectorV.magnitude();
-    return Math.sqrt(Math.max(0, vectorV.magnitudeSquared() - fraction * fraction * uu));
+    const [a, b, c] = [points[indexA], points[indexB], points[indexC]];
+    const fraction = SmallSystem.lineSegment3dClosestPointUnbounded(a, c, b) ?? 0;
+    return b.distance(a.interpolate(extrapolate ? fraction : Geometry.clamp(fraction, 0, 1), c));
   },
 
   /** Whether two packed runs hold the same points within the usual tolerance. */

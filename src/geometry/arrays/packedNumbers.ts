@@ -73,22 +73,25 @@ export function reverseBlocks(blockSize: number, data: Float64Array, blockCount:
   }
 }
 
-/** Sorts by the first number that differs, and equal blocks by index. */
-export function compareBlocks(blockSize: number, data: Float64Array, indexA: number, indexB: number): number {
-  const a = blockSize * indexA;
-  const b = blockSize * indexB;
-  for (let i = 0; i < blockSize; i++) {
+/** Compares the numbers from position a on with those from b on: by the first that differ, 0 when none do. */
+export function compareRuns(data: Float64Array, length: number, a: number, b: number): 1 | 0 | -1 {
+  for (let i = 0; i < length; i++) {
     if (data[a + i] > data[b + i]) return 1;
     if (data[a + i] < data[b + i]) return -1;
   }
-  return indexA - indexB;
+  return 0;
 }
 
-/** The indices of the first blocks, sorted by `compareBlocks`. */
-export function sortBlockIndices(blockSize: number, data: Float64Array, blockCount: number): Uint32Array {
-  const indices = new Uint32Array(blockCount);
-  for (let i = 0; i < blockCount; i++) indices[i] = i;
-  return indices.sort((a, b) => compareBlocks(blockSize, data, a, b));
+/** Sorts by the first number that differs, and equal blocks by index. */
+export function compareBlocks(blockSize: number, data: Float64Array, indexA: number, indexB: number): number {
+  return compareRuns(data, blockSize, blockSize * indexA, blockSize * indexB) || indexA - indexB;
+}
+
+/** The indices from 0 up to a count in the order of the comparison. */
+export function sortIndices(count: number, compare: (i: number, j: number) => number): Uint32Array {
+  const indices = new Uint32Array(count);
+  for (let i = 0; i < count; i++) indices[i] = i;
+  return indices.sort(compare);
 }
 
 /** Whether the first numbers of both runs differ by no more than the tolerance. */

@@ -3,6 +3,7 @@ import type { Vector2d } from "#geometry/foundation/Point2d.ts";
 import { Vector3d } from "#geometry/foundation/Point3d.ts";
 import type { Point4d } from "#geometry/foundation/Point4d.ts";
 import type { WritableXAndY, XAndY, XYAndZ } from "#geometry/foundation/XYZProps.ts";
+import { PackedMatrix3dOps } from "#geometry/matrices/PackedMatrix3dOps.ts";
 
 /**
  * What two lines have in common. Lines that cross have one pair of fractions: `x` along line A and `y` along line B.
@@ -224,10 +225,10 @@ export const SmallSystem = {
     cz: number,
     result?: Vector3d,
   ): Vector3d | undefined {
-    setRow(0, axx, axy, axz, cx);
-    setRow(4, ayx, ayy, ayz, cy);
-    setRow(8, azx, azy, azz, cz);
-    return solveRows(result);
+    setRow(0, axx, axy, axz);
+    setRow(3, ayx, ayy, ayz);
+    setRow(6, azx, azy, azz);
+    return solveRows(cx, cy, cz, result);
   },
 
   /** The point that three planes share; nothing when two of them are parallel. The normals may have any length. */
@@ -242,10 +243,10 @@ export const SmallSystem = {
   ): Vector3d | undefined {
     // Seen from the first point, planes far from the origin lose no digits.
     const { x, y, z } = xyzA;
-    setRow(0, normalA.x, normalA.y, normalA.z, 0);
-    setRow(4, normalB.x, normalB.y, normalB.z, altitude(xyzA, normalB, xyzB));
-    setRow(8, normalC.x, normalC.y, normalC.z, altitude(xyzA, normalC, xyzC));
-    const point = solveRows(result);
+    setRow(0, normalA.x, normalA.y, normalA.z);
+    setRow(3, normalB.x, normalB.y, normalB.z);
+    setRow(6, normalC.x, normalC.y, normalC.z);
+    const point = solveRows(0, altitude(xyzA, normalB, xyzB), altitude(xyzA, normalC, xyzC), result);
     return point && Vector3d.create(point.x + x, point.y + y, point.z + z, point);
   },
 
@@ -292,37 +293,18 @@ function setQuotients(numeratorX: number, numeratorY: number, divisor: number, r
   return isSolved;
 }
 
-function setRow(start: number, x: number, y: number, z: number, c: number): void {
+function setRow(start: number, x: number, y: number, z: number): void {
   rows[start] = x;
   rows[start + 1] = y;
   rows[start + 2] = z;
-  rows[start + 3] = c;
 }
 
-/** Solves the three equations in `rows`. */
-function solveRows(result?: Vector3d): Vector3d | undefined {
-  const axx = rows[0];
-  const axy = rows[1];
-  const axz = rows[2];
-  const cx = rows[3];
-  const ayx = rows[4];
-  const ayy = rows[5];
-  const ayz = rows[6];
-  const cy = rows[7];
-  const azx = rows[8];
-  const azy = rows[9];
-  const azz = rows[10];
-  const cz = rows[11];
-  const determinant = Geometry.tripleProduct(axx, axy, axz, ayx, ayy, ayz, azx, azy, azz);
-  // Dependent rows leave rounding noise, and where the equations agree their numerators are noise too.
-  const size =
-    Geometry.hypotenuseXYZ(axx, axy, axz) *
-    Geometry.hypotenuseXYZ(ayx, ayy, ayz) *
-    Geometry.hypotenuseXYZ(azx, azy, azz);
-  if (!(Math.abs(determinant) > Geometry.smallFloatingPoint * size)) return undefined;
-  const x = Geometry.tripleProduct(cx, axy, axz, cy, ayy, ayz, cz, azy, azz) / determinant;
-  const y = Geometry.tripleProduct(axx, cx, axz, ayx, cy, ayz, azx, cz, azz) / determinant;
-  const z = Geometry.tripleProduct(axx, axy, cx, ayx, ayy, cy, azx, azy, cz) / determinant;
+/** Solves the equations with the coefficients in `rows`. */
+function solveRows(cx: number, cy: number, cz: number, result?: Vector3d): Vector3d | undefined {
+  if (!PackedMatrix3dOps.invert(rows, rows)) return undefined;
+  const x = rows[0] * cx + rows[1] * cy + rows[2] * cz;
+  const y = rows[3] * cx + rows[4] * cy + rows[5] * cz;
+  const z = rows[6] * cx + rows[7] * cy + rows[8] * cz;
   const isSolved = Geometry.maxAbsXYZ(x, y, z) <= Geometry.largeFractionResult;
   return isSolved ? Vector3d.create(x, y, z, result) : undefined;
 }
@@ -332,5 +314,5 @@ function altitude(origin: XYAndZ, normal: XYAndZ, point: XYAndZ): number {
   return normal.x * (point.x - origin.x) + normal.y * (point.y - origin.y) + normal.z * (point.z - origin.z);
 }
 
-/** The coefficients and the right side of each row, passed on without boxing them. Hold nothing between calls. */
-const rows = new Float64Array(12);
+/** Holds nothing between calls. */
+const rows = new Float64Array(9);

@@ -87,6 +87,13 @@ describe("TriDiagonalSystem", () => {
         [1, 1, 0, 2],
       ],
     ],
+    [
+      "a last pivot of rounding noise",
+      [
+        [0, 0.1, 0.3, 1],
+        [0.1 * 0.1, 0.3 * 0.1, 0, 2],
+      ],
+    ],
     ["a single zero", [[0, 0, 0, 1]]],
     [
       "not a number",

@@ -88,9 +88,11 @@ export class TriDiagonalSystem {
     return true;
   }
 
-  /** Factoring divides by all pivots but the last. */
+  /** Factoring divides by all pivots but the last. Of dependent rows only rounding noise is left there. */
   private hasLastPivot(): boolean {
-    return this._aDiag[this._aDiag.length - 1] !== 0;
+    const last = this._aDiag.length - 1;
+    const eliminated = last > 0 ? this._aLeft[last] * this._aRight[last - 1] : 0;
+    return Math.abs(this._aDiag[last]) > Geometry.smallFloatingPoint * Math.abs(eliminated);
   }
 
   /** Turns the factors back into the matrix; false when there are none after a failure. */

@@ -3,10 +3,10 @@ import { GrowableXYZArray } from "#geometry/arrays/GrowableXYZArray.ts";
 import { seededRandom } from "#geometry/testing/seededRandom.ts";
 import { ClusterableArray } from "./ClusterableArray.ts";
 
-test("remove repeated points from 200,000", async ({ bench }) => {
+test("remove repeated points from 20,000", async ({ bench }) => {
   const random = seededRandom(1);
-  const points = new GrowableXYZArray(200_000);
-  for (let i = 0; i < 100_000; i++) points.pushXYZ(random.between(0, 1e3), random.between(0, 1e3), 0);
+  const points = new GrowableXYZArray(20_000);
+  for (let i = 0; i < 10_000; i++) points.pushXYZ(random.between(0, 1e3), random.between(0, 1e3), 0);
   points.pushFromGrowableXYZArray(points);
 
   await bench("ours", () => {

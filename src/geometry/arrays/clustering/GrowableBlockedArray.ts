@@ -1,17 +1,19 @@
+import { compareRuns, noNumbers, sortIndices, validGrowthFactor } from "#geometry/arrays/packedNumbers.ts";
+
 /**
  * Many short runs of numbers, all of the same length, in one packed buffer. Sorting gives an order of their indices and
  * moves no numbers. Indices are trusted.
  */
 export class GrowableBlockedArray {
-  protected _data = new Float64Array(0);
+  protected _data = noNumbers;
   protected readonly _blockSize: number;
   private _inUse = 0;
   private readonly _growthFactor: number;
 
-  /** @param growthFactor how many times the room that is needed to make when growing */
-  constructor(blockSize: number, initialBlockCapacity: number = 8, growthFactor: number = 1.5) {
+  /** @param growthFactor at least 1 */
+  constructor(blockSize: number, initialBlockCapacity: number = 8, growthFactor?: number) {
     this._blockSize = blockSize;
-    this._growthFactor = growthFactor;
+    this._growthFactor = validGrowthFactor(growthFactor);
     this.ensureBlockCapacity(initialBlockCapacity, false);
   }
 
@@ -49,20 +51,14 @@ export class GrowableBlockedArray {
 
   /** Compares number by number two runs that begin at ia and ib. Of equal ones, the first in the buffer is the smaller. */
   static compareLexicalBlock(data: Float64Array, count: number, ia: number, ib: number): number {
-    for (let i = 0; i < count; i++) {
-      if (data[ia + i] > data[ib + i]) return 1;
-      if (data[ia + i] < data[ib + i]) return -1;
-    }
-    return ia - ib;
+    return compareRuns(data, count, ia, ib) || ia - ib;
   }
 
   /** The indices of the blocks in rising order. */
   sortIndicesLexical(compareBlocks: BlockComparison = GrowableBlockedArray.compareLexicalBlock): Uint32Array {
     const size = this._blockSize;
     const data = this._data;
-    const indices = new Uint32Array(this._inUse);
-    for (let i = 0; i < indices.length; i++) indices[i] = i;
-    return indices.sort((i, j) => compareBlocks(data, size, i * size, j * size));
+    return sortIndices(this._inUse, (i, j) => compareBlocks(data, size, i * size, j * size));
   }
 
   distanceBetweenBlocks(blockIndexA: number, blockIndexB: number): number {

@@ -1,4 +1,5 @@
 import type { GrowableXYZArray } from "#geometry/arrays/GrowableXYZArray.ts";
+import { sortIndices } from "#geometry/arrays/packedNumbers.ts";
 import { Vector3d } from "#geometry/foundation/Point3d.ts";
 import { Ray3d } from "#geometry/planes/Ray3d.ts";
 
@@ -81,6 +82,6 @@ export class PlaneCutLoopSet {
   }
 }
 
-function indicesSortedBy(values: readonly number[]): number[] {
-  return values.map((_, i) => i).sort((i, j) => values[i] - values[j]);
+function indicesSortedBy(values: readonly number[]): Uint32Array {
+  return sortIndices(values.length, (i, j) => values[i] - values[j]);
 }

@@ -147,9 +147,11 @@ export const PolygonOps = {
   classifyPointInPolygon(x: number, y: number, points: readonly XAndY[]): PointInPolygon {
     const context = new XYParitySearchContext(x, y);
     const count = points.length;
-    let start = 0;
-    while (start < count && !context.tryStartEdge(0, 0, points[start].x, points[start].y)) start++;
-    if (start === count) return undefined;
+    const start = points.findIndex((point, i) => {
+      const previous = points[i > 0 ? i - 1 : count - 1];
+      return context.tryStartEdge(previous.x, previous.y, point.x, point.y);
+    });
+    if (start < 0) return undefined;
     for (let i = 1; i <= count; i++) {
       const point = points[start + i < count ? start + i : start + i - count];
       if (!context.advance(point.x, point.y)) break;

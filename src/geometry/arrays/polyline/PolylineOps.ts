@@ -1,5 +1,6 @@
 import { GrowableXYZArray } from "#geometry/arrays/GrowableXYZArray.ts";
 import type { IndexedXYZCollection } from "#geometry/arrays/IndexedXYZCollection.ts";
+import { Point3dArray } from "#geometry/arrays/Point3dArray.ts";
 import { Geometry } from "#geometry/foundation/Geometry.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
@@ -86,15 +87,13 @@ export const PolylineOps = {
     xyOnly: boolean = false,
   ): boolean {
     if (points.length < 3) return true;
-    const zScale = xyOnly ? 0 : 1;
-    const start = farthestPoint(points, points[0], zScale);
-    const end = farthestPoint(points, start, zScale);
-    const line = vectorBetween(start, end, zScale, lineVector);
-    const length = line.magnitude();
-    return points.every((point) => {
-      const height = line.crossProductMagnitude(vectorBetween(start, point, zScale, pointVector));
-      return height <= tolerance * length;
-    });
+    const placed = xyOnly ? points.map(({ x, y }) => ({ x, y, z: 0 })) : points;
+    const line = Vector3d.createZero();
+    const toFarthest = Vector3d.createZero();
+    const start = placed[Point3dArray.indexOfMostDistantPoint(placed, placed[0], line) ?? 0];
+    Point3dArray.indexOfMostDistantPoint(placed, start, line);
+    Point3dArray.indexOfPointWithMaxCrossProductMagnitude(placed, start, line, toFarthest);
+    return line.crossProductMagnitude(toFarthest) <= tolerance * line.magnitude();
   },
 };
 
@@ -110,23 +109,3 @@ function visitPolylines(
     visit(data, first, last);
   }
 }
-
-function farthestPoint(points: readonly XYAndZ[], from: XYAndZ, zScale: number): XYAndZ {
-  let farthest = from;
-  let largest = 0;
-  for (const point of points) {
-    const distance = vectorBetween(from, point, zScale, pointVector).magnitudeSquared();
-    if (!(distance > largest)) continue;
-    largest = distance;
-    farthest = point;
-  }
-  return farthest;
-}
-
-function vectorBetween(start: XYAndZ, end: XYAndZ, zScale: number, result: Vector3d): Vector3d {
-  return Vector3d.create(end.x - start.x, end.y - start.y, zScale * (end.z - start.z), result);
-}
-
-// Hold nothing between calls.
-const lineVector = new Vector3d();
-const pointVector = new Vector3d();

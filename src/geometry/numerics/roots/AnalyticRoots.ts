@@ -142,34 +142,14 @@ export const AnalyticRoots = {
     sinValues: GrowableFloat64Array | undefined,
     radiansValues: GrowableFloat64Array,
   ): void {
-    const size = Geometry.hypotenuseXY(beta, gamma);
-    // The point of the line that is nearest to the center, and how far the circle is from there on both sides
-    const distance = -alpha / size;
-    const x = (distance * beta) / size;
-    const y = (distance * gamma) / size;
-    const square = (1 - distance) * (1 + distance);
-    if (Math.abs(square) <= Geometry.smallAngleRadians) {
-      appendCirclePoint(x, y, cosValues, sinValues, radiansValues);
-    } else if (square > 0) {
-      const dx = (-Math.sqrt(square) * gamma) / size;
-      const dy = (Math.sqrt(square) * beta) / size;
-      appendCirclePoint(x - dx, y - dy, cosValues, sinValues, radiansValues);
-      appendCirclePoint(x + dx, y + dy, cosValues, sinValues, radiansValues);
+    if (!Number.isFinite(alpha + beta + gamma)) return;
+    for (const { x, y } of Geometry.solveTrigForm(alpha, beta, gamma) ?? []) {
+      cosValues?.push(x);
+      sinValues?.push(y);
+      radiansValues.push(Math.atan2(y, x));
     }
   },
 };
-
-function appendCirclePoint(
-  x: number,
-  y: number,
-  cosValues: GrowableFloat64Array | undefined,
-  sinValues: GrowableFloat64Array | undefined,
-  radiansValues: GrowableFloat64Array,
-): void {
-  cosValues?.push(x);
-  sinValues?.push(y);
-  radiansValues.push(Math.atan2(y, x));
-}
 
 /** Appends roots that were found, but for those that only a leading coefficient close to zero has put far out. */
 function appendRoots(count: number, c: ArrayLike<number>, degree: number, values: GrowableFloat64Array): void {
