@@ -1,10 +1,10 @@
 import { Geometry } from "#geometry/foundation/Geometry.ts";
+import { Point2d } from "#geometry/foundation/Point2d.ts";
 import type { Range2d } from "#geometry/foundation/Range2d.ts";
 import type { XAndY } from "#geometry/foundation/XYZProps.ts";
 import type { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 import type { Transform } from "#geometry/matrices/Transform.ts";
 import { GrowableXYZArray } from "./GrowableXYZArray.ts";
-import { IndexedXYCollection } from "./IndexedXYCollection.ts";
 import {
   areAlmostEqual,
   bufferMaker,
@@ -25,8 +25,11 @@ export type XYDataVariant =
 /**
  * Points of the plane in one packed run of 64-bit floats that grows as needed, such as the surface parameters of a
  * mesh. Shortening keeps the buffer, so an array that is refilled soon stops allocating.
+ *
+ * The coordinate getters and members with "Unchecked" in their names trust their indices; all others give no value for
+ * an invalid one.
  */
-export class GrowableXYArray extends IndexedXYCollection {
+export class GrowableXYArray {
   /** x and y of point 0, then of point 1 …; spare room behind the points in use holds anything. */
   private _data = noNumbers;
   private _xyInUse = 0;
@@ -40,7 +43,6 @@ export class GrowableXYArray extends IndexedXYCollection {
    * @param data a packed buffer to work in, until the points outgrow it
    */
   constructor(numPoints?: number, growthFactor?: number, data?: Float64Array) {
-    super();
     this._data = data ?? createBuffer(2 * (numPoints ?? 8));
     this._xyCapacity = Math.floor(this._data.length / 2);
     this._growthFactor = validGrowthFactor(growthFactor);
@@ -92,7 +94,7 @@ export class GrowableXYArray extends IndexedXYCollection {
     return 2 * this._xyInUse;
   }
 
-  override isIndexValid(index: number): boolean {
+  isIndexValid(index: number): boolean {
     return index >= 0 && index < this._xyInUse;
   }
 
@@ -223,12 +225,45 @@ export class GrowableXYArray extends IndexedXYCollection {
     return this._data[2 * index + 1];
   }
 
+  getPoint2dAtUncheckedPointIndex(index: number, result?: Point2d): Point2d {
+    return Point2d.create(this._data[2 * index], this._data[2 * index + 1], result);
+  }
+
+  /** The point at a fraction of the way from point i to point j. */
+  interpolate(i: number, fraction: number, j: number, result?: Point2d): Point2d | undefined {
+    if (!this.isIndexValid(i) || !this.isIndexValid(j)) return undefined;
+    const data = this._data;
+    const rest = 1 - fraction;
+    return Point2d.create(
+      rest * data[2 * i] + fraction * data[2 * j],
+      rest * data[2 * i + 1] + fraction * data[2 * j + 1],
+      result,
+    );
+  }
+
   /** Overwrites a point with one of the source, which may be this array. False, and nothing done, for an invalid index. */
   transferFromGrowableXYArray(destIndex: number, source: GrowableXYArray, sourceIndex: number): boolean {
     if (!this.isIndexValid(destIndex) || !source.isIndexValid(sourceIndex)) return false;
     this._data[2 * destIndex] = source._data[2 * sourceIndex];
     this._data[2 * destIndex + 1] = source._data[2 * sourceIndex + 1];
     return true;
+  }
+
+  /** Twice the area of the triangle of three points, positive when they are counterclockwise. */
+  crossProductIndexIndexIndex(originIndex: number, targetAIndex: number, targetBIndex: number): number | undefined {
+    if (!this.isIndexValid(originIndex)) return undefined;
+    const origin = { x: this._data[2 * originIndex], y: this._data[2 * originIndex + 1] };
+    return this.crossProductXAndYIndexIndex(origin, targetAIndex, targetBIndex);
+  }
+
+  /** Twice the area of the triangle of the origin and two points, positive when they are counterclockwise. */
+  crossProductXAndYIndexIndex(origin: XAndY, targetAIndex: number, targetBIndex: number): number | undefined {
+    if (!this.isIndexValid(targetAIndex) || !this.isIndexValid(targetBIndex)) return undefined;
+    const { x, y } = origin;
+    const data = this._data;
+    const a = 2 * targetAIndex;
+    const b = 2 * targetBIndex;
+    return Geometry.crossProductXYXY(data[a] - x, data[a + 1] - y, data[b] - x, data[b + 1] - y);
   }
 
   // All points at once

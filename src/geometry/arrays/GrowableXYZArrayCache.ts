@@ -1,6 +1,31 @@
 import { GrowableXYZArray } from "./GrowableXYZArray.ts";
 import type { MultiLineStringDataVariant } from "./MultiLineStringDataVariant.ts";
-import { ReusableObjectCache } from "./ReusableObjectCache.ts";
+
+/** Keeps objects that are expensive to make for their next use. Whoever grabs one owns it until dropping it. */
+abstract class ReusableObjectCache<T> {
+  private readonly idle: T[] = [];
+
+  protected abstract createForCache(): T;
+  /** Empties an object that was dropped. */
+  protected abstract clearForCache(object: T): void;
+
+  /** An empty object, new only when none is idle. */
+  grabFromCache(): T {
+    return this.idle.pop() ?? this.createForCache();
+  }
+
+  /** Takes an object back. The caller must not use it any more. */
+  dropToCache(object: T): void {
+    this.clearForCache(object);
+    this.idle.push(object);
+  }
+
+  /** Takes all objects of the list back and leaves the list empty. */
+  dropAllToCache(objects: T[]): void {
+    for (const object of objects) this.dropToCache(object);
+    objects.length = 0;
+  }
+}
 
 /** Lends packed arrays to clippers, which would otherwise make one for every fragment of every facet. */
 export class GrowableXYZArrayCache extends ReusableObjectCache<GrowableXYZArray> {
