@@ -97,7 +97,7 @@ export class FormatSetFormatsProvider implements SyncFormatsProvider {
   }
 
   /** The names that lead to another one, directly or through others. */
-  private getFormatsReferencingTarget(target: string, found = new Set<string>()): Set<string> {
+  getFormatsReferencingTarget(target: string, found = new Set<string>()): Set<string> {
     for (const [name, reference] of this.references)
       if (reference === target && !found.has(name)) this.getFormatsReferencingTarget(name, found.add(name));
     return found;
