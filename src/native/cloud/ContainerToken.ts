@@ -49,7 +49,7 @@ export class ContainerToken {
       this.value = await tokenFn();
     } catch (error) {
       // The old one may still do.
-      Logger.logWarning("Native.Cloud", "No new token for a container", { logId: this.props.logId, error });
+      Logger.logWarning("VarnixNative.Cloud", "No new token for a container", { logId: this.props.logId, error });
     } finally {
       this.refreshing = undefined;
     }

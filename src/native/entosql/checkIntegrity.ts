@@ -1,4 +1,5 @@
 import type { ClassModel } from "#native/schema/FileSchemas.ts";
+import { readDocument } from "#native/schema/storedJson.ts";
 import { quote } from "#native/schema/tableChanges.ts";
 import type { SqliteRow } from "#native/sqlite/SqliteConnection.ts";
 import type { NavigationPropertyProps, RelationshipClassProps } from "#schema/json/SchemaProps.ts";
@@ -22,18 +23,23 @@ const checks: Readonly<Record<string, Check>> = {
 /** Looks for faults, one kind after the other: the name of the check, whether all is well, and the seconds it took. */
 export function* checkIntegrity(file: QueriedFile): Generator<SqliteRow> {
   const { connection } = file;
-  let start = performance.now();
-  const finish = (name: string, isSound: boolean): SqliteRow => {
-    const seconds = (performance.now() - start) / 1000;
-    return [name, isSound ? 1n : 0n, seconds];
+  const run = (name: string, isSound: () => boolean): SqliteRow => {
+    const start = performance.now();
+    let result = 0n;
+    try {
+      if (isSound()) result = 1n;
+    } catch (error) {
+      // What can't even be read is broken too.
+      connection.noteError(error);
+    }
+    return [name, result, (performance.now() - start) / 1000];
   };
-  yield finish("file", connection.readRow("PRAGMA quick_check(1)")?.[0] === "ok");
-  for (const [name, findFaults] of Object.entries(checks)) {
-    start = performance.now();
-    let isSound = true;
-    for (const sql of findFaults(file)) isSound &&= connection.readRow(`${sql} LIMIT 1`) === undefined;
-    yield finish(name, isSound);
-  }
+  yield run("file", () => connection.readRow("PRAGMA quick_check(1)")?.[0] === "ok");
+  for (const [name, findFaults] of Object.entries(checks))
+    yield run(name, () => {
+      for (const sql of findFaults(file)) if (connection.readRow(`${sql} LIMIT 1`)) return false;
+      return true;
+    });
 }
 
 function* findUnknownClasses({ schemas }: QueriedFile): Iterable<string> {
@@ -60,14 +66,12 @@ function* findMissingRows({ schemas }: QueriedFile): Iterable<string> {
 }
 
 function* findDanglingNavigation({ schemas, connection }: QueriedFile): Iterable<string> {
-  const readJson = (table: "ento_Property" | "ento_Class", id: number): unknown =>
-    JSON.parse(String(connection.readRow(`SELECT Json FROM ${table} WHERE Id=?`, id)?.[0]));
   for (const entoClass of storedClasses(schemas)) {
     for (const { id, kind, definedBy, relationship, columns } of entoClass.properties.values()) {
       if (kind !== PropertyKind.Navigation || definedBy !== entoClass || !relationship || columns.length === 0)
         continue;
-      const { direction } = readJson("ento_Property", id) as NavigationPropertyProps;
-      const { source, target } = readJson("ento_Class", relationship.id) as RelationshipClassProps;
+      const { direction } = readDocument<NavigationPropertyProps>(connection, "ento_Property", id);
+      const { source, target } = readDocument<RelationshipClassProps>(connection, "ento_Class", relationship.id);
       const className = (direction.toLowerCase() === "forward" ? target : source).constraintClasses?.[0];
       const targetTable = className && schemas.findClassByFullName(className)?.tables.at(0);
       if (!targetTable) continue;

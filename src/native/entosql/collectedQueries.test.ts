@@ -265,6 +265,7 @@ test("the integrity check finds what is broken, and nothing in a sound file", ()
     ["class_ids", "UPDATE fundo_Element SET EntoClassId=99999 WHERE Id=0x60"],
     ["rows", "DELETE FROM fundo_Sheet"],
     ["navigation_ids", "UPDATE fundo_GeometricElement3d SET CategoryId=0x999"],
+    ["navigation_ids", "UPDATE ento_Class SET Json='{'"],
     ["columns", "UPDATE ento_Map SET ColumnName='Gone' WHERE ColumnName='Width'"],
   ]) {
     db.connection.write(damage);

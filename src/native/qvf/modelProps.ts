@@ -1,8 +1,10 @@
 import type { RootSubjectProps, VarnixProps } from "#common/element/VarnixProps.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
+import { parseStoredJson } from "#native/schema/storedJson.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { queryFilePropertyString, saveFileProperty } from "./fileProperties.ts";
 import { hasOnlyNumbers } from "./hasOnlyNumbers.ts";
@@ -20,7 +22,13 @@ export function readModelProps(connection: SqliteConnection): VarnixProps {
   const values: Partial<Record<(typeof stored)[number], never>> = {};
   for (const name of stored) {
     const json = queryFilePropertyString(connection, { namespace, name });
-    if (json !== undefined) values[name] = JSON.parse(json) as never;
+    if (json === undefined) continue;
+    try {
+      values[name] = parseStoredJson<never>(json, `The ${name} of the model`);
+    } catch (error) {
+      // The model is still of use without it.
+      Logger.logError("VarnixNative.Qvf", `${connection.path}: ${error}`);
+    }
   }
   return { name: rootSubject.name, rootSubject, ...values };
 }

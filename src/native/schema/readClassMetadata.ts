@@ -11,10 +11,12 @@ import type {
 } from "#schema/json/SchemaProps.ts";
 import { PropertyKind } from "#schema/PropertyKind.ts";
 import type { ClassModel, PropertyModel } from "./FileSchemas.ts";
+import { parseStoredJson, readDocument } from "./storedJson.ts";
 
 /** What a file knows about a class, with all that it inherits. */
 export function readClassMetadata(connection: SqliteConnection, entoClass: ClassModel): EntityMetaDataProps {
-  const { description, modifier, label, customAttributes } = readClass(connection, entoClass.id);
+  const document = readDocument<ClassProps>(connection, "ento_Class", entoClass.id);
+  const { description, modifier, label, customAttributes } = document;
   const properties: Record<string, PropertyMetaDataProps> = {};
   for (const property of entoClass.properties.values()) properties[property.name] = readProperty(connection, property);
   return {
@@ -34,13 +36,12 @@ export function fullNameOf({ schema, name }: ClassModel): string {
   return `${schema.name}:${name}`;
 }
 
-function readClass(connection: SqliteConnection, id: number): ClassProps {
-  return JSON.parse(String(connection.readRow("SELECT Json FROM ento_Class WHERE Id=?", id)?.[0]));
-}
-
 function readProperty(connection: SqliteConnection, property: PropertyModel): PropertyMetaDataProps {
-  const json = connection.readRow("SELECT Json FROM ento_Property WHERE Id=?", property.id)?.[0];
-  const props = JSON.parse(String(json)) as PrimitivePropertyProps & NavigationPropertyProps;
+  const props = readDocument<PrimitivePropertyProps & NavigationPropertyProps>(
+    connection,
+    "ento_Property",
+    property.id,
+  );
   const { description, label, isReadOnly, kindOfQuantity, customAttributes, extendedTypeName } = props;
   const isCustomHandled = customAttributes?.some(({ className }) => className === "FundoCore.CustomHandledProperty");
   return {
@@ -66,7 +67,7 @@ function typeOf(
     const primitiveType = parsePrimitiveType(typeName) ?? parsePrimitiveType(readEnumerationType(connection, typeName));
     return { ...(primitiveType !== undefined && { primitiveType }), ...isArray };
   }
-  const { source, target } = readClass(connection, relationship.id) as RelationshipClassProps;
+  const { source, target } = readDocument<RelationshipClassProps>(connection, "ento_Class", relationship.id);
   const isForward = parseStrengthDirection(props.direction) === StrengthDirection.Forward;
   const targetClass = (isForward ? target : source).constraintClasses?.[0]?.replace(".", ":");
   return {
@@ -80,5 +81,5 @@ function readEnumerationType(connection: SqliteConnection, fullName: string): st
   const [schemaName, name] = fullName.split(/[.:]/);
   const sql = "SELECT i.Json FROM ento_Item i JOIN ento_Schema s ON s.Id=i.SchemaId WHERE s.Name=? AND i.Name=?";
   const json = connection.readRow(sql, schemaName, name ?? "")?.[0];
-  return json ? (JSON.parse(String(json)) as EnumerationProps).type : "";
+  return json ? parseStoredJson<EnumerationProps>(json, fullName).type : "";
 }

@@ -1,13 +1,14 @@
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
-import type { SchemaItemProps, SchemaProps, SchemaReferenceProps } from "#schema/json/SchemaProps.ts";
+import type { ClassProps, SchemaItemProps, SchemaProps, SchemaReferenceProps } from "#schema/json/SchemaProps.ts";
+import { parseStoredJson } from "./storedJson.ts";
 
 /** The document of one schema of the file, by its name in any case; nothing when the file has no such schema. */
 export function readSchemaProps(connection: SqliteConnection, schemaName: string): SchemaProps | undefined {
   const row = connection.readRow('SELECT Id,Json,"References" FROM ento_SchemaDef WHERE Name=?', schemaName);
   if (!row) return undefined;
   const [id, json, referencesJson] = row;
-  const { customAttributes, ...document } = JSON.parse(String(json)) as SchemaProps;
-  const references = JSON.parse(String(referencesJson)) as SchemaReferenceProps[];
+  const { customAttributes, ...document } = parseStoredJson<SchemaProps>(json, `The schema ${schemaName}`);
+  const references = parseStoredJson<SchemaReferenceProps[]>(referencesJson, `The schema ${schemaName}`);
   const props: SchemaProps = document;
   if (references.length > 0) props.references = references;
   if (customAttributes) props.customAttributes = customAttributes;
@@ -19,8 +20,9 @@ export function readSchemaProps(connection: SqliteConnection, schemaName: string
     id,
   );
   for (const [name, itemJson, , propertiesJson] of rows) {
-    const item = JSON.parse(String(itemJson));
-    if (propertiesJson !== null) item.properties = JSON.parse(`[${propertiesJson}]`);
+    const fullName = `${schemaName}.${name}`;
+    const item = parseStoredJson<ClassProps>(itemJson, fullName);
+    if (propertiesJson !== null) item.properties = parseStoredJson(`[${propertiesJson}]`, fullName);
     items[String(name)] = item;
   }
   if (rows.length > 0) props.items = items;

@@ -2,6 +2,7 @@ import { existsSync } from "node:fs";
 import { constants, DatabaseSync, type SQLInputValue, type StatementSync } from "node:sqlite";
 import { DbResult } from "#core/database/DbResult.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import { dbResultOf, withDbErrors } from "#native/errors.ts";
 
 export type SqliteValue = null | number | bigint | string | Uint8Array;
@@ -285,10 +286,12 @@ function removeLog(path: string): void {
   if (!existsSync(path)) return;
   const db = new DatabaseSync(path, { timeout: 0 });
   try {
-    db.exec("PRAGMA journal_mode=DELETE");
-  } catch {
-    // Somebody else has the file open: at least nothing is missing from the file itself.
+    // While somebody else has the file open, the log stays, but nothing is missing from the file itself.
     db.exec("PRAGMA wal_checkpoint(TRUNCATE)");
+    db.exec("PRAGMA journal_mode=DELETE");
+  } catch (error) {
+    // Whoever opens the file next reads the log too.
+    Logger.logInfo("VarnixNative.Sqlite", `${path} still needs the log beside it`, { error });
   } finally {
     db.close();
   }

@@ -6,6 +6,7 @@ import type {
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { hasOnlyNumbers } from "#native/qvf/hasOnlyNumbers.ts";
+import { parseStoredJson } from "#native/schema/storedJson.ts";
 
 // Stored geometry opens with a byte that says what follows:
 // 1: a stream as UTF-8 JSON;
@@ -51,7 +52,8 @@ function packEntries(entries: readonly ElementGeometryDataEntry[]): Uint8Array |
 
 /** Geometry in the form in which it was written. Bytes that can't be read throw. */
 export function unpackGeometry(bytes: Uint8Array): StoredGeometry {
-  if (bytes[0] === jsonMark) return { geom: JSON.parse(Buffer.from(bytes.subarray(1)).toString()) };
+  if (bytes[0] === jsonMark)
+    return { geom: parseStoredJson(Buffer.from(bytes.subarray(1)).toString(), "The geometry of an element") };
   const entryArray: ElementGeometryDataEntry[] = [];
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.length);
   let at = bytes[0] === entriesMark ? 1 : bytes.length + 1;

@@ -1,4 +1,5 @@
 import type { ClassModel, FileSchemas, PropertyModel } from "#native/schema/FileSchemas.ts";
+import { readDocument } from "#native/schema/storedJson.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { parseStrengthDirection, StrengthDirection } from "#schema/EntoObjects.ts";
 import type {
@@ -29,8 +30,7 @@ export function findNavigationTarget(
   property: PropertyModel,
 ): NavigationTarget | undefined {
   if (!property.relationship) return undefined;
-  const json = connection.readRow("SELECT Json FROM ento_Property WHERE Id=?", property.id)?.[0];
-  const { direction } = JSON.parse(String(json)) as NavigationPropertyProps;
+  const { direction } = readDocument<NavigationPropertyProps>(connection, "ento_Property", property.id);
   const { source, target, strength } = readRelationship(connection, property.relationship);
   const isForward = parseStrengthDirection(direction) === StrengthDirection.Forward;
   const end = toEnd(schemas, isForward ? target : source);
@@ -47,7 +47,7 @@ export function findRelationshipEnds(
 }
 
 function readRelationship(connection: SqliteConnection, { id }: ClassModel): RelationshipClassProps {
-  return JSON.parse(String(connection.readRow("SELECT Json FROM ento_Class WHERE Id=?", id)?.[0]));
+  return readDocument(connection, "ento_Class", id);
 }
 
 function toEnd(schemas: FileSchemas, constraint: RelationshipConstraintProps): RelationshipEnd | undefined {

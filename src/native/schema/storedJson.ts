@@ -1,0 +1,18 @@
+import { DbResult } from "#core/database/DbResult.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import type { SqliteConnection, SqliteValue } from "#native/sqlite/SqliteConnection.ts";
+
+/** Reads a document that a file keeps as text. `name` says which one, should it be damaged. */
+export function parseStoredJson<T>(text: SqliteValue | undefined, name: string): T {
+  try {
+    return JSON.parse(String(text)) as T;
+  } catch {
+    throw new CorvaneError(DbResult.QO_SQLITE_CORRUPT, `${name} is damaged in the file`);
+  }
+}
+
+/** The document of a class or property, by its id. */
+export function readDocument<T>(connection: SqliteConnection, table: "ento_Class" | "ento_Property", id: number): T {
+  const text = connection.readRow(`SELECT Json FROM ${table} WHERE Id=?`, id)?.[0];
+  return parseStoredJson(text, `The row ${id} of ${table}`);
+}
