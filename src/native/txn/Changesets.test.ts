@@ -193,6 +193,26 @@ describe("changesets", () => {
     expect(theirs.schemas.findClass("b", "Wall")).toBeUndefined();
   });
 
+  test("keep the code specs apart that both have copied from elsewhere, and join the same ones", () => {
+    createModelFile(join(folder, "library.qvf"), { rootSubject: { name: "Library" } });
+    const library = open("library.qvf");
+    for (const [i, name] of ["a", "b"].entries())
+      library.connection.write("INSERT INTO fundo_CodeSpec VALUES(?,1,?,'{}')", 0x100 + i, name);
+    const copy = (db: QvfDb, ids: string[]) => {
+      const context = library.createCloneContext(db);
+      const copies = ids.map((id) => context.findTargetCodeSpecId(id));
+      db.saveChanges();
+      return copies;
+    };
+    const [ourA] = copy(ours, ["0x100"]);
+    const [theirB, theirA] = copy(theirs, ["0x101", "0x100"]);
+    push(ours);
+    pull(theirs);
+    const nameOf = (id: string) => theirs.connection.readRow("SELECT Name FROM fundo_CodeSpec WHERE Id=?", BigInt(id));
+    expect([ourA, theirB, theirA].map(nameOf)).toEqual([["a"], ["b"], ["a"]]);
+    library.closeFile();
+  });
+
   test("can come in any number within one merge, while nobody else writes", () => {
     for (const label of ["one", "two", "three"]) {
       renamePart(ours, 0x100, label);

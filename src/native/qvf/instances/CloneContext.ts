@@ -1,3 +1,4 @@
+import { hash } from "node:crypto";
 import { defaultSubCategoryId } from "#common/element/defaultSubCategoryId.ts";
 import type { GeometryStreamEntryProps, GeometryStreamProps } from "#common/element/GeometryStreamProps.ts";
 import { RelatedElement } from "#common/element/RelatedElement.ts";
@@ -67,8 +68,14 @@ export class CloneContext {
     const known = connection.readRow("SELECT Id FROM fundo_CodeSpec WHERE Name=?", spec[0])?.[0];
     if (typeof known === "bigint") return idFromInteger(known);
     const classId = schemas.findClass("FundoCore", "CodeSpec")?.id ?? 0;
-    const insert = "INSERT INTO fundo_CodeSpec(EntoClassId,Name,JsonProperties) VALUES(?,?,?)";
-    return idFromInteger(connection.write(insert, classId, ...spec).lastInsertRowid);
+    const id = idOfCodeSpec(String(spec[0]));
+    connection.write(
+      "INSERT INTO fundo_CodeSpec(Id,EntoClassId,Name,JsonProperties) VALUES(?,?,?,?)",
+      id,
+      classId,
+      ...spec,
+    );
+    return idFromInteger(id);
   }
 
   /** Leaves what is drawn in a sub-category of the source out of all copies. */
@@ -143,6 +150,13 @@ export class CloneContext {
     };
     return { ...entry, appearance: { ...appearance, ...ids } };
   }
+}
+
+/** An id that follows from the name: two copies of a model that both get the code spec agree when they are merged. */
+function idOfCodeSpec(name: string): bigint {
+  const digits = hash("sha256", name).slice(0, 10);
+  // Above all that new files come with.
+  return BigInt(`0x${digits}`) | (1n << 39n);
 }
 
 function isCategory(store: InstanceStore, id: Id64String): boolean {
