@@ -216,7 +216,8 @@ export class ClassSource implements Source {
     const needed = [...wanted].filter((table) => tables.includes(table));
     const optionalTables = [...wanted].filter((table) => !tables.includes(table));
     if (needed.length === 0) needed.push(tables.findLast((table) => ownTables.has(table)) ?? tables[0]);
-    const hasOwnTable = needed.some((table) => ownTables.has(table));
+    // Behind an outer join, the other tables only follow the first: they leave no row out.
+    const hasOwnTable = (this.usedByJoin ? needed.slice(0, 1) : needed).some((table) => ownTables.has(table));
     const { classIdColumn, descendants } = this.entoClass;
     const isWhole = hasOwnTable && (!this.isOnly || descendants.size === 1);
     // The table of all elements has an index by class, but the condition of an outer join can't look ahead to it.

@@ -136,6 +136,22 @@ test("outer joins keep rows without a partner, whatever tables the partner lies 
   expect(label("e.UserLabel", "e.Category.Id=c.EntoInstanceId AND e.UserLabel LIKE ('it' || '%')")).toEqual(expected);
 });
 
+test("joins over any class have as many rows as over the views of the classes", () => {
+  db.createClassViewsInDb();
+  const element = db.schemas.findClass("FundoCore", "Element");
+  for (const id of element?.descendants ?? []) {
+    const entoClass = db.schemas.classById(id);
+    const name = `${entoClass?.schema.name}.${entoClass?.name}`;
+    const last = [...(entoClass?.properties.values() ?? [])].findLast(({ columns }) => columns.length > 0)?.name;
+    for (const join of ["JOIN", "LEFT JOIN"]) {
+      const text = `SELECT b.${last} FROM FundoCore.Element a ${join} ${name} b ON b.Parent.Id=a.Parent.Id`;
+      const sql = `SELECT 1 FROM "FundoCore.Element" a ${join} "${name}" b ON b."Parent.Id"=a."Parent.Id"`;
+      expect.soft(readRows(db, text).length, text).toBe(db.connection.readRows(sql).length);
+    }
+  }
+  db.abandonChanges();
+});
+
 test("a faulty text is refused with the word and its place", () => {
   for (const [text, message] of [
     ["SELECT 1 FORM x.y", 'Unexpected "x" at position 15'],
