@@ -4,6 +4,7 @@ import { dirname, join } from "node:path";
 import { afterAll, beforeAll, describe, expect, test } from "vitest";
 import { EntoSqlValueType } from "#common/query/EntoSqlValueType.ts";
 import { QueryBinder } from "#common/query/QueryBinder.ts";
+import { QueryParamType } from "#common/query/QueryParamType.ts";
 import { DbResult } from "#core/database/DbResult.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import type { QvfDb } from "#native/qvf/QvfDb.ts";
@@ -181,13 +182,16 @@ test("a faulty text is refused with the word and its place", () => {
 test("parameters that don't fit are refused by name", () => {
   const statement = new EntoSqlStatement();
   statement.prepare(db, "SELECT 1 FROM FundoCore.Element WHERE EntoInstanceId=:id AND InVirtualSet(:ids, Parent.Id)");
-  for (const [binder, message] of [
-    [new QueryBinder().bindString("id", "wall"), '"id" is no id: "wall"'],
-    [new QueryBinder().bindString("ids", "0x1"), '"ids" has to be a set'],
-    [new QueryBinder().bindIdSet("id", "0x1"), '"id" can\'t be a set'],
-    [new QueryBinder().bindInt("other", 1), '"other" is not in the query'],
+  const { Blob, IdSet, Integer, String } = QueryParamType;
+  for (const [name, type, value, message] of [
+    ["id", String, "wall", "is no id"],
+    ["id", IdSet, "B", "can't be a set"],
+    ["id", Blob, "no base64!", "doesn't fit its type"],
+    ["ids", String, "0x1", "has to be a set"],
+    ["ids", IdSet, "0x1", "is a damaged set"],
+    ["other", Integer, 1, "is not in the query"],
   ] as const)
-    expect(statement.bindParams(binder.serialize()).message).toContain(message);
+    expect.soft(statement.bindParams({ [name]: { type, value } }).message).toContain(`"${name}" ${message}`);
 });
 
 test("columns are described with the names and types of their properties", () => {
