@@ -182,12 +182,12 @@ test("a faulty text is refused with the word and its place", () => {
 test("parameters that don't fit are refused by name", () => {
   const statement = new EntoSqlStatement();
   statement.prepare(db, "SELECT 1 FROM FundoCore.Element WHERE EntoInstanceId=:id AND InVirtualSet(:ids, Parent.Id)");
-  const { Blob, IdSet, Integer, String } = QueryParamType;
+  const { Blob, IdSet, Integer, String: Text } = QueryParamType;
   for (const [name, type, value, message] of [
-    ["id", String, "wall", "is no id"],
+    ["id", Text, "wall", "is no id"],
     ["id", IdSet, "B", "can't be a set"],
     ["id", Blob, "no base64!", "doesn't fit its type"],
-    ["ids", String, "0x1", "has to be a set"],
+    ["ids", Text, "0x1", "has to be a set"],
     ["ids", IdSet, "0x1", "is a damaged set"],
     ["other", Integer, 1, "is not in the query"],
   ] as const)
