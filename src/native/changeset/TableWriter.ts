@@ -2,7 +2,7 @@ import type { StatementSync } from "node:sqlite";
 import { DbOpcode } from "#core/database/DbOpcode.ts";
 import { DbResult } from "#core/database/DbResult.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
-import { quote } from "#native/schema/tableChanges.ts";
+import { quote } from "#native/sqlite/quote.ts";
 import type { SqliteConnection, SqliteRow, SqliteValue } from "#native/sqlite/SqliteConnection.ts";
 import type { NamedValues } from "./ChangesetConflict.ts";
 import { type ChangedTable, type ChangesetCursor, ValueType } from "./ChangesetCursor.ts";

@@ -1,5 +1,5 @@
 import type { ClassModel, ColumnModel, PropertyModel } from "#native/schema/FileSchemas.ts";
-import { quote } from "#native/schema/tableChanges.ts";
+import { quote } from "#native/sqlite/quote.ts";
 import type { NamedValue, Source } from "./Source.ts";
 import { joinSql, type Sql } from "./Sql.ts";
 import { memberOf, type Shape, typeOfProperty, type Value } from "./Value.ts";

@@ -1,6 +1,6 @@
 import type { ClassModel } from "#native/schema/FileSchemas.ts";
 import { readDocument } from "#native/schema/storedJson.ts";
-import { quote } from "#native/schema/tableChanges.ts";
+import { quote } from "#native/sqlite/quote.ts";
 import type { SqliteRow } from "#native/sqlite/SqliteConnection.ts";
 import type { NavigationPropertyProps, RelationshipClassProps } from "#schema/json/SchemaProps.ts";
 import { PropertyKind } from "#schema/PropertyKind.ts";

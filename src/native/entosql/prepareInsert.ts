@@ -5,7 +5,7 @@ import { EntoSqlError } from "#native/entosql/syntax/EntoSqlError.ts";
 import { parseEntoSql } from "#native/entosql/syntax/parseEntoSql.ts";
 import type { Expression, Insert, Path } from "#native/entosql/syntax/SyntaxTree.ts";
 import type { ClassModel, ColumnModel, PropertyModel } from "#native/schema/FileSchemas.ts";
-import { quote } from "#native/schema/tableChanges.ts";
+import { quote } from "#native/sqlite/quote.ts";
 import { adaptValue } from "./adaptValue.ts";
 import { addFunctions } from "./addFunctions.ts";
 import { bindParameters } from "./bindParameters.ts";

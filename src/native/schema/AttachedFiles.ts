@@ -1,10 +1,10 @@
 import { existsSync } from "node:fs";
 import { DbResult } from "#core/database/DbResult.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { quote } from "#native/sqlite/quote.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import type { FileSchemas } from "./FileSchemas.ts";
 import { loadFileSchemas } from "./loadFileSchemas.ts";
-import { quote } from "./tableChanges.ts";
 
 /** Other files that are open beside the main one. Queries reach their classes as "alias.Schema.Class". */
 export class AttachedFiles {

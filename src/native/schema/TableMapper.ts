@@ -1,10 +1,11 @@
+import { quote } from "#native/sqlite/quote.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { SchemaItemType } from "#schema/EntoObjects.ts";
 import type { PropertyProps } from "#schema/json/SchemaProps.ts";
 import { coreSchemaName, coreTableOf, geometryColumn } from "./coreMapping.ts";
 import { columnsOf, sqlTypeOf, type WantedColumn } from "./propertyColumns.ts";
 import { type CatalogClass, isClass, type SchemaCatalog } from "./SchemaCatalog.ts";
-import { applyTableChanges, type NewColumn, quote, type TableChange } from "./tableChanges.ts";
+import { applyTableChanges, type NewColumn, type TableChange } from "./tableChanges.ts";
 
 /** Past this number of columns a branch goes on in another table; SQLite itself ends at 2,000. */
 const columnLimit = 500;

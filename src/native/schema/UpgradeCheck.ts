@@ -1,3 +1,4 @@
+import { quote } from "#native/sqlite/quote.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { SchemaItemType } from "#schema/EntoObjects.ts";
 import { EntoSchemaError, EntoSchemaStatus } from "#schema/EntoSchemaError.ts";
@@ -14,7 +15,6 @@ import { typeTextOf } from "./checkSchema.ts";
 import type { ClassModel, ColumnModel, FileSchemas } from "./FileSchemas.ts";
 import { columnsOf } from "./propertyColumns.ts";
 import { type CatalogClass, type CatalogItem, isClass, type SchemaCatalog } from "./SchemaCatalog.ts";
-import { quote } from "./tableChanges.ts";
 
 /**
  * Decides whether a schema of a file can become a newer version of itself. What instances have must keep its

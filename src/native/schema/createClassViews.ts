@@ -1,6 +1,6 @@
+import { quote } from "#native/sqlite/quote.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import type { ClassModel, ColumnModel, FileSchemas, PropertyModel } from "./FileSchemas.ts";
-import { quote } from "./tableChanges.ts";
 
 const partNames = { "": "", x: ".X", y: ".Y", z: ".Z", id: ".Id", relClassId: ".RelEntoClassId" } as const;
 
@@ -10,13 +10,19 @@ const partNames = { "": "", x: ".X", y: ".Y", z: ".Z", id: ".Id", relClassId: ".
  */
 export function createClassViews(connection: SqliteConnection, schemas: FileSchemas): void {
   connection.startWriting();
-  connection.clearStatements();
-  for (const [name] of connection.readRows("SELECT name FROM sqlite_schema WHERE type='view' AND instr(name,'.')>0"))
-    connection.execute(`DROP VIEW ${quote(String(name))}`);
+  dropClassViews(connection);
   for (const schema of schemas.schemas)
     for (const entoClass of schema.classes.values())
       if (entoClass.tables.length > 0 && entoClass.classIdColumn)
         connection.execute(`CREATE VIEW ${quote(`${schema.name}.${entoClass.name}`)} AS ${selectAll(entoClass)}`);
+}
+
+/** Answers whether there were any. */
+export function dropClassViews(connection: SqliteConnection): boolean {
+  connection.clearStatements();
+  const views = connection.readRows("SELECT name FROM sqlite_schema WHERE type='view' AND instr(name,'.')>0");
+  for (const [name] of views) connection.execute(`DROP VIEW ${quote(String(name))}`);
+  return views.length > 0;
 }
 
 function selectAll(entoClass: ClassModel): string {

@@ -1,11 +1,11 @@
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { modelSchemas } from "#native/schemas/builtInSchemas.ts";
+import { quote } from "#native/sqlite/quote.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { rebuildClassHierarchy } from "./classHierarchy.ts";
 import { loadFileSchemas } from "./loadFileSchemas.ts";
 import { removeClass } from "./SchemaStore.ts";
-import { quote } from "./tableChanges.ts";
 
 /**
  * Removes schemas with their tables. Those that every file has, that others refer to or that have instances are

@@ -1,4 +1,5 @@
 import { createHash } from "node:crypto";
+import { quote } from "#native/sqlite/quote.ts";
 import type { SqliteConnection, SqliteRow } from "#native/sqlite/SqliteConnection.ts";
 import { EntoClassModifier } from "#schema/EntoObjects.ts";
 import { PropertyKind } from "#schema/PropertyKind.ts";
@@ -12,7 +13,6 @@ import type {
   Storage,
 } from "./FileSchemas.ts";
 import { classKinds } from "./SchemaStore.ts";
-import { quote } from "./tableChanges.ts";
 
 /**
  * Reads the schemas of a file, or of one that is attached under an alias. Classes are read at once, and what they hold

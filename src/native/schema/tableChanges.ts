@@ -1,5 +1,6 @@
 import { DbResult } from "#core/database/DbResult.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { quote } from "#native/sqlite/quote.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 
 export interface NewColumn {
@@ -52,9 +53,4 @@ export function applyTableChanges(connection: SqliteConnection, changes: readonl
 
 function isPlainName(name: string): boolean {
   return /^[A-Za-z_]\w*$/.test(name) && !/^sqlite_/i.test(name);
-}
-
-/** An identifier as SQL writes it: schemas may name things by SQL's own words. */
-export function quote(name: string): string {
-  return `"${name.replaceAll('"', '""')}"`;
 }

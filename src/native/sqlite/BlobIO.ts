@@ -1,7 +1,7 @@
 import { DbResult } from "#core/database/DbResult.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
-import { quote } from "#native/schema/tableChanges.ts";
+import { quote } from "./quote.ts";
 import type { SqliteConnection } from "./SqliteConnection.ts";
 
 /** Names one stored value. The row is its SQLite row id. */

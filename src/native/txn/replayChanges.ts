@@ -2,9 +2,10 @@ import { ChangeApplier } from "#native/changeset/ChangeApplier.ts";
 import type { ConflictHandler } from "#native/changeset/ChangesetConflict.ts";
 import { invertChangeset } from "#native/changeset/invertChangeset.ts";
 import { rebuildClassHierarchy } from "#native/schema/classHierarchy.ts";
-import { createClassViews } from "#native/schema/createClassViews.ts";
+import { createClassViews, dropClassViews } from "#native/schema/createClassViews.ts";
 import type { EntoFile } from "#native/schema/EntoFile.ts";
-import { applyTableChanges, quote, type TableChange } from "#native/schema/tableChanges.ts";
+import { applyTableChanges, type TableChange } from "#native/schema/tableChanges.ts";
+import { quote } from "#native/sqlite/quote.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import type { TxnChanges, TxnProps } from "./TxnStore.ts";
 
@@ -53,13 +54,6 @@ export function findMissingTableChanges(connection: SqliteConnection, changes: r
 function noteSchemaChange(file: EntoFile): void {
   rebuildClassHierarchy(file.connection);
   file.clearCache();
-}
-
-function dropClassViews(connection: SqliteConnection): boolean {
-  connection.clearStatements();
-  const views = connection.readRows("SELECT name FROM sqlite_schema WHERE type='view' AND instr(name,'.')>0");
-  for (const [name] of views) connection.execute(`DROP VIEW ${quote(String(name))}`);
-  return views.length > 0;
 }
 
 function takeTableChangesBack(connection: SqliteConnection, changes: readonly TableChange[]): void {

@@ -6,6 +6,7 @@ import type { Id64String } from "#core/ids/Id64.ts";
 import { guidToBytes, idFromInteger, idToInteger } from "#native/ids.ts";
 import type { EntoFile } from "#native/schema/EntoFile.ts";
 import type { ClassModel, FileSchemas } from "#native/schema/FileSchemas.ts";
+import { quote } from "#native/sqlite/quote.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { InstanceIds } from "./InstanceIds.ts";
 import type { InstanceRow } from "./InstanceRow.ts";
@@ -157,7 +158,7 @@ export class InstanceStore {
 
   /** The class of the instance with an id in a table; nothing when there is none. */
   findClassId(table: string, id: bigint): number | undefined {
-    const classId = this.connection.readRow(`SELECT EntoClassId FROM "${table}" WHERE Id=?`, id)?.[0];
+    const classId = this.connection.readRow(`SELECT EntoClassId FROM ${quote(table)} WHERE Id=?`, id)?.[0];
     return typeof classId === "bigint" ? Number(classId) : undefined;
   }
 

@@ -1,6 +1,6 @@
 import { idFromInteger } from "#native/ids.ts";
 import type { FileSchemas } from "#native/schema/FileSchemas.ts";
-import { quote } from "#native/schema/tableChanges.ts";
+import { quote } from "#native/sqlite/quote.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { PropertyKind } from "#schema/PropertyKind.ts";
 import { findNavigationTarget, type NavigationTarget } from "./navigationTargets.ts";

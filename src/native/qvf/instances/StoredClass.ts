@@ -1,6 +1,6 @@
 import type { ClassModel, FileSchemas } from "#native/schema/FileSchemas.ts";
 import { fullNameOf } from "#native/schema/readClassMetadata.ts";
-import { quote } from "#native/schema/tableChanges.ts";
+import { quote } from "#native/sqlite/quote.ts";
 import type { SqliteConnection, SqliteValue } from "#native/sqlite/SqliteConnection.ts";
 import { createFields, type Field } from "./Field.ts";
 import type { InstanceRow } from "./InstanceRow.ts";
