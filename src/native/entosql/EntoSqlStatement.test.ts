@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
-import { afterAll, beforeAll, describe, expect, test } from "vitest";
+import { afterAll, beforeAll, describe, expect, onTestFinished, test, vi } from "vitest";
 import { EntoSqlValueType } from "#common/query/EntoSqlValueType.ts";
 import { QueryBinder } from "#common/query/QueryBinder.ts";
 import { QueryParamType } from "#common/query/QueryParamType.ts";
@@ -151,6 +151,17 @@ test("joins over any class have as many rows as over the views of the classes", 
     }
   }
   db.abandonChanges();
+});
+
+test("a recursion without an end is stopped", () => {
+  let time = 0;
+  const clock = vi.spyOn(performance, "now").mockImplementation(() => (time += 1000));
+  onTestFinished(() => clock.mockRestore());
+  const statement = new EntoSqlStatement();
+  statement.prepare(db, "WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i+1 FROM n) SELECT count(*) FROM n");
+  expect(statement.step()).toBe(DbResult.QO_SQLITE_INTERRUPT);
+  expect(db.connection.getLastError()).toContain("no end");
+  statement.dispose();
 });
 
 test("a faulty text is refused with the word and its place", () => {

@@ -13,6 +13,7 @@ import type { ClassModel, FileSchemas } from "#native/schema/FileSchemas.ts";
 import { unifyValues } from "./adaptValue.ts";
 import { ClassSource } from "./ClassSource.ts";
 import { checkCollation, ExpressionTranslator, type QueryTranslator, toScalar } from "./ExpressionTranslator.ts";
+import { mayGoOn } from "./endlessRecursion.ts";
 import { Scope } from "./Scope.ts";
 import { type NamedValue, QuerySource } from "./Source.ts";
 import { joinSql, type Sql } from "./Sql.ts";
@@ -40,6 +41,8 @@ interface SelectOptions {
 
 interface TranslatedCore {
   readonly columns: readonly SelectedColumn[];
+  /** Those of its rows, until it is written. */
+  readonly conditions: Sql[];
   readonly scope: Scope;
   /** Writes the part, with the columns as they came out of all parts together. */
   readonly write: (columns: readonly SelectedColumn[]) => Sql;
@@ -67,6 +70,7 @@ export class SelectTranslator implements QueryTranslator {
     const cores: TranslatedCore[] = [];
     for (const part of select.cores) {
       const core = this.translateCore(part, scope, options.isScalar === true);
+      if (options.onFirstPart && cores.length > 0) core.conditions.push(mayGoOn);
       if (cores.length > 0 && core.columns.length !== cores[0].columns.length)
         throw EntoSqlError.at(part.at, "All parts of a UNION need the same number of columns");
       cores.push(core);
@@ -154,7 +158,7 @@ export class SelectTranslator implements QueryTranslator {
         having ? [" HAVING ", having] : "",
       ];
     };
-    return { columns, scope, write };
+    return { columns, conditions, scope, write };
   }
 
   /** `condition` is what an inner join adds to the `WHERE` clause; an outer join keeps its own. */

@@ -5,6 +5,7 @@ import { withDbErrors } from "#native/errors.ts";
 import type { SqliteRow } from "#native/sqlite/SqliteConnection.ts";
 import { addFunctions } from "./addFunctions.ts";
 import { bindParameters } from "./bindParameters.ts";
+import { limitSearches, mayGoOn } from "./endlessRecursion.ts";
 import { InstanceReader } from "./InstanceReader.ts";
 import { type QueriedFile, schemaFinderOf } from "./QueriedFile.ts";
 import { type RowOptions, RowReader } from "./RowReader.ts";
@@ -49,6 +50,7 @@ type Opened = Pick<PreparedQuery, "columns" | "open">;
 function prepareSelect({ connection }: QueriedFile, query: TranslatedQuery, isGuarded: boolean): Opened {
   const { parameters, columns, hasLimit } = query;
   const sql = hasLimit ? query.sql : `${query.sql} LIMIT -1 OFFSET ?`;
+  const isRecursive = sql.includes(mayGoOn);
   // The SQL is all of our own making: the guard holds even where that should have a fault.
   const prepare = () => connection.prepare(sql);
   const statement = isGuarded ? connection.withReadsOnly(prepare) : prepare();
@@ -59,8 +61,9 @@ function prepareSelect({ connection }: QueriedFile, query: TranslatedQuery, isGu
       if (!hasLimit) values.push(BigInt(skipped));
       // The typings know rows as objects only; the connection has them as arrays.
       const rows = withDbErrors(() => statement.iterate(...values)) as unknown as Iterator<SqliteRow>;
-      if (hasLimit) skip(rows, skipped);
-      return rows;
+      const found = isRecursive ? limitSearches(rows) : rows;
+      if (hasLimit) skip(found, skipped);
+      return found;
     },
   };
 }

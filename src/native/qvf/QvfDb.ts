@@ -113,13 +113,16 @@ export class QvfDb {
 
   /** Closes the file; what was not saved is lost. */
   closeFile(): void {
-    this.openTxns?.close();
-    const file = this.openFile;
+    const { openFile: file, openTxns: txns } = this;
     this.openFile = undefined;
     this.openTxns = undefined;
     this.openChangesets = undefined;
     this.openInstances = undefined;
-    file?.connection.close();
+    try {
+      txns?.close();
+    } finally {
+      file?.connection.close();
+    }
   }
 
   get isOpen(): boolean {
