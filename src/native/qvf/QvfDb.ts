@@ -365,7 +365,7 @@ export class QvfDb {
   }
 
   get changesets(): Changesets {
-    this.openChangesets ??= new Changesets(this.file, this.txns);
+    this.openChangesets ??= new Changesets(this.file, this.txns, this.instances);
     return this.openChangesets;
   }
 

@@ -193,6 +193,23 @@ describe("changesets", () => {
     expect(theirs.schemas.findClass("b", "Wall")).toBeUndefined();
   });
 
+  test.each(["relates what the other deletes", "deletes what the other relates"])(
+    "leave no relationship to nothing when the one who merges %s",
+    (conflict) => {
+      const [relating, deleting] = conflict.startsWith("relates") ? [theirs, ours] : [ours, theirs];
+      const classFullName = "FundoCore:ElementRefersToElements";
+      relating.insertRelationship({ classFullName, sourceId: "0x100", targetId: "0x101" });
+      deleting.deleteElement("0x101");
+      for (const db of [ours, theirs]) db.saveChanges();
+      push(ours);
+      pull(theirs);
+      expect(theirs.connection.readRows("SELECT Id FROM fundo_ElementLink")).toEqual([]);
+      if (theirs.txns.hasPendingTxns) push(theirs);
+      pull(ours);
+      expect(readContent(ours.connection)).toEqual(readContent(theirs.connection));
+    },
+  );
+
   test("keep the code specs apart that both have copied from elsewhere, and join the same ones", () => {
     createModelFile(join(folder, "library.qvf"), { rootSubject: { name: "Library" } });
     const library = open("library.qvf");

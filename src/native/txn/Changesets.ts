@@ -1,4 +1,5 @@
 import { type ChangesetFileProps, ChangesetType } from "#common/element/ChangesetProps.ts";
+import { DbOpcode } from "#core/database/DbOpcode.ts";
 import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
@@ -6,6 +7,9 @@ import { ChangeGroup } from "#native/changeset/ChangeGroup.ts";
 import { ChangesetCursor } from "#native/changeset/ChangesetCursor.ts";
 import { type ChangesetContent, readChangesetFile, writeChangesetFile } from "#native/changeset/changesetFile.ts";
 import { readCurrentChangeset, readFileIds, writeCurrentChangeset } from "#native/qvf/fileIds.ts";
+import { deleteBelongings } from "#native/qvf/instances/elements.ts";
+import type { InstanceStore } from "#native/qvf/instances/InstanceStore.ts";
+import { deleteLooseRelationship } from "#native/qvf/instances/relationships.ts";
 import { deleteLocalValue, queryLocalValue, saveLocalValue } from "#native/qvf/localValues.ts";
 import { isSchemaSyncEnabled } from "#native/qvf/schemaSync.ts";
 import type { EntoFile } from "#native/schema/EntoFile.ts";
@@ -35,12 +39,14 @@ const createdChangeset = "createdChangeset";
 export class Changesets {
   private readonly file: EntoFile;
   private readonly txns: Txns;
+  private readonly instances: InstanceStore;
   /** The local transactions that are taken back during a merge, in order. */
   private local: TxnProps[] = [];
 
-  constructor(file: EntoFile, txns: Txns) {
+  constructor(file: EntoFile, txns: Txns, instances: InstanceStore) {
     this.file = file;
     this.txns = txns;
+    this.instances = instances;
   }
 
   private get connection(): SqliteConnection {
@@ -225,6 +231,7 @@ export class Changesets {
     makeChanges(file, { ...txn, tableChanges, changes: original.changes }, (conflict) =>
       database?.onChangesetConflict?.({ ...conflict, txnId: txn.id }),
     );
+    this.removeLooseEnds(original.changes);
     if (listener && !noUpdateLoop) updateDrivenElements(file, recorder, listener);
     const changes = recorder.read();
     recorder.stop();
@@ -233,6 +240,20 @@ export class Changesets {
     else store.writeChanges(txn.id, { tableChanges, changes });
     txns.noteChanges(changes);
     listener?._onRebaseTxnEnd?.(txn);
+  }
+
+  /** Others may have related an element that a local transaction deletes, or deleted one that it relates. */
+  private removeLooseEnds(changes: Uint8Array): void {
+    const { instances } = this;
+    const cursor = new ChangesetCursor(changes);
+    while (cursor.next()) {
+      const { table, opcode } = cursor;
+      const id = cursor.keyValue(0) as bigint;
+      if (table.name === "fundo_ElementLink" && opcode === DbOpcode.Insert) deleteLooseRelationship(instances, id);
+      if (table.name !== "fundo_Element" || opcode !== DbOpcode.Delete) continue;
+      // Somebody may have decided that it stays.
+      if (instances.findClassId(table.name, id) === undefined) deleteBelongings(instances, id);
+    }
   }
 }
 

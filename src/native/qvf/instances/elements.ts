@@ -273,9 +273,14 @@ export function deleteElement(store: InstanceStore, elementId: Id64String): void
 }
 
 function removeElement(store: InstanceStore, stored: StoredClass, id: bigint): void {
+  deleteBelongings(store, id);
+  stored.delete(id);
+}
+
+/** Deletes the aspects and relationships of an element that is gone, or is about to go. */
+export function deleteBelongings(store: InstanceStore, id: bigint): void {
   deleteAspectsOf(store, id);
   deleteRelationshipsOf(store, id);
-  stored.delete(id);
 }
 
 /** What keeps an element from being deleted, in words. */
