@@ -143,7 +143,7 @@ export class ChangeApplier {
     // No change can be forced against a constraint.
     const isForced = resolution === DbConflictResolution.Replace && cause === DbConflictCause.Constraint;
     if (resolution !== DbConflictResolution.Abort && !isForced) return resolution;
-    const row = `The row of ${tableName} with ${writer.describeKey(cursor)}`;
+    const row = `The row of ${tableName} with ${writer.describe(cursor)}`;
     if (cause === DbConflictCause.Constraint)
       throw new CorvaneError(
         DbResult.QO_SQLITE_CONSTRAINT,

@@ -100,9 +100,14 @@ export class TableWriter {
     return named;
   }
 
-  /** What tells the row apart, for messages. */
-  describeKey(cursor: ChangesetCursor): string {
-    return this.keyColumns.map((column) => `${this.columnNames[column]} ${cursor.keyValue(column)}`).join(", ");
+  /** What tells the row apart, and the short texts that the change gives it, by which people may know it. */
+  describe(cursor: ChangesetCursor): string {
+    const keys = this.keyColumns.map((column) => `${this.columnNames[column]} ${cursor.keyValue(column)}`);
+    const texts = this.otherColumns.flatMap((column) => {
+      const value = cursor.newValue(column);
+      return typeof value === "string" && value.length <= 100 ? `${this.columnNames[column]} "${value}"` : [];
+    });
+    return texts.length > 0 ? `${keys.join(", ")} (${texts.join(", ")})` : keys.join(", ");
   }
 
   private readKey(cursor: ChangesetCursor): SqliteValue[] {
