@@ -1,12 +1,10 @@
-import { existsSync } from "node:fs";
-import { DbResult } from "#core/database/DbResult.ts";
-import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { pathToFileURL } from "node:url";
 import { quote } from "#native/sqlite/quote.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import type { FileSchemas } from "./FileSchemas.ts";
 import { loadFileSchemas } from "./loadFileSchemas.ts";
 
-/** Other files that are open beside the main one. Queries reach their classes as "alias.Schema.Class". */
+/** Other files that are read beside the main one. Queries reach their classes as "alias.Schema.Class". */
 export class AttachedFiles {
   private readonly connection: SqliteConnection;
   private readonly schemas = new Map<string, FileSchemas>();
@@ -16,9 +14,10 @@ export class AttachedFiles {
   }
 
   attach(path: string, alias: string): void {
-    // SQLite would make a new file.
-    if (!existsSync(path)) throw new CorvaneError(DbResult.QO_SQLITE_CANTOPEN, `There is no file ${path}`);
-    this.connection.readRows("ATTACH DATABASE ? AS ?", path, alias);
+    const url = pathToFileURL(path);
+    // Otherwise, each transaction of the main file would lock this one too, and wait for whoever writes it.
+    url.search = "?mode=ro";
+    this.connection.readRows("ATTACH DATABASE ? AS ?", url.href, alias);
     try {
       this.schemas.set(alias.toLowerCase(), loadFileSchemas(this.connection, alias));
     } catch (error) {

@@ -133,10 +133,16 @@ test("classes of an attached file are known as long as it is attached", () => {
     const path = join(folder, "other.qvf");
     createModelFile(path, { rootSubject: { name: "Other" } });
     const attached = new AttachedFiles(connection);
-    expect(() => attached.attach(join(folder, "missing.qvf"), "other")).toThrow("no file");
+    expect(() => attached.attach(join(folder, "missing.qvf"), "other")).toThrow("unable to open");
     attached.attach(path, "other");
     expect(attached.schemasOf("OTHER")?.findClass("fundo", "Subject")?.tables).toContain("fundo_Subject");
     expect(connection.readRow("SELECT CodeValue FROM other.fundo_Element")).toEqual(["Other"]);
+    // Whoever writes the other file is in nobody's way.
+    const other = new SqliteConnection(path);
+    other.startWriting();
+    connection.startWriting();
+    connection.save();
+    other.close();
     attached.detach("other");
     expect(attached.schemasOf("other")).toBeUndefined();
   } finally {
