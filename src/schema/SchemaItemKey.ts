@@ -36,6 +36,7 @@ export class SchemaItemKey {
 
   /** Whether a text names this item: "Schema.Item" or "Schema:Item", with or without "1.0.7" between, in any case. */
   matchesFullName(text: string): boolean {
+    if (text === this.fullName) return true;
     const given = text.toLowerCase();
     const schema = this.schemaName.toLowerCase();
     if (!given.startsWith(schema)) return false;

@@ -268,9 +268,9 @@ export class JsonParser extends AbstractParser<JsonObject> {
 
   // Properties
 
-  *getProperties(entoClass: JsonObject, classFullName: string): Generator<PropertyEntry<JsonObject>, void> {
+  getProperties(entoClass: JsonObject, classFullName: string): PropertyEntry<JsonObject>[] {
     this.check(entoClass, "properties", "array", "EntoClass");
-    for (const property of (entoClass.properties ?? []) as unknown[]) {
+    return ((entoClass.properties ?? []) as unknown[]).map((property) => {
       if (!isObject(property))
         throw invalid(`An EntoProperty in ${classFullName} is invalid. It should be of type 'object'.`);
       const { name, type } = property;
@@ -279,8 +279,8 @@ export class JsonParser extends AbstractParser<JsonObject> {
       const kind = parsePropertyKind(type);
       if (kind === undefined)
         throw invalid(`The EntoProperty ${classFullName}.${name} has an invalid 'type' attribute, "${type}".`);
-      yield [name, kind, property];
-    }
+      return [name, kind, property];
+    });
   }
 
   private checkPropertyProps(property: JsonObject): void {

@@ -42,7 +42,7 @@ export type CustomAttributeProvider = readonly [
 
 /**
  * Takes one schema document apart, whatever form it has: it checks the types of what it finds and hands each piece on
- * as props. It looks nothing up. Sequences are lazy: a faulty piece fails when it is reached.
+ * as props. It looks nothing up. Generators are lazy: a faulty piece fails when it is reached.
  * `Raw` is an item or property as the document has it.
  */
 export abstract class AbstractParser<Raw> {
@@ -80,7 +80,8 @@ export abstract class AbstractParser<Raw> {
   abstract parseUnitSystem(rawItem: Raw): SchemaItemProps;
   abstract parseFormat(rawItem: Raw): FormatItemProps;
 
-  abstract getProperties(rawClass: Raw, classFullName: string): Iterable<PropertyEntry<Raw>>;
+  /** A list: a sequence that is made one by one would cost as much as the properties do. */
+  abstract getProperties(rawClass: Raw, classFullName: string): readonly PropertyEntry<Raw>[];
   abstract parsePrimitiveProperty(rawProperty: Raw): Typed<PrimitivePropertyProps>;
   abstract parseStructProperty(rawProperty: Raw): Typed<PropertyProps>;
   abstract parsePrimitiveArrayProperty(rawProperty: Raw): Typed<PrimitivePropertyProps>;

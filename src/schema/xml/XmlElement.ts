@@ -1,16 +1,11 @@
-export interface XmlAttribute {
-  readonly name: string;
-  value: string;
-}
-
 /**
  * An element of an XML document in memory: attributes, and either text or child elements.
  * It is as much of a document model as schemas need, in every process.
  */
 export class XmlElement {
   readonly tagName: string;
-  /** In the order in which they are written. They are few, so that a list is faster than a map. */
-  readonly attributes: XmlAttribute[] = [];
+  /** Values by name, in the order in which they are written. The object has no prototype. */
+  readonly attributes: Record<string, string>;
   readonly children: XmlElement[] = [];
   /** The text between the tags, without that of the children. */
   textContent = "";
@@ -18,20 +13,18 @@ export class XmlElement {
   /** Where the element begins in the text that it was read from; nothing for one that was made. */
   readonly position: number | undefined;
 
-  constructor(tagName: string, position?: number) {
+  constructor(tagName: string, attributes: Record<string, string> = Object.create(null), position?: number) {
     this.tagName = tagName;
+    this.attributes = attributes;
     this.position = position;
   }
 
   getAttribute(name: string): string | undefined {
-    for (const attribute of this.attributes) if (attribute.name === name) return attribute.value;
-    return undefined;
+    return this.attributes[name];
   }
 
   setAttribute(name: string, value: string): void {
-    const present = this.attributes.find((attribute) => attribute.name === name);
-    if (present === undefined) this.attributes.push({ name, value });
-    else present.value = value;
+    this.attributes[name] = value;
   }
 
   appendChild(child: XmlElement): XmlElement {
@@ -48,7 +41,7 @@ export class XmlElement {
 
   private write(parts: string[], indent: string): void {
     parts.push(indent, "<", this.tagName);
-    for (const { name, value } of this.attributes) parts.push(" ", name, '="', escapeXml(value), '"');
+    for (const [name, value] of Object.entries(this.attributes)) parts.push(" ", name, '="', escapeXml(value), '"');
     const text = escapeXml(this.textContent);
     if (this.children.length === 0) {
       if (text === "") parts.push("/>");

@@ -60,6 +60,8 @@ const propertyTag = /Ento(?:Struct|StructArray|Array|Navigation)?Property/;
 /** A semicolon that is not part of a unit's label. */
 const formatSeparator = /;(?![^[\]]*\])/;
 
+const propertyNumbers = ["priority", "minLength", "maxLength", "minValue", "maxValue"] as const;
+
 const formatNumbers = new Set(["precision", "minWidth", "roundFactor", "stationOffsetSize", "azimuthBase"]);
 
 /** Reads the XML form of a schema, and gives items and properties as their JSON form has them, with full names. */
@@ -326,7 +328,8 @@ export class XmlParser extends XmlReader {
   /** The attributes are the settings of the format, which checks them itself. */
   parseFormat(item: XmlElement): FormatItemProps {
     const settings: Record<string, unknown> = {};
-    for (const { name, value } of item.attributes) settings[name] = this.parseFormatSetting(item, name, value);
+    for (const [name, value] of Object.entries(item.attributes))
+      settings[name] = this.parseFormatSetting(item, name, value);
     const { typeName, displayLabel, description, ...rest } = settings;
     const props: FormatItemProps = {
       ...this.getSchemaItemProps(item),
@@ -362,7 +365,8 @@ export class XmlParser extends XmlReader {
 
   // Properties
 
-  *getProperties(entoClass: XmlElement, classFullName: string): Generator<PropertyEntry<XmlElement>, void> {
+  getProperties(entoClass: XmlElement, classFullName: string): PropertyEntry<XmlElement>[] {
+    const entries: PropertyEntry<XmlElement>[] = [];
     for (const element of entoClass.children) {
       const kind = propertyKinds.get(element.tagName);
       if (kind === undefined && !propertyTag.test(element.tagName)) continue;
@@ -374,50 +378,31 @@ export class XmlParser extends XmlReader {
           element,
           `The EntoProperty ${classFullName}.${name} has an invalid type. ${element.tagName} is not a valid EntoProperty type.`,
         );
-      yield [name, kind, element];
+      entries.push([name, kind, element]);
     }
+    return entries;
   }
 
   private getPropertyName(element: XmlElement): string {
     return `${this.itemName}.${element.getAttribute("propertyName") ?? ""}`;
   }
 
-  /** One pass over the few attributes that there are costs less than a look-up of each that there may be. */
   private getPropertyProps(element: XmlElement): PrimitivePropertyProps {
-    const props: PrimitivePropertyProps = { name: "" };
-    for (const { name, value } of element.attributes)
-      switch (name) {
-        case "propertyName":
-          props.name = value;
-          break;
-        case "typeName":
-          props.typeName = parsePrimitiveType(value) === undefined ? this.getQualifiedTypeName(value) : value;
-          break;
-        case "displayLabel":
-          props.label = value;
-          break;
-        case "description":
-          props.description = value;
-          break;
-        case "category":
-          props.category = this.getQualifiedTypeName(value);
-          break;
-        case "kindOfQuantity":
-          props.kindOfQuantity = this.getQualifiedTypeName(value);
-          break;
-        case "readOnly":
-          props.isReadOnly = this.parseBoolean(element, value, name);
-          break;
-        case "extendedTypeName":
-          props.extendedTypeName = value;
-          break;
-        case "priority":
-        case "minLength":
-        case "maxLength":
-        case "minValue":
-        case "maxValue":
-          props[name] = this.parsePropertyNumber(element, name, value);
-      }
+    const { propertyName, typeName, displayLabel, description, category, kindOfQuantity, readOnly, extendedTypeName } =
+      element.attributes;
+    const props: PrimitivePropertyProps = { name: propertyName };
+    if (typeName !== undefined)
+      props.typeName = parsePrimitiveType(typeName) === undefined ? this.getQualifiedTypeName(typeName) : typeName;
+    if (displayLabel !== undefined) props.label = displayLabel;
+    if (description !== undefined) props.description = description;
+    if (category !== undefined) props.category = this.getQualifiedTypeName(category);
+    if (kindOfQuantity !== undefined) props.kindOfQuantity = this.getQualifiedTypeName(kindOfQuantity);
+    if (readOnly !== undefined) props.isReadOnly = this.parseBoolean(element, readOnly, "readOnly");
+    if (extendedTypeName !== undefined) props.extendedTypeName = extendedTypeName;
+    for (const name of propertyNumbers) {
+      const value = element.attributes[name];
+      if (value !== undefined) props[name] = this.parsePropertyNumber(element, name, value);
+    }
     return props;
   }
 

@@ -8,14 +8,14 @@ import { XmlDocument, XmlElement } from "./XmlElement.ts";
  */
 export function parseXml(text: string): XmlDocument {
   const document = new XmlDocument(text);
-  const parser = new SaxesParser();
+  const parser = new SaxesParser<{ xmlns: false }>();
   /** The elements that are open, the innermost last. */
   const path: XmlElement[] = [];
   let current: XmlElement | undefined;
 
-  parser.on("opentagstart", ({ name }) => {
-    // The parser stands behind the name.
-    const element = new XmlElement(name, text.lastIndexOf("<", parser.position - 1));
+  parser.on("opentagstart", ({ name, attributes }) => {
+    // The parser stands behind the name, and adds the attributes as it comes to them.
+    const element = new XmlElement(name, attributes, text.lastIndexOf("<", parser.position - 1));
     if (current === undefined) document.documentElement = element;
     else {
       // The text before the first child is only its indentation.
@@ -25,7 +25,6 @@ export function parseXml(text: string): XmlDocument {
     path.push(element);
     current = element;
   });
-  parser.on("attribute", (attribute) => current?.attributes.push(attribute));
   const addText = (part: string) => {
     if (current !== undefined && current.children.length === 0) current.textContent += part;
   };
