@@ -8,14 +8,15 @@ import { XmlDocument, XmlElement } from "./XmlElement.ts";
  */
 export function parseXml(text: string): XmlDocument {
   const document = new XmlDocument(text);
-  const parser = new SaxesParser<{ xmlns: false }>();
+  const parser = new SaxesParser();
   /** The elements that are open, the innermost last. */
   const path: XmlElement[] = [];
   let current: XmlElement | undefined;
 
   parser.on("opentagstart", ({ name, attributes }) => {
-    // The parser stands behind the name, and adds the attributes as it comes to them.
-    const element = new XmlElement(name, attributes, text.lastIndexOf("<", parser.position - 1));
+    // The parser stands behind the name. It adds the attributes as it comes to them, as texts without namespaces.
+    const start = text.lastIndexOf("<", parser.position - 1);
+    const element = new XmlElement(name, attributes as Record<string, string>, start);
     if (current === undefined) document.documentElement = element;
     else {
       // The text before the first child is only its indentation.
