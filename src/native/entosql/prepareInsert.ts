@@ -37,6 +37,7 @@ export function prepareInsert(file: QueriedFile, text: string): PreparedInsert {
   if (insert.kind !== "insert") throw EntoSqlError.at(insert.at, "INSERT should stand");
   const translator = new SelectTranslator(schemasOf);
   const { entoClass, space } = translator.findClass(insert.into);
+  if (space) throw EntoSqlError.at(insert.into.at, `The attached file "${space}" is for reading alone`);
   checkInsertable(entoClass, insert);
   const scope = new Scope(undefined);
   const assignments = pairValues(insert).flatMap(([path, value]) =>
@@ -46,7 +47,7 @@ export function prepareInsert(file: QueriedFile, text: string): PreparedInsert {
     const own = assignments.filter(({ column }) => column.table === table);
     const names = [...(index > 0 ? ["Id"] : []), "EntoClassId", ...own.map(({ column }) => column.name)];
     const values = [...(index > 0 ? ["last_insert_rowid()"] : []), String(entoClass.id), ...own.map(({ sql }) => sql)];
-    const target = `${space && `${quote(space)}.`}${quote(table)}(${names.map(quote).join()})`;
+    const target = `${quote(table)}(${names.map(quote).join()})`;
     const { text: sql, parameters } = writeSql([`INSERT INTO ${target} VALUES(`, joinSql(values, ","), ")"]);
     return { sql, parameters };
   });

@@ -6,6 +6,7 @@ import { DbResult } from "#core/database/DbResult.ts";
 import { OpenMode } from "#core/database/OpenMode.ts";
 import { createModelFile } from "#native/qvf/createModelFile.ts";
 import { modelSchemas, varnixChange } from "#native/schemas/builtInSchemas.ts";
+import { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { PrimitiveType } from "#schema/EntoObjects.ts";
 import { SchemaView } from "#schema/view/SchemaView.ts";
 import { AttachedFiles } from "./AttachedFiles.ts";
