@@ -37,7 +37,8 @@ export function prepareInsert(file: QueriedFile, text: string): PreparedInsert {
   if (insert.kind !== "insert") throw EntoSqlError.at(insert.at, "INSERT should stand");
   const translator = new SelectTranslator(schemasOf);
   const { entoClass, space } = translator.findClass(insert.into);
-  if (space) throw EntoSqlError.at(insert.into.at, `The attached file "${space}" is for reading alone`);
+  if (space && space.toLowerCase() !== "main")
+    throw EntoSqlError.at(insert.into.at, `The attached file "${space}" is for reading alone`);
   checkInsertable(entoClass, insert);
   const scope = new Scope(undefined);
   const assignments = pairValues(insert).flatMap(([path, value]) =>
