@@ -67,6 +67,7 @@ describe("a schema is refused", () => {
       "Could not locate the referenced schema, Units.1.0.8, of S",
     ],
     ["a missing base class", createProps({ A: { baseClass: "S.Nothing" } }), 'S.A has a base class ("S.Nothing")'],
+    ["an unknown alias", createProps({ A: { baseClass: "x:B" } }), "Could not resolve schema alias 'x'"],
     ["a circle of classes", createProps({ A: { baseClass: "S.B" }, B: { baseClass: "S.A" } }), "S.A itself"],
     ["an item twice", createProps({ Pipe: {}, PIPE: {} }), "The SchemaItem PIPE cannot be added"],
     [

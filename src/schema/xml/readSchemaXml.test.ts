@@ -5,6 +5,7 @@ import { SchemaJsonLocater } from "#schema/json/SchemaJsonLocater.ts";
 import type { Schema } from "#schema/model/Schema.ts";
 import { EntoSchemaNamespaceUris } from "#schema/SchemaNamespaces.ts";
 import { units } from "#schema/testing/roadSchemas.ts";
+import { parseXml } from "./parseXml.ts";
 import { readSchemaXml } from "./readSchemaXml.ts";
 import { XmlParser } from "./XmlParser.ts";
 
@@ -87,6 +88,15 @@ describe("what is wrong is said with its place", () => {
       "The schema is missing the required 'schemaName' attribute. (line 1, column 1)",
     );
   });
+});
+
+test("a parser finds items by their very names, and messages name the last one", () => {
+  const parser = new XmlParser(parseXml(`${begin}<Phenomenon typeName="P"/></EntoSchema>`));
+  expect(parser.findItem("p")).toBeUndefined();
+  const [, , item] = parser.findItem("P") ?? [];
+  expect(() => item && parser.parsePhenomenon(item)).toThrow(
+    "The Phenomenon S.P is missing the required 'definition' attribute.",
+  );
 });
 
 test("names are relative to the schema, in every case of their alias", () => {
