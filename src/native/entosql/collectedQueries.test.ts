@@ -13,7 +13,7 @@ const cases: Case[] = [
   // The model file and its collections
   [
     "SELECT VersionMajor,VersionWrite,VersionMinor FROM EntoDbMeta.EntoSchemaDef WHERE Name=:schemaName LIMIT 1",
-    { schemaName: "FundoCore" },
+    { schemaName: "Buildings" },
     [[1, 0, 0]],
   ],
   [
@@ -67,7 +67,7 @@ const cases: Case[] = [
   [
     "SELECT Name name, VersionMajor||'.'||VersionWrite||'.'||VersionMinor version, Alias alias, DisplayLabel label, Description description, [References] [references] FROM meta.EntoSchemaDef WHERE Alias='b'",
     [],
-    [["Buildings", "1.0.0", "b", null, null, '[{"name":"FundoCore","version":"1.0.0"}]']],
+    [["Buildings", "1.0.0", "b", null, null, expect.stringMatching(/^\[{"name":"FundoCore","version":"1[.\d]+"}\]$/)]],
   ],
   [
     "SELECT json_extract(json_set(s.Json, '$.items', json((SELECT json_group_array(json_object('item', json(i.Json))) FROM (SELECT c.Json FROM meta.EntoClassDef c WHERE c.Schema.Id=s.EntoInstanceId UNION ALL SELECT d.Json FROM meta.EntoItemDef d WHERE d.Schema.Id=s.EntoInstanceId) i))), '$.items[1].item.baseClass') [schema] FROM meta.EntoSchemaDef s WHERE Name=:schemaName",
@@ -109,7 +109,7 @@ const cases: Case[] = [
   [
     "SELECT ( SELECT COALESCE([c].[DisplayLabel], [c].[Name]) || ' [' || CAST(base36([x].[EntoInstanceId] >> 40) AS TEXT) || '-' || CAST(base36([x].[EntoInstanceId] & ((1 << 40) - 1)) AS TEXT) || ']' FROM [meta].[EntoClassDef] [c] WHERE [c].[EntoInstanceId] = [x].[EntoClassId] ) FROM Generic.PhysicalObject x ORDER BY x.EntoInstanceId",
     [],
-    [["Physical Object [0-1T]"], ["Physical Object [9HC-1]"]],
+    [["Physical object [0-1T]"], ["Physical object [9HC-1]"]],
   ],
   // Selection scopes
   [

@@ -5,7 +5,8 @@ import { expect, test } from "vitest";
 import { DbResult } from "#core/database/DbResult.ts";
 import { OpenMode } from "#core/database/OpenMode.ts";
 import { createModelFile } from "#native/qvf/createModelFile.ts";
-import { modelSchemas, varnixChange } from "#native/schemas/builtInSchemas.ts";
+import { varnixChange } from "#native/schemas/builtInSchemas.ts";
+import generic from "#native/schemas/Generic.json" with { type: "json" };
 import { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { PrimitiveType } from "#schema/EntoObjects.ts";
 import { SchemaView } from "#schema/view/SchemaView.ts";
@@ -120,7 +121,7 @@ test.each<[string, SchemaExportOptions, SchemaWriteStatus]>([
     const target = name.includes("missing") ? join(folder, "missing") : folder;
     expect(await exportSchemas(createSchemaFile(), target, options)).toBe(status);
     const files = readdirSync(folder).map((file) => [file, JSON.parse(readFileSync(join(folder, file), "utf8"))]);
-    expect(files).toEqual(status === 0 ? [["Generic.01.00.00.entoschema.json", modelSchemas.at(-1)]] : []);
+    expect(files).toEqual(status === 0 ? [[`Generic.${generic.version}.entoschema.json`, generic]] : []);
   } finally {
     rmSync(folder, { recursive: true });
   }

@@ -2,7 +2,9 @@ import { coreTables } from "#native/qvf/coreTables.ts";
 import { importSchemas } from "#native/schema/importSchemas.ts";
 import { loadFileSchemas } from "#native/schema/loadFileSchemas.ts";
 import { modelSchemas } from "#native/schemas/builtInSchemas.ts";
+import fundoCore from "#native/schemas/FundoCore.json" with { type: "json" };
 import { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
+import { EntoVersion } from "#schema/EntoVersion.ts";
 import type { EntityClassProps, EnumerationProps, PropertyProps, SchemaProps } from "#schema/json/SchemaProps.ts";
 
 /** The tables and schemas of a new model file, in memory. */
@@ -49,7 +51,7 @@ export function buildings(version = "1.0.0") {
       ],
     } as EnumerationProps,
   };
-  const references = [{ name: "FundoCore", version: "1.0.0" }];
+  const references = [{ name: fundoCore.name, version: String(EntoVersion.fromString(fundoCore.version)) }];
   return { name: "Buildings", alias: "b", version, references, items } satisfies SchemaProps;
 }
 
