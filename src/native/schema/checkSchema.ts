@@ -25,8 +25,7 @@ const systemNames = new Set(["entoinstanceid", "entoclassid"]);
 
 /** Throws with the first thing that keeps a schema of the catalog from being stored. */
 export function checkSchema(schema: SchemaProps, catalog: SchemaCatalog): void {
-  if (!EntoName.validate(schema.alias ?? ""))
-    fail(EntoSchemaStatus.InvalidSchemaAlias, `The schema ${schema.name} has the invalid alias "${schema.alias}"`);
+  checkAlias(schema, catalog);
   const visible = new Set([schema.name, ...(schema.references ?? []).map(({ name }) => name)].map(lowerCase));
   const find = (fullName: string | undefined, from: string): CatalogItem => {
     const item = catalog.find(fullName ?? "");
@@ -69,6 +68,20 @@ export function checkSchema(schema: SchemaProps, catalog: SchemaCatalog): void {
     }
   }
   for (const item of catalog.itemsOf(schema.name)) if (isClass(item)) checkInherited(item, catalog);
+}
+
+/** Queries find classes by the alias of their schema: two schemas with classes can't have the same. */
+function checkAlias(schema: SchemaProps, catalog: SchemaCatalog): void {
+  if (!EntoName.validate(schema.alias ?? ""))
+    fail(EntoSchemaStatus.InvalidSchemaAlias, `The schema ${schema.name} has the invalid alias "${schema.alias}"`);
+  const hasClass = ({ name }: SchemaProps) => [...catalog.itemsOf(name)].some(isClass);
+  const key = schema.alias.toLowerCase();
+  for (const other of catalog.allSchemas())
+    if (other !== schema && other.alias.toLowerCase() === key && hasClass(other) && hasClass(schema))
+      fail(
+        EntoSchemaStatus.InvalidSchemaAlias,
+        `${schema.name} can't have the alias "${schema.alias}" of ${other.name}`,
+      );
 }
 
 type Find = (fullName: string | undefined, from: string) => CatalogItem;

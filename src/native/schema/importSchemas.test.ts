@@ -24,6 +24,12 @@ describe("importing schemas", () => {
     expect(unmapped.filter(Boolean)).toEqual([]);
   });
 
+  test("lets a schema have the alias of one without classes, and queries find its classes by it", () => {
+    const connection = createSchemaFile();
+    importSchemas(connection, [{ ...buildings(), alias: "U" }]);
+    expect(loadFileSchemas(connection).findClass("u", "Wall")?.schema.name).toBe("Buildings");
+  });
+
   test("keeps a branch of classes in one table, where only values of one kind share a column", () => {
     const connection = createSchemaFile();
     importSchemas(connection, [buildings()]);
@@ -158,7 +164,7 @@ describe("importing schemas", () => {
       "names colour",
     ],
     ["a property twice", ({ items }) => items.Wall.properties?.push(text("HEIGHT")), "is there twice"],
-    ["an alias that is taken", (schema) => Object.assign(schema, { alias: "FUNDO" }), "ento_Schema.Alias"],
+    ["an alias that is taken", (schema) => Object.assign(schema, { alias: "FUNDO" }), 'alias "FUNDO" of FundoCore'],
   ])("refuses %s and changes nothing", (_, change, message) => {
     const connection = createSchemaFile();
     const schema = buildings();

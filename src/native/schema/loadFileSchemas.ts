@@ -62,10 +62,6 @@ class LoadedSchemas implements FileSchemas {
       this.schemasByName.set(schema.name.toLowerCase(), schema);
     }
     this.schemas = [...schemasById.values()];
-    for (const schema of this.schemas) {
-      const alias = schema.alias.toLowerCase();
-      if (!this.schemasByName.has(alias)) this.schemasByName.set(alias, schema);
-    }
     for (const row of connection.readRows(
       `SELECT Id,SchemaId,Name,Kind,Modifier,DisplayLabel FROM ${from}.ento_Class ORDER BY Id`,
     )) {
@@ -74,6 +70,11 @@ class LoadedSchemas implements FileSchemas {
       const entoClass = new LoadedClass(this, schema, row);
       schema.classes.set(entoClass.name.toLowerCase(), entoClass);
       this.classes.set(entoClass.id, entoClass);
+    }
+    // What has no classes can't be meant, such as the units: it leaves its alias to others.
+    for (const schema of this.schemas) {
+      const alias = schema.alias.toLowerCase();
+      if (schema.classes.size > 0 && !this.schemasByName.has(alias)) this.schemasByName.set(alias, schema);
     }
     for (const [id, baseId] of connection.readRows(
       `SELECT ClassId,BaseClassId FROM ${from}.ento_ClassBase ORDER BY ClassId,Ordinal`,

@@ -3,7 +3,7 @@
  * order is that of the schema's document. The views are what queries over the schemas read.
  */
 export const schemaTables = `
-CREATE TABLE ento_Schema(Id INTEGER PRIMARY KEY, Name TEXT NOT NULL UNIQUE COLLATE NOCASE, Alias TEXT NOT NULL UNIQUE COLLATE NOCASE,
+CREATE TABLE ento_Schema(Id INTEGER PRIMARY KEY, Name TEXT NOT NULL UNIQUE COLLATE NOCASE, Alias TEXT NOT NULL COLLATE NOCASE,
   VersionMajor INT, VersionWrite INT, VersionMinor INT, DisplayLabel TEXT, Description TEXT, Json TEXT NOT NULL); -- Json: document without items
 CREATE TABLE ento_SchemaReference(SchemaId INT, ReferenceId INT, PRIMARY KEY(SchemaId,ReferenceId)) WITHOUT ROWID;
 CREATE TABLE ento_Class(Id INTEGER PRIMARY KEY, SchemaId INT NOT NULL REFERENCES ento_Schema(Id), Name TEXT NOT NULL COLLATE NOCASE,
