@@ -6,13 +6,13 @@ import { VarnixReadRpcInterface } from "#common/rpc/model/VarnixReadRpcInterface
 import type { Id64String } from "#core/ids/Id64.ts";
 import { LumaroIpcApp } from "#renderer/ipc/LumaroIpcApp.ts";
 import { SchemaContext } from "#schema/context/SchemaContext.ts";
+import { QueriedSchemaLocater } from "#schema/locating/QueriedSchemaLocater.ts";
 import { QueriedSchemaView } from "#schema/view/QueriedSchemaView.ts";
 import { SchemaViewManager } from "#schema/view/SchemaViewManager.ts";
 import { ElementTexts, type Instance } from "./ElementTexts.ts";
 import { labelOf } from "./labelOf.ts";
 import type { ElementSummary, ModelContents } from "./ModelContents.ts";
 import { QuantityTexts } from "./QuantityTexts.ts";
-import { QueriedSchemaLocater } from "./QueriedSchemaLocater.ts";
 
 const elementColumns = "e.EntoInstanceId, e.EntoClassId, e.UserLabel, e.CodeValue";
 type ElementRow = [id: Id64String, className: string, userLabel: string | null, codeValue: string | null];

@@ -2,16 +2,22 @@ import type { QueryOptions } from "#common/query/DbRequest.ts";
 import type { EntoSqlReader } from "#common/query/EntoSqlReader.ts";
 import { QueryBinder } from "#common/query/QueryBinder.ts";
 import { QueryRowFormat } from "#common/query/QueryRowFormat.ts";
-import { EntoSqlSchemaLocater, type SchemaQueryOptions } from "#schema/locating/EntoSqlSchemaLocater.ts";
+import type { SchemaProps } from "#schema/json/SchemaProps.ts";
+import type { SchemaKey } from "#schema/SchemaKey.ts";
+import {
+  EntoSqlSchemaLocater,
+  type EntoSqlSchemaLocaterOptions,
+  type SchemaQueryOptions,
+} from "./EntoSqlSchemaLocater.ts";
 
 export type CreateQueryReader = (query: string, binder?: QueryBinder, options?: QueryOptions) => EntoSqlReader;
 
-/** Finds the schemas of a model that another process has open. */
+/** Finds the schemas of a model through query readers: the same way in every process. */
 export class QueriedSchemaLocater extends EntoSqlSchemaLocater {
   private readonly createQueryReader: CreateQueryReader;
 
-  constructor(createQueryReader: CreateQueryReader) {
-    super();
+  constructor(createQueryReader: CreateQueryReader, options?: EntoSqlSchemaLocaterOptions) {
+    super(options);
     this.createQueryReader = createQueryReader;
   }
 
@@ -20,9 +26,11 @@ export class QueriedSchemaLocater extends EntoSqlSchemaLocater {
     return (await this.createQueryReader(query, QueryBinder.from(parameters), options).toArray()) as Row[];
   }
 
-  protected async getSchemaProps(): Promise<undefined> {}
+  /** Nothing else than queries reaches the model. */
+  protected async getSchemaProps(_schemaKey: SchemaKey): Promise<SchemaProps | undefined> {
+    return undefined;
+  }
 
-  /** All models that the backend opens have the tables for it. */
   protected async supportPartialSchemaLoading(): Promise<boolean> {
     return true;
   }
