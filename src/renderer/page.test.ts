@@ -45,8 +45,11 @@ test("it shows the models, their elements, and the properties of the one that is
     Model: "Services",
     Parent: "Cold main 0",
     Category: "Pipes",
-    "Physical Material": "Copper",
+    "Physical material": "Copper",
+    Yaw: "-90°",
+    Origin: "4.6 m, 6.9 m, 2.9 m",
   });
+  expect(properties, "what the schema hides").not.toHaveProperty("Low corner");
   const modelFolder = join(folder.path, "v99", "backend", "profiles", "bridges", "Models");
   expect(readdirSync(modelFolder), "it is kept for the next start").toContain(sampleModelName);
 });

@@ -1,7 +1,7 @@
 import { RelatedElement } from "#common/element/RelatedElement.ts";
 import { EntoJsNames } from "#common/query/EntoJsNames.ts";
 import { Id64, type Id64String } from "#core/ids/Id64.ts";
-import { EntoClassModifier, PrimitiveType } from "#schema/EntoObjects.ts";
+import { PrimitiveType } from "#schema/EntoObjects.ts";
 import type { SchemaViewClass } from "#schema/view/SchemaViewClass.ts";
 import {
   SchemaViewNavigationProperty,
@@ -11,16 +11,13 @@ import {
   SchemaViewStructArrayProperty,
   SchemaViewStructProperty,
 } from "#schema/view/SchemaViewProperty.ts";
-import { labelOf } from "./labelOf.ts";
+import type { SchemaViewKindOfQuantity } from "#schema/view/SchemaViewSchema.ts";
 import type { PropertyGroup, PropertyText } from "./ModelContents.ts";
 import type { QuantityTexts } from "./QuantityTexts.ts";
 
 /** The values of an element or a struct, by the names that properties have in records. */
 export type Instance = Readonly<Record<string, unknown>>;
 export type ElementNames = ReadonlyMap<Id64String, string>;
-
-/** Shown elsewhere, or of no use to people. */
-const leftOut: ReadonlySet<string> = new Set(["UserLabel", "CodeSpec", "CodeScope", "BoxLow", "BoxHigh"]);
 
 /** Writes the properties of elements for people: with labels, units, and names in place of ids. */
 export class ElementTexts {
@@ -67,7 +64,7 @@ export class ElementTexts {
       .map(async (property) => {
         const value = readValue(instance, property);
         const text = value == null ? "" : await this.write(property, value, names);
-        return { name: property.name, label: labelOf(property), value: text };
+        return { name: property.name, label: property.label, value: text };
       });
     return (await Promise.all(texts)).filter(({ value }) => value.length > 0);
   }
@@ -97,7 +94,7 @@ export class ElementTexts {
     struct: unknown,
     names: ElementNames,
   ): Promise<PropertyText[]> {
-    return this.describeAll(structClass?.getProperties() ?? [], struct as Instance, names);
+    return this.describeAll(structClass?.getProperties().filter(isForPeople) ?? [], struct as Instance, names);
   }
 
   private async writePrimitive(
@@ -105,16 +102,19 @@ export class ElementTexts {
     value: unknown,
   ): Promise<string> {
     const enumerator = enumeration?.enumerators.find((known) => known.value === value);
-    if (enumerator) return labelOf(enumerator);
+    if (enumerator) return enumerator.label;
     if (primitiveType === PrimitiveType.DateTime) return this.writeDate(new Date(String(value)));
     if (typeof value === "boolean") return value ? "Yes" : "No";
-    if (typeof value === "number")
-      return (kindOfQuantity && (await this.quantities.write(value, kindOfQuantity))) ?? this.numbers.format(value);
-    if (typeof value === "object" && value !== null)
-      return Object.values(value)
-        .map((coordinate) => this.numbers.format(coordinate))
-        .join(", ");
+    if (typeof value === "number") return this.writeNumber(value, kindOfQuantity);
+    if (typeof value === "object" && value !== null) {
+      const coordinates = Object.values(value).map((coordinate) => this.writeNumber(coordinate, kindOfQuantity));
+      return (await Promise.all(coordinates)).join(", ");
+    }
     return String(value);
+  }
+
+  private async writeNumber(value: number, kindOfQuantity: SchemaViewKindOfQuantity | undefined): Promise<string> {
+    return (kindOfQuantity && (await this.quantities.write(value, kindOfQuantity))) ?? this.numbers.format(value);
   }
 
   /** A day without a time is stored as its first moment in UTC. */
@@ -137,17 +137,15 @@ function listOf(value: unknown): readonly unknown[] {
 }
 
 function isForPeople(property: SchemaViewProperty): boolean {
-  if (property.isHidden || leftOut.has(property.name)) return false;
-  if (!(property instanceof SchemaViewPrimitiveProperty)) return true;
+  if (property.isHidden) return false;
+  if (!(property instanceof SchemaViewPrimitiveProperty || property instanceof SchemaViewPrimitiveArrayProperty))
+    return true;
   const { primitiveType, extendedTypeName } = property;
   if (primitiveType === PrimitiveType.Binary) return extendedTypeName === "Guid";
   return primitiveType !== PrimitiveType.IGeometry && extendedTypeName !== "Json";
 }
 
-/** Under which heading a property stands. What the element itself is comes first, how it fits into the model last. */
-function getGroup(property: SchemaViewProperty): { readonly label?: string; readonly rank: number } {
-  const { category, class: declarer } = property;
-  if (category) return { label: labelOf(category), rank: category.priority };
-  const isGeneral = declarer?.schema.name === "FundoCore" && declarer.modifier === EntoClassModifier.Abstract;
-  return isGeneral ? { label: "Element", rank: -Infinity } : { rank: Infinity };
+/** Under which heading a property stands. What has none comes first. */
+function getGroup({ category }: SchemaViewProperty): { readonly label?: string; readonly rank: number } {
+  return category ? { label: category.label, rank: category.priority } : { rank: Infinity };
 }

@@ -10,7 +10,6 @@ import { QueriedSchemaLocater } from "#schema/locating/QueriedSchemaLocater.ts";
 import { QueriedSchemaView } from "#schema/view/QueriedSchemaView.ts";
 import { SchemaViewManager } from "#schema/view/SchemaViewManager.ts";
 import { ElementTexts, type Instance } from "./ElementTexts.ts";
-import { labelOf } from "./labelOf.ts";
 import type { ElementSummary, ModelContents } from "./ModelContents.ts";
 import { QuantityTexts } from "./QuantityTexts.ts";
 
@@ -46,8 +45,7 @@ export async function openModel(fileName: string): Promise<ModelContents> {
     query<ModelRow>(modelsQuery),
   ]);
   const summarize = ([id, classFullName, userLabel, codeValue]: ElementRow | ModelRow): ElementSummary => {
-    const elementClass = schemas.findClass(classFullName);
-    const className = elementClass ? labelOf(elementClass) : classFullName;
+    const className = schemas.findClass(classFullName)?.label ?? classFullName;
     return { id, name: userLabel || codeValue || `${className} ${id}`, className };
   };
   const readNames = async (ids: readonly Id64String[]) => {
