@@ -2,7 +2,7 @@ import { CommonLoggerCategory } from "#common/CommonLoggerCategory.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
 import { Logger } from "#core/logging/Logger.ts";
-import { type Bytes, parseBinaryJson, stringifyBinaryJson, toBytes } from "./binaryJson.ts";
+import { type Bytes, type Piece, parseBinaryJson, parsePiece, stringifyBinaryJson, toBytes } from "./binaryJson.ts";
 import {
   IpcWebSocket,
   type IpcWebSocketCarrier,
@@ -31,7 +31,8 @@ const fullLength = 64 * 1024;
 /**
  * Carries IPC messages over a web socket, on either end. What is sent in one turn of the event loop leaves together: a
  * text frame with the JSON of a message on each line, then the byte values of all of them, a binary frame each. A message
- * with byte values has their number before its JSON: `2:{"type":…}`.
+ * with byte values has their number before its JSON: `2:{"type":…}`. Long lists go ahead in pieces, a text frame each;
+ * the messages of the text frame behind them name them by their numbers from 0.
  */
 export class IpcWebSocketTransport implements IpcWebSocketCarrier {
   /** Longer messages would hold up everybody else's, and a socket ends its connection when a frame is too large. */
@@ -45,8 +46,11 @@ export class IpcWebSocketTransport implements IpcWebSocketCarrier {
   private lines: string[] = [];
   private parts: Bytes[] = [];
   private waitingLength = 0;
+  /** How many pieces of long lists have left since the last flush. */
+  private sentPieces = 0;
   /** Incoming messages from the first on whose byte values have not all arrived. */
   private readonly incoming: IncomingMessage[] = [];
+  private incomingPieces: Piece[] = [];
   private readonly event = {};
 
   private readonly flush = (): void => {
@@ -55,6 +59,7 @@ export class IpcWebSocketTransport implements IpcWebSocketCarrier {
     this.lines = [];
     this.parts = [];
     this.waitingLength = 0;
+    this.sentPieces = 0;
     this.socket.send(lines.length === 1 ? lines[0] : lines.join("\n"));
     for (const part of parts) this.socket.send(part);
   };
@@ -96,8 +101,17 @@ export class IpcWebSocketTransport implements IpcWebSocketCarrier {
     const parts: Bytes[] = [];
     // Messages leave in this order, so that the number is that of the sending.
     message.sequence = this.nextSequence;
-    const text = stringifyBinaryJson(message, parts, inlineLimit) ?? "";
-    checkSize(message, text, parts);
+    let size = 0;
+    const sendPiece = (json: string): number => {
+      size += json.length;
+      checkSize(size, message);
+      this.socket.send(json);
+      return this.sentPieces++;
+    };
+    const text = stringifyBinaryJson(message, parts, inlineLimit, this.isOpen ? sendPiece : undefined) ?? "";
+    size += text.length;
+    for (const part of parts) size += part.length;
+    checkSize(size, message);
     this.nextSequence++;
     if (this.lines.length === 0) turnEnd.then(this.flush);
     this.lines.push(parts.length === 0 ? text : `${parts.length}:${text}`);
@@ -107,21 +121,33 @@ export class IpcWebSocketTransport implements IpcWebSocketCarrier {
   }
 
   private receive(frame: unknown): void {
-    if (typeof frame === "string") for (const line of frame.split("\n")) this.incoming.push(readLine(line));
-    else
+    if (typeof frame !== "string") {
       this.incoming[0]?.parts.push(ArrayBuffer.isView(frame) ? toBytes(frame) : new Uint8Array(frame as ArrayBuffer));
-    while (this.incoming.length > 0 && this.incoming[0].parts.length >= this.incoming[0].count) {
-      const { text, parts } = this.incoming[0];
+    } else if (frame.startsWith("[")) {
+      this.receivePiece(frame);
+    } else {
+      for (const line of frame.split("\n")) this.incoming.push(readLine(line, this.incomingPieces));
+      this.incomingPieces = [];
+    }
+    for (let next = this.incoming.at(0); next && next.parts.length >= next.count; next = this.incoming.at(0)) {
       this.incoming.shift();
-      this.deliver(text, parts);
+      this.deliver(next);
     }
   }
 
-  private deliver(text: string, parts: readonly Uint8Array[]): void {
+  private receivePiece(json: string): void {
+    try {
+      this.incomingPieces.push(parsePiece(json));
+    } catch (error) {
+      Logger.logError(CommonLoggerCategory.Ipc, error);
+    }
+  }
+
+  private deliver({ text, parts, pieces }: IncomingMessage): void {
     // After a reconnection, answers to the old page would reach the new one.
     if (IpcWebSocket.transport !== this) return;
     try {
-      const message = parseBinaryJson(text, parts);
+      const message = parseBinaryJson(text, parts, pieces);
       if (!isMessage(message)) return;
       for (const receiver of IpcWebSocket.receivers) receiver(this.event, message);
     } catch (error) {
@@ -143,17 +169,17 @@ interface IncomingMessage {
   /** How many byte values belong to it. */
   readonly count: number;
   readonly parts: Uint8Array[];
+  /** Pieces of the long lists in this message and in those of the same frame. */
+  readonly pieces: readonly Piece[];
 }
 
-function readLine(line: string): IncomingMessage {
+function readLine(line: string, pieces: readonly Piece[]): IncomingMessage {
   const start = line.indexOf("{");
-  return { text: line.slice(start), count: start > 0 ? Number.parseInt(line, 10) : 0, parts: [] };
+  return { text: line.slice(start), count: start > 0 ? Number.parseInt(line, 10) : 0, parts: [], pieces };
 }
 
-function checkSize({ channel }: IpcWebSocketMessage, text: string, parts: readonly Bytes[]): void {
+function checkSize(size: number, { channel }: IpcWebSocketMessage): void {
   const { maxMessageSize } = IpcWebSocketTransport;
-  let size = text.length;
-  for (const part of parts) size += part.length;
   if (size <= maxMessageSize) return;
   const message = `A message of ${size} bytes is too large: at most ${maxMessageSize} (${channel})`;
   throw new CorvaneError(CorvaneStatus.ERROR, message);

@@ -92,7 +92,10 @@ export class EntoSqlReader extends EntoSqlReaderBase implements AsyncIterableIte
   /** All rows that are left, in the shape of the row format. */
   async toArray(): Promise<unknown[]> {
     const rows: unknown[] = [];
-    while (await this.step()) rows.push(this.formatRow(this.rows[this.position]));
+    while (await this.step()) {
+      for (const values of this.rows.slice(this.position)) rows.push(this.formatRow(values));
+      this.position = this.rows.length - 1;
+    }
     return rows;
   }
 

@@ -72,8 +72,6 @@ export abstract class RpcRequest {
   private currentStatus: RpcRequestStatus = RpcRequestStatus.Unknown;
   private pendingMessage = "";
   private isActive = true;
-  /** The text or buffer of the answer. */
-  private raw: unknown;
   /** The transport's own response, for `resolveRaw`. */
   protected transportResponse: unknown;
   private context: Promise<RpcRequestContext> | undefined;
@@ -284,12 +282,12 @@ export abstract class RpcRequest {
   protected resolveWith(result: unknown, raw: unknown): void {
     if (!this.isActive) return;
     this.finish();
-    this.raw = ArrayBuffer.isView(result) ? getWholeBuffer(result) : raw;
     this.settled.resolve(result);
     if (this.settledRaw) {
-      if (this.raw === undefined)
+      const answer = ArrayBuffer.isView(result) ? getWholeBuffer(result) : raw;
+      if (answer === undefined)
         this.settledRaw.reject(new VarnixError(CorvaneStatus.ERROR, "Cannot access raw response."));
-      else this.settledRaw.resolve(new ResponseLike(this.raw));
+      else this.settledRaw.resolve(new ResponseLike(answer));
     }
     this.setStatus(RpcRequestStatus.Resolved);
     this.dispose();
@@ -325,7 +323,6 @@ export abstract class RpcRequest {
   /** Releases what the request holds. */
   dispose(): void {
     this.setStatus(RpcRequestStatus.Disposed);
-    this.raw = undefined;
     this.transportResponse = undefined;
     if (this.client[CURRENT_REQUEST] === this) this.client[CURRENT_REQUEST] = undefined;
   }

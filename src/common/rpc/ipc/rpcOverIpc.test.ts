@@ -43,6 +43,8 @@ describe("RPC over a web socket", () => {
       { list: [1, undefined, null, "ä€😀"], bytes: Uint8Array.of(1, 2), large: new Uint8Array(70_000).fill(7) },
       new Float64Array([1.5, Number.NaN]),
       { $wire: 0, "": { $wire: null } },
+      Array.from({ length: 2500 }, (_, i) => [i, i % 999 === 0 ? undefined : { bytes: new Uint8Array(i) }]),
+      Array.from({ length: 1001 }, (_, i) => i),
     ];
     expect(await client.echo(...values)).toEqual(values);
   });
@@ -62,6 +64,7 @@ describe("RPC over a web socket", () => {
     ["an operation that nobody implements", () => client.missing(), 'does not implement operation "missing"'],
     ["50 MB to the backend", () => client.echo(new Uint8Array(50_000_000)), "too large"],
     ["50 MB of text to the backend", () => client.echo("x".repeat(50_000_000)), "too large"],
+    ["50 MB in a long list", () => client.echo(new Array(5000).fill("x".repeat(10_000))), "too large"],
     ["50 MB from the backend", () => client.bytes(50_000_000), "too large"],
     ["a value without a JSON form", () => client.echo(1n), "BigInt"],
     ["a channel without a handler", () => ipc.invoke("nobody", "light").then(throwAnswer), "nobody"],
