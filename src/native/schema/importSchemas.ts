@@ -25,13 +25,14 @@ export interface SchemaImport {
  * nothing changes at all.
  */
 export function importSchemas(connection: SqliteConnection, schemas: readonly SchemaProps[]): SchemaImport {
+  // Files are mostly up to date: so their documents wait until something is missing.
+  const wanted = schemas.filter((schema) => isNews(schema, readVersion(connection, schema.name)));
+  if (wanted.length === 0) return { imported: [], tableChanges: [] };
   const [before, after] = [new SchemaCatalog(), new SchemaCatalog()];
   for (const schema of readAllSchemaProps(connection)) {
     before.add(schema);
     after.add(schema);
   }
-  const wanted = schemas.filter((schema) => isNews(schema, before.findSchema(schema.name)));
-  if (wanted.length === 0) return { imported: [], tableChanges: [] };
   for (const schema of wanted) after.add(schema);
   const ordered = orderByReferences([...after.allSchemas()], after);
   const isUpgrade = wanted.some(({ name }) => before.findSchema(name));
@@ -56,18 +57,23 @@ export function importSchemas(connection: SqliteConnection, schemas: readonly Sc
   });
 }
 
-function isNews(schema: SchemaProps, known: SchemaProps | undefined): boolean {
+function readVersion(connection: SqliteConnection, schemaName: string): EntoVersion | undefined {
+  const sql = "SELECT VersionMajor,VersionWrite,VersionMinor FROM ento_Schema WHERE Name=?";
+  const row = connection.readRow(sql, schemaName);
+  return row && new EntoVersion(...row.map(Number));
+}
+
+function isNews(schema: SchemaProps, known: EntoVersion | undefined): boolean {
   if (!EntoName.validate(schema.name ?? ""))
     throw new EntoSchemaError(EntoSchemaStatus.InvalidEntoName, `"${schema.name}" is not a valid name for a schema`);
   const version = EntoVersion.fromString(schema.version);
   if (!known) return true;
-  const knownVersion = EntoVersion.fromString(known.version);
-  if (version.read < knownVersion.read)
+  if (version.read < known.read)
     throw new EntoSchemaError(
       EntoSchemaStatus.DuplicateSchema,
-      `The file has the schema ${known.name} in version ${knownVersion}, which does not go with version ${version}`,
+      `The file has the schema ${schema.name} in version ${known}, which does not go with version ${version}`,
     );
-  return version.compare(knownVersion) > 0;
+  return version.compare(known) > 0;
 }
 
 /** Each schema after those that it refers to, which have to be there in a version that will do. */
