@@ -1,7 +1,12 @@
 import { existsSync, mkdirSync, realpathSync } from "node:fs";
 import { join, resolve, sep } from "node:path";
+import { StandaloneDb } from "#backend/db/StandaloneDb.ts";
 import { createSampleModel } from "#backend/sample/createSampleModel.ts";
+import { DomainOptions } from "#common/element/upgradeOptions.ts";
+import { LogCategory } from "#common/host/LogCategory.ts";
 import { sampleModelName } from "#common/host/sampleModelName.ts";
+import { OpenMode } from "#core/database/OpenMode.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import type { SnapshotFileNameResolver } from "./hostState.ts";
 
 /** The model files that pages may open: those in one folder, which they name by their names there. */
@@ -15,8 +20,7 @@ export class ModelFiles implements SnapshotFileNameResolver {
 
   tryResolveFileName(name: string): string | undefined {
     const path = resolve(this.folder, name);
-    // It is made when somebody first asks for it.
-    if (path === join(this.folder, sampleModelName) && !existsSync(path)) createSampleModel(path);
+    if (path === join(this.folder, sampleModelName)) prepareSample(path);
     try {
       const target = realpathSync(path);
       // A link may lead out of the folder.
@@ -24,5 +28,20 @@ export class ModelFiles implements SnapshotFileNameResolver {
     } catch {
       return undefined;
     }
+  }
+}
+
+/** The sample is the host's own: it is made when somebody first asks for it, and goes with the host's versions. */
+function prepareSample(path: string): void {
+  if (!existsSync(path)) {
+    createSampleModel(path);
+    return;
+  }
+  try {
+    const upgrade = { domain: DomainOptions.Upgrade, schemaLockHeld: true };
+    StandaloneDb.openFile(path, OpenMode.ReadWrite, { upgrade }).close();
+  } catch (error) {
+    // Whoever opens it hears what is wrong, or can read it as it is.
+    Logger.logWarning(LogCategory.Backend, `The sample model can't be upgraded: ${error}`);
   }
 }

@@ -1,0 +1,29 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { expect, onTestFinished, test } from "vitest";
+import { StandaloneDb } from "#backend/db/StandaloneDb.ts";
+import { sampleModelName } from "#common/host/sampleModelName.ts";
+import { ModelFiles } from "./ModelFiles.ts";
+
+test("a sample from an earlier host gets the schemas of this one", () => {
+  const folder = mkdtempSync(join(tmpdir(), "models-"));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const files = new ModelFiles(folder);
+  /** Runs in the file as it is handed out. */
+  const inSample = <T>(run: (db: StandaloneDb) => T): T => {
+    const db = StandaloneDb.openFile(files.tryResolveFileName(sampleModelName) ?? "");
+    try {
+      return run(db);
+    } finally {
+      db.close();
+    }
+  };
+  const version = inSample((db) => {
+    const current = String(db.querySchemaVersionNumbers("Generic"));
+    db.nativeDb.connection.write("UPDATE ento_Schema SET VersionMinor=0 WHERE Name='Generic'");
+    db.saveChanges();
+    return current;
+  });
+  expect(inSample((db) => String(db.querySchemaVersionNumbers("Generic")))).toBe(version);
+});
