@@ -20,7 +20,7 @@ const createScreen = (host: Partial<HostView>, model: Partial<ModelView> = {}, a
   <div style={{ height: "100vh" }}>
     <MainScreen
       host={{ logRecords: [], ...host }}
-      model={{ onRetry: actions.onRetry ?? (() => {}), ...model }}
+      model={{ fileName: "Street.qvf", onRetry: actions.onRetry ?? (() => {}), ...model }}
       onReload={actions.onReload ?? (() => {})}
     />
   </div>
@@ -73,7 +73,9 @@ describe("a model", () => {
   test("that can't be opened says why, and is tried again", async () => {
     const onRetry = vi.fn();
     const screen = await render(createScreen({}, { failure: "The disk is full" }, { onRetry }));
-    await expect.element(screen.getByRole("alert")).toMatchTextContent("can’t be opened: The disk is full");
+    await expect
+      .element(screen.getByRole("alert"))
+      .toMatchTextContent("“Street.qvf” can’t be opened: The disk is full");
     await userEvent.keyboard("{Tab}{Enter}");
     expect(onRetry).toHaveBeenCalledOnce();
   });
@@ -82,16 +84,8 @@ describe("a model", () => {
     ["is being opened", {}, "Opening the model"],
     ["is empty", { contents: { ...createStreet(0), models: [] } }, "The model is empty"],
     ["has no elements", { contents: createStreet(0) }, "No elements"],
-    [
-      "can't be listed",
-      { contents: { ...createStreet(9), readElements: fail } },
-      "elements can’t be read: Error: Gone",
-    ],
-    [
-      "can't be read",
-      { contents: { ...createStreet(9), readProperties: fail } },
-      "properties can’t be read: Error: Gone",
-    ],
+    ["can't be listed", { contents: { ...createStreet(9), readElements: fail } }, "elements can’t be read: Gone"],
+    ["can't be read", { contents: { ...createStreet(9), readProperties: fail } }, "properties can’t be read: Gone"],
   ])("that %s: it says so", async (_, model, message) => {
     const screen = await render(createScreen({}, model));
     await expect.element(screen.getByText(message, { exact: false })).toBeVisible();

@@ -14,7 +14,7 @@ export interface MainScreenProps {
 }
 
 /** The open model, with what it is divided into at its side; below that, how the host is. */
-export function MainScreen({ host, model: { contents, failure, onRetry }, onReload }: MainScreenProps) {
+export function MainScreen({ host, model: { fileName, contents, failure, onRetry }, onReload }: MainScreenProps) {
   const [selected, select] = useState(0);
   const [isLogOpen, setLogOpen] = useState(false);
   const silent = getSilentPart(host);
@@ -30,9 +30,9 @@ export function MainScreen({ host, model: { contents, failure, onRetry }, onRelo
             </button>
           </div>
         )}
-        {failure !== undefined && (
+        {failure !== undefined && !silent && (
           <div role="alert">
-            The model can’t be opened: {failure}
+            “{fileName}” can’t be opened: {failure}
             <button type="button" onClick={onRetry}>
               Try again
             </button>

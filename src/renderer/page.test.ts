@@ -99,6 +99,18 @@ test("what is loaded later shares one React", async () => {
   expect(await host.page.evaluate(render)).toBe("lit");
 });
 
+test("a second window opens on the popup page, for the page to fill", async () => {
+  const fill = `(async () => {
+    const popup = open("/DaxelPopup.html");
+    await new Promise((resolve) => popup.addEventListener("load", resolve));
+    const root = popup.document.getElementById("root");
+    const fillsWindow = root.clientHeight === popup.innerHeight;
+    popup.close();
+    return fillsWindow;
+  })()`;
+  expect(await host.page.evaluate(fill)).toBe(true);
+});
+
 test("it tells when the backend is gone", async () => {
   const { root, backend } = await host.getProcessIds();
   // The root would close the window at once.

@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react";
-import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { reportFailure } from "#renderer/logging/reportFailure.ts";
 import type { ElementSummary, ModelContents, PropertyGroup, PropertyText } from "./ModelContents.ts";
 
 export interface ElementPropertiesProps {
@@ -22,7 +22,7 @@ export function ElementProperties({ contents, element }: ElementPropertiesProps)
     const show = (result: Omit<Answer, "element">) => isWanted && setAnswer({ element, ...result });
     contents.readProperties(element.id).then(
       (groups) => show({ groups }),
-      (error: unknown) => show({ failure: CorvaneError.getErrorMessage(error) }),
+      (error: unknown) => show({ failure: reportFailure(error) }),
     );
     return () => {
       isWanted = false;

@@ -1,7 +1,7 @@
 import { RelatedElement } from "#common/element/RelatedElement.ts";
 import { EntoJsNames } from "#common/query/EntoJsNames.ts";
 import { Id64, type Id64String } from "#core/ids/Id64.ts";
-import { PrimitiveType } from "#schema/EntoObjects.ts";
+import { PrimitiveType, StrengthDirection } from "#schema/EntoObjects.ts";
 import type { SchemaViewClass } from "#schema/view/SchemaViewClass.ts";
 import {
   SchemaViewNavigationProperty,
@@ -30,7 +30,8 @@ export class ElementTexts {
   constructor(quantities: QuantityTexts, readNames: ElementTexts["readNames"], language: string) {
     this.quantities = quantities;
     this.readNames = readNames;
-    this.numbers = new Intl.NumberFormat(language, { maximumFractionDigits: 6, useGrouping: false });
+    // With a point, as the formats of quantities have it.
+    this.numbers = new Intl.NumberFormat("en", { maximumFractionDigits: 6, useGrouping: false });
     this.days = new Intl.DateTimeFormat(language, { dateStyle: "medium", timeZone: "UTC" });
     this.times = new Intl.DateTimeFormat(language, { dateStyle: "medium", timeStyle: "short" });
   }
@@ -38,8 +39,7 @@ export class ElementTexts {
   /** The properties that have a value, grouped and ordered as the schemas say. */
   async describe(elementClass: SchemaViewClass, element: Instance): Promise<PropertyGroup[]> {
     const properties = elementClass.getProperties().filter(isForPeople);
-    const references = properties.filter((property) => property instanceof SchemaViewNavigationProperty);
-    const ids = references.map((property) => idOf(readValue(element, property)));
+    const ids = properties.filter(leadsToElement).map((property) => idOf(readValue(element, property)));
     const names = await this.readNames(ids.filter(Id64.isValidId64));
     const groups = await Promise.all(
       Array.from(
@@ -74,7 +74,8 @@ export class ElementTexts {
     value: unknown,
     names: ElementNames,
   ): Promise<PropertyText["value"]> {
-    if (property instanceof SchemaViewNavigationProperty) return names.get(idOf(value)) ?? idOf(value);
+    if (property instanceof SchemaViewNavigationProperty)
+      return (leadsToElement(property) && names.get(idOf(value))) || idOf(value);
     if (property instanceof SchemaViewPrimitiveProperty) return this.writePrimitive(property, value);
     if (property instanceof SchemaViewPrimitiveArrayProperty)
       return (await Promise.all(listOf(value).map((entry) => this.writePrimitive(property, entry)))).join(", ");
@@ -130,6 +131,17 @@ function readValue(instance: Instance, { name }: SchemaViewProperty): unknown {
 
 function idOf(value: unknown): Id64String {
   return RelatedElement.idFromJson(value);
+}
+
+/** Models count too: they have the name and the id of the element that they detail. */
+function leadsToElement(property: SchemaViewProperty): boolean {
+  if (!(property instanceof SchemaViewNavigationProperty)) return false;
+  const { relationshipClass, direction } = property;
+  if (!relationshipClass?.isRelationship()) return false;
+  const end = direction === StrengthDirection.Forward ? relationshipClass.target : relationshipClass.source;
+  return (
+    end?.constraintClasses.some((target) => target.is("FundoCore:Element") || target.is("FundoCore:Model")) ?? false
+  );
 }
 
 function listOf(value: unknown): readonly unknown[] {

@@ -1,5 +1,5 @@
-import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
+import { reportFailure } from "#renderer/logging/reportFailure.ts";
 
 const pageSize = 200;
 
@@ -43,7 +43,7 @@ export class PagedRows<Row> {
         this.onChanged.raiseEvent();
       }
     } catch (error) {
-      this.failure = CorvaneError.getErrorMessage(error);
+      this.failure = reportFailure(error);
       this.onChanged.raiseEvent();
     } finally {
       this.isReading = false;
