@@ -62,7 +62,7 @@ export function MainScreen({ host, model: { fileName, contents, failure, onRetry
       </div>
       <div className="main">
         <div className="contents">
-          {model && <ElementBrowser key={model.id} contents={contents} model={model} />}
+          {model && <ElementBrowser contents={contents} model={model} />}
           {!model && failure === undefined && (
             <p role="status" className="hint">
               {contents ? "The model is empty." : "Opening the model …"}

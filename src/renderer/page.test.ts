@@ -32,7 +32,7 @@ test("it shows the models, their elements, and the properties of the one that is
   await click("Services");
   await waitForText("72 elements");
   await click("Cold branch 0.1");
-  await waitForText("Northfield Pipes");
+  await waitForText("NP-30");
   const properties = await host.page.evaluate(`Object.fromEntries(
     Array.from(document.querySelectorAll("dl div"), ({ children: [name, value] }) => [name.textContent, value.textContent]))`);
   expect(properties).toMatchObject({
