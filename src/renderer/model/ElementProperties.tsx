@@ -38,13 +38,15 @@ export function ElementProperties({ contents, element }: ElementPropertiesProps)
         <p>{answer.element.className}</p>
       </header>
       {failure !== undefined && <p role="alert">Its properties can’t be read: {failure}</p>}
-      <div className="groups">
-        {groups.map(({ label, properties }) => (
-          <section key={label ?? ""} aria-label={label ?? answer.element.className}>
-            {label !== undefined && <h3>{label}</h3>}
-            <PropertyList properties={properties} />
-          </section>
-        ))}
+      <div className="scroller">
+        <div className="groups">
+          {groups.map(({ label, properties }) => (
+            <section key={label ?? ""} aria-label={label ?? answer.element.className}>
+              {label !== undefined && <h3>{label}</h3>}
+              <PropertyList properties={properties} />
+            </section>
+          ))}
+        </div>
       </div>
     </section>
   );
