@@ -178,13 +178,16 @@ export class Schema implements CustomAttributeContainer {
     return this.getItem(name, classFilter);
   }
 
-  /** Finds an item of this schema or of one that it references, by full name, by key, or here by name alone. */
+  /**
+   * Finds an item of this schema or of one that it references: by full name, with the schema's name or alias, by key, or
+   * here by name alone.
+   */
   lookupItemSync<T extends SchemaItem = SchemaItem>(
     nameOrKey: string | SchemaItemKey,
     itemClass?: SchemaItemFilter<T>,
   ): T | undefined {
     const [schemaName, itemName] = splitName(nameOrKey);
-    return (this.isOwnName(schemaName) ? this : this.getReferenceSync(schemaName))?.getItemSync(itemName, itemClass);
+    return (this.isOwnName(schemaName) ? this : this.findReference(schemaName))?.getItemSync(itemName, itemClass);
   }
 
   async lookupItem<T extends SchemaItem = SchemaItem>(
@@ -192,7 +195,7 @@ export class Schema implements CustomAttributeContainer {
     itemClass?: SchemaItemFilter<T>,
   ): Promise<T | undefined> {
     const [schemaName, itemName] = splitName(nameOrKey);
-    const schema = this.isOwnName(schemaName) ? this : await this.getReference(schemaName);
+    const schema = this.isOwnName(schemaName) ? this : this.findReference(schemaName);
     return schema?.getItem(itemName, itemClass);
   }
 
@@ -203,7 +206,7 @@ export class Schema implements CustomAttributeContainer {
   /** The key of an item that is named in full, whether the item exists or not. */
   getSchemaItemKey(fullName: string): SchemaItemKey {
     const [schemaName, itemName] = parseFullName(fullName);
-    const schemaKey = schemaName === this.name ? this.schemaKey : this.getReferenceSync(schemaName)?.schemaKey;
+    const schemaKey = schemaName === this.name ? this.schemaKey : this.findReference(schemaName)?.schemaKey;
     if (schemaKey === undefined)
       throw new EntoSchemaError(
         EntoSchemaStatus.InvalidEntoJson,
@@ -228,8 +231,16 @@ export class Schema implements CustomAttributeContainer {
   }
 
   getReferenceNameByAlias(alias: string): string | undefined {
+    return this.findReferenceByAlias(alias)?.name;
+  }
+
+  private findReferenceByAlias(alias: string): Schema | undefined {
     const lowerCaseAlias = alias.toLowerCase();
-    return this.#references.find((schema) => schema.alias.toLowerCase() === lowerCaseAlias)?.name;
+    return this.#references.find((schema) => schema.alias.toLowerCase() === lowerCaseAlias);
+  }
+
+  private findReference(nameOrAlias: string): Schema | undefined {
+    return this.getReferenceSync(nameOrAlias) ?? this.findReferenceByAlias(nameOrAlias);
   }
 
   addReferenceSync(schema: Schema): void {

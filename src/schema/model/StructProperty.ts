@@ -17,7 +17,9 @@ export class StructProperty extends Property {
 
   override fromJSONSync(props: PropertyProps): void {
     super.fromJSONSync(props);
-    if (props.typeName !== undefined && !this.structClass.key.matchesFullName(props.typeName))
+    const { typeName } = props;
+    if (typeName === undefined || this.structClass.key.matchesFullName(typeName)) return;
+    if (this.schema.lookupItemSync(typeName) !== this.structClass)
       throw new EntoSchemaError(EntoSchemaStatus.InvalidEntoJson, "");
   }
 

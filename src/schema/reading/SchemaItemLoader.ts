@@ -31,7 +31,8 @@ const unitTypes = [SchemaItemType.Unit, SchemaItemType.InvertedUnit];
 const constraintClassTypes = [SchemaItemType.EntityClass, SchemaItemType.Mixin, SchemaItemType.RelationshipClass];
 
 /**
- * Fills a schema with the items of its document, each after those that it names, whatever their order there.
+ * Fills a schema with the items of its document, which may name each other in any order and in circles: all of them are
+ * in the schema before the first is filled, and custom attributes, whose values need their classes, come last.
  * The schemas that it refers to are complete by then, so nothing has to be waited for.
  * An item that names one that doesn't exist, or one of a wrong kind, is refused.
  */
@@ -40,11 +41,9 @@ export class SchemaItemLoader<Raw> {
   private readonly parser: AbstractParser<Raw>;
   /** Whether the schema has to refer to the schemas of its custom attributes. */
   private readonly needsReferences: boolean;
-  /** Items that are in the schema already, but not filled, and what to fill them with. */
-  private readonly waiting = new Map<SchemaItem, Raw>();
-  private readonly completed: SchemaItem[] = [];
   /** What items named so far, by these very names: the same few are named again and again. */
   private readonly found = new Map<string, SchemaItem>();
+  private readonly customAttributes: [CustomAttributeContainer, Iterable<CustomAttributeProvider>, Raw][] = [];
   /** The piece of the document that is being read, for messages. */
   place: Raw | undefined;
 
@@ -54,32 +53,40 @@ export class SchemaItemLoader<Raw> {
     this.needsReferences = needsReferences;
   }
 
-  /** Loads all items, and tells of each when it is complete. They keep the order of the document. */
-  *loadItems(): Generator<SchemaItem, void> {
+  /** Loads all items. They keep the order of the document, but the answer has each class after those it derives from. */
+  loadItems(): Iterable<SchemaItem> {
+    // Kinds of quantity change formats, which have to be filled for that.
+    const formats: [SchemaItem, Raw][] = [];
+    const others: [SchemaItem, Raw][] = [];
     for (const [name, type, rawItem] of this.parser.getItems()) {
       this.place = rawItem;
       const item = new itemClasses[type](this.schema, name);
       this.schema.addItem(item);
-      this.waiting.set(item, rawItem);
+      (type === SchemaItemType.Format ? formats : others).push([item, rawItem]);
     }
-    for (const [item, rawItem] of this.waiting) {
-      this.loadSchemaItemSync(item, rawItem);
-      for (const complete of this.completed) yield complete;
-      this.completed.length = 0;
+    for (const entries of [formats, others])
+      for (const [item, rawItem] of entries) {
+        this.parser.currentItem = item.name;
+        this.place = rawItem;
+        this.fillSync(item, rawItem);
+      }
+    for (const [container, providers, place] of this.customAttributes) {
+      this.place = place;
+      this.loadCustomAttributesSync(container, providers);
     }
+    return this.sortByBaseClasses();
   }
 
-  /** May come in the middle of another item, which goes on afterwards. */
-  private loadSchemaItemSync(item: SchemaItem, rawItem: Raw): void {
-    const { parser, place } = this;
-    const { currentItem } = parser;
-    parser.currentItem = item.name;
-    this.place = rawItem;
-    this.waiting.delete(item);
-    this.fillSync(item, rawItem);
-    this.completed.push(item);
-    parser.currentItem = currentItem;
-    this.place = place;
+  private *sortByBaseClasses(): Generator<SchemaItem, void> {
+    const sorted = new Set<SchemaItem>();
+    for (const item of this.schema.getItems()) {
+      const baseClasses = EntoClass.isEntoClass(item) ? [...item.getAllBaseClassesSync()].reverse() : [];
+      for (const next of [...baseClasses, item]) {
+        if (next.schema !== this.schema || sorted.has(next)) continue;
+        sorted.add(next);
+        yield next;
+      }
+    }
   }
 
   private fillSync(item: SchemaItem, rawItem: Raw): void {
@@ -101,23 +108,15 @@ export class SchemaItemLoader<Raw> {
     else item.fromJSONSync(parser.parseUnitSystem(rawItem));
   }
 
-  /** Finds an item by full name, here or in a schema that is referred to, and fills it first when it waits for that. */
+  /** Finds an item by full name, here or in a schema that is referred to, whether it is filled yet or not. */
   private findSchemaItemSync(fullName: string): SchemaItem | undefined {
     const known = this.found.get(fullName);
     if (known !== undefined) return known;
-    const item = this.schema.lookupItemSync(fullName) ?? this.findByAliasSync(fullName);
-    if (item === undefined) return undefined;
-    this.found.set(fullName, item);
-    const rawItem = this.waiting.get(item);
-    if (rawItem !== undefined) this.loadSchemaItemSync(item, rawItem);
+    const item = this.schema.lookupItemSync(fullName);
+    if (item !== undefined) this.found.set(fullName, item);
+    // An alias that no reference has is a fault of its own.
+    else if (fullName.includes(":")) resolveSchemaAndItemName(fullName, this.schema);
     return item;
-  }
-
-  /** "u:M" is an item of the schema that is referred to by the alias u. */
-  private findByAliasSync(name: string): SchemaItem | undefined {
-    if (!name.includes(":")) return undefined;
-    const [schemaName, itemName] = resolveSchemaAndItemName(name, this.schema);
-    return this.schema.getReferenceSync(schemaName)?.getItemSync(itemName);
   }
 
   /** Fails with the name when there is no such item, or when it is of none of the types. */
@@ -158,8 +157,8 @@ export class SchemaItemLoader<Raw> {
     this.loadRelationshipConstraintSync(source, props.source);
     this.loadRelationshipConstraintSync(target, props.target);
     const [sourceProviders, targetProviders] = this.parser.getRelationshipConstraintCustomAttributeProviders(rawItem);
-    this.loadCustomAttributesSync(source, sourceProviders);
-    this.loadCustomAttributesSync(target, targetProviders);
+    this.postponeCustomAttributes(source, sourceProviders, rawItem);
+    this.postponeCustomAttributes(target, targetProviders, rawItem);
   }
 
   private loadRelationshipConstraintSync(constraint: RelationshipConstraint, props: RelationshipConstraintProps): void {
@@ -179,7 +178,7 @@ export class SchemaItemLoader<Raw> {
       this.loadPropertyTypesSync(entoClass, name, kind, rawProperty);
     }
     this.place = rawItem;
-    this.loadCustomAttributesSync(entoClass, this.parser.getClassCustomAttributeProviders(rawItem));
+    this.postponeCustomAttributes(entoClass, this.parser.getClassCustomAttributeProviders(rawItem), rawItem);
   }
 
   // Properties
@@ -235,7 +234,7 @@ export class SchemaItemLoader<Raw> {
     if (kindOfQuantity !== undefined)
       this.requireItem(property, "kindOfQuantity", kindOfQuantity, SchemaItemType.KindOfQuantity);
     property.fromJSONSync(props);
-    this.loadCustomAttributesSync(property, this.parser.getPropertyCustomAttributeProviders(rawProperty));
+    this.postponeCustomAttributes(property, this.parser.getPropertyCustomAttributeProviders(rawProperty), rawProperty);
   }
 
   // Units and formats
@@ -282,6 +281,14 @@ export class SchemaItemLoader<Raw> {
   }
 
   // Custom attributes
+
+  private postponeCustomAttributes(
+    container: CustomAttributeContainer,
+    providers: Iterable<CustomAttributeProvider> | undefined,
+    place: Raw,
+  ): void {
+    if (providers !== undefined) this.customAttributes.push([container, providers, place]);
+  }
 
   loadCustomAttributesSync(container: CustomAttributeContainer, providers?: Iterable<CustomAttributeProvider>): void {
     if (providers === undefined) return;

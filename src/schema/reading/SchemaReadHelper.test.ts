@@ -5,6 +5,7 @@ import { JsonParser } from "#schema/json/JsonParser.ts";
 import { SchemaJsonLocater } from "#schema/json/SchemaJsonLocater.ts";
 import { SchemaLoader } from "#schema/json/SchemaLoader.ts";
 import type { SchemaProps } from "#schema/json/SchemaProps.ts";
+import { EntityClass } from "#schema/model/EntityClass.ts";
 import { Schema } from "#schema/model/Schema.ts";
 import { SchemaKey } from "#schema/SchemaKey.ts";
 import { getStandardSchemaProps, standardSchemas } from "#schema/standard/standardSchemas.ts";
@@ -50,6 +51,33 @@ test("items may come before what they name, and keep their order", async () => {
     expect(JSON.stringify(schema)).toBe(reversed);
 });
 
+test("thousands of classes may each name the next, by base class and relationship", () => {
+  const items: Record<string, object> = {};
+  for (let i = 0; i < 3000; i++) {
+    const properties = [
+      { name: `p${i}`, type: "NavigationProperty", relationshipName: `S.R${i}`, direction: "Forward" },
+    ];
+    items[`C${i}`] = { baseClass: `S.C${i + 1}`, properties };
+    const [source, target] = [i, i + 1].map((end) => ({ constraintClasses: [`S.C${end}`] }));
+    items[`R${i}`] = { schemaItemType: "RelationshipClass", source, target };
+  }
+  const schema = Schema.fromJsonSync(createProps({ ...items, C3000: {} }), createContext());
+  expect(schema.getItemSync("C0", EntityClass)?.isSync("C3000", "S")).toBe(true);
+});
+
+test("items may be named by the alias of their schema", () => {
+  const references = [units, road].map(({ name, version }) => ({ name, version }));
+  const size = { name: "size", type: "StructProperty", typeName: "r:Size" };
+  const items = {
+    K: { schemaItemType: "KindOfQuantity", relativeError: 0, persistenceUnit: "U:M" },
+    A: { baseClass: "r:Lane", properties: [size] },
+  };
+  expect(Schema.fromJsonSync(createProps(items, { references }), createContext(units, road)).toJSON().items).toEqual({
+    K: { ...items.K, persistenceUnit: "Units.M" },
+    A: { schemaItemType: "EntityClass", baseClass: "Road.Lane", properties: [{ ...size, typeName: "Road.Size" }] },
+  });
+});
+
 describe("a schema is refused", () => {
   const references = [{ name: "T", version: "1.0.0" }];
   const property = (props: object) => ({ A: { properties: [{ name: "p", type: "PrimitiveProperty", ...props }] } });
@@ -68,7 +96,7 @@ describe("a schema is refused", () => {
     ],
     ["a missing base class", createProps({ A: { baseClass: "S.Nothing" } }), 'S.A has a base class ("S.Nothing")'],
     ["an unknown alias", createProps({ A: { baseClass: "x:B" } }), "Could not resolve schema alias 'x'"],
-    ["a circle of classes", createProps({ A: { baseClass: "S.B" }, B: { baseClass: "S.A" } }), "S.A itself"],
+    ["a circle of classes", createProps({ A: { baseClass: "S.B" }, B: { baseClass: "S.A" } }), "S.B itself"],
     ["an item twice", createProps({ Pipe: {}, PIPE: {} }), "The SchemaItem PIPE cannot be added"],
     [
       "an unknown unit",

@@ -58,7 +58,8 @@ export class SchemaReadHelper<Document, Raw> {
     try {
       for (const reference of parser.getReferences()) this.loadSchemaReferenceSync(schema, reference);
       visitor?.visitSchemaSync(schema, false);
-      for (const item of loader.loadItems()) visitor?.visitSchemaPartSync(item);
+      const items = loader.loadItems();
+      if (visitor !== undefined) for (const item of items) visitor.visitSchemaPartSync(item);
       loader.loadCustomAttributesSync(schema, parser.getSchemaCustomAttributeProviders());
       visitor?.visitSchemaSync(schema);
     } catch (error) {
@@ -131,7 +132,8 @@ export class SchemaReadHelper<Document, Raw> {
       graph.throwIfCycles();
       for (const { schemaKey } of schemaInfo.references) await this.loadSchemaReference(schema, schemaKey);
       await visitor?.visitSchema(schema, false);
-      for (const item of loader.loadItems()) if (visitor !== undefined) await visitor.visitSchemaPart(item);
+      const items = loader.loadItems();
+      if (visitor !== undefined) for (const item of items) await visitor.visitSchemaPart(item);
       loader.loadCustomAttributesSync(schema, parser.getSchemaCustomAttributeProviders());
       await visitor?.visitSchema(schema);
       return schema;
