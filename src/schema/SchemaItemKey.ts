@@ -1,7 +1,7 @@
 import { EntoName } from "./EntoName.ts";
 import { type SchemaKey, SchemaMatchType } from "./SchemaKey.ts";
 
-const schemaAndItem = /^([a-zA-Z_]+[a-zA-Z0-9_]*(?:\.\d+\.\d+\.\d+)?)[.:]([a-zA-Z_]+[a-zA-Z0-9_]*)$/;
+const schemaAndItem = /^([a-zA-Z_][a-zA-Z0-9_]*(?:\.\d+\.\d+\.\d+)?)[.:]([a-zA-Z_][a-zA-Z0-9_]*)$/;
 
 /** Names an item and the schema that owns it. */
 export class SchemaItemKey {

@@ -119,8 +119,8 @@ export class JsonParser extends AbstractParser<JsonObject> {
   }
 
   findItem(name: string): ItemEntry<JsonObject> | undefined {
-    const item = ((this.schema.items ?? {}) as JsonObject)[name];
-    return item === undefined ? undefined : this.readItem(name, item);
+    const items = (this.schema.items ?? {}) as JsonObject;
+    return Object.hasOwn(items, name) ? this.readItem(name, items[name]) : undefined;
   }
 
   private readItem(name: string, item: unknown): ItemEntry<JsonObject> {

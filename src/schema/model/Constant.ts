@@ -68,8 +68,7 @@ export class Constant extends SchemaItem {
 
   override async toXml(document: XmlDocument): Promise<XmlElement> {
     const element = await super.toXml(document);
-    if (this.phenomenon !== undefined)
-      element.setAttribute("phenomenon", await createXmlTypedReference(this.schema, this.phenomenon));
+    element.setAttribute("phenomenon", await createXmlTypedReference(this.schema, this.phenomenon));
     element.setAttribute("definition", this.definition);
     if (this.#numerator !== undefined) element.setAttribute("numerator", String(this.#numerator));
     if (this.#denominator !== undefined) element.setAttribute("denominator", String(this.#denominator));

@@ -15,13 +15,12 @@ export class Enumeration extends SchemaItem {
   }
 
   readonly schemaItemType = SchemaItemType.Enumeration;
-  /** Nothing until the enumeration is read, when it was made without a type. */
-  type?: EnumerationType;
+  type: EnumerationType;
   /** Whether only the listed values are allowed. */
   isStrict: boolean;
   readonly #enumerators: Enumerator[] = [];
 
-  constructor(schema: Schema, name: string, type?: EnumerationType, isStrict = true) {
+  constructor(schema: Schema, name: string, type: EnumerationType = PrimitiveType.Integer, isStrict = true) {
     super(schema, name);
     this.type = type;
     this.isStrict = isStrict;
@@ -113,7 +112,7 @@ export class Enumeration extends SchemaItem {
 
   override async toXml(document: XmlDocument): Promise<XmlElement> {
     const element = await super.toXml(document);
-    if (this.type !== undefined) element.setAttribute("backingTypeName", primitiveTypeToString(this.type));
+    element.setAttribute("backingTypeName", primitiveTypeToString(this.type));
     element.setAttribute("isStrict", String(this.isStrict));
     for (const { name, value, label, description } of this.#enumerators) {
       const child = element.appendChild(document.createElement("EntoEnumerator"));

@@ -9,7 +9,6 @@ import { createUnitReference } from "./createUnitReference.ts";
 import type { DelayedPromiseWithProps } from "./DelayedPromiseWithProps.ts";
 import { Format, type UnitAndLabel, type UnitReference } from "./Format.ts";
 import { OverrideFormat } from "./OverrideFormat.ts";
-
 import { SchemaItem } from "./SchemaItem.ts";
 
 /** A format as it is, or as the kind of quantity changes it. */
@@ -93,8 +92,7 @@ export class KindOfQuantity extends SchemaItem {
 
   override async toXml(document: XmlDocument): Promise<XmlElement> {
     const element = await super.toXml(document);
-    if (this.persistenceUnit !== undefined)
-      element.setAttribute("persistenceUnit", await createXmlTypedReference(this.schema, this.persistenceUnit));
+    element.setAttribute("persistenceUnit", await createXmlTypedReference(this.schema, this.persistenceUnit));
     const formats: string[] = [];
     for (const format of this.#presentationFormats)
       formats.push(

@@ -94,7 +94,7 @@ export class EnumerationProperty extends PrimitiveOrEnumPropertyBase {
   }
 
   override get primitiveType(): PrimitiveType {
-    return this.#enumeration.type ?? PrimitiveType.Integer;
+    return this.#enumeration.type;
   }
 
   override fromJSONSync(props: PrimitivePropertyProps): void {

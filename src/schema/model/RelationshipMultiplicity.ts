@@ -1,6 +1,6 @@
 import { unbounded } from "./Property.ts";
 
-const limits = /^\s*\(?\s*(\d+)\s*\.\.\s*(\d+|\*|N)\s*\)?\s*$/i;
+const limits = /^\(?\s*(\d+)\s*\.\.\s*(\d+|\*|N)\s*\)?$/i;
 
 /** How many instances may stand at one end of a relationship; an upper limit of `unbounded` is none. */
 export class RelationshipMultiplicity {
@@ -19,7 +19,7 @@ export class RelationshipMultiplicity {
 
   /** Reads "(0..1)" or "(1..*)"; nothing for any other text, or when the limits are the wrong way round. */
   static fromString(text: string): RelationshipMultiplicity | undefined {
-    const parts = limits.exec(text);
+    const parts = limits.exec(text.trim());
     if (parts === null) return undefined;
     const lower = Number(parts[1]);
     const upper = /^\d/.test(parts[2]) ? Number(parts[2]) : unbounded;

@@ -22,7 +22,7 @@ export const units: SchemaProps = {
     ANGLE: { schemaItemType: "Phenomenon", definition: "ANGLE" },
     TURN: { schemaItemType: "Unit", phenomenon: "Units.ANGLE", unitSystem: "Units.SI", definition: "TURN" },
     PER_M: { schemaItemType: "InvertedUnit", invertsUnit: "Units.M", unitSystem: "Units.SI" },
-    HALF: { schemaItemType: "Constant", phenomenon: "Units.LENGTH", definition: "ONE", denominator: 2 },
+    HALF: { schemaItemType: "Constant", phenomenon: "", definition: "ONE", denominator: 2 },
   } as Record<string, SchemaItemProps>,
 };
 
@@ -93,13 +93,14 @@ export const road: SchemaProps = {
         "Road.Decimal[Units.M|a;b]",
       ],
     },
+    RATIO: { schemaItemType: "KindOfQuantity", relativeError: 0, persistenceUnit: "" },
     Surface: {
       schemaItemType: "Enumeration",
       type: "int",
       isStrict: false,
       enumerators: [
         { name: "None", value: 0 },
-        { name: "Tar", value: 1, label: "Tarmac" },
+        { name: "Tar", value: 1, label: "Tarmac\t\ufffd" },
       ],
     },
     Size: {

@@ -67,8 +67,8 @@ export class XmlDocument {
     this.source = source;
   }
 
-  /** "line 3, column 7", both from 1 on, of an element that was read. */
-  describePosition({ position = 0 }: XmlElement): string {
+  /** "line 3, column 7", both from 1 on, for a position in the source. */
+  describePosition(position = 0): string {
     const before = this.source.slice(0, position).split(/\r\n?|\n/);
     return `line ${before.length}, column ${(before.at(-1)?.length ?? 0) + 1}`;
   }
@@ -87,15 +87,15 @@ const entities: Readonly<Record<string, string>> = { "&": "&amp;", "<": "&lt;", 
 
 /**
  * Escapes a text for an element or an attribute. Line breaks and tabs travel as numbers, since a reader turns
- * them into blanks in attributes. What XML cannot carry at all is refused rather than lost.
+ * them into blanks in attributes, and so does the mark of a lost character, which a reader takes for its own loss.
+ * What XML cannot carry at all is refused rather than lost.
  */
 function escapeXml(text: string): string {
-  return text.replace(/[&<>"\p{Cc}\p{Cs}\ufffe\uffff]/gu, (character) => {
+  return text.replace(/[&<>"\p{Cc}\p{Cs}\ufffd-\uffff]/gu, (character) => {
     const entity = entities[character];
     if (entity !== undefined) return entity;
     const code = character.charCodeAt(0);
-    if (character === "\t" || character === "\n" || character === "\r" || (code >= 0x7f && code < 0xa0))
-      return `&#${code};`;
+    if ("\t\n\r\ufffd".includes(character) || (code >= 0x7f && code < 0xa0)) return `&#${code};`;
     throw new RangeError(`The character U+${code.toString(16).padStart(4, "0")} cannot be written as XML.`);
   });
 }

@@ -57,8 +57,8 @@ const propertyKinds: ReadonlyMap<string, PropertyKind> = new Map([
 /** What looks like a property, be it one or not. */
 const propertyTag = /Ento(?:Struct|StructArray|Array|Navigation)?Property/;
 
-/** A semicolon that is not part of a unit's label. */
-const formatSeparator = /;(?![^[\]]*\])/;
+/** One of several format strings with semicolons between them. Those in brackets are part of a unit's label. */
+const formatString = /(?:[^;[]|\[[^\]]*\]?)+/g;
 
 const propertyNumbers = ["priority", "minLength", "maxLength", "minValue", "maxValue"] as const;
 
@@ -244,9 +244,8 @@ export class XmlParser extends XmlReader {
       relativeError: this.parseNumber(item, relativeError, "relativeError", `${type} ${this.itemName}`),
       persistenceUnit: this.getQualifiedTypeName(this.requireAttribute(item, "persistenceUnit", type)),
     };
-    const presentationUnits = item.getAttribute("presentationUnits");
-    if (presentationUnits)
-      props.presentationUnits = this.getQualifiedPresentationUnits(presentationUnits.split(formatSeparator));
+    const presentationUnits = item.getAttribute("presentationUnits")?.match(formatString);
+    if (presentationUnits) props.presentationUnits = this.getQualifiedPresentationUnits(presentationUnits);
     return props;
   }
 
@@ -274,12 +273,10 @@ export class XmlParser extends XmlReader {
   }
 
   parseUnit(item: XmlElement): UnitProps {
-    const phenomenon = item.getAttribute("phenomenon");
-    const unitSystem = item.getAttribute("unitSystem");
     const props: UnitProps = {
       ...this.getSchemaItemProps(item),
-      phenomenon: phenomenon ? this.getQualifiedTypeName(phenomenon) : "",
-      unitSystem: unitSystem ? this.getQualifiedTypeName(unitSystem) : "",
+      phenomenon: this.getQualifiedTypeName(item.getAttribute("phenomenon") ?? ""),
+      unitSystem: this.getQualifiedTypeName(item.getAttribute("unitSystem") ?? ""),
       definition: this.requireAttribute(item, "definition", "Unit"),
     };
     const offset = this.getOptionalFloatAttribute(item, "offset", "Unit");

@@ -49,15 +49,17 @@ export abstract class XmlReader extends AbstractParser<XmlElement> {
     const element = this.culprit ?? place ?? this.root;
     if (!(error instanceof CorvaneError) || locatedErrors.has(error)) return error;
     const schema = this.schemaName && `schema ${this.schemaName}, `;
-    const position = ` (${schema}${this.document.describePosition(element)})`;
+    const position = ` (${schema}${this.document.describePosition(element.position)})`;
     // Some messages end with a line break.
-    error.message = error.message.replace(/\s*$/, (end) => `${position}${end}`);
+    const text = error.message.trimEnd();
+    error.message = `${text}${position}${error.message.slice(text.length)}`;
     locatedErrors.add(error);
     return error;
   }
 
-  /** The full name of an item that the document names "Item" or "alias:Item". */
+  /** The full name of an item that the document names "Item" or "alias:Item"; an empty name stands for none. */
   protected getQualifiedTypeName(typedName: string): string {
+    if (typedName === "") return "";
     const parts = typedName.split(":");
     if (parts.length !== 2) return `${this.schemaName}.${typedName}`;
     const alias = parts[0].toLowerCase();

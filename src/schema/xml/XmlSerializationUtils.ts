@@ -27,13 +27,13 @@ export function createXmlTypedName(currentSchema: Schema, typeSchema: Schema, ty
   return `${typeSchema.alias}:${typeName}`;
 }
 
-/** The typed name of the item that a reference leads to. */
+/** The typed name of the item that a reference leads to; empty for none. */
 export async function createXmlTypedReference(
   currentSchema: Schema,
-  reference: DelayedPromiseWithProps<SchemaItem>,
+  reference: DelayedPromiseWithProps<SchemaItem> | undefined,
 ): Promise<string> {
   const item = await reference;
-  return createXmlTypedName(currentSchema, item.schema, item.name);
+  return item === undefined ? "" : createXmlTypedName(currentSchema, item.schema, item.name);
 }
 
 /** The element that holds the custom attributes of one container. */

@@ -2,12 +2,21 @@ import { SaxesParser } from "saxes";
 import { EntoSchemaError, EntoSchemaStatus } from "#schema/EntoSchemaError.ts";
 import { XmlDocument, XmlElement } from "./XmlElement.ts";
 
+/** Documents of schemas need some ten levels. Thousands would exhaust the stack of whoever walks through them. */
+const deepestLevel = 200;
+
+/** What a decoder leaves in place of bytes that it can't read. */
+const lostCharacter = "\ufffd";
+
 /**
  * Reads an XML text into memory. Of entities it knows the five of XML itself and character numbers: others, which a
- * document could define, are refused. So is whatever is not well-formed, with its line and column.
+ * document could define, are refused. So is whatever is not well-formed or was saved in another encoding than the one
+ * that it was read in, with its line and column.
  */
 export function parseXml(text: string): XmlDocument {
   const document = new XmlDocument(text);
+  const lost = text.indexOf(lostCharacter);
+  if (lost >= 0) throw invalid("it has to be saved as UTF-8", document.describePosition(lost));
   const parser = new SaxesParser();
   /** The elements that are open, the innermost last. */
   const path: XmlElement[] = [];
@@ -23,7 +32,7 @@ export function parseXml(text: string): XmlDocument {
       if (current.children.length === 0) current.textContent = "";
       current.appendChild(element);
     }
-    path.push(element);
+    if (path.push(element) > deepestLevel) parser.fail(`elements lie in each other more than ${deepestLevel} deep.`);
     current = element;
   });
   const addText = (part: string) => {
@@ -40,10 +49,11 @@ export function parseXml(text: string): XmlDocument {
     parser.write(text).close();
   } catch (error) {
     const fault = error instanceof Error ? error.message.replace(/^\d+:\d+: /, "") : error;
-    throw new EntoSchemaError(
-      EntoSchemaStatus.InvalidSchemaXML,
-      `The text is not well-formed XML: ${fault} (line ${parser.line}, column ${parser.column})`,
-    );
+    throw invalid(fault, `line ${parser.line}, column ${parser.column}`);
   }
   return document;
+}
+
+function invalid(fault: unknown, place: string): EntoSchemaError {
+  return new EntoSchemaError(EntoSchemaStatus.InvalidSchemaXML, `The XML cannot be read: ${fault} (${place})`);
 }

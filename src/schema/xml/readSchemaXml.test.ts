@@ -1,6 +1,6 @@
 import { describe, expect, test } from "vitest";
 import { SchemaContext } from "#schema/context/SchemaContext.ts";
-import { EntoSchemaStatus } from "#schema/EntoSchemaError.ts";
+import { EntoSchemaError, EntoSchemaStatus } from "#schema/EntoSchemaError.ts";
 import { SchemaJsonLocater } from "#schema/json/SchemaJsonLocater.ts";
 import type { Schema } from "#schema/model/Schema.ts";
 import { EntoSchemaNamespaceUris } from "#schema/SchemaNamespaces.ts";
@@ -26,7 +26,9 @@ function read(...elements: string[]): Schema {
 describe("what is wrong is said with its place", () => {
   test.each<[elements: string[], message: string]>([
     [['<EntoEntityClass typeName="A">'], "line 3, column"],
-    [["<Unit>&lol;</Unit>"], "not well-formed XML: undefined entity. (line 2, column"],
+    [["<Unit>&lol;</Unit>"], "The XML cannot be read: undefined entity. (line 2, column"],
+    [["<a>".repeat(201)], "elements lie in each other more than 200 deep. (line 2, column 600)"],
+    [['<Unit displayLabel="Stra\ufffde"/>'], "The XML cannot be read: it has to be saved as UTF-8 (line 2, column 25)"],
     [
       ['<EntoSchemaReference name="Roads" version="1.0.0" alias="r"/>'],
       "Could not locate the referenced schema, Roads.1.0.0, of S (schema S, line 2, column 1)",
@@ -81,6 +83,16 @@ describe("what is wrong is said with its place", () => {
     ],
   ])("%s", (elements, message) => {
     expect(() => read(...elements)).toThrow(message);
+  });
+
+  test("soon, however long an attribute is", () => {
+    const blanks = " ".repeat(100_000);
+    for (const element of [
+      `<EntoEntityClass typeName="a${blanks}b"/>`,
+      `<EntoRelationshipClass typeName="R"><Source multiplicity="0${blanks}1"/><Target/></EntoRelationshipClass>`,
+      `<KindOfQuantity typeName="K" relativeError="0" persistenceUnit="" presentationUnits="F${";".repeat(100_000)}"/>`,
+    ])
+      expect(() => read(element)).toThrow(EntoSchemaError);
   });
 
   test("also for a document that is no schema", () => {
