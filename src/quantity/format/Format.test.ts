@@ -4,7 +4,7 @@ import { Format } from "./Format.ts";
 import type { FormatProps } from "./FormatProps.ts";
 import { FormatTraits } from "./FormatTraits.ts";
 import { FormatType, parseFormatType } from "./FormatType.ts";
-import { getItemNamesFromFormatString } from "./parseFormatString.ts";
+import { getItemNamesFromFormatString, type PresentationFormat, parseFormatString } from "./parseFormatString.ts";
 import { resolveFormatProps, resolveFormatPropsSync } from "./resolveFormatProps.ts";
 
 const provider = new BasicUnitsProvider();
@@ -132,4 +132,25 @@ test.each([
   ["F[A|][B|x|(y)][C][D]", ["F", "A", "B", "C", "D"]],
 ])("the names in %s", (formatString, names) => {
   expect(Array.from(getItemNamesFromFormatString(formatString))).toEqual(names);
+});
+
+test.each<[text: string, format: PresentationFormat]>([
+  [
+    "F(8)[A|'][B][C|a|b][D|]",
+    {
+      name: "F",
+      precision: 8,
+      unitAndLabels: [
+        ["A", "'"],
+        ["B", undefined],
+        ["C", "a|b"],
+        ["D", ""],
+      ],
+    },
+  ],
+  ["F ,[][A|(3)] (2)(1)[B", { name: "F", precision: 2, unitAndLabels: [["A", "(3)"]] }],
+  ["[A](2)", { name: "[A](2)" }],
+  ["", { name: "" }],
+])("the format string %j names a format, its precision and its units", (text, format) => {
+  expect(parseFormatString(text)).toEqual(format);
 });

@@ -2,7 +2,6 @@ import { describe, expect, test } from "vitest";
 import { PrimitiveType } from "#schema/EntoObjects.ts";
 import { PropertyKind } from "#schema/PropertyKind.ts";
 import { encodeSchemaView } from "./encodeSchemaView.ts";
-import { parseFormatString } from "./parseFormatString.ts";
 import { SchemaView } from "./SchemaView.ts";
 import { ClassType } from "./SchemaViewData.ts";
 import type { FragmentClass, FragmentProperty, SchemaViewFragment } from "./SchemaViewFragment.ts";
@@ -208,22 +207,4 @@ describe("SchemaView", () => {
     for (const blob of [new Uint8Array(), road.subarray(0, 400), road.subarray(0, -1), road.subarray(1)])
       expect(() => openView(blob)).toThrow("SchemaView blob: the bytes are damaged");
   });
-});
-
-test.each([
-  [
-    "Formats.AmerFI(8)[Units.FT|'][Units.IN][U.X|a|b][U.Y|]",
-    "Formats.AmerFI",
-    8,
-    ["Units.FT|'", "Units.IN", "U.X|a|b", "U.Y|"],
-  ],
-  ["Real ,[][Units.M|(3)]", "Real", 3, ["Units.M|(3)"]],
-  ["[Units.M](2)", "[Units.M](2)", undefined, undefined],
-  ["", "", undefined, undefined],
-])("the format string %j names a format, its precision and its units", (text, name, precision, units) => {
-  const unitAndLabels = units?.map((unit) => {
-    const [unitName, ...label] = unit.split("|");
-    return [unitName, label.length > 0 ? label.join("|") : undefined];
-  });
-  expect(parseFormatString(text)).toEqual({ name, precision, unitAndLabels });
 });

@@ -1,7 +1,7 @@
 import type { Id64String } from "#core/ids/Id64.ts";
+import { type PresentationFormat, parseFormatString } from "#quantity/format/parseFormatString.ts";
 import { EntoName } from "#schema/EntoName.ts";
 import { EntoVersion } from "#schema/EntoVersion.ts";
-import { type PresentationFormat, parseFormatString } from "./parseFormatString.ts";
 import type { SchemaView } from "./SchemaView.ts";
 import type { SchemaViewClass } from "./SchemaViewClass.ts";
 import type {
