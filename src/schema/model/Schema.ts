@@ -12,7 +12,7 @@ import { parseFullName, SchemaItemKey } from "#schema/SchemaItemKey.ts";
 import { SchemaKey } from "#schema/SchemaKey.ts";
 import { currentEntoSpecVersion, EntoSchemaNamespaceUris, isEntoSpecVersionNewer } from "#schema/SchemaNamespaces.ts";
 import type { XmlDocument, XmlElement } from "#schema/xml/XmlElement.ts";
-import { createCustomAttributesElement } from "#schema/xml/XmlSerializationUtils.ts";
+import { createCustomAttributesElement, getXmlAlias } from "#schema/xml/XmlSerializationUtils.ts";
 import {
   type CustomAttributeContainer,
   type CustomAttributeSet,
@@ -348,7 +348,7 @@ export class Schema implements CustomAttributeContainer {
       const child = element.appendChild(document.createElement("EntoSchemaReference"));
       child.setAttribute("name", reference.name);
       child.setAttribute("version", reference.schemaKey.version.toString());
-      child.setAttribute("alias", reference.alias);
+      child.setAttribute("alias", getXmlAlias(this, reference));
     }
     if (this.#customAttributes !== undefined)
       element.appendChild(await createCustomAttributesElement(this.#customAttributes, document, this));

@@ -29,17 +29,20 @@ function createProps(items: Record<string, object>, props: Partial<SchemaProps> 
   return { name: "S", version: "1.0.0", alias: "s", items: Object.fromEntries(entries), ...props };
 }
 
-test.each([road, ...standardSchemas])("$name goes from JSON to XML to JSON to XML", async (props) => {
-  const createOwnContext = () => createContext(...(props === road ? [units] : []));
-  const fromJson = Schema.fromJsonSync(props, createOwnContext());
-  const json = JSON.stringify(fromJson);
-  // What the document leaves out is there afterwards, as its default.
-  expect(JSON.parse(json)).toMatchObject({ ...props, version: expect.any(String) });
-  const xml = await writeSchemaXml(fromJson);
-  const fromXml = JSON.stringify(readSchemaXml(xml, createOwnContext()));
-  expect(JSON.parse(fromXml)).toEqual(JSON.parse(json));
-  expect(await writeSchemaXml(await Schema.fromJson(fromXml, createOwnContext()))).toBe(xml);
-});
+test.each([road, { ...road, alias: "U" }, ...standardSchemas])(
+  "$name, $alias, goes from JSON to XML to JSON to XML",
+  async (props) => {
+    const createOwnContext = () => createContext(...(props.name === road.name ? [units] : []));
+    const fromJson = Schema.fromJsonSync(props, createOwnContext());
+    const json = JSON.stringify(fromJson);
+    // What the document leaves out is there afterwards, as its default.
+    expect(JSON.parse(json)).toMatchObject({ ...props, version: expect.any(String) });
+    const xml = await writeSchemaXml(fromJson);
+    const fromXml = JSON.stringify(readSchemaXml(xml, createOwnContext()));
+    expect(JSON.parse(fromXml)).toEqual(JSON.parse(json));
+    expect(await writeSchemaXml(await Schema.fromJson(fromXml, createOwnContext()))).toBe(xml);
+  },
+);
 
 test("items may come before what they name, and keep their order", async () => {
   const items = Object.entries(road.items ?? {});

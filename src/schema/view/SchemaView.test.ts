@@ -69,7 +69,9 @@ describe("SchemaView", () => {
     ["Road:La.ne", undefined],
     ["Rail.Lane", undefined],
   ])("finds classes by schema or alias, in any case: %s", (name, expected) => {
-    expect(openView(road).findClass(name)?.fullName).toBe(expected);
+    // Schemas without classes leave their alias to others.
+    const view = openView(encodeSchema(50, "Rules", {}), road, encodeSchema(60, "Ropes", {}));
+    expect(view.findClass(name)?.fullName).toBe(expected);
   });
 
   test("inherited properties keep their places, and the nearest declaration counts", () => {

@@ -84,7 +84,8 @@ class FragmentMerger {
       schemas.push(schema);
       context.schemaEntoIdToIdx.set(id, schemaIdx);
       schemaByName.set(lowerStrings[schema.nameStringIdx], schemaIdx);
-      schemaByAlias.set(lowerStrings[schema.aliasStringIdx], schemaIdx);
+      const alias = lowerStrings[schema.aliasStringIdx];
+      if (!schemaByAlias.has(alias)) schemaByAlias.set(alias, schemaIdx);
       for (const byName of [builder.classByName, builder.enumByName, builder.koqByName, builder.catByName])
         byName.set(schemaIdx, new Map());
     }
@@ -103,8 +104,14 @@ class FragmentMerger {
         EntoSchemaStatus.UnableToLocateSchema,
         `SchemaView fragment: item references schema entoInstanceId ${toId(schemaId)} not present in this fragment`,
       );
-    const range = this.builder.schemas[schemaIdx][kind];
-    if (range.count === 0) range.start = itemIdx;
+    const { lowerStrings, schemas, schemaByAlias } = this.builder;
+    const schema = schemas[schemaIdx];
+    const range = schema[kind];
+    if (range.count === 0) {
+      range.start = itemIdx;
+      // Of the schemas with one alias, such as the units', a single one has classes: that is the one that is meant.
+      if (kind === "classes") schemaByAlias.set(lowerStrings[schema.aliasStringIdx], schemaIdx);
+    }
     range.count++;
     return schemaIdx;
   }

@@ -24,7 +24,12 @@ export function createXmlTypedName(currentSchema: Schema, typeSchema: Schema, ty
       EntoSchemaStatus.InvalidSchemaAlias,
       `The schema '${typeSchema.name}' has an invalid alias.`,
     );
-  return `${typeSchema.alias}:${typeName}`;
+  return `${getXmlAlias(currentSchema, typeSchema)}:${typeName}`;
+}
+
+/** The alias by which a schema's XML form refers to another schema: that one's name when it has the schema's own alias. */
+export function getXmlAlias(currentSchema: Schema, { alias, name }: Schema): string {
+  return alias.toLowerCase() === currentSchema.alias.toLowerCase() ? name : alias;
 }
 
 /** The typed name of the item that a reference leads to; empty for none. */
