@@ -156,7 +156,6 @@ const schemaItemTypes = new Map([...Object.entries(SchemaItemType), ...byLowerCa
 const classModifiers = byLowerCaseName(EntoClassModifier);
 const strengths = byLowerCaseName(StrengthType);
 const strengthDirections = byLowerCaseName(StrengthDirection);
-const relationshipEnds = byLowerCaseName(RelationshipEnd);
 const containerTypes = new Map(containerTypeTexts.map(([type, text]) => [text.toLowerCase(), type]));
 const primitiveTypes = new Map<string, PrimitiveType>([["bool", PrimitiveType.Boolean]]);
 for (const type of Object.values(PrimitiveType)) primitiveTypes.set(primitiveTypeToString(type).toLowerCase(), type);
@@ -185,10 +184,6 @@ export function parseStrength(text: string): StrengthType | undefined {
 
 export function parseStrengthDirection(text: string): StrengthDirection | undefined {
   return strengthDirections.get(text.toLowerCase());
-}
-
-export function parseRelationshipEnd(text: string): RelationshipEnd | undefined {
-  return relationshipEnds.get(text.toLowerCase());
 }
 
 /** Reads one container type, or several with a comma, semicolon or bar between them. */

@@ -58,8 +58,6 @@ export interface MixinProps extends ClassProps {
   appliesTo: string;
 }
 
-export type StructClassProps = ClassProps;
-
 export interface CustomAttributeClassProps extends ClassProps {
   /** The kinds of container that may carry the custom attribute. */
   appliesTo: string;

@@ -42,15 +42,6 @@ export class Enumeration extends SchemaItem {
     return this.type === PrimitiveType.String;
   }
 
-  getEnumeratorByName(name: string): Enumerator | undefined {
-    const lowerCaseName = name.toLowerCase();
-    return this.#enumerators.find((enumerator) => enumerator.name.toLowerCase() === lowerCaseName);
-  }
-
-  getEnumerator(value: string | number): Enumerator | undefined {
-    return this.#enumerators.find((enumerator) => enumerator.value === value);
-  }
-
   /** Fails when an enumerator of that name, in any case, or of that value exists. */
   findDuplicateEnumerators(name: string, value: string | number): void {
     const lowerCaseName = name.toLowerCase();

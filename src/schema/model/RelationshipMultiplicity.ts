@@ -5,9 +5,6 @@ const limits = /^\(?\s*(\d+)\s*\.\.\s*(\d+|\*|N)\s*\)?$/i;
 /** How many instances may stand at one end of a relationship; an upper limit of `unbounded` is none. */
 export class RelationshipMultiplicity {
   static readonly zeroOne = new RelationshipMultiplicity(0, 1);
-  static readonly zeroMany = new RelationshipMultiplicity(0, unbounded);
-  static readonly oneOne = new RelationshipMultiplicity(1, 1);
-  static readonly oneMany = new RelationshipMultiplicity(1, unbounded);
 
   readonly lowerLimit: number;
   readonly upperLimit: number;
@@ -24,10 +21,6 @@ export class RelationshipMultiplicity {
     const lower = Number(parts[1]);
     const upper = /^\d/.test(parts[2]) ? Number(parts[2]) : unbounded;
     return lower <= upper && upper > 0 ? new RelationshipMultiplicity(lower, upper) : undefined;
-  }
-
-  equals(other: RelationshipMultiplicity): boolean {
-    return this.lowerLimit === other.lowerLimit && this.upperLimit === other.upperLimit;
   }
 
   toString(): string {
