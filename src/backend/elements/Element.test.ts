@@ -5,7 +5,7 @@ import type { StandaloneDb } from "#backend/db/StandaloneDb.ts";
 import { findPart, openSample } from "#backend/sample/testing/openSample.ts";
 import type { GeometricElement3dProps } from "#common/element/ElementProps.ts";
 import { Range2d } from "#geometry/foundation/Range2d.ts";
-import { EntityClass } from "#schema/model/EntityClass.ts";
+import { EntityClass } from "#schema/model/classes/EntityClass.ts";
 import { Element } from "./Element.ts";
 import { GeometricElement2d } from "./GeometricElement2d.ts";
 import { GeometricElement3d, PhysicalElement, SectionDrawingLocation } from "./GeometricElement3d.ts";

@@ -13,7 +13,7 @@ import { escapeHtml } from "#core/escapeHtml.ts";
 import type { GuidString } from "#core/ids/Guid.ts";
 import { Id64, type Id64String } from "#core/ids/Id64.ts";
 import type { DeletedElement, ElementInsertOptions, InstanceRow } from "#native/VarnixNative.ts";
-import { EntityClass } from "#schema/model/EntityClass.ts";
+import { EntityClass } from "#schema/model/classes/EntityClass.ts";
 import { Entity } from "./Entity.ts";
 import { queryModelId } from "./queryModelId.ts";
 import { EditTxn } from "./txn/EditTxn.ts";

@@ -12,7 +12,7 @@ import { expectDefined } from "#core/expectDefined.ts";
 import { Format } from "#quantity/format/Format.ts";
 import { FormatterSpec } from "#quantity/format/FormatterSpec.ts";
 import { SchemaFormatsProvider } from "#schema/formats/SchemaFormatsProvider.ts";
-import { EntityClass } from "#schema/model/EntityClass.ts";
+import { EntityClass } from "#schema/model/classes/EntityClass.ts";
 import { SchemaUnitProvider } from "#schema/units/SchemaUnitProvider.ts";
 import { createSampleModel } from "./createSampleModel.ts";
 import { copySample, findPart, openSample } from "./testing/openSample.ts";

@@ -27,8 +27,8 @@ import type {
   SchemaItemProps,
   SchemaProps,
 } from "#schema/json/SchemaProps.ts";
-import { unbounded } from "#schema/model/Property.ts";
-import { RelationshipMultiplicity } from "#schema/model/RelationshipMultiplicity.ts";
+import { RelationshipMultiplicity } from "#schema/model/classes/RelationshipMultiplicity.ts";
+import { unbounded } from "#schema/model/properties/Property.ts";
 import { PropertyKind } from "#schema/PropertyKind.ts";
 import { encodeSchemaView } from "#schema/view/encodeSchemaView.ts";
 import type { SchemaSelection } from "#schema/view/SchemaSelection.ts";

@@ -11,10 +11,10 @@ import type {
 import type { SchemaContext } from "#schema/context/SchemaContext.ts";
 import type { ISchemaLocater } from "#schema/context/SchemaLocater.ts";
 import type { ClassProps, FormatItemProps } from "#schema/json/SchemaProps.ts";
-import { Format, type UnitReference } from "#schema/model/Format.ts";
-import { KindOfQuantity, type PresentationFormatReference } from "#schema/model/KindOfQuantity.ts";
-import { OverrideFormat } from "#schema/model/OverrideFormat.ts";
-import { UnitSystem } from "#schema/model/UnitSystem.ts";
+import { Format, type UnitReference } from "#schema/model/quantities/Format.ts";
+import { KindOfQuantity, type PresentationFormatReference } from "#schema/model/quantities/KindOfQuantity.ts";
+import { OverrideFormat } from "#schema/model/quantities/OverrideFormat.ts";
+import { UnitSystem } from "#schema/model/quantities/UnitSystem.ts";
 import { parseFullName, SchemaItemKey } from "#schema/SchemaItemKey.ts";
 import { SchemaKey, SchemaMatchType } from "#schema/SchemaKey.ts";
 import { getCachedSchemaSync, getLoadedUnitSync } from "#schema/units/getLoadedUnitSync.ts";

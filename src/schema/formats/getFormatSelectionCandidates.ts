@@ -1,10 +1,10 @@
 import type { FormatProps } from "#quantity/format/FormatProps.ts";
 import type { UnitSystemKey } from "#quantity/format/FormatsProvider.ts";
-import type { Format, UnitReference } from "#schema/model/Format.ts";
-import type { InvertedUnit } from "#schema/model/InvertedUnit.ts";
-import type { KindOfQuantity, PresentationFormatReference } from "#schema/model/KindOfQuantity.ts";
-import { getFormatProps, type OverrideFormat } from "#schema/model/OverrideFormat.ts";
-import type { Unit } from "#schema/model/Unit.ts";
+import type { Format, UnitReference } from "#schema/model/quantities/Format.ts";
+import type { InvertedUnit } from "#schema/model/quantities/InvertedUnit.ts";
+import type { KindOfQuantity, PresentationFormatReference } from "#schema/model/quantities/KindOfQuantity.ts";
+import { getFormatProps, type OverrideFormat } from "#schema/model/quantities/OverrideFormat.ts";
+import type { Unit } from "#schema/model/quantities/Unit.ts";
 
 /** What a kind of quantity offers for a group of unit systems. */
 export type FormatSelectionCandidate =

@@ -2,7 +2,7 @@ import { afterEach, describe, expect, test } from "vitest";
 import { Logger } from "#core/logging/Logger.ts";
 import { SchemaContext } from "#schema/context/SchemaContext.ts";
 import type { EntityClassProps, EnumerationProps } from "#schema/json/SchemaProps.ts";
-import { EntityClass } from "#schema/model/EntityClass.ts";
+import { EntityClass } from "#schema/model/classes/EntityClass.ts";
 import { Enumeration } from "#schema/model/Enumeration.ts";
 import { Schema } from "#schema/model/Schema.ts";
 import { SchemaKey } from "#schema/SchemaKey.ts";

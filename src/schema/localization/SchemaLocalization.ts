@@ -1,7 +1,7 @@
 import { Logger } from "#core/logging/Logger.ts";
-import type { EntoClass } from "#schema/model/EntoClass.ts";
+import type { EntoClass } from "#schema/model/classes/EntoClass.ts";
 import type { Enumeration, Enumerator } from "#schema/model/Enumeration.ts";
-import type { Property } from "#schema/model/Property.ts";
+import type { Property } from "#schema/model/properties/Property.ts";
 import type { SchemaKey } from "#schema/SchemaKey.ts";
 import type { LocalizationProvider, LocalizedTexts, SchemaLocalizationProps } from "./LocalizationProvider.ts";
 

@@ -2,15 +2,15 @@ import { describe, expect, test } from "vitest";
 import { SchemaContext } from "#schema/context/SchemaContext.ts";
 import { EntoSchemaStatus } from "#schema/EntoSchemaError.ts";
 import type { SchemaProps } from "#schema/json/SchemaProps.ts";
+import { Format } from "#schema/model/quantities/Format.ts";
+import { KindOfQuantity } from "#schema/model/quantities/KindOfQuantity.ts";
+import { Phenomenon } from "#schema/model/quantities/Phenomenon.ts";
+import { Unit } from "#schema/model/quantities/Unit.ts";
+import { UnitSystem } from "#schema/model/quantities/UnitSystem.ts";
 import { EntoSchemaNamespaceUris } from "#schema/SchemaNamespaces.ts";
 import { road, units } from "#schema/testing/roadSchemas.ts";
 import { XmlDocument } from "#schema/xml/XmlElement.ts";
-import { Format } from "./Format.ts";
-import { KindOfQuantity } from "./KindOfQuantity.ts";
-import { Phenomenon } from "./Phenomenon.ts";
 import { Schema } from "./Schema.ts";
-import { Unit } from "./Unit.ts";
-import { UnitSystem } from "./UnitSystem.ts";
 
 /** Reads a schema into the context of those that it refers to. */
 function createSchema(props: SchemaProps, ...references: Schema[]): Schema {

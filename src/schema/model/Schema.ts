@@ -7,6 +7,7 @@ import { EntoSchemaError, EntoSchemaStatus } from "#schema/EntoSchemaError.ts";
 import { EntoVersion } from "#schema/EntoVersion.ts";
 import { JsonParser } from "#schema/json/JsonParser.ts";
 import type { CustomAttribute, SchemaProps } from "#schema/json/SchemaProps.ts";
+import type { EntoClass } from "#schema/model/classes/EntoClass.ts";
 import { SchemaReadHelper } from "#schema/reading/SchemaReadHelper.ts";
 import { parseFullName, SchemaItemKey } from "#schema/SchemaItemKey.ts";
 import { SchemaKey } from "#schema/SchemaKey.ts";
@@ -18,7 +19,6 @@ import {
   type CustomAttributeSet,
   serializeCustomAttributes,
 } from "./CustomAttributes.ts";
-import type { EntoClass } from "./EntoClass.ts";
 import type { SchemaItem, SchemaItemFilter } from "./SchemaItem.ts";
 
 const classFilter: SchemaItemFilter<EntoClass> = { schemaItemType: AbstractSchemaItemType.Class };

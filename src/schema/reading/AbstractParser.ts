@@ -21,7 +21,7 @@ import type {
   SchemaReferenceProps,
   UnitProps,
 } from "#schema/json/SchemaProps.ts";
-import type { EntoClass } from "#schema/model/EntoClass.ts";
+import type { EntoClass } from "#schema/model/classes/EntoClass.ts";
 import type { EntoSpecVersion } from "#schema/SchemaNamespaces.ts";
 
 export type ItemEntry<Raw> = readonly [name: string, type: SchemaItemType, rawItem: Raw];

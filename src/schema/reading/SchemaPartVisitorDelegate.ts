@@ -1,7 +1,7 @@
 import type { SchemaItemType } from "#schema/EntoObjects.ts";
 import { type CustomAttributeContainer, isCustomAttributeContainer } from "#schema/model/CustomAttributes.ts";
-import { Property } from "#schema/model/Property.ts";
-import { RelationshipConstraint } from "#schema/model/RelationshipConstraint.ts";
+import { RelationshipConstraint } from "#schema/model/classes/RelationshipConstraint.ts";
+import { Property } from "#schema/model/properties/Property.ts";
 import type { Schema } from "#schema/model/Schema.ts";
 import { SchemaItem } from "#schema/model/SchemaItem.ts";
 import type { ItemOfType } from "./itemClasses.ts";

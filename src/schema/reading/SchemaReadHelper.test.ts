@@ -5,7 +5,7 @@ import { JsonParser } from "#schema/json/JsonParser.ts";
 import { SchemaJsonLocater } from "#schema/json/SchemaJsonLocater.ts";
 import { SchemaLoader } from "#schema/json/SchemaLoader.ts";
 import type { SchemaProps } from "#schema/json/SchemaProps.ts";
-import { EntityClass } from "#schema/model/EntityClass.ts";
+import { EntityClass } from "#schema/model/classes/EntityClass.ts";
 import { Schema } from "#schema/model/Schema.ts";
 import { SchemaKey } from "#schema/SchemaKey.ts";
 import { getStandardSchemaProps, standardSchemas } from "#schema/standard/standardSchemas.ts";

@@ -1,17 +1,17 @@
-import { Constant } from "#schema/model/Constant.ts";
-import { CustomAttributeClass } from "#schema/model/CustomAttributeClass.ts";
-import { EntityClass } from "#schema/model/EntityClass.ts";
+import { CustomAttributeClass } from "#schema/model/classes/CustomAttributeClass.ts";
+import { EntityClass } from "#schema/model/classes/EntityClass.ts";
+import { Mixin } from "#schema/model/classes/Mixin.ts";
+import { RelationshipClass } from "#schema/model/classes/RelationshipClass.ts";
+import { StructClass } from "#schema/model/classes/StructClass.ts";
 import { Enumeration } from "#schema/model/Enumeration.ts";
-import { Format } from "#schema/model/Format.ts";
-import { InvertedUnit } from "#schema/model/InvertedUnit.ts";
-import { KindOfQuantity } from "#schema/model/KindOfQuantity.ts";
-import { Mixin } from "#schema/model/Mixin.ts";
-import { Phenomenon } from "#schema/model/Phenomenon.ts";
-import { PropertyCategory } from "#schema/model/PropertyCategory.ts";
-import { RelationshipClass } from "#schema/model/RelationshipClass.ts";
-import { StructClass } from "#schema/model/StructClass.ts";
-import { Unit } from "#schema/model/Unit.ts";
-import { UnitSystem } from "#schema/model/UnitSystem.ts";
+import { PropertyCategory } from "#schema/model/properties/PropertyCategory.ts";
+import { Constant } from "#schema/model/quantities/Constant.ts";
+import { Format } from "#schema/model/quantities/Format.ts";
+import { InvertedUnit } from "#schema/model/quantities/InvertedUnit.ts";
+import { KindOfQuantity } from "#schema/model/quantities/KindOfQuantity.ts";
+import { Phenomenon } from "#schema/model/quantities/Phenomenon.ts";
+import { Unit } from "#schema/model/quantities/Unit.ts";
+import { UnitSystem } from "#schema/model/quantities/UnitSystem.ts";
 
 /** The class of each kind of item, by `SchemaItemType`. */
 export const itemClasses = {

@@ -8,7 +8,7 @@ import { UNIT_EXTRA_DATA } from "#quantity/units/UnitExtraData.ts";
 import { SchemaContext } from "#schema/context/SchemaContext.ts";
 import { SchemaFormatsProvider } from "#schema/formats/SchemaFormatsProvider.ts";
 import { SchemaJsonLocater } from "#schema/json/SchemaJsonLocater.ts";
-import { Phenomenon } from "#schema/model/Phenomenon.ts";
+import { Phenomenon } from "#schema/model/quantities/Phenomenon.ts";
 import { SchemaKey } from "#schema/SchemaKey.ts";
 import { SchemaUnitProvider } from "#schema/units/SchemaUnitProvider.ts";
 import { getStandardSchemaProps } from "./standardSchemas.ts";

@@ -4,7 +4,7 @@ import { composeConversion } from "#quantity/units/convert.ts";
 import type { UnitConversion } from "#quantity/units/UnitConversion.ts";
 import type { UnitConversionProps } from "#quantity/units/UnitConversionProps.ts";
 import type { SchemaContext } from "#schema/context/SchemaContext.ts";
-import { Unit } from "#schema/model/Unit.ts";
+import { Unit } from "#schema/model/quantities/Unit.ts";
 import { parseFullName } from "#schema/SchemaItemKey.ts";
 import { type BaseUnitsMap, UnitGraph } from "./UnitGraph.ts";
 

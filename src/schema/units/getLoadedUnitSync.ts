@@ -1,9 +1,9 @@
 import type { SchemaContext } from "#schema/context/SchemaContext.ts";
 import { EntoSchemaError, EntoSchemaStatus } from "#schema/EntoSchemaError.ts";
-import type { UnitReference } from "#schema/model/Format.ts";
-import { InvertedUnit } from "#schema/model/InvertedUnit.ts";
+import type { UnitReference } from "#schema/model/quantities/Format.ts";
+import { InvertedUnit } from "#schema/model/quantities/InvertedUnit.ts";
+import { Unit } from "#schema/model/quantities/Unit.ts";
 import type { Schema } from "#schema/model/Schema.ts";
-import { Unit } from "#schema/model/Unit.ts";
 import { type SchemaKey, SchemaMatchType } from "#schema/SchemaKey.ts";
 
 /** The unit that a loaded item refers to; nothing when it isn't loaded. */

@@ -25,8 +25,8 @@ import type {
   SchemaReferenceProps,
   UnitProps,
 } from "#schema/json/SchemaProps.ts";
-import { formatUnitSettings } from "#schema/model/Format.ts";
-import { unbounded } from "#schema/model/Property.ts";
+import { unbounded } from "#schema/model/properties/Property.ts";
+import { formatUnitSettings } from "#schema/model/quantities/Format.ts";
 import type {
   CustomAttributeProvider,
   ItemEntry,

@@ -2,13 +2,13 @@ import { AbstractSchemaItemType, PrimitiveType, primitiveTypeToString } from "#s
 import { EntoSchemaError, EntoSchemaStatus } from "#schema/EntoSchemaError.ts";
 import type { CustomAttribute } from "#schema/json/SchemaProps.ts";
 import type { CustomAttributeSet } from "#schema/model/CustomAttributes.ts";
+import type { EntoClass } from "#schema/model/classes/EntoClass.ts";
 import type { DelayedPromiseWithProps } from "#schema/model/DelayedPromiseWithProps.ts";
-import type { EntoClass } from "#schema/model/EntoClass.ts";
-import type { PrimitiveOrEnumPropertyBase } from "#schema/model/PrimitiveProperty.ts";
-import type { Property } from "#schema/model/Property.ts";
+import type { PrimitiveOrEnumPropertyBase } from "#schema/model/properties/PrimitiveProperty.ts";
+import type { Property } from "#schema/model/properties/Property.ts";
+import type { StructProperty } from "#schema/model/properties/StructProperty.ts";
 import type { Schema } from "#schema/model/Schema.ts";
 import type { SchemaItem, SchemaItemFilter } from "#schema/model/SchemaItem.ts";
-import type { StructProperty } from "#schema/model/StructProperty.ts";
 import type { XmlDocument, XmlElement } from "./XmlElement.ts";
 
 const classFilter: SchemaItemFilter<EntoClass> = { schemaItemType: AbstractSchemaItemType.Class };

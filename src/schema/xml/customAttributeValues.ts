@@ -1,8 +1,8 @@
 import { PrimitiveType, primitiveTypeToString } from "#schema/EntoObjects.ts";
 import { EntoSchemaError, EntoSchemaStatus } from "#schema/EntoSchemaError.ts";
 import type { CustomAttribute } from "#schema/json/SchemaProps.ts";
-import type { EntoClass } from "#schema/model/EntoClass.ts";
-import type { Property } from "#schema/model/Property.ts";
+import type { EntoClass } from "#schema/model/classes/EntoClass.ts";
+import type { Property } from "#schema/model/properties/Property.ts";
 import type { XmlElement } from "./XmlElement.ts";
 
 /** Makes a custom attribute from the elements of its values. Those that the class has no property for are left out. */

@@ -5,7 +5,7 @@ import { afterEach, beforeEach, describe, expect, onTestFinished, test } from "v
 import { StandaloneDb } from "#backend/db/StandaloneDb.ts";
 import { hostState } from "#backend/host/hostState.ts";
 import { SchemaContext } from "#schema/context/SchemaContext.ts";
-import { EntityClass } from "#schema/model/EntityClass.ts";
+import { EntityClass } from "#schema/model/classes/EntityClass.ts";
 import { SchemaKey } from "#schema/SchemaKey.ts";
 import { QueriedSchemaView } from "#schema/view/QueriedSchemaView.ts";
 import { SchemaViewManager } from "#schema/view/SchemaViewManager.ts";

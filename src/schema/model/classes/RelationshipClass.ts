@@ -11,10 +11,10 @@ import {
 } from "#schema/EntoObjects.ts";
 import { EntoSchemaError, EntoSchemaStatus } from "#schema/EntoSchemaError.ts";
 import type { RelationshipClassProps } from "#schema/json/SchemaProps.ts";
+import type { Schema } from "#schema/model/Schema.ts";
 import type { XmlDocument, XmlElement } from "#schema/xml/XmlElement.ts";
 import { EntoClass } from "./EntoClass.ts";
 import { RelationshipConstraint } from "./RelationshipConstraint.ts";
-import type { Schema } from "./Schema.ts";
 
 /** A class whose instances relate an instance at the source to one at the target. */
 export class RelationshipClass extends EntoClass {

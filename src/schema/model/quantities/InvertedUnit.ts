@@ -1,10 +1,10 @@
 import { SchemaItemType } from "#schema/EntoObjects.ts";
 import type { InvertedUnitProps } from "#schema/json/SchemaProps.ts";
+import { createItemReference } from "#schema/model/createItemReference.ts";
+import type { DelayedPromiseWithProps } from "#schema/model/DelayedPromiseWithProps.ts";
+import { SchemaItem } from "#schema/model/SchemaItem.ts";
 import type { XmlDocument, XmlElement } from "#schema/xml/XmlElement.ts";
 import { createXmlTypedReference } from "#schema/xml/XmlSerializationUtils.ts";
-import { createItemReference } from "./createItemReference.ts";
-import type { DelayedPromiseWithProps } from "./DelayedPromiseWithProps.ts";
-import { SchemaItem } from "./SchemaItem.ts";
 import { Unit } from "./Unit.ts";
 import { UnitSystem } from "./UnitSystem.ts";
 

@@ -1,4 +1,4 @@
-import { unbounded } from "./Property.ts";
+import { unbounded } from "#schema/model/properties/Property.ts";
 
 const limits = /^\(?\s*(\d+)\s*\.\.\s*(\d+|\*|N)\s*\)?$/i;
 

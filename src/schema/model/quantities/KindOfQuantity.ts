@@ -2,14 +2,14 @@ import { parseFormatString } from "#quantity/format/parseFormatString.ts";
 import { SchemaItemType } from "#schema/EntoObjects.ts";
 import { EntoSchemaError, EntoSchemaStatus } from "#schema/EntoSchemaError.ts";
 import type { KindOfQuantityProps } from "#schema/json/SchemaProps.ts";
+import { createItemReference } from "#schema/model/createItemReference.ts";
+import type { DelayedPromiseWithProps } from "#schema/model/DelayedPromiseWithProps.ts";
+import { SchemaItem } from "#schema/model/SchemaItem.ts";
 import type { XmlDocument, XmlElement } from "#schema/xml/XmlElement.ts";
 import { createXmlTypedReference } from "#schema/xml/XmlSerializationUtils.ts";
-import { createItemReference } from "./createItemReference.ts";
 import { createUnitReference } from "./createUnitReference.ts";
-import type { DelayedPromiseWithProps } from "./DelayedPromiseWithProps.ts";
 import { Format, type UnitAndLabel, type UnitReference } from "./Format.ts";
 import { OverrideFormat } from "./OverrideFormat.ts";
-import { SchemaItem } from "./SchemaItem.ts";
 
 /** A format as it is, or as the kind of quantity changes it. */
 export type PresentationFormatReference = DelayedPromiseWithProps<Format> | OverrideFormat;

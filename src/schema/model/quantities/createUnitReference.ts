@@ -1,7 +1,7 @@
 import { EntoSchemaError, EntoSchemaStatus } from "#schema/EntoSchemaError.ts";
-import { DelayedPromiseWithProps } from "./DelayedPromiseWithProps.ts";
+import { DelayedPromiseWithProps } from "#schema/model/DelayedPromiseWithProps.ts";
+import type { Schema } from "#schema/model/Schema.ts";
 import { InvertedUnit } from "./InvertedUnit.ts";
-import type { Schema } from "./Schema.ts";
 import { Unit } from "./Unit.ts";
 
 /** A reference to the unit or inverted unit of that full name, which is looked for when it is awaited. */

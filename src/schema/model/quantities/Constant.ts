@@ -1,11 +1,11 @@
 import { SchemaItemType } from "#schema/EntoObjects.ts";
 import type { ConstantProps } from "#schema/json/SchemaProps.ts";
+import { createItemReference } from "#schema/model/createItemReference.ts";
+import type { DelayedPromiseWithProps } from "#schema/model/DelayedPromiseWithProps.ts";
+import { SchemaItem } from "#schema/model/SchemaItem.ts";
 import type { XmlDocument, XmlElement } from "#schema/xml/XmlElement.ts";
 import { createXmlTypedReference } from "#schema/xml/XmlSerializationUtils.ts";
-import { createItemReference } from "./createItemReference.ts";
-import type { DelayedPromiseWithProps } from "./DelayedPromiseWithProps.ts";
 import { Phenomenon } from "./Phenomenon.ts";
-import { SchemaItem } from "./SchemaItem.ts";
 
 /** A number that units are defined with, such as pi. */
 export class Constant extends SchemaItem {

@@ -1,7 +1,7 @@
 import { SchemaItemType } from "#schema/EntoObjects.ts";
 import type { PropertyCategoryProps } from "#schema/json/SchemaProps.ts";
+import { SchemaItem } from "#schema/model/SchemaItem.ts";
 import type { XmlDocument, XmlElement } from "#schema/xml/XmlElement.ts";
-import { SchemaItem } from "./SchemaItem.ts";
 
 /** A group under which properties are shown together; a higher priority comes first. */
 export class PropertyCategory extends SchemaItem {

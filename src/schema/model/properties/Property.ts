@@ -1,21 +1,21 @@
 import { type PropertyType, PropertyTypeUtils, propertyTypeToString, SchemaItemType } from "#schema/EntoObjects.ts";
 import type { CustomAttribute, PropertyProps } from "#schema/json/SchemaProps.ts";
-import type { XmlDocument, XmlElement } from "#schema/xml/XmlElement.ts";
-import { createCustomAttributesElement, createXmlTypedReference } from "#schema/xml/XmlSerializationUtils.ts";
 import {
   type CustomAttributeContainer,
   type CustomAttributeSet,
   serializeCustomAttributes,
-} from "./CustomAttributes.ts";
-import { createItemReference } from "./createItemReference.ts";
-import type { DelayedPromiseWithProps } from "./DelayedPromiseWithProps.ts";
-import type { EntoClass } from "./EntoClass.ts";
-import type { KindOfQuantity } from "./KindOfQuantity.ts";
+} from "#schema/model/CustomAttributes.ts";
+import type { EntoClass } from "#schema/model/classes/EntoClass.ts";
+import { createItemReference } from "#schema/model/createItemReference.ts";
+import type { DelayedPromiseWithProps } from "#schema/model/DelayedPromiseWithProps.ts";
+import type { KindOfQuantity } from "#schema/model/quantities/KindOfQuantity.ts";
+import type { Schema } from "#schema/model/Schema.ts";
+import type { SchemaItemFilter } from "#schema/model/SchemaItem.ts";
+import type { XmlDocument, XmlElement } from "#schema/xml/XmlElement.ts";
+import { createCustomAttributesElement, createXmlTypedReference } from "#schema/xml/XmlSerializationUtils.ts";
 import type { NavigationProperty } from "./NavigationProperty.ts";
 import type { EnumerationProperty, PrimitiveOrEnumPropertyBase } from "./PrimitiveProperty.ts";
 import type { PropertyCategory } from "./PropertyCategory.ts";
-import type { Schema } from "./Schema.ts";
-import type { SchemaItemFilter } from "./SchemaItem.ts";
 import type { StructProperty } from "./StructProperty.ts";
 
 const categoryFilter: SchemaItemFilter<PropertyCategory> = { schemaItemType: SchemaItemType.PropertyCategory };

@@ -1,12 +1,12 @@
 import { SchemaItemType } from "#schema/EntoObjects.ts";
 import type { EntityClassProps } from "#schema/json/SchemaProps.ts";
+import { createItemReference } from "#schema/model/createItemReference.ts";
+import type { DelayedPromiseWithProps } from "#schema/model/DelayedPromiseWithProps.ts";
+import type { PropertyMap } from "#schema/model/properties/OwnProperties.ts";
+import type { Property } from "#schema/model/properties/Property.ts";
 import type { XmlDocument, XmlElement } from "#schema/xml/XmlElement.ts";
-import { createItemReference } from "./createItemReference.ts";
-import type { DelayedPromiseWithProps } from "./DelayedPromiseWithProps.ts";
 import { addMissing, EntoClass } from "./EntoClass.ts";
 import { Mixin } from "./Mixin.ts";
-import type { PropertyMap } from "./OwnProperties.ts";
-import type { Property } from "./Property.ts";
 
 /** A class of things with an identity. It derives from one class and takes on any number of mixins. */
 export class EntityClass extends EntoClass {

@@ -7,14 +7,14 @@ import {
 } from "#schema/EntoObjects.ts";
 import { EntoSchemaError, EntoSchemaStatus } from "#schema/EntoSchemaError.ts";
 import type { NavigationPropertyProps } from "#schema/json/SchemaProps.ts";
+import type { EntoClass } from "#schema/model/classes/EntoClass.ts";
+import type { RelationshipClass } from "#schema/model/classes/RelationshipClass.ts";
+import { createItemReference } from "#schema/model/createItemReference.ts";
+import { type DelayedPromiseWithProps, referTo } from "#schema/model/DelayedPromiseWithProps.ts";
+import type { SchemaItemFilter } from "#schema/model/SchemaItem.ts";
 import type { XmlDocument, XmlElement } from "#schema/xml/XmlElement.ts";
 import { createXmlTypedReference } from "#schema/xml/XmlSerializationUtils.ts";
-import { createItemReference } from "./createItemReference.ts";
-import { type DelayedPromiseWithProps, referTo } from "./DelayedPromiseWithProps.ts";
-import type { EntoClass } from "./EntoClass.ts";
 import { Property } from "./Property.ts";
-import type { RelationshipClass } from "./RelationshipClass.ts";
-import type { SchemaItemFilter } from "./SchemaItem.ts";
 
 const relationshipFilter: SchemaItemFilter<RelationshipClass> = { schemaItemType: SchemaItemType.RelationshipClass };
 

@@ -1,22 +1,22 @@
 import { RelationshipEnd, relationshipEndToString, SchemaItemType } from "#schema/EntoObjects.ts";
 import { EntoSchemaError, EntoSchemaStatus } from "#schema/EntoSchemaError.ts";
 import type { CustomAttribute, RelationshipConstraintProps } from "#schema/json/SchemaProps.ts";
-import type { XmlDocument, XmlElement } from "#schema/xml/XmlElement.ts";
-import { createCustomAttributesElement, createXmlTypedReference } from "#schema/xml/XmlSerializationUtils.ts";
 import {
   type CustomAttributeContainer,
   type CustomAttributeSet,
   serializeCustomAttributes,
-} from "./CustomAttributes.ts";
-import { createItemReference } from "./createItemReference.ts";
-import { DelayedPromiseWithProps, referTo } from "./DelayedPromiseWithProps.ts";
+} from "#schema/model/CustomAttributes.ts";
+import { createItemReference } from "#schema/model/createItemReference.ts";
+import { DelayedPromiseWithProps, referTo } from "#schema/model/DelayedPromiseWithProps.ts";
+import type { Schema } from "#schema/model/Schema.ts";
+import { SchemaItem } from "#schema/model/SchemaItem.ts";
+import type { XmlDocument, XmlElement } from "#schema/xml/XmlElement.ts";
+import { createCustomAttributesElement, createXmlTypedReference } from "#schema/xml/XmlSerializationUtils.ts";
 import { EntityClass } from "./EntityClass.ts";
 import { EntoClass } from "./EntoClass.ts";
 import { Mixin } from "./Mixin.ts";
 import type { RelationshipClass } from "./RelationshipClass.ts";
 import { RelationshipMultiplicity } from "./RelationshipMultiplicity.ts";
-import type { Schema } from "./Schema.ts";
-import { SchemaItem } from "./SchemaItem.ts";
 
 /** What may stand at one end of a relationship: which classes, how many instances, in which role. */
 export class RelationshipConstraint implements CustomAttributeContainer {

@@ -1,6 +1,6 @@
 import { SchemaItemType } from "#schema/EntoObjects.ts";
 import { EntoSchemaError, EntoSchemaStatus } from "#schema/EntoSchemaError.ts";
-import { SchemaItem } from "./SchemaItem.ts";
+import { SchemaItem } from "#schema/model/SchemaItem.ts";
 
 /** A family of units that people use together, such as SI. */
 export class UnitSystem extends SchemaItem {

@@ -1,13 +1,13 @@
 import { SchemaItemType } from "#schema/EntoObjects.ts";
 import { EntoSchemaError, EntoSchemaStatus } from "#schema/EntoSchemaError.ts";
 import type { MixinProps } from "#schema/json/SchemaProps.ts";
+import { createItemReference } from "#schema/model/createItemReference.ts";
+import type { DelayedPromiseWithProps } from "#schema/model/DelayedPromiseWithProps.ts";
+import type { SchemaItemFilter } from "#schema/model/SchemaItem.ts";
 import type { XmlDocument, XmlElement } from "#schema/xml/XmlElement.ts";
 import { createXmlTypedReference } from "#schema/xml/XmlSerializationUtils.ts";
-import { createItemReference } from "./createItemReference.ts";
-import type { DelayedPromiseWithProps } from "./DelayedPromiseWithProps.ts";
 import type { EntityClass } from "./EntityClass.ts";
 import { EntoClass } from "./EntoClass.ts";
-import type { SchemaItemFilter } from "./SchemaItem.ts";
 
 const entityClassFilter: SchemaItemFilter<EntityClass> = { schemaItemType: SchemaItemType.EntityClass };
 

@@ -2,14 +2,14 @@ import { describe, expect, test } from "vitest";
 import { SchemaContext } from "#schema/context/SchemaContext.ts";
 import { PrimitiveType } from "#schema/EntoObjects.ts";
 import { EntoSchemaStatus } from "#schema/EntoSchemaError.ts";
+import { Enumeration } from "#schema/model/Enumeration.ts";
+import { createNavigationProperty } from "#schema/model/properties/NavigationProperty.ts";
+import { PropertyCategory } from "#schema/model/properties/PropertyCategory.ts";
+import { Schema } from "#schema/model/Schema.ts";
 import { EntityClass } from "./EntityClass.ts";
 import type { EntoClass } from "./EntoClass.ts";
-import { Enumeration } from "./Enumeration.ts";
 import { Mixin } from "./Mixin.ts";
-import { createNavigationProperty } from "./NavigationProperty.ts";
-import { PropertyCategory } from "./PropertyCategory.ts";
 import { RelationshipClass } from "./RelationshipClass.ts";
-import { Schema } from "./Schema.ts";
 import { StructClass } from "./StructClass.ts";
 
 /** A schema S with a reference to a schema T, and a way to add classes with Integer properties. */

@@ -1,10 +1,10 @@
 import { PropertyFlags, PropertyTypeUtils } from "#schema/EntoObjects.ts";
 import { EntoSchemaError, EntoSchemaStatus } from "#schema/EntoSchemaError.ts";
 import type { PropertyProps } from "#schema/json/SchemaProps.ts";
+import type { EntoClass } from "#schema/model/classes/EntoClass.ts";
+import type { StructClass } from "#schema/model/classes/StructClass.ts";
 import { createXmlTypedName } from "#schema/xml/XmlSerializationUtils.ts";
-import type { EntoClass } from "./EntoClass.ts";
 import { Property } from "./Property.ts";
-import type { StructClass } from "./StructClass.ts";
 
 /** A property whose value is a record with the properties of a struct class. */
 export class StructProperty extends Property {

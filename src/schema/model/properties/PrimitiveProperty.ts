@@ -7,11 +7,11 @@ import {
 } from "#schema/EntoObjects.ts";
 import { EntoSchemaError, EntoSchemaStatus } from "#schema/EntoSchemaError.ts";
 import type { PrimitivePropertyProps } from "#schema/json/SchemaProps.ts";
+import type { EntoClass } from "#schema/model/classes/EntoClass.ts";
+import { type DelayedPromiseWithProps, referTo } from "#schema/model/DelayedPromiseWithProps.ts";
+import type { Enumeration } from "#schema/model/Enumeration.ts";
 import type { XmlDocument, XmlElement } from "#schema/xml/XmlElement.ts";
 import { createXmlTypedName } from "#schema/xml/XmlSerializationUtils.ts";
-import { type DelayedPromiseWithProps, referTo } from "./DelayedPromiseWithProps.ts";
-import type { EntoClass } from "./EntoClass.ts";
-import type { Enumeration } from "./Enumeration.ts";
 import { Property } from "./Property.ts";
 
 const limits = ["minLength", "maxLength", "minValue", "maxValue"] as const;

@@ -1,7 +1,7 @@
 import { SchemaItemType } from "#schema/EntoObjects.ts";
 import type { PhenomenonProps } from "#schema/json/SchemaProps.ts";
+import { SchemaItem } from "#schema/model/SchemaItem.ts";
 import type { XmlDocument, XmlElement } from "#schema/xml/XmlElement.ts";
-import { SchemaItem } from "./SchemaItem.ts";
 
 /** What a unit measures, such as length; units of one phenomenon convert into each other. */
 export class Phenomenon extends SchemaItem {

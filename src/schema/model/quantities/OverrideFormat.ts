@@ -1,9 +1,9 @@
 import { EntoSchemaError, EntoSchemaStatus } from "#schema/EntoSchemaError.ts";
 import type { FormatItemProps } from "#schema/json/SchemaProps.ts";
+import type { Schema } from "#schema/model/Schema.ts";
 import { SchemaMatchType } from "#schema/SchemaKey.ts";
 import { createXmlTypedName } from "#schema/xml/XmlSerializationUtils.ts";
 import type { Format, UnitAndLabel } from "./Format.ts";
-import type { Schema } from "./Schema.ts";
 
 /** A format as one kind of quantity uses it: with another precision, or with other units. */
 export class OverrideFormat {

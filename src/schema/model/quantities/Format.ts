@@ -3,12 +3,12 @@ import type { FormatCompositeProps, FormatProps } from "#quantity/format/FormatP
 import { SchemaItemType } from "#schema/EntoObjects.ts";
 import { EntoSchemaError, EntoSchemaStatus } from "#schema/EntoSchemaError.ts";
 import type { FormatItemProps } from "#schema/json/SchemaProps.ts";
+import { type DelayedPromiseWithProps, referTo } from "#schema/model/DelayedPromiseWithProps.ts";
+import { SchemaItem } from "#schema/model/SchemaItem.ts";
 import type { XmlDocument, XmlElement } from "#schema/xml/XmlElement.ts";
 import { createXmlTypedReference } from "#schema/xml/XmlSerializationUtils.ts";
 import { createUnitReference } from "./createUnitReference.ts";
-import { type DelayedPromiseWithProps, referTo } from "./DelayedPromiseWithProps.ts";
 import type { InvertedUnit } from "./InvertedUnit.ts";
-import { SchemaItem } from "./SchemaItem.ts";
 import type { Unit } from "./Unit.ts";
 
 export type UnitReference = DelayedPromiseWithProps<Unit | InvertedUnit>;

@@ -11,29 +11,29 @@ import {
 } from "#schema/EntoObjects.ts";
 import { EntoSchemaError, EntoSchemaStatus } from "#schema/EntoSchemaError.ts";
 import type { ClassProps, CustomAttribute } from "#schema/json/SchemaProps.ts";
-import { SchemaItemKey } from "#schema/SchemaItemKey.ts";
-import { SchemaKey } from "#schema/SchemaKey.ts";
-import type { XmlDocument, XmlElement } from "#schema/xml/XmlElement.ts";
-import { createCustomAttributesElement, createXmlTypedReference } from "#schema/xml/XmlSerializationUtils.ts";
 import {
   type CustomAttributeContainer,
   type CustomAttributeSet,
   serializeCustomAttributes,
-} from "./CustomAttributes.ts";
-import { type DelayedPromiseWithProps, referTo } from "./DelayedPromiseWithProps.ts";
-import type { Enumeration } from "./Enumeration.ts";
-import { OwnProperties, type PropertyMap } from "./OwnProperties.ts";
+} from "#schema/model/CustomAttributes.ts";
+import { type DelayedPromiseWithProps, referTo } from "#schema/model/DelayedPromiseWithProps.ts";
+import type { Enumeration } from "#schema/model/Enumeration.ts";
+import { OwnProperties, type PropertyMap } from "#schema/model/properties/OwnProperties.ts";
 import {
   EnumerationArrayProperty,
   EnumerationProperty,
   PrimitiveArrayProperty,
   PrimitiveProperty,
-} from "./PrimitiveProperty.ts";
-import type { Property } from "./Property.ts";
-import type { Schema } from "./Schema.ts";
-import { SchemaItem, type SchemaItemFilter } from "./SchemaItem.ts";
+} from "#schema/model/properties/PrimitiveProperty.ts";
+import type { Property } from "#schema/model/properties/Property.ts";
+import { StructArrayProperty, StructProperty } from "#schema/model/properties/StructProperty.ts";
+import type { Schema } from "#schema/model/Schema.ts";
+import { SchemaItem, type SchemaItemFilter } from "#schema/model/SchemaItem.ts";
+import { SchemaItemKey } from "#schema/SchemaItemKey.ts";
+import { SchemaKey } from "#schema/SchemaKey.ts";
+import type { XmlDocument, XmlElement } from "#schema/xml/XmlElement.ts";
+import { createCustomAttributesElement, createXmlTypedReference } from "#schema/xml/XmlSerializationUtils.ts";
 import type { StructClass } from "./StructClass.ts";
-import { StructArrayProperty, StructProperty } from "./StructProperty.ts";
 
 const enumerationFilter: SchemaItemFilter<Enumeration> = { schemaItemType: SchemaItemType.Enumeration };
 const structClassFilter: SchemaItemFilter<StructClass> = { schemaItemType: SchemaItemType.StructClass };
