@@ -179,15 +179,16 @@ export class Schema implements CustomAttributeContainer {
   }
 
   /**
-   * Finds an item of this schema or of one that it references: by full name, with the schema's name or alias, by key, or
-   * here by name alone.
+   * Finds an item of this schema or of one that it references: by full name ("Units.M", "Units:M" or, with the alias,
+   * "u:M"), by key, or here by name alone.
    */
   lookupItemSync<T extends SchemaItem = SchemaItem>(
     nameOrKey: string | SchemaItemKey,
     itemClass?: SchemaItemFilter<T>,
   ): T | undefined {
     const [schemaName, itemName] = splitName(nameOrKey);
-    return (this.isOwnName(schemaName) ? this : this.findReference(schemaName))?.getItemSync(itemName, itemClass);
+    const schema = this.isOwnName(schemaName) ? this : this.findReference(schemaName, nameOrKey);
+    return schema?.getItemSync(itemName, itemClass);
   }
 
   async lookupItem<T extends SchemaItem = SchemaItem>(
@@ -195,7 +196,7 @@ export class Schema implements CustomAttributeContainer {
     itemClass?: SchemaItemFilter<T>,
   ): Promise<T | undefined> {
     const [schemaName, itemName] = splitName(nameOrKey);
-    const schema = this.isOwnName(schemaName) ? this : this.findReference(schemaName);
+    const schema = this.isOwnName(schemaName) ? this : this.findReference(schemaName, nameOrKey);
     return schema?.getItem(itemName, itemClass);
   }
 
@@ -206,7 +207,7 @@ export class Schema implements CustomAttributeContainer {
   /** The key of an item that is named in full, whether the item exists or not. */
   getSchemaItemKey(fullName: string): SchemaItemKey {
     const [schemaName, itemName] = parseFullName(fullName);
-    const schemaKey = schemaName === this.name ? this.schemaKey : this.findReference(schemaName)?.schemaKey;
+    const schemaKey = schemaName === this.name ? this.schemaKey : this.findReference(schemaName, fullName)?.schemaKey;
     if (schemaKey === undefined)
       throw new EntoSchemaError(
         EntoSchemaStatus.InvalidEntoJson,
@@ -239,8 +240,11 @@ export class Schema implements CustomAttributeContainer {
     return this.#references.find((schema) => schema.alias.toLowerCase() === lowerCaseAlias);
   }
 
-  private findReference(nameOrAlias: string): Schema | undefined {
-    return this.getReferenceSync(nameOrAlias) ?? this.findReferenceByAlias(nameOrAlias);
+  /** The schema that the first part of an item's name means: its name, or before a colon also its alias. */
+  private findReference(schemaPart: string, itemName: string | SchemaItemKey): Schema | undefined {
+    const reference = this.getReferenceSync(schemaPart);
+    if (reference !== undefined || typeof itemName !== "string" || !itemName.includes(":")) return reference;
+    return this.findReferenceByAlias(schemaPart);
   }
 
   addReferenceSync(schema: Schema): void {
