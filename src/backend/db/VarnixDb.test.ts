@@ -155,6 +155,9 @@ describe("schemas of a VarnixDb", () => {
     const bad = writeSchema("Paths", { Path: { ...road, baseClass: "Paths.Missing" } });
     await expect(db.importSchemas([good, bad])).rejects.toThrow("Missing");
     await expect(db.importSchemas([good, good])).rejects.toThrow("There is another Roads");
+    const latin1 = join(folder, "latin1.json");
+    writeFileSync(latin1, Buffer.from('{"name":"Stra\u00dfen"}', "latin1"));
+    await expect(db.importSchemas([latin1])).rejects.toThrow("not saved as UTF-8");
     expect(db.nativeDb.hasUnsavedChanges()).toBe(false);
     expect(db.querySchemaVersionNumbers("Roads")).toBeUndefined();
     expect(db.schemaContext.getSchemaItemSync("Roads.Road")).toBeUndefined();

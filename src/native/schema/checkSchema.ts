@@ -82,6 +82,17 @@ function checkAlias(schema: SchemaProps, catalog: SchemaCatalog): void {
         EntoSchemaStatus.InvalidSchemaAlias,
         `${schema.name} can't have the alias "${schema.alias}" of ${other.name}`,
       );
+  const referred = new Map<string, string>();
+  for (const { name } of schema.references ?? []) {
+    const alias = catalog.findSchema(name)?.alias.toLowerCase() ?? "";
+    const other = referred.get(alias);
+    if (other !== undefined)
+      fail(
+        EntoSchemaStatus.InvalidSchemaAlias,
+        `${schema.name} refers to both ${other} and ${name}, which have the alias "${alias}"`,
+      );
+    referred.set(alias, name);
+  }
 }
 
 type Find = (fullName: string | undefined, from: string) => CatalogItem;

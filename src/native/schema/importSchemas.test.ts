@@ -30,6 +30,20 @@ describe("importing schemas", () => {
     expect(loadFileSchemas(connection).findClass("u", "Wall")?.schema.name).toBe("Buildings");
   });
 
+  test("refuses a schema that refers to two of one alias", () => {
+    const connection = createSchemaFile();
+    const [one, two] = ["One", "Two"].map((name) => ({
+      ...buildings(),
+      name,
+      alias: "same",
+      references: [],
+      items: {},
+    }));
+    const references = [one, two].map(({ name, version }) => ({ name, version }));
+    const both = { ...one, name: "Both", alias: "both", references };
+    expect(() => importSchemas(connection, [one, two, both])).toThrow("Both refers to both One and Two");
+  });
+
   test("keeps a branch of classes in one table, where only values of one kind share a column", () => {
     const connection = createSchemaFile();
     importSchemas(connection, [buildings()]);

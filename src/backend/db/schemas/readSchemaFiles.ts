@@ -1,5 +1,6 @@
 import { readFileSync } from "node:fs";
 import { VarnixError } from "#common/VarnixError.ts";
+import { utf8ToString } from "#core/bytes/utf8ToString.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { SchemaContext } from "#schema/context/SchemaContext.ts";
 import { SchemaJsonLocater } from "#schema/json/SchemaJsonLocater.ts";
@@ -40,7 +41,9 @@ export function readSchemaFiles(paths: readonly string[], findKnown: FindSchema)
 }
 
 function readDocument(path: string): { readonly name: string; readonly document: string | SchemaProps } {
-  const text = readFileSync(path, "utf8");
+  const bytes = readFileSync(path);
+  const text = bytes[0] === 0xff && bytes[1] === 0xfe ? bytes.toString("utf16le") : utf8ToString(bytes);
+  if (text === undefined) throw new VarnixError(VarnixStatus.BadArg, `${path} is not saved as UTF-8`);
   try {
     if (/^\uFEFF?\s*</.test(text))
       return { name: parseXml(text).documentElement?.getAttribute("schemaName") ?? "", document: text };
