@@ -8,7 +8,7 @@ const sharedLibraries = ["react", "react/jsx-runtime", "react-dom", "react-dom/c
 /** The page: `npm run dev` serves it, `npm run build` bundles it. */
 export default defineConfig({
   root: "src/renderer",
-  plugins: [react(), shareLibraries(sharedLibraries), recordInputs("page")],
+  plugins: [react(), shareLibraries(sharedLibraries), recordInputs("page", "src/renderer/public")],
   build: { outDir: "../../dist/page", emptyOutDir: true, sourcemap: true, reportCompressedSize: false },
 });
 

@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
+import { mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 
 /** Files that change every bundle. */
@@ -10,8 +10,9 @@ const getRecordPath = (name) => join("dist", `${name}.inputs.json`);
 /**
  * A plugin for both bundlers, which notes the files that a bundle was made of.
  * @param {string} name of the bundle
+ * @param {string} [copiedFolder] whose files go along as they are
  */
-export function recordInputs(name) {
+export function recordInputs(name, copiedFolder) {
   const folder = process.cwd();
   let start = 0;
   return {
@@ -23,6 +24,7 @@ export function recordInputs(name) {
     writeBundle() {
       const modules = Array.from(this.getModuleIds(), (id) => id.split("?")[0]);
       const files = modules.filter((id) => id.startsWith(folder) && !id.includes("node_modules"));
+      if (copiedFolder) files.push(...readdirSync(copiedFolder).map((file) => join(copiedFolder, file)));
       mkdirSync(join(folder, "dist"), { recursive: true });
       writeFileSync(join(folder, getRecordPath(name)), JSON.stringify({ start, files: [...common, ...files] }));
     },
