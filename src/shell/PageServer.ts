@@ -1,11 +1,14 @@
 import { randomBytes, timingSafeEqual } from "node:crypto";
-import { createServer, type IncomingMessage, type Server, type ServerResponse, STATUS_CODES } from "node:http";
+import type { IncomingMessage, Server, ServerResponse } from "node:http";
 import type { AddressInfo, Socket } from "node:net";
 import { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import type { ReadableStream } from "node:stream/web";
 import { type WebSocket, WebSocketServer } from "ws";
 import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
+
+// An import would load all of `fetch` too, which the browser's start would have to wait for.
+const { createServer, STATUS_CODES } = process.getBuiltinModule("node:http");
 
 export type RequestHandler = (request: Request) => Response | Promise<Response>;
 

@@ -1,6 +1,6 @@
 import { type ChildProcess, fork } from "node:child_process";
 import { once } from "node:events";
-import { existsSync, mkdtempSync, readdirSync, rmSync } from "node:fs";
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
 import { get, type IncomingHttpHeaders } from "node:http";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -12,6 +12,8 @@ import type { ShellWindow } from "./ShellWindow.ts";
 import { UtilityProcess } from "./UtilityProcess.ts";
 
 const folder = mkdtempSync(join(tmpdir(), "shell-"));
+/** All that the browser has asked for since its start. */
+const netLog = join(folder, "net.json");
 const policy = "default-src 'self'; script-src 'none'";
 const document = `<!doctype html><title>Document</title>
   <a id="link" href="https://elsewhere.example/link">link</a>
@@ -27,7 +29,13 @@ beforeAll(async () => {
   server.handle("/", () => {
     return new Response(document, { headers: { "Content-Type": "text/html", "Content-Security-Policy": policy } });
   });
-  app = new ShellApp({ dataFolder: join(folder, "data"), server, headless: true });
+  app = new ShellApp({
+    dataFolder: join(folder, "data"),
+    server,
+    headless: true,
+    switches: [`--log-net-log=${netLog}`],
+  });
+  app.start();
   window = await app.openWindow({
     title: "Title",
     childWindows: [`${server.origin}/popup.html`],
@@ -248,6 +256,11 @@ test("a killed browser closes its windows, leaves no lock and starts again", asy
   const pid = app.pid ?? 0;
   await app.quit();
   expect([next.isClosed, isRunning(pid), app.windows.size]).toEqual([true, false, 0]);
+
+  // The browser talks to nobody of its own accord. Port 1 is one that it refuses to call.
+  const requests = readFileSync(netLog, "utf8").matchAll(/"url":"https?:\/\/([^/"]+)/g);
+  const hosts = new Set(Array.from(requests, ([, host]) => host)).add("127.0.0.1:1");
+  expect(hosts).toEqual(new Set(["page.lumaro.localhost", "127.0.0.1:1"]));
 });
 
 test("a browser that can't start is reported", async () => {

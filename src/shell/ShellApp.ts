@@ -1,6 +1,7 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { randomUUID } from "node:crypto";
-import { mkdir, readlink, rm } from "node:fs/promises";
+import { mkdirSync } from "node:fs";
+import { readlink, rm } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import type { Readable, Writable } from "node:stream";
 import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
@@ -30,6 +31,12 @@ interface Browser {
 interface AttachedPage {
   readonly target: string;
   readonly session: string;
+}
+
+/** A page on its way, found by the address that it starts with. */
+interface ExpectedPage {
+  readonly address: string;
+  readonly attached: Promise<AttachedPage>;
 }
 
 interface TargetInfo {
@@ -63,8 +70,10 @@ export class ShellApp {
   readonly server: PageServer;
   private readonly options: ShellAppOptions;
   private readonly openWindows = new Map<string, ShellWindow>();
-  /** Pages on their way, by the address they start with. */
+  /** Who waits for pages on their way, by the address they start with. */
   private readonly awaited = new Map<string, (page: AttachedPage) => void>();
+  /** The page that the browser opens at its start, until a window takes it. */
+  private firstPage: ExpectedPage | undefined;
   private readonly children = new Map<string, ChildWindow>();
   private browser: Promise<Browser> | undefined;
   private process: ChildProcess | undefined;
@@ -90,20 +99,21 @@ export class ShellApp {
     return new Set(this.openWindows.values());
   }
 
+  /** Starts the browser ahead of the first window, which is there the sooner. Until then `title` is all it shows. */
+  start(title?: string): void {
+    // Whoever opens the window hears of a failure.
+    this.getBrowser(title).catch(() => {});
+  }
+
   /** Starts the browser when it isn't running. The window shows nothing until `load`. */
   async openWindow(options: WindowOptions = {}): Promise<ShellWindow> {
-    const title = encodeURIComponent((options.title ?? "").replaceAll("<", ""));
-    const address = `data:text/html,<title>${title}</title><!--${randomUUID()}-->`;
-    const attached = new Promise<AttachedPage>((resolve) => this.awaited.set(address, resolve));
+    if (this.isEnding) await this.quit();
+    const { cdp, exited } = await this.getBrowser(options.title);
+    const { firstPage } = this;
+    this.firstPage = undefined;
+    const { address, attached } = firstPage ?? this.expectPage(options.title);
     try {
-      if (this.isEnding) await this.quit();
-      const isRunning = this.browser !== undefined;
-      this.browser ??= this.start(address).catch((error: unknown) => {
-        this.browser = undefined;
-        throw error;
-      });
-      const { cdp, exited } = await this.browser;
-      if (isRunning) await this.openAnother(cdp, address, exited);
+      if (!firstPage) await this.openAnother(cdp, address, exited);
       const ended = exited.then(() => Promise.reject(new Error("The browser ended before its window was there")));
       const page = await Promise.race([attached, ended, rejectLater("The browser opened no window")]);
       const window = await ShellWindow.create(
@@ -136,9 +146,26 @@ export class ShellApp {
     }
   }
 
-  private async start(address: string): Promise<Browser> {
+  private getBrowser(title: string | undefined): Promise<Browser> {
+    if (!this.browser) {
+      this.firstPage = this.expectPage(title);
+      this.browser = this.launch(this.firstPage.address).catch((error: unknown) => {
+        this.browser = undefined;
+        throw error;
+      });
+    }
+    return this.browser;
+  }
+
+  private expectPage(title = ""): ExpectedPage {
+    const shownTitle = encodeURIComponent(title.replaceAll("<", ""));
+    const address = `data:text/html,<title>${shownTitle}</title><!--${randomUUID()}-->`;
+    return { address, attached: new Promise((resolve) => this.awaited.set(address, resolve)) };
+  }
+
+  private async launch(address: string): Promise<Browser> {
     const { dataFolder } = this.options;
-    await mkdir(dataFolder, { recursive: true });
+    mkdirSync(dataFolder, { recursive: true });
     const child = this.spawn(
       ["--remote-debugging-pipe", `--app=${address}`],
       ["ignore", "ignore", "pipe", "pipe", "pipe"],
@@ -189,6 +216,10 @@ export class ShellApp {
       "--disable-extensions",
       "--disable-breakpad",
       "--password-store=basic",
+      // The browser asks its maker's servers for accounts, updates and the time, unless they are where nobody can be.
+      "--gaia-url=http://127.0.0.1:1",
+      "--component-updater=url-source=http://127.0.0.1:1",
+      "--disable-features=NetworkTimeServiceQuerying",
       // WebGL 2 without a graphics card.
       "--enable-unsafe-swiftshader",
       // Chromium's sandbox refuses to run for the root user.

@@ -1,9 +1,5 @@
 import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
-import { handleCli } from "#root/cli/handleCli.ts";
-import { configureSafeStorageForE2ETests, HostShell } from "#root/HostShell.ts";
-import { QuitHandler } from "#root/quit/QuitHandler.ts";
-import { RootExceptionHandler } from "./RootExceptionHandler.ts";
-import { recordStartupMetric } from "./recordStartupMetric.ts";
+import { startProfileShellAhead } from "./startProfileShell.ts";
 
 /** The root process, from its first moment until the command line is handled. */
 export async function asyncLumaroMain(): Promise<void> {
@@ -11,13 +7,8 @@ export async function asyncLumaroMain(): Promise<void> {
   for (const event of ["uncaughtException", "unhandledRejection"]) {
     process.on(event, (error: unknown) => UnexpectedErrors.handle(error));
   }
-  try {
-    configureSafeStorageForE2ETests();
-    recordStartupMetric("RootProcess.ShellReady");
-    await handleCli();
-  } catch (error) {
-    await RootExceptionHandler.handle(error);
-    await HostShell.current?.quit();
-    QuitHandler.exitImmediately(1);
-  }
+  await startProfileShellAhead(process.argv.slice(2));
+  // All else is loaded while the browser starts.
+  const { runCommandLine } = await import("./runCommandLine.ts");
+  await runCommandLine();
 }

@@ -1,5 +1,3 @@
-import { mkdir } from "node:fs/promises";
-import { join } from "node:path";
 import type { BackendInitOptions } from "#common/host/BackendInitOptions.ts";
 import { LogCategory } from "#common/host/LogCategory.ts";
 import type { LoggerLevelsConfig } from "#core/logging/Logger.ts";
@@ -7,9 +5,7 @@ import { Logger } from "#core/logging/Logger.ts";
 import { getPlainMessage } from "#root/cli/cliOutput.ts";
 import type { AdditionalCliArgs } from "#root/cli/launchArguments.ts";
 import { getLumaroVersion } from "#root/files/getLumaroVersion.ts";
-import { getSocketPath } from "#root/files/getSocketPath.ts";
 import { knownPaths } from "#root/files/knownPaths.ts";
-import { HostShell, hasDisplay } from "#root/HostShell.ts";
 import { registerRootHandlers } from "#root/ipc/registerRootHandlers.ts";
 import { knownLocalizationNamespaces, RootLocalization } from "#root/localization/RootLocalization.ts";
 import { polyfillNetworkingModules } from "#root/network/PolyfillNetworking.ts";
@@ -20,8 +16,8 @@ import { ProfilesHandler } from "#root/profiles/ProfilesHandler.ts";
 import { requestRelaunch } from "#root/quit/relaunch.ts";
 import { createPermissionQuestion } from "#root/settings/createPermissionQuestion.ts";
 import { UserPermissions } from "#root/settings/UserPermissions.ts";
-import { SingleInstance } from "#shell/SingleInstance.ts";
-import { LocalizedStartupError, StartupError } from "./StartupError.ts";
+import { StartupError } from "./StartupError.ts";
+import { startProfileShell } from "./startProfileShell.ts";
 
 export interface LaunchArgs extends AdditionalCliArgs {
   readonly profileName: string;
@@ -44,14 +40,9 @@ export async function tryInitializeRootProcess(launchArgs: LaunchArgs): Promise<
 }
 
 async function initializeRootProcess({ profileName, loggerLevels, daxelId }: LaunchArgs): Promise<boolean> {
-  if (!hasDisplay()) throw new LocalizedStartupError("errors.noDisplay");
-  const sessionFolder = await initializeShellForProfile(profileName);
-  const instance = await SingleInstance.acquire(getSocketPath(`${profileName}-lock`), process.argv.slice(2));
-  if (!instance) return false;
-  instance.onSecondStart.addListener(handleSecondStart);
-
-  const shell = await HostShell.start(sessionFolder);
-  shell.instance = instance;
+  const shell = await startProfileShell(profileName);
+  if (!shell) return false;
+  shell.instance?.onSecondStart.addListener(handleSecondStart);
   const { session } = shell.app;
   polyfillNetworkingModules("root", {}, { resolveProxyWithRequest: (url) => session.resolveProxy(url) });
   UserPreferences.initialize();
@@ -76,14 +67,6 @@ async function initializeRootProcess({ profileName, loggerLevels, daxelId }: Lau
   injectCsp(profileName, shell.server);
   await ProfilesHandler.openRenderer();
   return true;
-}
-
-/** Makes the folder for the browser's session data of a profile: two profiles must not share one. */
-async function initializeShellForProfile(profileName: string): Promise<string> {
-  const folder = join(knownPaths.lumaroProfilesDir, profileName);
-  await mkdir(folder, { recursive: true });
-  Logger.logTrace(LogCategory.Root, `Profile ${profileName} keeps its session data in ${folder}`);
-  return folder;
 }
 
 /** Somebody has started this profile again. */

@@ -1,0 +1,18 @@
+import { handleCli } from "#root/cli/handleCli.ts";
+import { configureSafeStorageForE2ETests, HostShell } from "#root/HostShell.ts";
+import { QuitHandler } from "#root/quit/QuitHandler.ts";
+import { RootExceptionHandler } from "./RootExceptionHandler.ts";
+import { recordStartupMetric } from "./recordStartupMetric.ts";
+
+/** Does what the command line asks for. What fails is told to the user, and ends the process. */
+export async function runCommandLine(): Promise<void> {
+  try {
+    configureSafeStorageForE2ETests();
+    recordStartupMetric("RootProcess.ShellReady");
+    await handleCli();
+  } catch (error) {
+    await RootExceptionHandler.handle(error);
+    await HostShell.current?.quit();
+    QuitHandler.exitImmediately(1);
+  }
+}

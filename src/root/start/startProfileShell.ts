@@ -1,0 +1,43 @@
+import { mkdir } from "node:fs/promises";
+import { join } from "node:path";
+import { getSocketPath } from "#root/files/getSocketPath.ts";
+import { knownPaths } from "#root/files/knownPaths.ts";
+import { HostShell, hasDisplay } from "#root/HostShell.ts";
+import { SingleInstance } from "#shell/SingleInstance.ts";
+import { LocalizedStartupError } from "./StartupError.ts";
+
+const started = new Map<string, Promise<HostShell | undefined>>();
+
+/**
+ * Locks a profile and starts its browser, once however often it is called. Nothing when the profile runs already: then
+ * the running one has come to the front.
+ */
+export function startProfileShell(profileName: string): Promise<HostShell | undefined> {
+  const shell = started.get(profileName) ?? start(profileName);
+  started.set(profileName, shell);
+  return shell;
+}
+
+/**
+ * Does so before the command line is read, if that only names a profile: the browser takes longer to start than all else.
+ * Any other command line has to be checked first.
+ */
+export async function startProfileShellAhead(args: readonly string[]): Promise<void> {
+  const [option, profileName = "default"] = args;
+  const namesProfile = option === "--profile" && args.length === 2 && /^[\w-]{1,64}$/.test(profileName);
+  // Whoever needs the shell hears of a failure.
+  if (args.length === 0 || namesProfile) await startProfileShell(profileName).catch(() => {});
+}
+
+async function start(profileName: string): Promise<HostShell | undefined> {
+  if (!hasDisplay()) throw new LocalizedStartupError("errors.noDisplay");
+  // A profile has a folder of its own for the browser's session data.
+  const folder = join(knownPaths.lumaroProfilesDir, profileName);
+  await mkdir(folder, { recursive: true });
+  const instance = await SingleInstance.acquire(getSocketPath(`${profileName}-lock`), process.argv.slice(2));
+  if (!instance) return undefined;
+  const shell = await HostShell.start(folder);
+  shell.instance = instance;
+  shell.app.start("Daxel Lumaro");
+  return shell;
+}
