@@ -59,6 +59,8 @@ export class ShellWindow {
   private socket: WebSocket | undefined;
   /** Messages for a page that isn't there yet. */
   private waiting: string[] = [];
+  /** Resolves when the wanted bounds are in force. */
+  private placed: Promise<void> | undefined;
   private title: string | undefined;
   private icon: string | undefined;
   private crashes: number[] = [];
@@ -97,6 +99,7 @@ export class ShellWindow {
     await this.untilLoaded(async () => {
       const { errorText } = await this.send<{ errorText?: string }>("Page.navigate", { url });
       if (errorText) throw new Error(`${url} can't be loaded: ${errorText}`);
+      await this.placed;
     });
   }
 
@@ -242,6 +245,9 @@ export class ShellWindow {
     );
 
     const { bridge = {}, childWindows = [], bounds } = this.options;
+    // This takes the browser several steps, which the page can be loaded beside. `load` tells when it fails.
+    this.placed = bounds && this.setBounds(bounds);
+    this.placed?.catch(() => {});
     const scripts = bridgeScripts({ origin: server.origin, eventName: randomUUID(), bridge, childWindows }, path);
     const { name, value } = server.cookie;
     await Promise.all([
@@ -251,7 +257,6 @@ export class ShellWindow {
       this.send("Network.setCookie", { name, value, url: server.origin, httpOnly: true, sameSite: "Strict" }),
       this.send("Page.addScriptToEvaluateOnNewDocument", { source: scripts.page }),
       this.send("Page.addScriptToEvaluateOnNewDocument", { source: scripts.relay, worldName: "shell" }),
-      bounds && this.setBounds(bounds),
     ]);
   }
 
