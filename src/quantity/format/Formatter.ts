@@ -34,7 +34,7 @@ export class Formatter {
 
   private constructor() {}
 
-  /** The text of a magnitude in the spec's persistence unit. */
+  /** The text of a magnitude in the persistence unit of `spec`. */
   static formatQuantity(magnitude: number, spec: FormatterSpec): string {
     const { format } = spec;
     switch (format.type) {

@@ -54,7 +54,7 @@ export class Parser {
 
   private constructor() {}
 
-  /** The value of a text in the spec's persistence unit. */
+  /** The value of a text in the persistence unit of `spec`. */
   static parseQuantityString(text: string, spec: ParserSpec): ParseResult {
     const { format, unitConversions } = spec;
     addFormatLabels(format, unitConversions);
