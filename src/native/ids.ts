@@ -18,7 +18,16 @@ export function guidToBytes(guid: string): Uint8Array {
   return Buffer.from(guid.replaceAll("-", ""), "hex");
 }
 
+const hexDigits = Buffer.from("0123456789abcdef");
+const guidText = Buffer.alloc(36, "-");
+
+/** Written into one buffer: a text that is put together of pieces takes twice as long to make, and to send. */
 export function guidFromBytes(bytes: Uint8Array): string {
-  const hex = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength).toString("hex");
-  return `${hex.slice(0, 8)}-${hex.slice(8, 12)}-${hex.slice(12, 16)}-${hex.slice(16, 20)}-${hex.slice(20)}`;
+  let place = 0;
+  for (let i = 0; i < 16; i++) {
+    if (i === 4 || i === 6 || i === 8 || i === 10) place++;
+    guidText[place++] = hexDigits[bytes[i] >> 4];
+    guidText[place++] = hexDigits[bytes[i] & 15];
+  }
+  return guidText.toString("latin1");
 }
