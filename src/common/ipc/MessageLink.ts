@@ -12,9 +12,12 @@ export interface MessageLink {
 
 /** One end of a link, for whoever owns the transport. */
 export interface MessageLinkEnd extends MessageLink {
-  /** Takes what the other end posted. */
+  /** Takes what the other end posted. Never fails: what can't be read is an error of the other end. */
   receive(text: string): void;
-  /** Rejects every call that still waits for an answer. Handlers and listeners stay. */
+  /**
+   * The other end is gone, and a new one may follow: rejects every call that still waits for an answer, and keeps the
+   * answers to the old one's calls from the new one. Handlers and listeners stay.
+   */
   disconnect(reason: string): void;
 }
 
@@ -40,6 +43,8 @@ export function createMessageLink(post: (text: string) => void, onError: (error:
   const handlers = new Map<string, (...args: unknown[]) => unknown>();
   const pending = new Map<number, { resolve: (value: unknown) => void; reject: (error: Error) => void }>();
   let lastId = 0;
+  /** How many other ends have gone. Each numbers its calls from 1. */
+  let formerEnds = 0;
 
   function replace(this: Record<string, unknown>, key: string, value: unknown): unknown {
     const original = this[key];
@@ -90,12 +95,33 @@ export function createMessageLink(post: (text: string) => void, onError: (error:
   }
 
   async function answer(id: number, channel: string, args: readonly unknown[]): Promise<void> {
+    const caller = formerEnds;
     try {
       const handler = handlers.get(channel);
       if (!handler) throw new Error(`Nobody handles calls of "${channel}"`);
-      postMessage({ kind: "result", id, args: [await handler(...args)] });
+      const result = await handler(...args);
+      if (caller === formerEnds) postMessage({ kind: "result", id, args: [result] });
     } catch (error) {
-      postMessage({ kind: "error", id, args: [describeError(error)] });
+      if (caller === formerEnds) postMessage({ kind: "error", id, args: [describeError(error)] });
+    }
+  }
+
+  function deliver({ kind, channel = "", id = 0, args = [] }: WireMessage): void {
+    if (kind === "invoke") {
+      answer(id, channel, args).catch(onError);
+    } else if (kind === "send") {
+      for (const listener of listeners.get(channel) ?? []) {
+        try {
+          listener(...args);
+        } catch (error) {
+          onError(error);
+        }
+      }
+    } else {
+      const call = pending.get(id);
+      pending.delete(id);
+      if (kind === "result") call?.resolve(args[0]);
+      else call?.reject(Object.assign(new Error(), args[0]));
     }
   }
 
@@ -125,27 +151,15 @@ export function createMessageLink(post: (text: string) => void, onError: (error:
       };
     },
     receive(text) {
-      // Reviving every value is slow, and most messages hold nothing that needs it.
-      const message: WireMessage = text.includes('"\\u0000":') ? JSON.parse(text, revive) : JSON.parse(text);
-      const { kind, channel = "", id = 0, args = [] } = message;
-      if (kind === "invoke") {
-        answer(id, channel, args).catch(onError);
-      } else if (kind === "send") {
-        for (const listener of listeners.get(channel) ?? []) {
-          try {
-            listener(...args);
-          } catch (error) {
-            onError(error);
-          }
-        }
-      } else {
-        const call = pending.get(id);
-        pending.delete(id);
-        if (kind === "result") call?.resolve(args[0]);
-        else call?.reject(Object.assign(new Error(), args[0]));
+      try {
+        // Reviving every value is slow, and most messages hold nothing that needs it.
+        deliver(text.includes('"\\u0000":') ? JSON.parse(text, revive) : JSON.parse(text));
+      } catch (error) {
+        onError(error);
       }
     },
     disconnect(reason) {
+      formerEnds++;
       const calls = [...pending.values()];
       pending.clear();
       for (const { reject } of calls) reject(new Error(reason));
