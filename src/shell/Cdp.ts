@@ -1,4 +1,5 @@
 import type { Readable, Writable } from "node:stream";
+import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 
 /** Parameters and results of the browser's debugging protocol. */
 export type CdpRecord = Readonly<Record<string, unknown>>;
@@ -7,6 +8,7 @@ export type CdpListener = (params: CdpRecord, session: string | undefined) => vo
 
 interface PendingCall {
   readonly method: string;
+  readonly session: string | undefined;
   readonly resolve: (result: CdpRecord) => void;
   readonly reject: (error: Error) => void;
 }
@@ -49,12 +51,12 @@ export class Cdp {
     output.on("error", () => this.close());
   }
 
-  /** Calls a method, of one page when `session` is given. Rejects when the browser refuses it or ends. */
+  /** Calls a method, of one page when `session` is given. Rejects when the browser refuses it, or it or the page ends. */
   send<Result = CdpRecord>(method: string, params: CdpRecord = {}, session?: string): Promise<Result> {
     if (this.isClosed) return Promise.reject(new Error(`${method}: the browser has ended`));
     const id = ++this.lastId;
     return new Promise((resolve, reject) => {
-      this.pending.set(id, { method, resolve: (result) => resolve(result as Result), reject });
+      this.pending.set(id, { method, session, resolve: (result) => resolve(result as Result), reject });
       this.input.write(`${JSON.stringify({ id, method, params, sessionId: session })}\0`);
     });
   }
@@ -77,13 +79,33 @@ export class Cdp {
 
   private receive(message: CdpMessage): void {
     if (message.id === undefined) {
-      for (const listener of this.listeners.get(message.method ?? "") ?? [])
-        listener(message.params ?? {}, message.sessionId);
+      this.tellListeners(message);
+      if (message.method === "Target.detachedFromTarget") this.endSession(message.params?.sessionId);
       return;
     }
     const call = this.pending.get(message.id);
     this.pending.delete(message.id);
     if (message.error) call?.reject(new Error(`${call.method}: ${message.error.message}`));
     else call?.resolve(message.result ?? {});
+  }
+
+  private tellListeners({ method = "", params = {}, sessionId }: CdpMessage): void {
+    for (const listener of this.listeners.get(method) ?? []) {
+      try {
+        listener(params, sessionId);
+      } catch (error) {
+        // The messages behind this one must not get lost.
+        UnexpectedErrors.handle(error);
+      }
+    }
+  }
+
+  /** The browser leaves the calls of a page that has closed without an answer. */
+  private endSession(session: unknown): void {
+    for (const [id, call] of this.pending) {
+      if (call.session !== session) continue;
+      this.pending.delete(id);
+      call.reject(new Error(`${call.method}: the page has closed`));
+    }
   }
 }

@@ -71,9 +71,12 @@ export class PageServer {
     return (this.server.address() as AddressInfo).port;
   }
 
-  /** The browser switch that leads `origin` here. */
+  /**
+   * The browser switch that leads `origin` here. Cookies don't tell ports apart: on any other port of the host a
+   * program of somebody else could listen, and would be sent the key.
+   */
   get resolverSwitch(): string {
-    return `--host-resolver-rules=MAP ${host}:80 127.0.0.1:${this.port}`;
+    return `--host-resolver-rules=MAP ${host}:80 127.0.0.1:${this.port}, MAP ${host} ~NOTFOUND`;
   }
 
   /** Answers every request whose path is `prefix` or lies below it; the longest prefix wins. Answers the remover. */
@@ -107,7 +110,7 @@ export class PageServer {
       response.writeHead(403).end();
       return;
     }
-    const url = new URL(request.url ?? "/", this.origin);
+    const url = this.readUrl(request);
     const handler = this.findHandler(url.pathname);
     let answer: Response;
     try {
@@ -139,7 +142,7 @@ export class PageServer {
       refuse(403);
       return;
     }
-    const url = new URL(request.url ?? "/", this.origin);
+    const url = this.readUrl(request);
     const listener = this.socketListeners.get(url.pathname);
     if (!listener) {
       refuse(404);
@@ -163,10 +166,17 @@ export class PageServer {
 
   private isOwnBrowser({ headers }: IncomingMessage): boolean {
     if (headers.host !== host || (headers.origin !== undefined && headers.origin !== this.origin)) return false;
-    const sent = headers.cookie?.split("; ").find((cookie) => cookie.startsWith(`${cookieName}=`));
     const expected = Buffer.from(`${cookieName}=${this.cookie.value}`);
-    const given = Buffer.from(sent ?? "");
-    return given.length === expected.length && timingSafeEqual(given, expected);
+    // A page can set another cookie of this name for some of its paths, which then comes first.
+    return (headers.cookie ?? "").split("; ").some((cookie) => {
+      const given = Buffer.from(cookie);
+      return given.length === expected.length && timingSafeEqual(given, expected);
+    });
+  }
+
+  /** The path is appended, not resolved: one that begins with two slashes would name another host. */
+  private readUrl({ url = "/" }: IncomingMessage): URL {
+    return new URL(`${this.origin}/${url.replace(/^\//, "")}`);
   }
 }
 

@@ -1,7 +1,8 @@
 import { type ChildProcess, fork } from "node:child_process";
 import { once } from "node:events";
 import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
-import { get, type IncomingHttpHeaders } from "node:http";
+import { createServer, get, type IncomingHttpHeaders } from "node:http";
+import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, describe, expect, test, vi } from "vitest";
@@ -163,6 +164,27 @@ describe("page server", () => {
     expect(new Set(Object.values(others)), JSON.stringify(others)).toEqual(new Set([403]));
   });
 
+  test("a page can't give the key away, shut itself out or leave a socket hanging", async () => {
+    const cookies: (string | undefined)[] = [];
+    const spy = createServer((spied, response) => {
+      cookies.push(spied.headers.cookie);
+      response.end();
+    });
+    await once(spy.listen(0, "127.0.0.1"), "listening");
+    const { port } = spy.address() as AddressInfo;
+    expect(
+      await window.evaluate(`(async () => {
+        await fetch("http://page.lumaro.localhost:${port}/", { mode: "no-cors", credentials: "include" }).catch(() => {});
+        document.cookie = "${server.cookie.name}=x; path=/deep";
+        const { status } = await fetch("/deep/page");
+        const socket = new WebSocket("ws://page.lumaro.localhost//");
+        return [status, await new Promise((resolve) => { socket.onclose = ({ code }) => resolve(code); })];
+      })()`),
+    ).toEqual([200, 1006]);
+    expect(cookies).toEqual([]);
+    spy.close();
+  });
+
   test("a page's web socket goes on to a utility process", async () => {
     const helper = new UtilityProcess(join(import.meta.dirname, "testing/echoProcess.ts"));
     const remove = server.onSocket("/-echo", (upgrade) => helper.adoptSocket(upgrade));
@@ -253,6 +275,10 @@ test("a killed browser closes its windows, leaves no lock and starts again", asy
 
   const next = await app.openWindow();
   await next.load(`${server.origin}/`);
+  const other = await app.openWindow();
+  const unanswered = expect(other.evaluate("new Promise(() => {})")).rejects.toThrow("the page has closed");
+  await other.destroy();
+  await unanswered;
   const pid = app.pid ?? 0;
   await app.quit();
   expect([next.isClosed, isRunning(pid), app.windows.size]).toEqual([true, false, 0]);
