@@ -154,13 +154,11 @@ async function send(response: HttpServerResponse, body: HttpBody): Promise<void>
     response.end(body);
     return;
   }
+  const closed = new Promise<void>((resolve) => response.once("close", resolve));
   for await (const chunk of body) {
     if (response.destroyed) return;
     if (response.write(chunk)) continue;
-    await new Promise<void>((resolve) => {
-      response.once("drain", resolve);
-      response.once("close", resolve);
-    });
+    await Promise.race([closed, new Promise<void>((resolve) => response.once("drain", resolve))]);
   }
   response.end();
 }
