@@ -16,6 +16,8 @@ import {
 /** The backend's end of RPC over IPC. */
 export class BackendIpcTransport extends DesktopIpcTransport {
   private pushed = 0;
+  /** How many pages have gone. The next one gets no answers to their calls. */
+  private formerPages = 0;
 
   /** Sends a message to the page's subscribers of a push channel. */
   push(channelName: string, content: unknown): void {
@@ -27,11 +29,17 @@ export class BackendIpcTransport extends DesktopIpcTransport {
     void this.serve(unpackCall(values));
   }
 
+  protected override handleClosed(): void {
+    this.formerPages++;
+  }
+
   /** Never fails: what can't be served or sent is an error to the caller. */
   private async serve(message: RpcSessionMessage): Promise<void> {
+    const page = this.formerPages;
     try {
       const invocation = RpcSessionInvocation.create(message);
-      this.post(toResponse(await invocation.fulfillment, invocation.rejected));
+      const fulfillment = await invocation.fulfillment;
+      if (page === this.formerPages) this.post(toResponse(fulfillment, invocation.rejected));
     } catch (error) {
       Logger.logError(CommonLoggerCategory.RpcInterfaceBackend, error);
       try {
