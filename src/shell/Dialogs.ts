@@ -138,10 +138,12 @@ export class Dialogs {
     });
     window.messages.handle("list", (folder) => listFolder(String(folder)));
     server.handle("/-shell/prompt", promptPage);
-    await window.load(`${server.origin}/-shell/prompt`);
-    const answer = await answered;
-    await window.destroy();
-    return answer;
+    try {
+      // Who closes the window while it loads has answered too.
+      return await Promise.race([answered, window.load(`${server.origin}/-shell/prompt`).then(() => answered)]);
+    } finally {
+      await window.destroy();
+    }
   }
 }
 

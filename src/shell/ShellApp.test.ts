@@ -261,6 +261,11 @@ test("dialogs are drawn by a page where the desktop has none", async () => {
   await use((prompt) => tellBrowser(prompt, "Page.close"));
   expect(await closed).toEqual({ response: 1 });
 
+  const closedAtOnce = dialogs.showMessageBox(question);
+  const unread = await vi.waitUntil(() => [...app.windows].find((other) => other !== window), { interval: 1 });
+  await unread.destroy();
+  expect(await closedAtOnce).toEqual({ response: 1 });
+
   const save = dialogs.showSaveDialog({ defaultPath: join(folder, "a.zip") });
   await use((prompt) => prompt.evaluate("[...document.querySelectorAll('button')].at(-1).click()"));
   expect(await save).toEqual({ canceled: false, filePath: join(folder, "a.zip") });
