@@ -18,7 +18,7 @@ test.each([
   expect(new Session(environment).resolveProxy(url)).toBe(expected);
 });
 
-test("fetch goes through the proxy", async () => {
+test("fetch goes through the proxy, but for what is on this machine", async () => {
   const proxy = createServer((request, response) => response.end(`through the proxy to ${request.url}`));
   proxy.on("connect", (_request, socket) => {
     socket.write("HTTP/1.1 200 OK\r\n\r\n");
@@ -28,7 +28,9 @@ test("fetch goes through the proxy", async () => {
     });
   });
   await new Promise<void>((resolve) => proxy.listen(0, "127.0.0.1", resolve));
-  const session = new Session({ http_proxy: `http://127.0.0.1:${(proxy.address() as AddressInfo).port}` });
+  const origin = `http://127.0.0.1:${(proxy.address() as AddressInfo).port}`;
+  const session = new Session({ http_proxy: origin });
   expect(await (await session.fetch("http://a.example/path")).text()).toMatch(/^(tunnel|through the proxy).*\/path/);
+  expect(await (await session.fetch(`${origin}/path`)).text()).toBe("through the proxy to /path");
   proxy.close();
 });

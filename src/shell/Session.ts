@@ -1,11 +1,11 @@
-import type { RequestInit as AgentRequestInit, EnvHttpProxyAgent } from "undici";
+import type { Agent, RequestInit as AgentRequestInit } from "undici";
 
 /** How the app reaches the network, and what its pages may use. */
 export class Session {
   /** Decides requests of the page, such as "geolocation" or "clipboard-read". All are refused without a handler. */
   permissionHandler: ((permission: string) => boolean | Promise<boolean>) | undefined;
   private readonly environment: NodeJS.ProcessEnv;
-  private agent: EnvHttpProxyAgent | undefined;
+  private agent: Agent | undefined;
 
   constructor(environment: NodeJS.ProcessEnv = process.env) {
     this.environment = environment;
@@ -13,21 +13,19 @@ export class Session {
 
   /** "DIRECT", "PROXY host:port" or "HTTPS host:port", from the environment's variables. */
   resolveProxy(url: string): string {
-    const { protocol, hostname, port } = new URL(url);
-    const isSecure = protocol === "https:" || protocol === "wss:";
-    const proxy = this.proxyFor(isSecure ? "https" : "http");
-    if (!proxy || this.isExempt(hostname, port || (isSecure ? "443" : "80"))) return "DIRECT";
-    return `${proxy.protocol === "https:" ? "HTTPS" : "PROXY"} ${hostAndPort(proxy)}`;
+    const proxy = this.findProxy(new URL(url));
+    return proxy ? `${proxy.protocol === "https:" ? "HTTPS" : "PROXY"} ${hostAndPort(proxy)}` : "DIRECT";
   }
 
-  /** Fetches through the environment's proxy. */
+  /** Fetches the way that `resolveProxy` names. */
   async fetch(input: string | URL, init?: RequestInit): Promise<Response> {
     // Not before somebody needs it: it takes longer to load than all the rest of the shell.
-    const { EnvHttpProxyAgent, fetch: fetchWithAgent } = await import("undici");
-    this.agent ??= new EnvHttpProxyAgent({
-      httpProxy: this.proxyFor("http")?.href,
-      httpsProxy: this.proxyFor("https")?.href,
-      noProxy: this.variable("no_proxy"),
+    const { Agent, Pool, ProxyAgent, fetch: fetchWithAgent } = await import("undici");
+    this.agent ??= new Agent({
+      factory: (origin, options) => {
+        const proxy = this.findProxy(new URL(origin));
+        return proxy ? new ProxyAgent(proxy.href) : new Pool(origin, options);
+      },
     });
     const options = { ...init, dispatcher: this.agent } as AgentRequestInit;
     return (await fetchWithAgent(input, options)) as unknown as Response;
@@ -47,6 +45,12 @@ export class Session {
   /** Whether the page may use something; the browser has to be told. */
   async isPermitted(permission: string): Promise<boolean> {
     return (await this.permissionHandler?.(permission)) === true;
+  }
+
+  private findProxy({ protocol, hostname, port }: URL): URL | undefined {
+    const isSecure = protocol === "https:" || protocol === "wss:";
+    if (this.isExempt(hostname, port || (isSecure ? "443" : "80"))) return undefined;
+    return this.proxyFor(isSecure ? "https" : "http");
   }
 
   private variable(name: string): string | undefined {
