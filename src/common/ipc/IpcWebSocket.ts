@@ -1,3 +1,5 @@
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
 import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
 import type { IpcListener, IpcSocket } from "./IpcSocket.ts";
@@ -39,8 +41,13 @@ export interface IpcWebSocketCarrier {
 
 /** What both ends of web-socket IPC share: listeners by channel, over the one transport of the process. */
 export abstract class IpcWebSocket implements IpcSocket {
-  /** Set by whoever connects, before the ends are made. */
-  static transport: IpcWebSocketCarrier;
+  /** Set by whoever connects. The backend has none to send over before its first page. */
+  static transport: IpcWebSocketCarrier = {
+    isClosed: true,
+    send: ({ channel }) => {
+      throw new CorvaneError(CorvaneStatus.ERROR, `Nobody is connected yet (${channel})`);
+    },
+  };
   /** Called for every incoming message, in the order they were added. */
   static readonly receivers = new Set<IpcWebSocketReceiver>();
   /** Raised by a transport that has lost its other end. */

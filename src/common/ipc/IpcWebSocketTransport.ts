@@ -79,7 +79,7 @@ export class IpcWebSocketTransport implements IpcWebSocketCarrier {
 
   /** Makes the socket the one that this process talks over; an earlier one is closed. */
   static connect(socket: WebSocketLike): IpcWebSocketTransport {
-    const previous: IpcWebSocketCarrier | undefined = IpcWebSocket.transport;
+    const previous = IpcWebSocket.transport;
     if (previous instanceof IpcWebSocketTransport) previous.close();
     const transport = new IpcWebSocketTransport(socket);
     IpcWebSocket.transport = transport;
