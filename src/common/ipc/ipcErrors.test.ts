@@ -16,6 +16,18 @@ describe("errors over IPC", () => {
     });
   });
 
+  test("keep number and message when their metadata can't be read", () => {
+    const metadata = {
+      get size() {
+        throw new Error("unreadable");
+      },
+    };
+    const error = new VarnixError(VarnixStatus.NotFound, "Nothing there", metadata);
+    expect(serializeIpcError(error, false)).toMatchObject({
+      error: { errorNumber: VarnixStatus.NotFound, message: "Nothing there" },
+    });
+  });
+
   test("the stack travels when the switch says so at that moment", async () => {
     let includeStack = true;
     const fail = () => Promise.reject(new Error("no"));

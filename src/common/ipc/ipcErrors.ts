@@ -32,20 +32,17 @@ export function serializeIpcError(error: unknown, includeStack: boolean): { read
 export function describeError(error: unknown, includeStack: boolean): SerializedError {
   if (typeof error !== "object" || error === null)
     return error === undefined ? {} : { name: "Error", message: String(error) };
-  let description: SerializedError;
+  const description: SerializedError = {};
   try {
-    description = copyRecord(error, new Set([error]));
+    Object.assign(description, copyRecord(error, new Set([error])));
+    const metadata = CorvaneError.getErrorMetadata(error);
+    if (metadata) description.loggingMetadata ??= copyRecord(metadata, new Set([error, metadata]));
   } catch {
-    description = {}; // Members that fail when read: the message still tells what happened.
+    // Members that fail when read: the message still tells what happened.
   }
   if (error instanceof Error) {
     description.name = error.name;
     description.message = error.message;
-  }
-  const metadata = CorvaneError.getErrorMetadata(error);
-  if (metadata && description.loggingMetadata === undefined) {
-    const copy = copyValue(metadata, new Set([error]));
-    if (typeof copy === "object" && copy !== null) description.loggingMetadata = copy;
   }
   delete description.stack;
   const stack = includeStack ? CorvaneError.getErrorStack(error) : undefined;
