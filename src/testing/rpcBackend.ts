@@ -1,6 +1,5 @@
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
-import { parentPort } from "node:worker_threads";
 import { WebSocketServer } from "ws";
 import { createIpcDispatcher } from "#common/ipc/createIpcDispatcher.ts";
 import { IpcWebSocketBackend } from "#common/ipc/IpcWebSocketBackend.ts";
@@ -18,7 +17,7 @@ import { VarnixError } from "#common/VarnixError.ts";
 import { DaxelError } from "#core/errors/DaxelError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 
-// Serves `EchoRpcInterface` in a thread of its own, which posts its port: over HTTP, over IPC on the path /ipc, and
+// Serves `EchoRpcInterface` in a process of its own, which sends its port: over HTTP, over IPC on the path /ipc, and
 // on /bare, for comparison, an echo or as many bytes as the message says.
 
 const forever = new Promise(() => {});
@@ -108,4 +107,5 @@ sockets.on("connection", (socket, request) => {
     });
   else IpcWebSocketTransport.connect(socket);
 });
-server.listen(0, "127.0.0.1", () => parentPort?.postMessage((server.address() as AddressInfo).port));
+server.listen(0, "127.0.0.1", () => process.send?.((server.address() as AddressInfo).port));
+process.once("disconnect", () => process.exit());

@@ -1,7 +1,7 @@
+import type { ChildProcess } from "node:child_process";
 import { once } from "node:events";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
-import { Worker } from "node:worker_threads";
 import { afterAll, beforeAll, describe, expect, test } from "vitest";
 import { RpcControlChannel } from "#common/rpc/RpcControlChannel.ts";
 import { RpcManager } from "#common/rpc/RpcManager.ts";
@@ -11,16 +11,17 @@ import { RpcRequest } from "#common/rpc/RpcRequest.ts";
 import { RpcRoutingToken } from "#common/rpc/RpcRoutingToken.ts";
 import { EchoRpcInterface, type FailureKind } from "#common/rpc/testing/EchoRpcInterface.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
+import { startRpcBackend } from "#testing/startRpcBackend.ts";
 import { CorvaneCloudRpcConfiguration, type CorvaneCloudRpcProtocol } from "./CorvaneCloudRpcProtocol.ts";
 
-let backend: Worker;
+let backend: ChildProcess;
 let origin: string;
 let client: EchoRpcInterface;
 let protocol: CorvaneCloudRpcProtocol;
 
 beforeAll(async () => {
-  backend = new Worker(new URL("../../../testing/rpcBackend.ts", import.meta.url));
-  const [port] = await once(backend, "message");
+  let port: number;
+  ({ backend, port } = await startRpcBackend());
   origin = `http://127.0.0.1:${port}`;
   RpcControlChannel.channels.length = 0; // Those of other tests lead nowhere.
   ({ protocol } = RpcManager.initialize(CorvaneCloudRpcConfiguration, [EchoRpcInterface]));
@@ -29,7 +30,7 @@ beforeAll(async () => {
 });
 
 afterAll(async () => {
-  await backend.terminate();
+  backend.kill();
 });
 
 describe("RPC over HTTP", () => {

@@ -1,19 +1,20 @@
+import type { ChildProcess } from "node:child_process";
 import { once } from "node:events";
-import { Worker } from "node:worker_threads";
 import { afterAll, beforeAll, test } from "vitest";
 import { WebSocket } from "ws";
 import { IpcWebSocketFrontend } from "#common/ipc/IpcWebSocketFrontend.ts";
 import { IpcWebSocketTransport } from "#common/ipc/IpcWebSocketTransport.ts";
 import { EchoRpcInterface } from "#common/rpc/testing/EchoRpcInterface.ts";
+import { startRpcBackend } from "#testing/startRpcBackend.ts";
 import { initializeRpcOverIpc } from "./initializeIpc.ts";
 
-let backend: Worker;
+let backend: ChildProcess;
 let client: EchoRpcInterface;
 let bare: WebSocket;
 
 beforeAll(async () => {
-  backend = new Worker(new URL("../../../testing/rpcBackend.ts", import.meta.url));
-  const [port] = await once(backend, "message");
+  let port: number;
+  ({ backend, port } = await startRpcBackend());
   IpcWebSocketTransport.connect(new WebSocket(`ws://127.0.0.1:${port}/ipc`));
   initializeRpcOverIpc(new IpcWebSocketFrontend(), [EchoRpcInterface]);
   client = EchoRpcInterface.getClient();
@@ -23,7 +24,7 @@ beforeAll(async () => {
 
 afterAll(async () => {
   bare.close();
-  await backend.terminate();
+  backend.kill();
 });
 
 const calls = 100;

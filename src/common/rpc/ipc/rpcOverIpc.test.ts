@@ -1,5 +1,4 @@
-import { once } from "node:events";
-import { Worker } from "node:worker_threads";
+import type { ChildProcess } from "node:child_process";
 import { afterAll, beforeAll, describe, expect, test } from "vitest";
 import { WebSocket } from "ws";
 import { IpcWebSocketFrontend } from "#common/ipc/IpcWebSocketFrontend.ts";
@@ -10,18 +9,19 @@ import { RpcRequest, RpcRequestEvent } from "#common/rpc/RpcRequest.ts";
 import { RpcRoutingToken } from "#common/rpc/RpcRoutingToken.ts";
 import { EchoRpcInterface, type FailureKind } from "#common/rpc/testing/EchoRpcInterface.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
+import { startRpcBackend } from "#testing/startRpcBackend.ts";
 import { initializeRpcOverIpc } from "./initializeIpc.ts";
 import { RpcPushChannel } from "./RpcPushChannel.ts";
 
-// A real web socket to a backend in a thread of its own, which has its own registry.
+// A real web socket to a backend in a process of its own, which has its own registry.
 
-let backend: Worker;
+let backend: ChildProcess;
 let ipc: IpcWebSocketFrontend;
 let client: EchoRpcInterface;
 
 async function startBackend(): Promise<void> {
-  backend = new Worker(new URL("../../../testing/rpcBackend.ts", import.meta.url));
-  const [port] = await once(backend, "message");
+  let port: number;
+  ({ backend, port } = await startRpcBackend());
   IpcWebSocketTransport.connect(new WebSocket(`ws://127.0.0.1:${port}/ipc`));
 }
 
@@ -33,7 +33,7 @@ beforeAll(async () => {
 });
 
 afterAll(async () => {
-  await backend.terminate();
+  backend.kill();
 });
 
 describe("RPC over a web socket", () => {
