@@ -39,7 +39,7 @@ export const NativeHost = {
     if (status === NativeHost.checkInternetConnectivity()) return;
     setOnlineStatus(status === InternetConnectivityStatus.Online);
     const method: keyof NativeAppNotifications = "notifyInternetConnectivityChanged";
-    if (IpcHost.isValid) IpcHost.send(nativeAppStrings.notifyChannel, method, status);
+    IpcHost.notify(nativeAppStrings.notifyChannel, method, status);
   },
 };
 

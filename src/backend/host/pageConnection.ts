@@ -65,11 +65,15 @@ class PageConnection {
 
   /** Tells the page of a change in a model that it has open. */
   notifyTxns(varnix: VarnixDb, methodName: string, ...args: unknown[]): void {
+    this.notify(getTxnsIpcChannel(varnix.key), methodName, ...args);
+  }
+
+  /** Tells the page of a change, if there is a page: one that comes later asks for the state as it is then. */
+  notify(channel: string, methodName: string, ...args: unknown[]): void {
     if (!this.isValid) return;
     try {
-      this.send(getTxnsIpcChannel(varnix.key), methodName, ...args);
+      this.send(channel, methodName, ...args);
     } catch (error) {
-      // The page is gone just now. The next one reads the model as it is.
       Logger.logWarning(CommonLoggerCategory.Ipc, `The page was not told ${methodName}`, { error });
     }
   }
