@@ -52,8 +52,6 @@ export interface SqlDatabase {
 }
 
 export type NativeQvfDb = QvfDb;
-export type NativeEntoDb = EntoDb;
-export type NativeSQLiteDb = SQLiteDb;
 export type NativeBlobIO = BlobIO;
 export type NativeCloudCache = CloudCache;
 export type NativeCloudContainer = CloudContainer;

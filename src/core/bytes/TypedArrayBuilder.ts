@@ -62,12 +62,6 @@ export class Uint8ArrayBuilder extends TypedArrayBuilder<Uint8Array<ArrayBuffer>
   }
 }
 
-export class Uint16ArrayBuilder extends TypedArrayBuilder<Uint16Array<ArrayBuffer>> {
-  constructor(options?: TypedArrayBuilderOptions) {
-    super((length) => new Uint16Array(length), options);
-  }
-}
-
 export class Uint32ArrayBuilder extends TypedArrayBuilder<Uint32Array<ArrayBuffer>> {
   constructor(options?: TypedArrayBuilderOptions) {
     super((length) => new Uint32Array(length), options);

@@ -20,8 +20,6 @@ export interface TxnChanges {
   readonly changes: Uint8Array;
 }
 
-export interface StoredTxn extends TxnProps, TxnChanges {}
-
 /** All ids have eight digits, so that their texts are in the order of their numbers. */
 const firstId = 0x10000000n;
 const nextId = "nextTxnId";
