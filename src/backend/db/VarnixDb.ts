@@ -37,6 +37,7 @@ import { WorkspaceImpl } from "#backend/workspace/WorkspaceImpl.ts";
 import type { CodeProps } from "#common/element/Code.ts";
 import type { EntityProps } from "#common/element/EntityProps.ts";
 import { Varnix } from "#common/element/Varnix.ts";
+import type { VarnixRpcProps } from "#common/element/VarnixRpcProps.ts";
 import type {
   GeoCoordinatesRequestProps,
   GeoCoordinatesResponseProps,
@@ -47,7 +48,6 @@ import type { QueryOptions } from "#common/query/DbRequest.ts";
 import type { EntoSqlReader } from "#common/query/EntoSqlReader.ts";
 import { QueryBinder } from "#common/query/QueryBinder.ts";
 import { VarnixNotFoundResponse } from "#common/rpc/RpcControlResponse.ts";
-import type { VarnixRpcProps } from "#common/rpc/VarnixRpcProps.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { DbResult } from "#core/database/DbResult.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";

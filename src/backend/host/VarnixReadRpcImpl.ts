@@ -4,6 +4,7 @@ import { VarnixDb } from "#backend/db/VarnixDb.ts";
 import { Code, type CodeProps } from "#common/element/Code.ts";
 import type { ElementLoadProps, ElementProps } from "#common/element/ElementProps.ts";
 import type { ModelProps } from "#common/element/ModelProps.ts";
+import type { VarnixRpcProps } from "#common/element/VarnixRpcProps.ts";
 import type { DbBlobRequest, DbQueryRequest } from "#common/query/DbRequest.ts";
 import type { DbBlobResponse, DbQueryResponse } from "#common/query/DbResponse.ts";
 import { ImageSourceFormat } from "#common/render/ImageSourceFormat.ts";
@@ -14,7 +15,6 @@ import {
   VarnixReadRpcInterface,
 } from "#common/rpc/model/VarnixReadRpcInterface.ts";
 import { NoContentError } from "#common/rpc/RpcControlResponse.ts";
-import type { VarnixRpcProps } from "#common/rpc/VarnixRpcProps.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";

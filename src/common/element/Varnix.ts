@@ -1,7 +1,6 @@
 import { Cartographic } from "#common/geo/Cartographic.ts";
 import { EcefLocation } from "#common/geo/EcefLocation.ts";
 import type { GeographicCRSProps } from "#common/geo/GeographicCRSProps.ts";
-import type { VarnixRpcProps } from "#common/rpc/VarnixRpcProps.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { GeoServiceStatus } from "#core/errors/GeoServiceStatus.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
@@ -12,6 +11,7 @@ import { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import type { Transform } from "#geometry/matrices/Transform.ts";
 import type { RootSubjectProps, VarnixProps } from "./VarnixProps.ts";
+import type { VarnixRpcProps } from "./VarnixRpcProps.ts";
 
 /** A model that the backend has open, as others get to know it. */
 export type VarnixConnectionProps = VarnixProps & VarnixRpcProps;

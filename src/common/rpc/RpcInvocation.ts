@@ -1,4 +1,5 @@
 import { CommonLoggerCategory } from "#common/CommonLoggerCategory.ts";
+import { isModelToken, type VarnixRpcProps } from "#common/element/VarnixRpcProps.ts";
 import { describeError } from "#common/ipc/ipcErrors.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
@@ -18,7 +19,6 @@ import { currentRpcProtocolVersion, RpcProtocolVersion } from "./RpcProtocolVers
 import { RpcRegistry } from "./RpcRegistry.ts";
 import { CURRENT_INVOCATION } from "./RpcRegistryKeys.ts";
 import { RpcRequestStatus } from "./RpcRequestStatus.ts";
-import { isModelToken, type VarnixRpcProps } from "./VarnixRpcProps.ts";
 
 /** On whose behalf an operation runs. */
 export interface RpcActivity {

@@ -1,6 +1,6 @@
+import type { VarnixRpcProps } from "#common/element/VarnixRpcProps.ts";
 import type { RpcConfiguration } from "./RpcConfiguration.ts";
 import type { RpcRequest } from "./RpcRequest.ts";
-import type { VarnixRpcProps } from "./VarnixRpcProps.ts";
 
 export const RpcResponseCacheControl = {
   None: 0,

@@ -1,3 +1,4 @@
+import type { VarnixRpcProps } from "#common/element/VarnixRpcProps.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
 import type { RpcConfiguration } from "./RpcConfiguration.ts";
 import type { RpcInterface } from "./RpcInterface.ts";
@@ -8,7 +9,6 @@ import type { RpcProtocolEvent } from "./RpcProtocolEvent.ts";
 import { currentRpcProtocolVersion } from "./RpcProtocolVersion.ts";
 import type { RpcRequest } from "./RpcRequest.ts";
 import { RpcRequestStatus } from "./RpcRequestStatus.ts";
-import type { VarnixRpcProps } from "./VarnixRpcProps.ts";
 
 /** A request as the serving end receives it. */
 export interface SerializedRpcRequest {

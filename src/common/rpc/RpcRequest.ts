@@ -1,3 +1,4 @@
+import type { VarnixRpcProps } from "#common/element/VarnixRpcProps.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
@@ -17,7 +18,6 @@ import { currentRpcProtocolVersion, RpcProtocolVersion } from "./RpcProtocolVers
 import { CURRENT_REQUEST } from "./RpcRegistryKeys.ts";
 import { RpcRequestStatus } from "./RpcRequestStatus.ts";
 import { ServerError } from "./ServerError.ts";
-import type { VarnixRpcProps } from "./VarnixRpcProps.ts";
 
 export const RpcRequestEvent = {
   StatusChanged: 0,

@@ -4,7 +4,6 @@ import type { Range2d } from "#geometry/foundation/Range2d.ts";
 import type { XAndY } from "#geometry/foundation/XYZProps.ts";
 import type { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 import type { Transform } from "#geometry/matrices/Transform.ts";
-import { GrowableXYZArray } from "./GrowableXYZArray.ts";
 import {
   areAlmostEqual,
   bufferMaker,
@@ -16,7 +15,8 @@ import {
   reverseBlocks,
   sortIndices,
   validGrowthFactor,
-} from "./packedNumbers.ts";
+} from "#geometry/numerics/packedNumbers.ts";
+import { GrowableXYZArray } from "./GrowableXYZArray.ts";
 
 /** Points in the plane: numbers [x, y] or [x, y, z], and what has x and y. A z is dropped. */
 export type XYDataVariant =

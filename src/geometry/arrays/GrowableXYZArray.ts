@@ -7,10 +7,6 @@ import type { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 import type { Matrix4d } from "#geometry/matrices/Matrix4d.ts";
 import { PackedMatrix3dOps } from "#geometry/matrices/PackedMatrix3dOps.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
-import type { Plane3d } from "#geometry/planes/Plane3d.ts";
-import { IndexedReadWriteXYZCollection } from "./IndexedReadWriteXYZCollection.ts";
-import type { MultiLineStringDataVariant } from "./MultiLineStringDataVariant.ts";
-import { Point3dArray } from "./Point3dArray.ts";
 import {
   areAlmostEqual,
   bufferMaker,
@@ -23,7 +19,11 @@ import {
   reverseBlocks,
   sortIndices,
   validGrowthFactor,
-} from "./packedNumbers.ts";
+} from "#geometry/numerics/packedNumbers.ts";
+import type { Plane3d } from "#geometry/planes/Plane3d.ts";
+import { IndexedReadWriteXYZCollection } from "./IndexedReadWriteXYZCollection.ts";
+import type { MultiLineStringDataVariant } from "./MultiLineStringDataVariant.ts";
+import { Point3dArray } from "./Point3dArray.ts";
 
 const noOffset: XYAndZ = { x: 0, y: 0, z: 0 };
 

@@ -1,5 +1,5 @@
 import { Geometry } from "#geometry/foundation/Geometry.ts";
-import { areAlmostEqual } from "./packedNumbers.ts";
+import { areAlmostEqual } from "#geometry/numerics/packedNumbers.ts";
 
 /** Numbers in rows, in rows of blocks, and so on. */
 export type NestedNumbers = readonly number[] | readonly NestedNumbers[];

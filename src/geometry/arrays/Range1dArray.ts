@@ -1,5 +1,5 @@
 import { Range1d } from "#geometry/foundation/Range1d.ts";
-import { GrowableFloat64Array } from "./GrowableFloat64Array.ts";
+import { GrowableFloat64Array } from "#geometry/numerics/GrowableFloat64Array.ts";
 
 /** Sorts by the low end, and intervals that start together by the high end. */
 export function compareRange1dLexicalLowHigh(a: Range1d, b: Range1d): number {

@@ -1,8 +1,8 @@
+import type { VarnixRpcProps } from "#common/element/VarnixRpcProps.ts";
 import { RpcConfiguration } from "#common/rpc/RpcConfiguration.ts";
 import type { RpcOperation } from "#common/rpc/RpcOperation.ts";
 import { RpcProtocol, type SerializedRpcRequest } from "#common/rpc/RpcProtocol.ts";
 import type { RpcRequest } from "#common/rpc/RpcRequest.ts";
-import type { VarnixRpcProps } from "#common/rpc/VarnixRpcProps.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
 import { WebAppRpcRequest } from "./WebAppRpcRequest.ts";

@@ -1,10 +1,10 @@
 import type { CodeProps } from "#common/element/Code.ts";
 import type { ElementLoadProps, ElementProps } from "#common/element/ElementProps.ts";
 import type { ModelProps } from "#common/element/ModelProps.ts";
+import type { VarnixRpcProps } from "#common/element/VarnixRpcProps.ts";
 import type { DbBlobRequest, DbQueryRequest } from "#common/query/DbRequest.ts";
 import type { DbBlobResponse, DbQueryResponse } from "#common/query/DbResponse.ts";
 import { RpcInterface } from "#common/rpc/RpcInterface.ts";
-import type { VarnixRpcProps } from "#common/rpc/VarnixRpcProps.ts";
 import type { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import type { GuidString } from "#core/ids/Guid.ts";
 import type { Id64String } from "#core/ids/Id64.ts";

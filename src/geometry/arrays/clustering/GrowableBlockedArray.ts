@@ -1,4 +1,4 @@
-import { compareRuns, noNumbers, sortIndices, validGrowthFactor } from "#geometry/arrays/packedNumbers.ts";
+import { compareRuns, noNumbers, sortIndices, validGrowthFactor } from "#geometry/numerics/packedNumbers.ts";
 
 /**
  * Many short runs of numbers, all of the same length, in one packed buffer. Sorting gives an order of their indices and

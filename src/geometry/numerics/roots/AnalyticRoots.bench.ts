@@ -1,5 +1,5 @@
 import { test } from "vitest";
-import { GrowableFloat64Array } from "#geometry/arrays/GrowableFloat64Array.ts";
+import { GrowableFloat64Array } from "#geometry/numerics/GrowableFloat64Array.ts";
 import { seededRandom } from "#geometry/testing/seededRandom.ts";
 import { AnalyticRoots } from "./AnalyticRoots.ts";
 

@@ -1,5 +1,5 @@
-import type { GrowableFloat64Array } from "#geometry/arrays/GrowableFloat64Array.ts";
 import { Geometry } from "#geometry/foundation/Geometry.ts";
+import type { GrowableFloat64Array } from "#geometry/numerics/GrowableFloat64Array.ts";
 import { cubicRoots } from "./cubicRoots.ts";
 import { quadraticRoots } from "./quadraticRoots.ts";
 import { quarticRoots } from "./quarticRoots.ts";

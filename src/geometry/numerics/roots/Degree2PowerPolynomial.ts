@@ -1,4 +1,4 @@
-import { GrowableFloat64Array } from "#geometry/arrays/GrowableFloat64Array.ts";
+import { GrowableFloat64Array } from "#geometry/numerics/GrowableFloat64Array.ts";
 import { AnalyticRoots } from "./AnalyticRoots.ts";
 
 export const Degree2PowerPolynomial = {

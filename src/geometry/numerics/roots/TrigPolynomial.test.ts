@@ -1,8 +1,8 @@
 import { describe, expect, test } from "vitest";
-import { GrowableFloat64Array } from "#geometry/arrays/GrowableFloat64Array.ts";
 import { Angle } from "#geometry/foundation/Angle.ts";
 import { AngleSweep } from "#geometry/foundation/AngleSweep.ts";
 import { Range1d } from "#geometry/foundation/Range1d.ts";
+import { GrowableFloat64Array } from "#geometry/numerics/GrowableFloat64Array.ts";
 import { seededRandom } from "#geometry/testing/seededRandom.ts";
 import { AnalyticRoots } from "./AnalyticRoots.ts";
 import { SineCosinePolynomial } from "./SineCosinePolynomial.ts";

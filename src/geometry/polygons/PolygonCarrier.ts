@@ -1,8 +1,8 @@
 import type { IndexedXYZCollection } from "#geometry/arrays/IndexedXYZCollection.ts";
-import { PolygonOps } from "#geometry/arrays/polygon/PolygonOps.ts";
 import type { Point3d } from "#geometry/foundation/Point3d.ts";
 import type { XAndY } from "#geometry/foundation/XYZProps.ts";
 import { Ray3d } from "#geometry/planes/Ray3d.ts";
+import { PolygonOps } from "./PolygonOps.ts";
 import { SimpleRegionCarrier } from "./SimpleRegionCarrier.ts";
 
 /** A polygon as a loop. It works on the caller's points, which may not change meanwhile. */

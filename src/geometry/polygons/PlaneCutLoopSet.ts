@@ -1,6 +1,6 @@
 import type { GrowableXYZArray } from "#geometry/arrays/GrowableXYZArray.ts";
-import { sortIndices } from "#geometry/arrays/packedNumbers.ts";
 import { Vector3d } from "#geometry/foundation/Point3d.ts";
+import { sortIndices } from "#geometry/numerics/packedNumbers.ts";
 import { Ray3d } from "#geometry/planes/Ray3d.ts";
 
 /** A piece of a polygon on one side of a plane. */

@@ -1,10 +1,10 @@
 import { describe, expect, test } from "vitest";
 import { GrowableXYZArray } from "#geometry/arrays/GrowableXYZArray.ts";
 import { Point3dArrayCarrier } from "#geometry/arrays/Point3dArrayCarrier.ts";
-import { closestPointOnBoundary } from "#geometry/arrays/polygon/closestPointOnBoundary.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { pointsFromText as points, pointsToText } from "#geometry/testing/pointsFromText.ts";
 import { type SeededRandom, seededRandom } from "#geometry/testing/seededRandom.ts";
+import { closestPointOnBoundary } from "./closestPointOnBoundary.ts";
 import { PolylineCompressionContext } from "./PolylineCompressionContext.ts";
 
 const {
