@@ -17,11 +17,7 @@ import { CodeSpecs } from "#backend/db/instances/CodeSpecs.ts";
 import { Elements } from "#backend/db/instances/Elements.ts";
 import { Models } from "#backend/db/instances/Models.ts";
 import { type EntityQueryParams, queryEntityIds } from "#backend/db/instances/queryEntityIds.ts";
-import {
-  queryAllUsedSpatialSubCategories,
-  querySubCategories,
-  type SubCategoryResultRow,
-} from "#backend/db/instances/querySubCategories.ts";
+import { queryAllUsedSpatialSubCategories, querySubCategories } from "#backend/db/instances/querySubCategories.ts";
 import { Views } from "#backend/db/instances/Views.ts";
 import { exportSchemas } from "#backend/db/schemas/exportSchemas.ts";
 import { importSchemas } from "#backend/db/schemas/importSchemas.ts";
@@ -47,6 +43,7 @@ import type {
 import type { QueryOptions } from "#common/query/DbRequest.ts";
 import type { EntoSqlReader } from "#common/query/EntoSqlReader.ts";
 import { QueryBinder } from "#common/query/QueryBinder.ts";
+import type { SubCategoryProps } from "#common/rpc/model/VarnixReadRpcInterface.ts";
 import { VarnixNotFoundResponse } from "#common/rpc/RpcControlResponse.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { DbResult } from "#core/database/DbResult.ts";
@@ -320,11 +317,11 @@ export abstract class VarnixDb extends Varnix {
   }
 
   /** The sub-categories of categories. */
-  querySubCategories(categoryIds: Iterable<Id64String>): Promise<SubCategoryResultRow[]> {
+  querySubCategories(categoryIds: Iterable<Id64String>): Promise<SubCategoryProps[]> {
     return querySubCategories(this, categoryIds);
   }
 
-  queryAllUsedSpatialSubCategories(): Promise<SubCategoryResultRow[]> {
+  queryAllUsedSpatialSubCategories(): Promise<SubCategoryProps[]> {
     return queryAllUsedSpatialSubCategories(this);
   }
 

@@ -35,6 +35,10 @@ export class IpcAppHandler extends IpcHandler implements IpcAppFunctions {
     return db.getConnectionProps();
   }
 
+  async closeVarnix(key: string): Promise<void> {
+    VarnixDb.tryFindByKey(key)?.close();
+  }
+
   async toggleGraphicalEditingScope(key: string, startSession: boolean): Promise<boolean> {
     return VarnixDb.findByKey(key).nativeDb.setGeometricModelTrackingEnabled(startSession).result;
   }

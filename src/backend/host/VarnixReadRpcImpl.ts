@@ -4,14 +4,20 @@ import { VarnixDb } from "#backend/db/VarnixDb.ts";
 import { Code, type CodeProps } from "#common/element/Code.ts";
 import type { ElementLoadProps, ElementProps } from "#common/element/ElementProps.ts";
 import type { ModelProps } from "#common/element/ModelProps.ts";
+import type { RelatedElementProps } from "#common/element/RelatedElement.ts";
 import type { VarnixRpcProps } from "#common/element/VarnixRpcProps.ts";
+import type { ViewStateProps } from "#common/element/ViewStateProps.ts";
 import type { DbBlobRequest, DbQueryRequest } from "#common/query/DbRequest.ts";
 import type { DbBlobResponse, DbQueryResponse } from "#common/query/DbResponse.ts";
 import { ImageSourceFormat } from "#common/render/ImageSourceFormat.ts";
 import {
   type CodeSpecRecord,
+  type HydratedViewAttachment,
+  type HydrateViewStateRequest,
+  type HydrateViewStateResponse,
   type ModelExtentsProps,
   type ModelQueryParams,
+  type SubCategoryProps,
   VarnixReadRpcInterface,
 } from "#common/rpc/model/VarnixReadRpcInterface.ts";
 import { NoContentError } from "#common/rpc/RpcControlResponse.ts";
@@ -129,20 +135,71 @@ export class VarnixReadRpcImpl extends VarnixReadRpcInterface {
   override async getDefaultViewId(model: VarnixRpcProps): Promise<Id64String> {
     return VarnixDb.findByKey(model.key).views.getDefaultViewId();
   }
+
+  override async getViewStateProps(model: VarnixRpcProps, viewId: Id64String): Promise<ViewStateProps> {
+    return VarnixDb.findByKey(model.key).views.getViewStateProps(viewId);
+  }
+
+  override async hydrateViewState(
+    model: VarnixRpcProps,
+    { acsId, modelIds, viewAttachmentIds }: HydrateViewStateRequest,
+  ): Promise<HydrateViewStateResponse> {
+    const db = VarnixDb.findByKey(model.key);
+    return {
+      ...(acsId !== undefined && { acsProps: db.elements.tryGetElementProps(acsId) }),
+      ...(modelIds && { modelProps: readPresent(modelIds, (id) => db.models.getModelProps(id)) }),
+      ...(viewAttachmentIds && { viewAttachments: await readViewAttachments(db, viewAttachmentIds) }),
+    };
+  }
+
+  override async querySubCategories(
+    model: VarnixRpcProps,
+    categoryIds: readonly Id64String[],
+  ): Promise<SubCategoryProps[]> {
+    return VarnixDb.findByKey(model.key).querySubCategories(expectIds(categoryIds));
+  }
+
+  override async queryAllUsedSpatialSubCategories(model: VarnixRpcProps): Promise<SubCategoryProps[]> {
+    return VarnixDb.findByKey(model.key).queryAllUsedSpatialSubCategories();
+  }
 }
 
 /** Reads a record for each id, once. What is missing is left out, unless it is the only one asked for. */
 function readEach<T>(ids: readonly Id64String[], read: (id: Id64String) => T): T[] {
   const distinctIds = new Set(expectIds(ids));
+  if (distinctIds.size !== 1) return readPresent(ids, read);
+  return Array.from(distinctIds, read);
+}
+
+/** Reads a record for each id, once, and leaves out what is missing. */
+function readPresent<T>(ids: readonly Id64String[], read: (id: Id64String) => T): T[] {
   const records: T[] = [];
-  for (const id of distinctIds) {
+  for (const id of new Set(expectIds(ids))) {
     try {
       records.push(read(id));
     } catch (error) {
-      if (distinctIds.size === 1) throw error;
+      Logger.logInfo(BackendLoggerCategory.VarnixDb, Logger.getExceptionMessage(error));
     }
   }
   return records;
+}
+
+/** Reads the views that are placed on a sheet. One that can't be read doesn't keep the others from being shown. */
+async function readViewAttachments(db: VarnixDb, ids: readonly Id64String[]): Promise<HydratedViewAttachment[]> {
+  const attachments: HydratedViewAttachment[] = [];
+  for (const attachmentProps of readPresent(ids, (id) => db.elements.getElementProps<ViewAttachmentProps>(id))) {
+    try {
+      const viewStateProps = await db.views.getViewStateProps(attachmentProps.view.id);
+      attachments.push({ attachmentProps, viewStateProps });
+    } catch (error) {
+      Logger.logError(BackendLoggerCategory.VarnixDb, error);
+    }
+  }
+  return attachments;
+}
+
+interface ViewAttachmentProps extends ElementProps {
+  readonly view: RelatedElementProps;
 }
 
 /** What pages send can be anything. */

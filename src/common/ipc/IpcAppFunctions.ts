@@ -18,6 +18,8 @@ export interface IpcAppFunctions {
   openSnapshot(fileName: string, options?: OpenSnapshotOptions): Promise<VarnixConnectionProps>;
   /** Opens a local copy of a model, to be written to unless it says otherwise. */
   openBriefcase(props: OpenBriefcaseProps): Promise<VarnixConnectionProps>;
+  /** Closes a model. One that isn't open is no error. */
+  closeVarnix(key: string): Promise<void>;
   /** Whether the page is told of changed geometry, model by model. Answers whether it is now. */
   toggleGraphicalEditingScope(key: string, startSession: boolean): Promise<boolean>;
   /** Undoes all that was changed in a local copy since its last changeset. */

@@ -3,25 +3,15 @@ import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import type { EntoSqlReader } from "#common/query/EntoSqlReader.ts";
 import { QueryBinder } from "#common/query/QueryBinder.ts";
 import { QueryRowFormat } from "#common/query/QueryRowFormat.ts";
+import type { SubCategoryProps } from "#common/rpc/model/VarnixReadRpcInterface.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
-
-export interface SubCategoryResultRow {
-  readonly id: Id64String;
-  /** The category. */
-  readonly parentId: Id64String;
-  /** The JSON text of what the sub-category's elements look like. */
-  readonly appearance: string;
-}
 
 const rowFormat = QueryRowFormat.UseEntoSqlPropertyNames;
 
 /** The sub-categories of categories. A failure ends the list early, and is logged. */
-export async function querySubCategories(
-  db: VarnixDb,
-  categoryIds: Iterable<Id64String>,
-): Promise<SubCategoryResultRow[]> {
-  const rows: SubCategoryResultRow[] = [];
+export async function querySubCategories(db: VarnixDb, categoryIds: Iterable<Id64String>): Promise<SubCategoryProps[]> {
+  const rows: SubCategoryProps[] = [];
   const reader: EntoSqlReader = db.createQueryReader(
     `SELECT EntoInstanceId AS id, Parent.Id AS parentId, Properties AS appearance
       FROM FundoCore.SubCategory WHERE InVirtualSet(:categoryIds, Parent.Id)`,
@@ -29,7 +19,7 @@ export async function querySubCategories(
     { rowFormat },
   );
   try {
-    for await (const row of reader) rows.push(row.toRow() as unknown as SubCategoryResultRow);
+    for await (const row of reader) rows.push(row.toRow() as unknown as SubCategoryProps);
   } catch (error) {
     Logger.logError(BackendLoggerCategory.VarnixDb, error);
   }
@@ -37,7 +27,7 @@ export async function querySubCategories(
 }
 
 /** Those of all categories that spatial elements are in. */
-export async function queryAllUsedSpatialSubCategories(db: VarnixDb): Promise<SubCategoryResultRow[]> {
+export async function queryAllUsedSpatialSubCategories(db: VarnixDb): Promise<SubCategoryProps[]> {
   const reader = db.createQueryReader(
     `SELECT DISTINCT Category.Id AS id FROM FundoCore.GeometricElement3d
       WHERE Category.Id IN (SELECT EntoInstanceId FROM FundoCore.SpatialCategory)`,

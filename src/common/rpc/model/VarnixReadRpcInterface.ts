@@ -2,6 +2,7 @@ import type { CodeProps } from "#common/element/Code.ts";
 import type { ElementLoadProps, ElementProps } from "#common/element/ElementProps.ts";
 import type { ModelProps } from "#common/element/ModelProps.ts";
 import type { VarnixRpcProps } from "#common/element/VarnixRpcProps.ts";
+import type { ViewStateProps } from "#common/element/ViewStateProps.ts";
 import type { DbBlobRequest, DbQueryRequest } from "#common/query/DbRequest.ts";
 import type { DbBlobResponse, DbQueryResponse } from "#common/query/DbResponse.ts";
 import { RpcInterface } from "#common/rpc/RpcInterface.ts";
@@ -33,8 +34,34 @@ export interface CodeSpecRecord {
   readonly jsonProperties: Readonly<Record<string, unknown>>;
 }
 
-/** What a view needs loaded, and the answer: members that the classes of views agree on among themselves. */
-export type HydrateViewStateProps = Readonly<Record<string, unknown>>;
+export interface SubCategoryProps {
+  readonly id: Id64String;
+  /** The category. */
+  readonly parentId: Id64String;
+  /** The JSON text of what the sub-category's elements look like. */
+  readonly appearance: string;
+}
+
+/** What a view needs loaded before it can be shown, beside its own record. */
+export interface HydrateViewStateRequest {
+  /** Its auxiliary coordinate system. */
+  acsId?: Id64String;
+  modelIds?: readonly Id64String[];
+  /** The views that are placed on a sheet. */
+  viewAttachmentIds?: readonly Id64String[];
+}
+
+/** The answer: only what was asked for, without what is missing in the model. */
+export interface HydrateViewStateResponse {
+  readonly acsProps?: ElementProps;
+  readonly modelProps?: readonly ModelProps[];
+  readonly viewAttachments?: readonly HydratedViewAttachment[];
+}
+
+export interface HydratedViewAttachment {
+  readonly attachmentProps: ElementProps;
+  readonly viewStateProps: ViewStateProps;
+}
 
 /** Reads from an open model. Every operation fails with `VarnixNotFoundResponse` when the model isn't open. */
 export class VarnixReadRpcInterface extends RpcInterface {
@@ -97,7 +124,22 @@ export class VarnixReadRpcInterface extends RpcInterface {
     return this.remote();
   }
 
-  hydrateViewState(_model: VarnixRpcProps, _request: HydrateViewStateProps): Promise<HydrateViewStateProps> {
+  /** A view with the elements that it is made of. */
+  getViewStateProps(_model: VarnixRpcProps, _viewId: Id64String): Promise<ViewStateProps> {
+    return this.remote();
+  }
+
+  hydrateViewState(_model: VarnixRpcProps, _request: HydrateViewStateRequest): Promise<HydrateViewStateResponse> {
+    return this.remote();
+  }
+
+  /** The sub-categories of these categories. */
+  querySubCategories(_model: VarnixRpcProps, _categoryIds: readonly Id64String[]): Promise<SubCategoryProps[]> {
+    return this.remote();
+  }
+
+  /** The sub-categories of all categories that elements in space belong to. */
+  queryAllUsedSpatialSubCategories(_model: VarnixRpcProps): Promise<SubCategoryProps[]> {
     return this.remote();
   }
 
