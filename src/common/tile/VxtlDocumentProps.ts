@@ -1,0 +1,176 @@
+/**
+ * The JSON chunk in the content of a model's tile. Bytes that belong to it are in the binary chunk, in stretches that
+ * `bufferViews` names. All are little-endian and begin at a multiple of 4 bytes.
+ */
+export interface VxtlDocumentProps {
+  /** All points of the tile are relative to this one, in the tree's coordinates. */
+  readonly rtcCenter?: readonly number[];
+  readonly meshes: Readonly<Record<string, VxtlMeshProps>>;
+  readonly materials?: Readonly<Record<string, VxtlDisplayParamsProps>>;
+  readonly bufferViews?: Readonly<Record<string, BufferViewProps>>;
+  readonly patternSymbols?: Readonly<Record<string, { readonly primitives: readonly VxtlPrimitiveProps[] }>>;
+  readonly namedTextures?: Readonly<Record<string, object>>;
+}
+
+export interface BufferViewProps {
+  readonly byteOffset: number;
+  readonly byteLength: number;
+}
+
+/** What becomes one node of the tile. */
+export interface VxtlMeshProps {
+  readonly primitives: readonly VxtlPrimitiveProps[];
+  /** The sub-category that the page draws as a layer of its own. */
+  readonly layer?: string;
+  readonly group?: number;
+  readonly animationNode?: number;
+}
+
+export type VxtlPrimitiveProps =
+  VxtlSurfacePrimitiveProps | VxtlPolylinePrimitiveProps | VxtlPointStringPrimitiveProps | VxtlAreaPatternProps;
+
+interface VxtlPrimitiveBase {
+  readonly vertices: VxtlVertexTableProps;
+  /** A name in `materials`. */
+  readonly material: string;
+  /** Whether all points lie in one plane. */
+  readonly isPlanar?: boolean;
+  readonly instances?: VxtlInstancesProps;
+}
+
+export interface VxtlSurfacePrimitiveProps extends VxtlPrimitiveBase {
+  readonly type: "mesh";
+  readonly surface: VxtlSurfaceProps;
+  readonly edges?: VxtlEdgesProps;
+}
+
+export interface VxtlPolylinePrimitiveProps extends VxtlPrimitiveBase {
+  readonly type: "polyline";
+  /** 3 bytes an index into `vertices`; `endOfPolyline` stands behind the last one of each polyline. */
+  readonly lines: string;
+}
+
+export interface VxtlPointStringPrimitiveProps extends VxtlPrimitiveBase {
+  readonly type: "pointString";
+  /** 3 bytes an index into `vertices`. */
+  readonly lines: string;
+}
+
+/** Copies of a symbol all over an area. */
+export interface VxtlAreaPatternProps {
+  readonly type: "areaPattern";
+  /** A name in `patternSymbols`. */
+  readonly symbolName: string;
+  /** 32-bit floats, x and y for each copy. */
+  readonly xyOffsets: string;
+  readonly [key: string]: unknown;
+}
+
+/** What stands in `lines` behind the last index of a polyline. */
+export const endOfPolyline = 0xffffff;
+
+/**
+ * Vertices in texels of 4 bytes, one vertex after the other, then the colours.
+ *
+ * | texel | quantized | not quantized |
+ * |---|---|---|
+ * | 0 | x, y (16 bits each) | x (32-bit float) |
+ * | 1 | z; colour index, or the normal when there is one colour | y |
+ * | 2 | feature index (3 bytes), 0 | z |
+ * | 3 | the normal when there are more colours, 0; or texture u, v | feature index (3 bytes), 0 |
+ * | 4 | | colour index, normal; or texture u, v |
+ * | 5 | | the normal when there is one colour |
+ *
+ * A texel that would hold nothing is left out at the end. Normals are those of `OctEncodedNormal`. Colours are red,
+ * green, blue, alpha, with the first three multiplied by alpha.
+ */
+export interface VxtlVertexTableProps {
+  /** The name of a buffer view. */
+  readonly bufferView: string;
+  readonly count: number;
+  /** Of the table, in texels. */
+  readonly width: number;
+  readonly height: number;
+  readonly numRgbaPerVertex: number;
+  /** What 0 to 65535 spans, relative to `rtcCenter`: low x, y, z, high x, y, z. Absent when not quantized. */
+  readonly range?: readonly number[];
+  /** The colour of all vertices, in the form of `ColorDef`, when the table holds no colours. */
+  readonly uniformColor?: number;
+  readonly hasTranslucency?: boolean;
+  /** For textures: what 0 to 65535 spans, low u, v, high u, v. */
+  readonly uvRange?: readonly number[];
+  readonly compressedSize?: number;
+}
+
+export interface VxtlSurfaceProps {
+  readonly type: "lit" | "unlit" | "textured" | "texturedLit";
+  /** 3 bytes an index into `vertices`, three for each triangle, counterclockwise as seen from the front. */
+  readonly indices: string;
+  readonly compressedIndexCount?: number;
+}
+
+/** Two bits for each index of a surface: the edge from its vertex to the next one of the triangle. */
+export const VxtlEdgeVisibility = {
+  Hidden: 0,
+  Visible: 1,
+  /** Seen only where one of its two facets turns away. */
+  Silhouette: 2,
+  /** The same edge is `Visible` or `Silhouette` at another triangle. */
+  VisibleDuplicate: 3,
+} as const;
+export type VxtlEdgeVisibility = (typeof VxtlEdgeVisibility)[keyof typeof VxtlEdgeVisibility];
+
+/** All texts are names of buffer views. */
+export interface VxtlEdgesProps {
+  /** For "compact" and "indexed" edges. */
+  readonly compact?: {
+    /** The code of index i is in bits 2(i mod 4) and 2(i mod 4) + 1 of byte i / 4. */
+    readonly visibility: string;
+    /** The normals of both facets at each silhouette, 16 bits each, in the order of the indices. */
+    readonly normalPairs?: string;
+    /** How many edges are `Visible` or `Silhouette`. */
+    readonly numVisible: number;
+  };
+  /** For "non-indexed" edges: six vertices an edge, two triangles that become a line as wide as it should be. */
+  readonly segments?: VxtlSegmentEdgesProps;
+  readonly silhouettes?: VxtlSegmentEdgesProps & { readonly normalPairs: string };
+}
+
+export interface VxtlSegmentEdgesProps {
+  /** 3 bytes an index: the end of the edge that each vertex lies at. */
+  readonly indices: string;
+  /** 4 bytes a vertex: the index of the other end, then 0 to 3 for the corner of the line. */
+  readonly endPointAndQuadIndices: string;
+}
+
+/** The same geometry at many places. */
+export interface VxtlInstancesProps {
+  readonly count: number;
+  /** Added to what `transforms` place, relative to `rtcCenter`. */
+  readonly transformCenter: readonly number[];
+  /** 3 bytes an instance. */
+  readonly featureIds: string;
+  /** 12 floats an instance: three rows of a matrix, each with a coordinate of the origin. */
+  readonly transforms: string;
+  /** 8 bytes an instance: flags, weight, line code, 0, then red, green, blue, alpha. */
+  readonly symbologyOverrides?: string;
+}
+
+/** How a primitive looks. Colours are in the form of `ColorDef`. */
+export interface VxtlDisplayParamsProps {
+  readonly type: "mesh" | "linear" | "text";
+  readonly lineColor: number;
+  readonly fillColor: number;
+  /** Of lines and edges, in pixels. */
+  readonly width?: number;
+  readonly linePixels?: number;
+  readonly fillFlags?: number;
+  readonly ignoreLighting?: boolean;
+  readonly material?: VxtlMaterialProps;
+}
+
+export interface VxtlMaterialProps {
+  readonly alpha?: number;
+  readonly diffuse?: { readonly weight?: number; readonly color?: number };
+  readonly specular?: { readonly weight?: number; readonly exponent?: number; readonly color?: number };
+}
