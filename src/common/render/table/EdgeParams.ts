@@ -1,0 +1,45 @@
+import type { ColorDef } from "#common/symbology/ColorDef.ts";
+import type { LinePixels } from "#common/symbology/LinePixels.ts";
+import type { PolylineStrip } from "./PolylineStrip.ts";
+import type { VertexIndices } from "./VertexIndices.ts";
+
+/**
+ * All visible edges of a mesh as a texture. First the edges that are always seen, 6 bytes each: the indices of their two
+ * vertices. Then `silhouettePadding` bytes, then the edges that are seen where the surface turns away, 10 bytes each: two
+ * indices and the normals on both sides, as `OctEncodedNormal`s.
+ */
+export interface EdgeTable {
+  readonly data: Uint8Array<ArrayBuffer>;
+  /** In texels of 4 bytes. */
+  readonly width: number;
+  readonly height: number;
+  readonly silhouettePadding: number;
+  readonly numSegments: number;
+  readonly numSilhouettes: number;
+}
+
+/** Edges as two triangles each, for devices that draw them without a table. */
+export interface SegmentEdgeParams {
+  /** The vertex of each corner. */
+  readonly indices: VertexIndices;
+  /** For each corner the index of the edge's other vertex (3 bytes) and the corner's number, 0 to 3. */
+  readonly endPointAndQuadIndices: Uint8Array<ArrayBuffer>;
+}
+
+export interface SilhouetteParams extends SegmentEdgeParams {
+  /** For each corner the normals on both sides of the edge, 2 bytes each. */
+  readonly normalPairs: Uint8Array<ArrayBuffer>;
+}
+
+/** The edges of a mesh, and how they are drawn. */
+export interface EdgeParams {
+  /** In pixels. */
+  readonly weight: number;
+  readonly linePixels: LinePixels;
+  /** The colour of all edges; absent where they have the colour of their surface. */
+  readonly color?: ColorDef;
+  readonly indexed?: EdgeTable;
+  readonly segments?: SegmentEdgeParams;
+  readonly silhouettes?: SilhouetteParams;
+  readonly polylines?: readonly PolylineStrip[];
+}

@@ -1,0 +1,144 @@
+import { Frustum } from "#common/frustum/Frustum.ts";
+import { ViewFlags } from "#common/render/ViewFlags.ts";
+import { ColorDef } from "#common/symbology/ColorDef.ts";
+import type { LinePixels } from "#common/symbology/LinePixels.ts";
+import { type Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
+import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
+import type { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
+import { FlashSettings } from "./FlashSettings.ts";
+import { HiliteSettings } from "./HiliteSettings.ts";
+import type { ClipVectorLike } from "./RenderClipVolume.ts";
+
+/** Whether a monochrome view keeps the brightness of its colours, or draws all surfaces in one colour. */
+export const MonochromeMode = { Flat: 0, Scaled: 1 } as const;
+export type MonochromeMode = (typeof MonochromeMode)[keyof typeof MonochromeMode];
+
+/** A colour without transparency, each part from 0 to 255. */
+export interface RgbProps {
+  readonly r: number;
+  readonly g: number;
+  readonly b: number;
+}
+
+/** How edges of one kind are drawn. What is absent stays as the geometry has it. */
+export interface EdgeStyle {
+  readonly color?: ColorDef;
+  readonly pattern?: LinePixels;
+  /** In pixels. */
+  readonly width?: number;
+}
+
+/** How a view draws edges. */
+export interface EdgeDisplay {
+  readonly visible: EdgeStyle;
+  readonly hidden: EdgeStyle;
+  /** Surfaces at least this transparent, from 0 to 1, don't hide what is behind them in hidden-line views. */
+  readonly transThreshold: number;
+}
+
+/** How the geometry around a clip is drawn. */
+export interface ClipDisplay {
+  readonly insideColor?: RgbProps;
+  readonly outsideColor?: RgbProps;
+  /** Whether surfaces get `intersectionStyle` where the clip cuts them. */
+  readonly colorizeIntersection?: boolean;
+  readonly intersectionStyle?: { readonly color: RgbProps; readonly width: number };
+}
+
+/** The lights of a view. Intensities are factors; 0 switches a light off. */
+export interface LightDisplay {
+  /** `direction` points from the sun towards the scene. */
+  readonly solar: { readonly direction: XYAndZ; readonly intensity: number; readonly alwaysEnabled?: boolean };
+  readonly ambient: { readonly color: RgbProps; readonly intensity: number };
+  /** Comes from behind the eye. */
+  readonly portrait: { readonly intensity: number };
+  readonly hemisphere?: { readonly upperColor: RgbProps; readonly lowerColor: RgbProps; readonly intensity: number };
+  readonly specularIntensity: number;
+}
+
+/** Darkens corners and crevices. Absent values take the renderer's own. */
+export interface AmbientOcclusionDisplay {
+  /** How dark, as an exponent. */
+  readonly intensity?: number;
+  /** In pixels; how far each step looks. */
+  readonly texelStepSize?: number;
+}
+
+/** The earth's shape in view coordinates, for the sky and the horizon. */
+export class RenderPlanEllipsoid {
+  readonly ellipsoidCenter: Point3d;
+  readonly ellipsoidRotation: Matrix3d;
+  readonly ellipsoidRadii: Vector3d;
+
+  constructor(center: Point3d, rotation: Matrix3d, radii: Vector3d) {
+    this.ellipsoidCenter = center;
+    this.ellipsoidRotation = rotation;
+    this.ellipsoidRadii = radii;
+  }
+
+  /** True when centre, rotation and radii all agree within the geometry library's tolerances. */
+  equals(other: RenderPlanEllipsoid): boolean {
+    return (
+      this.ellipsoidCenter.isAlmostEqual(other.ellipsoidCenter) &&
+      this.ellipsoidRotation.isAlmostEqual(other.ellipsoidRotation) &&
+      this.ellipsoidRadii.isAlmostEqual(other.ellipsoidRadii)
+    );
+  }
+}
+
+/** How a target draws its scene. A viewport makes a new plan whenever its view changes. */
+export interface RenderPlan {
+  readonly is3d: boolean;
+  readonly viewFlags: ViewFlags;
+  readonly bgColor: ColorDef;
+  readonly monoColor: ColorDef;
+  readonly monochromeMode: MonochromeMode;
+  readonly hiliteSettings: HiliteSettings;
+  readonly emphasisSettings: HiliteSettings;
+  readonly flashSettings: FlashSettings;
+  readonly clipStyle: ClipDisplay;
+  /** What the view's clip volume cuts; used while `viewFlags.clipVolume` is on. */
+  readonly clip?: ClipVectorLike;
+  readonly hline?: EdgeDisplay;
+  readonly lights?: LightDisplay;
+  readonly ao?: AmbientOcclusionDisplay;
+  /** The colour of shadows. Surfaces in them get this much darker. */
+  readonly shadowColor?: RgbProps;
+  /** The volume that the view shows, in world coordinates. */
+  readonly frustum: Frustum;
+  /** The size of the frustum's front face as a part of its rear face; 1 for parallel views, 0 before there is a view. */
+  readonly fraction: number;
+  /** Whether elements that are not emphasized fade out. */
+  readonly isFadeOutActive: boolean;
+  /** From 0 (a plane map) to 1 (a globe). */
+  readonly globalViewTransition: number;
+  readonly isGlobeMode3D: boolean;
+  readonly backgroundMapOn: boolean;
+  readonly upVector: Vector3d;
+  readonly ellipsoid?: RenderPlanEllipsoid;
+  /** Whether white lines are drawn black on any background, or only on a white one. */
+  readonly whiteOnWhiteReversal: { readonly ignoreBackgroundColor: boolean };
+}
+
+/** The plan of a target that has no view yet. */
+export function createEmptyRenderPlan(): RenderPlan {
+  return {
+    is3d: true,
+    viewFlags: new ViewFlags(),
+    bgColor: ColorDef.white,
+    monoColor: ColorDef.white,
+    monochromeMode: MonochromeMode.Scaled,
+    hiliteSettings: new HiliteSettings(),
+    emphasisSettings: new HiliteSettings(),
+    flashSettings: new FlashSettings(),
+    clipStyle: {},
+    frustum: new Frustum(),
+    fraction: 0,
+    isFadeOutActive: false,
+    globalViewTransition: 0,
+    isGlobeMode3D: false,
+    backgroundMapOn: false,
+    upVector: Vector3d.unitZ(),
+    whiteOnWhiteReversal: { ignoreBackgroundColor: false },
+  };
+}
