@@ -1,0 +1,73 @@
+import { describe, expect, test } from "vitest";
+import { BoundingSphere } from "#geometry/foundation/BoundingSphere.ts";
+import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
+import { Range3d } from "#geometry/foundation/Range3d.ts";
+import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
+import { Frustum } from "./Frustum.ts";
+import { FrustumPlanes } from "./FrustumPlanes.ts";
+
+/** A camera view whose front face is half the size of its rear face, turned and moved. */
+function createCameraFrustum(): { frustum: Frustum; placement: Transform } {
+  const frustum = Frustum.fromRange(new Range3d(-2, -1, -10, 2, 1, -5));
+  for (const point of frustum.points.slice(4)) point.set(point.x / 2, point.y / 2, point.z);
+  const axes = Matrix3d.createRigidHeadsUp(Vector3d.create(1, -2, 0.5));
+  const placement = Transform.createOriginAndMatrix(Point3d.create(100, 200, 300), axes);
+  return { frustum: frustum.transformBy(placement), placement };
+}
+
+describe("Frustum", () => {
+  test("scales about its centres", () => {
+    const cube = new Frustum();
+    cube.scaleAboutCenter(1);
+    expect(cube.isSame(new Frustum())).toBe(true);
+    cube.scaleAboutCenter(3);
+    expect(cube.toRange()).toEqual(new Range3d(-1, -1, -1, 2, 2, 2));
+    cube.scaleXYAboutCenter(2);
+    expect(cube.toRange()).toEqual(new Range3d(-2.5, -2.5, -1, 3.5, 3.5, 2));
+  });
+
+  test("knows its eye, its axes and the way to normalized coordinates", () => {
+    const { frustum, placement } = createCameraFrustum();
+    expect(frustum.getEyePoint()?.isAlmostEqual(placement.getOrigin())).toBe(true);
+    expect(frustum.getRotation()?.isAlmostEqual(placement.matrix.transpose())).toBe(true);
+    const map = frustum.toMap4d();
+    const corners = frustum.points.map((point) => map?.transform0.multiplyPoint3dQuietNormalize(point));
+    for (const [i, corner] of new Frustum().points.entries()) expect(corners[i]?.isAlmostEqual(corner)).toBe(true);
+    expect(new Frustum().getEyePoint()).toBeUndefined();
+    expect(Frustum.fromRange(Range3d.create(Point3d.create(1, 2, 3))).getRotation()).toBeUndefined();
+  });
+});
+
+describe("FrustumPlanes", () => {
+  const { frustum, placement } = createCameraFrustum();
+  const planes = FrustumPlanes.fromFrustum(frustum);
+  const { Outside, Partial, Inside } = FrustumPlanes.Containment;
+
+  test.each([
+    ["in the middle", [-0.1, -0.1, -7, 0.1, 0.1, -6], Inside],
+    ["the whole front face", [-1, -0.5, -5.1, 1, 0.5, -5], Inside],
+    ["across the left side", [-9, 0, -7, 0, 0.1, -6], Partial],
+    ["all around", [-99, -99, -99, 99, 99, 99], Partial],
+    ["left", [-9, 0, -7, -3, 0.1, -6], Outside],
+    ["right", [3, 0, -7, 9, 0.1, -6], Outside],
+    ["below", [0, -9, -7, 0.1, -3, -6], Outside],
+    ["above", [0, 3, -7, 0.1, 9, -6], Outside],
+    ["behind the eye", [0, 0, 1, 0.1, 0.1, 2], Outside],
+    ["too far", [0, 0, -19, 0.1, 0.1, -11], Outside],
+  ])("a box %s", (_, [x0, y0, z0, x1, y1, z1], expected) => {
+    const box = Frustum.fromRange(new Range3d(x0, y0, z0, x1, y1, z1)).transformBy(placement);
+    expect(planes.computeFrustumContainment(box)).toBe(expected);
+    const center = box.getCenter();
+    const radius = center.distance(box.points[0]);
+    expect(planes.computeFrustumContainment(box, new BoundingSphere(center, radius))).toBe(expected);
+  });
+
+  test("a line counts on both sides of its origin", () => {
+    const cube = FrustumPlanes.fromFrustum(new Frustum());
+    const origin = Point3d.create(0.5, 0.5, 5);
+    expect(cube.intersectsRay(origin, Vector3d.unitZ())).toBe(true);
+    expect(cube.intersectsRay(origin, Vector3d.unitX())).toBe(false);
+    expect(cube.intersectsRay(origin, Vector3d.create(1, 0, -1))).toBe(false);
+  });
+});
