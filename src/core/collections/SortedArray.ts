@@ -50,7 +50,7 @@ export class ReadonlySortedArray<T> implements Iterable<T> {
   protected readonly _array: T[] = [];
   protected readonly _compare: OrderedComparator<T>;
   protected readonly _duplicatePolicy: DuplicatePolicy;
-  private readonly clone: CloneFunction<T>;
+  private readonly cloneElement: CloneFunction<T>;
 
   /** `duplicates`: a policy, or whether equivalent values may stay beside each other. */
   protected constructor(
@@ -61,7 +61,7 @@ export class ReadonlySortedArray<T> implements Iterable<T> {
     this._compare = compare;
     this._duplicatePolicy =
       typeof duplicates === "number" ? duplicates : duplicates ? DuplicatePolicy.Allow : DuplicatePolicy.Retain;
-    this.clone = clone;
+    this.cloneElement = clone;
   }
 
   get length(): number {
@@ -105,11 +105,11 @@ export class ReadonlySortedArray<T> implements Iterable<T> {
   protected _insert(value: T): number {
     const position = findPosition(this._array, value, this._compare);
     if (position < 0) {
-      this._array.splice(~position, 0, this.clone(value));
+      this._array.splice(~position, 0, this.cloneElement(value));
       return ~position;
     }
-    if (this._duplicatePolicy === DuplicatePolicy.Allow) this._array.splice(position, 0, this.clone(value));
-    else if (this._duplicatePolicy === DuplicatePolicy.Replace) this._array[position] = this.clone(value);
+    if (this._duplicatePolicy === DuplicatePolicy.Allow) this._array.splice(position, 0, this.cloneElement(value));
+    else if (this._duplicatePolicy === DuplicatePolicy.Replace) this._array[position] = this.cloneElement(value);
     return position;
   }
 
