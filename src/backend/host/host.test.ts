@@ -8,7 +8,7 @@ import { EntoSqlReader } from "#common/query/EntoSqlReader.ts";
 import { VarnixReadRpcInterface } from "#common/rpc/model/VarnixReadRpcInterface.ts";
 import { DbResult } from "#core/database/DbResult.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
-import { BackendUnderTest } from "./testing/BackendUnderTest.ts";
+import { BackendUnderTest } from "#testing/BackendUnderTest.ts";
 import { VarnixHost } from "./VarnixHost.ts";
 
 const backend = new BackendUnderTest();

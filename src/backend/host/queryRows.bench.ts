@@ -4,7 +4,7 @@ import { sampleModelName } from "#common/host/sampleModelName.ts";
 import type { DbQueryRequest } from "#common/query/DbRequest.ts";
 import { EntoSqlReader } from "#common/query/EntoSqlReader.ts";
 import { VarnixReadRpcInterface } from "#common/rpc/model/VarnixReadRpcInterface.ts";
-import { BackendUnderTest } from "./testing/BackendUnderTest.ts";
+import { BackendUnderTest } from "#testing/BackendUnderTest.ts";
 
 const rowCount = 100_000;
 /** Each element some hundred times. */

@@ -40,7 +40,7 @@ export class BackendUnderTest {
   /** Starts the process and opens a page; once more after its end, with the same files. */
   async start(): Promise<void> {
     const initState = JSON.stringify({ versions: { lumaro: "0.0.0" }, cacheDir: this.cacheDir, profileName: "test" });
-    const child = fork(join(import.meta.dirname, "../../main.ts"), ["--initState", initState], {
+    const child = fork(join(import.meta.dirname, "../backend/main.ts"), ["--initState", initState], {
       serialization: "advanced",
       execArgv: [],
     });

@@ -1,0 +1,9 @@
+import { vi } from "vitest";
+
+/** Tests share a busy machine: a wait only ends what hangs, and doesn't judge how fast something is. */
+const patience = { timeout: 20_000 };
+
+// Vitest gives up after one second, and no setting changes that for all tests.
+const { waitFor, waitUntil } = vi;
+vi.waitFor = (callback, options) => waitFor(callback, options ?? patience);
+vi.waitUntil = (callback, options) => waitUntil(callback, options ?? patience);
