@@ -9,7 +9,15 @@ const sharedLibraries = ["react", "react/jsx-runtime", "react-dom", "react-dom/c
 export default defineConfig({
   root: "src/renderer",
   plugins: [react(), shareLibraries(sharedLibraries), recordInputs("page", "src/renderer/public")],
-  build: { outDir: "../../dist/page", emptyOutDir: true, sourcemap: true, reportCompressedSize: false },
+  build: {
+    outDir: "../../dist/page",
+    emptyOutDir: true,
+    sourcemap: true,
+    reportCompressedSize: false,
+    // The page runs in a current Chromium. For older browsers the build would rewrite `light-dark()`, which then
+    // follows the system instead of the user's theme.
+    cssTarget: "chrome130",
+  },
 });
 
 /** Puts an import map into the page, by which these names mean the page's own copies for whatever it loads later. */

@@ -9,6 +9,7 @@ export default defineConfig({
     // Tests that start processes share the machine with all others: these limits only end what hangs.
     testTimeout: 30_000,
     hookTimeout: 60_000,
+    setupFiles: ["src/testing/patientWaits.ts"],
     projects: [
       {
         extends: true,

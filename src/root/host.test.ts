@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { join } from "node:path";
@@ -17,7 +17,7 @@ const proxy = createServer().on("connect", ({ url }, socket) => {
   socket.end("HTTP/1.1 502 Bad Gateway\r\n\r\n");
 });
 /** Each start of a host takes a second or more on a busy machine. */
-const timeout = 20_000;
+const timeout = 60_000;
 let host: HostUnderTest;
 
 beforeAll(async () => {
@@ -55,6 +55,10 @@ describe("the running host", { timeout }, () => {
     expect(await host.page.evaluate("_rootProcess.initOptions.windowSettings")).toMatchObject({ theme: "os" });
     expect(await host.callRoot("getLocalizationNamespace", "ja", "DaxelLumaro")).toMatchObject({ devMode: "(開発者)" });
     expect(await host.callRoot("getUser")).toBeUndefined();
+  });
+
+  test("its files are for their owner alone", () => {
+    expect(statSync(join(folder.path, "v99")).mode & 0o777).toBe(0o700);
   });
 
   test("a half written preference file is kept beside the defaults, and logged", async () => {
@@ -151,7 +155,7 @@ describe.concurrent("a process is killed", { timeout }, () => {
     using victim = await HostUnderTest.start({ folder: ownFolder });
     const ids = await victim.getProcessIds();
     process.kill(ids[name], "SIGKILL");
-    await victim.exited;
+    expect(await victim.exited).toBe({ root: null, backend: 1, browser: 0 }[name]);
     await expectNothingLeft(ids, ownFolder);
   });
 
@@ -199,7 +203,7 @@ async function getPagePort(): Promise<string | undefined> {
 /** No process, and no lock that would hinder the next start. */
 async function expectNothingLeft(ids: Readonly<Record<string, number>>, { path }: HostFolder): Promise<void> {
   const running = () => Object.keys(ids).filter((name) => isRunning(ids[name]));
-  await vi.waitFor(() => expect(running()).toEqual([]), { timeout: 5000 });
+  await vi.waitFor(() => expect(running()).toEqual([]));
   const files = readdirSync(path, { recursive: true, encoding: "utf8" });
   expect(files.filter((file) => /\.(sock|lock)$|Singleton/.test(file))).toEqual([]);
 }

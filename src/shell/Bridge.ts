@@ -25,6 +25,7 @@ interface PageSettings {
   readonly eventName: string;
   readonly bridge: Bridge;
   readonly childWindows: readonly string[];
+  readonly allowsDeveloperTools: boolean;
   readonly channels: typeof shellChannels;
 }
 
@@ -74,6 +75,14 @@ interface ClickEvent extends Event {
   readonly shiftKey: boolean;
 }
 
+interface KeyEvent extends Event {
+  readonly code: string;
+  readonly ctrlKey: boolean;
+  readonly metaKey: boolean;
+  readonly altKey: boolean;
+  readonly shiftKey: boolean;
+}
+
 function relayMessages([origin, eventName, socketUrl]: readonly [string, string, string]): void {
   const page = globalThis as unknown as PageWindow;
   if (page.top !== page || page.location.origin !== origin) return;
@@ -98,7 +107,7 @@ function relayMessages([origin, eventName, socketUrl]: readonly [string, string,
 
 function definePage(settings: PageSettings, createLink: typeof createMessageLink): void {
   const page = globalThis as unknown as PageWindow;
-  const { origin, eventName, bridge, childWindows, channels } = settings;
+  const { origin, eventName, bridge, childWindows, allowsDeveloperTools, channels } = settings;
   if (page.top !== page || page.location.origin !== origin) return;
 
   let port: PagePort | undefined;
@@ -167,6 +176,17 @@ function definePage(settings: PageSettings, createLink: typeof createMessageLink
   };
   page.addEventListener("click", openAnchor);
   page.addEventListener("auxclick", openAnchor);
+
+  // Browser windows, its history, its help pages and its developer tools are no part of the app. The page still hears
+  // the keys, and may use them for commands of its own.
+  const browserKeys = new Set(["F1", "^KeyN", "^KeyT", "^KeyH", "^KeyJ", "^+KeyN", "^+KeyO", "^+KeyT", "^KeyU"]);
+  if (!allowsDeveloperTools) for (const key of ["F12", "^+KeyI", "^+KeyJ", "^+KeyC"]) browserKeys.add(key);
+  const refuseBrowserKeys = (event: Event): void => {
+    const { code, ctrlKey, metaKey, altKey, shiftKey } = event as KeyEvent;
+    const key = `${ctrlKey || metaKey ? "^" : ""}${shiftKey ? "+" : ""}${code}`;
+    if (!altKey && browserKeys.has(key)) event.preventDefault();
+  };
+  page.addEventListener("keydown", refuseBrowserKeys, { capture: true });
 
   // The browser itself refuses everything until the root has granted it.
   const askFirst = (owner: object | undefined, method: string, permissions: (options: unknown) => string[]): void => {

@@ -128,6 +128,16 @@ test("a reload keeps policy, bridge, title and close guard", async () => {
   }
 });
 
+test("no key and no step back leads out of the app", async () => {
+  const isTaken = (key: string) =>
+    window.evaluate(`!dispatchEvent(new KeyboardEvent("keydown", { cancelable: true, ...${key} }))`);
+  expect(await isTaken("{ code: 'KeyN', ctrlKey: true }")).toBe(true);
+  expect(await isTaken("{ code: 'F12' }")).toBe(true);
+  expect(await isTaken("{ code: 'KeyC', ctrlKey: true }")).toBe(false);
+  // The empty page that the browser starts with.
+  expect(await window.evaluate("history.length")).toBe(1);
+});
+
 describe("page server", () => {
   const request = (path: string, headers: IncomingHttpHeaders) =>
     new Promise<number | undefined>((resolve, reject) => {
@@ -313,7 +323,7 @@ test("a killed root takes everything with it", async () => {
   ]);
   const [{ helper, browser }] = await once(root, "message");
   root.kill("SIGKILL");
-  await vi.waitUntil(() => !isRunning(helper) && !isRunning(browser), { timeout: 5_000 });
+  await vi.waitUntil(() => !isRunning(helper) && !isRunning(browser));
   expect([existsSync(socketPath), existsSync(`${socketPath}.lock`)]).toEqual([false, false]);
   expect(readdirSync(join(folder, "other")).filter((name) => name.startsWith("Singleton"))).toEqual([]);
 });

@@ -46,6 +46,7 @@ interface TargetInfo {
   readonly openerId?: string;
 }
 
+const windowClass = "lumaro";
 const startTimeout = 20_000;
 /** How long the browser may take to end by itself. */
 const quitTimeout = 2_000;
@@ -116,18 +117,15 @@ export class ShellApp {
       if (!firstPage) await this.openAnother(cdp, address, exited);
       const ended = exited.then(() => Promise.reject(new Error("The browser ended before its window was there")));
       const page = await Promise.race([attached, ended, rejectLater("The browser opened no window")]);
-      const window = await ShellWindow.create(
-        {
-          ...page,
-          cdp,
-          server: this.server,
-          permissions: this.session,
-          isHeadless: this.isHeadless,
-        },
-        options,
-      );
-      this.openWindows.set(page.target, window);
-      return window;
+      const { server, session: permissions, isHeadless } = this;
+      try {
+        const window = await ShellWindow.create({ ...page, cdp, server, permissions, isHeadless }, options);
+        this.openWindows.set(page.target, window);
+        return window;
+      } catch (error) {
+        cdp.send("Target.closeTarget", { targetId: page.target }).catch(() => {});
+        throw error;
+      }
     } finally {
       this.awaited.delete(address);
     }
@@ -207,6 +205,8 @@ export class ShellApp {
       ...switches,
       `--user-data-dir=${this.options.dataFolder}`,
       this.server.resolverSwitch,
+      // By which desktops group windows and find their launcher.
+      `--class=${windowClass}`,
       "--test-type",
       "--no-first-run",
       "--no-default-browser-check",
@@ -252,6 +252,7 @@ export class ShellApp {
       const { targetId: target, url, type, openerId = "" } = targetInfo as TargetInfo;
       const expected = this.awaited.get(url);
       if (expected) expected({ target, session });
+      else if (url.startsWith("devtools:")) this.checkDeveloperTools(cdp, target);
       else if (type === "page")
         this.children.set(target, new ChildWindow(cdp, target, session, this.openWindows.get(openerId)));
       cdp.send("Runtime.runIfWaitingForDebugger", {}, session).catch(() => {});
@@ -267,6 +268,12 @@ export class ShellApp {
       this.isEnding = !this.options.headless && this.openWindows.size === 0;
       window.end();
     });
+  }
+
+  /** Closes the developer tools, which a menu of the browser opens too, unless a window allows them. */
+  private checkDeveloperTools(cdp: Cdp, target: string): void {
+    if ([...this.openWindows.values()].some((window) => window.allowsDeveloperTools)) return;
+    cdp.send("Target.closeTarget", { targetId: target }).catch(() => {});
   }
 
   /** After the browser's end, however it came. */

@@ -24,6 +24,8 @@ export interface WindowOptions {
   readonly title?: string;
   /** Addresses that the page may open as real child windows (`window.open` answers them to the page). */
   readonly childWindows?: readonly string[];
+  /** Whether people may open the browser's developer tools on the page. */
+  readonly allowsDeveloperTools?: boolean;
 }
 
 /** What a window needs of the browser that shows it. */
@@ -47,15 +49,19 @@ export class ShellWindow {
   /** Asked when the user or `close` closes the window; false keeps it open. One question at a time. */
   closeGuard: (() => boolean | Promise<boolean>) | undefined;
   readonly onClosed = new QoEvent<() => void>();
-  /** The page's process died. Pending calls have failed, and the page is loaded again. */
-  readonly onCrashed = new QoEvent<() => void>();
+  /**
+   * The page's process died, and pending calls have failed. `isReloading` tells whether the page is loaded again. One
+   * that crashes again and again isn't: the window stays, shows nothing, and waits for the listener to close it.
+   */
+  readonly onCrashed = new QoEvent<(isReloading: boolean) => void>();
   /** The page wanted another address, by navigation or as a new window. It was refused. */
   readonly onLinkOpened = new QoEvent<(url: string) => void>();
 
   private readonly host: WindowHost;
   private readonly options: WindowOptions;
   private readonly link: MessageLinkEnd;
-  private readonly removers: (() => void)[] = [];
+  /** Ends what the window listens to. */
+  private readonly listeners = new DisposableStack();
   private socket: WebSocket | undefined;
   /** Messages for a page that isn't there yet. */
   private waiting: string[] = [];
@@ -81,11 +87,16 @@ export class ShellWindow {
     this.messages = this.link;
   }
 
-  /** For `ShellApp`: takes over a page that shows nothing yet. */
+  /** For `ShellApp`: takes over a page that shows nothing yet. The caller closes that page when this fails. */
   static async create(host: WindowHost, options: WindowOptions): Promise<ShellWindow> {
     const window = new ShellWindow(host, options);
-    await window.prepare();
-    return window;
+    try {
+      await window.prepare();
+      return window;
+    } catch (error) {
+      window.end();
+      throw error;
+    }
   }
 
   get isClosed(): boolean {
@@ -101,6 +112,8 @@ export class ShellWindow {
       if (errorText) throw new Error(`${url} can't be loaded: ${errorText}`);
       await this.placed;
     });
+    // "Back" would lead to the empty page that the browser started with.
+    await this.send("Page.resetNavigationHistory");
   }
 
   /** Loads the page anew; policy, cookie, bridge and close guard stay. */
@@ -193,11 +206,16 @@ export class ShellWindow {
     return parsed !== null && (this.options.childWindows ?? []).includes(parsed.origin + parsed.pathname);
   }
 
+  /** For `ShellApp`: whether the browser's developer tools may show this page. */
+  get allowsDeveloperTools(): boolean {
+    return this.options.allowsDeveloperTools === true;
+  }
+
   /** For `ShellApp`: the browser's page is gone. */
   end(): void {
     if (this.hasClosed) return;
     this.hasClosed = true;
-    for (const remove of this.removers.splice(0)) remove();
+    this.listeners.dispose();
     this.socket?.terminate();
     this.waiting = [];
     this.link.disconnect("The window is closed");
@@ -219,7 +237,7 @@ export class ShellWindow {
   private async prepare(): Promise<void> {
     const { server, permissions } = this.host;
     const path = `/-shell/window/${randomUUID()}`;
-    this.removers.push(server.onSocket(path, (upgrade) => this.connect(upgrade.accept())));
+    this.listeners.defer(server.onSocket(path, (upgrade) => this.connect(upgrade.accept())));
     this.link.on(shellChannels.link, (url) => this.refuseLink(String(url)));
     this.link.handle(shellChannels.permission, async (permission) => {
       const isPermitted = await permissions.isPermitted(String(permission));
@@ -229,7 +247,7 @@ export class ShellWindow {
         origin: server.origin,
       });
     });
-    this.removers.push(
+    const removers = [
       this.listen("Page.javascriptDialogOpening", (dialog) => this.answerDialog(dialog)),
       this.listen("Page.frameRequestedNavigation", (event) => this.setNavigating(event, true)),
       this.listen("Page.frameStartedNavigating", (event) => this.setNavigating(event, true)),
@@ -242,13 +260,18 @@ export class ShellWindow {
       this.listen("Page.domContentEventFired", () => void this.decorate().catch(() => {})),
       this.listen("Inspector.targetCrashed", () => this.recover()),
       this.listen("Fetch.requestPaused", (request) => this.checkDocument(request)),
-    );
+    ];
+    for (const remove of removers) this.listeners.defer(remove);
 
-    const { bridge = {}, childWindows = [], bounds } = this.options;
+    const { bridge = {}, childWindows = [], allowsDeveloperTools = false, bounds } = this.options;
     // This takes the browser several steps, which the page can be loaded beside. `load` tells when it fails.
     this.placed = bounds && this.setBounds(bounds);
     this.placed?.catch(() => {});
-    const scripts = bridgeScripts({ origin: server.origin, eventName: randomUUID(), bridge, childWindows }, path);
+    const eventName = randomUUID();
+    const scripts = bridgeScripts(
+      { origin: server.origin, eventName, bridge, childWindows, allowsDeveloperTools },
+      path,
+    );
     const { name, value } = server.cookie;
     await Promise.all([
       this.send("Page.enable"),
@@ -312,9 +335,10 @@ export class ShellWindow {
     if (this.socket) this.disconnect(this.socket);
     const now = Date.now();
     this.crashes = [...this.crashes.filter((time) => now - time < crashLimit.milliseconds), now];
-    this.onCrashed.raiseEvent();
-    const end = this.crashes.length < crashLimit.count ? this.reload() : this.destroy();
-    end.catch((error: unknown) => {
+    const isReloading = this.crashes.length < crashLimit.count;
+    this.onCrashed.raiseEvent(isReloading);
+    if (!isReloading) return;
+    this.reload().catch((error: unknown) => {
       if (!this.hasClosed) UnexpectedErrors.handle(error);
     });
   }
@@ -333,24 +357,19 @@ export class ShellWindow {
   }
 
   private async untilLoaded(start: () => Promise<unknown>): Promise<void> {
-    const removers: (() => void)[] = [];
+    using listeners = new DisposableStack();
     const loaded = new Promise<void>((resolve, reject) => {
       let isNew = false;
-      removers.push(
-        // The end of an earlier document's loading may still be on its way.
-        this.listen("Page.frameNavigated", ({ frame }) => {
-          const { id, url } = frame as { id: string; url: string };
-          if (id === this.host.target) isNew = url.startsWith(this.host.server.origin);
-        }),
-        this.listen("Page.loadEventFired", () => isNew && resolve()),
-        this.onClosed.addOnce(() => reject(new Error("The window was closed while it loaded"))),
-      );
+      // The end of an earlier document's loading may still be on its way.
+      const removeNavigated = this.listen("Page.frameNavigated", ({ frame }) => {
+        const { id, url } = frame as { id: string; url: string };
+        if (id === this.host.target) isNew = url.startsWith(this.host.server.origin);
+      });
+      listeners.defer(removeNavigated);
+      listeners.defer(this.listen("Page.loadEventFired", () => isNew && resolve()));
+      listeners.defer(this.onClosed.addOnce(() => reject(new Error("The window was closed while it loaded"))));
     });
-    try {
-      await Promise.all([start(), loaded]);
-    } finally {
-      for (const remove of removers) remove();
-    }
+    await Promise.all([start(), loaded]);
   }
 
   private getPlacement(): Promise<{ windowId: number; bounds: Bounds & { windowState: WindowState } }> {

@@ -1,9 +1,9 @@
-import { mkdirSync } from "node:fs";
 import { readdir, rm, rmdir } from "node:fs/promises";
 import { homedir } from "node:os";
 import { dirname, isAbsolute, join } from "node:path";
 import { fileExists } from "./FileHandlerIO.ts";
 import { getLumaroVersion, isLumaroInE2E } from "./getLumaroVersion.ts";
+import { makePrivateFolder } from "./makePrivateFolder.ts";
 
 /** What users type, and what shortcuts start. */
 export const executableName = process.platform === "win32" ? "lumaro.exe" : "lumaro";
@@ -73,7 +73,7 @@ export function getOSAppInstallDir(): string {
 
 /** The folder for log files, made when it is missing. */
 export function getOSLogDir(): string {
-  return makeFolder(
+  return makePrivateFolder(
     forPlatform({
       win32: () => join(getLocalAppData(), "Corvane", "Logs", "DaxelLumaro"),
       darwin: () => join(homedir(), "Library", "Logs", "DaxelLumaro"),
@@ -84,7 +84,7 @@ export function getOSLogDir(): string {
 
 /** The folder for crash dumps, made when it is missing. */
 export function getOSCrashDumpDir(): string {
-  return makeFolder(
+  return makePrivateFolder(
     forPlatform({
       win32: () => join(getLocalAppData(), "Corvane", "Daxel Lumaro", "Crashpad"),
       darwin: () => join(homedir(), "Library", "Logs", "DiagnosticReports", "DaxelLumaro"),
@@ -120,9 +120,4 @@ function getStateFolder(): string {
 function getFolder(variable: string, ...usualPlace: string[]): string {
   const folder = process.env[variable];
   return folder && isAbsolute(folder) ? folder : join(homedir(), ...usualPlace);
-}
-
-function makeFolder(path: string): string {
-  mkdirSync(path, { recursive: true });
-  return path;
 }

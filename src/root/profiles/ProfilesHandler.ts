@@ -2,7 +2,7 @@ import { dirname, extname, join } from "node:path";
 import { LogCategory } from "#common/host/LogCategory.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { Logger } from "#core/logging/Logger.ts";
-import { isPackaged } from "#root/files/getLumaroVersion.ts";
+import { isLumaroInE2E, isPackaged } from "#root/files/getLumaroVersion.ts";
 import { HostShell } from "#root/HostShell.ts";
 import { RootLocalization } from "#root/localization/RootLocalization.ts";
 import { QuitHandler } from "#root/quit/QuitHandler.ts";
@@ -48,8 +48,11 @@ export const ProfilesHandler = {
     const { pid } = backend.connection;
     Logger.logInfo(LogCategory.Root, `Backend process for profile ${profileName} started`, { pid });
     backend.onConnectionExit.addOnce((code) => {
-      Logger.logInfo(LogCategory.Root, `Backend process for profile ${profileName} exited`, { code });
+      const hasFailed = code !== 0 && !ProfilesHandler.isTerminating && backend !== replacedBackend;
+      const log = hasFailed ? Logger.logError : Logger.logInfo;
+      log(LogCategory.Root, `Backend process for profile ${profileName} exited`, { code });
       if (backend === replacedBackend) return undefined;
+      if (hasFailed) return endAfterFailure("backend", isHeadless, code === null ? "killed" : `exit code ${code}`);
       ProfilesHandler.isTerminating = true;
       return QuitHandler.quit({ exitImmediately: isHeadless });
     });
@@ -118,7 +121,8 @@ export const ProfilesHandler = {
   async openRenderer(bounds?: Bounds): Promise<void> {
     const invocation = ProfilesHandler.profileBasedInvocation;
     if (!invocation || !HostShell.current) throw new Error(RootLocalization.translate("errors.noProfileInvocation"));
-    await openProfileWindow(invocation, HostShell.current, bounds, ProfilesHandler.handleWindowClosed);
+    const renderer = await openProfileWindow(invocation, HostShell.current, bounds, ProfilesHandler.handleWindowClosed);
+    renderer.window.onCrashed.addListener((isReloading) => (isReloading ? undefined : endAfterFailure("window")));
   },
 
   /** Ends window and backend, and with them the product. */
@@ -132,6 +136,24 @@ export const ProfilesHandler = {
     await QuitHandler.quit();
   },
 };
+
+/** Tells the user what has failed, and ends the product with an exit code that tells it too. */
+async function endAfterFailure(failed: "window" | "backend", isHeadless = false, reason = ""): Promise<void> {
+  if (ProfilesHandler.isTerminating) return;
+  ProfilesHandler.isTerminating = true;
+  const translate = RootLocalization.safeTranslate;
+  const message = translate(`crashDialog.${failed}`, { reason });
+  // In a test nobody would close the message.
+  if (!isHeadless && !isLumaroInE2E()) {
+    const details = { title: translate("crashDialog.title"), detail: translate("crashDialog.detail") };
+    const parent = ProfilesHandler.profileBasedInvocation?.launchedRenderer?.window;
+    await HostShell.current?.dialogs
+      .showMessageBox({ type: "error", message, ...details }, parent)
+      .catch((error: unknown) => Logger.logError(LogCategory.Root, error));
+  }
+  if (failed === "window") await endBackend(true);
+  await QuitHandler.quit({ exitImmediately: isHeadless, exitCode: 1 });
+}
 
 /** Waits for the backend's end, and kills one that doesn't respond. */
 async function endBackend(applyAppUpdates: boolean): Promise<void> {

@@ -14,7 +14,7 @@ export async function openProfileWindow(
   shell: HostShell,
   bounds: Bounds | undefined,
   onClosed: (window: ProfileBrowserWindow) => unknown,
-): Promise<void> {
+): Promise<ProfileBrowserWindow> {
   const { initOptions } = invocation;
   const windowSettings = getUserPreferences();
   if (!windowSettings) throw new StartupError("The default settings of the product are missing: install it anew.");
@@ -31,9 +31,11 @@ export async function openProfileWindow(
   try {
     await renderer.load(`${origin}/`);
   } catch (error) {
-    // Somebody was quick to close it again.
-    if (renderer.window.isClosed) return;
+    // The user was quick to close it again.
+    if (renderer.window.isClosed) return renderer;
+    await renderer.window.destroy();
     throw error;
   }
   void renderer.icon.update(windowSettings.theme);
+  return renderer;
 }

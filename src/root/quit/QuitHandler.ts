@@ -10,6 +10,7 @@ export interface QuitOptions {
   readonly skipUpdate?: boolean;
   /** Doesn't wait for the shell: without a window there is nothing to close. */
   readonly exitImmediately?: boolean;
+  readonly exitCode?: number;
 }
 
 let quitting: Promise<void> | undefined;
@@ -28,12 +29,12 @@ export const QuitHandler = {
   },
 };
 
-async function finish({ skipUpdate = false, exitImmediately = false }: QuitOptions): Promise<void> {
+async function finish({ skipUpdate = false, exitImmediately = false, exitCode }: QuitOptions): Promise<void> {
   await VarnixCache.flushCache();
   if (!skipUpdate) await putUpdatesInPlace(exitImmediately);
   if (!exitImmediately) await HostShell.current?.quit();
   relaunchIfRequested();
-  QuitHandler.exitImmediately();
+  QuitHandler.exitImmediately(exitCode);
 }
 
 /** A failure mustn't keep the process alive: without a window nobody could end it. */

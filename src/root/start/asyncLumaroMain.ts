@@ -3,6 +3,10 @@ import { startProfileShellAhead } from "./startProfileShell.ts";
 
 /** The root process, from its first moment until the command line is handled. */
 export async function asyncLumaroMain(): Promise<void> {
+  if (Number.parseInt(process.versions.node, 10) < 24) {
+    console.error(`Lumaro needs Node 24 or later, and this is ${process.version}. "npm start" brings its own.`);
+    process.exit(1);
+  }
   // What fails later, behind the user's back, mustn't take the window along.
   for (const event of ["uncaughtException", "unhandledRejection"]) {
     process.on(event, (error: unknown) => UnexpectedErrors.handle(error));

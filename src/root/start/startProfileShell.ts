@@ -1,7 +1,7 @@
-import { mkdir } from "node:fs/promises";
 import { join } from "node:path";
 import { getSocketPath } from "#root/files/getSocketPath.ts";
-import { knownPaths } from "#root/files/knownPaths.ts";
+import { initializeLumaroDataDirs, knownPaths } from "#root/files/knownPaths.ts";
+import { makePrivateFolder } from "#root/files/makePrivateFolder.ts";
 import { HostShell, hasDisplay } from "#root/HostShell.ts";
 import { SingleInstance } from "#shell/SingleInstance.ts";
 import { LocalizedStartupError } from "./StartupError.ts";
@@ -33,7 +33,9 @@ async function start(profileName: string): Promise<HostShell | undefined> {
   if (!hasDisplay()) throw new LocalizedStartupError("errors.noDisplay");
   // A profile has a folder of its own for the browser's session data.
   const folder = join(knownPaths.lumaroProfilesDir, profileName);
-  await mkdir(folder, { recursive: true });
+  // Models, tokens and the session's data all lie in it.
+  makePrivateFolder(initializeLumaroDataDirs().versionedLumaroBaseDataDir);
+  makePrivateFolder(folder);
   const instance = await SingleInstance.acquire(getSocketPath(`${profileName}-lock`), process.argv.slice(2));
   if (!instance) return undefined;
   const shell = await HostShell.start(folder);

@@ -7,9 +7,11 @@ import { QoEvent } from "#core/events/QoEvent.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { timeoutResolve } from "#root/async/timeoutResolve.ts";
 import type { HostShell } from "#root/HostShell.ts";
+import { RootLocalization } from "#root/localization/RootLocalization.ts";
 import type { Bounds, ShellWindow } from "#shell/ShellWindow.ts";
 import { createHostBridge, handshakeChannel } from "./createHostBridge.ts";
 import { WindowIcon } from "./WindowIcon.ts";
+import { watchForHang } from "./watchForHang.ts";
 
 export interface ProfileWindowOptions {
   readonly title: string;
@@ -45,8 +47,9 @@ export class ProfileBrowserWindow {
       cleanupForClose: async () => (await window.messages.invoke("cleanupForClose")) === true,
     };
     window.closeGuard = () => this.prepareToClose();
-    window.onCrashed.addListener(() => {
+    window.onCrashed.addListener((isReloading) => {
       this.isFrontendIpcReady = false;
+      Logger.logError(LogCategory.Root, "The window's page crashed", { isReloading });
     });
   }
 
@@ -57,8 +60,10 @@ export class ProfileBrowserWindow {
       bounds: { ...defaultBounds, ...options.bounds },
       bridge: createHostBridge(options.frontendInitOptions),
       childWindows: [`${shell.server.origin}/DaxelPopup.html`],
+      allowsDeveloperTools: options.frontendInitOptions.isDevModeEnabled,
     });
     const profileWindow = new ProfileBrowserWindow(window, options.initOptions);
+    profileWindow.closeWhenHung(shell);
     ProfileBrowserWindow.onNewWindow.raiseEvent(profileWindow);
     return profileWindow;
   }
@@ -93,6 +98,31 @@ export class ProfileBrowserWindow {
       Logger.logError(LogCategory.Root, error);
       return true;
     }
+  }
+
+  /** Offers to close a page that hangs. It can't hear the click on the window's own button any more. */
+  private closeWhenHung(shell: HostShell): void {
+    const closed = new AbortController();
+    this.window.onClosed.addOnce(() => closed.abort());
+    const translate = (key: string) => RootLocalization.safeTranslate(`notRespondingDialog.${key}`);
+    const options = {
+      isAlive: async () => !this.isFrontendIpcReady || (await this.initiateHandshake()),
+      onHung: async () => {
+        Logger.logError(LogCategory.Root, "The window's page doesn't respond");
+        const question = {
+          type: "warning" as const,
+          title: translate("title"),
+          message: translate("message"),
+          detail: translate("detail"),
+          buttons: [translate("wait"), translate("close")],
+          defaultId: 0,
+          cancelId: 0,
+        };
+        const { response } = await shell.dialogs.showMessageBox(question, this.window);
+        if (response === 1) await this.window.destroy();
+      },
+    };
+    watchForHang(options, closed.signal).catch((error: unknown) => Logger.logError(LogCategory.Root, error));
   }
 
   private async prepareToClose(): Promise<boolean> {
