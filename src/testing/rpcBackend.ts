@@ -107,5 +107,7 @@ sockets.on("connection", (socket, request) => {
     });
   else IpcWebSocketTransport.connect(socket);
 });
+// On a busy machine a client may be about to use a connection that the server has just given up.
+server.keepAliveTimeout = 120_000;
 server.listen(0, "127.0.0.1", () => process.send?.((server.address() as AddressInfo).port));
 process.once("disconnect", () => process.exit());
