@@ -1,0 +1,44 @@
+import type { RenderSystem } from "./render/RenderSystem.ts";
+import type { TileAdmin } from "./tiles/TileAdmin.ts";
+
+export type { ViewState } from "./view/ViewState.ts";
+
+interface Services {
+  renderSystem: RenderSystem;
+  tileAdmin: TileAdmin;
+}
+
+let services: Partial<Services> = {};
+
+/**
+ * What a running app has one of, for code that `VarnixApp` itself is built on and so can't import it.
+ * `VarnixApp` sets each service when it starts and clears all of them when it shuts down.
+ */
+export const AppServices = {
+  get hasRenderSystem(): boolean {
+    return services.renderSystem !== undefined;
+  },
+
+  get renderSystem(): RenderSystem {
+    return expectService("renderSystem");
+  },
+
+  get tileAdmin(): TileAdmin {
+    return expectService("tileAdmin");
+  },
+
+  /** Sets the services given; the others stay. */
+  set(changes: Partial<Services>): void {
+    services = { ...services, ...changes };
+  },
+
+  clear(): void {
+    services = {};
+  },
+};
+
+function expectService<K extends keyof Services>(name: K): Services[K] {
+  const service = services[name];
+  if (!service) throw new Error(`The app has no ${name} yet: start it first`);
+  return service;
+}

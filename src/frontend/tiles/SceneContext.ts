@@ -1,0 +1,128 @@
+import type { GraphicBranch, GraphicBranchOptions } from "#frontend/render/GraphicBranch.ts";
+import { type GraphicBuilder, GraphicType } from "#frontend/render/GraphicBuilder.ts";
+import type { RenderGraphic } from "#frontend/render/RenderGraphic.ts";
+import type { RenderSystem } from "#frontend/render/RenderSystem.ts";
+import { type RenderPlanarClassifier, type RenderTextureDrape, Scene } from "#frontend/render/Scene.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
+import type { Tile } from "./Tile.ts";
+import type { TileAdmin } from "./TileAdmin.ts";
+import type { SceneViewport } from "./TileUser.ts";
+
+/** Which list of the scene graphics go to. */
+export type SceneLayer = "foreground" | "background" | "overlay";
+
+/**
+ * Collects what a viewport draws of its models. A viewport makes one when its scene has changed, has its tile tree
+ * references add to it, and calls `finish` at the end.
+ */
+export class SceneContext {
+  readonly viewport: SceneViewport;
+  readonly renderSystem: RenderSystem;
+  readonly scene: Scene;
+  /** Tiles that are drawn, and those that would be if they were loaded. */
+  readonly selected = new Set<Tile>();
+  /** Tiles that are to be loaded. */
+  readonly missingTiles = new Set<Tile>();
+  private readonly tileAdmin: TileAdmin;
+  private readonly readyTiles = new Set<Tile>();
+  /** Tiles that were looked at on the way to those selected. They stay loaded, for the way back. */
+  private readonly touchedTiles = new Set<Tile>();
+  private readonly preloadedTiles = new Set<Tile>();
+  private areChildrenLoading = false;
+  private layer: SceneLayer = "foreground";
+
+  constructor(viewport: SceneViewport, renderSystem: RenderSystem, tileAdmin: TileAdmin, scene: Scene = new Scene()) {
+    this.viewport = viewport;
+    this.renderSystem = renderSystem;
+    this.tileAdmin = tileAdmin;
+    this.scene = scene;
+  }
+
+  /** Whether the scene lacks tiles that it wanted. A viewport is told through `invalidateScene` when some arrive. */
+  get hasMissingTiles(): boolean {
+    return this.areChildrenLoading || this.missingTiles.size > 0;
+  }
+
+  /** Notes that the scene can't be complete, as the children of a tile are still being found out. */
+  markChildrenLoading(): void {
+    this.areChildrenLoading = true;
+  }
+
+  /** Asks for a tile to be loaded. */
+  insertMissingTile(tile: Tile): void {
+    if (!tile.isReady && !tile.isNotFound && !tile.isAbandoned) this.missingTiles.add(tile);
+  }
+
+  /** Loads a tile ahead of need. The scene counts as complete without it. */
+  preload(tile: Tile): void {
+    if (tile.isReady) this.touchedTiles.add(tile);
+    else if (!tile.isNotFound && !tile.isAbandoned) this.preloadedTiles.add(tile);
+  }
+
+  markTouched(tile: Tile): void {
+    this.touchedTiles.add(tile);
+  }
+
+  /** Notes a tile that the view shows, or would show if it were loaded. */
+  markSelected(tile: Tile): void {
+    this.selected.add(tile);
+    if (tile.isReady) this.readyTiles.add(tile);
+  }
+
+  /** Returns how many pixels the tile selection takes for `size` pixels: fewer when the viewport accepts coarser tiles. */
+  adjustPixelSizeForLOD(size: number): number {
+    return size / this.viewport.tileSizeModifier;
+  }
+
+  /** Adds a graphic to the scene. It stays with its owner. */
+  outputGraphic(graphic: RenderGraphic): void {
+    this.scene[this.layer].push(graphic);
+  }
+
+  /** Has the graphics that `addGraphics` outputs drawn behind all others, or atop them. */
+  withLayer(layer: SceneLayer, addGraphics: () => void): void {
+    const previous = this.layer;
+    this.layer = layer;
+    try {
+      addGraphics();
+    } finally {
+      this.layer = previous;
+    }
+  }
+
+  addPlanarClassifier(modelId: string, classifier: RenderPlanarClassifier): void {
+    this.scene.planarClassifiers.set(modelId, classifier);
+  }
+
+  getPlanarClassifierForModel(modelId: string): RenderPlanarClassifier | undefined {
+    return this.scene.planarClassifiers.get(modelId);
+  }
+
+  getTextureDrapeForModel(modelId: string): RenderTextureDrape | undefined {
+    return this.scene.textureDrapes.get(modelId);
+  }
+
+  /** Returns a builder of a graphic that is drawn as a part of the scene; `undefined` if the system draws nothing. */
+  createSceneGraphicBuilder(transform: Transform = Transform.createIdentity()): GraphicBuilder | undefined {
+    return this.renderSystem.createGraphic({ type: GraphicType.Scene, placement: transform });
+  }
+
+  createGraphicBranch(
+    branch: GraphicBranch,
+    location: Transform,
+    options?: GraphicBranchOptions,
+  ): RenderGraphic | undefined {
+    return this.renderSystem.createGraphicBranch(branch, location, options);
+  }
+
+  createBranch(branch: GraphicBranch, location: Transform): RenderGraphic | undefined {
+    return this.renderSystem.createBranch(branch, location);
+  }
+
+  /** Reports which tiles the viewport uses, and asks for those that are missing. */
+  finish(): void {
+    this.tileAdmin.clearTilesForUser(this.viewport);
+    this.tileAdmin.addTilesForUser(this.viewport, this.selected, this.readyTiles, this.touchedTiles);
+    this.tileAdmin.requestTiles(this.viewport, this.missingTiles.union(this.preloadedTiles));
+  }
+}

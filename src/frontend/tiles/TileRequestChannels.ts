@@ -1,0 +1,184 @@
+import type { VarnixRpcProps } from "#common/element/VarnixRpcProps.ts";
+import type { TileTreeContentIds } from "#common/tile/TileProps.ts";
+import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
+import type { Tile, TileResponse } from "./Tile.ts";
+import type { TileRequest } from "./TileRequest.ts";
+import { TileRequestChannel, TileRequestChannelStatistics } from "./TileRequestChannel.ts";
+
+/** How the backend is told that nobody waits for tiles any longer. */
+export interface TileRequestCancellations {
+  cancelTileContentRequests(token: VarnixRpcProps, trees: readonly TileTreeContentIds[]): Promise<void>;
+}
+
+export interface TileRequestChannelsOptions {
+  readonly rpcConcurrency: number;
+  readonly cacheConcurrency: number;
+  readonly cancellations: TileRequestCancellations | undefined;
+  /** Fetches a tile from a store of finished tiles, if there is one. */
+  readonly requestCachedTileContent: ((tile: Tile) => Promise<Uint8Array | undefined>) | undefined;
+}
+
+/** Tiles that the backend makes. Tells it which ones nobody waits for any longer, once a pass. */
+class VarnixTileChannel extends TileRequestChannel {
+  private readonly cancellations: TileRequestCancellations;
+  private readonly canceled = new Map<VarnixConnection, Map<string, Set<string>>>();
+
+  constructor(name: string, concurrency: number, cancellations: TileRequestCancellations) {
+    super(name, concurrency);
+    this.cancellations = cancellations;
+  }
+
+  override onActiveRequestCanceled({ tile }: TileRequest): void {
+    const { varnix, id } = tile.tree;
+    let trees = this.canceled.get(varnix);
+    if (!trees) {
+      trees = new Map();
+      this.canceled.set(varnix, trees);
+    }
+    const contentIds = trees.get(id);
+    if (contentIds) contentIds.add(tile.contentId);
+    else trees.set(id, new Set([tile.contentId]));
+  }
+
+  override processCancellations(): void {
+    for (const [varnix, trees] of this.canceled) {
+      const list = [...trees].map(([treeId, contentIds]) => ({ treeId, contentIds: [...contentIds] }));
+      for (const { contentIds } of list) this._statistics.totalAbortedRequests += contentIds.length;
+      // A failure costs no more than tiles that are made in vain.
+      this.cancellations.cancelTileContentRequests(varnix.getRpcProps(), list).catch(() => {});
+    }
+    this.canceled.clear();
+  }
+
+  override onVarnixClosed(varnix: VarnixConnection): void {
+    this.canceled.delete(varnix);
+  }
+}
+
+/** Finished tiles from a store. Those that it doesn't have are asked of the backend. */
+class CloudStorageCacheChannel extends TileRequestChannel {
+  private readonly requestCached: (tile: Tile) => Promise<Uint8Array | undefined>;
+  private readonly fallback: TileRequestChannel;
+
+  constructor(
+    name: string,
+    concurrency: number,
+    requestCached: (tile: Tile) => Promise<Uint8Array | undefined>,
+    fallback: TileRequestChannel,
+  ) {
+    super(name, concurrency);
+    this.requestCached = requestCached;
+    this.fallback = fallback;
+  }
+
+  override requestContent(tile: Tile): Promise<TileResponse> {
+    return this.requestCached(tile);
+  }
+
+  override onNoContent({ tile }: TileRequest): boolean {
+    tile.requestChannel = this.fallback;
+    this._statistics.totalCacheMisses++;
+    return true;
+  }
+}
+
+/** The channels for the tiles of models. */
+export class VarnixTileRequestChannels implements Iterable<TileRequestChannel> {
+  /** Has the backend make tiles. */
+  readonly rpc: TileRequestChannel;
+  /** Fetches finished tiles from a store; absent if there is none. */
+  readonly cloudStorage: TileRequestChannel | undefined;
+
+  constructor(options: TileRequestChannelsOptions) {
+    const { rpcConcurrency, cacheConcurrency, cancellations, requestCachedTileContent } = options;
+    const rpcName = "daxeljs-tile-rpc";
+    this.rpc = cancellations
+      ? new VarnixTileChannel(rpcName, rpcConcurrency, cancellations)
+      : new TileRequestChannel(rpcName, rpcConcurrency);
+    if (!requestCachedTileContent) return;
+    const cacheName = "daxeljs-cloud-cache";
+    this.cloudStorage = new CloudStorageCacheChannel(cacheName, cacheConcurrency, requestCachedTileContent, this.rpc);
+  }
+
+  setRpcConcurrency(concurrency: number): void {
+    this.rpc.concurrency = concurrency;
+  }
+
+  getChannelForTile(tile: Tile): TileRequestChannel {
+    return tile.requestChannel ?? this.cloudStorage ?? this.rpc;
+  }
+
+  *[Symbol.iterator](): Iterator<TileRequestChannel> {
+    yield this.rpc;
+    if (this.cloudStorage) yield this.cloudStorage;
+  }
+}
+
+/** How many requests a browser sends to one host at a time. */
+const httpConcurrency = 6;
+
+/** All channels, by their names. */
+export class TileRequestChannels implements Iterable<TileRequestChannel> {
+  readonly varnixChannels: VarnixTileRequestChannels;
+  private readonly channels = new Map<string, TileRequestChannel>();
+
+  constructor(options: TileRequestChannelsOptions) {
+    this.varnixChannels = new VarnixTileRequestChannels(options);
+    for (const channel of this.varnixChannels) this.add(channel);
+  }
+
+  get size(): number {
+    return this.channels.size;
+  }
+
+  get(name: string): TileRequestChannel | undefined {
+    return this.channels.get(name);
+  }
+
+  has(channel: TileRequestChannel): boolean {
+    return this.channels.get(channel.name) === channel;
+  }
+
+  /** Adds a channel. Throws if there is another one of its name. */
+  add(channel: TileRequestChannel): void {
+    if (this.channels.has(channel.name)) throw new Error(`There is a tile request channel "${channel.name}" already`);
+    this.channels.set(channel.name, channel);
+  }
+
+  /** Returns the channel of this name for content that is fetched by HTTP, made when it is first asked for. */
+  getForHttp(name: string): TileRequestChannel {
+    let channel = this.channels.get(name);
+    if (!channel) {
+      channel = new TileRequestChannel(name, httpConcurrency);
+      this.channels.set(name, channel);
+    }
+    return channel;
+  }
+
+  /** The sums over all channels. */
+  get statistics(): TileRequestChannelStatistics {
+    const sum = new TileRequestChannelStatistics();
+    for (const channel of this) channel.statistics.addTo(sum);
+    return sum;
+  }
+
+  beginPass(): void {
+    for (const channel of this) channel.beginPass();
+  }
+
+  process(): void {
+    for (const channel of this) channel.process();
+  }
+
+  onVarnixClosed(varnix: VarnixConnection): void {
+    for (const channel of this) channel.onVarnixClosed(varnix);
+  }
+
+  onShutDown(): void {
+    for (const channel of this) channel.cancelAll();
+  }
+
+  [Symbol.iterator](): Iterator<TileRequestChannel> {
+    return this.channels.values();
+  }
+}

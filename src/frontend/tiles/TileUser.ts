@@ -1,0 +1,63 @@
+import type { Frustum } from "#common/frustum/Frustum.ts";
+import type { ViewFlags } from "#common/render/ViewFlags.ts";
+import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
+import type { Point3d } from "#geometry/foundation/Point3d.ts";
+import type { Map4d } from "#geometry/matrices/Map4d.ts";
+import type { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
+import type { Transform } from "#geometry/matrices/Transform.ts";
+import type { TileTreeDiscloser } from "./DisclosedTileTreeSet.ts";
+import type { TileBoundingBoxes } from "./Tile.ts";
+
+/** Something that draws tiles or reads their geometry, in practice a viewport. */
+export interface TileUser extends TileTreeDiscloser {
+  /** Differs from that of every other user; see `nextTileUserId`. */
+  readonly tileUserId: number;
+  readonly varnix: VarnixConnection;
+  /** Called when tiles or trees that the user waits for have been loaded: selects its tiles anew in the next frame. */
+  invalidateScene(): void;
+}
+
+let lastTileUserId = 0;
+
+/** Returns an id for a new tile user. */
+export function nextTileUserId(): number {
+  return ++lastTileUserId;
+}
+
+/** What tiles read of a `ClipVector`. */
+export interface TileClip {
+  /** Returns 1 when all points are inside, 3 when all are outside, and 2 otherwise. */
+  classifyPointContainment(points: readonly Point3d[]): number;
+}
+
+/** What tiles read of the view that a viewport shows. */
+export interface SceneView {
+  is3d(): boolean;
+  /** The clip that the view applies to all models, in world coordinates. */
+  getViewClip(): TileClip | undefined;
+  readonly modelDisplayTransformProvider?: {
+    /** The transform that a model is shown under; `undefined` to show it where it is. */
+    getModelDisplayTransform(modelId: string): Transform | undefined;
+  };
+}
+
+/** What tiles read of a viewport to choose what to draw in a frame. */
+export interface SceneViewport extends TileUser {
+  readonly view: SceneView;
+  readonly viewFlags: ViewFlags;
+  readonly isCameraOn: boolean;
+  /** From the world to the view: its rows are the view's axes, the third towards the eye. */
+  readonly rotation: Matrix3d;
+  /** From the world to view pixels and back. */
+  readonly worldToViewMap: Map4d;
+  /** Returns what the viewport sees, in world coordinates. */
+  getWorldFrustum(): Frustum;
+  /** How many times coarser than usual tiles may be: 2 accepts tiles that look half as sharp. */
+  readonly tileSizeModifier: number;
+  readonly debugBoundingBoxes: TileBoundingBoxes;
+}
+
+/** Whether a tile user is a viewport. */
+export function isSceneViewport(user: TileUser): user is SceneViewport {
+  return "worldToViewMap" in user;
+}
