@@ -1,0 +1,87 @@
+import type { ViewDefinitionProps, ViewStateProps } from "#common/element/ViewStateProps.ts";
+import { VarnixError } from "#common/VarnixError.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
+import { Id64, type Id64String } from "#core/ids/Id64.ts";
+import type { ViewState } from "#frontend/AppServices.ts";
+import type { VarnixConnection } from "./VarnixConnection.ts";
+
+/** A class of views, as views register it. */
+export interface ViewStateClass {
+  createFromProps(props: ViewStateProps, varnix: VarnixConnection): ViewState;
+}
+
+export interface ViewQueryParams {
+  /** "Schema:Class"; all views when left out. */
+  readonly from?: string;
+  /** Also views that aren't to be listed for people. */
+  readonly wantPrivate?: boolean;
+  readonly limit?: number;
+  readonly offset?: number;
+}
+
+/** A view as a list shows it. */
+export interface ViewSpec {
+  readonly id: Id64String;
+  readonly name: string;
+  /** "Schema:Class" of the view definition. */
+  readonly className: string;
+}
+
+/** The views that are saved in a connection's model. */
+export class ConnectionViews {
+  private readonly varnix: VarnixConnection;
+
+  constructor(varnix: VarnixConnection) {
+    this.varnix = varnix;
+  }
+
+  /** Returns the saved views by name, without reading what they show. */
+  async getViewList({
+    from = "FundoCore:ViewDefinition",
+    wantPrivate,
+    limit,
+    offset,
+  }: ViewQueryParams = {}): Promise<ViewSpec[]> {
+    if (!this.varnix.isOpen) return [];
+    if (!/^\w+[.:]\w+$/.test(from)) throw new VarnixError(VarnixStatus.BadRequest, `"${from}" is no name of a class`);
+    const reader = this.varnix.createQueryReader(
+      `SELECT EntoInstanceId, CodeValue, UserLabel, EntoClassId FROM ${from.replace(":", ".")}
+        ${wantPrivate ? "" : "WHERE IsPrivate IS NOT TRUE"} ORDER BY EntoInstanceId`,
+      undefined,
+      { convertClassIdsToClassNames: true, limit: { offset, count: limit } },
+    );
+    const rows = (await reader.toArray()) as [Id64String, string | null, string | null, string][];
+    return rows.map(([id, code, label, className]) => ({
+      id,
+      name: label || code || id,
+      className: className.replace(".", ":"),
+    }));
+  }
+
+  /** Returns the records of saved views. */
+  async queryProps(params: ViewQueryParams = {}): Promise<ViewDefinitionProps[]> {
+    const views = await this.getViewList(params);
+    return this.varnix.elements.getProps(views.map(({ id }) => id));
+  }
+
+  /** Returns the invalid id when the model has no default view. */
+  async queryDefaultViewId(): Promise<Id64String> {
+    return this.varnix.isOpen ? this.varnix.read.getDefaultViewId(this.varnix.getRpcProps()) : Id64.invalid;
+  }
+
+  /** Reads a saved view with all that it takes to show it. */
+  async load(viewDefinitionId: Id64String): Promise<ViewState> {
+    const props = await this.varnix.read.getViewStateProps(this.varnix.getRpcProps(), viewDefinitionId);
+    const view = await this.convertViewStatePropsToViewState(props);
+    await view.load();
+    return view;
+  }
+
+  /** Makes a view of its record, which `ViewState.toProps` writes. It isn't loaded yet. */
+  async convertViewStatePropsToViewState(props: ViewStateProps): Promise<ViewState> {
+    const className = props.viewDefinitionProps.classFullName;
+    const viewClass = await this.varnix.findClassFor<ViewStateClass>(className, undefined);
+    if (!viewClass) throw new VarnixError(VarnixStatus.WrongClass, `Nothing can show a view of class ${className}`);
+    return viewClass.createFromProps(props, this.varnix);
+  }
+}

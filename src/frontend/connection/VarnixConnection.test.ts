@@ -1,0 +1,98 @@
+import { afterAll, beforeAll, describe, expect, test } from "vitest";
+import { Placement3d } from "#common/element/Placement3d.ts";
+import { sampleModelName } from "#common/host/sampleModelName.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
+import { IpcApp } from "#frontend/services/IpcApp.ts";
+import { BackendUnderTest } from "#testing/BackendUnderTest.ts";
+import { registerEntityState } from "./entityClasses.ts";
+import { modelStateClasses, PhysicalModelState } from "./ModelState.ts";
+import { VarnixConnection } from "./VarnixConnection.ts";
+
+const backend = new BackendUnderTest();
+let model: VarnixConnection;
+
+beforeAll(async () => {
+  await backend.start();
+  IpcApp.startup(backend.ipc);
+  for (const modelClass of modelStateClasses) registerEntityState(modelClass.classFullName, modelClass);
+  model = await VarnixConnection.openSnapshot(sampleModelName);
+}, 60_000);
+afterAll(() => backend.dispose());
+
+describe("models", () => {
+  test("are loaded as states of their class, and those that are missing leave the others", async () => {
+    const [structure] = await model.models.queryProps({ from: "FundoCore:PhysicalModel", where: "1=1" });
+    await model.models.load([structure.id ?? "", "0xfffff"]);
+    const state = model.models.getLoaded(structure.id ?? "");
+    expect(state).toBeInstanceOf(PhysicalModelState);
+    expect(state?.name).toBe("Structure");
+    expect((await state?.asGeometricModel?.queryModelRange())?.isNull).toBe(false);
+  });
+
+  test("a condition with OR doesn't let private ones through", async () => {
+    const all = await model.models.queryProps();
+    expect(all.length).toBeGreaterThan(2);
+    expect(await model.models.queryProps({ where: "IsPrivate=TRUE OR IsPrivate=TRUE" })).toEqual([]);
+  });
+
+  test("one that has no geometry has no range", async () => {
+    await expect(model.models.queryModelRanges("0x1")).rejects.toMatchObject({ errorNumber: VarnixStatus.WrongModel });
+  });
+});
+
+test("placements are those of the elements' records", async () => {
+  const reader = model.createQueryReader("SELECT EntoInstanceId FROM SampleBuilding.Pipe LIMIT 5");
+  const ids = (await reader.toArray()).map((row) => String((row as unknown[])[0]));
+  const placements = await model.elements.getPlacements(ids);
+  const props = await model.elements.getProps(ids);
+  expect(placements).toHaveLength(5);
+  for (const placement of placements) {
+    const expected = props.find(({ id }) => id === placement.id) as { placement?: object } | undefined;
+    const range = Placement3d.fromJSON(placement as object).calculateRange();
+    expect(range.isAlmostEqual(Placement3d.fromJSON(expected?.placement).calculateRange())).toBe(true);
+    expect(model.projectExtents.containsPoint(range.center)).toBe(true);
+  }
+});
+
+describe("sub-categories", () => {
+  test("are loaded once, and again after a change, even one that overtakes the answer", async () => {
+    const reader = model.createQueryReader(
+      "SELECT EntoInstanceId FROM FundoCore.SpatialCategory WHERE CodeValue='Walls'",
+    );
+    const [[walls]] = (await reader.toArray()) as [string][];
+    const { subcategories } = model;
+    expect(await subcategories.load(walls)?.promise).toBe(true);
+    expect(subcategories.load(walls)).toBeUndefined();
+    const [subCategory] = subcategories.getSubCategories(walls) ?? [];
+    expect(subcategories.getSubCategoryAppearance(subCategory)?.color.toJSON()).toBe(0x8cc8dc);
+
+    subcategories.invalidate([walls]);
+    const request = subcategories.load(walls);
+    subcategories.invalidate([walls]);
+    expect(await request?.promise).toBe(true);
+    expect(subcategories.load(walls)).toBeUndefined();
+
+    subcategories.invalidate([walls]);
+    await subcategories.loadAllUsedSpatialSubCategories();
+    const canceled = subcategories.load(walls);
+    canceled?.cancel();
+    expect(await canceled?.promise).toBe(false);
+    expect(subcategories.load(walls)).toBeDefined();
+  });
+});
+
+test("two connections share a model, which the last one closes", async () => {
+  const other = await VarnixConnection.openSnapshot(sampleModelName);
+  const closed: VarnixConnection[] = [];
+  other.onClose.addListener((varnix) => closed.push(varnix));
+  await other.close();
+  await other.close();
+  expect(closed).toEqual([other]);
+  expect(await other.createQueryReader("SELECT 1").toArray()).toEqual([]);
+  expect(await model.createQueryReader("SELECT 1").toArray()).toEqual([[1]]);
+  const read = model.read;
+  await model.close();
+  await expect(read.getDefaultViewId(model.getRpcProps())).rejects.toMatchObject({
+    errorNumber: VarnixStatus.NotFound,
+  });
+});

@@ -1,0 +1,221 @@
+import { Varnix, type VarnixConnectionProps } from "#common/element/Varnix.ts";
+import type { VarnixRpcProps } from "#common/element/VarnixRpcProps.ts";
+import type { DbQueryRequest, QueryOptions } from "#common/query/DbRequest.ts";
+import { type DbQueryResponse, DbResponseKind, DbResponseStatus } from "#common/query/DbResponse.ts";
+import { EntoSqlReader } from "#common/query/EntoSqlReader.ts";
+import type { QueryBinder } from "#common/query/QueryBinder.ts";
+import { VarnixReadRpcInterface } from "#common/rpc/model/VarnixReadRpcInterface.ts";
+import { QoEvent } from "#core/events/QoEvent.ts";
+import { IpcApp } from "#frontend/services/IpcApp.ts";
+import { VarnixRoutingContext } from "#frontend/services/VarnixRoutingContext.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
+import { QueriedSchemaView } from "#schema/view/QueriedSchemaView.ts";
+import type { SchemaView } from "#schema/view/SchemaView.ts";
+import { SchemaViewManager } from "#schema/view/SchemaViewManager.ts";
+import { ConnectionCodeSpecs } from "./ConnectionCodeSpecs.ts";
+import { ConnectionElements } from "./ConnectionElements.ts";
+import { ConnectionModels } from "./ConnectionModels.ts";
+import { ConnectionViews } from "./ConnectionViews.ts";
+import { lookupEntityClass, registerEntityState } from "./entityClasses.ts";
+import { HiliteSet } from "./HiliteSet.ts";
+import { SelectionSet } from "./SelectionSet.ts";
+import { SubCategoriesCache } from "./SubCategoriesCache.ts";
+import { TileTreeRegistry } from "./TileTreeRegistry.ts";
+import { TransientIds } from "./TransientIds.ts";
+
+/**
+ * A model that the backend has open, for everything in the page that reads or shows it.
+ *
+ *     const model = await VarnixConnection.openSnapshot("bridge.qvf");
+ *     const view = await model.views.load(await model.views.queryDefaultViewId());
+ */
+export class VarnixConnection extends Varnix {
+  /** Raised with each connection that opens. */
+  static readonly onOpen = new QoEvent<(varnix: VarnixConnection) => void>();
+  /** Raised with each connection that closes, while it can still be read. */
+  static readonly onClose = new QoEvent<(varnix: VarnixConnection) => void>();
+
+  /** Raised when this connection closes, while it can still be read. */
+  readonly onClose = new QoEvent<(varnix: VarnixConnection) => void>();
+  routingContext = VarnixRoutingContext.default;
+  readonly models = new ConnectionModels(this);
+  readonly elements = new ConnectionElements(this);
+  readonly codeSpecs = new ConnectionCodeSpecs(this);
+  readonly views = new ConnectionViews(this);
+  readonly subcategories = new SubCategoriesCache(this);
+  readonly selectionSet = new SelectionSet(this);
+  readonly hilited = new HiliteSet(this);
+  readonly tiles = new TileTreeRegistry(this);
+  readonly transientIds = new TransientIds();
+  /** What the schemas of the model say, kept while they stay the same. */
+  private readonly schemas = new SchemaViewManager(new QueriedSchemaView((query) => this.createQueryReader(query)));
+  private rpcProps: VarnixRpcProps;
+  private isClosing = false;
+
+  protected constructor(props: VarnixConnectionProps) {
+    super();
+    const { key, daxelId, varnixId, changeset } = props;
+    this.rpcProps = { key, daxelId, varnixId, changeset };
+    this.initialize(props.name ?? "<undefined>", props);
+  }
+
+  /** Opens a model for reading. `fileName` is a name that the backend knows. */
+  static async openSnapshot(fileName: string): Promise<VarnixConnection> {
+    const connection = new SnapshotConnection(await IpcApp.appFunctionIpc.openSnapshot(fileName));
+    VarnixConnection.onOpen.raiseEvent(connection);
+    return connection;
+  }
+
+  /** The categories of the model, by way of their sub-categories. */
+  get categories(): SubCategoriesCache {
+    return this.subcategories;
+  }
+
+  /** What the backend knows the open model by. */
+  get key(): string {
+    return this.rpcProps.key;
+  }
+
+  get varnixId(): string | undefined {
+    return this.rpcProps.varnixId;
+  }
+
+  get daxelId(): string | undefined {
+    return this.rpcProps.daxelId;
+  }
+
+  get changeset(): VarnixRpcProps["changeset"] {
+    return this.rpcProps.changeset;
+  }
+
+  protected set changeset(changeset: VarnixRpcProps["changeset"]) {
+    this.rpcProps = { ...this.rpcProps, changeset };
+  }
+
+  override getRpcProps(): VarnixRpcProps {
+    return this.rpcProps;
+  }
+
+  get isOpen(): boolean {
+    return !this.isClosing;
+  }
+
+  get isClosed(): boolean {
+    return !this.isOpen;
+  }
+
+  get isReadonly(): boolean {
+    return true;
+  }
+
+  /** Whether there is no model behind the connection, only a place on the earth for maps and reality data. */
+  get isBlank(): boolean {
+    return false;
+  }
+
+  /** Whether this is a `BriefcaseConnection`, which can be edited and kept in step with others. */
+  isBriefcaseConnection(): boolean {
+    return false;
+  }
+
+  /** The operations of the backend that read from models. All take `getRpcProps()` first. */
+  get read(): VarnixReadRpcInterface {
+    return VarnixReadRpcInterface.getClientForRouting(this.routingContext.token);
+  }
+
+  /** Tells all who use the connection, drops what was loaded, and closes the model in the backend. */
+  async close(): Promise<void> {
+    if (this.isClosing) return;
+    VarnixConnection.onClose.raiseEvent(this);
+    this.onClose.raiseEvent(this);
+    this.isClosing = true;
+    this.tiles.dispose();
+    this.schemas.reset();
+    await this.closeInBackend();
+  }
+
+  protected async closeInBackend(): Promise<void> {}
+
+  // What the model holds
+
+  /** Reads the rows of a query, page by page. The query of a closed connection has the status `NotOpen`. */
+  createQueryReader(entoSql: string, params?: QueryBinder, config?: QueryOptions): EntoSqlReader {
+    const execute = async (request: DbQueryRequest) =>
+      this.isOpen ? this.read.queryRows(this.getRpcProps(), request) : notOpenResponse;
+    return new EntoSqlReader({ execute }, entoSql, params, config);
+  }
+
+  /** Returns the view of the model's schemas; see `SchemaViewManager`. */
+  getSchemaView(schemas?: readonly string[]): Promise<SchemaView> {
+    return this.schemas.getSchemaView(schemas);
+  }
+
+  /** Gives the view of the schemas up if the model has others by now. */
+  async invalidateSchemaViewIfChanged(): Promise<void> {
+    await this.schemas.invalidateIfChanged();
+  }
+
+  /**
+   * Finds the class whose instances stand for entities of an Ento class, "Schema:Class": the one registered for it,
+   * or for the nearest of its base classes.
+   */
+  async findClassFor<T>(className: string, defaultClass: T): Promise<T>;
+  async findClassFor<T>(className: string, defaultClass: undefined): Promise<T | undefined>;
+  async findClassFor<T>(className: string, defaultClass: T | undefined): Promise<T | undefined> {
+    // Who registers a class of views or models says by that how it is made.
+    const find = (name: string) => lookupEntityClass(name) as T | undefined;
+    const known = find(className);
+    if (known || this.isClosed || this.isBlank) return known ?? defaultClass;
+    const baseClasses = await this.read.getClassHierarchy(this.getRpcProps(), className);
+    // Another caller may have registered it meanwhile.
+    const registered = find(className);
+    if (registered) return registered;
+    for (const baseClass of baseClasses) {
+      const found = lookupEntityClass(baseClass);
+      if (!found) continue;
+      registerEntityState(className, found);
+      return found as T;
+    }
+    return defaultClass;
+  }
+
+  // The model's place on the earth
+
+  /** From ECEF to the model's coordinates, with `elevationBias` added to the heights. */
+  getMapEcefToDb(elevationBias: number): Transform {
+    const inverse = this.ecefLocation?.getTransform().inverse();
+    if (!inverse) return Transform.createIdentity();
+    inverse.origin.z += elevationBias;
+    return inverse;
+  }
+}
+
+/** How many connections of this page use a model: the backend closes it with the last one. */
+const usersByKey = new Map<string, number>();
+
+/** A model that is open for reading. */
+class SnapshotConnection extends VarnixConnection {
+  constructor(props: VarnixConnectionProps) {
+    super(props);
+    usersByKey.set(this.key, (usersByKey.get(this.key) ?? 0) + 1);
+  }
+
+  protected override async closeInBackend(): Promise<void> {
+    const otherUsers = (usersByKey.get(this.key) ?? 1) - 1;
+    if (otherUsers > 0) {
+      usersByKey.set(this.key, otherUsers);
+      return;
+    }
+    usersByKey.delete(this.key);
+    await IpcApp.appFunctionIpc.closeVarnix(this.key);
+  }
+}
+
+const notOpenResponse: DbQueryResponse = {
+  status: DbResponseStatus.NotOpen,
+  data: [],
+  meta: [],
+  rowCount: 0,
+  stats: { cpuTime: 0, totalTime: 0, memUsed: 0, prepareTime: 0, timeLimit: 0, memLimit: 0 },
+  kind: DbResponseKind.EntoSql,
+};
