@@ -1,0 +1,58 @@
+import { describe, expect, test } from "vitest";
+import { Feature } from "./Feature.ts";
+import { FeatureTable, PackedFeature, PackedFeatureTable, populateAnimationNodeIds } from "./PackedFeatureTable.ts";
+
+const features = [
+  new Feature("0x10000000001", "0x5", 3),
+  new Feature("0x2", "0xffffffff00000001", 255 as never),
+  new Feature("0x2", "0x5"),
+  new Feature(),
+];
+
+function pack(...list: readonly Feature[]): PackedFeatureTable {
+  const table = new FeatureTable(list.length, "0x12000000034");
+  for (const feature of list) table.insert(feature);
+  return PackedFeatureTable.pack(table);
+}
+
+describe("PackedFeatureTable", () => {
+  test("gives the features back that were packed", () => {
+    const table = pack(...features);
+    expect([...table.unpack()]).toEqual(features);
+    expect(PackedFeatureTable.pack(table.unpack()).data).toEqual(table.data);
+    const read = [...table.iterable(PackedFeature.createWithIndex())];
+    expect(read).toHaveLength(4);
+    expect(table.getPackedFeature(1, PackedFeature.createWithIndex())).toEqual({
+      elementId: { lower: 2, upper: 0 },
+      subCategoryId: { lower: 1, upper: 0xffffffff },
+      modelId: { lower: 0x34, upper: 0x120 },
+      geometryClass: 255,
+      animationNodeId: 0,
+      index: 0,
+    });
+  });
+
+  test("shares equal features, and says when it is full", () => {
+    const table = new FeatureTable(1);
+    expect([table.insert(new Feature("0x1")), table.insert(new Feature("0x1"))]).toEqual([0, 0]);
+    expect(() => table.insert(new Feature("0x2"))).toThrow("full");
+  });
+
+  test("knows whether a feature is defined", () => {
+    expect(pack().anyDefined).toBe(false);
+    expect(pack(new Feature()).anyDefined).toBe(false);
+    expect(pack(new Feature("0x1")).anyDefined).toBe(true);
+    expect(new PackedFeatureTable(new Uint32Array(8), "0", 2).anyDefined).toBe(true);
+  });
+
+  test.each([
+    [255, Uint8Array],
+    [256, Uint16Array],
+    [65536, Uint32Array],
+  ])("animation node ids up to %i are %o", (maxNodeId, type) => {
+    const table = pack(...features);
+    const compute = ({ index }: { index: number }): number => (index === 2 ? maxNodeId : 0);
+    expect(populateAnimationNodeIds(table, compute, maxNodeId)).toEqual(type.of(0, 0, maxNodeId, 0));
+    expect(populateAnimationNodeIds(table, () => 0, maxNodeId)).toBeUndefined();
+  });
+});
