@@ -1,0 +1,755 @@
+import { Angle } from "#geometry/foundation/Angle.ts";
+import { AngleSweep } from "#geometry/foundation/AngleSweep.ts";
+import { AxisOrder, Geometry } from "#geometry/foundation/Geometry.ts";
+import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
+import { Range1d } from "#geometry/foundation/Range1d.ts";
+import { Range3d } from "#geometry/foundation/Range3d.ts";
+import type { AngleSweepProps, XYAndZ, XYZProps } from "#geometry/foundation/XYZProps.ts";
+import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
+import type { Transform } from "#geometry/matrices/Transform.ts";
+import { SineCosinePolynomial } from "#geometry/numerics/roots/SineCosinePolynomial.ts";
+import { TrigPolynomial } from "#geometry/numerics/roots/TrigPolynomial.ts";
+import type { Plane3d } from "#geometry/planes/Plane3d.ts";
+import type { Plane3dByOriginAndUnitNormal } from "#geometry/planes/Plane3dByOriginAndUnitNormal.ts";
+import { Plane3dByOriginAndVectors } from "#geometry/planes/Plane3dByOriginAndVectors.ts";
+import { Ray3d } from "#geometry/planes/Ray3d.ts";
+import type { ArcAxes, ArcVectors } from "./ArcVectors.ts";
+import type { AnnounceCurveInterval, Clipper } from "./Clipper.ts";
+import { CurveExtendMode, CurveExtendOptions, type VariantCurveExtendParameter } from "./CurveExtendOptions.ts";
+import { CurveIntervalRole, CurveLocationDetail } from "./CurveLocationDetail.ts";
+import { CurveOffsetXYHandler } from "./CurveOffsetXYHandler.ts";
+import { CurvePrimitive } from "./CurvePrimitive.ts";
+import type { GeometryHandler } from "./GeometryHandler.ts";
+import type { GeometryQuery } from "./GeometryQuery.ts";
+import { LineString3d } from "./LineString3d.ts";
+import { OffsetOptions } from "./OffsetOptions.ts";
+import { StrokeOptions } from "./StrokeOptions.ts";
+
+export interface Arc3dProps {
+  readonly center: XYZProps;
+  readonly vector0: XYZProps;
+  readonly vector90: XYZProps;
+  readonly sweep: AngleSweepProps;
+}
+
+/**
+ * An arc of a circle or an ellipse: the points center + cos θ vector0 + sin θ vector90, with θ going through a sweep of
+ * at most a full turn. The vectors have any lengths and any angle between them, so that an arc stays one under every
+ * transform. Beyond the ends the arc goes on round its ellipse.
+ */
+export class Arc3d extends CurvePrimitive {
+  /** The length of an ellipse is summed up over intervals of this many degrees: fewer the flatter it is. */
+  static readonly quadratureIntervalAngleDegrees: number = 10;
+  static readonly quadratureGaussCount: number = 5;
+
+  private readonly _center: Point3d;
+  /** The columns are vector0, vector90 and the unit normal, which is zero when they are parallel. */
+  private readonly _matrix: Matrix3d;
+  private readonly _sweep: AngleSweep;
+
+  private constructor(center: Point3d, matrix: Matrix3d, sweep: AngleSweep) {
+    super();
+    this._center = center;
+    this._matrix = matrix;
+    this._sweep = sweep;
+  }
+
+  get curvePrimitiveType(): "arc" {
+    return "arc";
+  }
+
+  // Making arcs
+
+  /** Adopts the objects without copying. The matrix has the unit normal of its first two columns as its third. */
+  static createRefs(center: Point3d, matrix: Matrix3d, sweep: AngleSweep): Arc3d {
+    return new Arc3d(center, matrix, sweep);
+  }
+
+  /** @param sweep a counterclockwise full turn unless given */
+  static create(
+    center: XYAndZ | undefined,
+    vector0: XYAndZ,
+    vector90: XYAndZ,
+    sweep?: AngleSweep,
+    result?: Arc3d,
+  ): Arc3d {
+    const arc = result ?? new Arc3d(new Point3d(), Matrix3d.createIdentity(), AngleSweep.create360());
+    arc._center.set(center?.x, center?.y, center?.z);
+    arc.setVector0Vector90(vector0, vector90);
+    arc.setSweep(sweep);
+    return arc;
+  }
+
+  /** A full circle in a horizontal plane. */
+  static createXY(center: XYAndZ, radius: number): Arc3d {
+    return Arc3d.create(center, Vector3d.create(radius, 0, 0), Vector3d.create(0, radius, 0));
+  }
+
+  /** The circle of radius 1 round the origin in the xy plane. */
+  static createUnitCircle(result?: Arc3d): Arc3d {
+    return (result ?? new Arc3d(new Point3d(), Matrix3d.createIdentity(), AngleSweep.create360())).set();
+  }
+
+  /** A full circle. It starts at the height of its center. */
+  static createCenterNormalRadius(center: XYAndZ, normal: XYAndZ, radius: number): Arc3d {
+    const matrix = Matrix3d.createRigidHeadsUp(normal);
+    matrix.scaleColumnsInPlace(radius, radius, 1);
+    return new Arc3d(Point3d.createFrom(center), matrix, AngleSweep.create360());
+  }
+
+  /** The circular arc through three points, in this order; a line string when they are on a line. */
+  static createCircularStartMiddleEnd(
+    pointA: XYAndZ,
+    pointB: XYAndZ,
+    pointC: XYAndZ,
+    result?: Arc3d,
+  ): Arc3d | LineString3d {
+    const toB = Vector3d.createStartEnd(pointA, pointB);
+    const toC = Vector3d.createStartEnd(pointA, pointC);
+    const normal = toB.crossProduct(toC);
+    const area = normal.magnitude();
+    if (!(area > Geometry.smallFraction * toB.magnitude() * toC.magnitude())) {
+      return LineString3d.createPoints([pointA, pointB, pointC]);
+    }
+    normal.scaleInPlace(1 / area);
+    // From A to the center: the perpendicular bisectors of AB and AC meet there.
+    const vector0 = Vector3d.createAdd2Scaled(
+      normal.crossProduct(toB),
+      -toC.magnitudeSquared() / (2 * area),
+      normal.crossProduct(toC),
+      toB.magnitudeSquared() / (2 * area),
+    );
+    const center = Point3d.createAdd2Scaled(pointA, 1, vector0, 1);
+    const vector90 = normal.crossProduct(vector0);
+    const endVector = Vector3d.createStartEnd(center, pointC);
+    const radians = Math.atan2(endVector.dotProduct(vector90), endVector.dotProduct(vector0));
+    const sweep = AngleSweep.createStartEndRadians(0, Angle.adjustRadians0To2Pi(radians));
+    return Arc3d.create(center, vector0, vector90, sweep, result);
+  }
+
+  /**
+   * The circular arc that leaves a point in a direction. `undefined` when the direction is zero or vertical.
+   * @param radius positive to turn left as seen from the tip of the up vector, negative to turn right
+   * @param sweep an angle means from the start point to there
+   */
+  static createCircularStartTangentRadius(
+    start: XYAndZ,
+    tangentAtStart: Vector3d,
+    radius: number,
+    upVector: Vector3d = Vector3d.unitZ(),
+    sweep?: AngleSweep | Angle,
+  ): Arc3d | undefined {
+    const toCenter = upVector.unitCrossProduct(tangentAtStart);
+    const vector90 = tangentAtStart.scaleToLength(Math.abs(radius));
+    if (!toCenter || !vector90) return undefined;
+    toCenter.scaleInPlace(radius);
+    const center = Point3d.createAdd2Scaled(start, 1, toCenter, 1);
+    return Arc3d.create(center, toCenter.negate(), vector90, AngleSweep.create(sweep));
+  }
+
+  /** The arc whose vectors are the first two columns of the matrix, scaled. */
+  static createScaledXYColumns(
+    center: XYAndZ | undefined,
+    matrix: Matrix3d,
+    r0: number,
+    r90: number,
+    sweep?: AngleSweep,
+  ): Arc3d {
+    const vector0 = matrix.columnX();
+    const vector90 = matrix.columnY();
+    vector0.scaleInPlace(r0);
+    vector90.scaleInPlace(r90);
+    return Arc3d.create(center, vector0, vector90, sweep);
+  }
+
+  static fromJSON(json?: Partial<Arc3dProps>): Arc3d {
+    const arc = Arc3d.createUnitCircle();
+    arc.setFromJSON(json);
+    return arc;
+  }
+
+  /** Copies all three. What is absent becomes the origin, the identity and a full turn. */
+  set(center?: XYAndZ, matrix?: Matrix3d, sweep?: AngleSweep): Arc3d {
+    this._center.set(center?.x, center?.y, center?.z);
+    this._matrix.setFrom(matrix);
+    this.setSweep(sweep);
+    return this;
+  }
+
+  private setSweep(sweep?: AngleSweep): void {
+    if (sweep) sweep.clampToFullCircle(this._sweep);
+    else AngleSweep.create360(0, this._sweep);
+  }
+
+  setVector0Vector90(vector0: XYAndZ, vector90: XYAndZ): void {
+    this._matrix.setColumns(vector0, vector90, unitNormal(vector0, vector90, scratchVector));
+  }
+
+  /** Anything that lacks a member gives the unit circle. */
+  setFromJSON(json?: Partial<Arc3dProps>): void {
+    if (!json?.center || !json.vector0 || !json.vector90 || !json.sweep) {
+      this.set();
+      return;
+    }
+    this._center.setFromJSON(json.center);
+    this.setVector0Vector90(Vector3d.fromJSON(json.vector0), Vector3d.fromJSON(json.vector90));
+    this._sweep.setFromJSON(json.sweep);
+  }
+
+  toJSON(): Arc3dProps {
+    return {
+      center: this._center.toJSON(),
+      vector0: this.vector0.toJSON(),
+      vector90: this.vector90.toJSON(),
+      sweep: this._sweep.toJSON(),
+    };
+  }
+
+  clone(): Arc3d {
+    return new Arc3d(this._center.clone(), this._matrix.clone(), this._sweep.clone());
+  }
+
+  override cloneTransformed(transform: Transform): Arc3d {
+    const copy = this.clone();
+    copy.tryTransformInPlace(transform);
+    return copy;
+  }
+
+  /** Whether center, vectors and sweep agree. Arcs with the same points but other vectors are not equal. */
+  isAlmostEqual(
+    other: GeometryQuery,
+    distanceTol: number = Geometry.smallMetricDistance,
+    radianTol: number = Geometry.smallAngleRadians,
+  ): boolean {
+    return (
+      other instanceof Arc3d &&
+      this._center.isAlmostEqual(other._center, distanceTol) &&
+      this._matrix.isAlmostEqual(other._matrix, distanceTol) &&
+      this._sweep.isAlmostEqualAllowPeriodShift(other._sweep, radianTol)
+    );
+  }
+
+  dispatchToGeometryHandler<Result>(handler: GeometryHandler<Result>): Result | undefined {
+    return handler.handleArc3d(this);
+  }
+
+  // What it is made of
+
+  get center(): Point3d {
+    return this._center.clone();
+  }
+  set center(center: XYAndZ) {
+    this._center.setFromPoint3d(center);
+  }
+
+  /** The center itself, to be moved in place. */
+  get centerRef(): Point3d {
+    return this._center;
+  }
+
+  get vector0(): Vector3d {
+    return this._matrix.columnX();
+  }
+
+  get vector90(): Vector3d {
+    return this._matrix.columnY();
+  }
+
+  /** The unit normal; zero for parallel vectors. */
+  get perpendicularVector(): Vector3d {
+    return this._matrix.columnZ();
+  }
+
+  /** The unit normal on the side from which the arc turns counterclockwise. */
+  binormalVector(): Vector3d {
+    const normal = this._matrix.columnZ();
+    if (!this._sweep.isCCW) normal.scaleInPlace(-1);
+    return normal;
+  }
+
+  /** The matrix itself, to be changed in place. */
+  get matrixRef(): Matrix3d {
+    return this._matrix;
+  }
+
+  /** The sweep itself, to be changed in place. */
+  get sweep(): AngleSweep {
+    return this._sweep;
+  }
+
+  maxVectorLength(): number {
+    return Math.max(this._matrix.columnXMagnitude(), this._matrix.columnYMagnitude());
+  }
+
+  toVectors(): ArcVectors {
+    return { center: this.center, vector0: this.vector0, vector90: this.vector90, sweep: this._sweep.clone() };
+  }
+
+  toTransformedVectors(transform?: Transform): ArcVectors {
+    const vectors = this.toVectors();
+    if (transform) {
+      transform.multiplyPoint3d(vectors.center, vectors.center);
+      transform.multiplyVector(vectors.vector0, vectors.vector0);
+      transform.multiplyVector(vectors.vector90, vectors.vector90);
+    }
+    return vectors;
+  }
+
+  /**
+   * The same arc by the perpendicular axes of its ellipse: `createScaledXYColumns` makes an arc from them with the same
+   * points at the same fractions.
+   */
+  toScaledMatrix3d(): ArcAxes {
+    const { vector0, vector90 } = this;
+    const angle = Angle.dotProductsToHalfAngleTrigValues(
+      vector0.magnitudeSquared(),
+      vector90.magnitudeSquared(),
+      vector0.dotProduct(vector90),
+    );
+    const major = Vector3d.createAdd2Scaled(vector0, angle.c, vector90, angle.s);
+    const minor = Vector3d.createAdd2Scaled(vector0, -angle.s, vector90, angle.c);
+    return {
+      center: this.center,
+      axes: Matrix3d.createRigidFromColumns(major, minor, AxisOrder.XYZ) ?? Matrix3d.createIdentity(),
+      r0: major.magnitude(),
+      r90: minor.magnitude(),
+      sweep: this._sweep.cloneMinusRadians(angle.radians),
+    };
+  }
+
+  /**
+   * Another arc in the coordinates in which this one is the unit circle, with the sweep of this arc. `undefined` when the
+   * vectors of this arc are parallel.
+   */
+  otherArcAsLocalVectors(other: Arc3d): ArcVectors | undefined {
+    const { _center: origin, _matrix: matrix } = this;
+    const { x, y, z } = other._center;
+    const center = matrix.multiplyInverseXYZAsPoint3d(x - origin.x, y - origin.y, z - origin.z);
+    const vector0 = matrix.multiplyInverse(other.vector0);
+    const vector90 = matrix.multiplyInverse(other.vector90);
+    return center && vector0 && vector90 && { center, vector0, vector90, sweep: this._sweep.clone() };
+  }
+
+  // Shape
+
+  /** Whether this is an arc of a circle. */
+  get isCircular(): boolean {
+    const { _matrix: matrix } = this;
+    return isCircle(matrix.columnXMagnitudeSquared(), matrix.columnYMagnitudeSquared(), matrix.columnXDotColumnY());
+  }
+
+  /** Whether it is one as seen in the xy plane. */
+  get isCircularXY(): boolean {
+    return this.circularRadiusXY() !== undefined;
+  }
+
+  /** The radius as seen in the xy plane; `undefined` when the arc is no circle there. */
+  circularRadiusXY(): number | undefined {
+    const { coffs } = this._matrix;
+    const ux = coffs[0];
+    const vx = coffs[1];
+    const uy = coffs[3];
+    const vy = coffs[4];
+    return isCircle(ux * ux + uy * uy, vx * vx + vy * vy, ux * vx + uy * vy)
+      ? Geometry.hypotenuseXY(ux, uy)
+      : undefined;
+  }
+
+  /** How round the ellipse is: for perpendicular vectors the smaller length over the larger one, 0 for parallel ones. */
+  quickEccentricity(): number {
+    const size = this.maxVectorLength();
+    return Geometry.safeDivideFraction(this._matrix.columnXYCrossProductMagnitude(), size * size, 0);
+  }
+
+  // Evaluation
+
+  fractionToPoint(fraction: number, result?: Point3d): Point3d {
+    return this.radiansToPoint(this._sweep.fractionToRadians(fraction), result);
+  }
+
+  fractionToPointAndDerivative(fraction: number, result?: Ray3d): Ray3d {
+    const ray = this.radiansToPointAndDerivative(this._sweep.fractionToRadians(fraction), result);
+    ray.direction.scaleInPlace(this._sweep.sweepRadians);
+    return ray;
+  }
+
+  fractionToPointAnd2Derivatives(fraction: number, result?: Plane3dByOriginAndVectors): Plane3dByOriginAndVectors {
+    const radians = this._sweep.fractionToRadians(fraction);
+    const speed = this._sweep.sweepRadians;
+    const plane = this.radiansToRotatedBasis(radians, result);
+    const { origin, vectorU: outward, vectorV: along } = plane;
+    const { x, y, z } = outward;
+    const acceleration = -speed * speed;
+    origin.set(origin.x + x, origin.y + y, origin.z + z);
+    outward.set(speed * along.x, speed * along.y, speed * along.z);
+    along.set(acceleration * x, acceleration * y, acceleration * z);
+    return plane;
+  }
+
+  /** The point at an angle, which may lie outside the sweep. */
+  radiansToPoint(radians: number, result?: Point3d): Point3d {
+    const { _center: center } = this;
+    const { coffs } = this._matrix;
+    const c = Math.cos(radians);
+    const s = Math.sin(radians);
+    return Point3d.create(
+      center.x + c * coffs[0] + s * coffs[1],
+      center.y + c * coffs[3] + s * coffs[4],
+      center.z + c * coffs[6] + s * coffs[7],
+      result,
+    );
+  }
+
+  /** The derivative is with respect to the angle. */
+  radiansToPointAndDerivative(radians: number, result?: Ray3d): Ray3d {
+    return this.trigValuesToPointAndDerivative(Math.cos(radians), Math.sin(radians), result);
+  }
+
+  angleToPointAndDerivative(angle: Angle, result?: Ray3d): Ray3d {
+    return this.trigValuesToPointAndDerivative(angle.cos(), angle.sin(), result);
+  }
+
+  private trigValuesToPointAndDerivative(c: number, s: number, result?: Ray3d): Ray3d {
+    const { _center: center } = this;
+    const { coffs } = this._matrix;
+    return Ray3d.createXYZUVW(
+      center.x + c * coffs[0] + s * coffs[1],
+      center.y + c * coffs[3] + s * coffs[4],
+      center.z + c * coffs[6] + s * coffs[7],
+      c * coffs[1] - s * coffs[0],
+      c * coffs[4] - s * coffs[3],
+      c * coffs[7] - s * coffs[6],
+      result,
+    );
+  }
+
+  /** The center with the vectors to the point at an angle and to the point 90 degrees further. */
+  radiansToRotatedBasis(radians: number, result?: Plane3dByOriginAndVectors): Plane3dByOriginAndVectors {
+    const { _center: center } = this;
+    const { coffs } = this._matrix;
+    const c = Math.cos(radians);
+    const s = Math.sin(radians);
+    return Plane3dByOriginAndVectors.createOriginAndVectorsXYZ(
+      center.x,
+      center.y,
+      center.z,
+      c * coffs[0] + s * coffs[1],
+      c * coffs[3] + s * coffs[4],
+      c * coffs[6] + s * coffs[7],
+      c * coffs[1] - s * coffs[0],
+      c * coffs[4] - s * coffs[3],
+      c * coffs[7] - s * coffs[6],
+      result,
+    );
+  }
+
+  // Length and area
+
+  override getFractionToDistanceScale(): number | undefined {
+    return this.isCircular ? this._matrix.columnXMagnitude() * Math.abs(this._sweep.sweepRadians) : undefined;
+  }
+
+  override curveLengthBetweenFractions(fraction0: number, fraction1: number): number {
+    const scale = this.getFractionToDistanceScale();
+    const extent = Math.abs(fraction1 - fraction0);
+    if (scale !== undefined) return scale * extent;
+    const intervalDegrees = Math.max(this.quickEccentricity(), 0.00001) * Arc3d.quadratureIntervalAngleDegrees;
+    const numInterval = Math.ceil((extent * Math.abs(this._sweep.sweepDegrees)) / intervalDegrees);
+    return this.curveLengthWithFixedIntervalCountQuadrature(
+      fraction0,
+      fraction1,
+      Geometry.clamp(numInterval, 1, 400),
+      Arc3d.quadratureGaussCount,
+    );
+  }
+
+  /** The length of a few chords, corrected by what a circular arc is longer: within about 3 percent. */
+  override quickLength(): number {
+    const total = Math.abs(this._sweep.sweepRadians);
+    let numChords = Math.max(1, Math.ceil((4 * total) / Math.PI));
+    if (numChords < 4) numChords += 3;
+    else if (numChords < 6) numChords += 2;
+    let sum = 0;
+    let start = this.fractionToPoint(0, scratchPointA);
+    let end = scratchPointB;
+    for (let i = 1; i <= numChords; i++) {
+      this.fractionToPoint(i / numChords, end);
+      sum += start.distance(end);
+      [start, end] = [end, start];
+    }
+    const step = total / numChords;
+    return step > 0 ? (sum * step) / (2 * Math.sin(0.5 * step)) : 0;
+  }
+
+  /** The area between the arc and its chord as seen in the xy plane: positive when the arc turns left. */
+  areaToChordXY(fraction0: number, fraction1: number): number {
+    const { coffs } = this._matrix;
+    const half = 0.5 * (this._sweep.fractionToRadians(fraction1) - this._sweep.fractionToRadians(fraction0));
+    return (half - Math.cos(half) * Math.sin(half)) * Geometry.crossProductXYXY(coffs[0], coffs[3], coffs[1], coffs[4]);
+  }
+
+  // Range
+
+  extendRange(range: Range3d, transform?: Transform): void {
+    this.extendRangeInSweep(range, this._sweep, transform);
+  }
+
+  override rangeBetweenFractions(fraction0: number, fraction1: number, transform?: Transform): Range3d {
+    const range = Range3d.createNull();
+    const sweep = AngleSweep.createStartEndRadians(
+      this._sweep.fractionToRadians(fraction0),
+      this._sweep.fractionToRadians(fraction1),
+    );
+    this.extendRangeInSweep(range, sweep, transform);
+    return range;
+  }
+
+  /** Grows a box until it holds the part of the ellipse in a sweep of angles. */
+  extendRangeInSweep(range: Range3d, sweep: AngleSweep, transform?: Transform): void {
+    const center = this._center.clone(scratchPointA);
+    const vector0 = this._matrix.columnX(scratchVector);
+    const vector90 = this._matrix.columnY(scratchVectorV);
+    if (transform) {
+      transform.multiplyPoint3d(center, center);
+      transform.multiplyVector(vector0, vector0);
+      transform.multiplyVector(vector90, vector90);
+    }
+    const x = coordinateRange(center.x, vector0.x, vector90.x, sweep, scratchRangeX);
+    const y = coordinateRange(center.y, vector0.y, vector90.y, sweep, scratchRangeY);
+    const z = coordinateRange(center.z, vector0.z, vector90.z, sweep, scratchRangeZ);
+    range.extendXYZ(x.low, y.low, z.low);
+    range.extendXYZ(x.high, y.high, z.high);
+  }
+
+  // Parts and changes
+
+  clonePartialCurve(fractionA: number, fractionB: number): Arc3d {
+    const arc = this.clone();
+    const { _sweep: sweep } = this;
+    arc._sweep.setStartEndRadians(sweep.fractionToRadians(fractionA), sweep.fractionToRadians(fractionB));
+    return arc;
+  }
+
+  /** The same points at the same fractions, with the point at an angle as the one at angle 0. */
+  cloneInRotatedBasis(angle: Angle): Arc3d {
+    const { vectorU, vectorV } = this.radiansToRotatedBasis(angle.radians);
+    return Arc3d.create(this._center, vectorU, vectorV, this._sweep.cloneMinusRadians(angle.radians));
+  }
+
+  reverseInPlace(): void {
+    this._sweep.setStartEndRadians(this._sweep.endRadians, this._sweep.startRadians);
+  }
+
+  override acceptsTransform(_transform: Transform): boolean {
+    return true;
+  }
+
+  tryTransformInPlace(transform: Transform): boolean {
+    transform.multiplyPoint3d(this._center, this._center);
+    const vector0 = transform.multiplyVector(this.vector0);
+    const vector90 = transform.multiplyVector(this.vector90);
+    this.setVector0Vector90(vector0, vector90);
+    return true;
+  }
+
+  /**
+   * The concentric arc for an arc of a horizontal circle, `undefined` when the distance reaches its center. For any other
+   * arc a polyline.
+   */
+  constructOffsetXY(offsetDistanceOrOptions: number | OffsetOptions): CurvePrimitive | undefined {
+    const { leftOffsetDistance: distance, strokeOptions } = OffsetOptions.create(offsetDistanceOrOptions);
+    const radius = this.circularRadiusXY();
+    if (radius === undefined || !this.isCircular) {
+      const handler = new CurveOffsetXYHandler(this, distance);
+      this.emitStrokableParts(handler, strokeOptions);
+      return handler.claimResult();
+    }
+    // The center of an arc that turns left is to its left.
+    const scale = 1 - (Math.sign(this.binormalVector().z) * distance) / radius;
+    if (!(scale * radius > Geometry.smallMetricDistance)) return undefined;
+    const { center, vector0, vector90, sweep } = this.toVectors();
+    vector0.scaleInPlace(scale);
+    vector90.scaleInPlace(scale);
+    return Arc3d.create(center, vector0, vector90, sweep);
+  }
+
+  // Queries
+
+  /**
+   * The angles on the whole ellipse at which the line to a point in space is perpendicular to the ellipse: none for the
+   * center of a circle.
+   * @param endpoints whether to append the ends of the sweep
+   */
+  allPerpendicularAngles(spacePoint: XYAndZ, _extend: boolean = true, endpoints: boolean = false): number[] {
+    const radians = this.perpendicularAngles(spacePoint, 1);
+    if (endpoints) radians.push(this._sweep.startRadians, this._sweep.endRadians);
+    return radians;
+  }
+
+  /** @param zScale 0 for the angles as seen in the xy plane, else 1 */
+  private perpendicularAngles(spacePoint: XYAndZ, zScale: 0 | 1): number[] {
+    const vector0 = this._matrix.columnX(scratchVector);
+    const vector90 = this._matrix.columnY(scratchVectorV);
+    const toCenter = scratchPointA;
+    toCenter.set(
+      this._center.x - spacePoint.x,
+      this._center.y - spacePoint.y,
+      zScale * (this._center.z - spacePoint.z),
+    );
+    vector0.z *= zScale;
+    vector90.z *= zScale;
+    const uu = vector0.magnitudeSquared();
+    const vv = vector90.magnitudeSquared();
+    const uv = vector0.dotProduct(vector90);
+    const qu = vector0.dotProduct(toCenter);
+    const qv = vector90.dotProduct(toCenter);
+    const radians: number[] = [];
+    if (isCircle(uu, vv, uv)) {
+      // Both points on the line through the center
+      if (qu !== 0 || qv !== 0) radians.push(Math.atan2(-qv, -qu), Math.atan2(qv, qu));
+      return radians;
+    }
+    TrigPolynomial.solveUnitCircleImplicitQuadricIntersection(uv, vv - uu, -uv, qv, -qu, 0, radians);
+    for (let i = 0; i < radians.length; i++) radians[i] = refinePerpendicular(radians[i], uu, vv, uv, qu, qv);
+    return radians;
+  }
+
+  override closestPoint(
+    spacePoint: XYAndZ,
+    extend: VariantCurveExtendParameter = false,
+    result?: CurveLocationDetail,
+  ): CurveLocationDetail {
+    return this.findClosestPoint(spacePoint, extend, 1, result);
+  }
+
+  override closestPointXY(
+    spacePoint: XYAndZ,
+    extend: VariantCurveExtendParameter = false,
+    result?: CurveLocationDetail,
+  ): CurveLocationDetail {
+    return this.findClosestPoint(spacePoint, extend, 0, result);
+  }
+
+  /** To extend one end is the same as to extend both: the arc goes on round the ellipse. */
+  private findClosestPoint(
+    spacePoint: XYAndZ,
+    extend: VariantCurveExtendParameter,
+    zScale: 0 | 1,
+    result?: CurveLocationDetail,
+  ): CurveLocationDetail {
+    const modeAt = CurveExtendOptions.resolveVariantCurveExtendParameterToCurveExtendMode;
+    const extends01 = modeAt(extend, 0) !== CurveExtendMode.None || modeAt(extend, 1) !== CurveExtendMode.None;
+    let closest = 0;
+    let closestSquared = Number.POSITIVE_INFINITY;
+    const consider = (fraction: number) => {
+      const { x, y, z } = this.fractionToPoint(fraction, scratchPointA);
+      const squared =
+        (x - spacePoint.x) ** 2 + (y - spacePoint.y) ** 2 + zScale * (z - spacePoint.z) * (z - spacePoint.z);
+      if (squared >= closestSquared) return;
+      closest = fraction;
+      closestSquared = squared;
+    };
+    consider(0);
+    consider(1);
+    for (const radians of this.perpendicularAngles(spacePoint, zScale)) {
+      const fraction = this._sweep.radiansToSignedPeriodicFraction(radians);
+      if (extends01 || Geometry.isIn01(fraction)) consider(fraction);
+    }
+    const detail = CurveLocationDetail.createCurveEvaluatedFraction(this, closest, result);
+    detail.a = Math.sqrt(closestSquared);
+    return detail;
+  }
+
+  isInPlane(plane: Plane3dByOriginAndUnitNormal): boolean {
+    return (
+      plane.isPointInPlane(this._center) &&
+      Geometry.isSmallMetricDistance(plane.velocity(this._matrix.columnX(scratchVector))) &&
+      Geometry.isSmallMetricDistance(plane.velocity(this._matrix.columnY(scratchVector)))
+    );
+  }
+
+  /** The altitude over a plane as a function of the angle. */
+  getPlaneAltitudeSineCosinePolynomial(plane: Plane3d, result?: SineCosinePolynomial): SineCosinePolynomial {
+    const polynomial = result ?? new SineCosinePolynomial(0, 0, 0);
+    polynomial.set(
+      plane.altitude(this._center),
+      plane.velocity(this._matrix.columnX(scratchVector)),
+      plane.velocity(this._matrix.columnY(scratchVector)),
+    );
+    return polynomial;
+  }
+
+  appendPlaneIntersectionPoints(plane: Plane3d, result: CurveLocationDetail[]): number {
+    const { a, u, v } = this.getPlaneAltitudeSineCosinePolynomial(plane);
+    const amplitude = Geometry.hypotenuseXY(u, v);
+    // An arc in the plane or parallel to it doesn't go through it.
+    if (!(amplitude > Geometry.smallMetricDistance)) return 0;
+    const solutions = Geometry.solveTrigForm(a, u, v) ?? [];
+    let count = 0;
+    for (const { x, y } of solutions) {
+      const fraction = this._sweep.radiansToSignedPeriodicFraction(Math.atan2(y, x));
+      if (!Geometry.isIn01(fraction)) continue;
+      const detail = CurveLocationDetail.createCurveEvaluatedFraction(this, fraction);
+      detail.setIntervalRole(CurveIntervalRole.isolated);
+      result.push(detail);
+      count++;
+    }
+    return count;
+  }
+
+  override announceClipIntervals(clipper: Clipper, announce?: AnnounceCurveInterval): boolean {
+    return clipper.announceClippedArcIntervals(this, announce);
+  }
+
+  computeStrokeCountForOptions(options?: StrokeOptions): number {
+    const { sweepRadians } = this._sweep;
+    return options
+      ? options.applyTolerancesToArc(this.maxVectorLength(), sweepRadians)
+      : StrokeOptions.applyAngleTol(undefined, 1, sweepRadians);
+  }
+}
+
+/** Whether two vectors with these dot products are perpendicular and of equal length. */
+function isCircle(uu: number, vv: number, uv: number): boolean {
+  return Angle.isPerpendicularDotSet(uu, vv, uv) && Geometry.isSameCoordinateSquared(uu, vv);
+}
+
+/**
+ * One step of Newton's method on the product of the tangent with the vector from the space point, which gives back the
+ * digits that solving a quartic has lost. The numbers are the dot products of the arc's vectors and of the vector Q from
+ * the space point to the center.
+ */
+function refinePerpendicular(radians: number, uu: number, vv: number, uv: number, qu: number, qv: number): number {
+  const c = Math.cos(radians);
+  const s = Math.sin(radians);
+  const value = uv * (c * c - s * s) + (vv - uu) * c * s + qv * c - qu * s;
+  const slope = (vv - uu) * (c * c - s * s) - 4 * uv * c * s - qv * s - qu * c;
+  const step = value / slope;
+  return Math.abs(step) < 1e-4 ? radians - step : radians;
+}
+
+/** The unit normal of two vectors of any size; zero for parallel ones. */
+function unitNormal(vectorU: XYAndZ, vectorV: XYAndZ, result: Vector3d): Vector3d {
+  const { x: ux, y: uy, z: uz } = vectorU;
+  const { x: vx, y: vy, z: vz } = vectorV;
+  const sizes = Geometry.hypotenuseXYZ(ux, uy, uz) * Geometry.hypotenuseXYZ(vx, vy, vz);
+  Vector3d.createCrossProduct(ux, uy, uz, vx, vy, vz, result);
+  const area = result.magnitude();
+  result.scaleInPlace(area > Geometry.smallAngleRadians * sizes ? 1 / area : 0);
+  return result;
+}
+
+function coordinateRange(a: number, u: number, v: number, sweep: AngleSweep, result: Range1d): Range1d {
+  scratchPolynomial.set(a, u, v);
+  return scratchPolynomial.rangeInSweep(sweep, result);
+}
+
+// Hold nothing between calls.
+const scratchPointA = new Point3d();
+const scratchPointB = new Point3d();
+const scratchVector = new Vector3d();
+const scratchVectorV = new Vector3d();
+const scratchPolynomial = new SineCosinePolynomial(0, 0, 0);
+const scratchRangeX = Range1d.createNull();
+const scratchRangeY = Range1d.createNull();
+const scratchRangeZ = Range1d.createNull();

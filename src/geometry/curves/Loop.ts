@@ -1,0 +1,52 @@
+import { GrowableXYZArray } from "#geometry/arrays/GrowableXYZArray.ts";
+import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
+import { CurveChain } from "./CurveChain.ts";
+import type { CurvePrimitive } from "./CurvePrimitive.ts";
+import type { GeometryHandler } from "./GeometryHandler.ts";
+import { LineString3d } from "./LineString3d.ts";
+
+/** A chain of curves that closes and bounds an area. */
+export class Loop extends CurveChain {
+  /** Marks a loop that was read as the boundary of a hole. */
+  isInner = false;
+  /** The signed area in xy, once a planar subdivision has found it. */
+  computedAreaInPlanarSubdivision?: number = undefined;
+
+  static create(...curves: CurvePrimitive[]): Loop {
+    return new Loop(curves);
+  }
+
+  /** Adopts the array without copying. */
+  static createArray(curves: CurvePrimitive[]): Loop {
+    return new Loop(curves);
+  }
+
+  /** The polygon through the points, closed exactly whether or not the last point repeats the first. */
+  static createPolygon(points: readonly XYAndZ[]): Loop {
+    const packed = GrowableXYZArray.create(points);
+    packed.forceClosure();
+    return new Loop([LineString3d.createCapture(packed)]);
+  }
+
+  get curveCollectionType(): "loop" {
+    return "loop";
+  }
+
+  get qvfBoundaryType(): number {
+    return this.isInner ? 3 : 2;
+  }
+
+  override isAnyRegion(): boolean {
+    return true;
+  }
+
+  cloneEmptyPeer(): Loop {
+    const loop = new Loop();
+    loop.isInner = this.isInner;
+    return loop;
+  }
+
+  dispatchToGeometryHandler<Result>(handler: GeometryHandler<Result>): Result | undefined {
+    return handler.handleLoop(this);
+  }
+}
