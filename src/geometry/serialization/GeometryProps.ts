@@ -1,0 +1,154 @@
+import type { AngleProps, AngleSweepProps, XYZProps } from "#geometry/foundation/XYZProps.ts";
+import type { YawPitchRollProps } from "#geometry/matrices/YawPitchRollAngles.ts";
+
+/** How a body is turned: the first member that is present counts. Without any it isn't turned. */
+export interface OrientationProps {
+  readonly xyzVectors?: readonly [XYZProps, XYZProps, XYZProps];
+  readonly yawPitchRollAngles?: YawPitchRollProps;
+  readonly xyVectors?: readonly [XYZProps, XYZProps];
+  readonly zxVectors?: readonly [XYZProps, XYZProps];
+}
+
+/** An elliptic arc. `vectorX` and `vectorY` lead to the points at 0 and at 90 degrees. */
+export interface ArcProps {
+  readonly center: XYZProps;
+  readonly vectorX: XYZProps;
+  readonly vectorY: XYZProps;
+  readonly sweepStartEnd: AngleSweepProps;
+}
+
+/** A pole has three numbers, or four with a weight, by which the first three are multiplied. */
+export interface BcurveProps {
+  readonly points: readonly (readonly number[])[];
+  /** As many as poles and order together. */
+  readonly knots: readonly number[];
+  readonly order: number;
+  readonly closed?: boolean;
+}
+
+export interface BsurfProps {
+  /** Rows along v of poles along u. */
+  readonly points: readonly (readonly (readonly number[])[])[];
+  readonly uKnots: readonly number[];
+  readonly vKnots: readonly number[];
+  readonly orderU: number;
+  readonly orderV: number;
+  readonly closedU?: boolean;
+  readonly closedV?: boolean;
+}
+
+/** A box, or a truncated pyramid. `baseY`, `topX` and `topY` are as `baseX` unless they are given. */
+export interface BoxProps extends OrientationProps {
+  readonly origin?: XYZProps;
+  readonly baseOrigin?: XYZProps;
+  readonly baseX: number;
+  readonly baseY?: number;
+  readonly capped?: boolean;
+  readonly topOrigin?: XYZProps;
+  readonly height?: number;
+  readonly topX?: number;
+  readonly topY?: number;
+}
+
+export interface ConeProps extends OrientationProps {
+  readonly start: XYZProps;
+  readonly end: XYZProps;
+  readonly radius?: number;
+  readonly startRadius?: number;
+  readonly endRadius?: number;
+  readonly capped?: boolean;
+}
+
+export interface CylinderProps {
+  readonly start: XYZProps;
+  readonly end: XYZProps;
+  readonly radius: number;
+  readonly capped?: boolean;
+}
+
+export interface SphereProps extends OrientationProps {
+  readonly center: XYZProps;
+  readonly radius?: number;
+  readonly radiusX?: number;
+  readonly radiusY?: number;
+  readonly radiusZ?: number;
+  readonly latitudeStartEnd?: AngleSweepProps;
+  readonly capped?: boolean;
+}
+
+export interface TorusPipeProps extends OrientationProps {
+  readonly center: XYZProps;
+  readonly majorRadius: number;
+  readonly minorRadius: number;
+  readonly sweepAngle?: AngleProps;
+  readonly capped?: boolean;
+}
+
+export interface LinearSweepProps {
+  readonly contour: GeometryProps;
+  readonly capped: boolean;
+  readonly vector: XYZProps;
+}
+
+export interface RotationalSweepProps {
+  readonly axis: XYZProps;
+  readonly contour: GeometryProps;
+  readonly capped: boolean;
+  readonly center: XYZProps;
+  /** In degrees. */
+  readonly sweepAngle: number;
+}
+
+export interface RuledSweepProps {
+  readonly contour: readonly GeometryProps[];
+  readonly capped?: boolean;
+}
+
+/** An indexed mesh. Each list of indices counts from 1 and ends each facet with 0. */
+export interface IndexedMeshProps {
+  readonly point: readonly XYZProps[];
+  /** A negative index hides the edge that begins at its point. */
+  readonly pointIndex: readonly number[];
+  readonly normal?: readonly XYZProps[];
+  readonly normalIndex?: readonly number[];
+  readonly param?: readonly (readonly [number, number])[];
+  readonly paramIndex?: readonly number[];
+  readonly color?: readonly number[];
+  readonly colorIndex?: readonly number[];
+  /** The facets are the whole surface of a body. */
+  readonly expectedClosure?: number;
+  readonly twoSided?: boolean;
+  readonly [other: string]: unknown;
+}
+
+/** One piece of geometry, under the one key that says what it is. */
+export interface GeometryProps {
+  /** Two points. */
+  readonly lineSegment?: readonly [XYZProps, XYZProps];
+  readonly lineString?: readonly XYZProps[];
+  readonly pointString?: readonly XYZProps[];
+  /** Three points are the start, one between, and the end of a circular arc. */
+  readonly arc?: ArcProps | readonly XYZProps[];
+  readonly bcurve?: BcurveProps;
+  readonly transitionSpiral?: unknown;
+  readonly interpolationCurve?: unknown;
+  readonly akimaCurve?: unknown;
+  /** Curves, each beginning where the one before ends. */
+  readonly path?: readonly GeometryProps[];
+  /** The same, closed: an area. */
+  readonly loop?: readonly GeometryProps[];
+  /** The first loop without what lies in the others. */
+  readonly parityRegion?: readonly GeometryProps[];
+  readonly unionRegion?: readonly GeometryProps[];
+  readonly bagOfCurves?: readonly GeometryProps[];
+  readonly bsurf?: BsurfProps;
+  readonly indexedMesh?: IndexedMeshProps;
+  readonly box?: BoxProps;
+  readonly cone?: ConeProps;
+  readonly cylinder?: CylinderProps;
+  readonly sphere?: SphereProps;
+  readonly torusPipe?: TorusPipeProps;
+  readonly linearSweep?: LinearSweepProps;
+  readonly rotationalSweep?: RotationalSweepProps;
+  readonly ruledSweep?: RuledSweepProps;
+}
