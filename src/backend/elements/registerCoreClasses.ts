@@ -1,5 +1,6 @@
 import { ClassRegistry } from "#backend/db/classes/ClassRegistry.ts";
 import type { DomainClass } from "#backend/db/classes/EntityClass.ts";
+import * as coordSystems from "./AuxCoordSystem.ts";
 import { FundoCoreSchema, GenericSchema } from "./coreSchemas.ts";
 import * as definitions from "./DefinitionElement.ts";
 import * as documents from "./Document.ts";
@@ -19,6 +20,8 @@ import { RenderMaterialElement } from "./RenderMaterialElement.ts";
 import * as sheetIndex from "./SheetIndexEntry.ts";
 import { Subject } from "./Subject.ts";
 import * as types from "./TypeDefinitionElement.ts";
+import { ViewAttachment } from "./ViewAttachment.ts";
+import * as views from "./ViewDefinition.ts";
 
 const { GroupModel, ...fundoInformationModels } = informationModels;
 const { GenericGraphicalModel3d, ...fundoSpatialModels } = spatialModels;
@@ -31,8 +34,9 @@ const entityClasses = (...groups: readonly Readonly<Record<string, DomainClass>>
 ClassRegistry.registerSchema(
   FundoCoreSchema,
   entityClasses(
-    { Element, GeometricElement, RenderMaterialElement, Subject, Model },
+    { Element, GeometricElement, RenderMaterialElement, Subject, Model, ViewAttachment },
     ...[elements2d, elements3d, references, partitions, documents, sheetIndex, definitions, types],
+    ...[views, coordSystems],
     ...[geometricModels, fundoSpatialModels, fundoInformationModels, fundoRelationships, aspects],
   ),
 );
