@@ -1,0 +1,57 @@
+import { ColorDef } from "#common/symbology/ColorDef.ts";
+import { SubCategoryAppearance, type SubCategoryAppearanceProps } from "#common/symbology/SubCategoryAppearance.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
+import type { Look } from "./Body.ts";
+import type { IdPair, Symbology } from "./TileBuilder.ts";
+
+/** How the sub-categories of a model look, and what pieces of geometry look like in them. */
+export class Appearances {
+  private readonly bySubCategory = new Map<string, SubCategoryAppearance>();
+  private readonly symbologies = new Map<string, Symbology>();
+
+  /** @param properties the JSON that the database has for a sub-category */
+  add(subCategory: IdPair, properties: SubCategoryAppearanceProps): void {
+    this.bySubCategory.set(keyOf(subCategory), new SubCategoryAppearance(properties));
+  }
+
+  /** Of an element in a category: the sub-category that a piece is in. */
+  static subCategoryOf(look: Look, category: IdPair): IdPair {
+    // The default sub-category has the id after its category's.
+    if (look.subCategory === undefined)
+      return category.lower === 0xffffffff
+        ? { lower: 0, upper: category.upper + 1 }
+        : { lower: category.lower + 1, upper: category.upper };
+    return toIdPair(look.subCategory);
+  }
+
+  /** `undefined` for what isn't shown. */
+  getSymbology(look: Look, subCategory: IdPair): Symbology {
+    const { color, transparency, weight } = look;
+    const key = `${subCategory.lower} ${subCategory.upper} ${color} ${transparency} ${weight}`;
+    let symbology = this.symbologies.get(key);
+    if (!symbology) {
+      const appearance = this.bySubCategory.get(keyOf(subCategory)) ?? SubCategoryAppearance.defaults;
+      const base = color === undefined ? appearance.color : ColorDef.fromTbgr(color);
+      // What shines through both shines through the whole.
+      const opacity = (1 - transparency) * (1 - Math.min(Math.max(appearance.transparency, 0), 1));
+      const alpha = Math.round(opacity * (255 - (base.tbgr >>> 24)));
+      symbology = {
+        color: ((base.tbgr & 0xffffff) | ((255 - alpha) << 24)) >>> 0,
+        width: weight ?? appearance.weight,
+        linePixels: 0,
+      };
+      this.symbologies.set(key, symbology);
+    }
+    return symbology;
+  }
+}
+
+function keyOf({ lower, upper }: IdPair): string {
+  return `${lower} ${upper}`;
+}
+
+/** 0 for what is no id. */
+export function toIdPair(id: Id64String): IdPair {
+  const value = /^0x[\da-f]{1,16}$/i.test(id) ? BigInt(id) : 0n;
+  return { lower: Number(value & 0xffffffffn), upper: Number(value >> 32n) };
+}

@@ -1,0 +1,51 @@
+import { GeometryClass } from "#common/symbology/GeometryClass.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
+import type { LineShape, Matrix3x4, Shape } from "./Shape.ts";
+
+/** What a geometry stream says of how a piece looks. What is absent is as the sub-category says. */
+export interface Look {
+  /** Absent for the default one of the element's category. */
+  readonly subCategory?: Id64String;
+  readonly geometryClass: number;
+  /** The number of a `ColorDef`. */
+  readonly color?: number;
+  /** From 0, opaque, to 1; on top of the sub-category's. */
+  readonly transparency: number;
+  /** Of lines, in pixels. */
+  readonly weight?: number;
+  readonly style?: Id64String;
+  readonly material?: Id64String;
+  readonly displayPriority?: number;
+}
+
+/** How geometry looks in a stream until the stream says otherwise. In a part: as the reference to it says. */
+export const plainLook: Look = { geometryClass: GeometryClass.Primary, transparency: 0 };
+
+/** One piece of the geometry of an element or a part. */
+export interface Body {
+  readonly look: Look;
+  /** Half of its longest extent or more, in metres, before `matrix`. */
+  readonly radius: number;
+  /** From the shape's coordinates to those of the stream. */
+  readonly matrix: Matrix3x4;
+  /** Whether it has curves, so that a smaller tolerance gives more facets. */
+  readonly isCurved: boolean;
+  /** Facets or lines that are off by at most the tolerance, in metres; `undefined` when there is nothing to show. */
+  getShape(tolerance: number): Shape | LineShape | undefined;
+}
+
+/** A reference to geometry that several elements share. */
+export interface PartReference {
+  readonly part: Id64String;
+  readonly look: Look;
+  /** From the part's coordinates to those of the stream. */
+  readonly matrix: Matrix3x4;
+}
+
+/** A geometry stream that was read. */
+export interface StreamContent {
+  readonly bodies: readonly Body[];
+  readonly parts: readonly PartReference[];
+  /** Kinds of entries that could not be read, once each. */
+  readonly unreadable: readonly string[];
+}

@@ -1,0 +1,287 @@
+import type { Range3d } from "#geometry/foundation/Range3d.ts";
+
+/** How many boxes share one around them. */
+const blockSize = 64;
+/** 6 floats for the box, then the id in two numbers. */
+const wordsPerBox = 8;
+
+/** The arrays of an index, which threads can share. */
+export interface BoxIndexData {
+  readonly count: number;
+  /** The boxes are relative to it. */
+  readonly center: readonly [x: number, y: number, z: number];
+  /** `wordsPerBox` for each box: low x, y, z, high x, y, z, lower and upper half of the id. */
+  readonly boxes: SharedArrayBuffer;
+  /** 6 floats for each block. */
+  readonly blocks: SharedArrayBuffer;
+  /** For each size class the index of its first box: from the largest size to the smallest, then the count. */
+  readonly classStarts: readonly number[];
+  /** For each size class the size that all its boxes are smaller than. */
+  readonly classSizes: readonly number[];
+}
+
+/** What a tile shows, as the index knows it. */
+export interface BoxSelection {
+  /** The ids of the chosen boxes, lower and upper half, in ascending order. */
+  readonly ids: Uint32Array;
+  /** The size that all boxes which were left out are smaller than; 0 when none was. */
+  readonly leftOutSize: number;
+  /** Bit i + 2j + 4k is set for the children where there are no boxes. */
+  readonly emptySubRangeMask: number;
+}
+
+/**
+ * The boxes of a model's elements, the large ones first: a tile takes what is largest in its range. The size of a box is
+ * its longest side. Boxes are 32-bit floats, rounded outwards.
+ */
+export class BoxIndex {
+  readonly data: BoxIndexData;
+  private readonly floats: Float32Array;
+  private readonly words: Uint32Array;
+  private readonly blocks: Float32Array;
+
+  constructor(data: BoxIndexData) {
+    this.data = data;
+    this.floats = new Float32Array(data.boxes);
+    this.words = new Uint32Array(data.boxes);
+    this.blocks = new Float32Array(data.blocks);
+  }
+
+  /**
+   * Sorts boxes into an index.
+   * @param boxes low x, y, z, high x, y, z of each
+   * @param ids lower and upper half of each
+   */
+  static create(boxes: Float64Array, ids: Uint32Array, center: readonly [number, number, number]): BoxIndex {
+    const count = ids.length / 2;
+    const sizes = new Float64Array(count);
+    const order = new Uint32Array(count);
+    const keys = new Float64Array(count);
+    const [low, scale] = findSortingGrid(boxes);
+    for (let i = 0; i < count; i++) {
+      const at = 6 * i;
+      const size = Math.max(boxes[at + 3] - boxes[at], boxes[at + 4] - boxes[at + 1], boxes[at + 5] - boxes[at + 2]);
+      const sizeClass = classOf(size);
+      sizes[i] = sizeClass;
+      order[i] = i;
+      let place = 0;
+      for (let axis = 0; axis < 3; axis++) {
+        const middle = (boxes[at + axis] + boxes[at + axis + 3]) / 2;
+        place += spreadBits(((middle - low[axis]) * scale) | 0) * 2 ** axis;
+      }
+      // Classes run from large to small; 24 bits hold the place.
+      keys[i] = (largestClass - sizeClass) * 2 ** 24 + place;
+    }
+    sortByKey(order, keys);
+
+    const data: BoxIndexData = {
+      count,
+      center,
+      boxes: new SharedArrayBuffer(4 * wordsPerBox * count),
+      blocks: new SharedArrayBuffer(4 * 6 * Math.ceil(count / blockSize)),
+      ...findClasses(order, sizes),
+    };
+    const index = new BoxIndex(data);
+    index.fill(order, boxes, ids);
+    return index;
+  }
+
+  private fill(order: Uint32Array, boxes: Float64Array, ids: Uint32Array): void {
+    const { floats, words, blocks } = this;
+    const { center } = this.data;
+    for (let i = 0; i < order.length; i++) {
+      const at = wordsPerBox * i;
+      const from = 6 * order[i];
+      const block = 6 * Math.floor(i / blockSize);
+      const isFirst = i % blockSize === 0;
+      for (let axis = 0; axis < 3; axis++) {
+        const low = roundDown(boxes[from + axis] - center[axis]);
+        const high = -roundDown(center[axis] - boxes[from + axis + 3]);
+        floats[at + axis] = low;
+        floats[at + axis + 3] = high;
+        if (isFirst || low < blocks[block + axis]) blocks[block + axis] = low;
+        if (isFirst || high > blocks[block + axis + 3]) blocks[block + axis + 3] = high;
+      }
+      words[at + 6] = ids[2 * order[i]];
+      words[at + 7] = ids[2 * order[i] + 1];
+    }
+  }
+
+  /**
+   * Chooses what a tile shows: the boxes that meet its range, the largest first.
+   * @param minSize smaller boxes are left out
+   * @param maxCount of the size class that would exceed it, every n-th box is taken
+   * @param children the ranges of the tile's children
+   */
+  select(range: Range3d, minSize: number, maxCount: number, children: readonly Range3d[]): BoxSelection {
+    const { classStarts, classSizes } = this.data;
+    const chosen: number[] = [];
+    let leftOutSize = 0;
+    for (let sizeClass = 0; sizeClass < classSizes.length && leftOutSize === 0; sizeClass++) {
+      const upTo = classSizes[sizeClass];
+      if (upTo <= minSize) {
+        if (this.hasAny(range, classStarts[sizeClass])) leftOutSize = upTo;
+        break;
+      }
+      const found = this.findInClass(range, classStarts[sizeClass], classStarts[sizeClass + 1]);
+      const needsCheck = upTo / 2 < minSize;
+      const room = maxCount - chosen.length;
+      const large = needsCheck ? found.filter((box) => this.sizeOf(box) >= minSize) : found;
+      if (large.length < found.length) leftOutSize = minSize;
+      if (large.length > room) {
+        leftOutSize = upTo;
+        // Evenly over the range, as boxes that are near each other follow each other.
+        for (let i = 0; i < room; i++) chosen.push(large[Math.floor((i * large.length) / room)]);
+      } else for (const box of large) chosen.push(box);
+    }
+    return { ids: this.toIds(chosen), leftOutSize, emptySubRangeMask: this.findEmpty(range, children) };
+  }
+
+  private sizeOf(box: number): number {
+    const { floats } = this;
+    const at = wordsPerBox * box;
+    return Math.max(floats[at + 3] - floats[at], floats[at + 4] - floats[at + 1], floats[at + 5] - floats[at + 2]);
+  }
+
+  private findInClass(range: Range3d, start: number, end: number): number[] {
+    const found: number[] = [];
+    this.visit(range, start, end, (box) => {
+      found.push(box);
+      return true;
+    });
+    return found;
+  }
+
+  private hasAny(range: Range3d, start: number): boolean {
+    let isFound = false;
+    this.visit(range, start, this.data.count, () => {
+      isFound = true;
+      return false;
+    });
+    return isFound;
+  }
+
+  /** Calls back for each box that meets the range, until the answer is false. */
+  private visit(range: Range3d, start: number, end: number, callback: (box: number) => boolean): void {
+    const { floats, blocks } = this;
+    const [x, y, z] = this.data.center;
+    const { low, high } = range;
+    const [lowX, lowY, lowZ, highX, highY, highZ] = [
+      low.x - x,
+      low.y - y,
+      low.z - z,
+      high.x - x,
+      high.y - y,
+      high.z - z,
+    ];
+    const meets = (values: Float32Array, at: number) =>
+      values[at] <= highX &&
+      values[at + 3] >= lowX &&
+      values[at + 1] <= highY &&
+      values[at + 4] >= lowY &&
+      values[at + 2] <= highZ &&
+      values[at + 5] >= lowZ;
+    for (let first = start; first < end; ) {
+      const block = Math.floor(first / blockSize);
+      const last = Math.min(end, (block + 1) * blockSize);
+      if (meets(blocks, 6 * block))
+        for (let box = first; box < last; box++) if (meets(floats, wordsPerBox * box) && !callback(box)) return;
+      first = last;
+    }
+  }
+
+  private findEmpty(range: Range3d, children: readonly Range3d[]): number {
+    let mask = 0;
+    const is2d = children.length === 4;
+    for (const [index, child] of children.entries()) {
+      const bit = is2d ? (index >> 1) | ((index & 1) << 1) : (index >> 2) | (index & 2) | ((index & 1) << 2);
+      if (!this.hasAny(child, 0)) mask |= 1 << bit;
+    }
+    return range.isNull ? 0xff : mask;
+  }
+
+  private toIds(boxes: readonly number[]): Uint32Array {
+    const ids = new Uint32Array(2 * boxes.length);
+    const keys = new Float64Array(boxes.length);
+    const order = new Uint32Array(boxes.length);
+    for (let i = 0; i < boxes.length; i++) {
+      const at = wordsPerBox * boxes[i];
+      order[i] = i;
+      // Ids use fewer than 53 bits for all but the highest copies of a model, where the order matters little.
+      keys[i] = this.words[at + 7] * 2 ** 32 + this.words[at + 6];
+    }
+    sortByKey(order, keys);
+    for (let i = 0; i < order.length; i++) {
+      const at = wordsPerBox * boxes[order[i]];
+      ids[2 * i] = this.words[at + 6];
+      ids[2 * i + 1] = this.words[at + 7];
+    }
+    return ids;
+  }
+}
+
+/** Sizes from 2^-20 to 2^43 metres have classes of their own. */
+const largestClass = 63;
+
+function classOf(size: number): number {
+  return size > 0 ? Math.min(Math.max(Math.floor(Math.log2(size)) + 20, 0), largestClass) : 0;
+}
+
+function findClasses(order: Uint32Array, classes: Float64Array): Pick<BoxIndexData, "classStarts" | "classSizes"> {
+  const classStarts: number[] = [];
+  const classSizes: number[] = [];
+  for (let i = 0; i < order.length; i++) {
+    const sizeClass = classes[order[i]];
+    if (i > 0 && sizeClass === classes[order[i - 1]]) continue;
+    classStarts.push(i);
+    classSizes.push(2 ** (sizeClass - 19));
+  }
+  classStarts.push(order.length);
+  return { classStarts, classSizes };
+}
+
+/** What takes the middles of boxes to whole numbers of 8 bits. */
+function findSortingGrid(boxes: Float64Array): [low: [number, number, number], scale: number] {
+  const low: [number, number, number] = [0, 0, 0];
+  let size = 0;
+  for (let axis = 0; axis < 3; axis++) {
+    let least = Number.POSITIVE_INFINITY;
+    let most = Number.NEGATIVE_INFINITY;
+    for (let i = axis; i < boxes.length; i += 6) {
+      if (boxes[i] < least) least = boxes[i];
+      if (boxes[i + 3] > most) most = boxes[i + 3];
+    }
+    low[axis] = least;
+    size = Math.max(size, most - least);
+  }
+  return [low, size > 0 ? 255 / size : 0];
+}
+
+/** Puts two zeros between the eight lowest bits. */
+function spreadBits(value: number): number {
+  let bits = value & 0xff;
+  bits = (bits | (bits << 8)) & 0x300f00f;
+  bits = (bits | (bits << 4)) & 0x30c30c3;
+  return (bits | (bits << 2)) & 0x9249249;
+}
+
+function sortByKey(order: Uint32Array, keys: Float64Array): void {
+  // A number sorts much faster than a callback compares: both halves in one, as long as they fit.
+  const bits = 2 ** Math.ceil(Math.log2(order.length + 1));
+  let mostKey = 0;
+  for (let i = 0; i < keys.length; i++) if (keys[i] > mostKey) mostKey = keys[i];
+  if (mostKey * bits >= Number.MAX_SAFE_INTEGER) {
+    order.sort((a, b) => keys[a] - keys[b] || a - b);
+    return;
+  }
+  const combined = new Float64Array(order.length);
+  for (let i = 0; i < order.length; i++) combined[i] = keys[i] * bits + i;
+  combined.sort();
+  for (let i = 0; i < order.length; i++) order[i] = combined[i] % bits;
+}
+
+/** The largest 32-bit float that isn't above the value, or the one before. */
+function roundDown(value: number): number {
+  const rounded = Math.fround(value);
+  return rounded <= value ? rounded : Math.fround(value - Math.abs(value) * 1.2e-7 - 1e-38);
+}

@@ -1,0 +1,91 @@
+import { VxtlEdgeVisibility } from "#common/tile/VxtlDocumentProps.ts";
+
+/**
+ * Triangles, in coordinates of their own. Shapes are shared and never change. Vertices have one normal each, so that
+ * facets that meet at an edge have vertices of their own.
+ */
+export interface Shape {
+  /** x, y, z of each vertex. */
+  readonly points: Float64Array;
+  /** Distinct unit normals. */
+  readonly normals: Float64Array;
+  /** The index in `normals` for each vertex. */
+  readonly normalOfVertex: Uint32Array;
+  /** Three vertices each, counterclockwise as seen from outside. */
+  readonly triangles: Uint32Array;
+  /** A `VxtlEdgeVisibility` for each entry of `triangles`: the edge from its vertex to the next of the triangle. */
+  readonly edges: Uint8Array;
+  /** For each edge that is a silhouette, in the order of `edges`: indices in `normals` of its two facets. */
+  readonly silhouettes: Uint32Array;
+}
+
+/** Lines or points, in coordinates of their own. */
+export interface LineShape {
+  readonly points: Float64Array;
+  /** Vertex indices; `endOfPolyline` stands behind each polyline. For points, one index each. */
+  readonly lines: Uint32Array;
+  readonly isPoints: boolean;
+}
+
+/** Rows of a 3 by 4 matrix: x' = m[0] x + m[1] y + m[2] z + m[3], and so on. */
+export type Matrix3x4 = Float64Array;
+
+export const identityMatrix: Matrix3x4 = Float64Array.of(1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0);
+
+/** Places by `b` first, then by `a`. */
+export function multiplyMatrices(a: Matrix3x4, b: Matrix3x4, result: Matrix3x4 = new Float64Array(12)): Matrix3x4 {
+  for (let row = 0; row < 12; row += 4) {
+    const x = a[row];
+    const y = a[row + 1];
+    const z = a[row + 2];
+    result[row] = x * b[0] + y * b[4] + z * b[8];
+    result[row + 1] = x * b[1] + y * b[5] + z * b[9];
+    result[row + 2] = x * b[2] + y * b[6] + z * b[10];
+    result[row + 3] = x * b[3] + y * b[7] + z * b[11] + a[row + 3];
+  }
+  return result;
+}
+
+/** What takes normals along with a matrix, by its nine cofactors. Mirrors are taken care of by `determinant`. */
+export function cofactorsOf(m: Matrix3x4, result: Float64Array = new Float64Array(9)): Float64Array {
+  result[0] = m[5] * m[10] - m[6] * m[9];
+  result[1] = m[6] * m[8] - m[4] * m[10];
+  result[2] = m[4] * m[9] - m[5] * m[8];
+  result[3] = m[2] * m[9] - m[1] * m[10];
+  result[4] = m[0] * m[10] - m[2] * m[8];
+  result[5] = m[1] * m[8] - m[0] * m[9];
+  result[6] = m[1] * m[6] - m[2] * m[5];
+  result[7] = m[2] * m[4] - m[0] * m[6];
+  result[8] = m[0] * m[5] - m[1] * m[4];
+  return result;
+}
+
+/** Negative for a matrix that mirrors. */
+export function determinantOf(m: Matrix3x4): number {
+  return m[0] * (m[5] * m[10] - m[6] * m[9]) + m[1] * (m[6] * m[8] - m[4] * m[10]) + m[2] * (m[4] * m[9] - m[5] * m[8]);
+}
+
+/** The same triangles with their fronts turned back, for matrices that mirror. */
+export function turnInsideOut(shape: Shape): Shape {
+  const { triangles, edges } = shape;
+  const turnedTriangles = new Uint32Array(triangles.length);
+  const turnedEdges = new Uint8Array(edges.length);
+  const silhouettes: number[] = [];
+  let silhouette = 0;
+  const pairs = [0, 0, 0];
+  for (let i = 0; i < triangles.length; i += 3) {
+    for (let corner = 0; corner < 3; corner++)
+      if (edges[i + corner] === VxtlEdgeVisibility.Silhouette) pairs[corner] = silhouette++;
+    turnedTriangles[i] = triangles[i];
+    turnedTriangles[i + 1] = triangles[i + 2];
+    turnedTriangles[i + 2] = triangles[i + 1];
+    for (let corner = 0; corner < 3; corner++) {
+      const edge = edges[i + 2 - corner];
+      turnedEdges[i + corner] = edge;
+      if (edge !== VxtlEdgeVisibility.Silhouette) continue;
+      const pair = 2 * pairs[2 - corner];
+      silhouettes.push(shape.silhouettes[pair], shape.silhouettes[pair + 1]);
+    }
+  }
+  return { ...shape, triangles: turnedTriangles, edges: turnedEdges, silhouettes: Uint32Array.from(silhouettes) };
+}

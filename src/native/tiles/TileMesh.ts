@@ -1,0 +1,274 @@
+import { computeDimensions } from "#common/render/computeDimensions.ts";
+import { OctEncodedNormal } from "#common/render/OctEncodedNormal.ts";
+import {
+  endOfPolyline,
+  type VxtlEdgesProps,
+  VxtlEdgeVisibility,
+  type VxtlInstancesProps,
+  type VxtlPrimitiveProps,
+  type VxtlVertexTableProps,
+} from "#common/tile/VxtlDocumentProps.ts";
+import type { BinaryBody } from "./BinaryBody.ts";
+import { cofactorsOf, type LineShape, type Matrix3x4, type Shape } from "./Shape.ts";
+
+/** Every WebGL 2 device takes textures this wide and high. */
+const maxTableSize = 2048;
+/** So that the table of any mesh keeps within that, with colours. */
+export const maxMeshVertices = 900_000;
+/** Colour indices have 16 bits; the table ends earlier, so that it stays small beside the vertices. */
+const maxColors = 60_000;
+
+/** How the positions of a tile become 16-bit numbers: what each axis begins at, and the steps in a metre. */
+export interface TableScale {
+  readonly origin: readonly [x: number, y: number, z: number];
+  readonly scale: readonly [x: number, y: number, z: number];
+}
+
+/**
+ * Shapes that are drawn as one: they look alike, but for their colours. Points go into the table at once as what it
+ * holds, 16-bit numbers within the tile's box.
+ */
+export class TileMesh {
+  private readonly tableScale: TableScale;
+  private readonly wantsEdges: boolean;
+  /** Four words a vertex: x and y; z and the colour's index; the feature; the normal. */
+  private vertices = new Uint32Array(4 * 256);
+  private vertexCount = 0;
+  /** Packed, 3 bytes an index. */
+  private indices = new Uint8Array(3 * 1024);
+  private indexCount = 0;
+  /** Two bits an index. */
+  private visibility = new Uint8Array(256);
+  private visibleEdgeCount = 0;
+  private normalPairs = new Uint32Array(64);
+  private normalPairCount = 0;
+  private readonly colorIndices = new Map<number, number>();
+  private hasNormals = false;
+
+  constructor(tableScale: TableScale, wantsEdges: boolean) {
+    this.tableScale = tableScale;
+    this.wantsEdges = wantsEdges;
+  }
+
+  get triangleCount(): number {
+    return this.hasNormals ? this.indexCount / 3 : 0;
+  }
+
+  /** Whether there is room for so many more vertices and another colour. */
+  hasRoomFor(vertexCount: number): boolean {
+    return this.vertexCount + vertexCount <= maxMeshVertices && this.colorIndices.size < maxColors;
+  }
+
+  /** @param matrix from the shape's coordinates to the tree's, without mirroring */
+  addShape(shape: Shape, matrix: Matrix3x4, color: number, feature: number, hasEdges: boolean): void {
+    const { points, normals, normalOfVertex, triangles, edges, silhouettes } = shape;
+    this.hasNormals = true;
+    const first = this.addPoints(points, matrix, color, feature);
+    const encoded = encodeNormals(normals, matrix);
+    const { vertices } = this;
+    for (let i = 0, at = 4 * first + 3; i < normalOfVertex.length; i++, at += 4)
+      vertices[at] = encoded[normalOfVertex[i]];
+
+    const start = this.indexCount;
+    this.reserveIndices(triangles.length);
+    const { indices } = this;
+    for (let i = 0, at = 3 * start; i < triangles.length; i++, at += 3) {
+      const index = first + triangles[i];
+      indices[at] = index;
+      indices[at + 1] = index >>> 8;
+      indices[at + 2] = index >>> 16;
+    }
+    this.indexCount = start + triangles.length;
+    if (!this.wantsEdges || !hasEdges) return;
+    const { visibility } = this;
+    for (let i = 0; i < edges.length; i++) {
+      const edge = edges[i];
+      if (edge === VxtlEdgeVisibility.Hidden) continue;
+      const at = start + i;
+      visibility[at >>> 2] |= edge << (2 * (at & 3));
+      if (edge !== VxtlEdgeVisibility.VisibleDuplicate) this.visibleEdgeCount++;
+    }
+    this.reserveNormalPairs(silhouettes.length / 2);
+    for (let i = 0; i < silhouettes.length; i += 2)
+      this.normalPairs[this.normalPairCount++] = (encoded[silhouettes[i]] | (encoded[silhouettes[i + 1]] << 16)) >>> 0;
+  }
+
+  addLines({ points, lines }: LineShape, matrix: Matrix3x4, color: number, feature: number): void {
+    const first = this.addPoints(points, matrix, color, feature);
+    this.reserveIndices(lines.length);
+    const { indices } = this;
+    for (let i = 0, at = 3 * this.indexCount; i < lines.length; i++, at += 3) {
+      const index = lines[i] === endOfPolyline ? endOfPolyline : first + lines[i];
+      indices[at] = index;
+      indices[at + 1] = index >>> 8;
+      indices[at + 2] = index >>> 16;
+    }
+    this.indexCount += lines.length;
+  }
+
+  /** Returns the index of the first one. */
+  private addPoints(points: Float64Array, matrix: Matrix3x4, color: number, feature: number): number {
+    const { origin, scale } = this.tableScale;
+    const m = tableMatrix;
+    for (let row = 0; row < 3; row++) {
+      const at = 4 * row;
+      m[at] = matrix[at] * scale[row];
+      m[at + 1] = matrix[at + 1] * scale[row];
+      m[at + 2] = matrix[at + 2] * scale[row];
+      // Half a step more, so that cutting off the fraction rounds.
+      m[at + 3] = (matrix[at + 3] - origin[row]) * scale[row] + 0.5;
+    }
+    const [m0, m1, m2, m3, m4, m5, m6, m7, m8, m9, m10, m11] = m;
+    const first = this.vertexCount;
+    const count = points.length / 3;
+    this.reserveVertices(count);
+    const { vertices } = this;
+    const colorBits = this.indexOfColor(color) << 16;
+    for (let i = 0, at = 4 * first; i < points.length; i += 3, at += 4) {
+      const x = points[i];
+      const y = points[i + 1];
+      const z = points[i + 2];
+      const tableX = toTable(m0 * x + m1 * y + m2 * z + m3);
+      const tableY = toTable(m4 * x + m5 * y + m6 * z + m7);
+      vertices[at] = tableX | (tableY << 16);
+      vertices[at + 1] = toTable(m8 * x + m9 * y + m10 * z + m11) | colorBits;
+      vertices[at + 2] = feature;
+    }
+    this.vertexCount += count;
+    return first;
+  }
+
+  private indexOfColor(color: number): number {
+    let index = this.colorIndices.get(color);
+    if (index === undefined) {
+      index = this.colorIndices.size;
+      this.colorIndices.set(color, index);
+    }
+    return index;
+  }
+
+  private reserveVertices(count: number): void {
+    const needed = 4 * (this.vertexCount + count);
+    if (needed > this.vertices.length) this.vertices = grow(this.vertices, needed, Uint32Array);
+  }
+
+  private reserveIndices(count: number): void {
+    const needed = this.indexCount + count;
+    if (3 * needed > this.indices.length) this.indices = grow(this.indices, 3 * needed, Uint8Array);
+    if (this.wantsEdges && needed > 4 * this.visibility.length)
+      this.visibility = grow(this.visibility, (needed >>> 2) + 1, Uint8Array);
+  }
+
+  private reserveNormalPairs(count: number): void {
+    const needed = this.normalPairCount + count;
+    if (needed > this.normalPairs.length) this.normalPairs = grow(this.normalPairs, needed, Uint32Array);
+  }
+
+  /** Writes the tables into the body. */
+  toProps(
+    body: BinaryBody,
+    material: string,
+    type: "mesh" | "polyline" | "pointString",
+    instances?: VxtlInstancesProps,
+  ): VxtlPrimitiveProps {
+    const vertices = this.writeVertices(body);
+    const indices = body.add(this.indices.subarray(0, 3 * this.indexCount));
+    const rest = { vertices, material, ...(instances && { instances }) };
+    if (type !== "mesh") return { type, lines: indices, ...rest };
+    const edges = this.writeEdges(body);
+    return { type, surface: { type: "lit", indices }, ...(edges && { edges }), ...rest };
+  }
+
+  private writeVertices(body: BinaryBody): VxtlVertexTableProps {
+    const { vertices, vertexCount: count, colorIndices, tableScale } = this;
+    const colors = [...colorIndices.keys()];
+    const isUniform = colors.length === 1;
+    const numRgbaPerVertex = isUniform || !this.hasNormals ? 3 : 4;
+    const extra = isUniform ? 0 : colors.length;
+    const { width, height } = computeDimensions(count, numRgbaPerVertex, extra, maxTableSize);
+    const table = body.reserveWords(width * height);
+    if (isUniform) {
+      for (let i = 0, from = 0, at = 0; i < count; i++, from += 4, at += 3) {
+        table[at] = vertices[from];
+        table[at + 1] = vertices[from + 1] | (vertices[from + 3] << 16);
+        table[at + 2] = vertices[from + 2];
+      }
+    } else if (numRgbaPerVertex === 4) {
+      table.set(vertices.subarray(0, 4 * count));
+    } else {
+      for (let i = 0, from = 0, at = 0; i < count; i++, from += 4, at += 3) {
+        table[at] = vertices[from];
+        table[at + 1] = vertices[from + 1];
+        table[at + 2] = vertices[from + 2];
+      }
+    }
+    if (!isUniform) for (const [i, color] of colors.entries()) table[numRgbaPerVertex * count + i] = toTexel(color);
+    const { origin, scale } = tableScale;
+    return {
+      bufferView: body.finishWords(),
+      count,
+      width,
+      height,
+      numRgbaPerVertex,
+      range: [...origin, ...origin.map((low, i) => low + 65535 / scale[i])],
+      ...(isUniform && { uniformColor: colors[0] }),
+      ...(colors[0] >>> 24 !== 0 && { hasTranslucency: true }),
+    };
+  }
+
+  private writeEdges(body: BinaryBody): VxtlEdgesProps | undefined {
+    if (this.visibleEdgeCount === 0) return undefined;
+    const visibility = body.add(this.visibility.subarray(0, Math.ceil(this.indexCount / 4)));
+    const pairs = this.normalPairs.subarray(0, this.normalPairCount);
+    return {
+      compact: {
+        visibility,
+        ...(pairs.length > 0 && { normalPairs: body.add(new Uint8Array(pairs.buffer, 0, 4 * pairs.length)) }),
+        numVisible: this.visibleEdgeCount,
+      },
+    };
+  }
+}
+
+const tableMatrix = new Float64Array(12);
+
+function toTable(value: number): number {
+  return value < 0 ? 0 : value > 65535 ? 65535 : value | 0;
+}
+
+let encodedNormals = new Uint16Array(64);
+const cofactors = new Float64Array(9);
+
+/** The result is good until the next call. */
+function encodeNormals(normals: Float64Array, matrix: Matrix3x4): Uint16Array {
+  const count = normals.length / 3;
+  if (count > encodedNormals.length) encodedNormals = new Uint16Array(2 * count);
+  const c = cofactorsOf(matrix, cofactors);
+  for (let i = 0, at = 0; i < count; i++, at += 3) {
+    const x = normals[at];
+    const y = normals[at + 1];
+    const z = normals[at + 2];
+    encodedNormals[i] = OctEncodedNormal.encodeXYZ(
+      c[0] * x + c[1] * y + c[2] * z,
+      c[3] * x + c[4] * y + c[5] * z,
+      c[6] * x + c[7] * y + c[8] * z,
+    );
+  }
+  return encodedNormals;
+}
+
+/** From the number of a colour, with transparency in the highest byte, to red, green, blue, alpha, premultiplied. */
+function toTexel(color: number): number {
+  const alpha = 255 - (color >>> 24);
+  const premultiply = (value: number) => Math.round((value * alpha) / 255);
+  const red = premultiply(color & 0xff);
+  const green = premultiply((color >>> 8) & 0xff);
+  const blue = premultiply((color >>> 16) & 0xff);
+  return (red | (green << 8) | (blue << 16) | (alpha << 24)) >>> 0;
+}
+
+function grow<T extends Uint8Array | Uint32Array>(array: T, needed: number, Type: new (length: number) => T): T {
+  const larger = new Type(Math.max(needed, 2 * array.length));
+  larger.set(array);
+  return larger;
+}

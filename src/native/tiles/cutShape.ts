@@ -1,0 +1,278 @@
+import { endOfPolyline, VxtlEdgeVisibility } from "#common/tile/VxtlDocumentProps.ts";
+import type { Range3d } from "#geometry/foundation/Range3d.ts";
+import type { LineShape, Matrix3x4, Shape } from "./Shape.ts";
+import { cofactorsOf } from "./Shape.ts";
+
+/** Nearer to a side of a tile than this is on it, in metres: neighbours must agree who draws what lies there. */
+export const tileSideSlack = 1e-6;
+
+type Center = readonly [x: number, y: number, z: number];
+
+/** One side of a tile that a shape reaches across. Inside is where sign × coordinate ≤ limit. */
+interface Side {
+  readonly axis: number;
+  readonly sign: 1 | -1;
+  readonly limit: number;
+  /** Whether facets that lie in the side belong to the neighbour. */
+  readonly dropsOwn: boolean;
+}
+
+/**
+ * The part of a shape that lies in a tile, placed in its coordinates. Cuts have no facets and no edges.
+ * @param matrix from the shape's coordinates to those relative to `center`
+ * @param elementRange around the whole element, which says who draws a facet that lies in a side
+ */
+export function cutShape(
+  shape: Shape,
+  matrix: Matrix3x4,
+  tileRange: Range3d,
+  elementRange: Range3d,
+  center: Center,
+): Shape {
+  const placed = transformPoints(shape.points, matrix);
+  const sides = findSides(placed, tileRange, elementRange, center);
+  const { triangles, edges, silhouettes, normalOfVertex } = shape;
+  const cutter = new Cutter(placed, sides);
+  const cutEdges: number[] = [];
+  const cutTriangles: number[] = [];
+  const cutSilhouettes: number[] = [];
+  let silhouette = 0;
+  for (let i = 0; i < triangles.length; i += 3) {
+    const firstSilhouette = silhouette;
+    for (let corner = 0; corner < 3; corner++) if (edges[i + corner] === VxtlEdgeVisibility.Silhouette) silhouette++;
+    const polygon = cutter.cut(triangles[i], triangles[i + 1], triangles[i + 2]);
+    if (!polygon) continue;
+    // From the first corner to all others. Its edges know which one of the triangle they were part of.
+    for (let corner = 1; corner + 1 < polygon.vertices.length; corner++) {
+      cutTriangles.push(polygon.vertices[0], polygon.vertices[corner], polygon.vertices[corner + 1]);
+      const isLast = corner + 2 === polygon.vertices.length;
+      const sources = [
+        corner === 1 ? polygon.edges[0] : -1,
+        polygon.edges[corner],
+        isLast ? polygon.edges[corner + 1] : -1,
+      ];
+      for (const source of sources) {
+        const edge = source < 0 ? VxtlEdgeVisibility.Hidden : edges[i + source];
+        cutEdges.push(edge);
+        if (edge !== VxtlEdgeVisibility.Silhouette) continue;
+        let pair = firstSilhouette;
+        for (let before = 0; before < source; before++) if (edges[i + before] === VxtlEdgeVisibility.Silhouette) pair++;
+        cutSilhouettes.push(silhouettes[2 * pair], silhouettes[2 * pair + 1]);
+      }
+    }
+  }
+  return {
+    ...cutter.takeVertices(cutTriangles, normalOfVertex),
+    normals: transformNormals(shape.normals, matrix),
+    edges: Uint8Array.from(cutEdges),
+    silhouettes: Uint32Array.from(cutSilhouettes),
+  };
+}
+
+/** The part of lines or points that lies in a tile, placed in its coordinates. */
+export function cutLines(shape: LineShape, matrix: Matrix3x4, tileRange: Range3d, center: Center): LineShape {
+  const points = transformPoints(shape.points, matrix);
+  const low = [tileRange.low.x - center[0], tileRange.low.y - center[1], tileRange.low.z - center[2]];
+  const high = [tileRange.high.x - center[0], tileRange.high.y - center[1], tileRange.high.z - center[2]];
+  const cutPoints: number[] = [];
+  const lines: number[] = [];
+  const isInside = (at: number) =>
+    [0, 1, 2].every((axis) => points[at + axis] >= low[axis] && points[at + axis] < high[axis] + tileSideSlack);
+  if (shape.isPoints) {
+    for (const index of shape.lines)
+      if (isInside(3 * index)) lines.push(cutPoints.push(...points.subarray(3 * index, 3 * index + 3)) / 3 - 1);
+    return { points: Float64Array.from(cutPoints), lines: Uint32Array.from(lines), isPoints: true };
+  }
+  let isOpen = false;
+  const finish = () => {
+    if (isOpen) lines.push(endOfPolyline);
+    isOpen = false;
+  };
+  const addPoint = (a: number, b: number, fraction: number) => {
+    for (let axis = 0; axis < 3; axis++)
+      cutPoints.push(points[a + axis] + fraction * (points[b + axis] - points[a + axis]));
+    lines.push(cutPoints.length / 3 - 1);
+  };
+  for (let i = 0; i + 1 < shape.lines.length; i++) {
+    if (shape.lines[i] === endOfPolyline || shape.lines[i + 1] === endOfPolyline) {
+      finish();
+      continue;
+    }
+    const [a, b] = [3 * shape.lines[i], 3 * shape.lines[i + 1]];
+    let [from, to] = [0, 1];
+    for (let axis = 0; axis < 3; axis++) {
+      const start = points[a + axis];
+      const step = points[b + axis] - start;
+      if (step === 0) {
+        if (start < low[axis] || start > high[axis]) to = -1;
+        continue;
+      }
+      const [one, other] = [(low[axis] - start) / step, (high[axis] - start) / step];
+      from = Math.max(from, Math.min(one, other));
+      to = Math.min(to, Math.max(one, other));
+    }
+    if (from >= to) {
+      finish();
+      continue;
+    }
+    if (!isOpen || from > 0) {
+      finish();
+      addPoint(a, b, from);
+    }
+    isOpen = true;
+    addPoint(a, b, to);
+    if (to < 1) finish();
+  }
+  finish();
+  return { points: Float64Array.from(cutPoints), lines: Uint32Array.from(lines), isPoints: false };
+}
+
+function transformPoints(points: Float64Array, m: Matrix3x4): Float64Array {
+  const placed = new Float64Array(points.length);
+  for (let i = 0; i < points.length; i += 3) {
+    const x = points[i];
+    const y = points[i + 1];
+    const z = points[i + 2];
+    placed[i] = m[0] * x + m[1] * y + m[2] * z + m[3];
+    placed[i + 1] = m[4] * x + m[5] * y + m[6] * z + m[7];
+    placed[i + 2] = m[8] * x + m[9] * y + m[10] * z + m[11];
+  }
+  return placed;
+}
+
+function transformNormals(normals: Float64Array, matrix: Matrix3x4): Float64Array {
+  const c = cofactorsOf(matrix);
+  const turned = new Float64Array(normals.length);
+  for (let i = 0; i < normals.length; i += 3) {
+    const [x, y, z] = [normals[i], normals[i + 1], normals[i + 2]];
+    turned[i] = c[0] * x + c[1] * y + c[2] * z;
+    turned[i + 1] = c[3] * x + c[4] * y + c[5] * z;
+    turned[i + 2] = c[6] * x + c[7] * y + c[8] * z;
+  }
+  return turned;
+}
+
+function findSides(points: Float64Array, tile: Range3d, element: Range3d, center: Center): Side[] {
+  const sides: Side[] = [];
+  const tileEnds = [tile.low.x, tile.low.y, tile.low.z, tile.high.x, tile.high.y, tile.high.z];
+  const elementHighs = [element.high.x, element.high.y, element.high.z];
+  for (let axis = 0; axis < 3; axis++) {
+    let low = Number.POSITIVE_INFINITY;
+    let high = Number.NEGATIVE_INFINITY;
+    for (let i = axis; i < points.length; i += 3) {
+      if (points[i] < low) low = points[i];
+      if (points[i] > high) high = points[i];
+    }
+    const start = tileEnds[axis] - center[axis];
+    const end = tileEnds[axis + 3] - center[axis];
+    if (low < start - tileSideSlack) sides.push({ axis, sign: -1, limit: -start, dropsOwn: false });
+    const goesOn = elementHighs[axis] > tileEnds[axis + 3] + tileSideSlack;
+    if (high > end + tileSideSlack || (goesOn && high > end - tileSideSlack))
+      sides.push({ axis, sign: 1, limit: end, dropsOwn: goesOn });
+  }
+  return sides;
+}
+
+interface Polygon {
+  readonly vertices: number[];
+  /** For each vertex the edge of the triangle that the edge to the next vertex is part of; -1 for a cut. */
+  readonly edges: number[];
+}
+
+/** Cuts triangles one by one, and keeps the points that cuts make. */
+class Cutter {
+  private readonly sides: readonly Side[];
+  private readonly points: number[];
+  /** For points that cuts made: the vertex whose normal they take. */
+  private readonly normalSource: number[] = [];
+  private readonly originalCount: number;
+  /** Points on cut edges, by their two ends: triangles that share the edge share the point. */
+  private readonly cutPoints = new Map<string, number>();
+
+  constructor(points: Float64Array, sides: readonly Side[]) {
+    this.points = Array.from(points);
+    this.originalCount = points.length / 3;
+    this.sides = sides;
+  }
+
+  /** `undefined` when nothing is left. */
+  cut(a: number, b: number, c: number): Polygon | undefined {
+    let polygon: Polygon = { vertices: [a, b, c], edges: [0, 1, 2] };
+    for (const [index, side] of this.sides.entries()) {
+      const cut = this.cutAt(polygon, side, index);
+      if (!cut) return undefined;
+      polygon = cut;
+    }
+    return polygon;
+  }
+
+  private cutAt(polygon: Polygon, side: Side, sideIndex: number): Polygon | undefined {
+    const { vertices, edges } = polygon;
+    const { points } = this;
+    const { axis, sign, limit, dropsOwn } = side;
+    const excess = vertices.map((vertex) => sign * points[3 * vertex + axis] - limit);
+    if (dropsOwn && excess.every((value) => value > -tileSideSlack)) return undefined;
+    if (excess.every((value) => value <= tileSideSlack)) return polygon;
+    if (excess.every((value) => value >= -tileSideSlack)) return undefined;
+    const result: Polygon = { vertices: [], edges: [] };
+    for (let i = 0; i < vertices.length; i++) {
+      const next = i + 1 < vertices.length ? i + 1 : 0;
+      const isInside = excess[i] <= 0;
+      if (isInside) {
+        result.vertices.push(vertices[i]);
+        // What leaves at the very vertex leaves along the cut.
+        result.edges.push(excess[next] > 0 && excess[i] === 0 ? -1 : edges[i]);
+      }
+      if (excess[i] * excess[next] >= 0) continue;
+      result.vertices.push(
+        this.addPoint(vertices[i], vertices[next], excess[i] / (excess[i] - excess[next]), sideIndex),
+      );
+      result.edges.push(isInside ? -1 : edges[i]);
+    }
+    return result.vertices.length < 3 ? undefined : result;
+  }
+
+  private addPoint(a: number, b: number, fraction: number, sideIndex: number): number {
+    const [first, second, along] = a < b ? [a, b, fraction] : [b, a, 1 - fraction];
+    const key = `${first} ${second} ${sideIndex}`;
+    let index = this.cutPoints.get(key);
+    if (index !== undefined) return index;
+    const { points } = this;
+    index = points.length / 3;
+    for (let axis = 0; axis < 3; axis++) {
+      const start = points[3 * first + axis];
+      points.push(start + along * (points[3 * second + axis] - start));
+    }
+    const { axis, sign, limit } = this.sides[sideIndex];
+    points[3 * index + axis] = sign * limit;
+    this.normalSource.push(this.sourceOf(along < 0.5 ? first : second));
+    this.cutPoints.set(key, index);
+    return index;
+  }
+
+  private sourceOf(vertex: number): number {
+    return vertex < this.originalCount ? vertex : this.normalSource[vertex - this.originalCount];
+  }
+
+  /** Only the vertices that the triangles use, which get new indices. */
+  takeVertices(
+    triangles: readonly number[],
+    normalOfVertex: Uint32Array,
+  ): Pick<Shape, "points" | "triangles" | "normalOfVertex"> {
+    const newIndices = new Int32Array(this.points.length / 3).fill(-1);
+    const used: number[] = [];
+    const renumbered = new Uint32Array(triangles.length);
+    for (const [i, vertex] of triangles.entries()) {
+      if (newIndices[vertex] < 0) newIndices[vertex] = used.push(vertex) - 1;
+      renumbered[i] = newIndices[vertex];
+    }
+    const points = new Float64Array(3 * used.length);
+    for (const [i, vertex] of used.entries())
+      for (let axis = 0; axis < 3; axis++) points[3 * i + axis] = this.points[3 * vertex + axis];
+    return {
+      points,
+      triangles: renumbered,
+      normalOfVertex: Uint32Array.from(used, (vertex) => normalOfVertex[this.sourceOf(vertex)]),
+    };
+  }
+}

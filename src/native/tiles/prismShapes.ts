@@ -1,0 +1,224 @@
+import { VxtlEdgeVisibility } from "#common/tile/VxtlDocumentProps.ts";
+import { triangulateLoops } from "#geometry/topology/triangulateLoops.ts";
+import type { Shape } from "./Shape.ts";
+
+const { Hidden, Visible, Silhouette, VisibleDuplicate } = VxtlEdgeVisibility;
+
+/** A closed outline in the plane z = 0. */
+export interface Outline {
+  /** x and y of each vertex; the first one isn't repeated. */
+  readonly xy: ArrayLike<number>;
+  /** For each vertex whether the outline goes on smoothly there; absent when it never does. */
+  readonly isSmooth?: ArrayLike<number | boolean>;
+}
+
+/**
+ * The body between an outline at z = 0 and the same one at z = 1. A matrix gives it its height and direction.
+ * @param outlines the outer one first, then those of holes, in any orientation
+ * @param isCapped whether it has a bottom and a top
+ * @returns `undefined` when the outlines can't be filled, because they cross
+ */
+export function createPrismShape(outlines: readonly Outline[], isCapped: boolean): Shape | undefined {
+  const loops = outlines.filter(({ xy }) => xy.length >= 6).map(orientOutline);
+  const outlineVertices = loops.reduce((sum, { xy }) => sum + xy.length / 2, 0);
+  if (outlineVertices === 0) return undefined;
+  let caps: Uint32Array | undefined;
+  const flat = new Float64Array(2 * outlineVertices);
+  const starts: number[] = [];
+  let filled = 0;
+  for (const { xy } of loops) {
+    starts.push(filled / 2);
+    flat.set(xy, filled);
+    filled += xy.length;
+  }
+  if (isCapped) {
+    caps = triangulateLoops(flat, starts);
+    if (!caps) return undefined;
+  }
+
+  const parts = new ShapeParts();
+  if (caps) addCaps(parts, flat, starts, caps);
+  for (const loop of loops) addSides(parts, loop, isCapped);
+  return parts.toShape();
+}
+
+/** Counterclockwise for the first, clockwise for the others, so that the region is always to the left. */
+function orientOutline(outline: Outline, index: number): Outline {
+  const { xy, isSmooth } = outline;
+  let area = 0;
+  for (let i = 0, last = xy.length - 2; i < xy.length; last = i, i += 2)
+    area += xy[last] * xy[i + 1] - xy[i] * xy[last + 1];
+  if (area > 0 === (index === 0)) return outline;
+  const count = xy.length / 2;
+  const turned = new Float64Array(xy.length);
+  for (let i = 0; i < count; i++) {
+    turned[2 * i] = xy[2 * (count - 1 - i)];
+    turned[2 * i + 1] = xy[2 * (count - 1 - i) + 1];
+  }
+  return { xy: turned, isSmooth: isSmooth && Array.from(isSmooth).reverse() };
+}
+
+function addCaps(parts: ShapeParts, xy: Float64Array, starts: readonly number[], caps: Uint32Array): void {
+  const count = xy.length / 2;
+  const next = new Uint32Array(count);
+  for (const [loop, start] of starts.entries()) {
+    const end = starts[loop + 1] ?? count;
+    for (let i = start; i < end; i++) next[i] = i + 1 < end ? i + 1 : start;
+  }
+  const codeOf = (from: number, to: number) => (next[from] === to ? Visible : Hidden);
+  const [down, up] = [parts.addNormal(0, 0, -1), parts.addNormal(0, 0, 1)];
+  const bottom = parts.vertexCount;
+  for (let i = 0; i < count; i++) parts.addVertex(xy[2 * i], xy[2 * i + 1], 0, down);
+  const top = parts.vertexCount;
+  for (let i = 0; i < count; i++) parts.addVertex(xy[2 * i], xy[2 * i + 1], 1, up);
+  for (let i = 0; i < caps.length; i += 3) {
+    const [a, b, c] = [caps[i], caps[i + 1], caps[i + 2]];
+    const [ab, bc, ca] = [codeOf(a, b), codeOf(b, c), codeOf(c, a)];
+    parts.addTriangle(top + a, top + b, top + c, ab, bc, ca);
+    parts.addTriangle(bottom + a, bottom + c, bottom + b, ca, bc, ab);
+  }
+}
+
+function addSides(parts: ShapeParts, { xy, isSmooth }: Outline, isCapped: boolean): void {
+  const count = xy.length / 2;
+  // The normal of the side from each vertex to the next.
+  const sideNormals = new Uint32Array(count);
+  const directions = new Float64Array(2 * count);
+  for (let i = 0; i < count; i++) {
+    const next = i + 1 < count ? i + 1 : 0;
+    const dx = xy[2 * next] - xy[2 * i];
+    const dy = xy[2 * next + 1] - xy[2 * i + 1];
+    const length = Math.hypot(dx, dy) || 1;
+    directions[2 * i] = dy / length;
+    directions[2 * i + 1] = -dx / length;
+    sideNormals[i] = parts.addNormal(directions[2 * i], directions[2 * i + 1], 0);
+  }
+  const vertexNormals = new Int32Array(count).fill(-1);
+  if (isSmooth)
+    for (let i = 0, before = count - 1; i < count; before = i, i++) {
+      if (!isSmooth[i]) continue;
+      const x = directions[2 * i] + directions[2 * before];
+      const y = directions[2 * i + 1] + directions[2 * before + 1];
+      const length = Math.hypot(x, y) || 1;
+      vertexNormals[i] = parts.addNormal(x / length, y / length, 0);
+    }
+  const rim = isCapped ? VisibleDuplicate : Visible;
+  // Sides share the vertices between them where the outline is smooth.
+  let first = -1;
+  let shared = -1;
+  for (let i = 0; i < count; i++) {
+    const next = i + 1 < count ? i + 1 : 0;
+    const addPair = (vertex: number) => {
+      const normal = vertexNormals[vertex] >= 0 ? vertexNormals[vertex] : sideNormals[i];
+      parts.addVertex(xy[2 * vertex], xy[2 * vertex + 1], 0, normal);
+      return parts.addVertex(xy[2 * vertex], xy[2 * vertex + 1], 1, normal) - 1;
+    };
+    const left = vertexNormals[i] >= 0 && shared >= 0 ? shared : addPair(i);
+    if (i === 0) first = left;
+    const right = next === 0 && vertexNormals[0] >= 0 ? first : addPair(next);
+    shared = right;
+    const isSilhouette = vertexNormals[next] >= 0;
+    // Bottom left, bottom right, top right, top left. The edge on the left belongs to the side before.
+    parts.addTriangle(left, right, right + 1, rim, isSilhouette ? Silhouette : Visible, Hidden);
+    if (isSilhouette) parts.addSilhouette(sideNormals[i], sideNormals[next]);
+    parts.addTriangle(left, right + 1, left + 1, Hidden, rim, VisibleDuplicate);
+  }
+}
+
+/** Collects a shape piece by piece. */
+export class ShapeParts {
+  vertexCount = 0;
+  private readonly points: number[] = [];
+  private readonly normals: number[] = [];
+  private readonly normalOfVertex: number[] = [];
+  private readonly triangles: number[] = [];
+  private readonly edges: number[] = [];
+  private readonly silhouettes: number[] = [];
+
+  /** Returns its index. */
+  addNormal(x: number, y: number, z: number): number {
+    return this.normals.push(x, y, z) / 3 - 1;
+  }
+
+  /** Returns its index. */
+  addVertex(x: number, y: number, z: number, normal: number): number {
+    this.points.push(x, y, z);
+    this.normalOfVertex.push(normal);
+    return this.vertexCount++;
+  }
+
+  /** Each silhouette among the edges needs an `addSilhouette`, in their order. */
+  addTriangle(
+    a: number,
+    b: number,
+    c: number,
+    ab: VxtlEdgeVisibility,
+    bc: VxtlEdgeVisibility,
+    ca: VxtlEdgeVisibility,
+  ): void {
+    this.triangles.push(a, b, c);
+    this.edges.push(ab, bc, ca);
+  }
+
+  /** The normals of the two facets at an edge. */
+  addSilhouette(normal: number, other: number): void {
+    this.silhouettes.push(normal, other);
+  }
+
+  toShape(): Shape {
+    return {
+      points: Float64Array.from(this.points),
+      normals: Float64Array.from(this.normals),
+      normalOfVertex: Uint32Array.from(this.normalOfVertex),
+      triangles: Uint32Array.from(this.triangles),
+      edges: Uint8Array.from(this.edges),
+      silhouettes: Uint32Array.from(this.silhouettes),
+    };
+  }
+}
+
+const square: readonly Outline[] = [{ xy: [0, 0, 1, 0, 1, 1, 0, 1] }];
+const boxes = [createPrismShape(square, false), createPrismShape(square, true)] as [Shape, Shape];
+
+/** The cube from 0 to 1. */
+export function getBoxShape(isCapped: boolean): Shape {
+  return boxes[isCapped ? 1 : 0];
+}
+
+/** The numbers of sides that round bodies have, so that few shapes serve all. */
+const sideCounts = [3, 4, 6, 8, 12, 16, 24, 32, 48, 64, 96, 128];
+
+/** How many sides a circle needs to be off by at most the tolerance. */
+export function countSides(radius: number, tolerance: number): number {
+  const angle = Math.acos(Math.max(-1, 1 - tolerance / radius));
+  const needed = Math.PI / angle;
+  return sideCounts.find((count) => count >= needed) ?? sideCounts[sideCounts.length - 1];
+}
+
+const cylinders = new Map<number, Shape>();
+
+/** The cylinder around z from 0 to 1. Its section has the area of a circle of radius 1, so that few sides don't thin it. */
+export function getCylinderShape(sides: number, isCapped: boolean): Shape {
+  const key = isCapped ? sides : -sides;
+  let shape = cylinders.get(key);
+  if (!shape) {
+    const xy = createCircle(sides);
+    // A square is no round body: its sides are flat.
+    const isSmooth = sides > 4 ? new Uint8Array(sides).fill(1) : undefined;
+    shape = createPrismShape([{ xy, isSmooth }], isCapped) as Shape;
+    cylinders.set(key, shape);
+  }
+  return shape;
+}
+
+/** x and y of the corners of a polygon with the area of the unit circle. */
+export function createCircle(sides: number): Float64Array {
+  const radius = Math.sqrt((2 * Math.PI) / (sides * Math.sin((2 * Math.PI) / sides)));
+  const xy = new Float64Array(2 * sides);
+  for (let i = 0; i < sides; i++) {
+    const angle = (2 * Math.PI * (i + 0.5)) / sides;
+    xy[2 * i] = radius * Math.cos(angle);
+    xy[2 * i + 1] = radius * Math.sin(angle);
+  }
+  return xy;
+}
