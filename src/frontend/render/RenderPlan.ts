@@ -1,4 +1,5 @@
 import { Frustum } from "#common/frustum/Frustum.ts";
+import { MonochromeMode } from "#common/render/MonochromeMode.ts";
 import { ViewFlags } from "#common/render/ViewFlags.ts";
 import { ColorDef } from "#common/symbology/ColorDef.ts";
 import type { LinePixels } from "#common/symbology/LinePixels.ts";
@@ -8,10 +9,6 @@ import type { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 import { FlashSettings } from "./FlashSettings.ts";
 import { HiliteSettings } from "./HiliteSettings.ts";
 import type { ClipVectorLike } from "./RenderClipVolume.ts";
-
-/** Whether a monochrome view keeps the brightness of its colours, or draws all surfaces in one colour. */
-export const MonochromeMode = { Flat: 0, Scaled: 1 } as const;
-export type MonochromeMode = (typeof MonochromeMode)[keyof typeof MonochromeMode];
 
 /** A colour without transparency, each part from 0 to 255. */
 export interface RgbProps {

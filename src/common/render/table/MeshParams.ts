@@ -1,0 +1,49 @@
+import type { FillFlags } from "#common/render/FillFlags.ts";
+import type { RenderMaterial } from "#common/render/RenderMaterial.ts";
+import type { RenderTexture } from "#common/render/RenderTexture.ts";
+import type { AuxChannelTable } from "./AuxChannelTable.ts";
+import type { EdgeParams } from "./EdgeParams.ts";
+import type { VertexIndices } from "./VertexIndices.ts";
+import type { VertexTable } from "./VertexTable.ts";
+
+/** What the vertices of a surface carry. */
+export const SurfaceType = {
+  Unlit: 0,
+  /** Normals. */
+  Lit: 1,
+  /** Texture coordinates. */
+  Textured: 2,
+  /** Normals and texture coordinates. */
+  TexturedLit: 3,
+  /** A body that colours what lies inside it. */
+  VolumeClassifier: 4,
+} as const;
+export type SurfaceType = (typeof SurfaceType)[keyof typeof SurfaceType];
+
+export interface SurfaceTextureMapping {
+  readonly texture: RenderTexture;
+  /** Whether the texture is shown whatever the view's flags say. */
+  readonly alwaysDisplayed: boolean;
+}
+
+export interface SurfaceParams {
+  readonly type: SurfaceType;
+  /** Three for each triangle, counterclockwise when seen from outside. */
+  readonly indices: VertexIndices;
+  readonly fillFlags: FillFlags;
+  /** Whether the colours hold light and shadow already. */
+  readonly hasBakedLighting: boolean;
+  readonly textureMapping?: SurfaceTextureMapping;
+  readonly material?: RenderMaterial;
+}
+
+/** A mesh, ready for the graphics card. */
+export interface MeshParams {
+  readonly vertices: VertexTable;
+  readonly surface: SurfaceParams;
+  readonly edges?: EdgeParams;
+  readonly isPlanar: boolean;
+  readonly auxChannels?: AuxChannelTable;
+  /** Ties the mesh to the tile that it comes from. */
+  readonly tileData?: unknown;
+}

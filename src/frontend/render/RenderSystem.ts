@@ -1,0 +1,243 @@
+import type { PackedFeatureTable } from "#common/render/PackedFeatureTable.ts";
+import type { RenderMaterial } from "#common/render/RenderMaterial.ts";
+import type { RenderTexture, RenderTextureType } from "#common/render/RenderTexture.ts";
+import type { TextureMapping } from "#common/render/TextureMapping.ts";
+import type { TextureTransparency } from "#common/render/TextureTransparency.ts";
+import type { MeshParams } from "#common/render/table/MeshParams.ts";
+import type { PointStringParams, PolylineParams } from "#common/render/table/PolylineParams.ts";
+import type { ColorDef } from "#common/symbology/ColorDef.ts";
+import type { IDisposable } from "#core/disposal/dispose.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
+import type { ViewRect } from "#frontend/services/ViewRect.ts";
+import type { Point3d } from "#geometry/foundation/Point3d.ts";
+import type { Range3d } from "#geometry/foundation/Range3d.ts";
+import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
+import type { Transform } from "#geometry/matrices/Transform.ts";
+import type { GraphicBranch, GraphicBranchOptions } from "./GraphicBranch.ts";
+import type { GraphicBuilder, GraphicBuilderOptions } from "./GraphicBuilder.ts";
+import type { ClipVectorLike, RenderClipVolume } from "./RenderClipVolume.ts";
+import type { GraphicList, RenderGraphic } from "./RenderGraphic.ts";
+import type { RenderMemoryStatistics } from "./RenderMemoryStatistics.ts";
+import type { RenderTarget } from "./RenderTarget.ts";
+
+/** How a render system works. */
+export interface RenderSystemOptions {
+  /** Samples a pixel, which smooth edges; 1 by default. */
+  readonly antialiasSamples?: number;
+  /** Whether views use all pixels of a dense screen; true by default. */
+  readonly dpiAwareViewports?: boolean;
+  /** Device pixels in a CSS pixel, in place of the screen's own ratio. */
+  readonly devicePixelRatioOverride?: number;
+  /** Whether dense screens get finer tiles; true by default. */
+  readonly dpiAwareLOD?: boolean;
+  /** For the canvas's context. */
+  readonly contextAttributes?: WebGLContextAttributes;
+  /** WebGL extensions to do without. */
+  readonly disabledExtensions?: readonly string[];
+  /** Whether the system may prepare things while no view is open. */
+  readonly doIdleWork?: boolean;
+  /** Whether models can be drawn as plans, with layers; true by default. */
+  readonly planProjections?: boolean;
+}
+
+/** Geometry on the graphics card. Several graphics may draw it. */
+export interface RenderGeometry extends IDisposable {
+  readonly renderGeometryType: "mesh" | "polyline" | "point-string";
+  readonly isInstanceable: boolean;
+  /** Whether graphics that draw it leave it when they are disposed of. */
+  noDispose: boolean;
+  /** In the coordinates of the geometry. */
+  computeRange(): Range3d;
+  collectStatistics(statistics: RenderMemoryStatistics): void;
+}
+
+/** Draws a geometry several times. */
+export interface InstancedGraphicParams {
+  readonly count: number;
+  /** Three rows of four numbers for each instance, relative to `transformCenter`. */
+  readonly transforms: Float32Array;
+  readonly transformCenter: XYAndZ;
+  /** The feature of each instance, 3 bytes. */
+  readonly featureIds?: Uint8Array;
+  /** For each instance 8 bytes: override flags, weight, line code, 0, then red, green, blue and alpha. */
+  readonly symbologyOverrides?: Uint8Array;
+}
+
+export interface BatchOptions {
+  /** Names the tile in the pixels that are read. */
+  readonly tileId?: string;
+  /** Whether the batch can't flash. */
+  readonly noFlash?: boolean;
+  /** Whether the batch can't be hilited. */
+  readonly noHilite?: boolean;
+  /** Whether the batch has no emphasis. */
+  readonly noEmphasis?: boolean;
+  /** Tells batches with the same features apart, as when a tool draws what it changes. */
+  readonly discreteTileId?: string;
+}
+
+/** Pixels of 4 bytes: red, green, blue and alpha, the top row first. */
+export interface PixelImage {
+  readonly data: Uint8Array;
+  readonly width: number;
+  readonly height: number;
+}
+
+/** Who disposes of a texture: whoever created it, or the render system when the connection closes. */
+export type TextureOwnership = "external" | { readonly varnix: object; readonly key: string };
+
+export interface CreateTextureArgs {
+  readonly type?: RenderTextureType;
+  /** Without one the graphic that shows the texture owns it. */
+  readonly ownership?: TextureOwnership;
+  readonly image: {
+    readonly source: HTMLImageElement | ImageBitmap | HTMLCanvasElement | PixelImage;
+    /** `Mixed` when absent. */
+    readonly transparency?: TextureTransparency;
+  };
+}
+
+export interface CreateRenderMaterialArgs {
+  readonly key?: string;
+  /** From 0 (invisible) to 1. */
+  readonly alpha?: number;
+  readonly diffuse?: { readonly color?: ColorDef; readonly weight?: number };
+  readonly specular?: { readonly color?: ColorDef; readonly weight?: number; readonly exponent?: number };
+  readonly textureMapping?: TextureMapping;
+}
+
+/** Makes everything that is drawn, and the targets that draw it. Operations return `undefined` when they fail. */
+export abstract class RenderSystem implements IDisposable {
+  readonly options: RenderSystemOptions;
+
+  constructor(options: RenderSystemOptions = {}) {
+    this.options = options;
+  }
+
+  /** Whether the system draws anything. */
+  abstract get isValid(): boolean;
+  /** The largest width and height of a texture, which limits all tables. */
+  get maxTextureSize(): number {
+    return 0;
+  }
+
+  /** Whether near and far things can be drawn together in one camera view. */
+  get supportsLogZBuffer(): boolean {
+    return false;
+  }
+
+  /** Whether the processor draws, as no graphics card can. Then few large meshes are better than instances. */
+  get isSoftware(): boolean {
+    return false;
+  }
+
+  /** Whether images for textures are still being loaded. */
+  get hasExternalTextureRequests(): boolean {
+    return false;
+  }
+
+  /** Does some work ahead of need. Returns whether there is more. */
+  doIdleWork(): boolean {
+    return false;
+  }
+
+  /** Returns the target of a viewport on the screen. */
+  abstract createTarget(canvas: HTMLCanvasElement): RenderTarget;
+  /** Returns a target that draws an image, in device pixels. */
+  abstract createOffscreenTarget(rect: ViewRect): RenderTarget;
+
+  abstract createGraphic(options: GraphicBuilderOptions): GraphicBuilder | undefined;
+  /** Returns one graphic that draws them all, and owns them. */
+  abstract createGraphicList(graphics: GraphicList): RenderGraphic | undefined;
+  /** Returns a graphic that draws the branch's entries under the transform, and owns the branch. */
+  abstract createGraphicBranch(
+    branch: GraphicBranch,
+    transform: Transform,
+    options?: GraphicBranchOptions,
+  ): RenderGraphic | undefined;
+
+  createBranch(branch: GraphicBranch, transform: Transform): RenderGraphic | undefined {
+    return this.createGraphicBranch(branch, transform);
+  }
+
+  /** Returns a graphic whose features can be told apart. `range` is that of the features, in the graphic's coordinates. */
+  abstract createBatch(
+    graphic: RenderGraphic,
+    features: PackedFeatureTable,
+    range: Range3d,
+    options?: BatchOptions,
+  ): RenderGraphic | undefined;
+
+  /** Returns the graphic as part of a plan's layer: the id of a sub-category, whose priority decides its place. */
+  createGraphicLayer(graphic: RenderGraphic, _layerId: Id64String): RenderGraphic {
+    return graphic;
+  }
+
+  /** Returns the graphic so that the animation of a node moves it. */
+  createAnimationTransformNode(graphic: RenderGraphic, _nodeId: number): RenderGraphic {
+    return graphic;
+  }
+
+  /** `viewIndependentOrigin`: the geometry keeps facing the viewer, turned about this point. */
+  createMeshGeometry(_params: MeshParams, _viewIndependentOrigin?: Point3d): RenderGeometry | undefined {
+    return undefined;
+  }
+
+  createPolylineGeometry(_params: PolylineParams, _viewIndependentOrigin?: Point3d): RenderGeometry | undefined {
+    return undefined;
+  }
+
+  createPointStringGeometry(_params: PointStringParams, _viewIndependentOrigin?: Point3d): RenderGeometry | undefined {
+    return undefined;
+  }
+
+  /** Returns a graphic that owns the geometry, unless that says `noDispose`. Throws for instances of what can't have any. */
+  abstract createRenderGraphic(geometry: RenderGeometry, instances?: InstancedGraphicParams): RenderGraphic | undefined;
+
+  createMesh(params: MeshParams, instances?: InstancedGraphicParams | Point3d): RenderGraphic | undefined {
+    return this.createGraphicFromGeometry((origin) => this.createMeshGeometry(params, origin), instances);
+  }
+
+  createPolyline(params: PolylineParams, instances?: InstancedGraphicParams | Point3d): RenderGraphic | undefined {
+    return this.createGraphicFromGeometry((origin) => this.createPolylineGeometry(params, origin), instances);
+  }
+
+  createPointString(
+    params: PointStringParams,
+    instances?: InstancedGraphicParams | Point3d,
+  ): RenderGraphic | undefined {
+    return this.createGraphicFromGeometry((origin) => this.createPointStringGeometry(params, origin), instances);
+  }
+
+  /** Makes a graphic of a geometry, with instances or with the point about which it keeps facing the viewer. */
+  createGraphicFromGeometry(
+    createGeometry: (viewIndependentOrigin?: Point3d) => RenderGeometry | undefined,
+    instancesOrOrigin?: InstancedGraphicParams | Point3d,
+  ): RenderGraphic | undefined {
+    const instances = instancesOrOrigin && "transforms" in instancesOrOrigin ? instancesOrOrigin : undefined;
+    const origin = instancesOrOrigin && !("transforms" in instancesOrOrigin) ? instancesOrOrigin : undefined;
+    const geometry = createGeometry(origin);
+    return geometry && this.createRenderGraphic(geometry, instances);
+  }
+
+  /** Returns the texture that the connection has under the key, or a new one. */
+  createTexture(_args: CreateTextureArgs): RenderTexture | undefined {
+    return undefined;
+  }
+
+  findTexture(_key: string, _varnix: object): RenderTexture | undefined {
+    return undefined;
+  }
+
+  createRenderMaterial(_args: CreateRenderMaterialArgs): RenderMaterial | undefined {
+    return undefined;
+  }
+
+  /** Returns `undefined` for a clip that cuts nothing. */
+  createClipVolume(_clip: ClipVectorLike): RenderClipVolume | undefined {
+    return undefined;
+  }
+
+  /** Frees all GPU resources. */
+  abstract dispose(): void;
+}
