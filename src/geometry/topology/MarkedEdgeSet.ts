@@ -1,0 +1,108 @@
+import type { HalfEdge } from "./HalfEdge.ts";
+import type { HalfEdgeGraph } from "./HalfEdgeGraph.ts";
+import { HalfEdgeMask } from "./HalfEdgeMask.ts";
+
+/**
+ * A set of edges, each at most once whichever of its sides is added. Membership is a mask on the half-edges, so that
+ * adding, removing and looking up take one step. Give the mask back with `teardown`.
+ */
+export class MarkedEdgeSet implements Iterable<HalfEdge> {
+  private readonly _graph: HalfEdgeGraph;
+  private _mask: number;
+  private _candidates: HalfEdge[] = [];
+
+  private constructor(graph: HalfEdgeGraph, mask: number) {
+    this._graph = graph;
+    this._mask = mask;
+  }
+
+  /** `undefined` when the graph has no mask left. */
+  static create(graph: HalfEdgeGraph): MarkedEdgeSet | undefined {
+    const mask = graph.grabMask(true);
+    return mask === HalfEdgeMask.NULL_MASK ? undefined : new MarkedEdgeSet(graph, mask);
+  }
+
+  /** Empties the set and gives its mask back to the graph. */
+  teardown(): void {
+    for (const node of this._candidates) node.clearMaskAroundEdge(this._mask);
+    this._graph.dropMask(this._mask);
+    this._mask = HalfEdgeMask.NULL_MASK;
+    this._candidates = [];
+  }
+
+  isCandidateInSet(node: HalfEdge): boolean {
+    return node.isMaskSet(this._mask);
+  }
+
+  /** False for an edge that is in the set already. */
+  addToSet(node: HalfEdge): boolean {
+    if (node.isMaskSet(this._mask)) return false;
+    node.setMaskAroundEdge(this._mask);
+    this._candidates.push(node);
+    return true;
+  }
+
+  addAroundFace(seed: HalfEdge): void {
+    let node = seed;
+    do {
+      this.addToSet(node);
+      node = node.faceSuccessor;
+    } while (node !== seed);
+  }
+
+  addAroundVertex(seed: HalfEdge): void {
+    let node = seed;
+    do {
+      this.addToSet(node);
+      node = node.vertexSuccessor;
+    } while (node !== seed);
+  }
+
+  /** Removes a member and returns it. */
+  chooseAndRemoveAny(): HalfEdge | undefined {
+    for (;;) {
+      const node = this._candidates.pop();
+      if (!node) return undefined;
+      if (!node.isMaskSet(this._mask)) continue;
+      node.clearMaskAroundEdge(this._mask);
+      return node;
+    }
+  }
+
+  /** The number of members, and of those that others took the mask from. */
+  getNumCandidates(): number {
+    return this._candidates.length;
+  }
+
+  /** `undefined` for a candidate that is no longer a member. */
+  getAtIndex(index: number): HalfEdge | undefined {
+    const node = this._candidates[index];
+    return node?.isMaskSet(this._mask) ? node : undefined;
+  }
+
+  [Symbol.iterator](): IterableHalfEdgeMarkSetIterator {
+    return new IterableHalfEdgeMarkSetIterator(this);
+  }
+}
+
+/** Walks the members of a set that are candidates by the time it comes to them. */
+export class IterableHalfEdgeMarkSetIterator implements IterableIterator<HalfEdge> {
+  private readonly _set: MarkedEdgeSet;
+  private _nextIndex = 0;
+
+  constructor(set: MarkedEdgeSet) {
+    this._set = set;
+  }
+
+  next(): IteratorResult<HalfEdge> {
+    while (this._nextIndex < this._set.getNumCandidates()) {
+      const value = this._set.getAtIndex(this._nextIndex++);
+      if (value) return { done: false, value };
+    }
+    return { done: true, value: undefined };
+  }
+
+  [Symbol.iterator](): IterableHalfEdgeMarkSetIterator {
+    return this;
+  }
+}

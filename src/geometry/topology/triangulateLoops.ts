@@ -1,0 +1,655 @@
+import { orient2d } from "robust-predicates";
+
+/**
+ * Triangulates the region inside an odd number of closed loops in the plane: a polygon, one with holes, islands in them.
+ * Loops may touch themselves and each other, at vertices and along edges, and may be given in either orientation.
+ *
+ * @param coordinates x and y of all vertices, each followed by what else a `stride` above 2 makes room for
+ * @param loopStarts the index of the vertex with which each loop begins; by default there is one loop
+ * @param tolerance how far vertices may be off, so that loops that touch cross a little; at least what rounding does
+ * @returns three vertex indices for each counterclockwise triangle; `undefined` when loops cross, which takes new vertices
+ *
+ * The triangles have exactly the edges of the loops as their boundary. Where more than two vertices lie on a line, some
+ * triangles may have no area.
+ */
+export function triangulateLoops(
+  coordinates: ArrayLike<number>,
+  loopStarts: ArrayLike<number> = oneLoop,
+  stride: number = 2,
+  tolerance: number = 0,
+): Uint32Array | undefined {
+  return sweep.triangulate(coordinates, loopStarts, stride, tolerance);
+}
+
+const oneLoop: readonly number[] = [0];
+
+const Side = { Left: 0, Right: 1 } as const;
+type Side = (typeof Side)[keyof typeof Side];
+
+/** Coordinates may be off by this much of the largest one, and still count as being on an edge. */
+const relativeNoise = 16 * Number.EPSILON;
+/** Above this part of the sum of its products, the sign of a cross product is certain. */
+const orientationErrorBound = (3 + 8 * Number.EPSILON) * 0.5 * Number.EPSILON;
+
+/**
+ * Moves a horizontal line up through the vertices. It is cut by the edges into cells, the stretches inside the region,
+ * each with an edge to its left and its right. A cell grows a polygon that is monotone in y, and cuts off triangles as
+ * soon as it can. What remains of it is a chain of vertices along one side, from the last one down.
+ *
+ * At a vertex between two edges that both come from below, two cells merge into one, which keeps both polygons until the
+ * next vertex separates them.
+ *
+ * Each vertex index also stands for the edge to the next vertex of the loop. Equal heights are ordered by x.
+ */
+class TriangulationSweep {
+  private _capacity = 0;
+  private _noise = 0;
+  private _hasFailed = false;
+
+  // Vertices
+  private _x = new Float64Array(0);
+  private _y = new Float64Array(0);
+  private _next = new Int32Array(0);
+  private _previous = new Int32Array(0);
+  private _isDone = new Uint8Array(0);
+  private _order = new Int32Array(0);
+  private _scratch = new Int32Array(0);
+  /** Of each edge that cuts the line, the cell it belongs to. */
+  private _cellOfEdge = new Int32Array(0);
+
+  // Cells
+  private _leftEdge = new Int32Array(0);
+  private _rightEdge = new Int32Array(0);
+  /** The last link of the chain, and of the one to its right after a merge, or -1. */
+  private _chain = new Int32Array(0);
+  private _secondChain = new Int32Array(0);
+  private _chainSide = new Uint8Array(0);
+  private _secondChainSide = new Uint8Array(0);
+  /** The cells from left to right. */
+  private _line = new Int32Array(0);
+  private _lineLength = 0;
+  private _cellCount = 0;
+
+  // Links of chains
+  private _linkVertex = new Int32Array(0);
+  private _linkBelow = new Int32Array(0);
+  private _linkCount = 0;
+
+  private _triangles = new Uint32Array(0);
+  private _triangleLength = 0;
+
+  triangulate(
+    coordinates: ArrayLike<number>,
+    loopStarts: ArrayLike<number>,
+    stride: number,
+    tolerance: number,
+  ): Uint32Array | undefined {
+    const vertexCount = Math.floor(coordinates.length / stride);
+    if (loopStarts.length === 1 && vertexCount <= 4) {
+      const triangles = triangulateConvexFace(coordinates, stride, vertexCount);
+      if (triangles) return triangles;
+    }
+    this.reserve(vertexCount, loopStarts.length);
+    const count = this.linkLoops(coordinates, loopStarts, stride, vertexCount);
+    this._noise = Math.max(this._noise, tolerance);
+    this._hasFailed = false;
+    this._lineLength = 0;
+    this._cellCount = 0;
+    this._linkCount = 0;
+    this._triangleLength = 0;
+
+    this.sortVertices(count);
+    const order = this._order;
+    const isDone = this._isDone;
+    for (let i = 0; i < count && !this._hasFailed; i++) {
+      if (isDone[order[i]] === 0) this.passVertex(order[i]);
+    }
+    if (this._hasFailed || this._lineLength > 0) return undefined;
+    return this._triangles.slice(0, this._triangleLength);
+  }
+
+  private reserve(vertexCount: number, loopCount: number): void {
+    const needed = vertexCount + 2 * loopCount;
+    if (needed <= this._capacity) return;
+    const capacity = Math.max(64, Math.ceil(1.5 * needed));
+    this._capacity = capacity;
+    this._x = new Float64Array(capacity);
+    this._y = new Float64Array(capacity);
+    this._next = new Int32Array(capacity);
+    this._previous = new Int32Array(capacity);
+    this._isDone = new Uint8Array(capacity);
+    this._order = new Int32Array(capacity);
+    this._scratch = new Int32Array(capacity);
+    this._cellOfEdge = new Int32Array(capacity);
+    this._leftEdge = new Int32Array(capacity);
+    this._rightEdge = new Int32Array(capacity);
+    this._chain = new Int32Array(capacity);
+    this._secondChain = new Int32Array(capacity);
+    this._chainSide = new Uint8Array(capacity);
+    this._secondChainSide = new Uint8Array(capacity);
+    this._line = new Int32Array(capacity);
+    // A vertex makes at most four links: two where it ends a chain, two where it begins another.
+    this._linkVertex = new Int32Array(4 * capacity);
+    this._linkBelow = new Int32Array(4 * capacity);
+    this._triangles = new Uint32Array(3 * capacity);
+  }
+
+  /** Reads the vertices, without those that repeat the one before, and returns how many there are to pass. */
+  private linkLoops(
+    coordinates: ArrayLike<number>,
+    loopStarts: ArrayLike<number>,
+    stride: number,
+    vertexCount: number,
+  ): number {
+    const x = this._x;
+    const y = this._y;
+    const next = this._next;
+    const previous = this._previous;
+    const order = this._order;
+    let count = 0;
+    let largest = 0;
+    for (let loop = 0; loop < loopStarts.length; loop++) {
+      const start = loopStarts[loop];
+      const end = loop + 1 < loopStarts.length ? loopStarts[loop + 1] : vertexCount;
+      const firstPosition = count;
+      let last = -1;
+      for (let i = start, j = stride * start; i < end; i++, j += stride) {
+        const xi = coordinates[j];
+        const yi = coordinates[j + 1];
+        if (last >= 0 && x[last] === xi && y[last] === yi) continue;
+        x[i] = xi;
+        y[i] = yi;
+        const size = Math.max(Math.abs(xi), Math.abs(yi));
+        if (size > largest) largest = size;
+        previous[i] = last;
+        if (last >= 0) next[last] = i;
+        last = i;
+        order[count++] = i;
+      }
+      while (count - firstPosition > 1 && x[last] === x[start] && y[last] === y[start]) {
+        last = previous[last];
+        count--;
+      }
+      if (count - firstPosition < 3) {
+        count = firstPosition;
+        continue;
+      }
+      next[last] = start;
+      previous[start] = last;
+    }
+    this._noise = relativeNoise * largest;
+    this._isDone.fill(0, 0, vertexCount);
+    return count;
+  }
+
+  // The order of the vertices
+
+  private isBelow(a: number, b: number): boolean {
+    const ya = this._y[a];
+    const yb = this._y[b];
+    return ya < yb || (ya === yb && this._x[a] < this._x[b]);
+  }
+
+  private isSamePoint(a: number, b: number): boolean {
+    return this._x[a] === this._x[b] && this._y[a] === this._y[b];
+  }
+
+  /** Merges sorted runs; an outline has long ones. */
+  private sortVertices(count: number): void {
+    const x = this._x;
+    const y = this._y;
+    let from = this._order;
+    let to = this._scratch;
+    // Runs of a few, by insertion
+    const runLength = 8;
+    for (let start = 0; start < count; start += runLength) {
+      const end = Math.min(start + runLength, count);
+      for (let i = start + 1; i < end; i++) {
+        const vertex = from[i];
+        const xv = x[vertex];
+        const yv = y[vertex];
+        let j = i - 1;
+        while (j >= start && (y[from[j]] > yv || (y[from[j]] === yv && x[from[j]] > xv))) {
+          from[j + 1] = from[j];
+          j--;
+        }
+        from[j + 1] = vertex;
+      }
+    }
+    for (let width = runLength; width < count; width *= 2) {
+      for (let start = 0; start < count; start += 2 * width) {
+        const middle = Math.min(start + width, count);
+        const end = Math.min(middle + width, count);
+        let i = start;
+        let j = middle;
+        let k = start;
+        if (i < middle && j < end) {
+          let a = from[i];
+          let b = from[j];
+          for (;;) {
+            const ya = y[a];
+            const yb = y[b];
+            if (yb < ya || (yb === ya && x[b] < x[a])) {
+              to[k++] = b;
+              if (++j >= end) break;
+              b = from[j];
+            } else {
+              to[k++] = a;
+              if (++i >= middle) break;
+              a = from[i];
+            }
+          }
+        }
+        while (i < middle) to[k++] = from[i++];
+        while (j < end) to[k++] = from[j++];
+      }
+      const sorted = to;
+      to = from;
+      from = sorted;
+    }
+    this._order = from;
+    this._scratch = to;
+
+    for (let i = 1; i < count; i++) {
+      if (y[from[i]] !== y[from[i - 1]] || x[from[i]] !== x[from[i - 1]]) continue;
+      let end = i + 1;
+      while (end < count && y[from[end]] === y[from[i]] && x[from[end]] === x[from[i]]) end++;
+      from.subarray(i - 1, end).sort((a, b) => this.compareAtSamePoint(a, b));
+      i = end - 1;
+    }
+  }
+
+  /** What ends at a point comes first, then what goes on, then what begins there, from left to right and outside in. */
+  private compareAtSamePoint(a: number, b: number): number {
+    const upA = this.countEdgesUp(a);
+    const upB = this.countEdgesUp(b);
+    if (upA !== upB || upA < 2) return upA - upB;
+    const isPreviousLeftA = this.isPreviousLeft(a);
+    const isPreviousLeftB = this.isPreviousLeft(b);
+    const left = this.compareChains(a, !isPreviousLeftA, b, !isPreviousLeftB);
+    return left !== 0 ? -left : this.compareChains(a, isPreviousLeftA, b, isPreviousLeftB);
+  }
+
+  private countEdgesUp(vertex: number): number {
+    return (this.isBelow(vertex, this._previous[vertex]) ? 1 : 0) + (this.isBelow(vertex, this._next[vertex]) ? 1 : 0);
+  }
+
+  /** At a vertex with both edges going up: whether the one to the previous vertex is the left one. */
+  private isPreviousLeft(vertex: number): boolean {
+    return this.orientation(vertex, this._next[vertex], this._previous[vertex]) > 0;
+  }
+
+  /** Positive when the vertices go counterclockwise. The sign is exact. */
+  private orientation(a: number, b: number, c: number): number {
+    const x = this._x;
+    const y = this._y;
+    const left = (x[a] - x[c]) * (y[b] - y[c]);
+    const right = (y[a] - y[c]) * (x[b] - x[c]);
+    const cross = left - right;
+    if (Math.abs(cross) >= orientationErrorBound * (Math.abs(left) + Math.abs(right))) return cross;
+    return -orient2d(x[a], y[a], x[b], y[b], x[c], y[c]);
+  }
+
+  // Vertices
+
+  private passVertex(vertex: number): void {
+    this._isDone[vertex] = 1;
+    const previous = this._previous[vertex];
+    const isPreviousBelow = this.isBelow(previous, vertex);
+    if (isPreviousBelow !== this.isBelow(this._next[vertex], vertex)) {
+      if (isPreviousBelow) this.replaceEdge(vertex, previous, vertex);
+      else this.replaceEdge(vertex, vertex, previous);
+    } else if (isPreviousBelow) {
+      this.endEdges(vertex);
+    } else {
+      this.beginEdges(vertex);
+    }
+  }
+
+  private replaceEdge(vertex: number, edgeBelow: number, edgeAbove: number): void {
+    const cell = this._cellOfEdge[edgeBelow];
+    this._cellOfEdge[edgeAbove] = cell;
+    if (this._leftEdge[cell] === edgeBelow) {
+      this._leftEdge[cell] = edgeAbove;
+      this.appendLeft(cell, vertex);
+    } else {
+      this._rightEdge[cell] = edgeAbove;
+      this.appendRight(cell, vertex);
+    }
+  }
+
+  /** Outside the region a new cell begins; inside, the vertex splits the cell around it. */
+  private beginEdges(vertex: number): void {
+    const previous = this._previous[vertex];
+    const isPreviousLeft = this.isPreviousLeft(vertex);
+    const leftEdge = isPreviousLeft ? previous : vertex;
+    const rightEdge = isPreviousLeft ? vertex : previous;
+
+    const line = this._line;
+    let low = 0;
+    let high = this._lineLength;
+    while (low < high) {
+      const middle = (low + high) >> 1;
+      if (this.isRightOfEdge(vertex, this._leftEdge[line[middle]])) low = middle + 1;
+      else high = middle;
+    }
+    const newCell = this._cellCount++;
+    const cell = low > 0 ? line[low - 1] : -1;
+    this._secondChain[newCell] = -1;
+    this._leftEdge[newCell] = leftEdge;
+    this._rightEdge[newCell] = rightEdge;
+    this._cellOfEdge[leftEdge] = newCell;
+    this._cellOfEdge[rightEdge] = newCell;
+    if (cell < 0 || this.isRightOfEdge(vertex, this._rightEdge[cell])) {
+      this._chain[newCell] = this.addLink(vertex, -1);
+      this._chainSide[newCell] = Side.Left;
+    } else {
+      // The new cell takes over what is to the right of the vertex.
+      const cellRight = this._rightEdge[cell];
+      this._leftEdge[newCell] = rightEdge;
+      this._rightEdge[newCell] = cellRight;
+      this._cellOfEdge[cellRight] = newCell;
+      this._rightEdge[cell] = leftEdge;
+      this._cellOfEdge[leftEdge] = cell;
+      this.splitChains(cell, newCell, vertex);
+    }
+    line.copyWithin(low + 1, low, this._lineLength);
+    line[low] = newCell;
+    this._lineLength++;
+  }
+
+  private splitChains(left: number, right: number, vertex: number): void {
+    const chain = this._chain[left];
+    const side = this._chainSide[left] as Side;
+    if (this._secondChain[left] >= 0) {
+      this._chain[right] = this._secondChain[left];
+      this._chainSide[right] = this._secondChainSide[left];
+      this._secondChain[left] = -1;
+    } else {
+      // The vertex sees the last one of the chain: one side begins anew with the edge between them.
+      const top = this._linkVertex[chain];
+      this._chain[right] = side === Side.Left ? chain : this.addLink(top, -1);
+      this._chainSide[right] = Side.Left;
+      if (side === Side.Left) this._chain[left] = this.addLink(top, -1);
+      this._chainSide[left] = Side.Right;
+    }
+    this.appendRight(left, vertex);
+    this.appendLeft(right, vertex);
+  }
+
+  private endEdges(vertex: number): void {
+    const edgeA = this._previous[vertex];
+    const edgeB = vertex;
+    if (this._cellOfEdge[edgeA] === this._cellOfEdge[edgeB]) {
+      const cell = this._cellOfEdge[edgeA];
+      this.finishChain(this._chain[cell], this._chainSide[cell] as Side, vertex);
+      if (this._secondChain[cell] >= 0) {
+        this.finishChain(this._secondChain[cell], this._secondChainSide[cell] as Side, vertex);
+      }
+      this.removeFromLine(this.findOnLine(cell, vertex));
+      return;
+    }
+    for (;;) {
+      const cellA = this._cellOfEdge[edgeA];
+      const cellB = this._cellOfEdge[edgeB];
+      if (cellA === cellB) {
+        this.endEdges(vertex);
+        return;
+      }
+      const positionA = this.findOnLine(cellA, vertex);
+      const positionB = this.findOnLine(cellB, vertex);
+      const isALeft = positionA < positionB;
+      const left = isALeft ? cellA : cellB;
+      const right = isALeft ? cellB : cellA;
+      const position = isALeft ? positionA : positionB;
+      const isLeftInner = this._rightEdge[left] === (isALeft ? edgeA : edgeB);
+      const isRightInner = this._leftEdge[right] === (isALeft ? edgeB : edgeA);
+      if (isLeftInner && isRightInner && Math.abs(positionA - positionB) === 1) {
+        this.mergeCells(left, right, vertex);
+        this.removeFromLine(position + 1);
+        return;
+      }
+      if (!this.endEdgesBetween(position, Math.max(positionA, positionB), isLeftInner, isRightInner, vertex)) {
+        this._hasFailed = true;
+        return;
+      }
+    }
+  }
+
+  private mergeCells(left: number, right: number, vertex: number): void {
+    this.appendRight(left, vertex);
+    this.appendLeft(right, vertex);
+    this._secondChain[left] = this._chain[right];
+    this._secondChainSide[left] = this._chainSide[right];
+    const rightEdge = this._rightEdge[right];
+    this._rightEdge[left] = rightEdge;
+    this._cellOfEdge[rightEdge] = left;
+  }
+
+  /**
+   * Two edges that end together have others between them. If those end at the same height but for rounding, they are
+   * ended first. False when none does, because loops cross.
+   */
+  private endEdgesBetween(
+    first: number,
+    last: number,
+    isLeftInner: boolean,
+    isRightInner: boolean,
+    vertex: number,
+  ): boolean {
+    const edges: number[] = [];
+    for (let position = first; position <= last; position++) {
+      const cell = this._line[position];
+      if (position > first && !(position === last && isRightInner)) edges.push(this._leftEdge[cell]);
+      if (position < last && !(position === first && isLeftInner)) edges.push(this._rightEdge[cell]);
+    }
+    let hasEnded = false;
+    for (const edge of edges) {
+      const top = this.isBelow(edge, this._next[edge]) ? this._next[edge] : edge;
+      if (top === vertex || this._isDone[top] === 1 || this._y[top] - this._y[vertex] > this._noise) continue;
+      this.passVertex(top);
+      if (this._hasFailed) return false;
+      hasEnded = true;
+    }
+    return hasEnded;
+  }
+
+  // The line
+
+  private findOnLine(cell: number, vertex: number): number {
+    const line = this._line;
+    let low = 0;
+    let high = this._lineLength;
+    if (high > 16) {
+      while (high - low > 4) {
+        const middle = (low + high) >> 1;
+        if (this.orientationToEdge(vertex, this._leftEdge[line[middle]]) <= 0) low = middle;
+        else high = middle;
+      }
+      low = Math.max(0, low - 2);
+      high = Math.min(this._lineLength, high + 2);
+    }
+    for (let i = low; i < high; i++) if (line[i] === cell) return i;
+    return line.subarray(0, this._lineLength).indexOf(cell);
+  }
+
+  private removeFromLine(position: number): void {
+    this._line.copyWithin(position, position + 1, this._lineLength);
+    this._lineLength--;
+  }
+
+  /** Positive when the vertex is to the left of the edge. */
+  private orientationToEdge(vertex: number, edge: number): number {
+    const next = this._next[edge];
+    return this.isBelow(edge, next) ? this.orientation(edge, next, vertex) : this.orientation(next, edge, vertex);
+  }
+
+  /** Whether a vertex with both edges going up is to the right of an edge. One that lies on it is where its edges go. */
+  private isRightOfEdge(vertex: number, edge: number): boolean {
+    const next = this._next[edge];
+    const isUp = this.isBelow(edge, next);
+    const bottom = isUp ? edge : next;
+    const top = isUp ? next : edge;
+    const cross = this.orientation(bottom, top, vertex);
+    const length = Math.abs(this._x[top] - this._x[bottom]) + Math.abs(this._y[top] - this._y[bottom]);
+    if (Math.abs(cross) > this._noise * length) return cross < 0;
+    const a = this.compareChains(vertex, true, bottom, isUp);
+    const b = this.compareChains(vertex, false, bottom, isUp);
+    const farther = Math.abs(a) > Math.abs(b) ? a : b;
+    return farther !== 0 ? farther < 0 : cross < 0;
+  }
+
+  /**
+   * Follows two chains that start on each other, forwards or backwards along their loops, to where they part. Returns the
+   * distance between them there: positive when the first goes left, 0 when they stay together.
+   */
+  private compareChains(startA: number, isForwardA: boolean, startB: number, isForwardB: boolean): number {
+    const stepA = isForwardA ? this._next : this._previous;
+    const stepB = isForwardB ? this._next : this._previous;
+    let a0 = startA;
+    let b0 = startB;
+    let a1 = stepA[a0];
+    let b1 = stepB[b0];
+    // A chain that turns down ends the search, with its side still to be told.
+    for (;;) {
+      const isAUp = this.isBelow(a0, a1);
+      const isBUp = this.isBelow(b0, b1);
+      if (!isAUp && !isBUp) return 0;
+      const isAShorter = isAUp && isBUp ? this.isBelow(a1, b1) : isBUp;
+      const distance = isAShorter ? this.distanceToLine(b0, b1, a1) : -this.distanceToLine(a0, a1, b1);
+      if (Math.abs(distance) > this._noise || !isAUp || !isBUp) return distance;
+      if (isAShorter) {
+        a0 = a1;
+        a1 = stepA[a1];
+      } else {
+        b0 = b1;
+        b1 = stepB[b1];
+      }
+    }
+  }
+
+  /** Positive to the left of the line from a to b. */
+  private distanceToLine(a: number, b: number, point: number): number {
+    const length = Math.hypot(this._x[b] - this._x[a], this._y[b] - this._y[a]);
+    return this.orientation(a, b, point) / length;
+  }
+
+  // Chains
+
+  private addLink(vertex: number, below: number): number {
+    const link = this._linkCount++;
+    this._linkVertex[link] = vertex;
+    this._linkBelow[link] = below;
+    return link;
+  }
+
+  private appendLeft(cell: number, vertex: number): void {
+    if (this._secondChain[cell] >= 0) {
+      this.finishChain(this._chain[cell], this._chainSide[cell] as Side, vertex);
+      this._chain[cell] = this._secondChain[cell];
+      this._chainSide[cell] = this._secondChainSide[cell];
+      this._secondChain[cell] = -1;
+    }
+    this.append(cell, vertex, Side.Left);
+  }
+
+  private appendRight(cell: number, vertex: number): void {
+    if (this._secondChain[cell] >= 0) {
+      this.finishChain(this._secondChain[cell], this._secondChainSide[cell] as Side, vertex);
+      this._secondChain[cell] = -1;
+    }
+    this.append(cell, vertex, Side.Right);
+  }
+
+  /** Adds a vertex of one side to the cell's only chain, and cuts off the triangles it completes. */
+  private append(cell: number, vertex: number, side: Side): void {
+    const linkVertex = this._linkVertex;
+    const linkBelow = this._linkBelow;
+    let link = this._chain[cell];
+    if (this._chainSide[cell] !== side) {
+      const top = linkVertex[link];
+      this.finishChain(link, this._chainSide[cell] as Side, vertex);
+      this._chainSide[cell] = side;
+      this._chain[cell] = this.addLink(vertex, this.addLink(top, -1));
+      return;
+    }
+    for (let below = linkBelow[link]; below >= 0; below = linkBelow[link]) {
+      const bottom = linkVertex[below];
+      const middle = linkVertex[link];
+      const area = this.orientation(bottom, vertex, middle);
+      const isCut = side === Side.Left ? area > 0 : area < 0;
+      if (!isCut && !(area === 0 && (this.isSamePoint(middle, bottom) || this.isSamePoint(middle, vertex)))) break;
+      if (side === Side.Left) this.addTriangle(bottom, vertex, middle);
+      else this.addTriangle(bottom, middle, vertex);
+      link = below;
+    }
+    this._chain[cell] = this.addLink(vertex, link);
+  }
+
+  /** Joins the vertex, which is on the other side or on top, to all of the chain. */
+  private finishChain(chain: number, side: Side, vertex: number): void {
+    const linkVertex = this._linkVertex;
+    const linkBelow = this._linkBelow;
+    for (let link = chain, below = linkBelow[link]; below >= 0; link = below, below = linkBelow[link]) {
+      const bottom = linkVertex[below];
+      const middle = linkVertex[link];
+      const a = side === Side.Left ? vertex : middle;
+      const b = side === Side.Left ? middle : vertex;
+      if (this.orientation(bottom, a, b) < 0 && !this.isFlat(bottom, a, b)) this._hasFailed = true;
+      this.addTriangle(bottom, a, b);
+    }
+  }
+
+  /** Whether a triangle is thinner than the rounding of its coordinates. */
+  private isFlat(a: number, b: number, c: number): boolean {
+    const x = this._x;
+    const y = this._y;
+    const size = Math.max(
+      Math.abs(x[b] - x[a]) + Math.abs(y[b] - y[a]),
+      Math.abs(x[c] - x[a]) + Math.abs(y[c] - y[a]),
+      Math.abs(x[c] - x[b]) + Math.abs(y[c] - y[b]),
+    );
+    return Math.abs(this.orientation(a, b, c)) <= 2 * this._noise * size;
+  }
+
+  private addTriangle(a: number, b: number, c: number): void {
+    const triangles = this._triangles;
+    const i = this._triangleLength;
+    triangles[i] = a;
+    triangles[i + 1] = b;
+    triangles[i + 2] = c;
+    this._triangleLength = i + 3;
+  }
+}
+
+/** Most faces are triangles and quads, and most of those are convex. `undefined` for all others. */
+function triangulateConvexFace(
+  coordinates: ArrayLike<number>,
+  stride: number,
+  vertexCount: number,
+): Uint32Array | undefined {
+  if (vertexCount < 3) return new Uint32Array(0);
+  const x0 = coordinates[0];
+  const y0 = coordinates[1];
+  const x1 = coordinates[stride] - x0;
+  const y1 = coordinates[stride + 1] - y0;
+  const x2 = coordinates[2 * stride] - x0;
+  const y2 = coordinates[2 * stride + 1] - y0;
+  const a = x1 * y2 - y1 * x2;
+  const smallest = 1e-12 * (Math.abs(x1 * y2) + Math.abs(y1 * x2));
+  if (!(Math.abs(a) > smallest)) return undefined;
+  if (vertexCount === 3) return a > 0 ? new Uint32Array([0, 1, 2]) : new Uint32Array([0, 2, 1]);
+  const x3 = coordinates[3 * stride] - x0;
+  const y3 = coordinates[3 * stride + 1] - y0;
+  const b = x2 * y3 - y2 * x3;
+  const c = x1 * y3 - y1 * x3;
+  // Opposite triangles on both diagonals: a + b and c + the last one are both twice the area.
+  const d = a + b - c;
+  if (a > 0) {
+    return b > smallest && c > smallest && d > smallest ? new Uint32Array([0, 1, 2, 0, 2, 3]) : undefined;
+  }
+  return b < -smallest && c < -smallest && d < -smallest ? new Uint32Array([0, 2, 1, 0, 3, 2]) : undefined;
+}
+
+/** Its arrays hold nothing between calls, and grow to the largest input so far. */
+const sweep = new TriangulationSweep();
