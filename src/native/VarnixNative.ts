@@ -76,3 +76,4 @@ export { schemaSyncProperty } from "./qvf/schemaSync.ts";
 export { SchemaWriteStatus } from "./schema/exportSchemas.ts";
 export type { EmbeddedFile } from "./sqlite/embeddedFiles.ts";
 export type { TxnDatabase, TxnListener } from "./txn/TxnListener.ts";
+export type { UnkeptChange } from "./txn/UnkeptChange.ts";

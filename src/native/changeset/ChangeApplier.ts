@@ -5,7 +5,7 @@ import { DbResult } from "#core/database/DbResult.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { dbResultOf, withDbErrors } from "#native/errors.ts";
 import type { SqliteConnection, SqliteRow, SqliteValue } from "#native/sqlite/SqliteConnection.ts";
-import type { ConflictHandler } from "./ChangesetConflict.ts";
+import type { ChangesetConflict } from "./ChangesetConflict.ts";
 import { type ChangedTable, ChangesetCursor } from "./ChangesetCursor.ts";
 import { TableWriter } from "./TableWriter.ts";
 
@@ -25,6 +25,21 @@ interface WaitingChange {
   readonly isForced: boolean;
 }
 
+/** How conflicts are dealt with while changes are made. */
+export interface ConflictRules {
+  /** Also gets the cursor at the row, which is valid during the call. */
+  readonly onConflict?: (conflict: ChangesetConflict, cursor: ChangesetCursor) => DbConflictResolution | undefined;
+  /** Called for each row that stays as it is because of a conflict. */
+  readonly onSkipped?: (cursor: ChangesetCursor, cause: DbConflictCause) => void;
+  /** Returns whether a row is left out from the start. */
+  readonly isLeftOut?: (cursor: ChangesetCursor) => boolean;
+  /**
+   * Called with the rows that a constraint refuses, before `onConflict` is asked about them. Returning `true` ends
+   * `apply` at once.
+   */
+  readonly onRefused?: (rows: Iterable<ChangesetCursor>) => boolean;
+}
+
 /**
  * Makes the changes of changesets in a file, within the current transaction. That is left to the caller to roll back
  * when `apply` throws.
@@ -34,27 +49,29 @@ interface WaitingChange {
  */
 export class ChangeApplier {
   private readonly connection: SqliteConnection;
-  private readonly onConflict: ConflictHandler | undefined;
+  private readonly rules: ConflictRules;
   private readonly writers = new Map<string, TableWriter>();
   private waiting: WaitingChange[] = [];
 
-  constructor(connection: SqliteConnection, onConflict?: ConflictHandler) {
+  constructor(connection: SqliteConnection, rules: ConflictRules = {}) {
     this.connection = connection;
-    this.onConflict = onConflict;
+    this.rules = rules;
   }
 
-  apply(changeset: Uint8Array): void {
+  /** Returns `false` when `onRefused` has ended it; the caller then takes back what was changed. */
+  apply(changeset: Uint8Array): boolean {
+    const { isLeftOut } = this.rules;
     this.waiting = [];
-    withDbErrors(() => {
+    return withDbErrors(() => {
       const cursor = new ChangesetCursor(changeset);
       let table: ChangedTable | undefined;
       let writer: TableWriter | undefined;
       while (cursor.next()) {
         if (!writer || cursor.table !== table) writer = this.findWriter(cursor.table);
         table = cursor.table;
-        this.applyRow(cursor, writer);
+        if (!isLeftOut?.(cursor)) this.applyRow(cursor, writer);
       }
-      if (this.waiting.length > 0) this.applyWaiting(cursor);
+      return this.waiting.length === 0 || this.applyWaiting(cursor);
     });
   }
 
@@ -85,7 +102,7 @@ export class ChangeApplier {
   }
 
   /** Tries again what another row stood in the way of, as long as that helps. */
-  private applyWaiting(cursor: ChangesetCursor): void {
+  private applyWaiting(cursor: ChangesetCursor): boolean {
     let left = this.waiting;
     for (let count = left.length + 1; left.length < count; ) {
       count = left.length;
@@ -94,11 +111,13 @@ export class ChangeApplier {
         return tryRow(cursor, writer, isForced) === "blocked";
       });
     }
-    if (left.length === 0 || this.applyTogether(cursor, left)) return;
+    if (left.length === 0 || this.applyTogether(cursor, left)) return true;
+    if (this.rules.onRefused?.(goThrough(cursor, left))) return false;
     for (const { writer, start } of left) {
       cursor.goTo(writer.table, start);
       this.resolve(DbConflictCause.Constraint, cursor, writer);
     }
+    return true;
   }
 
   /** Takes rows out before it puts all of them back, changed: that is how two elements exchange their codes. */
@@ -129,7 +148,7 @@ export class ChangeApplier {
     const { opcode, isIndirect } = cursor;
     const tableName = writer.table.name;
     const current = writer.readRow(cursor);
-    const answer = this.onConflict?.({
+    const conflict: ChangesetConflict = {
       cause,
       opcode,
       isIndirect,
@@ -137,11 +156,13 @@ export class ChangeApplier {
       oldValues: writer.nameValues((column) => cursor.oldValue(column)),
       newValues: writer.nameValues((column) => cursor.newValue(column)),
       currentValues: current && writer.nameValues((column) => current[column]),
-    });
+    };
+    const answer = this.rules.onConflict?.(conflict, cursor);
     const resolution =
       answer ?? (tableName.startsWith("ento_") ? DbConflictResolution.Abort : defaultResolutions[cause]);
     // No change can be forced against a constraint.
     const isForced = resolution === DbConflictResolution.Replace && cause === DbConflictCause.Constraint;
+    if (resolution === DbConflictResolution.Skip) this.rules.onSkipped?.(cursor, cause);
     if (resolution !== DbConflictResolution.Abort && !isForced) return resolution;
     const row = `The row of ${tableName} with ${writer.describe(cursor)}`;
     if (cause === DbConflictCause.Constraint)
@@ -150,6 +171,13 @@ export class ChangeApplier {
         `${row} can't be changed as the changeset wants: another row has values that it needs`,
       );
     throw new CorvaneError(DbResult.QO_SQLITE_ABORT, `${row} is not as the changeset expects it`);
+  }
+}
+
+function* goThrough(cursor: ChangesetCursor, changes: readonly WaitingChange[]): Iterable<ChangesetCursor> {
+  for (const { writer, start } of changes) {
+    cursor.goTo(writer.table, start);
+    yield cursor;
   }
 }
 

@@ -168,9 +168,11 @@ describe("changesets", () => {
     connection.write(meanwhile);
     const conflicts: ChangesetConflict[] = [];
     const resolve = (resolution: DbConflictResolution | undefined) =>
-      new ChangeApplier(connection, (conflict) => {
-        conflicts.push(conflict);
-        return resolution;
+      new ChangeApplier(connection, {
+        onConflict: (conflict) => {
+          conflicts.push(conflict);
+          return resolution;
+        },
       }).apply(changes);
     expect(() => resolve(DbConflictResolution.Abort)).toThrow("item with Id 1 ");
     resolve(DbConflictResolution.Skip);

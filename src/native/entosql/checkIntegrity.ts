@@ -1,9 +1,7 @@
 import type { ClassModel } from "#native/schema/FileSchemas.ts";
-import { readDocument } from "#native/schema/storedJson.ts";
+import { findReferenceColumns, holdsReference } from "#native/schema/referenceColumns.ts";
 import { quote } from "#native/sqlite/quote.ts";
 import type { SqliteRow } from "#native/sqlite/SqliteConnection.ts";
-import type { NavigationPropertyProps, RelationshipClassProps } from "#schema/json/SchemaProps.ts";
-import { PropertyKind } from "#schema/PropertyKind.ts";
 import type { QueriedFile } from "./QueriedFile.ts";
 
 /** Queries that find what is broken; each gives a row for a fault. */
@@ -66,20 +64,9 @@ function* findMissingRows({ schemas }: QueriedFile): Iterable<string> {
 }
 
 function* findDanglingNavigation({ schemas, connection }: QueriedFile): Iterable<string> {
-  for (const entoClass of storedClasses(schemas)) {
-    for (const { id, kind, definedBy, relationship, columns } of entoClass.properties.values()) {
-      if (kind !== PropertyKind.Navigation || definedBy !== entoClass || !relationship || columns.length === 0)
-        continue;
-      const { direction } = readDocument<NavigationPropertyProps>(connection, "ento_Property", id);
-      const { source, target } = readDocument<RelationshipClassProps>(connection, "ento_Class", relationship.id);
-      const className = (direction.toLowerCase() === "forward" ? target : source).constraintClasses?.[0];
-      const targetTable = className && schemas.findClassByFullName(className)?.tables.at(0);
-      if (!targetTable) continue;
-      const column = quote(columns[0].name);
-      yield `SELECT 1 FROM ${quote(columns[0].table)} t WHERE t.${column} IS NOT NULL
-        AND NOT EXISTS (SELECT 1 FROM ${quote(targetTable)} r WHERE r.Id=t.${column})`;
-    }
-  }
+  for (const reference of findReferenceColumns(connection, schemas))
+    yield `SELECT 1 FROM ${quote(reference.table)} t WHERE ${holdsReference(reference, "t")}
+      AND NOT EXISTS (SELECT 1 FROM ${quote(reference.target.table)} r WHERE r.Id=t.${quote(reference.column)})`;
 }
 
 function* findDanglingLinks({ schemas }: QueriedFile): Iterable<string> {

@@ -32,6 +32,7 @@ import { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { Changesets } from "#native/txn/Changesets.ts";
 import type { TxnDatabase } from "#native/txn/TxnListener.ts";
 import { type TxnMode, Txns } from "#native/txn/Txns.ts";
+import type { UnkeptChange } from "#native/txn/UnkeptChange.ts";
 import type { SchemaProps } from "#schema/json/SchemaProps.ts";
 import type { SchemaSelection } from "#schema/view/SchemaSelection.ts";
 import type { SchemaViewBlob } from "#schema/view/SchemaViewBlob.ts";
@@ -401,8 +402,9 @@ export class QvfDb {
     return { result: isEnabled };
   }
 
-  applyChangeset(props: ChangesetFileProps, fastForward?: boolean, noUpdateLoop?: boolean): void {
-    this.changesets.applyChangeset(props, fastForward, noUpdateLoop);
+  /** Returns the local changes that couldn't be kept. */
+  applyChangeset(props: ChangesetFileProps, fastForward?: boolean, noUpdateLoop?: boolean): UnkeptChange[] {
+    return this.changesets.applyChangeset(props, fastForward, noUpdateLoop);
   }
 
   /** For copies of elements of this file, within it or into another one. */

@@ -1,35 +1,34 @@
 import { type ChangesetFileProps, ChangesetType } from "#common/element/ChangesetProps.ts";
-import { DbOpcode } from "#core/database/DbOpcode.ts";
 import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
+import type { ConflictRules } from "#native/changeset/ChangeApplier.ts";
 import { ChangeGroup } from "#native/changeset/ChangeGroup.ts";
-import { ChangesetCursor } from "#native/changeset/ChangesetCursor.ts";
 import { type ChangesetContent, readChangesetFile, writeChangesetFile } from "#native/changeset/changesetFile.ts";
 import { readCurrentChangeset, readFileIds, writeCurrentChangeset } from "#native/qvf/fileIds.ts";
-import { deleteBelongings } from "#native/qvf/instances/elements.ts";
 import type { InstanceStore } from "#native/qvf/instances/InstanceStore.ts";
-import { deleteLooseRelationship } from "#native/qvf/instances/relationships.ts";
 import { deleteLocalValue, queryLocalValue, saveLocalValue } from "#native/qvf/localValues.ts";
 import { isSchemaSyncEnabled } from "#native/qvf/schemaSync.ts";
 import type { EntoFile } from "#native/schema/EntoFile.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
-import { findMissingTableChanges, makeChanges, takeChangesBack } from "./replayChanges.ts";
+import { MergeReferences } from "./MergeReferences.ts";
+import { Rebase } from "./Rebase.ts";
+import { makeChanges, takeChangesBack } from "./replayChanges.ts";
 import type { TxnProps } from "./TxnStore.ts";
 import type { Txns } from "./Txns.ts";
-import { updateDrivenElements } from "./updateDrivenElements.ts";
+import type { UnkeptChange } from "./UnkeptChange.ts";
 
 /** A changeset as it is made here: its place and time in the history of the model come when it is taken there. */
 export type NewChangesetProps = Omit<ChangesetFileProps, "index" | "pushDate" | "userCreated">;
 
-/** The changeset that was made last, and the last transaction in it. */
+/** A changeset that was made here and may be in the history of the model by now. */
 interface CreatedChangeset {
   readonly id: string;
-  readonly parentId: string;
-  readonly lastTxn: Pick<TxnProps, "id" | "timestamp">;
+  /** How many transactions are in it. */
+  readonly txnCount: number;
 }
 
-const createdChangeset = "createdChangeset";
+const createdChangesets = "createdChangesets";
 
 /**
  * Makes changesets of the local transactions of a model file, and merges those of others: local transactions are taken
@@ -42,6 +41,7 @@ export class Changesets {
   private readonly instances: InstanceStore;
   /** The local transactions that are taken back during a merge, in order. */
   private local: TxnProps[] = [];
+  private references: MergeReferences | undefined;
 
   constructor(file: EntoFile, txns: Txns, instances: InstanceStore) {
     this.file = file;
@@ -61,8 +61,7 @@ export class Changesets {
     const { path } = this.connection;
     if (hasUnsavedChanges) throw new CorvaneError(ChangeSetStatus.HasUncommittedChanges, `${path} has unsaved changes`);
     const txns = store.readAll(false);
-    const lastTxn = txns.at(-1);
-    if (!lastTxn) throw new CorvaneError(VarnixStatus.BadRequest, `${path} has no local changes`);
+    if (txns.length === 0) throw new CorvaneError(VarnixStatus.BadRequest, `${path} has no local changes`);
     const group = new ChangeGroup();
     const tableChanges = txns.flatMap(({ id }) => {
       const txn = store.readChanges(id);
@@ -77,8 +76,10 @@ export class Changesets {
       briefcaseId: readFileIds(this.connection).briefcaseId,
     };
     const { id, size } = writeChangesetFile(pathname, { ...header, tableChanges }, changes);
-    const created: CreatedChangeset = { id, parentId: header.parentId, lastTxn };
-    saveLocalValue(this.connection, createdChangeset, JSON.stringify(created));
+    // Earlier ones may have arrived though nobody told us.
+    const created = [...this.readCreated(), { id, txnCount: txns.length }];
+    store.markIncluded(created.length);
+    saveLocalValue(this.connection, createdChangesets, JSON.stringify(created));
     return { ...header, id, size, pathname, uncompressedSize: changes.length };
   }
 
@@ -87,32 +88,34 @@ export class Changesets {
     return isSchemaSyncEnabled(this.connection) ? ChangesetType.SchemaSync : ChangesetType.Schema;
   }
 
-  /** To be told once the changeset that was made last is in the history of the model: its transactions are done with. */
+  /** Due once the changeset that was made last is in the history of the model: its transactions are done with. */
   changesetPushed(index: number): void {
-    const created = this.findCreated();
-    const last = created && this.txns.getTxnProps(created.lastTxn.id);
+    const { store } = this.txns;
+    const created = this.readCreated();
+    const last = created.at(-1);
+    const included = store.findIncluded(created.length);
     // There may have been an undo since.
-    if (!last || last.isReversed || last.timestamp !== created.lastTxn.timestamp)
+    if (!last || included.length !== last.txnCount)
       throw new CorvaneError(
         VarnixStatus.BadRequest,
         `The local changes of ${this.connection.path} are not those of the changeset any more: merge it like others`,
       );
     this.txns.replay(() => {
-      this.txns.store.deleteTo(last.id);
-      this.noteCurrent(created.id, index);
+      store.deleteTo(included.at(-1));
+      this.noteCurrent(last.id, index);
     });
   }
 
-  /** The changeset that was made last, if it is the next one for this file. */
-  private findCreated(): CreatedChangeset | undefined {
-    const json = queryLocalValue(this.connection, createdChangeset);
-    const created: CreatedChangeset | undefined = json === undefined ? undefined : JSON.parse(json);
-    return created?.parentId === readCurrentChangeset(this.connection).id ? created : undefined;
+  /** The changesets that were made here and can be the next one for this file, in the order in which they were made. */
+  private readCreated(): CreatedChangeset[] {
+    const json = queryLocalValue(this.connection, createdChangesets);
+    return json === undefined ? [] : JSON.parse(json);
   }
 
   private noteCurrent(id: string, index: number): void {
     writeCurrentChangeset(this.connection, { id, index });
-    deleteLocalValue(this.connection, createdChangeset);
+    deleteLocalValue(this.connection, createdChangesets);
+    this.txns.store.forgetIncluded();
   }
 
   // Merging changesets
@@ -120,23 +123,24 @@ export class Changesets {
   /**
    * Applies the next changeset. Between `beginMerge` and `endMerge` that is all; else it is a merge of its own. With
    * `fastForward`, there must be no local transactions to be merged; with `noUpdateLoop`, driven elements are not told.
+   * Returns the local changes that couldn't be kept, as `endMerge` does.
    */
-  applyChangeset(props: ChangesetFileProps, fastForward = false, noUpdateLoop = false): void {
-    this.merge(() => this.apply(props), fastForward, noUpdateLoop);
+  applyChangeset(props: ChangesetFileProps, fastForward = false, noUpdateLoop = false): UnkeptChange[] {
+    return this.merge(() => this.apply(props), fastForward, noUpdateLoop);
   }
 
-  /** Goes back to before the changeset that was applied last. */
-  reverseChangeset(props: ChangesetFileProps): void {
-    this.merge(() => {
+  /** Goes back to before the changeset that was applied last. Returns the local changes that couldn't be kept. */
+  reverseChangeset(props: ChangesetFileProps): UnkeptChange[] {
+    return this.merge(() => {
       const content = this.readContent(props);
       if (content.id !== readCurrentChangeset(this.connection).id) throw this.refuse(content, "is not the last one");
-      this.txns.noteChanges(takeChangesBack(this.file, replayed(content)));
+      this.noteForeign(takeChangesBack(this.file, replayed(content)));
       this.noteCurrent(content.parentId, props.index - 1);
     });
   }
 
   /** Runs a step of a merge. When it fails, the whole merge is abandoned: some rows may have changed already. */
-  private merge(work: () => void, fastForward = false, noUpdateLoop = false): void {
+  private merge(work: () => void, fastForward = false, noUpdateLoop = false): UnkeptChange[] {
     const isPart = this.txns.isReplaying;
     if (!isPart && fastForward && this.txns.hasPendingTxns)
       throw new CorvaneError(ChangeSetStatus.HasLocalChanges, `${this.connection.path} has local changes`);
@@ -148,8 +152,15 @@ export class Changesets {
       this.txns.abandonChanges();
       throw error;
     }
-    if (isPart) this.pause();
-    else this.endMerge(noUpdateLoop);
+    if (!isPart) return this.endMerge(noUpdateLoop);
+    this.pause();
+    return [];
+  }
+
+  private noteForeign(changes: Uint8Array): void {
+    this.txns.noteChanges(changes);
+    // Nothing has to fit together where there are no local changes.
+    if (this.local.length > 0) this.references?.noteForeign(changes);
   }
 
   /**
@@ -162,9 +173,13 @@ export class Changesets {
     txns.beginReplay();
     try {
       this.local = store.readAll(false);
+      this.references = new MergeReferences(this.file);
       store.deleteReversed();
-      for (const txn of this.local.toReversed())
-        txns.noteChanges(takeChangesBack(this.file, { ...txn, ...store.readChanges(txn.id) }));
+      for (const txn of this.local.toReversed()) {
+        const changes = store.readChanges(txn.id);
+        this.references.noteLocal(changes.changes);
+        txns.noteChanges(takeChangesBack(this.file, { ...txn, ...changes }));
+      }
       this.pause();
     } catch (error) {
       txns.abandonChanges();
@@ -172,14 +187,21 @@ export class Changesets {
     }
   }
 
-  /** Makes the local transactions again and saves. When anything fails, the file is as it was before the merge. */
-  endMerge(noUpdateLoop = false): void {
+  /**
+   * Makes the local transactions again and saves. When anything fails, the file is as it was before the merge. Returns
+   * the local changes that couldn't be kept because of what others have changed.
+   */
+  endMerge(noUpdateLoop = false): UnkeptChange[] {
+    const { references, local, txns } = this;
     this.connection.refusal = undefined;
+    this.references = undefined;
+    this.local = [];
     try {
-      for (const txn of this.local) this.rebase(txn, noUpdateLoop);
-      this.txns.endReplay();
+      const unkept = references ? new Rebase(this.file, txns, this.instances, references, local).run(noUpdateLoop) : [];
+      txns.endReplay();
+      return unkept;
     } catch (error) {
-      this.txns.abandonChanges();
+      txns.abandonChanges();
       throw error;
     }
   }
@@ -192,15 +214,15 @@ export class Changesets {
     const content = this.readContent(props);
     const current = readCurrentChangeset(this.connection).id;
     if (content.parentId !== current) throw this.refuse(content, `follows "${content.parentId}", not "${current}"`);
-    const { database } = this.txns;
-    const changes = makeChanges(this.file, replayed(content), (conflict) => database?.onChangesetConflict?.(conflict));
-    this.txns.noteChanges(changes);
-    const created = this.findCreated();
-    if (created?.id === content.id) {
-      // It is our own, and its transactions are in the file with it.
-      const { store } = this.txns;
-      for (const { id } of this.local.filter((txn) => txn.id <= created.lastTxn.id)) store.delete(id);
-      this.local = this.local.filter((txn) => txn.id > created.lastTxn.id);
+    const { database, store } = this.txns;
+    const onConflict: ConflictRules["onConflict"] = (conflict) => database?.onChangesetConflict?.(conflict);
+    this.noteForeign(makeChanges(this.file, replayed(content), { onConflict }));
+    const created = this.readCreated().findIndex(({ id }) => id === content.id);
+    if (created >= 0) {
+      // It was made here, and the transactions in it have arrived with it.
+      const included = new Set(store.findIncluded(created + 1));
+      for (const id of included) store.delete(id);
+      this.local = this.local.filter(({ id }) => !included.has(id));
     }
     this.noteCurrent(content.id, props.index);
   }
@@ -217,58 +239,9 @@ export class Changesets {
       `The changeset "${id}" can't be applied to ${this.connection.path}: it ${reason}`,
     );
   }
-
-  /** Makes a local transaction again, and keeps it as what it changes now. */
-  private rebase(txn: TxnProps, noUpdateLoop: boolean): void {
-    const { txns, file } = this;
-    const { store, recorder, database } = txns;
-    const listener = database?.txns;
-    listener?._onRebaseTxnBegin?.(txn);
-    const original = store.readChanges(txn.id);
-    // Others may have imported the same schemas.
-    const tableChanges = findMissingTableChanges(this.connection, original.tableChanges);
-    recorder.start();
-    makeChanges(file, { ...txn, tableChanges, changes: original.changes }, (conflict) =>
-      database?.onChangesetConflict?.({ ...conflict, txnId: txn.id }),
-    );
-    this.removeLooseEnds(original.changes);
-    if (listener && !noUpdateLoop) updateDrivenElements(file, recorder, listener);
-    const changes = recorder.read();
-    recorder.stop();
-    copyIndirectMarks(original.changes, changes);
-    if (changes.length === 0 && tableChanges.length === 0) store.delete(txn.id);
-    else store.writeChanges(txn.id, { tableChanges, changes });
-    txns.noteChanges(changes);
-    listener?._onRebaseTxnEnd?.(txn);
-  }
-
-  /** Others may have related an element that a local transaction deletes, or deleted one that it relates. */
-  private removeLooseEnds(changes: Uint8Array): void {
-    const { instances } = this;
-    const cursor = new ChangesetCursor(changes);
-    while (cursor.next()) {
-      const { table, opcode } = cursor;
-      const id = cursor.keyValue(0) as bigint;
-      if (table.name === "fundo_ElementLink" && opcode === DbOpcode.Insert) deleteLooseRelationship(instances, id);
-      if (table.name !== "fundo_Element" || opcode !== DbOpcode.Delete) continue;
-      // Somebody may have decided that it stays.
-      if (instances.findClassId(table.name, id) === undefined) deleteBelongings(instances, id);
-    }
-  }
 }
 
 function replayed({ changesType, tableChanges, changes }: ChangesetContent) {
   const type = changesType === ChangesetType.Regular ? "Data" : "Schema";
   return { type, tableChanges, changes } as const;
-}
-
-/** Marks the changes that were indirect when they were made first. */
-function copyIndirectMarks(from: Uint8Array, to: Uint8Array): void {
-  const indirect = new Set<string>();
-  const original = new ChangesetCursor(from);
-  while (original.next()) if (original.isIndirect) indirect.add(`${original.table.name} ${original.key}`);
-  if (indirect.size === 0) return;
-  const repeated = new ChangesetCursor(to);
-  while (repeated.next())
-    if (indirect.has(`${repeated.table.name} ${repeated.key}`)) repeated.bytes[repeated.start + 1] = 1;
 }

@@ -99,6 +99,25 @@ export class TxnStore {
     this.connection.write(sql, toJson(tableChanges), changes, idToInteger(id));
   }
 
+  /**
+   * Notes that all transactions that aren't reversed are in the changeset of that number. They may be in later ones
+   * too, so those that are in one already keep their first number.
+   */
+  markIncluded(changesetNumber: number): void {
+    const sql = "UPDATE qvf_Txn SET GroupId=? WHERE Reversed=0 AND GroupId IS NULL";
+    this.connection.writeLocal(sql, changesetNumber);
+  }
+
+  /** The ids of the transactions that are in a changeset and haven't been reversed since. */
+  findIncluded(changesetNumber: number): Id64String[] {
+    const sql = "SELECT Id FROM qvf_Txn WHERE Reversed=0 AND GroupId<=? ORDER BY Id";
+    return this.connection.readRows(sql, changesetNumber).map(([id]) => idFromInteger(id as bigint));
+  }
+
+  forgetIncluded(): void {
+    this.connection.write("UPDATE qvf_Txn SET GroupId=NULL WHERE GroupId IS NOT NULL");
+  }
+
   setReversed(id: Id64String, isReversed: boolean): void {
     this.connection.write("UPDATE qvf_Txn SET Reversed=? WHERE Id=?", isReversed ? 1 : 0, idToInteger(id));
   }

@@ -1,5 +1,4 @@
-import { ChangeApplier } from "#native/changeset/ChangeApplier.ts";
-import type { ConflictHandler } from "#native/changeset/ChangesetConflict.ts";
+import { ChangeApplier, type ConflictRules } from "#native/changeset/ChangeApplier.ts";
 import { invertChangeset } from "#native/changeset/invertChangeset.ts";
 import { rebuildClassHierarchy } from "#native/schema/classHierarchy.ts";
 import { createClassViews, dropClassViews } from "#native/schema/createClassViews.ts";
@@ -17,11 +16,11 @@ type Replayed = TxnChanges & Pick<TxnProps, "type">;
 export function makeChanges(
   file: EntoFile,
   { type, tableChanges, changes }: Replayed,
-  onConflict?: ConflictHandler,
+  rules?: ConflictRules,
 ): Uint8Array {
   const { connection } = file;
   applyTableChanges(connection, tableChanges);
-  new ChangeApplier(connection, onConflict).apply(changes);
+  new ChangeApplier(connection, rules).apply(changes);
   if (type === "Schema") noteSchemaChange(file);
   return changes;
 }

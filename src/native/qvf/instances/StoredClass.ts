@@ -1,10 +1,10 @@
 import type { ClassModel, FileSchemas } from "#native/schema/FileSchemas.ts";
+import { findNavigationTarget, findRelationshipEnds, type RelationshipEnd } from "#native/schema/navigationTargets.ts";
 import { fullNameOf } from "#native/schema/readClassMetadata.ts";
 import { quote } from "#native/sqlite/quote.ts";
 import type { SqliteConnection, SqliteValue } from "#native/sqlite/SqliteConnection.ts";
 import { createFields, type Field } from "./Field.ts";
 import type { InstanceRow } from "./InstanceRow.ts";
-import { findNavigationTarget, findRelationshipEnds, type RelationshipEnd } from "./navigationTargets.ts";
 import { RowQuery } from "./RowQuery.ts";
 
 /** The values of all columns of a class; `undefined` where a row says nothing. */

@@ -197,7 +197,8 @@ export function updateElement(store: InstanceStore, props: Partial<ElementProps>
   const parent = newParent === undefined ? found[2] : newParent;
   if (typeof parent === "bigint" && (model !== oldModel || parent !== found[2])) {
     checkParent(store, parent, model);
-    checkNoCycle(store, id, parent);
+    if (isBelowItself(store, id, parent))
+      throw new CorvaneError(VarnixStatus.BadArg, "An element can't be below itself");
   }
   checkOthers(store, stored, values);
   const packed = packRowGeometry(stored, row);
@@ -235,16 +236,21 @@ function dropInvented(stored: StoredClass, values: ColumnValues, props: Partial<
   if (props.parent === undefined) drop("parent", 2);
 }
 
-function checkNoCycle(store: InstanceStore, id: bigint, parent: bigint): void {
-  for (let next: unknown = parent; typeof next === "bigint"; ) {
-    if (next === id) throw new CorvaneError(VarnixStatus.BadArg, "An element can't be below itself");
+/** Whether an element would be below itself with that parent. */
+export function isBelowItself(store: InstanceStore, id: bigint, parent: bigint): boolean {
+  const seen = new Set<unknown>();
+  for (let next: unknown = parent; typeof next === "bigint" && !seen.has(next); ) {
+    if (next === id) return true;
+    seen.add(next);
     next = store.connection.readRow("SELECT ParentId FROM fundo_Element WHERE Id=?", next)?.[0];
   }
+  return false;
 }
 
-function moveChildren(store: InstanceStore, id: bigint, model: bigint): void {
+/** Moves all elements below one into its model. */
+export function moveChildren(store: InstanceStore, id: bigint, model: bigint): void {
   const below = `WITH RECURSIVE below(Id) AS
-    (SELECT Id FROM fundo_Element WHERE ParentId=?1 UNION ALL SELECT e.Id FROM fundo_Element e JOIN below b ON e.ParentId=b.Id)`;
+    (SELECT Id FROM fundo_Element WHERE ParentId=?1 UNION SELECT e.Id FROM fundo_Element e JOIN below b ON e.ParentId=b.Id)`;
   for (const table of ["fundo_GeometricElement3d", "fundo_GeometricElement2d", "fundo_Element"])
     store.connection.write(`${below} UPDATE ${table} SET ModelId=?2 WHERE Id IN (SELECT Id FROM below)`, id, model);
 }

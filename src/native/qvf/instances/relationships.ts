@@ -67,16 +67,6 @@ export function deleteRelationshipsOf(store: InstanceStore, element: bigint): vo
     store.classById(Number(classId)).delete(id as bigint);
 }
 
-/** Deletes a relationship if one of its elements is gone. */
-export function deleteLooseRelationship(store: InstanceStore, id: bigint): void {
-  const missing = ["SourceId", "TargetId"].map(
-    (end) => `NOT EXISTS (SELECT 1 FROM fundo_Element e WHERE e.Id=l.${end})`,
-  );
-  const sql = `SELECT EntoClassId FROM ${table} l WHERE Id=? AND (${missing.join(" OR ")})`;
-  const classId = store.connection.readRow(sql, id)?.[0];
-  if (classId !== undefined) store.classById(Number(classId)).delete(id);
-}
-
 function linkClassIds({ schemas }: InstanceStore): string {
   return JSON.stringify(roots.flatMap((root) => [...(schemas.findClass("FundoCore", root)?.descendants ?? [])]));
 }

@@ -1,5 +1,3 @@
-import type { ClassModel, FileSchemas, PropertyModel } from "#native/schema/FileSchemas.ts";
-import { readDocument } from "#native/schema/storedJson.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { parseStrengthDirection, StrengthDirection } from "#schema/EntoObjects.ts";
 import type {
@@ -7,6 +5,8 @@ import type {
   RelationshipClassProps,
   RelationshipConstraintProps,
 } from "#schema/json/SchemaProps.ts";
+import type { ClassModel, FileSchemas, PropertyModel } from "./FileSchemas.ts";
+import { readDocument } from "./storedJson.ts";
 
 /** What may be at one end of a relationship. */
 export interface RelationshipEnd {
