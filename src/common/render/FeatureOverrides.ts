@@ -41,20 +41,20 @@ export interface AnimatedElement {
  * element.
  */
 export class FeatureOverrides implements AppearanceSource {
-  protected readonly _elementOverrides = new Uint32Map<FeatureAppearance>();
-  protected readonly _modelOverrides = new Uint32Map<FeatureAppearance>();
-  protected readonly _subCategoryOverrides = new Uint32Map<FeatureAppearance>();
-  protected _defaultOverrides: FeatureAppearance = FeatureAppearance.defaults;
-  protected readonly _ignoreAnimationOverrides: ((element: AnimatedElement) => boolean)[] = [];
+  private readonly _elementOverrides = new Uint32Map<FeatureAppearance>();
+  private readonly _modelOverrides = new Uint32Map<FeatureAppearance>();
+  private readonly _subCategoryOverrides = new Uint32Map<FeatureAppearance>();
+  private _defaultOverrides: FeatureAppearance = FeatureAppearance.defaults;
+  private readonly _ignoreAnimationOverrides: ((element: AnimatedElement) => boolean)[] = [];
   /** The sub-categories that are visible in a model only, or everywhere but there. */
-  protected readonly _modelSubCategoryOverrides = new Uint32Map<Uint32Set>();
-  protected readonly _visibleSubCategories = new Uint32Set();
-  protected readonly _subCategoryPriorities = new Uint32Map<number>();
-  protected readonly _neverDrawn = new Uint32Set();
-  protected readonly _alwaysDrawn = new Uint32Set();
-  protected _constructions = false;
-  protected _dimensions = false;
-  protected _patterns = false;
+  private readonly _modelSubCategoryOverrides = new Uint32Map<Uint32Set>();
+  private readonly _visibleSubCategories = new Uint32Set();
+  private readonly _subCategoryPriorities = new Uint32Map<number>();
+  private readonly _neverDrawn = new Uint32Set();
+  private readonly _alwaysDrawn = new Uint32Set();
+  private _constructions = false;
+  private _dimensions = false;
+  private _patterns = false;
 
   /** By the node's number. 0 is for all that isn't animated. */
   readonly animationNodeOverrides = new Map<number, FeatureAppearance>();
@@ -62,14 +62,28 @@ export class FeatureOverrides implements AppearanceSource {
   readonly neverDrawnAnimationNodes = new Set<number>();
   /** Only the elements that are always drawn are drawn. */
   isAlwaysDrawnExclusive = false;
-  /** Sub-categories neither hide features nor change them. */
-  ignoreSubCategory = false;
+  private _ignoreSubCategory = false;
+  /** What was found for the sub-categories of one model. */
+  private readonly contexts = new Uint32Map<FeatureContext>();
+  private contextModelLower = 0;
+  private contextModelUpper = 0;
+  /** Neighbours in a table mostly share their sub-category. */
+  private lastContext: FeatureContext | undefined;
 
-  private lastCombination: Combination | undefined;
+  /** Whether sub-categories neither hide features nor change them. */
+  get ignoreSubCategory(): boolean {
+    return this._ignoreSubCategory;
+  }
+
+  set ignoreSubCategory(ignore: boolean) {
+    this._ignoreSubCategory = ignore;
+    this.forgetContexts();
+  }
 
   /** Gives an element, model or sub-category an appearance. Elements that are never drawn are left out. */
   override(args: OverrideFeatureAppearanceArgs): void {
     const { elementId, modelId, subCategoryId, appearance, onConflict } = args;
+    this.forgetContexts();
     if (elementId !== undefined) {
       const { lower, upper } = Id64.getUint32Pair(elementId);
       if (!this.isNeverDrawn(lower, upper, 0)) addAppearance(this._elementOverrides, elementId, appearance, onConflict);
@@ -83,6 +97,7 @@ export class FeatureOverrides implements AppearanceSource {
   /** Sets the default appearance. Unless it replaces an earlier one, it changes only what that one leaves open. */
   setDefaultOverrides(appearance: FeatureAppearance, replaceExisting: boolean = true): void {
     this._defaultOverrides = replaceExisting ? appearance : appearance.extendAppearance(this._defaultOverrides);
+    this.forgetContexts();
   }
 
   get defaultOverrides(): FeatureAppearance {
@@ -98,6 +113,7 @@ export class FeatureOverrides implements AppearanceSource {
 
   setVisibleSubCategories(ids: Id64Arg): void {
     this._visibleSubCategories.addIds(Id64.iterable(ids));
+    this.forgetContexts();
   }
 
   /** Shows sub-categories in a model where the view hides them, and hides them there where it shows them. */
@@ -108,6 +124,7 @@ export class FeatureOverrides implements AppearanceSource {
       this._modelSubCategoryOverrides.setById(modelId, subCategories);
     }
     subCategories.addIds(Id64.iterable(subCategoryIds));
+    this.forgetContexts();
   }
 
   setNeverDrawn(elementIds: Id64Arg): void {
@@ -173,9 +190,8 @@ export class FeatureOverrides implements AppearanceSource {
       if (hasElement && this.isNeverDrawn(elementLower, elementUpper, animationNodeId)) return undefined;
       if (!hasElement || !this.isAlwaysDrawn(elementLower, elementUpper)) {
         if (this.isAlwaysDrawnExclusive || !this.isClassVisible(geometryClass)) return undefined;
-        if (!this.isSubCategoryVisibleInModel(subCategoryLower, subCategoryUpper, modelLower, modelUpper)) {
-          return undefined;
-        }
+        const context = this.getContext(subCategoryLower, subCategoryUpper, modelLower, modelUpper);
+        if (!context.isVisible) return undefined;
       }
     }
     return this.getClassifierAppearance(
@@ -199,31 +215,71 @@ export class FeatureOverrides implements AppearanceSource {
     modelUpper: number,
     animationNodeId: number,
   ): FeatureAppearance {
-    const model = this.getModelOverrides(modelLower, modelUpper);
-    const element = this.getElementOverrides(elementLower, elementUpper, animationNodeId);
-    const subCategory =
-      !this.ignoreSubCategory && Id64.isValidUint32Pair(subCategoryLower, subCategoryUpper)
-        ? this.getSubCategoryOverrides(subCategoryLower, subCategoryUpper)
-        : undefined;
-    const fallback = model || element ? undefined : this._defaultOverrides;
+    const context = this.getContext(subCategoryLower, subCategoryUpper, modelLower, modelUpper);
+    const element = this._elementOverrides.isEmpty ? undefined : this._elementOverrides.get(elementLower, elementUpper);
+    const animation = this.getElementAnimationOverrides(elementLower, elementUpper, animationNodeId);
+    if (element && animation) return combine(context, animation.extendAppearance(element));
+    const own = element ?? animation;
+    if (!own) return context.appearance;
 
-    // Neighbours in a table mostly share their appearances, which then needn't be combined again.
-    const last = this.lastCombination;
-    if (
-      last &&
-      last.model === model &&
-      last.element === element &&
-      last.subCategory === subCategory &&
-      last.fallback === fallback
-    ) {
-      return last.appearance;
+    // Many elements share one appearance.
+    let appearance = context.appearances.get(own);
+    if (!appearance) {
+      appearance = combine(context, own);
+      context.appearances.set(own, appearance);
     }
-    let appearance = model ?? FeatureAppearance.defaults;
-    if (element) appearance = model ? element.extendAppearance(appearance) : element;
-    if (subCategory) appearance = subCategory.extendAppearance(appearance);
-    if (fallback) appearance = fallback.extendAppearance(appearance);
-    this.lastCombination = { model, element, subCategory, fallback, appearance };
     return appearance;
+  }
+
+  private getContext(
+    subCategoryLower: number,
+    subCategoryUpper: number,
+    modelLower: number,
+    modelUpper: number,
+  ): FeatureContext {
+    if (modelLower !== this.contextModelLower || modelUpper !== this.contextModelUpper) {
+      this.forgetContexts();
+      this.contextModelLower = modelLower;
+      this.contextModelUpper = modelUpper;
+    }
+    const last = this.lastContext;
+    if (last && last.subCategoryLower === subCategoryLower && last.subCategoryUpper === subCategoryUpper) return last;
+
+    let context = this.contexts.get(subCategoryLower, subCategoryUpper);
+    if (!context) {
+      context = this.createContext(subCategoryLower, subCategoryUpper, modelLower, modelUpper);
+      this.contexts.set(subCategoryLower, subCategoryUpper, context);
+    }
+    this.lastContext = context;
+    return context;
+  }
+
+  private createContext(
+    subCategoryLower: number,
+    subCategoryUpper: number,
+    modelLower: number,
+    modelUpper: number,
+  ): FeatureContext {
+    const countsSubCategory = !this.ignoreSubCategory && Id64.isValidUint32Pair(subCategoryLower, subCategoryUpper);
+    const subCategory = countsSubCategory
+      ? this.getSubCategoryOverrides(subCategoryLower, subCategoryUpper)
+      : undefined;
+    const model = this.getModelOverrides(modelLower, modelUpper);
+    const appearance = extend(subCategory, model ?? FeatureAppearance.defaults);
+    return {
+      subCategoryLower,
+      subCategoryUpper,
+      isVisible: this.isSubCategoryVisibleInModel(subCategoryLower, subCategoryUpper, modelLower, modelUpper),
+      subCategory,
+      model,
+      appearance: model ? appearance : this._defaultOverrides.extendAppearance(appearance),
+      appearances: new Map(),
+    };
+  }
+
+  private forgetContexts(): void {
+    this.contexts.clear();
+    this.lastContext = undefined;
   }
 
   /** The appearance of an element together with that of its animation. */
@@ -306,13 +362,26 @@ export class FeatureOverrides implements AppearanceSource {
   }
 }
 
-/** Appearances that met, and what came of it. */
-interface Combination {
-  readonly model: FeatureAppearance | undefined;
-  readonly element: FeatureAppearance | undefined;
+/** What all features of a sub-category in a model have in common. */
+interface FeatureContext {
+  readonly subCategoryLower: number;
+  readonly subCategoryUpper: number;
+  readonly isVisible: boolean;
   readonly subCategory: FeatureAppearance | undefined;
-  readonly fallback: FeatureAppearance | undefined;
+  readonly model: FeatureAppearance | undefined;
+  /** Of elements without an appearance of their own. */
   readonly appearance: FeatureAppearance;
+  /** Of the others, by their own one. */
+  readonly appearances: Map<FeatureAppearance, FeatureAppearance>;
+}
+
+/** The appearance of an element with one of its own. */
+function combine({ model, subCategory }: FeatureContext, element: FeatureAppearance): FeatureAppearance {
+  return extend(subCategory, model ? element.extendAppearance(model) : element);
+}
+
+function extend(extension: FeatureAppearance | undefined, base: FeatureAppearance): FeatureAppearance {
+  return extension ? extension.extendAppearance(base) : base;
 }
 
 function addAppearance(

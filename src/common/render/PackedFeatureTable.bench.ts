@@ -12,31 +12,46 @@ function makeTable(): PackedFeatureTable {
   return new PackedFeatureTable(data, "0x1", count);
 }
 
+function sumOfWords(data: Uint32Array): number {
+  let sum = 0;
+  for (let i = 0; i < data.length; i++) sum = (sum + data[i]) | 0;
+  return sum;
+}
+
+/** Takes what the table does for each feature, but by hand: the words of the ids and the class. */
+function readByHand({ data }: PackedFeatureTable): number {
+  let sum = 0;
+  for (let i = 0; i < count; i++) {
+    const word = data[i * 3 + 2];
+    const at = count * 3 + (word & 0xffffff) * 2;
+    sum = (sum + data[i * 3] + data[i * 3 + 1] + data[at] + data[at + 1] + (word >>> 24)) | 0;
+  }
+  return sum;
+}
+
+function lookUp(table: PackedFeatureTable): number {
+  const feature = PackedFeature.create();
+  let sum = 0;
+  for (let i = 0; i < count; i++) {
+    const { elementId, subCategoryId, geometryClass } = table.getPackedFeature(i, feature);
+    sum = (sum + elementId.lower + elementId.upper + subCategoryId.lower + subCategoryId.upper + geometryClass) | 0;
+  }
+  return sum;
+}
+
+function enumerate(table: PackedFeatureTable): number {
+  let sum = 0;
+  for (const { elementId, subCategoryId, geometryClass } of table.iterable(PackedFeature.createWithIndex())) {
+    sum = (sum + elementId.lower + elementId.upper + subCategoryId.lower + subCategoryId.upper + geometryClass) | 0;
+  }
+  return sum;
+}
+
 test("1,000,000 features", async ({ bench }) => {
   const table = makeTable();
-  const { data } = table;
-  const results = new Set<number>();
-
-  await bench("a loop over the words", () => {
-    let sum = 0;
-    for (let i = 0; i < data.length; i++) sum = (sum + data[i]) | 0;
-    results.add(sum);
-  }).run();
-  await bench("look up each feature", () => {
-    const feature = PackedFeature.create();
-    let sum = 0;
-    for (let i = 0; i < count; i++) {
-      table.getPackedFeature(i, feature);
-      sum = (sum + feature.elementId.lower + feature.subCategoryId.lower) | 0;
-    }
-    results.add(sum);
-  }).run();
-  await bench("enumerate the features", () => {
-    let sum = 0;
-    for (const feature of table.iterable(PackedFeature.createWithIndex())) {
-      sum = (sum + feature.elementId.lower + feature.subCategoryId.lower) | 0;
-    }
-    results.add(sum);
-  }).run();
-  if (results.size !== 2) throw new Error("Features are missing");
+  if (lookUp(table) !== readByHand(table) || enumerate(table) !== readByHand(table)) throw new Error("Wrong features");
+  await bench("sum up the words", () => void sumOfWords(table.data)).run();
+  await bench("read the features by hand", () => void readByHand(table)).run();
+  await bench("look up each feature", () => void lookUp(table)).run();
+  await bench("enumerate the features", () => void enumerate(table)).run();
 });

@@ -10,7 +10,8 @@ export type WritablePair = { -readonly [word in keyof Uint32Pair]: Uint32Pair[wo
 export interface PackedFeature {
   readonly elementId: WritablePair;
   readonly subCategoryId: WritablePair;
-  readonly modelId: WritablePair;
+  /** Shared by all features of a table. */
+  modelId: Uint32Pair;
   geometryClass: GeometryClass;
   /** The element timeline that animates the feature; 0 for none. */
   animationNodeId: number;
@@ -199,8 +200,7 @@ export class PackedFeatureTable {
     result.subCategoryId.upper = data[subCategoryAt + 1];
     result.geometryClass = (classAndSubCategory >>> 24) as GeometryClass;
     result.animationNodeId = this.getAnimationNodeId(featureIndex);
-    result.modelId.lower = this.batchModelIdPair.lower;
-    result.modelId.upper = this.batchModelIdPair.upper;
+    result.modelId = this.batchModelIdPair;
     return result;
   }
 
@@ -235,12 +235,27 @@ export class PackedFeatureTable {
   }
 
   /** All features in their order. Each step fills `output` anew. */
-  *iterable(output: PackedFeatureWithIndex): Iterable<PackedFeatureWithIndex> {
-    for (let i = 0; i < this.numFeatures; i++) {
-      this.getPackedFeature(i, output);
-      output.index = i;
-      yield output;
-    }
+  iterable(output: PackedFeatureWithIndex): Iterable<PackedFeatureWithIndex> {
+    return { [Symbol.iterator]: () => new PackedFeatureIterator(this, output) };
+  }
+}
+
+/** A generator would take twice as long. */
+class PackedFeatureIterator implements Iterator<PackedFeatureWithIndex> {
+  private readonly table: PackedFeatureTable;
+  private readonly output: PackedFeatureWithIndex;
+  private nextIndex = 0;
+
+  constructor(table: PackedFeatureTable, output: PackedFeatureWithIndex) {
+    this.table = table;
+    this.output = output;
+  }
+
+  next(): IteratorResult<PackedFeatureWithIndex, undefined> {
+    if (this.nextIndex >= this.table.numFeatures) return { done: true, value: undefined };
+    this.table.getPackedFeature(this.nextIndex, this.output);
+    this.output.index = this.nextIndex++;
+    return { done: false, value: this.output };
   }
 }
 
