@@ -1,3 +1,5 @@
+import type { TextureTransparency } from "#common/render/TextureTransparency.ts";
+
 /**
  * The JSON chunk in the content of a model's tile. Bytes that belong to it are in the binary chunk, in stretches that
  * `bufferViews` names. All are little-endian and begin at a multiple of 4 bytes.
@@ -9,7 +11,16 @@ export interface VxtlDocumentProps {
   readonly materials?: Readonly<Record<string, VxtlDisplayParamsProps>>;
   readonly bufferViews?: Readonly<Record<string, BufferViewProps>>;
   readonly patternSymbols?: Readonly<Record<string, { readonly primitives: readonly VxtlPrimitiveProps[] }>>;
-  readonly namedTextures?: Readonly<Record<string, object>>;
+  readonly namedTextures?: Readonly<Record<string, VxtlNamedTextureProps>>;
+}
+
+/** A picture that materials name. Its name differs from that of every other picture of the model. */
+export interface VxtlNamedTextureProps {
+  /** The encoded picture. */
+  readonly bufferView: string;
+  /** An `ImageSourceFormat`: `Jpeg` or `Png`. */
+  readonly format: number;
+  readonly transparency?: TextureTransparency;
 }
 
 export interface BufferViewProps {
@@ -63,6 +74,10 @@ export interface VxtlAreaPatternProps {
   readonly symbolName: string;
   /** 32-bit floats, x and y for each copy. */
   readonly xyOffsets: string;
+  /** From the symbol to the copy at offset 0, 0, relative to `rtcCenter`: three rows of four numbers. */
+  readonly transform?: readonly (readonly number[])[];
+  /** The index of the feature that the pattern belongs to. */
+  readonly featureIndex?: number;
   readonly [key: string]: unknown;
 }
 
@@ -167,6 +182,13 @@ export interface VxtlDisplayParamsProps {
   readonly fillFlags?: number;
   readonly ignoreLighting?: boolean;
   readonly material?: VxtlMaterialProps;
+  /** For surfaces whose vertices have texture coordinates. */
+  readonly textureMapping?: {
+    /** A name in `namedTextures`. */
+    readonly name: string;
+    /** Whether the texture is shown in views without textures too. */
+    readonly alwaysDisplayed?: boolean;
+  };
 }
 
 export interface VxtlMaterialProps {

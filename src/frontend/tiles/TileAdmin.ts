@@ -109,7 +109,8 @@ export class TileAdmin {
 
   private readonly tileStorage: TileStorage | undefined;
   private readonly retryInterval: QoDuration;
-  private readonly tileExpirationTime: QoDuration;
+  /** After how long tiles that nobody uses are freed. */
+  readonly tileExpirationTime: QoDuration;
   private readonly tileTreeExpirationTime: QoDuration;
   private nextPruneTime: QoTimePoint;
   private nextPurgeTime: QoTimePoint;
@@ -132,7 +133,7 @@ export class TileAdmin {
     this.edgeOptions = options.edgeOptions ?? { type: "compact", smooth: false };
     this.enableFrontendScheduleScripts = options.enableFrontendScheduleScripts ?? true;
     this.disablePolyfaceDecimation = options.disablePolyfaceDecimation ?? false;
-    this.minimumSpatialTolerance = options.minimumSpatialTolerance ?? 0.001;
+    this.minimumSpatialTolerance = options.minimumSpatialTolerance ?? 0;
     this.defaultTileSizeModifier = options.defaultTileSizeModifier ?? 1;
     this.orreryIonKey = options.orreryIonKey;
     this.isMobile = options.isMobile ?? isMobileDevice();

@@ -53,7 +53,10 @@ export abstract class TileTreeReference implements TileTreeDiscloser {
   /** Returns what the tree needs to draw itself; `undefined` while it is not loaded. */
   createDrawArgs(context: SceneContext): TileDrawArgs | undefined {
     const tree = this.treeOwner.load();
-    if (!tree) return undefined;
+    return tree && this.createDrawArgsForTree(context, tree);
+  }
+
+  protected createDrawArgsForTree(context: SceneContext, tree: TileTree): TileDrawArgs {
     return new TileDrawArgs({
       context,
       tree,

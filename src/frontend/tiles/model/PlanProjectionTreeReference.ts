@@ -1,0 +1,48 @@
+import { FeatureAppearanceProvider } from "#common/render/FeatureAppearanceProvider.ts";
+import type { TileDrawArgs } from "#frontend/tiles/TileDrawArgs.ts";
+import type { TileTree } from "#frontend/tiles/TileTree.ts";
+import type { Transform } from "#geometry/matrices/Transform.ts";
+import type { PlanProjectionSettings } from "./ModelTreeView.ts";
+import { PrimaryTreeReference } from "./PrimaryTreeReference.ts";
+import type { PrimaryTreeId } from "./primaryTreeSupplier.ts";
+
+/** Draws a model as a plan: at one height, translucent or over all else, as the display style says. */
+export class PlanProjectionTreeReference extends PrimaryTreeReference {
+  private get settings(): PlanProjectionSettings {
+    return this.view.displayStyle.settings.planProjectionSettings?.get(this.model.id) ?? {};
+  }
+
+  override get castsShadows(): boolean {
+    return false;
+  }
+
+  override draw(args: TileDrawArgs): void {
+    const { context } = args;
+    if (this.settings.overlay) context.withLayer("overlay", () => super.draw(args));
+    else super.draw(args);
+  }
+
+  protected override createTreeId(): PrimaryTreeId {
+    const id = super.createTreeId();
+    const { enforceDisplayPriority } = this.settings;
+    return { ...id, isPlanProjection: true, treeId: { ...id.treeId, enforceDisplayPriority } };
+  }
+
+  protected override computeTransform(tree: TileTree): Transform {
+    const transform = super.computeTransform(tree);
+    const { elevation } = this.settings;
+    if (elevation === undefined) return transform;
+    // The plan's own height varies with its elements: their middle goes to the elevation.
+    const middle = transform.multiplyRange(tree.contentRange ?? tree.range).center;
+    transform.origin.z += elevation - middle.z;
+    return transform;
+  }
+
+  protected override getAppearanceProvider(_tree: TileTree): FeatureAppearanceProvider | undefined {
+    const { transparency = 0 } = this.settings;
+    if (transparency <= 0) return undefined;
+    return FeatureAppearanceProvider.supplement((appearance) =>
+      appearance.clone({ transparency: Math.max(appearance.transparency ?? 0, transparency) }),
+    );
+  }
+}

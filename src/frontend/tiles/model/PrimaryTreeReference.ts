@@ -1,0 +1,100 @@
+import { BatchType } from "#common/render/BatchType.ts";
+import { RenderMode } from "#common/render/ViewFlags.ts";
+import { AppServices } from "#frontend/AppServices.ts";
+import type { TileTreeOwner } from "#frontend/connection/TileTreeRegistry.ts";
+import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
+import type { SceneContext } from "#frontend/tiles/SceneContext.ts";
+import type { TileTree } from "#frontend/tiles/TileTree.ts";
+import { TileTreeReference } from "#frontend/tiles/TileTreeReference.ts";
+import type { Transform } from "#geometry/matrices/Transform.ts";
+import type { ModelTreeView, TreeModel } from "./ModelTreeView.ts";
+import { getPrimaryTreeOwner, type PrimaryTreeId, primaryTreeSupplier } from "./primaryTreeSupplier.ts";
+import { getScriptInfoForTreeId } from "./scriptInfo.ts";
+import type { VarnixTileTree } from "./VarnixTileTree.ts";
+
+export interface PrimaryTreeReferenceOptions {
+  /** Whether the model is only to colour others. */
+  readonly forClassification?: boolean;
+  /** Draws only what this node of the view's animation moves. */
+  readonly transformNodeId?: number;
+  /** The JSON text of a clip that cuts the model open. */
+  readonly sectionCut?: string;
+}
+
+/** Draws the graphics of a model in a view. */
+export class PrimaryTreeReference extends TileTreeReference {
+  protected readonly view: ModelTreeView;
+  protected readonly model: TreeModel & { readonly varnix: VarnixConnection };
+  protected readonly options: PrimaryTreeReferenceOptions;
+  private owner: TileTreeOwner<VarnixTileTree, PrimaryTreeId>;
+  /** Drawn until its successor can be. */
+  private previousOwner: TileTreeOwner<VarnixTileTree, PrimaryTreeId> | undefined;
+
+  constructor(
+    view: ModelTreeView,
+    model: TreeModel & { readonly varnix: VarnixConnection },
+    options: PrimaryTreeReferenceOptions = {},
+  ) {
+    super();
+    this.view = view;
+    this.model = model;
+    this.options = options;
+    this.owner = getPrimaryTreeOwner(this.createTreeId(), model.varnix);
+  }
+
+  /** The owner of the tree that fits how the view looks now. */
+  override get treeOwner(): TileTreeOwner<VarnixTileTree, PrimaryTreeId> {
+    const id = this.createTreeId();
+    if (primaryTreeSupplier.compareTileTreeIds(id, this.owner.id) === 0) return this.owner;
+    if (this.owner.tileTree) this.previousOwner = this.owner;
+    this.owner = getPrimaryTreeOwner(id, this.model.varnix);
+    return this.owner;
+  }
+
+  override addToScene(context: SceneContext): void {
+    const tree = this.treeOwner.load();
+    const previous = this.previousOwner?.tileTree;
+    if (previous && !tree?.rootTile.isReady) {
+      if (tree) context.insertMissingTile(tree.rootTile);
+      this.draw(this.createDrawArgsForTree(context, previous));
+      return;
+    }
+    this.previousOwner = undefined;
+    super.addToScene(context);
+  }
+
+  protected override computeTransform(tree: TileTree): Transform {
+    const transform = super.computeTransform(tree);
+    const displayTransform = this.view.modelDisplayTransformProvider?.getModelDisplayTransform(this.model.id);
+    return displayTransform ? displayTransform.multiplyTransformTransform(transform) : transform;
+  }
+
+  protected createTreeId(): PrimaryTreeId {
+    const { id: modelId, is3d } = this.model;
+    const { sectionCut, forClassification } = this.options;
+    const { tileAdmin } = AppServices;
+    const script = getScriptInfoForTreeId(
+      modelId,
+      this.view.displayStyle.scheduleScriptReference,
+      tileAdmin.enableFrontendScheduleScripts,
+    );
+    return {
+      modelId,
+      is3d,
+      isPlanProjection: false,
+      timeline: script?.timeline,
+      treeId: {
+        type: BatchType.Primary,
+        edges: !forClassification && this.wantsEdges ? tileAdmin.edgeOptions : false,
+        animationId: script?.animationId,
+        sectionCut,
+        disablePolyfaceDecimation: tileAdmin.disablePolyfaceDecimation,
+      },
+    };
+  }
+
+  private get wantsEdges(): boolean {
+    const { renderMode, visibleEdges } = this.view.displayStyle.viewFlags;
+    return visibleEdges || renderMode === RenderMode.HiddenLine || renderMode === RenderMode.SolidFill;
+  }
+}

@@ -1,0 +1,179 @@
+import { ColorDef } from "#common/symbology/ColorDef.ts";
+import { LinePixels } from "#common/symbology/LinePixels.ts";
+import { computeChildTileProps, computeChildTileRanges, computeTileChordTolerance } from "#common/tile/childTiles.ts";
+import type { TileProps } from "#common/tile/TileProps.ts";
+import type { QoTimePoint } from "#core/time/QoTimePoint.ts";
+import { TileTreeLoadStatus } from "#frontend/connection/TileTreeRegistry.ts";
+import type { GraphicBuilder } from "#frontend/render/GraphicBuilder.ts";
+import type { RenderSystem } from "#frontend/render/RenderSystem.ts";
+import { addRangeGraphic, Tile, TileBoundingBoxes, type TileParams, TileVisibility } from "#frontend/tiles/Tile.ts";
+import type { TileDrawArgs } from "#frontend/tiles/TileDrawArgs.ts";
+import type { TileRequestChannel } from "#frontend/tiles/TileRequestChannel.ts";
+import type { VxtlContent } from "#frontend/tiles/vxtl/readVxtlContent.ts";
+import { Range3d } from "#geometry/foundation/Range3d.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
+import type { VarnixTileTree } from "./VarnixTileTree.ts";
+
+export interface VarnixTileParams extends TileParams {
+  readonly sizeMultiplier?: number;
+}
+
+/** Reads what a tile is constructed from. */
+export function varnixTileParamsFromJSON(props: TileProps, parent: VarnixTile | undefined): VarnixTileParams {
+  const { contentId, maximumSize, isLeaf, sizeMultiplier } = props;
+  return {
+    contentId,
+    maximumSize,
+    isLeaf,
+    sizeMultiplier,
+    range: Range3d.fromJSON(props.range),
+    contentRange: props.contentRange && Range3d.fromJSON(props.contentRange),
+    parent,
+  };
+}
+
+/** A tile of a model, whose content the backend makes. Its children follow from its range and content. */
+export class VarnixTile extends Tile {
+  declare readonly tree: VarnixTileTree;
+  private _sizeMultiplier: number | undefined;
+  private emptySubRangeMask = 0;
+
+  constructor(params: VarnixTileParams, tree: VarnixTileTree) {
+    super(params, tree);
+    this._sizeMultiplier = params.sizeMultiplier;
+    const { minimumSpatialTolerance } = tree.tileAdmin;
+    if (this.isLeaf || this.isReady || !tree.is3d || minimumSpatialTolerance <= 0) return;
+    if (computeTileChordTolerance(this, true, tree.tileScreenSize) <= minimumSpatialTolerance) this._isLeaf = true;
+  }
+
+  get varnixTree(): VarnixTileTree {
+    return this.tree;
+  }
+
+  /** How many times finer than the tree asks the curves are; `undefined` for a tile that is divided in space. */
+  get sizeMultiplier(): number | undefined {
+    return this._sizeMultiplier;
+  }
+
+  override get hasSizeMultiplier(): boolean {
+    return this._sizeMultiplier !== undefined;
+  }
+
+  override get children(): readonly VarnixTile[] | undefined {
+    return this._children as VarnixTile[] | undefined;
+  }
+
+  override get channel(): TileRequestChannel {
+    return this.tree.tileAdmin.channels.varnixChannels.getChannelForTile(this);
+  }
+
+  override requestContent(): Promise<Uint8Array> {
+    return this.tree.tileAdmin.generateTileContent(this);
+  }
+
+  override async readContent(
+    response: unknown,
+    system: RenderSystem,
+    isCanceled: () => boolean = () => !this.isLoading,
+  ): Promise<VxtlContent> {
+    if (!(response instanceof Uint8Array)) throw new Error("The content of a model's tile is bytes");
+    const { varnix, decoder, tileAdmin } = this.tree;
+    return decoder.decode({
+      data: response,
+      options: { tileId: this.contentId },
+      system,
+      isCanceled,
+      tileData: {
+        ecefTransform: varnix.ecefLocation?.getTransform() ?? Transform.createIdentity(),
+        range: this.range,
+        layerClassifiers: this.tree.layerClassifiers,
+      },
+      schedule: (makeGraphics) =>
+        tileAdmin.graphicsTimeSlices.run(makeGraphics, () => this.request?.priority ?? Number.MAX_VALUE),
+    });
+  }
+
+  override setContent(content: VxtlContent): void {
+    super.setContent(content);
+    this.emptySubRangeMask = content.emptySubRangeMask;
+    // The content knows best for which size it was made.
+    if (content.maximumSize > 0) this._maximumSize = content.maximumSize;
+    else if (content.graphic && this._maximumSize === 0) this._maximumSize = this.tree.tileScreenSize;
+    const { sizeMultiplier } = content;
+    if (sizeMultiplier === undefined || sizeMultiplier <= (this._sizeMultiplier ?? 0)) return;
+    this._sizeMultiplier = sizeMultiplier;
+    this._contentId = this.tree.contentIdProvider.idFromParentAndMultiplier(this._contentId, sizeMultiplier);
+    // They were made for a tile that is divided in space.
+    if (this._children && this._children.length > 1) this.forgetChildren();
+  }
+
+  protected override _loadChildren(resolve: (children: Tile[]) => void, reject: (error: Error) => void): void {
+    try {
+      const { tree } = this;
+      const { children, numEmpty } = computeChildTileProps(this.toParentProps(), tree.contentIdProvider, tree);
+      tree.tileAdmin.onTilesElided(numEmpty);
+      resolve(children.map((props) => new VarnixTile(varnixTileParamsFromJSON(props, this), tree)));
+    } catch (error) {
+      reject(error instanceof Error ? error : new Error(String(error)));
+    }
+  }
+
+  private toParentProps(): Parameters<typeof computeChildTileProps>[0] {
+    const { contentId, range, isLeaf, sizeMultiplier, emptySubRangeMask } = this;
+    return { contentId, range, isLeaf, sizeMultiplier, emptySubRangeMask };
+  }
+
+  /**
+   * Adds the tiles that a view draws within this one. A tile stays until all of its children are ready, so that nothing
+   * disappears meanwhile. Returns false if the tile has nothing to draw yet, and its parent has to stay.
+   */
+  selectTiles(selected: Tile[], args: TileDrawArgs): boolean {
+    const visibility = this.computeVisibility(args);
+    if (visibility === TileVisibility.OutsideFrustum) return true;
+    args.markUsed(this);
+    if (!this.isReady) {
+      // Only the content tells which children there are.
+      args.insertMissing(this);
+      args.markSelected(this);
+      return false;
+    }
+    if (visibility === TileVisibility.TooCoarse && this.selectChildren(selected, args)) return true;
+    if (this.hasGraphics) selected.push(this);
+    return true;
+  }
+
+  private selectChildren(selected: Tile[], args: TileDrawArgs): boolean {
+    if (this.loadChildren() === TileTreeLoadStatus.Loading) args.markChildrenLoading();
+    if (!this.children) return false;
+    const numSelected = selected.length;
+    let areChildrenReady = true;
+    for (const child of this.children) if (!child.selectTiles(selected, args)) areChildrenReady = false;
+    if (areChildrenReady || !this.hasGraphics) return true;
+    selected.length = numSelected;
+    return false;
+  }
+
+  /** Frees the tiles below this one that nobody has used since the time given. */
+  pruneChildren(olderThan: QoTimePoint): void {
+    if (!this.children) return;
+    if (this.children.every((child) => child.usageMarker.isExpired(olderThan))) this.forgetChildren();
+    else for (const child of this.children) child.pruneChildren(olderThan);
+  }
+
+  private forgetChildren(): void {
+    this.disposeChildren();
+    if (!this.isLeaf) this._childrenLoadStatus = TileTreeLoadStatus.NotLoaded;
+  }
+
+  override addRangeGraphic(builder: GraphicBuilder, mode: TileBoundingBoxes): void {
+    if (mode !== TileBoundingBoxes.ChildVolumes) {
+      super.addRangeGraphic(builder, mode);
+      return;
+    }
+    for (const { range, isEmpty } of computeChildTileRanges(this.toParentProps(), this.tree)) {
+      const color = isEmpty ? ColorDef.blue : ColorDef.green;
+      builder.setSymbology(color, color, isEmpty ? 1 : 2, isEmpty ? LinePixels.Solid : LinePixels.HiddenLine);
+      addRangeGraphic(builder, range, this.tree.is2d);
+    }
+  }
+}

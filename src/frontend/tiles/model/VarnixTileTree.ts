@@ -1,0 +1,158 @@
+import { BatchType } from "#common/render/BatchType.ts";
+import type { ViewFlagOverrides } from "#common/render/ViewFlags.ts";
+import { ContentIdProvider } from "#common/tile/ContentIdProvider.ts";
+import { defaultTileScreenSize } from "#common/tile/childTiles.ts";
+import { defaultTileOptions, getMaximumMajorTileFormatVersion } from "#common/tile/TileOptions.ts";
+import type { TileProps, VarnixTileTreeProps } from "#common/tile/TileProps.ts";
+import { QoTimePoint } from "#core/time/QoTimePoint.ts";
+import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
+import type { Tile } from "#frontend/tiles/Tile.ts";
+import type { TileDrawArgs } from "#frontend/tiles/TileDrawArgs.ts";
+import { TileLoadPriority, TileTree, type TileTreeParams } from "#frontend/tiles/TileTree.ts";
+import { acquireVxtlDecoder, type VxtlDecoder, type VxtlTimeline } from "#frontend/tiles/vxtl/VxtlDecoder.ts";
+import { Range3d } from "#geometry/foundation/Range3d.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
+import { VarnixTile, varnixTileParamsFromJSON } from "./VarnixTile.ts";
+
+/** What the page decides about a tree, beside what the backend says of it. */
+export interface VarnixTileTreeOptions {
+  readonly is3d: boolean;
+  readonly batchType: BatchType;
+  /** Whether tiles come with edges. */
+  readonly edges: boolean;
+  /** Whether bodies that are repeated in a tile may come as one body with many places. */
+  readonly allowInstancing: boolean;
+  /** Splits the tiles by the animation nodes of the model. */
+  readonly timeline?: VxtlTimeline;
+}
+
+export interface VarnixTileTreeParams extends TileTreeParams {
+  readonly formatVersion: number | undefined;
+  readonly rootTile: TileProps;
+  readonly contentIdQualifier: string | undefined;
+  readonly maxInitialTilesToSkip: number | undefined;
+  readonly geometryGuid: string | undefined;
+  readonly tileScreenSize: number;
+  readonly contentRange: Range3d | undefined;
+  /** What the elements of each animation node cover. */
+  readonly transformNodeRanges: ReadonlyMap<number, Range3d> | undefined;
+  readonly options: VarnixTileTreeOptions;
+}
+
+/** Reads what a tree is constructed from. */
+export function varnixTileTreeParamsFromJSON(
+  props: VarnixTileTreeProps,
+  varnix: VarnixConnection,
+  modelId: string,
+  options: VarnixTileTreeOptions,
+): VarnixTileTreeParams {
+  const { formatVersion, id, rootTile, contentIdQualifier, maxInitialTilesToSkip, geometryGuid } = props;
+  return {
+    formatVersion,
+    id,
+    rootTile,
+    contentIdQualifier,
+    maxInitialTilesToSkip,
+    geometryGuid,
+    location: Transform.fromJSON(props.location),
+    tileScreenSize: props.tileScreenSize ?? defaultTileScreenSize,
+    contentRange: props.contentRange && Range3d.fromJSON(props.contentRange),
+    transformNodeRanges:
+      props.transformNodeRanges &&
+      new Map(props.transformNodeRanges.map((range) => [range.id, Range3d.fromJSON(range)])),
+    priority: options.batchType === BatchType.Primary ? TileLoadPriority.Primary : TileLoadPriority.Classifier,
+    varnix,
+    modelId,
+    options,
+  };
+}
+
+/** The tiles of a model of the open database. */
+export class VarnixTileTree extends TileTree {
+  readonly decoder: VxtlDecoder;
+  readonly contentIdProvider: ContentIdProvider;
+  readonly tileScreenSize: number;
+  readonly options: VarnixTileTreeOptions;
+  /** The classifiers of map layers that are draped onto the model, by the index of the layer. */
+  layerClassifiers: ReadonlyMap<number, object> | undefined;
+  private readonly params: VarnixTileTreeParams;
+  private readonly root: VarnixTile;
+
+  constructor(params: VarnixTileTreeParams) {
+    super(params);
+    const { options } = params;
+    this.params = params;
+    this.options = options;
+    this.tileScreenSize = params.tileScreenSize;
+    this.contentIdProvider = ContentIdProvider.create(
+      options.allowInstancing,
+      defaultTileOptions,
+      getMaximumMajorTileFormatVersion(defaultTileOptions.maximumMajorTileFormatVersion, params.formatVersion),
+    );
+    this.decoder = acquireVxtlDecoder({
+      varnix: params.varnix,
+      batchModelId: params.modelId,
+      type: options.batchType,
+      omitEdges: !options.edges,
+      timeline: options.timeline,
+    });
+    this.root = new VarnixTile(varnixTileParamsFromJSON(params.rootTile, undefined), this);
+  }
+
+  get rootTile(): VarnixTile {
+    return this.root;
+  }
+
+  get is3d(): boolean {
+    return this.options.is3d;
+  }
+
+  get maxDepth(): number {
+    return 32;
+  }
+
+  get viewFlagOverrides(): ViewFlagOverrides {
+    return {};
+  }
+
+  override get geometryGuid(): string | undefined {
+    return this.params.geometryGuid;
+  }
+
+  override get contentIdQualifier(): string | undefined {
+    return this.params.contentIdQualifier;
+  }
+
+  override get contentRange(): Range3d | undefined {
+    return this.params.contentRange;
+  }
+
+  /** Returns what the elements of an animation node cover, in the coordinates of the tree. */
+  getTransformNodeRange(nodeId: number): Range3d | undefined {
+    return this.params.transformNodeRanges?.get(nodeId);
+  }
+
+  protected override _selectTiles(args: TileDrawArgs): Tile[] {
+    const tiles: Tile[] = [];
+    this.root.selectTiles(tiles, args);
+    return tiles;
+  }
+
+  override draw(args: TileDrawArgs): void {
+    for (const tile of this.selectTiles(args)) {
+      args.markSelected(tile);
+      tile.drawGraphics(args);
+    }
+    args.drawGraphics();
+  }
+
+  override prune(): void {
+    this.root.pruneChildren(QoTimePoint.now().minus(this.tileAdmin.tileExpirationTime));
+  }
+
+  override dispose(): void {
+    if (this.isDisposed) return;
+    super.dispose();
+    this.decoder.release();
+  }
+}

@@ -1,0 +1,23 @@
+import { Id64 } from "#core/ids/Id64.ts";
+import type { ModelTimeline, ScheduleScriptReference } from "./ModelTreeView.ts";
+
+/** What a tree needs of an animation: either its tiles are split here, or the backend makes special ones. */
+export type TreeScriptInfo =
+  | { readonly timeline: ModelTimeline; readonly animationId?: undefined }
+  | { readonly animationId: string; readonly timeline?: undefined };
+
+/**
+ * Returns what the tree of a model needs of a script; `undefined` if ordinary tiles will do.
+ * @param splitTiles Whether the page may split ordinary tiles by itself.
+ */
+export function getScriptInfoForTreeId(
+  modelId: string,
+  reference: ScheduleScriptReference | undefined,
+  splitTiles: boolean,
+): TreeScriptInfo | undefined {
+  if (!reference?.script.requiresBatching) return undefined;
+  const timeline = reference.script.find(modelId);
+  if (!timeline || (!timeline.requiresBatching && !timeline.containsTransform)) return undefined;
+  const isSplitHere = !Id64.isValid(reference.sourceId) || (splitTiles && !timeline.omitsElementIds);
+  return isSplitHere ? { timeline } : { animationId: reference.sourceId };
+}

@@ -1,0 +1,44 @@
+import type { Bytes } from "./VxtlDocument.ts";
+
+type Decoder = typeof import("meshoptimizer/decoder")["MeshoptDecoder"];
+
+/** Unpacks what the meshoptimizer codec has packed. */
+export class MeshoptDecompressor {
+  private readonly decoder: Decoder;
+
+  private constructor(decoder: Decoder) {
+    this.decoder = decoder;
+  }
+
+  /** Loads the codec, which most tiles do without. `undefined` if it can't run here. */
+  static async load(): Promise<MeshoptDecompressor | undefined> {
+    try {
+      const { MeshoptDecoder } = await import("meshoptimizer/decoder");
+      if (!MeshoptDecoder.supported) return undefined;
+      await MeshoptDecoder.ready;
+      return new MeshoptDecompressor(MeshoptDecoder);
+    } catch {
+      return undefined;
+    }
+  }
+
+  /** Unpacks so many texels of 4 bytes. Throws for damaged data. */
+  decodeVertices(numTexels: number, bytes: Uint8Array): Bytes {
+    const texels = new Uint8Array(numTexels * 4);
+    this.decoder.decodeVertexBuffer(texels, numTexels, 4, bytes);
+    return texels;
+  }
+
+  /** Unpacks so many indices, and returns 3 bytes for each. Throws for damaged data. */
+  decodeIndices(count: number, bytes: Uint8Array): Bytes {
+    const words = new Uint8Array(count * 4);
+    this.decoder.decodeIndexBuffer(words, count, 4, bytes);
+    const indices = new Uint8Array(count * 3);
+    for (let i = 0; i < count; i++) {
+      indices[i * 3] = words[i * 4];
+      indices[i * 3 + 1] = words[i * 4 + 1];
+      indices[i * 3 + 2] = words[i * 4 + 2];
+    }
+    return indices;
+  }
+}

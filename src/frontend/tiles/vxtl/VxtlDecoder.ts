@@ -1,0 +1,116 @@
+import type { BatchType } from "#common/render/BatchType.ts";
+import type { TileReadStatus } from "#common/tile/TileReadStatus.ts";
+import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
+import { createWorkerProxy, type WorkerProxy } from "#frontend/services/createWorkerProxy.ts";
+import { parseVxtlDocument, type VxtlParseOptions } from "./parseVxtlDocument.ts";
+import { readVxtlContent, type VxtlContent, type VxtlReadArgs } from "./readVxtlContent.ts";
+import type { VxtlDocument } from "./VxtlDocument.ts";
+import type { VxtlWorkerOperations } from "./VxtlWorkerOperations.ts";
+
+/** The animation of a model, by whose nodes its tiles are split. */
+export interface VxtlTimeline {
+  toJSON(): object;
+}
+
+/** What a tile tree wants its tiles to be read with. */
+export interface VxtlDecoderArgs {
+  readonly varnix: VarnixConnection;
+  /** The model that the tiles show. */
+  readonly batchModelId: string;
+  readonly type?: BatchType;
+  /** Whether edges are left out. */
+  readonly omitEdges?: boolean;
+  /** Whether to parse on the calling thread. */
+  readonly noWorker?: boolean;
+  /** Decoders with the same object share a worker. */
+  readonly timeline?: VxtlTimeline;
+}
+
+export type VxtlDecodeArgs = Omit<VxtlReadArgs, "varnix" | "modelId" | "type" | "loadEdges" | "parse">;
+
+/** Reads the content of the tiles of one tree. */
+export interface VxtlDecoder {
+  /** Makes the content of a tile. Throws a `TileReadError` if it can't be read. */
+  decode(args: VxtlDecodeArgs): Promise<VxtlContent>;
+  /** Gives the decoder's worker back. Called once, when nothing is decoded any more. */
+  release(): void;
+}
+
+interface VxtlParser {
+  parse(options: VxtlParseOptions): Promise<VxtlDocument | TileReadStatus>;
+  release(): void;
+}
+
+/** A worker that parses tiles. One that fails is replaced when the next tile comes. */
+class WorkerParser implements VxtlParser {
+  /** How many decoders use the worker. */
+  refCount = 0;
+  private readonly timeline: VxtlTimeline | undefined;
+  private worker: WorkerProxy<VxtlWorkerOperations> | undefined;
+
+  constructor(timeline?: VxtlTimeline) {
+    this.timeline = timeline;
+  }
+
+  parse(options: VxtlParseOptions): Promise<VxtlDocument | TileReadStatus> {
+    if (!this.worker || this.worker.isTerminated) this.worker = this.startWorker();
+    return this.worker.parse(options, [options.data.buffer]);
+  }
+
+  release(): void {
+    // The worker for tiles without a timeline stays.
+    if (!this.timeline || --this.refCount > 0) return;
+    parsersByTimeline.delete(this.timeline);
+    this.worker?.terminate();
+  }
+
+  private startWorker(): WorkerProxy<VxtlWorkerOperations> {
+    const script = new Worker(new URL("./parseWorker.ts", import.meta.url), {
+      type: "module",
+      name: "parse-vxtl-worker",
+    });
+    const worker = createWorkerProxy<VxtlWorkerOperations>(script);
+    // If this fails, so does the first parse, which reports it.
+    if (this.timeline) worker.setTimeline(this.timeline.toJSON()).catch(() => {});
+    return worker;
+  }
+}
+
+let defaultParser: WorkerParser | undefined;
+const parsersByTimeline = new Map<VxtlTimeline, WorkerParser>();
+
+/** Returns what parses the tiles of a tree, in a worker unless that isn't wanted. */
+export function acquireVxtlParser({ noWorker, timeline }: VxtlDecoderArgs): VxtlParser {
+  if (noWorker) {
+    const timelineProps = timeline?.toJSON();
+    return { parse: (options) => parseVxtlDocument({ ...options, timeline: timelineProps }), release: () => {} };
+  }
+  if (!timeline) {
+    defaultParser ??= new WorkerParser();
+    return defaultParser;
+  }
+  let parser = parsersByTimeline.get(timeline);
+  if (!parser) {
+    parser = new WorkerParser(timeline);
+    parsersByTimeline.set(timeline, parser);
+  }
+  parser.refCount++;
+  return parser;
+}
+
+export function acquireVxtlDecoder(args: VxtlDecoderArgs): VxtlDecoder {
+  const parser = acquireVxtlParser(args);
+  const { varnix, batchModelId: modelId, type, omitEdges } = args;
+  return {
+    decode: (decodeArgs) =>
+      readVxtlContent({
+        ...decodeArgs,
+        varnix,
+        modelId,
+        type,
+        loadEdges: !omitEdges,
+        parse: (options) => parser.parse(options),
+      }),
+    release: () => parser.release(),
+  };
+}

@@ -1,0 +1,197 @@
+import { BatchType } from "#common/render/BatchType.ts";
+import type { RenderMaterial } from "#common/render/RenderMaterial.ts";
+import type { RenderTexture } from "#common/render/RenderTexture.ts";
+import { SurfaceType } from "#common/render/table/MeshParams.ts";
+import { PolylineTypeFlags } from "#common/render/table/PolylineParams.ts";
+import { VertexIndices } from "#common/render/table/VertexIndices.ts";
+import type { VertexTable } from "#common/render/table/VertexTable.ts";
+import { ColorDef } from "#common/symbology/ColorDef.ts";
+import { LinePixels } from "#common/symbology/LinePixels.ts";
+import type { VxtlDisplayParamsProps } from "#common/tile/VxtlDocumentProps.ts";
+import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
+import { GraphicBranch } from "#frontend/render/GraphicBranch.ts";
+import type { RenderGraphic } from "#frontend/render/RenderGraphic.ts";
+import type { InstancedGraphicParams, RenderGeometry, RenderSystem } from "#frontend/render/RenderSystem.ts";
+import { Point3d } from "#geometry/foundation/Point3d.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
+import { createPatternGeometries, createPatternGraphic } from "./areaPatterns.ts";
+import { edgeParamsFromVxtl, polylineFromVxtl } from "./edgeParams.ts";
+import { loadNamedTextures } from "./loadNamedTextures.ts";
+import { toMaterialParams } from "./materialParams.ts";
+import type {
+  VxtlDocument,
+  VxtlGeometryPrimitive,
+  VxtlMeshPrimitive,
+  VxtlNode,
+  VxtlPrimitivesNode,
+  VxtlVertexTable,
+} from "./VxtlDocument.ts";
+
+export interface VxtlGraphicsOptions {
+  readonly document: VxtlDocument;
+  readonly system: RenderSystem;
+  readonly varnix: VarnixConnection;
+  readonly isCanceled?: () => boolean;
+  /** What the tile belongs to; primary graphics when absent. */
+  readonly type?: BatchType;
+  /** Handed on to the render system with each mesh. */
+  readonly tileData?: unknown;
+  /** Runs the making of graphics when the page has time for it. At once when absent. */
+  readonly schedule?: <T>(makeGraphics: () => T) => Promise<T>;
+}
+
+/** What the graphics of one tile share. */
+export interface VxtlGraphicsContext extends VxtlGraphicsOptions {
+  readonly textures: ReadonlyMap<string, RenderTexture>;
+  /** The geometries of each pattern symbol. */
+  readonly patterns: ReadonlyMap<string, readonly RenderGeometry[]>;
+  readonly materials: Map<VxtlDisplayParamsProps, RenderMaterial | undefined>;
+}
+
+/** Makes one graphic of all that a tile holds; `undefined` if that is nothing, or the tile is no longer wanted. */
+export async function decodeVxtlGraphics(options: VxtlGraphicsOptions): Promise<RenderGraphic | undefined> {
+  const textures = await loadNamedTextures(options);
+  const makeGraphics = () => {
+    if (options.isCanceled?.()) return undefined;
+    const context: VxtlGraphicsContext = {
+      ...options,
+      textures,
+      materials: new Map(),
+      patterns: createPatternGeometries(options.document.patterns, (primitive) => createGeometry(primitive, context)),
+    };
+    const graphics = options.document.nodes.flatMap((node) => createNodeGraphics(node, context));
+    return joinGraphics(graphics, options.system);
+  };
+  return options.schedule ? options.schedule(makeGraphics) : makeGraphics();
+}
+
+/** Makes the graphics of a node. A group becomes one graphic. */
+export function createNodeGraphics(node: VxtlNode, context: VxtlGraphicsContext): RenderGraphic[] {
+  if (!("groupId" in node)) return createPrimitivesNodeGraphics(node, context);
+  const graphics = node.nodes.flatMap((child) => createPrimitivesNodeGraphics(child, context));
+  if (graphics.length === 0) return [];
+  const branch = new GraphicBranch(true);
+  branch.groupNodeId = node.groupId;
+  return toBranch(branch, graphics, context.system);
+}
+
+export function createPrimitivesNodeGraphics(node: VxtlPrimitivesNode, context: VxtlGraphicsContext): RenderGraphic[] {
+  const { system } = context;
+  const graphics: RenderGraphic[] = [];
+  for (const primitive of node.primitives) {
+    const graphic =
+      primitive.type === "pattern"
+        ? createPatternGraphic(primitive.params, context)
+        : system.createGraphicFromGeometry(
+            (origin) => createGeometry(primitive, context, origin),
+            getModifier(primitive),
+          );
+    if (graphic) graphics.push(graphic);
+  }
+  if (graphics.length === 0) return [];
+  if (node.layerId !== undefined) {
+    const graphic = joinGraphics(graphics, system);
+    return graphic ? [system.createGraphicLayer(graphic, node.layerId)] : [];
+  }
+  if (node.animationNodeId === undefined) return graphics;
+  const branch = new GraphicBranch(true);
+  branch.animationId = node.animationId;
+  branch.animationNodeId = node.animationNodeId;
+  return toBranch(branch, graphics, system);
+}
+
+/** Returns what a primitive has in addition to its geometry, for the render system. */
+export function getModifier({ modifier }: VxtlGeometryPrimitive): InstancedGraphicParams | Point3d | undefined {
+  if (modifier?.type !== "viewIndependentOrigin") return modifier;
+  const { x, y, z } = modifier.origin;
+  return Point3d.create(x, y, z);
+}
+
+/** Makes the geometry of a primitive for the graphics card. */
+export function createGeometry(
+  primitive: VxtlGeometryPrimitive,
+  context: VxtlGraphicsContext,
+  viewIndependentOrigin?: Point3d,
+): RenderGeometry | undefined {
+  const { system } = context;
+  const vertices = toVertexTable(primitive.vertices);
+  const { width: weight = 1, linePixels = LinePixels.Solid } = primitive.displayParams;
+  switch (primitive.type) {
+    case "mesh":
+      return createMeshGeometry(primitive, vertices, context, viewIndependentOrigin);
+    case "polyline":
+      return system.createPolylineGeometry(
+        {
+          vertices,
+          polyline: polylineFromVxtl(primitive.polyline),
+          isPlanar: primitive.isPlanar,
+          type: PolylineTypeFlags.Normal,
+          weight,
+          linePixels: linePixels as LinePixels,
+          cumulativeDistances: primitive.cumulativeDistances,
+        },
+        viewIndependentOrigin,
+      );
+    default:
+      return system.createPointStringGeometry(
+        { vertices, indices: new VertexIndices(primitive.indices), weight },
+        viewIndependentOrigin,
+      );
+  }
+}
+
+function createMeshGeometry(
+  primitive: VxtlMeshPrimitive,
+  vertices: VertexTable,
+  context: VxtlGraphicsContext,
+  viewIndependentOrigin?: Point3d,
+): RenderGeometry | undefined {
+  const { displayParams, edges } = primitive;
+  const { textureMapping } = displayParams;
+  const texture = textureMapping && context.textures.get(textureMapping.name);
+  const isVolume = context.type === BatchType.VolumeClassifier;
+  return context.system.createMeshGeometry(
+    {
+      vertices,
+      surface: {
+        type: isVolume ? SurfaceType.VolumeClassifier : primitive.surfaceType,
+        indices: new VertexIndices(primitive.indices),
+        fillFlags: displayParams.fillFlags ?? 0,
+        hasBakedLighting: displayParams.ignoreLighting === true,
+        textureMapping: texture && { texture, alwaysDisplayed: textureMapping.alwaysDisplayed === true },
+        material: getMaterial(displayParams, context),
+      },
+      edges: edges && edgeParamsFromVxtl(edges),
+      isPlanar: primitive.isPlanar,
+      auxChannels: primitive.auxChannels,
+      tileData: context.tileData,
+    },
+    viewIndependentOrigin,
+  );
+}
+
+function getMaterial(displayParams: VxtlDisplayParamsProps, context: VxtlGraphicsContext): RenderMaterial | undefined {
+  const { material } = displayParams;
+  if (!material) return undefined;
+  let known = context.materials.get(displayParams);
+  if (!known) {
+    known = context.system.createRenderMaterial(toMaterialParams(material));
+    context.materials.set(displayParams, known);
+  }
+  return known;
+}
+
+function toVertexTable(vertices: VxtlVertexTable): VertexTable {
+  const { uniformColor } = vertices;
+  return { ...vertices, uniformColor: uniformColor === undefined ? undefined : ColorDef.fromJSON(uniformColor) };
+}
+
+function joinGraphics(graphics: RenderGraphic[], system: RenderSystem): RenderGraphic | undefined {
+  return graphics.length > 1 ? system.createGraphicList(graphics) : graphics[0];
+}
+
+function toBranch(branch: GraphicBranch, graphics: readonly RenderGraphic[], system: RenderSystem): RenderGraphic[] {
+  for (const graphic of graphics) branch.add(graphic);
+  const graphic = system.createBranch(branch, Transform.createIdentity());
+  return graphic ? [graphic] : [];
+}

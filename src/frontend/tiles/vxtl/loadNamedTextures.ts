@@ -1,0 +1,36 @@
+import { ImageSourceFormat } from "#common/render/ImageSourceFormat.ts";
+import type { RenderTexture } from "#common/render/RenderTexture.ts";
+import { TextureTransparency } from "#common/render/TextureTransparency.ts";
+import type { VxtlNamedTextureProps } from "#common/tile/VxtlDocumentProps.ts";
+import type { VxtlGraphicsOptions } from "./decodeVxtlGraphics.ts";
+import { VxtlBuffers } from "./VxtlBuffers.ts";
+
+/** Returns the textures of a tile by their names, without those that can't be loaded. The connection keeps them. */
+export async function loadNamedTextures(options: VxtlGraphicsOptions): Promise<Map<string, RenderTexture>> {
+  const entries = Object.entries(options.document.json.namedTextures ?? {});
+  const loaded = await Promise.all(
+    entries.map(async ([name, props]) => {
+      const { system, varnix } = options;
+      return [name, system.findTexture(name, varnix) ?? (await loadTexture(name, props, options))] as const;
+    }),
+  );
+  return new Map(loaded.filter((entry): entry is [string, RenderTexture] => entry[1] !== undefined));
+}
+
+async function loadTexture(
+  name: string,
+  props: VxtlNamedTextureProps,
+  { document, system, varnix }: VxtlGraphicsOptions,
+): Promise<RenderTexture | undefined> {
+  const bytes = new VxtlBuffers(document.binaryData, document.json.bufferViews).find(props.bufferView);
+  if (!bytes) return undefined;
+  const isJpeg = props.format === ImageSourceFormat.Jpeg;
+  try {
+    const blob = new Blob([bytes], { type: isJpeg ? "image/jpeg" : "image/png" });
+    const source = await createImageBitmap(blob, { premultiplyAlpha: "none" });
+    const transparency = isJpeg ? TextureTransparency.Opaque : (props.transparency ?? TextureTransparency.Mixed);
+    return system.createTexture({ ownership: { varnix, key: name }, image: { source, transparency } });
+  } catch {
+    return undefined;
+  }
+}

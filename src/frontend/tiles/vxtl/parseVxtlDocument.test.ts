@@ -1,0 +1,74 @@
+import { describe, expect, test } from "vitest";
+import { PackedFeatureTable } from "#common/render/PackedFeatureTable.ts";
+import { TileReadStatus } from "#common/tile/TileReadStatus.ts";
+import { Range3d } from "#geometry/foundation/Range3d.ts";
+import { makeTestTile, type TestElement } from "#testing/makeTestTile.ts";
+import { parseVxtlDocument } from "./parseVxtlDocument.ts";
+import type { VxtlDocument, VxtlGeometryPrimitive } from "./VxtlDocument.ts";
+
+const options = { maxVertexTableSize: 2048, loadEdges: true };
+
+function makeBox(id: string, x: number, y: number, z: number): TestElement {
+  const box = { origin: [0, 0, 0], baseX: 2, baseY: 1, topOrigin: [0, 0, 3], capped: true };
+  const placement = { origin: [x, y, z], angles: {}, bbox: { low: [0, 0, 0], high: [2, 1, 3] } };
+  return { id, category: "0x10", placement, geom: [{ box }] as TestElement["geom"] };
+}
+
+/** Returns the box around the vertices of each element, in the coordinates of the tile's tree. */
+function findElementRanges(document: VxtlDocument): Map<string, Range3d> {
+  const { featureTable, rtcCenter = { x: 0, y: 0, z: 0 } } = document;
+  const features = new PackedFeatureTable(featureTable.data, "0x1", featureTable.numFeatures);
+  const ranges = new Map<string, Range3d>();
+  const primitives = document.nodes.flatMap((node) => ("primitives" in node ? node.primitives : []));
+  for (const { vertices } of primitives as VxtlGeometryPrimitive[]) {
+    const { data, numVertices, numRgbaPerVertex, qParams } = vertices;
+    const view = new DataView(data.buffer, data.byteOffset, data.byteLength);
+    for (let i = 0; i < numVertices; i++) {
+      const at = i * numRgbaPerVertex * 4;
+      const id = features.findElementId(view.getUint32(at + 8, true) & 0xffffff);
+      const range = ranges.get(id) ?? Range3d.createNull();
+      ranges.set(id, range);
+      const [x, y, z] = (["x", "y", "z"] as const).map(
+        (axis, k) =>
+          rtcCenter[axis] +
+          (qParams ? qParams.origin[axis] + view.getUint16(at + k * 2, true) / qParams.scale[axis] : 0),
+      );
+      range.extendXYZ(x, y, z);
+    }
+  }
+  return ranges;
+}
+
+describe("parseVxtlDocument", () => {
+  test("finds each element where the model has it, with its edges", async () => {
+    const elements = [makeBox("0x20", 5, 0, 0), makeBox("0x21", -40, 8, 2), makeBox("0x22", 5, 30, -7)];
+    const document = await parseVxtlDocument({ ...options, data: makeTestTile(elements).bytes });
+    if (typeof document === "number") throw new Error(`status ${document}`);
+    const ranges = findElementRanges(document);
+    expect([...ranges.keys()].sort()).toEqual(["0x20", "0x21", "0x22"]);
+    for (const { id, placement } of elements) {
+      const [x, y, z] = placement.origin as number[];
+      expect(ranges.get(id)?.isAlmostEqual(new Range3d(x, y, z, x + 2, y + 1, z + 3), 0.01), id).toBe(true);
+    }
+    const [node] = document.nodes;
+    const mesh = "primitives" in node && node.primitives[0].type === "mesh" ? node.primitives[0] : undefined;
+    const edges = mesh?.edges?.indexed;
+    expect((edges?.numSegments ?? 0) + (edges?.numSilhouettes ?? 0)).toBe(elements.length * 12);
+  });
+
+  test.each([
+    ["nothing", (bytes: Uint8Array<ArrayBuffer>) => bytes.subarray(0, 0), TileReadStatus.InvalidHeader],
+    ["a tile cut short", (bytes: Uint8Array<ArrayBuffer>) => bytes.subarray(0, 200), TileReadStatus.InvalidHeader],
+    [
+      "a newer version",
+      (bytes: Uint8Array<ArrayBuffer>) => {
+        bytes[6] = 99;
+        return bytes;
+      },
+      TileReadStatus.NewMajorVersion,
+    ],
+  ])("refuses %s", async (_, damage, status) => {
+    const { bytes } = makeTestTile([makeBox("0x20", 0, 0, 0)]);
+    expect(await parseVxtlDocument({ ...options, data: damage(bytes) })).toBe(status);
+  });
+});

@@ -1,0 +1,108 @@
+import { BatchType } from "#common/render/BatchType.ts";
+import { PackedFeatureTable } from "#common/render/PackedFeatureTable.ts";
+import { TileReadError, TileReadStatus } from "#common/tile/TileReadStatus.ts";
+import { VxtlHeader } from "#common/tile/VxtlHeader.ts";
+import { ByteStream } from "#core/bytes/ByteStream.ts";
+import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
+import { GraphicBranch } from "#frontend/render/GraphicBranch.ts";
+import type { RenderGraphic } from "#frontend/render/RenderGraphic.ts";
+import type { BatchOptions, RenderSystem } from "#frontend/render/RenderSystem.ts";
+import type { Range3d } from "#geometry/foundation/Range3d.ts";
+import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
+import { decodeVxtlGraphics, type VxtlGraphicsOptions } from "./decodeVxtlGraphics.ts";
+import type { VxtlParseOptions } from "./parseVxtlDocument.ts";
+import type { Bytes, VxtlDocument, VxtlFeatureTable } from "./VxtlDocument.ts";
+
+export interface VxtlReadArgs extends Pick<VxtlGraphicsOptions, "schedule" | "tileData"> {
+  /** The whole tile. If it has a buffer of its own, that is handed over to the parser and can't be read afterwards. */
+  readonly data: Uint8Array;
+  readonly options?: BatchOptions;
+  readonly system: RenderSystem;
+  readonly varnix: VarnixConnection;
+  readonly modelId: string;
+  readonly type?: BatchType;
+  readonly loadEdges: boolean;
+  readonly isCanceled?: () => boolean;
+  readonly parse: (options: VxtlParseOptions) => Promise<VxtlDocument | TileReadStatus>;
+}
+
+/** What a tile of a model holds. */
+export interface VxtlContent {
+  readonly graphic?: RenderGraphic;
+  readonly isLeaf: boolean;
+  readonly contentRange: Range3d;
+  /** Up to how many pixels the content is fine enough. */
+  readonly maximumSize: number;
+  readonly sizeMultiplier?: number;
+  readonly emptySubRangeMask: number;
+}
+
+/** Makes the content of a tile from its bytes. Throws a `TileReadError` if they can't be read. */
+export async function readVxtlContent(args: VxtlReadArgs): Promise<VxtlContent> {
+  const { system, varnix, isCanceled, loadEdges, type, modelId, options } = args;
+  const { isLeaf, contentRange, maximumSize, sizeMultiplier, emptySubRangeMask, isValid } = new VxtlHeader(
+    ByteStream.fromUint8Array(args.data),
+  );
+  if (!isValid) throw new TileReadError(TileReadStatus.InvalidHeader, "The header of a tile is damaged");
+  const content = { isLeaf, contentRange, maximumSize, sizeMultiplier, emptySubRangeMask };
+
+  const data = toOwnBuffer(args.data);
+  const document = await args.parse({ data, loadEdges, maxVertexTableSize: system.maxTextureSize });
+  if (isCanceled?.()) return content;
+  if (typeof document === "number") {
+    throw new TileReadError(document, `A tile can't be read: ${nameOfStatus(document)}`);
+  }
+  const graphic = await decodeVxtlGraphics({
+    document,
+    system,
+    varnix,
+    isCanceled,
+    type,
+    tileData: args.tileData,
+    schedule: args.schedule,
+  });
+  if (!graphic) return content;
+  const features = convertFeatureTable(document.featureTable, modelId, type);
+  const { rtcCenter } = document;
+  const range = contentRange.clone();
+  if (rtcCenter && !range.isNull) moveRange(range, rtcCenter);
+  const batch = system.createBatch(graphic, features, range, options);
+  return { ...content, graphic: batch && rtcCenter ? moveGraphic(batch, rtcCenter, system) : batch };
+}
+
+/** Returns the feature table of a tile's batch. */
+export function convertFeatureTable(
+  table: VxtlFeatureTable,
+  batchModelId: string,
+  type: BatchType = BatchType.Primary,
+): PackedFeatureTable {
+  return new PackedFeatureTable(table.data, batchModelId, table.numFeatures, type, table.animationNodeIds);
+}
+
+/** Returns the graphic under a translation. */
+export function moveGraphic(graphic: RenderGraphic, by: XYAndZ, system: RenderSystem): RenderGraphic | undefined {
+  const branch = new GraphicBranch(true);
+  branch.add(graphic);
+  return system.createBranch(branch, Transform.createTranslationXYZ(by.x, by.y, by.z));
+}
+
+function moveRange({ low, high }: Range3d, { x, y, z }: XYAndZ): void {
+  for (const corner of [low, high]) {
+    corner.x -= x;
+    corner.y -= y;
+    corner.z -= z;
+  }
+}
+
+/** A buffer that is handed over to a worker must hold nothing else. */
+function toOwnBuffer(data: Uint8Array): Bytes {
+  const { buffer } = data;
+  return buffer instanceof ArrayBuffer && data.byteLength === buffer.byteLength
+    ? new Uint8Array(buffer)
+    : new Uint8Array(data);
+}
+
+function nameOfStatus(status: TileReadStatus): string {
+  return Object.entries(TileReadStatus).find(([, value]) => value === status)?.[0] ?? String(status);
+}
