@@ -19,6 +19,7 @@ import { CurveExtendMode, CurveExtendOptions, type VariantCurveExtendParameter }
 import { CurveIntervalRole, CurveLocationDetail } from "./CurveLocationDetail.ts";
 import { CurveOffsetXYHandler } from "./CurveOffsetXYHandler.ts";
 import { CurvePrimitive } from "./CurvePrimitive.ts";
+import { ellipseArcLength } from "./ellipseArcLength.ts";
 import type { GeometryHandler } from "./GeometryHandler.ts";
 import type { GeometryQuery } from "./GeometryQuery.ts";
 import { LineString3d } from "./LineString3d.ts";
@@ -38,10 +39,6 @@ export interface Arc3dProps {
  * transform. Beyond the ends the arc goes on round its ellipse.
  */
 export class Arc3d extends CurvePrimitive {
-  /** The length of an ellipse is summed up over intervals of this many degrees: fewer the flatter it is. */
-  static readonly quadratureIntervalAngleDegrees: number = 10;
-  static readonly quadratureGaussCount: number = 5;
-
   private readonly _center: Point3d;
   /** The columns are vector0, vector90 and the unit normal, which is zero when they are parallel. */
   private readonly _matrix: Matrix3d;
@@ -451,16 +448,11 @@ export class Arc3d extends CurvePrimitive {
 
   override curveLengthBetweenFractions(fraction0: number, fraction1: number): number {
     const scale = this.getFractionToDistanceScale();
-    const extent = Math.abs(fraction1 - fraction0);
-    if (scale !== undefined) return scale * extent;
-    const intervalDegrees = Math.max(this.quickEccentricity(), 0.00001) * Arc3d.quadratureIntervalAngleDegrees;
-    const numInterval = Math.ceil((extent * Math.abs(this._sweep.sweepDegrees)) / intervalDegrees);
-    return this.curveLengthWithFixedIntervalCountQuadrature(
-      fraction0,
-      fraction1,
-      Geometry.clamp(numInterval, 1, 400),
-      Arc3d.quadratureGaussCount,
-    );
+    if (scale !== undefined) return scale * Math.abs(fraction1 - fraction0);
+    const { r0, r90, sweep } = this.toScaledMatrix3d();
+    const radians0 = sweep.fractionToRadians(fraction0);
+    const radians1 = sweep.fractionToRadians(fraction1);
+    return ellipseArcLength(r0, r90, Math.min(radians0, radians1), Math.max(radians0, radians1));
   }
 
   /** The length of a few chords, corrected by what a circular arc is longer: within about 3 percent. */

@@ -1,3 +1,4 @@
+import type { Transform } from "#geometry/matrices/Transform.ts";
 import { type AnyCurve, CurveCollection } from "./CurveCollection.ts";
 import { CurvePrimitive } from "./CurvePrimitive.ts";
 import type { GeometryHandler } from "./GeometryHandler.ts";
@@ -30,6 +31,15 @@ export class BagOfCurves extends CurveCollection {
 
   cloneEmptyPeer(): BagOfCurves {
     return new BagOfCurves();
+  }
+
+  clone(): BagOfCurves {
+    return this.copyChildrenTo(this.cloneEmptyPeer());
+  }
+
+  override cloneTransformed(transform: Transform): BagOfCurves | undefined {
+    const copy = this.clone();
+    return copy.tryTransformInPlace(transform) ? copy : undefined;
   }
 
   /** Each single curve becomes a line string of its own. */

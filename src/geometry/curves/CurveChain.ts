@@ -37,19 +37,19 @@ export abstract class CurveChain extends CurveCollection {
     return this.children[cyclic && count > 0 ? Geometry.modulo(index, count) : index];
   }
 
-  override cloneStroked(options?: StrokeOptions): CurveChain {
+  abstract override clone(): CurveChain;
+
+  abstract override cloneStroked(options?: StrokeOptions): CurveChain;
+
+  protected strokeChildren(options?: StrokeOptions): LineString3d {
     const strokes = LineString3d.create();
     for (const child of this.children) child.emitStrokes(strokes, options);
-    const chain = this.cloneEmptyPeer();
-    chain.tryAddChild(strokes);
-    return chain;
+    return strokes;
   }
 
   /** The strokes of the whole chain; `undefined` for an empty one. */
   getPackedStrokes(options?: StrokeOptions): GrowableXYZArray | undefined {
-    if (this.children.length === 0) return undefined;
-    const [strokes] = this.cloneStroked(options).children;
-    return strokes instanceof LineString3d ? strokes.packedPoints : undefined;
+    return this.children.length > 0 ? this.strokeChildren(options).packedPoints : undefined;
   }
 
   /** @param alsoSearchProxies whether to find a child whose geometry is the curve when none is the curve itself */

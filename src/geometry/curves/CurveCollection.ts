@@ -8,6 +8,8 @@ import { CurvePrimitive } from "./CurvePrimitive.ts";
 import { GeometryQuery } from "./GeometryQuery.ts";
 import type { RecursiveCurveProcessor } from "./RecursiveCurveProcessor.ts";
 import type { StrokeOptions } from "./StrokeOptions.ts";
+import { SumLengthsContext } from "./SumLengthsContext.ts";
+import { TransformInPlaceContext } from "./TransformInPlaceContext.ts";
 
 /** What collections hold: single curves and further collections. */
 export type AnyCurve = CurvePrimitive | CurveCollection;
@@ -52,23 +54,17 @@ export abstract class CurveCollection extends GeometryQuery {
     return this.children[index];
   }
 
-  override clone(): CurveCollection {
-    const copy = this.cloneEmptyPeer();
-    for (const child of this.children) copy.tryAddChild(child.clone());
-    return copy;
-  }
+  abstract override clone(): CurveCollection;
 
-  override cloneTransformed(transform: Transform): CurveCollection | undefined {
-    const copy = this.clone();
-    return copy.tryTransformInPlace(transform) ? copy : undefined;
+  /** Adds copies of all children to an empty collection of the same kind. */
+  protected copyChildrenTo<Peer extends CurveCollection>(peer: Peer): Peer {
+    for (const child of this.children) peer.tryAddChild(child.clone());
+    return peer;
   }
 
   /** Transforms all curves, or none when one of them can't take the transform. */
   tryTransformInPlace(transform: Transform): boolean {
-    const curves = this.collectCurvePrimitives();
-    if (!curves.every((curve) => curve.acceptsTransform(transform))) return false;
-    for (const curve of curves) curve.tryTransformInPlace(transform);
-    return true;
+    return TransformInPlaceContext.tryTransformInPlace(this, transform);
   }
 
   isAlmostEqual(other: GeometryQuery): boolean {
@@ -91,11 +87,7 @@ export abstract class CurveCollection extends GeometryQuery {
 
   /** The total length of all curves. */
   sumLengths(): number {
-    let sum = 0;
-    for (const child of this.children) {
-      sum += child instanceof CurvePrimitive ? child.curveLength() : child.sumLengths();
-    }
-    return sum;
+    return SumLengthsContext.sumLengths(this);
   }
 
   /** Appends all curves in order, and returns the array. For the options see `CurvePrimitive`. */

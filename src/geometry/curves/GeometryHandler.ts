@@ -2,6 +2,7 @@ import type { Arc3d } from "./Arc3d.ts";
 import type { BagOfCurves } from "./BagOfCurves.ts";
 import type { CoordinateXYZ } from "./CoordinateXYZ.ts";
 
+import type { CurveChainWithDistanceIndex } from "./CurveChainWithDistanceIndex.ts";
 import type { CurveCollection } from "./CurveCollection.ts";
 import type { CurvePrimitive } from "./CurvePrimitive.ts";
 import type { GeometryQuery } from "./GeometryQuery.ts";
@@ -31,7 +32,7 @@ export abstract class GeometryHandler<Result = void> {
   abstract handleTransitionSpiral(spiral: CurvePrimitive): Result | undefined;
 
   /** Handles the path of the chain. */
-  handleCurveChainWithDistanceIndex(chain: CurvePrimitive & { readonly path: Path }): Result | undefined {
+  handleCurveChainWithDistanceIndex(chain: CurveChainWithDistanceIndex): Result | undefined {
     return this.handlePath(chain.path);
   }
 

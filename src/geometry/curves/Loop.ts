@@ -1,9 +1,11 @@
 import { GrowableXYZArray } from "#geometry/arrays/GrowableXYZArray.ts";
 import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
+import type { Transform } from "#geometry/matrices/Transform.ts";
 import { CurveChain } from "./CurveChain.ts";
 import type { CurvePrimitive } from "./CurvePrimitive.ts";
 import type { GeometryHandler } from "./GeometryHandler.ts";
 import { LineString3d } from "./LineString3d.ts";
+import type { StrokeOptions } from "./StrokeOptions.ts";
 
 /** A chain of curves that closes and bounds an area. */
 export class Loop extends CurveChain {
@@ -43,6 +45,21 @@ export class Loop extends CurveChain {
   cloneEmptyPeer(): Loop {
     const loop = new Loop();
     loop.isInner = this.isInner;
+    return loop;
+  }
+
+  clone(): Loop {
+    return this.copyChildrenTo(this.cloneEmptyPeer());
+  }
+
+  override cloneTransformed(transform: Transform): Loop | undefined {
+    const copy = this.clone();
+    return copy.tryTransformInPlace(transform) ? copy : undefined;
+  }
+
+  cloneStroked(options?: StrokeOptions): Loop {
+    const loop = this.cloneEmptyPeer();
+    loop.children.push(this.strokeChildren(options));
     return loop;
   }
 

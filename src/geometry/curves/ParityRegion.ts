@@ -1,3 +1,4 @@
+import type { Transform } from "#geometry/matrices/Transform.ts";
 import { type AnyCurve, CurveCollection } from "./CurveCollection.ts";
 import type { GeometryHandler } from "./GeometryHandler.ts";
 import { Loop } from "./Loop.ts";
@@ -42,6 +43,15 @@ export class ParityRegion extends CurveCollection {
 
   cloneEmptyPeer(): ParityRegion {
     return new ParityRegion();
+  }
+
+  clone(): ParityRegion {
+    return this.copyChildrenTo(this.cloneEmptyPeer());
+  }
+
+  override cloneTransformed(transform: Transform): ParityRegion | undefined {
+    const copy = this.clone();
+    return copy.tryTransformInPlace(transform) ? copy : undefined;
   }
 
   cloneStroked(options?: StrokeOptions): ParityRegion {

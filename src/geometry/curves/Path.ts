@@ -1,6 +1,8 @@
+import type { Transform } from "#geometry/matrices/Transform.ts";
 import { CurveChain } from "./CurveChain.ts";
 import type { CurvePrimitive } from "./CurvePrimitive.ts";
 import type { GeometryHandler } from "./GeometryHandler.ts";
+import type { StrokeOptions } from "./StrokeOptions.ts";
 
 /** An open chain of curves. */
 export class Path extends CurveChain {
@@ -28,6 +30,19 @@ export class Path extends CurveChain {
 
   cloneEmptyPeer(): Path {
     return new Path();
+  }
+
+  clone(): Path {
+    return this.copyChildrenTo(this.cloneEmptyPeer());
+  }
+
+  override cloneTransformed(transform: Transform): Path | undefined {
+    const copy = this.clone();
+    return copy.tryTransformInPlace(transform) ? copy : undefined;
+  }
+
+  cloneStroked(options?: StrokeOptions): Path {
+    return Path.create(this.strokeChildren(options));
   }
 
   dispatchToGeometryHandler<Result>(handler: GeometryHandler<Result>): Result | undefined {

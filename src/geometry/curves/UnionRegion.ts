@@ -1,3 +1,4 @@
+import type { Transform } from "#geometry/matrices/Transform.ts";
 import { type AnyCurve, CurveCollection } from "./CurveCollection.ts";
 import type { GeometryHandler } from "./GeometryHandler.ts";
 import { Loop } from "./Loop.ts";
@@ -37,6 +38,15 @@ export class UnionRegion extends CurveCollection {
 
   cloneEmptyPeer(): UnionRegion {
     return new UnionRegion();
+  }
+
+  clone(): UnionRegion {
+    return this.copyChildrenTo(this.cloneEmptyPeer());
+  }
+
+  override cloneTransformed(transform: Transform): UnionRegion | undefined {
+    const copy = this.clone();
+    return copy.tryTransformInPlace(transform) ? copy : undefined;
   }
 
   cloneStroked(options?: StrokeOptions): UnionRegion {
