@@ -6,8 +6,10 @@ import { createGraphFromTriangles, findTriangleMates } from "./createGraphFromTr
 import { HalfEdge } from "./HalfEdge.ts";
 import { HalfEdgeGraph } from "./HalfEdgeGraph.ts";
 import { HalfEdgeMask } from "./HalfEdgeMask.ts";
+import { InsertedVertexZOptions } from "./InsertedVertexZOptions.ts";
 import { MarkedEdgeSet } from "./MarkedEdgeSet.ts";
 import { triangulateLoops } from "./triangulateLoops.ts";
+import { triangulatePoints } from "./triangulatePoints.ts";
 
 /** A point with or without a height. */
 export type LoopPoint = XAndY & { readonly z?: number };
@@ -53,6 +55,31 @@ export const Triangulator = {
     const mates = findTriangleMates(triangles, coordinates.length / 3);
     createGraphFromTriangles(graph, coordinates, triangles, mates, boundaryMask);
     Triangulator.flipTriangles(graph);
+    return graph;
+  },
+
+  /**
+   * Triangulates points as seen from above, so that no point is inside the circle through the corners of a triangle. The
+   * face around them is `EXTERIOR`. `undefined` when all points lie on a line.
+   * @param zOption the height of a vertex that stands for several points
+   * @param chordTol points that are closer in xy become one vertex
+   */
+  createTriangulatedGraphFromPoints(
+    points: LoopData,
+    zOption: InsertedVertexZOptions = InsertedVertexZOptions.Ignore,
+    chordTol: number = Geometry.smallMetricDistance,
+  ): HalfEdgeGraph | undefined {
+    const reader = readPoints(points);
+    const coordinates = new Float64Array(3 * points.length);
+    for (let i = 0; i < points.length; i++) {
+      coordinates[3 * i] = reader.x(i);
+      coordinates[3 * i + 1] = reader.y(i);
+      coordinates[3 * i + 2] = reader.z(i);
+    }
+    const triangulation = triangulatePoints(coordinates, zOption, chordTol);
+    if (!triangulation) return undefined;
+    const graph = new HalfEdgeGraph();
+    createGraphFromTriangles(graph, triangulation.coordinates, triangulation.triangles, triangulation.mates);
     return graph;
   },
 
