@@ -56,7 +56,7 @@ export class Camera implements CameraProps {
   }
 
   setLensAngle(angle: Angle): void {
-    this.lens.setRadians(angle.radians);
+    this.lens.setFromJSON(angle);
   }
 
   getFocusDistance(): number {
