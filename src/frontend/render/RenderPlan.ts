@@ -55,10 +55,10 @@ export interface LightDisplay {
 
 /** Darkens corners and crevices. Absent values take the renderer's own. */
 export interface AmbientOcclusionDisplay {
-  /** How dark, as an exponent. */
+  /** How dark, as a factor. */
   readonly intensity?: number;
-  /** In pixels; how far each step looks. */
-  readonly texelStepSize?: number;
+  /** How far it looks for what hides a point, in metres. */
+  readonly radius?: number;
 }
 
 /** The earth's shape in view coordinates, for the sky and the horizon. */

@@ -7,6 +7,7 @@ import type { MeshParams } from "#common/render/table/MeshParams.ts";
 import type { PointStringParams, PolylineParams } from "#common/render/table/PolylineParams.ts";
 import type { ColorDef } from "#common/symbology/ColorDef.ts";
 import type { IDisposable } from "#core/disposal/dispose.ts";
+import { QoEvent } from "#core/events/QoEvent.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import type { ViewRect } from "#frontend/services/ViewRect.ts";
 import type { Point3d } from "#geometry/foundation/Point3d.ts";
@@ -113,6 +114,9 @@ export abstract class RenderSystem implements IDisposable {
   constructor(options: RenderSystemOptions = {}) {
     this.options = options;
   }
+
+  /** Raised when everything on the graphics card was lost and can be drawn again: views need another frame. */
+  readonly onContextRestored = new QoEvent<() => void>();
 
   /** Whether the system draws anything. */
   abstract get isValid(): boolean;
@@ -228,6 +232,9 @@ export abstract class RenderSystem implements IDisposable {
   findTexture(_key: string, _varnix: object): RenderTexture | undefined {
     return undefined;
   }
+
+  /** Frees the textures of a connection that is closed. */
+  disposeTexturesOf(_varnix: object): void {}
 
   createRenderMaterial(_args: CreateRenderMaterialArgs): RenderMaterial | undefined {
     return undefined;

@@ -1,0 +1,118 @@
+import type { CanvasDecoration, Decorations } from "#frontend/render/Decorations.ts";
+import type { XAndY } from "#geometry/foundation/XYZProps.ts";
+import type { SceneCompositor } from "./frame/SceneCompositor.ts";
+import type { System } from "./System.ts";
+import { Target } from "./Target.ts";
+
+/**
+ * Draws a viewport on the screen. The system has one WebGL canvas for all views: a single view shows that itself, several
+ * get copies on their own 2D canvases.
+ */
+export class OnScreenTarget extends Target {
+  private readonly canvas: HTMLCanvasElement;
+  private canvasDecorations: readonly CanvasDecoration[] = [];
+  private isToScreen = false;
+  /** Whether the 2D canvas has anything on it. */
+  private needsClear = false;
+
+  constructor(system: System, canvas: HTMLCanvasElement) {
+    super(system);
+    this.canvas = canvas;
+  }
+
+  override get devicePixelRatio(): number {
+    const { dpiAwareViewports, devicePixelRatioOverride } = this.system.options;
+    if (dpiAwareViewports === false) return 1;
+    return devicePixelRatioOverride ?? (window.devicePixelRatio || 1);
+  }
+
+  override setViewRect(): void {
+    throw new Error("The size of an on-screen target is that of its canvas");
+  }
+
+  override updateViewRect(): boolean {
+    const width = Math.floor(this.canvas.clientWidth * this.devicePixelRatio);
+    const height = Math.floor(this.canvas.clientHeight * this.devicePixelRatio);
+    // A panel that is folded away has no size. Its picture comes back as it was.
+    if (width === 0 || height === 0 || (width === this.rect.width && height === this.rect.height)) return false;
+    this.canvas.width = width;
+    this.canvas.height = height;
+    this.rect.init(0, 0, width, height);
+    return true;
+  }
+
+  override onResized(): void {
+    this.releaseBuffers();
+  }
+
+  override setRenderToScreen(toScreen: boolean): HTMLCanvasElement | undefined {
+    if (toScreen !== this.isToScreen) {
+      this.isToScreen = toScreen;
+      this.releaseBuffers();
+      this.clearCanvas();
+    }
+    return toScreen ? this.system.canvas : undefined;
+  }
+
+  override changeDecorations(decorations: Decorations): void {
+    super.changeDecorations(decorations);
+    this.canvasDecorations = decorations.canvasDecorations ?? [];
+  }
+
+  override pickOverlayDecoration(point: XAndY): CanvasDecoration | undefined {
+    return this.canvasDecorations.findLast((decoration) => decoration.pick?.(point));
+  }
+
+  override dispose(): void {
+    super.dispose();
+    this.canvasDecorations = [];
+  }
+
+  protected override present({ output }: SceneCompositor): void {
+    const { context } = this.system;
+    const { gl, canvas } = context;
+    const { width, height } = this.rect;
+    if (this.isToScreen) {
+      if (canvas.width !== width) canvas.width = width;
+      if (canvas.height !== height) canvas.height = height;
+    } else context.ensureCanvasSize(width, height);
+    gl.bindFramebuffer(gl.READ_FRAMEBUFFER, output.get());
+    gl.bindFramebuffer(gl.DRAW_FRAMEBUFFER, null);
+    gl.blitFramebuffer(0, 0, width, height, 0, 0, width, height, gl.COLOR_BUFFER_BIT, gl.NEAREST);
+    gl.bindFramebuffer(gl.FRAMEBUFFER, null);
+
+    const context2d = this.canvas.getContext("2d", { alpha: true });
+    if (!context2d) return;
+    if (this.isToScreen) this.clearCanvas();
+    else {
+      context2d.setTransform(1, 0, 0, 1, 0, 0);
+      context2d.clearRect(0, 0, width, height);
+      context2d.drawImage(canvas, 0, canvas.height - height, width, height, 0, 0, width, height);
+      this.needsClear = true;
+    }
+    this.drawCanvasDecorations(context2d);
+  }
+
+  private drawCanvasDecorations(context2d: CanvasRenderingContext2D): void {
+    const ratio = this.devicePixelRatio;
+    for (const decoration of this.canvasDecorations) {
+      context2d.save();
+      context2d.setTransform(ratio, 0, 0, ratio, 0, 0);
+      if (decoration.position) context2d.translate(decoration.position.x, decoration.position.y);
+      try {
+        decoration.drawDecoration(context2d);
+      } finally {
+        context2d.restore();
+        this.needsClear = true;
+      }
+    }
+  }
+
+  private clearCanvas(): void {
+    if (!this.needsClear) return;
+    const context2d = this.canvas.getContext("2d", { alpha: true });
+    context2d?.setTransform(1, 0, 0, 1, 0, 0);
+    context2d?.clearRect(0, 0, this.canvas.width, this.canvas.height);
+    this.needsClear = false;
+  }
+}

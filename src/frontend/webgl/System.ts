@@ -1,0 +1,213 @@
+import type { PackedFeatureTable } from "#common/render/PackedFeatureTable.ts";
+import type { RenderMaterial } from "#common/render/RenderMaterial.ts";
+import type { RenderTexture } from "#common/render/RenderTexture.ts";
+import type { MeshParams } from "#common/render/table/MeshParams.ts";
+import type { PointStringParams, PolylineParams } from "#common/render/table/PolylineParams.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
+import type { GraphicBranch, GraphicBranchOptions } from "#frontend/render/GraphicBranch.ts";
+import type { ClipVectorLike } from "#frontend/render/RenderClipVolume.ts";
+import type { GraphicList, RenderGraphic } from "#frontend/render/RenderGraphic.ts";
+import {
+  type BatchOptions,
+  type CreateRenderMaterialArgs,
+  type CreateTextureArgs,
+  type InstancedGraphicParams,
+  type RenderGeometry,
+  RenderSystem,
+  type RenderSystemOptions,
+} from "#frontend/render/RenderSystem.ts";
+import type { ViewRect } from "#frontend/services/ViewRect.ts";
+import type { Point3d } from "#geometry/foundation/Point3d.ts";
+import type { Range3d } from "#geometry/foundation/Range3d.ts";
+import type { Transform } from "#geometry/matrices/Transform.ts";
+import { ClipVolume } from "./draw/ClipVolume.ts";
+import { ScreenPrograms } from "./frame/ScreenPrograms.ts";
+import { GlContext } from "./gl/GlContext.ts";
+import { LineCodes } from "./gl/lineCodes.ts";
+import { DataTexture, texelFormats } from "./gl/TextureHandle.ts";
+import { CachedGeometry, VertexLookup } from "./graphics/CachedGeometry.ts";
+import { AnimationTransformBranch, Batch, Branch, GraphicsArray, Layer } from "./graphics/Graphic.ts";
+import { InstanceBuffers } from "./graphics/InstanceBuffers.ts";
+import { PointStringGeometry, PolylineGeometry } from "./graphics/LinearGeometry.ts";
+import { Material } from "./graphics/Material.ts";
+import { MeshGeometry } from "./graphics/MeshGeometry.ts";
+import { PrimitiveGraphic } from "./graphics/Primitive.ts";
+import { Texture } from "./graphics/Texture.ts";
+import { OffScreenTarget } from "./OffScreenTarget.ts";
+import { OnScreenTarget } from "./OnScreenTarget.ts";
+import { Techniques } from "./shaders/Techniques.ts";
+import type { Target } from "./Target.ts";
+
+/**
+ * The render system that draws, with WebGL 2 on a canvas of its own. All views share its context. When that is lost, as
+ * after the restart of a driver, everything is made again from what graphics keep; views draw nothing until then.
+ */
+export class System extends RenderSystem {
+  readonly context: GlContext;
+  readonly techniques: Techniques;
+  readonly screenPrograms: ScreenPrograms;
+  readonly lineCodes = new LineCodes();
+  readonly lineCodeTexture: DataTexture;
+  private readonly targets = new Set<Target>();
+  /** The textures that belong to a connection, by their keys. */
+  private readonly textures = new Map<object, Map<string, Texture>>();
+
+  private constructor(context: GlContext, options: RenderSystemOptions) {
+    super(options);
+    this.context = context;
+    this.techniques = new Techniques(context);
+    this.screenPrograms = new ScreenPrograms(context);
+    const { patterns } = this.lineCodes;
+    const bytes = new Uint8Array(patterns.buffer);
+    this.lineCodeTexture = new DataTexture(context, 1, patterns.length, bytes, texelFormats.rgba8ui);
+    context.onRestored.addListener(() => this.onContextRestored.raiseEvent());
+    this.lineCodes.onAssigned.addListener(() => this.lineCodeTexture.invalidate());
+  }
+
+  /** Throws when the page can't draw with WebGL 2. The message says what is missing. */
+  static create(options: RenderSystemOptions = {}): System {
+    return new System(GlContext.create(options), options);
+  }
+
+  /** The canvas that is drawn on. A single view shows it. */
+  get canvas(): HTMLCanvasElement {
+    return this.context.canvas;
+  }
+
+  override get isValid(): boolean {
+    return true;
+  }
+
+  override get maxTextureSize(): number {
+    return this.context.capabilities.maxTextureSize;
+  }
+
+  override get supportsLogZBuffer(): boolean {
+    return this.context.capabilities.clipControl !== undefined;
+  }
+
+  override get isSoftware(): boolean {
+    return this.context.capabilities.isSoftware;
+  }
+
+  override doIdleWork(): boolean {
+    return !this.context.isLost && this.techniques.doIdleWork();
+  }
+
+  /** Compiles every shader program. Returns whether all can be used; the log says why one can't. */
+  compileAllShaders(): boolean {
+    const areDrawn = this.techniques.compileAllShaders();
+    return this.screenPrograms.compileAll() && areDrawn;
+  }
+
+  override createTarget(canvas: HTMLCanvasElement): OnScreenTarget {
+    return this.addTarget(new OnScreenTarget(this, canvas));
+  }
+
+  override createOffscreenTarget(rect: ViewRect): OffScreenTarget {
+    return this.addTarget(new OffScreenTarget(this, rect));
+  }
+
+  forgetTarget(target: Target): void {
+    this.targets.delete(target);
+  }
+
+  override createGraphic(): undefined {}
+
+  override createGraphicList(graphics: GraphicList): RenderGraphic {
+    return new GraphicsArray(graphics);
+  }
+
+  override createGraphicBranch(
+    branch: GraphicBranch,
+    transform: Transform,
+    options?: GraphicBranchOptions,
+  ): RenderGraphic {
+    return new Branch(branch, transform, options);
+  }
+
+  override createBatch(
+    graphic: RenderGraphic,
+    features: PackedFeatureTable,
+    range: Range3d,
+    options: BatchOptions = {},
+  ): RenderGraphic {
+    return new Batch(this.context, graphic, features, range, options);
+  }
+
+  override createGraphicLayer(graphic: RenderGraphic, layerId: Id64String): RenderGraphic {
+    return new Layer(graphic, layerId);
+  }
+
+  override createAnimationTransformNode(graphic: RenderGraphic, nodeId: number): RenderGraphic {
+    return new AnimationTransformBranch(graphic, nodeId);
+  }
+
+  override createMeshGeometry(params: MeshParams, viewIndependentOrigin?: Point3d): MeshGeometry {
+    return new MeshGeometry(this.context, params, viewIndependentOrigin);
+  }
+
+  override createPolylineGeometry(params: PolylineParams, viewIndependentOrigin?: Point3d): PolylineGeometry {
+    const vertices = new VertexLookup(this.context, params.vertices);
+    return new PolylineGeometry(this.context, vertices, params, viewIndependentOrigin);
+  }
+
+  override createPointStringGeometry(params: PointStringParams, viewIndependentOrigin?: Point3d): PointStringGeometry {
+    const vertices = new VertexLookup(this.context, params.vertices);
+    return new PointStringGeometry(this.context, vertices, params, viewIndependentOrigin);
+  }
+
+  override createRenderGraphic(
+    geometry: RenderGeometry,
+    instances?: InstancedGraphicParams,
+  ): RenderGraphic | undefined {
+    if (instances && !geometry.isInstanceable) throw new Error("RenderGeometry is not instanceable");
+    if (!(geometry instanceof MeshGeometry || geometry instanceof CachedGeometry)) return undefined;
+    return new PrimitiveGraphic(geometry, instances && new InstanceBuffers(this.context, instances));
+  }
+
+  override createTexture(args: CreateTextureArgs): RenderTexture {
+    const { ownership } = args;
+    if (typeof ownership !== "object") return new Texture(this.context, args);
+    const { varnix, key } = ownership;
+    let textures = this.textures.get(varnix);
+    if (!textures) {
+      textures = new Map();
+      this.textures.set(varnix, textures);
+    }
+    const texture = textures.get(key) ?? new Texture(this.context, args);
+    textures.set(key, texture);
+    return texture;
+  }
+
+  override findTexture(key: string, varnix: object): RenderTexture | undefined {
+    return this.textures.get(varnix)?.get(key);
+  }
+
+  override disposeTexturesOf(varnix: object): void {
+    for (const texture of this.textures.get(varnix)?.values() ?? []) texture.dispose();
+    this.textures.delete(varnix);
+  }
+
+  override createRenderMaterial(args: CreateRenderMaterialArgs): RenderMaterial {
+    return new Material(args);
+  }
+
+  override createClipVolume(clip: ClipVectorLike): ClipVolume | undefined {
+    return ClipVolume.create(clip);
+  }
+
+  override dispose(): void {
+    for (const target of [...this.targets]) target.dispose();
+    for (const varnix of [...this.textures.keys()]) this.disposeTexturesOf(varnix);
+    this.techniques.dispose();
+    this.screenPrograms.dispose();
+    this.lineCodeTexture.dispose();
+    this.context.dispose();
+  }
+
+  private addTarget<T extends Target>(target: T): T {
+    this.targets.add(target);
+    return target;
+  }
+}

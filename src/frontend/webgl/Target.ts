@@ -1,0 +1,465 @@
+import type { FeatureOverrides } from "#common/render/FeatureOverrides.ts";
+import { RenderMode, type ViewFlags } from "#common/render/ViewFlags.ts";
+import { Id64, type Id64String, type Uint32Pair } from "#core/ids/Id64.ts";
+import { Uint32Set } from "#core/ids/Uint32Set.ts";
+import { Decorations } from "#frontend/render/Decorations.ts";
+import type { ReadPixelsArgs } from "#frontend/render/Pixel.ts";
+import type { GraphicList, RenderGraphic } from "#frontend/render/RenderGraphic.ts";
+import type { RenderMemoryStatistics } from "#frontend/render/RenderMemoryStatistics.ts";
+import { createEmptyRenderPlan, type RenderPlan } from "#frontend/render/RenderPlan.ts";
+import {
+  type AnimationBranchStates,
+  type HiliteSet,
+  type ReadImageArgs,
+  RenderTarget,
+  type TargetImage,
+} from "#frontend/render/RenderTarget.ts";
+import { Scene } from "#frontend/render/Scene.ts";
+import { ViewRect } from "#frontend/services/ViewRect.ts";
+import { BranchState, identityTransform } from "./draw/BranchState.ts";
+import { Camera } from "./draw/Camera.ts";
+import { ClipVolume } from "./draw/ClipVolume.ts";
+import type { FeatureSource } from "./draw/FeatureLookup.ts";
+import { RenderPass } from "./draw/RenderPass.ts";
+import { ViewLights } from "./draw/ViewLights.ts";
+import { CommandDrawer } from "./frame/CommandDrawer.ts";
+import { PickBuffer, type PixelRect } from "./frame/PickBuffer.ts";
+import { type BaseFrame, SceneCompositor } from "./frame/SceneCompositor.ts";
+import { Branch, findGraphic, Layer } from "./graphics/Graphic.ts";
+import { RenderCommands } from "./graphics/RenderCommands.ts";
+import type { System } from "./System.ts";
+
+const noFeature: Uint32Pair = { lower: 0, upper: 0 };
+
+/** What has to be drawn anew. The later ones include what an earlier one draws. */
+const Staleness = { None: 0, Output: 1, Scene: 2 } as const;
+type Staleness = (typeof Staleness)[keyof typeof Staleness];
+
+/**
+ * Draws a viewport. It keeps the scene's picture, its commands and what was read of its pixels until something changes
+ * that they depend on.
+ */
+export abstract class Target extends RenderTarget implements FeatureSource {
+  protected readonly system: System;
+  protected readonly rect = new ViewRect();
+  private readonly drawer: CommandDrawer;
+  private compositor: SceneCompositor | undefined;
+  private pickBuffer: PickBuffer | undefined;
+  private plan: RenderPlan = createEmptyRenderPlan();
+  private camera: Camera | undefined;
+  private lights: ViewLights | undefined;
+  private viewClip: ClipVolume | undefined;
+  private scene = new Scene();
+  private sceneCommands: RenderCommands | undefined;
+  private decorations = new Decorations();
+  private foregroundDynamics: GraphicList = [];
+  private overlayDynamics: GraphicList = [];
+  private decorationCommands: RenderCommands | undefined;
+  private animations: AnimationBranchStates | undefined;
+  private effects: readonly string[] = [];
+  private fraction = 0;
+  private flashIntensity = 0;
+  private staleness: Staleness = Staleness.Scene;
+  /** The generation of the context that the pictures belong to. */
+  private generation = 0;
+  private isDisposed = false;
+
+  overrides: FeatureOverrides | undefined;
+  overridesVersion = 0;
+  hilites: HiliteSet | undefined;
+  hiliteVersion = 0;
+  flashed: Uint32Pair = noFeature;
+  pickExclusions: Uint32Set | undefined;
+  pickExclusionsVersion = 0;
+
+  constructor(system: System) {
+    super();
+    this.system = system;
+    this.drawer = new CommandDrawer(system.context, system.techniques, this);
+  }
+
+  get lineCodes() {
+    return this.system.lineCodes;
+  }
+
+  override get renderSystem(): System {
+    return this.system;
+  }
+
+  override get viewRect(): ViewRect {
+    return this.rect;
+  }
+
+  override get screenSpaceEffects(): readonly string[] {
+    return this.effects;
+  }
+
+  override set screenSpaceEffects(names: readonly string[]) {
+    this.effects = [...names];
+    this.markStale(Staleness.Output);
+  }
+
+  override get analysisFraction(): number {
+    return this.fraction;
+  }
+
+  override set analysisFraction(fraction: number) {
+    this.fraction = fraction;
+    this.markStale(Staleness.Scene);
+  }
+
+  override get animationBranches(): AnimationBranchStates | undefined {
+    return this.animations;
+  }
+
+  override set animationBranches(branches: AnimationBranchStates | undefined) {
+    this.animations = branches;
+    this.dropSceneCommands();
+  }
+
+  override adjustPixelSizeForLOD(pixelSize: number): number {
+    return this.system.options.dpiAwareLOD === false ? pixelSize * this.devicePixelRatio : pixelSize;
+  }
+
+  override reset(): void {
+    this.scene = new Scene();
+    this.changeDynamics(undefined, undefined);
+    this.changeDecorations(new Decorations());
+    this.forgetBatches(this.sceneCommands);
+    this.dropSceneCommands();
+  }
+
+  override changeScene(scene: Scene): void {
+    const isSame =
+      isSameList(this.scene.foreground, scene.foreground) &&
+      isSameList(this.scene.background, scene.background) &&
+      isSameList(this.scene.overlay, scene.overlay);
+    // Commands point to the graphics of their own scene: an equal one draws the same picture.
+    if (isSame) return;
+    this.scene = scene;
+    this.dropSceneCommands();
+  }
+
+  override changeDynamics(foreground: GraphicList | undefined, overlay?: GraphicList): void {
+    if (!foreground && !overlay && this.foregroundDynamics.length + this.overlayDynamics.length === 0) return;
+    const old = [...this.foregroundDynamics, ...this.overlayDynamics];
+    this.foregroundDynamics = foreground ?? [];
+    this.overlayDynamics = overlay ?? [];
+    const kept = new Set([...this.foregroundDynamics, ...this.overlayDynamics]);
+    for (const graphic of old) if (!kept.has(graphic)) graphic.dispose();
+    this.dropDecorationCommands();
+  }
+
+  override changeDecorations(decorations: Decorations): void {
+    if (decorations === this.decorations) return;
+    const old = this.decorations;
+    this.decorations = decorations;
+    // The background and the sky are part of the scene's picture.
+    const isBehindSame =
+      isSameList(toList(old.viewBackground), toList(decorations.viewBackground)) &&
+      isSameList(toList(old.skyBox), toList(decorations.skyBox));
+    if (!isBehindSame) this.dropSceneCommands();
+    this.dropDecorationCommands();
+    old.dispose();
+  }
+
+  override changeRenderPlan(plan: RenderPlan): void {
+    const old = this.plan;
+    this.plan = plan;
+    this.camera = undefined;
+    this.lights = undefined;
+    if (old.clip !== plan.clip || !this.viewClip) {
+      this.viewClip = plan.clip && ClipVolume.create(plan.clip);
+      this.dropSceneCommands();
+    }
+    if (!old.viewFlags.equals(plan.viewFlags) || old.hline !== plan.hline) this.dropSceneCommands();
+    this.dropDecorationCommands();
+    this.markStale(Staleness.Scene);
+  }
+
+  override overrideFeatureSymbology(overrides: FeatureOverrides): void {
+    this.overrides = overrides;
+    this.overridesVersion++;
+    this.dropSceneCommands();
+    this.dropDecorationCommands();
+  }
+
+  override setHiliteSet(hilited: HiliteSet): void {
+    this.hilites = hilited;
+    this.hiliteVersion++;
+    this.markStale(Staleness.Output);
+  }
+
+  override setFlashed(elementId: Id64String, intensity: number): void {
+    const flashed = Id64.getUint32Pair(elementId);
+    const isSame = flashed.lower === this.flashed.lower && flashed.upper === this.flashed.upper;
+    if (isSame && intensity === this.flashIntensity) return;
+    if (!isSame) this.flashed = flashed;
+    this.flashIntensity = intensity;
+    this.markStale(Staleness.Output);
+  }
+
+  override drawFrame(): void {
+    const { context } = this.system;
+    if (this.isDisposed || this.rect.isNull || context.isLost) return;
+    if (this.generation !== context.generation) this.staleness = Staleness.Scene;
+    if (this.staleness === Staleness.None) return;
+    const scene = this.getSceneCommands();
+    const decorations = this.getDecorationCommands();
+    this.updateFeatures(scene);
+    this.updateFeatures(decorations);
+    const compositor = this.getCompositor();
+    const frame = this.getFrame();
+    if (this.staleness === Staleness.Scene) compositor.drawScene(scene, frame);
+    compositor.drawOutput(scene, decorations, frame, this.flashIntensity);
+    // A context that was lost on the way leaves half a picture: the next frame starts anew.
+    if (context.isLost) return;
+    this.present(compositor);
+    this.generation = context.generation;
+    this.staleness = Staleness.None;
+  }
+
+  /** Shows the finished picture where the target draws to. */
+  protected abstract present(compositor: SceneCompositor): void;
+
+  override readPixels({ rect, receiver, excludeNonLocatable, excludedElements }: ReadPixelsArgs): void {
+    const { context } = this.system;
+    if (this.isDisposed || this.rect.isNull || context.isLost) {
+      receiver(undefined);
+      return;
+    }
+    const exclusions = excludedElements ? new Uint32Set(excludedElements) : undefined;
+    if (exclusions?.isEmpty === false || this.pickExclusions) {
+      this.pickExclusions = exclusions?.isEmpty ? undefined : exclusions;
+      this.pickExclusionsVersion++;
+    }
+    const scene = this.getSceneCommands();
+    const decorations = this.getDecorationCommands();
+    this.updateFeatures(scene);
+    this.updateFeatures(decorations);
+
+    const ratio = this.devicePixelRatio;
+    const pixels: PixelRect = {
+      left: rect.left * ratio,
+      top: rect.top * ratio,
+      right: rect.right * ratio,
+      bottom: rect.bottom * ratio,
+    };
+    const key = `${excludeNonLocatable === true} ${this.pickExclusionsVersion} ${context.generation}`;
+    if (!this.pickBuffer || this.pickBuffer.width !== this.rect.width || this.pickBuffer.height !== this.rect.height) {
+      this.pickBuffer?.dispose();
+      this.pickBuffer = new PickBuffer(context, this.drawer, this.rect.width, this.rect.height);
+    } else if (this.pickKey !== key) this.pickBuffer.invalidate();
+    this.pickKey = key;
+    const frame = { ...this.getFrame(), excludeNonLocatable: excludeNonLocatable === true };
+    receiver(this.pickBuffer.read(pixels, scene, decorations, frame));
+  }
+
+  private pickKey = "";
+
+  override readImage(args: ReadImageArgs = {}): TargetImage | undefined {
+    const { context } = this.system;
+    if (!this.compositor || context.isLost || this.generation !== context.generation) return undefined;
+    const ratio = this.devicePixelRatio;
+    const { width: fullWidth, height: fullHeight } = this.rect;
+    const left = Math.max(0, Math.floor((args.rect?.left ?? 0) * ratio));
+    const top = Math.max(0, Math.floor((args.rect?.top ?? 0) * ratio));
+    const right = args.rect ? Math.min(fullWidth, Math.ceil(args.rect.right * ratio)) : fullWidth;
+    const bottom = args.rect ? Math.min(fullHeight, Math.ceil(args.rect.bottom * ratio)) : fullHeight;
+    const width = right - left;
+    const height = bottom - top;
+    if (width <= 0 || height <= 0) return undefined;
+    const { gl } = context;
+    const rows = new Uint8Array(width * height * 4);
+    this.compositor.output.bind();
+    gl.readPixels(left, fullHeight - bottom, width, height, gl.RGBA, gl.UNSIGNED_BYTE, rows);
+    gl.bindFramebuffer(gl.FRAMEBUFFER, null);
+    // WebGL's first row is the bottom one.
+    const data = new Uint8Array(rows.length);
+    for (let y = 0; y < height; y++) {
+      data.set(rows.subarray(y * width * 4, (y + 1) * width * 4), (height - 1 - y) * width * 4);
+    }
+    return { data, width, height };
+  }
+
+  override readImageToCanvas(): HTMLCanvasElement {
+    const canvas = document.createElement("canvas");
+    const image = this.readImage();
+    if (!image) return canvas;
+    canvas.width = image.width;
+    canvas.height = image.height;
+    const pixels = new ImageData(new Uint8ClampedArray(image.data.buffer), image.width, image.height);
+    canvas.getContext("2d")?.putImageData(pixels, 0, 0);
+    return canvas;
+  }
+
+  override collectStatistics(statistics: RenderMemoryStatistics): void {
+    this.compositor?.collectStatistics(statistics);
+    if (this.pickBuffer) statistics.addTextureAttachment(this.pickBuffer.bytesUsed);
+    for (const batch of this.sceneCommands?.batches.keys() ?? [])
+      statistics.addFeatureOverrides(batch.getLookup(this).bytesUsed);
+  }
+
+  override dispose(): void {
+    if (this.isDisposed) return;
+    this.reset();
+    this.forgetBatches(this.decorationCommands);
+    this.releaseBuffers();
+    this.drawer.dispose();
+    this.isDisposed = true;
+    this.system.forgetTarget(this);
+  }
+
+  /** Frees what depends on the size of the view. */
+  protected releaseBuffers(): void {
+    this.compositor?.dispose();
+    this.compositor = undefined;
+    this.pickBuffer?.dispose();
+    this.pickBuffer = undefined;
+    this.camera = undefined;
+    this.lights = undefined;
+    this.staleness = Staleness.Scene;
+  }
+
+  private markStale(staleness: Staleness): void {
+    this.staleness = Math.max(this.staleness, staleness) as Staleness;
+    if (staleness === Staleness.Scene) this.pickBuffer?.invalidate();
+  }
+
+  private dropSceneCommands(): void {
+    this.sceneCommands = undefined;
+    this.drawer.releaseClips();
+    this.markStale(Staleness.Scene);
+  }
+
+  private dropDecorationCommands(): void {
+    this.decorationCommands = undefined;
+    this.markStale(Staleness.Output);
+    this.pickBuffer?.invalidate();
+  }
+
+  private getCompositor(): SceneCompositor {
+    const { context, screenPrograms } = this.system;
+    const samples = this.system.options.antialiasSamples ?? 1;
+    const { width, height } = this.rect;
+    this.compositor ??= new SceneCompositor(context, this.drawer, screenPrograms, width, height, samples);
+    return this.compositor;
+  }
+
+  private getFrame(): BaseFrame {
+    const { context, lineCodeTexture } = this.system;
+    const { width, height } = this.rect;
+    this.camera ??= new Camera(this.plan.frustum, width, context.capabilities.clipControl !== undefined);
+    this.lights ??= new ViewLights(this.plan, this.camera);
+    return {
+      camera: this.camera,
+      plan: this.plan,
+      width,
+      height,
+      pixelRatio: this.devicePixelRatio,
+      lights: this.lights,
+      lineCodes: lineCodeTexture,
+      excludeNonLocatable: false,
+    };
+  }
+
+  private createBranchState(viewFlags: ViewFlags, isViewCoords = false): BranchState {
+    const hasClip = this.viewClip !== undefined && viewFlags.clipVolume && !isViewCoords;
+    return new BranchState({
+      viewFlags,
+      transform: identityTransform,
+      overrides: this.overrides,
+      edges: this.plan.hline,
+      clips: hasClip && this.viewClip ? [this.viewClip] : [],
+      viewClip: hasClip ? this.viewClip : undefined,
+      isViewCoords,
+    });
+  }
+
+  /** Decorations look the same whatever the view's settings are. */
+  private get decorationFlags(): ViewFlags {
+    return this.plan.viewFlags.copy({
+      renderMode: RenderMode.SmoothShade,
+      clipVolume: false,
+      whiteOnWhiteReversal: false,
+      lighting: this.plan.is3d,
+      shadows: false,
+      monochrome: false,
+      transparency: true,
+      textures: true,
+      visibleEdges: true,
+      hiddenEdges: false,
+    });
+  }
+
+  private getSceneCommands(): RenderCommands {
+    if (this.sceneCommands) return this.sceneCommands;
+    const commands = new RenderCommands(this.createBranchState(this.plan.viewFlags), this.animations);
+    commands.addGraphics(this.scene.background, RenderPass.BackgroundMap);
+    commands.addGraphics(this.scene.foreground);
+    commands.addSceneDecorations(this.decorations, this.createBranchState(this.decorationFlags, true));
+    commands.finish();
+    this.sceneCommands = commands;
+    return commands;
+  }
+
+  private getDecorationCommands(): RenderCommands {
+    if (this.decorationCommands) return this.decorationCommands;
+    const { decorations } = this;
+    const commands = new RenderCommands(this.createBranchState(this.plan.viewFlags), this.animations);
+    commands.addGraphics(decorations.normal, RenderPass.WorldDecoration);
+    commands.addGraphics(this.foregroundDynamics, RenderPass.WorldDecoration);
+    commands.addGraphics(this.scene.overlay, RenderPass.WorldOverlay);
+    commands.addGraphics(this.overlayDynamics, RenderPass.WorldOverlay);
+    const world = this.createBranchState(this.decorationFlags);
+    commands.addUnderState(world, decorations.world, RenderPass.WorldDecoration);
+    commands.addUnderState(world, decorations.worldOverlay, RenderPass.WorldOverlay);
+    const view = this.createBranchState(this.decorationFlags, true);
+    commands.addUnderState(view, decorations.viewOverlay, RenderPass.ViewOverlay);
+    this.decorationCommands = commands;
+    return commands;
+  }
+
+  /** Brings the lookups of all batches in step with overrides, hilites and the flashed element. */
+  private updateFeatures(commands: RenderCommands): void {
+    for (const [batch, branch] of commands.batches) batch.getLookup(this).update(this, branch);
+  }
+
+  private forgetBatches(commands: RenderCommands | undefined): void {
+    for (const batch of commands?.batches.keys() ?? []) batch.forgetTarget(this);
+  }
+}
+
+function toList(graphic: RenderGraphic | undefined): GraphicList {
+  return graphic ? [graphic] : [];
+}
+
+/** Returns whether two lists draw the same. Views make new branches around the same tiles each time they look. */
+function isSameList(a: GraphicList, b: GraphicList): boolean {
+  return a.length === b.length && a.every((graphic, i) => isSameGraphic(graphic, b[i]));
+}
+
+function isSameGraphic(a: RenderGraphic, b: RenderGraphic): boolean {
+  const one = findGraphic(a);
+  const other = findGraphic(b);
+  if (one === other) return true;
+  if (one instanceof Layer && other instanceof Layer) {
+    return one.layerId === other.layerId && isSameGraphic(one.graphic, other.graphic);
+  }
+  if (!(one instanceof Branch && other instanceof Branch)) return false;
+  const { branch, transform, options } = one;
+  return (
+    branch.symbologyOverrides === other.branch.symbologyOverrides &&
+    branch.animationId === other.branch.animationId &&
+    areSameRecords(branch.viewFlagOverrides, other.branch.viewFlagOverrides) &&
+    areSameRecords(options, other.options) &&
+    transform.isAlmostEqual(other.transform) &&
+    isSameList(branch.entries, other.branch.entries)
+  );
+}
+
+function areSameRecords(a: object, b: object): boolean {
+  const values = new Map(Object.entries(a));
+  const others = Object.entries(b);
+  return values.size === others.length && others.every(([key, value]) => values.get(key) === value);
+}

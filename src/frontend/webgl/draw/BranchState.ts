@@ -1,0 +1,95 @@
+import type { FeatureAppearanceProvider } from "#common/render/FeatureAppearanceProvider.ts";
+import type { FeatureOverrides } from "#common/render/FeatureOverrides.ts";
+import type { ViewFlags } from "#common/render/ViewFlags.ts";
+import type { GraphicBranch, GraphicBranchOptions } from "#frontend/render/GraphicBranch.ts";
+import type { EdgeDisplay } from "#frontend/render/RenderPlan.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
+import type { Camera } from "./Camera.ts";
+import type { ClipVolume } from "./ClipVolume.ts";
+import { writeTransform } from "./matrices.ts";
+
+/** What a branch says about its place on a sheet. Picked pixels carry it. */
+export type BranchOrigin = Pick<GraphicBranchOptions, "viewAttachmentId" | "inSectionDrawingAttachment" | "varnix">;
+
+export interface BranchStateProps {
+  readonly viewFlags: ViewFlags;
+  /** From the graphics to the world, or to view coordinates. */
+  readonly transform: Transform;
+  readonly overrides: FeatureOverrides | undefined;
+  readonly appearanceProvider?: FeatureAppearanceProvider;
+  readonly edges?: EdgeDisplay;
+  /** All clips that apply; a point must be kept by each. */
+  readonly clips: readonly ClipVolume[];
+  /** The one of `clips` that is the view's. Branches without the flag `clipVolume` do without it. */
+  readonly viewClip?: ClipVolume;
+  readonly isClipStyleDisabled?: boolean;
+  readonly isViewCoords?: boolean;
+  readonly origin?: BranchOrigin;
+}
+
+/** What holds for the graphics of a branch, taken together from all branches around it. */
+export class BranchState {
+  readonly viewFlags: ViewFlags;
+  readonly transform: Transform;
+  readonly overrides: FeatureOverrides | undefined;
+  readonly appearanceProvider: FeatureAppearanceProvider | undefined;
+  readonly edges: EdgeDisplay | undefined;
+  readonly clips: readonly ClipVolume[];
+  readonly viewClip: ClipVolume | undefined;
+  readonly isClipStyleDisabled: boolean;
+  readonly isViewCoords: boolean;
+  readonly origin: BranchOrigin | undefined;
+  private readonly modelView = new Float32Array(16);
+  private modelViewCamera?: Camera;
+
+  constructor(props: BranchStateProps) {
+    this.viewFlags = props.viewFlags;
+    this.transform = props.transform;
+    this.overrides = props.overrides;
+    this.appearanceProvider = props.appearanceProvider;
+    this.edges = props.edges;
+    this.clips = props.clips;
+    this.viewClip = props.viewClip;
+    this.isClipStyleDisabled = props.isClipStyleDisabled ?? false;
+    this.isViewCoords = props.isViewCoords ?? false;
+    this.origin = props.origin;
+  }
+
+  /** Returns the state within a branch of this one. */
+  derive(branch: GraphicBranch, transform: Transform, options: GraphicBranchOptions, clips: readonly ClipVolume[]) {
+    const viewFlags = branch.getViewFlags(this.viewFlags);
+    const { viewClip } = this;
+    const dropsViewClip = viewClip !== undefined && !viewFlags.clipVolume;
+    const outerClips = dropsViewClip ? this.clips.filter((clip) => clip !== viewClip) : this.clips;
+    const isAttached = options.viewAttachmentId !== undefined || options.varnix !== undefined;
+    return new BranchState({
+      viewFlags,
+      transform: transform.isIdentity ? this.transform : this.transform.multiplyTransformTransform(transform),
+      overrides: branch.symbologyOverrides ?? this.overrides,
+      appearanceProvider: options.appearanceProvider ?? this.appearanceProvider,
+      edges: options.hline ?? this.edges,
+      clips: clips.length > 0 ? [...outerClips, ...clips] : outerClips,
+      viewClip: dropsViewClip ? undefined : viewClip,
+      isClipStyleDisabled: this.isClipStyleDisabled || options.disableClipStyle === true,
+      isViewCoords: this.isViewCoords,
+      origin: isAttached || options.inSectionDrawingAttachment ? { ...this.origin, ...options } : this.origin,
+    });
+  }
+
+  /** Returns the same state in another place. */
+  moveBy(transform: Transform): BranchState {
+    return new BranchState({ ...this, transform: transform.multiplyTransformTransform(this.transform) });
+  }
+
+  /** Returns the matrix that takes the graphics to eye coordinates. Computed once for each camera. */
+  getModelView(camera: Camera): Float32Array {
+    if (this.modelViewCamera === camera) return this.modelView;
+    this.modelViewCamera = camera;
+    // In 64 bits, as both may hold the model's distance from the world's origin; in the product it cancels out.
+    const toEye = this.isViewCoords ? this.transform : camera.worldToEye.multiplyTransformTransform(this.transform);
+    writeTransform(toEye, this.modelView);
+    return this.modelView;
+  }
+}
+
+export const identityTransform: Transform = Transform.createIdentity();

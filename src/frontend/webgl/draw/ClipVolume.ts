@@ -1,0 +1,73 @@
+import type { ClipVectorLike, RenderClipVolume } from "#frontend/render/RenderClipVolume.ts";
+import { Vector3d } from "#geometry/foundation/Point3d.ts";
+import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
+import type { Transform } from "#geometry/matrices/Transform.ts";
+
+interface Plane {
+  readonly normal: XYAndZ;
+  readonly distance: number;
+}
+
+/** The planes of a clip vector: unions of convex sets of planes. A point is kept when each union keeps it. */
+export class ClipVolume implements RenderClipVolume {
+  readonly clipVector: ClipVectorLike;
+  /** Rows of 4 numbers that the clip takes in a clip texture. */
+  readonly numRows: number;
+  private readonly unions: readonly (readonly (readonly Plane[])[])[];
+
+  private constructor(clipVector: ClipVectorLike, unions: readonly (readonly (readonly Plane[])[])[]) {
+    this.clipVector = clipVector;
+    this.unions = unions;
+    // A row for each plane, one between two sets, and one after each union.
+    this.numRows = unions.reduce((rows, union) => rows + union.reduce((sum, planes) => sum + planes.length + 1, 0), 0);
+  }
+
+  /** Returns `undefined` for a clip that cuts nothing. */
+  static create(clip: ClipVectorLike): ClipVolume | undefined {
+    if (!clip.isValid) return undefined;
+    const unions = clip.clips.flatMap((primitive) => {
+      const sets = (primitive.fetchClipPlanesRef()?.convexSets ?? [])
+        .map((set) => set.planes.map((plane) => ({ normal: plane.inwardNormalRef, distance: plane.distance })))
+        .filter((planes) => planes.length > 0);
+      return sets.length > 0 ? [sets] : [];
+    });
+    return unions.length > 0 ? new ClipVolume(clip, unions) : undefined;
+  }
+
+  dispose(): void {}
+
+  /** Writes the planes in eye coordinates. Returns where the next clip begins. */
+  writeRows(worldToEye: Transform, rows: Float32Array, at: number): number {
+    const normal = Vector3d.createZero();
+    for (const union of this.unions) {
+      union.forEach((planes, i) => {
+        for (const plane of planes) {
+          const { x, y, z } = plane.normal;
+          worldToEye.matrix.multiplyXYZ(x, y, z, normal);
+          rows[at++] = normal.x;
+          rows[at++] = normal.y;
+          rows[at++] = normal.z;
+          // n·p ≥ d in the world is n'·p' ≥ d + n'·t in eye coordinates, as p' = R p + t.
+          rows[at++] = plane.distance + normal.dotProduct(worldToEye.origin);
+        }
+        // The separators have no normal: 1 between the sets of a union, 0 after its last one.
+        rows[at++] = 0;
+        rows[at++] = 0;
+        rows[at++] = 0;
+        rows[at++] = i < union.length - 1 ? 1 : 0;
+      });
+    }
+    return at;
+  }
+
+  /** Returns whether the clip cuts away all these points and all between them. */
+  areClipped(points: readonly XYAndZ[]): boolean {
+    return this.unions.some((union) =>
+      union.every((planes) =>
+        planes.some(({ normal, distance }) =>
+          points.every((point) => normal.x * point.x + normal.y * point.y + normal.z * point.z < distance),
+        ),
+      ),
+    );
+  }
+}

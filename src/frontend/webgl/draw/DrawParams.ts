@@ -1,0 +1,56 @@
+import type { RenderPlan } from "#frontend/render/RenderPlan.ts";
+import type { TextureHandle } from "#frontend/webgl/gl/TextureHandle.ts";
+import type { DrawCommand } from "#frontend/webgl/graphics/RenderCommands.ts";
+import type { Camera } from "./Camera.ts";
+import type { ClipTexture } from "./ClipTexture.ts";
+import type { FeatureLookup } from "./FeatureLookup.ts";
+import type { ViewLights } from "./ViewLights.ts";
+
+/** What a program writes. The numbers are those of `OUTPUT` in shaders. */
+export const ProgramOutput = {
+  /** A colour. */
+  Color: 0,
+  /** Colours of translucent things, to be mixed whatever their order. */
+  Translucent: 1,
+  /** Which feature it is, how near, and of what kind. */
+  Pick: 2,
+  /** How features stand out. */
+  Emphasis: 3,
+  /** Only depth. */
+  Depth: 4,
+} as const;
+export type ProgramOutput = (typeof ProgramOutput)[keyof typeof ProgramOutput];
+
+/** What stays the same while a list of commands is drawn. */
+export interface FrameParams {
+  readonly output: ProgramOutput;
+  readonly camera: Camera;
+  readonly plan: RenderPlan;
+  /** From eye or view coordinates to clip space, column after column. */
+  readonly projection: Float32Array;
+  /** In device pixels. */
+  readonly width: number;
+  readonly height: number;
+  /** Device pixels in a CSS pixel: line weights are in CSS pixels. */
+  readonly pixelRatio: number;
+  readonly lights: ViewLights;
+  readonly lineCodes: TextureHandle;
+  /** Whether hidden edges are being drawn. */
+  readonly isHiddenEdges: boolean;
+  /** Whether features that tools can't locate are left out of picks. */
+  readonly excludeNonLocatable: boolean;
+  /** The depth of the scene, for what shows whether it is hidden. */
+  readonly sceneDepth: TextureHandle | undefined;
+}
+
+/** One draw. The same object serves all draws of a list. */
+export interface DrawParams {
+  readonly frame: FrameParams;
+  readonly command: DrawCommand;
+  readonly lookup: FeatureLookup | undefined;
+  readonly clip: ClipTexture | undefined;
+  /** Which vertices are drawn: 0 all, 1 the opaque ones, 2 the translucent ones. */
+  readonly alphaTest: 0 | 1 | 2;
+  /** Added to the index of a feature when it is picked. */
+  readonly batchBase: number;
+}

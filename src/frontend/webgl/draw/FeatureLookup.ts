@@ -1,0 +1,249 @@
+import { computeDimensions } from "#common/render/computeDimensions.ts";
+import type { FeatureAppearance } from "#common/render/FeatureAppearance.ts";
+import { PackedFeature, type PackedFeatureTable } from "#common/render/PackedFeatureTable.ts";
+import type { IDisposable } from "#core/disposal/dispose.ts";
+import type { Uint32Pair } from "#core/ids/Id64.ts";
+import type { BatchOptions } from "#frontend/render/RenderSystem.ts";
+import type { HiliteSet } from "#frontend/render/RenderTarget.ts";
+import type { GlContext } from "#frontend/webgl/gl/GlContext.ts";
+import type { LineCodes } from "#frontend/webgl/gl/lineCodes.ts";
+import { DataTexture, texelFormats } from "#frontend/webgl/gl/TextureHandle.ts";
+import type { BranchState } from "./BranchState.ts";
+
+/** What a feature's flags say. The low 16 bits of its entry in the lookup texture. */
+export const FeatureFlags = {
+  LineRgb: 1,
+  Rgb: 2,
+  Alpha: 4,
+  LineAlpha: 8,
+  Flashed: 16,
+  NonLocatable: 32,
+  LineCode: 64,
+  Weight: 128,
+  Hilited: 256,
+  Emphasized: 512,
+  ViewIndependentTransparency: 1024,
+  InvisibleDuringPick: 2048,
+  /** The feature is not drawn. */
+  Visibility: 4096,
+  IgnoreMaterial: 8192,
+} as const;
+
+/** The flags that say how a feature stands out, not how it is drawn. */
+const emphasisFlags = FeatureFlags.Flashed | FeatureFlags.Hilited | FeatureFlags.InvisibleDuringPick;
+/** Nearly opaque things are drawn as opaque ones, which costs less: the smallest transparency that is seen, of 255. */
+const minTransparency = 15;
+const texelsPerFeature = 3;
+const bytesPerFeature = texelsPerFeature * 4;
+
+/** What a target says about the features of all its batches. The counters grow with each change. */
+export interface FeatureSource {
+  readonly lineCodes: LineCodes;
+  readonly hilites: HiliteSet | undefined;
+  readonly hiliteVersion: number;
+  readonly overridesVersion: number;
+  readonly flashed: Uint32Pair;
+  readonly pickExclusions: { has(lower: number, upper: number): boolean } | undefined;
+  readonly pickExclusionsVersion: number;
+}
+
+/**
+ * How each feature of a batch is drawn in one target, as a texture that shaders read by the feature's index. Three texels
+ * a feature: flags (16 bits), line weight, line code; red, green, blue, alpha; the same for lines.
+ */
+export class FeatureLookup implements IDisposable {
+  readonly texture: DataTexture;
+  readonly numFeatures: number;
+  /** Whether any feature is drawn otherwise than its geometry says. */
+  anyOverridden = false;
+  anyTranslucent = false;
+  anyOpaque = false;
+  anyHilited = false;
+  anyFlashed = false;
+  anyEmphasized = false;
+  private readonly features: PackedFeatureTable;
+  private readonly options: BatchOptions;
+  private readonly bytes: Uint8Array<ArrayBuffer>;
+  private overridesVersion = -1;
+  private hiliteVersion = -1;
+  private pickExclusionsVersion = -1;
+  private flashedLower = 0;
+  private flashedUpper = 0;
+
+  constructor(context: GlContext, features: PackedFeatureTable, options: BatchOptions) {
+    this.features = features;
+    this.options = options;
+    this.numFeatures = features.numFeatures;
+    const maxSize = context.capabilities.maxTextureSize;
+    const { width, height } = computeDimensions(features.numFeatures, texelsPerFeature, 0, maxSize);
+    this.bytes = new Uint8Array(width * height * 4);
+    this.texture = new DataTexture(context, width, height, this.bytes, texelFormats.rgba8ui);
+  }
+
+  get bytesUsed(): number {
+    return this.texture.bytesUsed;
+  }
+
+  dispose(): void {
+    this.texture.dispose();
+  }
+
+  /** Brings the texture in step with the target. Does nothing when nothing has changed. */
+  update(source: FeatureSource, branch: BranchState): void {
+    const { lower, upper } = source.flashed;
+    const isOverridden = this.overridesVersion !== source.overridesVersion;
+    const isHiliteStale = isOverridden || this.hiliteVersion !== source.hiliteVersion;
+    const isExclusionStale = isOverridden || this.pickExclusionsVersion !== source.pickExclusionsVersion;
+    const isFlashStale = isOverridden || this.flashedLower !== lower || this.flashedUpper !== upper;
+    if (!isHiliteStale && !isExclusionStale && !isFlashStale) return;
+    if (isOverridden) this.writeAppearances(source, branch);
+    this.writeEmphasis(source, isOverridden);
+    this.overridesVersion = source.overridesVersion;
+    this.hiliteVersion = source.hiliteVersion;
+    this.pickExclusionsVersion = source.pickExclusionsVersion;
+    this.flashedLower = lower;
+    this.flashedUpper = upper;
+  }
+
+  private writeAppearances(source: FeatureSource, branch: BranchState): void {
+    const { bytes, features } = this;
+    const { overrides, appearanceProvider } = branch;
+    this.anyOverridden = this.anyTranslucent = this.anyOpaque = this.anyEmphasized = false;
+    if (!overrides) {
+      bytes.fill(0);
+      return;
+    }
+    const feature = PackedFeature.create();
+    for (let i = 0, at = 0; i < this.numFeatures; i++, at += bytesPerFeature) {
+      const { elementId, subCategoryId, geometryClass, modelId, animationNodeId } = features.getPackedFeature(
+        i,
+        feature,
+      );
+      const args = [
+        elementId.lower,
+        elementId.upper,
+        subCategoryId.lower,
+        subCategoryId.upper,
+        geometryClass,
+        modelId.lower,
+        modelId.upper,
+        features.type,
+        animationNodeId,
+      ] as const;
+      const appearance = appearanceProvider
+        ? appearanceProvider.getFeatureAppearance(overrides, ...args)
+        : overrides.getAppearance(...args);
+      const flags = appearance ? this.writeAppearance(appearance, at, source.lineCodes) : FeatureFlags.Visibility;
+      bytes[at] = flags & 0xff;
+      bytes[at + 1] = flags >> 8;
+      if (flags !== 0) this.anyOverridden = true;
+    }
+  }
+
+  /** Writes all but the flags, which it returns. */
+  private writeAppearance(appearance: FeatureAppearance, at: number, lineCodes: LineCodes): number {
+    if (!appearance.overridesSymbology) return 0;
+    const { bytes } = this;
+    let flags = 0;
+    if (appearance.weight !== undefined) {
+      flags |= FeatureFlags.Weight;
+      bytes[at + 2] = Math.round(appearance.weight);
+    }
+    if (appearance.linePixels !== undefined) {
+      flags |= FeatureFlags.LineCode;
+      bytes[at + 3] = lineCodes.assignCodeForPattern(appearance.linePixels);
+    }
+    const { rgb } = appearance;
+    if (rgb) {
+      flags |= FeatureFlags.Rgb;
+      bytes[at + 4] = rgb.r;
+      bytes[at + 5] = rgb.g;
+      bytes[at + 6] = rgb.b;
+    }
+    const lineRgb = appearance.getLineRgb();
+    if (lineRgb) {
+      flags |= FeatureFlags.LineRgb;
+      bytes[at + 8] = lineRgb.r;
+      bytes[at + 9] = lineRgb.g;
+      bytes[at + 10] = lineRgb.b;
+    }
+    if (appearance.transparency !== undefined) {
+      flags |= FeatureFlags.Alpha | this.writeAlpha(appearance.transparency, appearance, at + 7);
+    }
+    const lineTransparency = appearance.getLineTransparency();
+    if (lineTransparency !== undefined) {
+      flags |= FeatureFlags.LineAlpha | this.writeAlpha(lineTransparency, appearance, at + 11);
+    }
+    if (appearance.ignoresMaterial) flags |= FeatureFlags.IgnoreMaterial;
+    if (appearance.nonLocatable) flags |= FeatureFlags.NonLocatable;
+    if (appearance.emphasized && !this.options.noEmphasis) {
+      flags |= FeatureFlags.Emphasized;
+      this.anyEmphasized = true;
+    }
+    return flags;
+  }
+
+  private writeAlpha(transparency: number, appearance: FeatureAppearance, at: number): number {
+    let alpha = Math.floor(255 * (1 - transparency) + 0.5);
+    if (255 - alpha < minTransparency) alpha = 255;
+    this.bytes[at] = alpha;
+    if (alpha === 255) {
+      this.anyOpaque = true;
+      return 0;
+    }
+    this.anyTranslucent = true;
+    return appearance.viewDependentTransparency ? 0 : FeatureFlags.ViewIndependentTransparency;
+  }
+
+  /** Writes what doesn't change how a feature is drawn. Sends the texture only if a byte has changed. */
+  private writeEmphasis(source: FeatureSource, isChanged: boolean): void {
+    const { bytes, features, options } = this;
+    const { data } = features;
+    const { hilites, pickExclusions, flashed } = source;
+    const mayFlash = !options.noFlash && (flashed.lower !== 0 || flashed.upper !== 0);
+    const mayHilite = hilites !== undefined && !options.noHilite && !isEmpty(hilites);
+    const { lower: modelLower, upper: modelUpper } = features.batchModelIdPair;
+    const isModelHilited = mayHilite && hilites.models.has(modelLower, modelUpper);
+    this.anyHilited = this.anyFlashed = false;
+    for (let i = 0, at = 0; i < this.numFeatures; i++, at += bytesPerFeature) {
+      const before = bytes[at] | (bytes[at + 1] << 8);
+      if ((before & FeatureFlags.Visibility) !== 0) continue;
+      const lower = data[i * 3];
+      const upper = data[i * 3 + 1];
+      let flags = before & ~emphasisFlags;
+      if (mayFlash && lower === flashed.lower && upper === flashed.upper) {
+        flags |= FeatureFlags.Flashed;
+        this.anyFlashed = true;
+      }
+      if (mayHilite && this.isFeatureHilited(i, lower, upper, hilites, isModelHilited)) {
+        flags |= FeatureFlags.Hilited;
+        this.anyHilited = true;
+      }
+      if (pickExclusions?.has(lower, upper)) flags |= FeatureFlags.InvisibleDuringPick;
+      if (flags === before) continue;
+      bytes[at] = flags & 0xff;
+      bytes[at + 1] = flags >> 8;
+      isChanged = true;
+    }
+    if (isChanged) this.texture.invalidate();
+  }
+
+  private isFeatureHilited(
+    index: number,
+    lower: number,
+    upper: number,
+    hilites: HiliteSet,
+    isModelHilited: boolean,
+  ): boolean {
+    if (hilites.elements.has(lower, upper)) return true;
+    const isUnion = hilites.modelSubCategoryMode === "union";
+    if (isUnion && isModelHilited) return true;
+    if (hilites.subcategories.isEmpty || !(isUnion || isModelHilited)) return false;
+    const subCategoryId = this.features.getSubCategoryIdPair(index);
+    return hilites.subcategories.has(subCategoryId.lower, subCategoryId.upper);
+  }
+}
+
+function isEmpty({ elements, models, subcategories }: HiliteSet): boolean {
+  return elements.isEmpty && models.isEmpty && subcategories.isEmpty;
+}

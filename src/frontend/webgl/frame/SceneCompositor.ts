@@ -1,0 +1,381 @@
+import type { IDisposable } from "#core/disposal/dispose.ts";
+import type { RenderMemoryStatistics } from "#frontend/render/RenderMemoryStatistics.ts";
+import type { RenderPlan } from "#frontend/render/RenderPlan.ts";
+import { writeViewProjection } from "#frontend/webgl/draw/Camera.ts";
+import { type FrameParams, ProgramOutput } from "#frontend/webgl/draw/DrawParams.ts";
+import { RenderPass } from "#frontend/webgl/draw/RenderPass.ts";
+import { RenderType } from "#frontend/webgl/gl/Capabilities.ts";
+import { FrameBuffer, MultisampleBuffer } from "#frontend/webgl/gl/FrameBuffer.ts";
+import type { GlContext } from "#frontend/webgl/gl/GlContext.ts";
+import { AttachmentTexture, type TexelFormat, texelFormats } from "#frontend/webgl/gl/TextureHandle.ts";
+import type { DrawCommand, RenderCommands } from "#frontend/webgl/graphics/RenderCommands.ts";
+import type { CommandDrawer } from "./CommandDrawer.ts";
+import type { ScreenPrograms } from "./ScreenPrograms.ts";
+
+/** A frame's parameters without what the compositor adds. */
+export type BaseFrame = Omit<FrameParams, "output" | "projection" | "isHiddenEdges" | "sceneDepth">;
+
+/**
+ * Draws a frame step by step. The scene has a picture and depths of its own, which stay: what stands out and what lies
+ * over the scene is drawn on a copy, so that a change there costs little however large the model is.
+ */
+export class SceneCompositor implements IDisposable {
+  readonly width: number;
+  readonly height: number;
+  /** The finished picture. */
+  readonly output: FrameBuffer;
+  private readonly context: GlContext;
+  private readonly drawer: CommandDrawer;
+  private readonly programs: ScreenPrograms;
+  private readonly samples: number;
+  private readonly textures = new Map<string, AttachmentTexture | MultisampleBuffer>();
+  private readonly frameBuffers = new Map<string, FrameBuffer>();
+  private readonly viewProjection = new Float32Array(16);
+
+  /** Sizes are in device pixels. */
+  constructor(
+    context: GlContext,
+    drawer: CommandDrawer,
+    programs: ScreenPrograms,
+    width: number,
+    height: number,
+    samples: number,
+  ) {
+    this.context = context;
+    this.drawer = drawer;
+    this.programs = programs;
+    this.width = width;
+    this.height = height;
+    this.samples = samples;
+    this.output = this.getFrameBuffer("output", () => [
+      [this.getTexture("output", texelFormats.rgba8)],
+      this.getTexture("outputDepth", texelFormats.depth32f),
+    ]);
+  }
+
+  /** Draws the model and what lies behind it. */
+  drawScene(commands: RenderCommands, base: BaseFrame): void {
+    const { gl } = this.context;
+    const { plan } = base;
+    const frame = this.toFrame(base, ProgramOutput.Color);
+    const viewFrame = this.toViewFrame(base);
+    const target = this.samples > 1 ? this.multisampledScene : this.scene;
+    target.bind();
+    const { r, g, b, t } = plan.bgColor.colors;
+    const alpha = 1 - t / 255;
+    gl.depthMask(true);
+    gl.clearColor((r / 255) * alpha, (g / 255) * alpha, (b / 255) * alpha, alpha);
+    gl.clear(gl.COLOR_BUFFER_BIT | gl.DEPTH_BUFFER_BIT);
+
+    this.setBlending(true);
+    this.setDepth("ignore");
+    this.drawer.draw(commands.getCommands(RenderPass.Background), viewFrame);
+    this.drawer.draw(commands.getCommands(RenderPass.SkyBox), frame);
+    this.drawer.draw(commands.getCommands(RenderPass.BackgroundMap), frame);
+    this.setDepth("write");
+    this.drawOpaque(commands.getCommands(RenderPass.Opaque), frame);
+    this.drawLayers(commands.getCommands(RenderPass.Layers), frame);
+    // What shows through the features of an opaque mesh, and what doesn't in a translucent one.
+    const translucent = commands.getCommands(RenderPass.Translucent);
+    this.drawOpaque(
+      translucent.filter((command) => this.drawer.getLookup(command)?.anyOpaque),
+      frame,
+      1,
+    );
+    this.setBlending(true);
+    this.drawer.draw(commands.getCommands(RenderPass.Linear), frame);
+    if (commands.hasCommands(RenderPass.HiddenEdge)) {
+      this.setDepth("behind");
+      this.drawer.draw(commands.getCommands(RenderPass.HiddenEdge), { ...frame, isHiddenEdges: true });
+    }
+    if (this.samples > 1) this.multisampledScene.blitTo(this.scene, gl.COLOR_BUFFER_BIT);
+    if (this.samples > 1) this.multisampledScene.blitTo(this.scene, gl.DEPTH_BUFFER_BIT);
+    if (plan.is3d && plan.viewFlags.ambientOcclusion) this.drawAmbientOcclusion(plan, frame);
+
+    const mixed = commands
+      .getCommands(RenderPass.Opaque)
+      .filter((command) => plan.viewFlags.transparency && this.drawer.getLookup(command)?.anyTranslucent);
+    if (translucent.length + mixed.length > 0) this.drawTranslucent(translucent, mixed, frame);
+  }
+
+  /** Copies the scene, then draws what stands out in it, decorations and overlays. */
+  drawOutput(scene: RenderCommands, decorations: RenderCommands, base: BaseFrame, flashIntensity: number): void {
+    const { gl } = this.context;
+    const { plan } = base;
+    const frame = this.toFrame(base, ProgramOutput.Color);
+    const emphasized = this.findEmphasized(scene);
+    if (emphasized.length > 0) this.drawEmphasis(emphasized, base);
+
+    const world = decorations.getCommands(RenderPass.WorldDecoration);
+    if (world.length > 0) this.scene.blitTo(this.output, gl.DEPTH_BUFFER_BIT);
+    this.output.bind();
+    this.setBlending(false);
+    this.setDepth("ignore");
+    const { hiliteSettings: hilite, emphasisSettings: emphasis, flashSettings } = plan;
+    this.programs.draw("composite", {
+      color: this.sceneColor,
+      second: emphasized.length > 0 ? this.emphasisTexture : undefined,
+      hilite,
+      emphasis,
+      flashIntensity: flashSettings.litMode === 0 ? -flashIntensity : flashIntensity,
+    });
+
+    this.setBlending(true);
+    if (world.length > 0) {
+      this.setDepth("write");
+      const isTranslucent = ({ primitive, branch }: DrawCommand) =>
+        primitive.geometry.getPass(branch.viewFlags) === "translucent";
+      this.drawer.draw(
+        world.filter((command) => !isTranslucent(command)),
+        frame,
+      );
+      this.setDepth("test");
+      this.drawer.draw(world.filter(isTranslucent), frame);
+    }
+    this.setDepth("ignore");
+    this.drawer.draw(decorations.getCommands(RenderPass.WorldOverlay), frame);
+    this.drawer.draw(decorations.getCommands(RenderPass.ViewOverlay), this.toViewFrame(base));
+  }
+
+  collectStatistics(statistics: RenderMemoryStatistics): void {
+    for (const texture of this.textures.values()) statistics.addTextureAttachment(texture.bytesUsed);
+  }
+
+  dispose(): void {
+    for (const frameBuffer of this.frameBuffers.values()) frameBuffer.dispose();
+    for (const texture of this.textures.values()) texture.dispose();
+  }
+
+  /** Surfaces give way a little to the edges and lines that lie on them. */
+  private drawOpaque(commands: readonly DrawCommand[], frame: FrameParams, alphaTest?: 1): void {
+    if (commands.length === 0) return;
+    const { gl } = this.context;
+    this.setBlending(false);
+    gl.enable(gl.POLYGON_OFFSET_FILL);
+    gl.polygonOffset(-1, -1);
+    const fills = commands.filter(isBackgroundFill);
+    if (fills.length > 0) {
+      gl.polygonOffset(-2, -4);
+      this.drawer.draw(fills, frame, { alphaTest });
+      gl.polygonOffset(-1, -1);
+    }
+    const surfaces = fills.length > 0 ? commands.filter((command) => !isBackgroundFill(command)) : commands;
+    const isMixed = (command: DrawCommand) => this.drawer.getLookup(command)?.anyTranslucent === true;
+    const plain = frame.plan.viewFlags.transparency ? surfaces.filter((command) => !isMixed(command)) : surfaces;
+    this.drawer.draw(plain, frame, { alphaTest });
+    if (plain.length < surfaces.length) this.drawer.draw(surfaces.filter(isMixed), frame, { alphaTest: 1 });
+    gl.disable(gl.POLYGON_OFFSET_FILL);
+  }
+
+  /** The layers of a plan lie over each other in their order, whatever their heights are. */
+  private drawLayers(commands: readonly DrawCommand[], frame: FrameParams): void {
+    if (commands.length === 0) return;
+    const { gl } = this.context;
+    this.setBlending(true);
+    gl.depthFunc(gl.ALWAYS);
+    this.drawer.draw(commands, frame);
+    gl.depthFunc(gl.GEQUAL);
+  }
+
+  private drawTranslucent(
+    translucent: readonly DrawCommand[],
+    mixed: readonly DrawCommand[],
+    frame: FrameParams,
+  ): void {
+    const { gl } = this.context;
+    this.translucent.bind();
+    gl.clearBufferfv(gl.COLOR, 0, [0, 0, 0, 1]);
+    gl.clearBufferfv(gl.COLOR, 1, [0, 0, 0, 0]);
+    gl.enable(gl.BLEND);
+    gl.blendFuncSeparate(gl.ONE, gl.ONE, gl.ZERO, gl.ONE_MINUS_SRC_ALPHA);
+    this.setDepth("test");
+    const params = { ...frame, output: ProgramOutput.Translucent };
+    const isMixed = (command: DrawCommand) => this.drawer.getLookup(command)?.anyOpaque === true;
+    this.drawer.draw(
+      translucent.filter((command) => !isMixed(command)),
+      params,
+    );
+    this.drawer.draw([...translucent.filter(isMixed), ...mixed], params, { alphaTest: 2 });
+
+    this.sceneWithoutDepth.bind();
+    this.setBlending(true);
+    this.setDepth("ignore");
+    this.programs.draw("mixTranslucent", { color: this.sumTexture, second: this.weightTexture });
+  }
+
+  private drawAmbientOcclusion(plan: RenderPlan, frame: FrameParams): void {
+    const { gl } = this.context;
+    const { camera } = frame;
+    const { projection: p } = camera;
+    this.setBlending(false);
+    this.setDepth("ignore");
+    this.occlusion.bind();
+    const halfWidth = 1 / p[0];
+    const sceneSize = camera.isPerspective ? (camera.near + camera.far) * 0.5 * halfWidth : halfWidth;
+    this.programs.draw("ambientOcclusion", {
+      color: this.sceneDepth,
+      ambientOcclusion: {
+        near: camera.near,
+        far: camera.far,
+        isPerspective: camera.isPerspective,
+        halfWidth,
+        halfHeight: 1 / p[5],
+        radius: plan.ao?.radius ?? Math.min(2, sceneSize * 0.06),
+        intensity: plan.ao?.intensity ?? 1.6,
+      },
+    });
+    this.sceneWithoutDepth.bind();
+    gl.enable(gl.BLEND);
+    gl.blendFunc(gl.ZERO, gl.SRC_COLOR);
+    this.programs.draw("blurOcclusion", { color: this.occlusionTexture, second: this.sceneDepth });
+  }
+
+  private findEmphasized(commands: RenderCommands): DrawCommand[] {
+    const passes = [RenderPass.Opaque, RenderPass.Layers, RenderPass.Translucent, RenderPass.Linear];
+    return passes.flatMap((pass) =>
+      commands.getCommands(pass).filter((command) => {
+        const lookup = this.drawer.getLookup(command);
+        return lookup !== undefined && (lookup.anyHilited || lookup.anyFlashed || lookup.anyEmphasized);
+      }),
+    );
+  }
+
+  private drawEmphasis(commands: readonly DrawCommand[], base: BaseFrame): void {
+    const { gl } = this.context;
+    this.emphasis.bind();
+    gl.clearColor(0, 0, 0, 0);
+    gl.clear(gl.COLOR_BUFFER_BIT);
+    this.setDepth("ignore");
+    gl.enable(gl.BLEND);
+    gl.blendEquation(gl.MAX);
+    const frame = { ...this.toFrame(base, ProgramOutput.Emphasis), sceneDepth: this.sceneDepth };
+    this.drawer.draw(commands, frame, { needsFeatures: true });
+    gl.blendEquation(gl.FUNC_ADD);
+  }
+
+  private toFrame(base: BaseFrame, output: ProgramOutput): FrameParams {
+    return { ...base, output, projection: base.camera.projection, isHiddenEdges: false, sceneDepth: undefined };
+  }
+
+  private toViewFrame(base: BaseFrame): FrameParams {
+    const { width, height, pixelRatio } = base;
+    const isZeroToOne = this.context.capabilities.clipControl !== undefined;
+    writeViewProjection(width / pixelRatio, height / pixelRatio, isZeroToOne, this.viewProjection);
+    return { ...this.toFrame(base, ProgramOutput.Color), projection: this.viewProjection };
+  }
+
+  /** Colours are premultiplied. */
+  private setBlending(isOn: boolean): void {
+    const { gl } = this.context;
+    if (!isOn) gl.disable(gl.BLEND);
+    else {
+      gl.enable(gl.BLEND);
+      gl.blendFunc(gl.ONE, gl.ONE_MINUS_SRC_ALPHA);
+    }
+  }
+
+  private setDepth(use: "ignore" | "test" | "write" | "behind"): void {
+    const { gl } = this.context;
+    if (use === "ignore") gl.disable(gl.DEPTH_TEST);
+    else gl.enable(gl.DEPTH_TEST);
+    gl.depthMask(use === "write");
+    gl.depthFunc(use === "behind" ? gl.LESS : gl.GEQUAL);
+  }
+
+  private getTexture(name: string, format: TexelFormat, isLinear = false): AttachmentTexture {
+    const known = this.textures.get(name);
+    if (known instanceof AttachmentTexture) return known;
+    const texture = new AttachmentTexture(this.context, this.width, this.height, format, isLinear);
+    this.textures.set(name, texture);
+    return texture;
+  }
+
+  private getMultisampleBuffer(name: string, format: TexelFormat): MultisampleBuffer {
+    const known = this.textures.get(name);
+    if (known instanceof MultisampleBuffer) return known;
+    const buffer = new MultisampleBuffer(this.context, this.width, this.height, format, this.samples);
+    this.textures.set(name, buffer);
+    return buffer;
+  }
+
+  /** Returns a frame buffer, which is made when it is first needed. */
+  private getFrameBuffer(
+    name: string,
+    getAttachments: () => readonly [
+      colors: readonly (AttachmentTexture | MultisampleBuffer)[],
+      depth?: AttachmentTexture | MultisampleBuffer,
+    ],
+  ): FrameBuffer {
+    let frameBuffer = this.frameBuffers.get(name);
+    if (!frameBuffer) {
+      frameBuffer = new FrameBuffer(this.context, ...getAttachments());
+      this.frameBuffers.set(name, frameBuffer);
+    }
+    return frameBuffer;
+  }
+
+  private get sceneColor(): AttachmentTexture {
+    return this.getTexture("sceneColor", texelFormats.rgba8);
+  }
+
+  private get sceneDepth(): AttachmentTexture {
+    return this.getTexture("sceneDepth", texelFormats.depth32f);
+  }
+
+  private get scene(): FrameBuffer {
+    return this.getFrameBuffer("scene", () => [[this.sceneColor], this.sceneDepth]);
+  }
+
+  private get sceneWithoutDepth(): FrameBuffer {
+    return this.getFrameBuffer("sceneWithoutDepth", () => [[this.sceneColor]]);
+  }
+
+  private get multisampledScene(): FrameBuffer {
+    return this.getFrameBuffer("multisampledScene", () => [
+      [this.getMultisampleBuffer("multisampledColor", texelFormats.rgba8)],
+      this.getMultisampleBuffer("multisampledDepth", texelFormats.depth32f),
+    ]);
+  }
+
+  /** Software is slow with 16-bit floats, graphics cards with 32-bit ones. */
+  private get usesWideFloats(): boolean {
+    const { maxRenderType, isSoftware } = this.context.capabilities;
+    return maxRenderType === RenderType.TextureFloat && isSoftware;
+  }
+
+  private get sumTexture(): AttachmentTexture {
+    const { rgba8, rgba16f, rgba32f } = texelFormats;
+    const isFloat = this.context.capabilities.maxRenderType !== RenderType.TextureUnsignedByte;
+    return this.getTexture("sum", isFloat ? (this.usesWideFloats ? rgba32f : rgba16f) : rgba8);
+  }
+
+  private get weightTexture(): AttachmentTexture {
+    const { rgba8, r16f, r32f } = texelFormats;
+    const isFloat = this.context.capabilities.maxRenderType !== RenderType.TextureUnsignedByte;
+    return this.getTexture("weight", isFloat ? (this.usesWideFloats ? r32f : r16f) : rgba8);
+  }
+
+  private get translucent(): FrameBuffer {
+    return this.getFrameBuffer("translucent", () => [[this.sumTexture, this.weightTexture], this.sceneDepth]);
+  }
+
+  private get emphasisTexture(): AttachmentTexture {
+    return this.getTexture("emphasis", texelFormats.rgba8);
+  }
+
+  private get emphasis(): FrameBuffer {
+    return this.getFrameBuffer("emphasis", () => [[this.emphasisTexture]]);
+  }
+
+  private get occlusionTexture(): AttachmentTexture {
+    return this.getTexture("occlusion", texelFormats.r8);
+  }
+
+  private get occlusion(): FrameBuffer {
+    return this.getFrameBuffer("occlusion", () => [[this.occlusionTexture]]);
+  }
+}
+
+function isBackgroundFill({ primitive, branch }: DrawCommand): boolean {
+  return primitive.geometry.getPass(branch.viewFlags) === "background-fill";
+}

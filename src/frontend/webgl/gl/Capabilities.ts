@@ -1,0 +1,136 @@
+/** What a context may offer. */
+export type WebGLFeature =
+  | "AntiAliasing"
+  | "ClipControl"
+  | "DepthTexture"
+  | "FloatBlending"
+  | "FloatRendering"
+  | "Instancing"
+  | "MinimalTextureUnits"
+  | "MrtTransparency"
+  | "UintElementIndex"
+  | "VertexTextures";
+
+const requiredFeatures: readonly WebGLFeature[] = ["MinimalTextureUnits", "VertexTextures"];
+const optionalFeatures: readonly WebGLFeature[] = ["AntiAliasing", "ClipControl", "FloatRendering", "MrtTransparency"];
+
+/** How well a context can draw; the greater, the worse. */
+export const WebGLRenderCompatibilityStatus = {
+  AllOkay: 0,
+  MissingOptionalFeatures: 1,
+  MajorPerformanceCaveat: 2,
+  MissingRequiredFeatures: 3,
+  CannotCreateContext: 4,
+} as const;
+export type WebGLRenderCompatibilityStatus =
+  (typeof WebGLRenderCompatibilityStatus)[keyof typeof WebGLRenderCompatibilityStatus];
+
+/** The best kind of colour that can be drawn into a texture; the greater, the finer. */
+export const RenderType = { TextureUnsignedByte: 0, TextureHalfFloat: 1, TextureFloat: 2 } as const;
+export type RenderType = (typeof RenderType)[keyof typeof RenderType];
+
+/** The largest number of texture units that the shaders use at once. */
+const numTextureUnits = 12;
+
+/** What a WebGL 2 context can do. */
+export class Capabilities {
+  readonly maxTextureSize: number;
+  readonly maxSamples: number;
+  readonly maxRenderType: RenderType;
+  /** Whether colours in `maxRenderType` can be blended. */
+  readonly features: ReadonlySet<WebGLFeature>;
+  /** The name of what draws: a graphics card and its driver, or a program. */
+  readonly renderer: string;
+  /** Present when depth can go from 0 to 1, which lets near and far things be drawn together. */
+  readonly clipControl: ClipControl | undefined;
+  private readonly extensions = new Map<string, unknown>();
+  private maxAnisotropy?: number;
+
+  private constructor(gl: WebGL2RenderingContext, disabledExtensions: readonly string[]) {
+    for (const name of gl.getSupportedExtensions() ?? []) {
+      if (!disabledExtensions.includes(name)) this.extensions.set(name, gl.getExtension(name));
+    }
+    this.maxTextureSize = gl.getParameter(gl.MAX_TEXTURE_SIZE);
+    this.maxSamples = gl.getParameter(gl.MAX_SAMPLES);
+    this.renderer = String(gl.getParameter(this.extensions.has("WEBGL_debug_renderer_info") ? 0x9246 : gl.RENDERER));
+    this.clipControl = this.queryExtensionObject<ClipControl>("EXT_clip_control");
+    const mayBeFloat = this.extensions.has("EXT_color_buffer_float");
+    const mayBeHalf = mayBeFloat || this.extensions.has("EXT_color_buffer_half_float");
+    if (mayBeFloat && this.extensions.has("EXT_float_blend") && isTextureRenderable(gl, gl.FLOAT)) {
+      this.maxRenderType = RenderType.TextureFloat;
+    } else if (mayBeHalf && isTextureRenderable(gl, gl.HALF_FLOAT)) this.maxRenderType = RenderType.TextureHalfFloat;
+    else this.maxRenderType = RenderType.TextureUnsignedByte;
+
+    const features = new Set<WebGLFeature>(["UintElementIndex", "Instancing", "DepthTexture"]);
+    if (gl.getParameter(gl.MAX_COMBINED_TEXTURE_IMAGE_UNITS) >= numTextureUnits) features.add("MinimalTextureUnits");
+    if (gl.getParameter(gl.MAX_VERTEX_TEXTURE_IMAGE_UNITS) >= 4) features.add("VertexTextures");
+    if (gl.getParameter(gl.MAX_DRAW_BUFFERS) >= 2) features.add("MrtTransparency");
+    if (this.maxSamples > 1) features.add("AntiAliasing");
+    if (this.clipControl) features.add("ClipControl");
+    if (this.maxRenderType !== RenderType.TextureUnsignedByte) features.add("FloatRendering");
+    if (this.extensions.has("EXT_float_blend")) features.add("FloatBlending");
+    this.features = features;
+  }
+
+  /** Returns `undefined` when the context lacks something that drawing needs. Leaves out the extensions named. */
+  static create(gl: WebGL2RenderingContext, disabledExtensions: readonly string[] = []): Capabilities | undefined {
+    const capabilities = new Capabilities(gl, disabledExtensions);
+    return capabilities.status >= WebGLRenderCompatibilityStatus.MissingRequiredFeatures ? undefined : capabilities;
+  }
+
+  get missingRequiredFeatures(): WebGLFeature[] {
+    return requiredFeatures.filter((feature) => !this.features.has(feature));
+  }
+
+  get missingOptionalFeatures(): WebGLFeature[] {
+    return optionalFeatures.filter((feature) => !this.features.has(feature));
+  }
+
+  get status(): WebGLRenderCompatibilityStatus {
+    if (this.missingRequiredFeatures.length > 0) return WebGLRenderCompatibilityStatus.MissingRequiredFeatures;
+    if (this.missingOptionalFeatures.length > 0) return WebGLRenderCompatibilityStatus.MissingOptionalFeatures;
+    return WebGLRenderCompatibilityStatus.AllOkay;
+  }
+
+  /** Whether a program draws in place of a graphics card. */
+  get isSoftware(): boolean {
+    return /swiftshader|llvmpipe|software|basic render/i.test(this.renderer);
+  }
+
+  queryExtensionObject<T>(name: string): T | undefined {
+    return (this.extensions.get(name) as T | null | undefined) ?? undefined;
+  }
+
+  /** Sharpens the bound 2D texture where it is seen at a flat angle, up to the device's limit. */
+  setMaxAnisotropy(desiredMax: number | undefined, gl: WebGL2RenderingContext): void {
+    const extension = this.queryExtensionObject<EXT_texture_filter_anisotropic>("EXT_texture_filter_anisotropic");
+    if (!extension) return;
+    this.maxAnisotropy ??= gl.getParameter(extension.MAX_TEXTURE_MAX_ANISOTROPY_EXT) as number;
+    const value = Math.min(desiredMax ?? this.maxAnisotropy, this.maxAnisotropy);
+    gl.texParameterf(gl.TEXTURE_2D, extension.TEXTURE_MAX_ANISOTROPY_EXT, value);
+  }
+}
+
+/** The extension `EXT_clip_control`, which TypeScript's library doesn't know. */
+export interface ClipControl {
+  readonly LOWER_LEFT_EXT: number;
+  readonly ZERO_TO_ONE_EXT: number;
+  clipControlEXT(origin: number, depth: number): void;
+}
+
+/** Returns whether textures of this type can be drawn into. Leaves nothing behind in the context. */
+export function isTextureRenderable(gl: WebGL2RenderingContext, texType: number): boolean {
+  const texture = gl.createTexture();
+  gl.bindTexture(gl.TEXTURE_2D, texture);
+  gl.texImage2D(gl.TEXTURE_2D, 0, texType === gl.FLOAT ? gl.RGBA32F : gl.RGBA16F, 1, 1, 0, gl.RGBA, texType, null);
+  const frameBuffer = gl.createFramebuffer();
+  gl.bindFramebuffer(gl.FRAMEBUFFER, frameBuffer);
+  gl.framebufferTexture2D(gl.FRAMEBUFFER, gl.COLOR_ATTACHMENT0, gl.TEXTURE_2D, texture, 0);
+  const status = gl.checkFramebufferStatus(gl.FRAMEBUFFER);
+  gl.bindFramebuffer(gl.FRAMEBUFFER, null);
+  gl.bindTexture(gl.TEXTURE_2D, null);
+  gl.deleteFramebuffer(frameBuffer);
+  gl.deleteTexture(texture);
+  gl.getError();
+  return status === gl.FRAMEBUFFER_COMPLETE;
+}

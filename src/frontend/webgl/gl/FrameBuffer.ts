@@ -1,0 +1,100 @@
+import { type GlContext, GpuResource } from "./GlContext.ts";
+import type { AttachmentTexture, TexelFormat } from "./TextureHandle.ts";
+
+/** Something with several samples a pixel that a frame buffer draws into. */
+export class MultisampleBuffer extends GpuResource<WebGLRenderbuffer> {
+  readonly width: number;
+  readonly height: number;
+  readonly samples: number;
+  readonly format: TexelFormat;
+
+  constructor(context: GlContext, width: number, height: number, format: TexelFormat, samples: number) {
+    super(context);
+    this.width = width;
+    this.height = height;
+    this.format = format;
+    this.samples = Math.min(samples, context.capabilities.maxSamples);
+  }
+
+  get bytesUsed(): number {
+    return this.width * this.height * this.format.bytes * this.samples;
+  }
+
+  protected override create(gl: WebGL2RenderingContext): WebGLRenderbuffer {
+    const buffer = gl.createRenderbuffer();
+    gl.bindRenderbuffer(gl.RENDERBUFFER, buffer);
+    const { samples, format, width, height } = this;
+    gl.renderbufferStorageMultisample(gl.RENDERBUFFER, samples, format.internalFormat, width, height);
+    return buffer;
+  }
+
+  protected override delete(gl: WebGL2RenderingContext, buffer: WebGLRenderbuffer): void {
+    gl.deleteRenderbuffer(buffer);
+  }
+}
+
+export type Attachment = AttachmentTexture | MultisampleBuffer;
+
+/** Draws into textures. It doesn't own them. */
+export class FrameBuffer extends GpuResource<WebGLFramebuffer> {
+  readonly width: number;
+  readonly height: number;
+  private readonly colors: readonly Attachment[];
+  private readonly depth: Attachment | undefined;
+
+  constructor(context: GlContext, colors: readonly Attachment[], depth?: Attachment) {
+    super(context);
+    const first = colors[0] ?? depth;
+    if (!first) throw new Error("A frame buffer needs something to draw into");
+    this.width = first.width;
+    this.height = first.height;
+    this.colors = colors;
+    this.depth = depth;
+  }
+
+  /** Draws into these textures from now on, over their whole size. */
+  bind(): void {
+    const { gl } = this.context;
+    gl.bindFramebuffer(gl.FRAMEBUFFER, this.get());
+    gl.viewport(0, 0, this.width, this.height);
+  }
+
+  /** Copies colour or depth to another frame buffer of the same size. Resolves several samples to one. */
+  blitTo(target: FrameBuffer, mask: number): void {
+    const { gl } = this.context;
+    gl.bindFramebuffer(gl.READ_FRAMEBUFFER, this.get());
+    gl.bindFramebuffer(gl.DRAW_FRAMEBUFFER, target.get());
+    const { width, height } = this;
+    gl.blitFramebuffer(0, 0, width, height, 0, 0, width, height, mask, gl.NEAREST);
+    gl.bindFramebuffer(gl.FRAMEBUFFER, null);
+  }
+
+  protected override create(gl: WebGL2RenderingContext): WebGLFramebuffer {
+    // Textures and buffers first: making them binds them.
+    for (const attachment of this.colors) attachment.get();
+    this.depth?.get();
+    const frameBuffer = gl.createFramebuffer();
+    gl.bindFramebuffer(gl.FRAMEBUFFER, frameBuffer);
+    const points = this.colors.map((attachment, i) => {
+      attach(gl, gl.COLOR_ATTACHMENT0 + i, attachment);
+      return gl.COLOR_ATTACHMENT0 + i;
+    });
+    if (this.depth) attach(gl, gl.DEPTH_ATTACHMENT, this.depth);
+    gl.drawBuffers(points);
+    const status = gl.checkFramebufferStatus(gl.FRAMEBUFFER);
+    if (status !== gl.FRAMEBUFFER_COMPLETE && !gl.isContextLost()) {
+      throw new Error(`Frame buffer of ${this.width} × ${this.height} can't be drawn into: status ${status}`);
+    }
+    return frameBuffer;
+  }
+
+  protected override delete(gl: WebGL2RenderingContext, frameBuffer: WebGLFramebuffer): void {
+    gl.deleteFramebuffer(frameBuffer);
+  }
+}
+
+function attach(gl: WebGL2RenderingContext, point: number, attachment: Attachment): void {
+  if (attachment instanceof MultisampleBuffer) {
+    gl.framebufferRenderbuffer(gl.FRAMEBUFFER, point, gl.RENDERBUFFER, attachment.get());
+  } else gl.framebufferTexture2D(gl.FRAMEBUFFER, point, gl.TEXTURE_2D, attachment.get(), 0);
+}

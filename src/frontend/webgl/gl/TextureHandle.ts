@@ -1,0 +1,188 @@
+import type { PixelImage } from "#frontend/render/RenderSystem.ts";
+import { type GlContext, GpuResource } from "./GlContext.ts";
+
+/** A format of texels: what the graphics card keeps, and what it is given. */
+export interface TexelFormat {
+  readonly internalFormat: number;
+  readonly format: number;
+  readonly type: number;
+  readonly bytes: number;
+}
+
+// The constants of WebGL, so that formats can be named without a context.
+const GL = {
+  RGBA: 0x1908,
+  RED: 0x1903,
+  RG: 0x8227,
+  RGBA_INTEGER: 0x8d99,
+  DEPTH_COMPONENT: 0x1902,
+  UNSIGNED_BYTE: 0x1401,
+  UNSIGNED_INT: 0x1405,
+  FLOAT: 0x1406,
+  HALF_FLOAT: 0x140b,
+} as const;
+
+export const texelFormats = {
+  rgba8: { internalFormat: 0x8058, format: GL.RGBA, type: GL.UNSIGNED_BYTE, bytes: 4 },
+  r8: { internalFormat: 0x8229, format: GL.RED, type: GL.UNSIGNED_BYTE, bytes: 1 },
+  /** Whole numbers, read by `usampler2D`. */
+  rgba8ui: { internalFormat: 0x8d7c, format: GL.RGBA_INTEGER, type: GL.UNSIGNED_BYTE, bytes: 4 },
+  rgba32ui: { internalFormat: 0x8d70, format: GL.RGBA_INTEGER, type: GL.UNSIGNED_INT, bytes: 16 },
+  rgba16f: { internalFormat: 0x881a, format: GL.RGBA, type: GL.HALF_FLOAT, bytes: 8 },
+  rgba32f: { internalFormat: 0x8814, format: GL.RGBA, type: GL.FLOAT, bytes: 16 },
+  r16f: { internalFormat: 0x822d, format: GL.RED, type: GL.HALF_FLOAT, bytes: 2 },
+  r32f: { internalFormat: 0x822e, format: GL.RED, type: GL.FLOAT, bytes: 4 },
+  depth32f: { internalFormat: 0x8cac, format: GL.DEPTH_COMPONENT, type: GL.FLOAT, bytes: 4 },
+} as const satisfies Record<string, TexelFormat>;
+
+/** A 2D texture. */
+export abstract class TextureHandle extends GpuResource<WebGLTexture> {
+  abstract readonly width: number;
+  abstract readonly height: number;
+  abstract get bytesUsed(): number;
+
+  protected override delete(gl: WebGL2RenderingContext, texture: WebGLTexture): void {
+    gl.deleteTexture(texture);
+  }
+
+  /** Binds the texture to a unit. */
+  bind(unit: number): void {
+    const texture = this.get();
+    const { gl } = this.context;
+    gl.activeTexture(gl.TEXTURE0 + unit);
+    gl.bindTexture(gl.TEXTURE_2D, texture);
+  }
+}
+
+/** A texture that a frame buffer draws into. Its content is lost with the context. */
+export class AttachmentTexture extends TextureHandle {
+  readonly width: number;
+  readonly height: number;
+  readonly format: TexelFormat;
+  private readonly linear: boolean;
+
+  constructor(context: GlContext, width: number, height: number, format: TexelFormat, linear = false) {
+    super(context);
+    this.width = width;
+    this.height = height;
+    this.format = format;
+    this.linear = linear;
+  }
+
+  override get bytesUsed(): number {
+    return this.width * this.height * this.format.bytes;
+  }
+
+  protected override create(gl: WebGL2RenderingContext): WebGLTexture {
+    const texture = gl.createTexture();
+    gl.activeTexture(gl.TEXTURE0);
+    gl.bindTexture(gl.TEXTURE_2D, texture);
+    gl.texStorage2D(gl.TEXTURE_2D, 1, this.format.internalFormat, this.width, this.height);
+    setSampling(gl, this.linear ? gl.LINEAR : gl.NEAREST, gl.CLAMP_TO_EDGE);
+    return texture;
+  }
+}
+
+/** A table that shaders read texel by texel. Keeps its bytes. */
+export class DataTexture extends TextureHandle {
+  readonly width: number;
+  readonly height: number;
+  readonly data: ArrayBufferView;
+  private readonly format: TexelFormat;
+  private readonly repeats: boolean;
+  private isStale = false;
+
+  constructor(
+    context: GlContext,
+    width: number,
+    height: number,
+    data: ArrayBufferView,
+    format: TexelFormat,
+    repeats = false,
+  ) {
+    super(context);
+    this.width = width;
+    this.height = height;
+    this.data = data;
+    this.format = format;
+    this.repeats = repeats;
+  }
+
+  override get bytesUsed(): number {
+    return this.width * this.height * this.format.bytes;
+  }
+
+  /** Says that `data` has changed. It is sent before the next use. */
+  invalidate(): void {
+    this.isStale = true;
+  }
+
+  override bind(unit: number): void {
+    super.bind(unit);
+    if (!this.isStale) return;
+    const { gl } = this.context;
+    const { format, type } = this.format;
+    gl.texSubImage2D(gl.TEXTURE_2D, 0, 0, 0, this.width, this.height, format, type, this.data);
+    this.isStale = false;
+  }
+
+  protected override create(gl: WebGL2RenderingContext): WebGLTexture {
+    const { width, height } = this;
+    const { internalFormat, format, type } = this.format;
+    const texture = gl.createTexture();
+    gl.activeTexture(gl.TEXTURE0);
+    gl.bindTexture(gl.TEXTURE_2D, texture);
+    gl.texImage2D(gl.TEXTURE_2D, 0, internalFormat, width, height, 0, format, type, this.data);
+    setSampling(gl, gl.NEAREST, this.repeats ? gl.REPEAT : gl.CLAMP_TO_EDGE);
+    this.isStale = false;
+    return texture;
+  }
+}
+
+export type ImageTextureSource = HTMLImageElement | ImageBitmap | HTMLCanvasElement | PixelImage;
+
+/** An image on surfaces, with smaller versions of itself for far ones. Keeps the image. */
+export class ImageTexture extends TextureHandle {
+  readonly width: number;
+  readonly height: number;
+  private readonly source: ImageTextureSource;
+  private readonly repeats: boolean;
+
+  constructor(context: GlContext, source: ImageTextureSource, repeats: boolean) {
+    super(context);
+    this.source = source;
+    this.repeats = repeats;
+    const isElement = typeof HTMLImageElement !== "undefined" && source instanceof HTMLImageElement;
+    this.width = isElement ? source.naturalWidth : source.width;
+    this.height = isElement ? source.naturalHeight : source.height;
+  }
+
+  override get bytesUsed(): number {
+    return Math.round((this.width * this.height * 4 * 4) / 3);
+  }
+
+  protected override create(gl: WebGL2RenderingContext): WebGLTexture {
+    const { source } = this;
+    const texture = gl.createTexture();
+    gl.activeTexture(gl.TEXTURE0);
+    gl.bindTexture(gl.TEXTURE_2D, texture);
+    gl.pixelStorei(gl.UNPACK_PREMULTIPLY_ALPHA_WEBGL, true);
+    if ("data" in source) {
+      const { RGBA, RGBA8, UNSIGNED_BYTE } = gl;
+      gl.texImage2D(gl.TEXTURE_2D, 0, RGBA8, this.width, this.height, 0, RGBA, UNSIGNED_BYTE, source.data);
+    } else gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA8, gl.RGBA, gl.UNSIGNED_BYTE, source);
+    gl.pixelStorei(gl.UNPACK_PREMULTIPLY_ALPHA_WEBGL, false);
+    setSampling(gl, gl.LINEAR, this.repeats ? gl.REPEAT : gl.CLAMP_TO_EDGE);
+    gl.generateMipmap(gl.TEXTURE_2D);
+    gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_MIN_FILTER, gl.LINEAR_MIPMAP_LINEAR);
+    this.context.capabilities.setMaxAnisotropy(undefined, gl);
+    return texture;
+  }
+}
+
+function setSampling(gl: WebGL2RenderingContext, filter: number, wrap: number): void {
+  gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_MIN_FILTER, filter);
+  gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_MAG_FILTER, filter);
+  gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_WRAP_S, wrap);
+  gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_WRAP_T, wrap);
+}

@@ -1,0 +1,80 @@
+import { type GlContext, GpuResource } from "./GlContext.ts";
+
+/** Numbers on the graphics card. Keeps them. */
+export class GpuBuffer extends GpuResource<WebGLBuffer> {
+  readonly data: ArrayBufferView<ArrayBuffer>;
+  private readonly isIndexBuffer: boolean;
+
+  constructor(context: GlContext, data: ArrayBufferView<ArrayBuffer>, isIndexBuffer = false) {
+    super(context);
+    this.data = data;
+    this.isIndexBuffer = isIndexBuffer;
+  }
+
+  get bytesUsed(): number {
+    return this.data.byteLength;
+  }
+
+  protected override create(gl: WebGL2RenderingContext): WebGLBuffer {
+    const buffer = gl.createBuffer();
+    const target = this.isIndexBuffer ? gl.ELEMENT_ARRAY_BUFFER : gl.ARRAY_BUFFER;
+    // An index buffer is bound to the vertex array that is bound: none may be.
+    gl.bindVertexArray(null);
+    gl.bindBuffer(target, buffer);
+    gl.bufferData(target, this.data, gl.STATIC_DRAW);
+    gl.bindBuffer(target, null);
+    return buffer;
+  }
+
+  protected override delete(gl: WebGL2RenderingContext, buffer: WebGLBuffer): void {
+    gl.deleteBuffer(buffer);
+  }
+}
+
+/** An attribute that reads a buffer. */
+export interface BufferAttribute {
+  readonly buffer: GpuBuffer;
+  readonly location: number;
+  readonly components: number;
+  /** A type of WebGL, such as `gl.FLOAT`. */
+  readonly type: number;
+  /** Whether shaders get whole numbers. */
+  readonly isInteger?: boolean;
+  readonly stride: number;
+  readonly offset: number;
+  /** Whether it advances with each instance, not with each vertex. */
+  readonly isInstanced?: boolean;
+}
+
+/** The buffers that one geometry is drawn from, with its instances. It doesn't own them. */
+export class VertexArray extends GpuResource<WebGLVertexArrayObject> {
+  private readonly attributes: readonly BufferAttribute[];
+  private readonly indices: GpuBuffer | undefined;
+
+  constructor(context: GlContext, attributes: readonly BufferAttribute[], indices?: GpuBuffer) {
+    super(context);
+    this.attributes = attributes;
+    this.indices = indices;
+  }
+
+  protected override create(gl: WebGL2RenderingContext): WebGLVertexArrayObject {
+    for (const { buffer } of this.attributes) buffer.get();
+    const indices = this.indices?.get();
+    const array = gl.createVertexArray();
+    gl.bindVertexArray(array);
+    for (const { buffer, location, components, type, isInteger, stride, offset, isInstanced } of this.attributes) {
+      gl.bindBuffer(gl.ARRAY_BUFFER, buffer.get());
+      gl.enableVertexAttribArray(location);
+      if (isInteger) gl.vertexAttribIPointer(location, components, type, stride, offset);
+      else gl.vertexAttribPointer(location, components, type, false, stride, offset);
+      if (isInstanced) gl.vertexAttribDivisor(location, 1);
+    }
+    if (indices) gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, indices);
+    gl.bindVertexArray(null);
+    return array;
+  }
+
+  protected override delete(gl: WebGL2RenderingContext, array: WebGLVertexArrayObject): void {
+    gl.deleteVertexArray(array);
+  }
+}

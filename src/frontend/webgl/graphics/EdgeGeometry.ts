@@ -1,0 +1,48 @@
+import type { EdgeParams, EdgeTable } from "#common/render/table/EdgeParams.ts";
+import { RenderMode, type ViewFlags } from "#common/render/ViewFlags.ts";
+import type { RenderMemoryStatistics } from "#frontend/render/RenderMemoryStatistics.ts";
+import type { GlContext } from "#frontend/webgl/gl/GlContext.ts";
+import { DataTexture, texelFormats } from "#frontend/webgl/gl/TextureHandle.ts";
+import type { Point3d } from "#geometry/foundation/Point3d.ts";
+import { CachedGeometry, type GeometryPass, type VertexLookup } from "./CachedGeometry.ts";
+
+/** All visible edges of a mesh. They read the vertices of its surface, which owns them. */
+export class EdgeGeometry extends CachedGeometry {
+  override readonly technique = "edge";
+  override readonly renderGeometryType = "mesh";
+  readonly edges: EdgeParams;
+  readonly table: EdgeTable;
+  readonly texture: DataTexture;
+
+  constructor(
+    context: GlContext,
+    vertices: VertexLookup,
+    edges: EdgeParams,
+    table: EdgeTable,
+    viewIndependentOrigin?: Point3d,
+  ) {
+    super(context, vertices, viewIndependentOrigin);
+    this.edges = edges;
+    this.table = table;
+    this.texture = new DataTexture(context, table.width, table.height, table.data, texelFormats.rgba8ui);
+  }
+
+  override getPass(flags: ViewFlags): GeometryPass {
+    return flags.visibleEdges || flags.renderMode !== RenderMode.SmoothShade ? "linear" : "none";
+  }
+
+  override draw(gl: WebGL2RenderingContext, numInstances: number): void {
+    const count = (this.table.numSegments + this.table.numSilhouettes) * 6;
+    if (numInstances > 0) gl.drawArraysInstanced(gl.TRIANGLES, 0, count, numInstances);
+    else gl.drawArrays(gl.TRIANGLES, 0, count);
+  }
+
+  override collectStatistics(statistics: RenderMemoryStatistics): void {
+    statistics.addBuffer("indexedEdges", 0);
+    statistics.addEdgeTable(this.texture.bytesUsed);
+  }
+
+  override dispose(): void {
+    this.texture.dispose();
+  }
+}

@@ -1,0 +1,140 @@
+import type { Id64String } from "#core/ids/Id64.ts";
+import { Id64 } from "#core/ids/Id64.ts";
+import type { Decorations } from "#frontend/render/Decorations.ts";
+import type { GraphicList, RenderGraphic } from "#frontend/render/RenderGraphic.ts";
+import type { AnimationBranchStates } from "#frontend/render/RenderTarget.ts";
+import type { BranchState } from "#frontend/webgl/draw/BranchState.ts";
+import { ClipVolume } from "#frontend/webgl/draw/ClipVolume.ts";
+import { numRenderPasses, RenderPass } from "#frontend/webgl/draw/RenderPass.ts";
+import { type AnimationTransformBranch, type Batch, type Branch, findGraphic, type Layer } from "./Graphic.ts";
+import type { Primitive } from "./Primitive.ts";
+
+/** One draw with all that holds for it. */
+export interface DrawCommand {
+  readonly primitive: Primitive;
+  readonly branch: BranchState;
+  readonly batch: Batch | undefined;
+  /** In a plan: what is greater lies on top. */
+  readonly layerPriority: number;
+  readonly layerId: Id64String | undefined;
+}
+
+/**
+ * What a target draws, in a list for each pass. Each command knows its branch and its batch, so that commands can be left
+ * out, sorted and drawn again without walking through the graphics.
+ */
+export class RenderCommands {
+  private readonly lists: DrawCommand[][] = Array.from({ length: numRenderPasses }, () => []);
+  private readonly animations: AnimationBranchStates | undefined;
+  private branch: BranchState;
+  private batch: Batch | undefined;
+  private layer: Layer | undefined;
+  private forcedPass: RenderPass | undefined;
+  /** All batches that were met, each with its branch. */
+  readonly batches = new Map<Batch, BranchState>();
+
+  constructor(base: BranchState, animations?: AnimationBranchStates) {
+    this.branch = base;
+    this.animations = animations;
+  }
+
+  getCommands(pass: RenderPass): readonly DrawCommand[] {
+    return this.lists[pass];
+  }
+
+  hasCommands(pass: RenderPass): boolean {
+    return this.lists[pass].length > 0;
+  }
+
+  addGraphics(graphics: GraphicList | undefined, pass?: RenderPass): void {
+    if (!graphics) return;
+    const outer = this.forcedPass;
+    this.forcedPass = pass ?? outer;
+    for (const graphic of graphics) this.addGraphic(graphic);
+    this.forcedPass = outer;
+  }
+
+  addGraphic(graphic: RenderGraphic): void {
+    findGraphic(graphic)?.addCommands(this);
+  }
+
+  /** Adds graphics under a branch state of their own, as decorations have. */
+  addUnderState(state: BranchState, graphics: GraphicList | undefined, pass: RenderPass): void {
+    const outer = this.branch;
+    this.branch = state;
+    this.addGraphics(graphics, pass);
+    this.branch = outer;
+  }
+
+  /** Adds the decorations that lie behind the model or among it. */
+  addSceneDecorations(decorations: Decorations, viewState: BranchState): void {
+    if (decorations.viewBackground) {
+      this.addUnderState(viewState, [decorations.viewBackground], RenderPass.Background);
+    }
+    if (decorations.skyBox) this.addGraphics([decorations.skyBox], RenderPass.SkyBox);
+  }
+
+  addBranch({ branch, transform, options }: Branch): void {
+    const animation = branch.animationId === undefined ? undefined : this.animations?.get(branch.animationId);
+    if (animation?.omit) return;
+    const clips = [options.clipVolume, animation?.clip].filter((clip) => clip instanceof ClipVolume);
+    const place = animation?.transform ? animation.transform.multiplyTransformTransform(transform) : transform;
+    const outer = this.branch;
+    this.branch = outer.derive(branch, place, options, clips);
+    for (const entry of branch.entries) this.addGraphic(entry);
+    this.branch = outer;
+  }
+
+  addBatch(batch: Batch): void {
+    const outer = this.batch;
+    this.batch = batch;
+    this.batches.set(batch, this.branch);
+    this.addGraphic(batch.graphic);
+    this.batch = outer;
+  }
+
+  addLayer(layer: Layer): void {
+    const outer = this.layer;
+    this.layer = layer;
+    this.addGraphic(layer.graphic);
+    this.layer = outer;
+  }
+
+  addAnimationNode(node: AnimationTransformBranch): void {
+    const animation = this.animations?.get(String(node.nodeId));
+    if (animation?.omit) return;
+    const outer = this.branch;
+    if (animation?.transform) this.branch = outer.moveBy(animation.transform);
+    this.addGraphic(node.graphic);
+    this.branch = outer;
+  }
+
+  addPrimitive(primitive: Primitive): void {
+    const { branch, batch, layer } = this;
+    const flags = branch.viewFlags;
+    const geometryPass = primitive.geometry.getPass(flags);
+    if (geometryPass === "none") return;
+    const layerId = layer?.layerId;
+    const layerPriority = layerId && branch.overrides ? getPriority(branch, layerId) : 0;
+    const command: DrawCommand = { primitive, branch, batch, layerPriority, layerId };
+    if (this.forcedPass !== undefined) {
+      this.lists[this.forcedPass].push(command);
+      return;
+    }
+    if (layer) this.lists[RenderPass.Layers].push(command);
+    else if (geometryPass === "translucent") this.lists[RenderPass.Translucent].push(command);
+    else if (geometryPass === "linear") this.lists[RenderPass.Linear].push(command);
+    else this.lists[RenderPass.Opaque].push(command);
+    if (primitive.geometry.technique === "edge" && flags.hiddenEdges) this.lists[RenderPass.HiddenEdge].push(command);
+  }
+
+  /** Puts the layers of plans in their order. Call it once all graphics are there. */
+  finish(): void {
+    this.lists[RenderPass.Layers].sort((a, b) => a.layerPriority - b.layerPriority);
+  }
+}
+
+function getPriority(branch: BranchState, layerId: Id64String): number {
+  const { lower, upper } = Id64.getUint32Pair(layerId);
+  return branch.overrides?.getSubCategoryPriority(lower, upper) ?? 0;
+}

@@ -1,0 +1,90 @@
+import { FillFlags } from "#common/render/FillFlags.ts";
+import { type SurfaceParams, SurfaceType } from "#common/render/table/MeshParams.ts";
+import { RenderMode, type ViewFlags } from "#common/render/ViewFlags.ts";
+import type { RenderMemoryStatistics } from "#frontend/render/RenderMemoryStatistics.ts";
+import { GpuBuffer } from "#frontend/webgl/gl/buffers.ts";
+import type { GlContext } from "#frontend/webgl/gl/GlContext.ts";
+import { Material } from "#frontend/webgl/graphics/Material.ts";
+import { Texture } from "#frontend/webgl/graphics/Texture.ts";
+import type { Point3d } from "#geometry/foundation/Point3d.ts";
+import { CachedGeometry, type GeometryPass, type VertexLookup } from "./CachedGeometry.ts";
+
+/** The triangles of a mesh. */
+export class SurfaceGeometry extends CachedGeometry {
+  override readonly technique = "surface";
+  override readonly renderGeometryType = "mesh";
+  readonly indices: GpuBuffer;
+  readonly material: Material | undefined;
+  readonly texture: Texture | undefined;
+  readonly isTextureAlwaysDisplayed: boolean;
+  readonly surface: SurfaceParams;
+  readonly isPlanar: boolean;
+  private readonly numIndices: number;
+  private readonly hasWideIndices: boolean;
+
+  constructor(
+    context: GlContext,
+    vertices: VertexLookup,
+    surface: SurfaceParams,
+    isPlanar: boolean,
+    viewIndependentOrigin?: Point3d,
+  ) {
+    super(context, vertices, viewIndependentOrigin);
+    this.surface = surface;
+    this.isPlanar = isPlanar;
+    const indices = surface.indices.decodeIndices(vertices.table.numVertices);
+    this.indices = new GpuBuffer(context, indices, true);
+    this.numIndices = indices.length;
+    this.hasWideIndices = indices instanceof Uint32Array;
+    this.material = surface.material instanceof Material ? surface.material : undefined;
+    const texture = surface.textureMapping?.texture ?? this.material?.textureMapping?.texture;
+    this.texture = vertices.table.uvParams && texture instanceof Texture ? texture : undefined;
+    this.isTextureAlwaysDisplayed = surface.textureMapping?.alwaysDisplayed === true;
+  }
+
+  get isLit(): boolean {
+    const { type, hasBakedLighting } = this.surface;
+    return (type === SurfaceType.Lit || type === SurfaceType.TexturedLit) && !hasBakedLighting;
+  }
+
+  /** Whether the surface shows its texture. */
+  wantTextures(flags: ViewFlags): boolean {
+    if (!this.texture) return false;
+    if (this.isTextureAlwaysDisplayed) return true;
+    return flags.renderMode === RenderMode.SmoothShade ? flags.textures : this.isFilled(flags);
+  }
+
+  override getPass(flags: ViewFlags): GeometryPass {
+    if (flags.renderMode === RenderMode.Wireframe && !this.isFilled(flags)) return "none";
+    if ((this.surface.fillFlags & FillFlags.Blanking) !== 0) return "background-fill";
+    const isTranslucent =
+      this.vertices.table.hasTranslucency ||
+      (this.material !== undefined && this.material.alpha < 1 && flags.materials) ||
+      (this.texture?.isTranslucent === true && this.wantTextures(flags));
+    return isTranslucent && flags.transparency ? "translucent" : "opaque";
+  }
+
+  override draw(gl: WebGL2RenderingContext, numInstances: number): void {
+    const type = this.hasWideIndices ? gl.UNSIGNED_INT : gl.UNSIGNED_SHORT;
+    if (numInstances > 0) gl.drawElementsInstanced(gl.TRIANGLES, this.numIndices, type, 0, numInstances);
+    else gl.drawElements(gl.TRIANGLES, this.numIndices, type, 0);
+  }
+
+  override collectStatistics(statistics: RenderMemoryStatistics): void {
+    statistics.addBuffer("surfaces", this.indices.bytesUsed);
+    statistics.addVertexTable(this.vertices.texture.bytesUsed);
+    if (this.texture && !this.texture.hasOwner) statistics.addTexture(this.texture.bytesUsed);
+  }
+
+  override dispose(): void {
+    this.indices.dispose();
+    this.vertices.texture.dispose();
+    if (this.texture && !this.texture.hasOwner) this.texture.dispose();
+  }
+
+  private isFilled(flags: ViewFlags): boolean {
+    const { fillFlags } = this.surface;
+    const always = FillFlags.Always | FillFlags.Blanking;
+    return (fillFlags & always) !== 0 || (flags.fill && (fillFlags & FillFlags.ByView) !== 0);
+  }
+}

@@ -1,0 +1,33 @@
+import { RenderTexture, RenderTextureType } from "#common/render/RenderTexture.ts";
+import { TextureTransparency } from "#common/render/TextureTransparency.ts";
+import type { CreateTextureArgs } from "#frontend/render/RenderSystem.ts";
+import type { GlContext } from "#frontend/webgl/gl/GlContext.ts";
+import { ImageTexture } from "#frontend/webgl/gl/TextureHandle.ts";
+
+/** An image that surfaces are drawn with. */
+export class Texture extends RenderTexture {
+  readonly handle: ImageTexture;
+  readonly transparency: TextureTransparency;
+  /** Whether somebody else than the graphic that shows it disposes of the texture. */
+  readonly hasOwner: boolean;
+
+  constructor(context: GlContext, args: CreateTextureArgs) {
+    const type = args.type ?? RenderTextureType.Normal;
+    super(type);
+    this.handle = new ImageTexture(context, args.image.source, type === RenderTextureType.Normal);
+    this.transparency = args.image.transparency ?? TextureTransparency.Mixed;
+    this.hasOwner = args.ownership !== undefined;
+  }
+
+  get bytesUsed(): number {
+    return this.handle.bytesUsed;
+  }
+
+  get isTranslucent(): boolean {
+    return this.transparency !== TextureTransparency.Opaque;
+  }
+
+  override dispose(): void {
+    this.handle.dispose();
+  }
+}

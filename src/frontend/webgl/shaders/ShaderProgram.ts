@@ -1,0 +1,230 @@
+import { Logger } from "#core/logging/Logger.ts";
+import { FrontendLoggerCategory } from "#frontend/services/FrontendLoggerCategory.ts";
+import type { GlContext } from "#frontend/webgl/gl/GlContext.ts";
+import type { TextureHandle } from "#frontend/webgl/gl/TextureHandle.ts";
+
+/** Sets one uniform of a program in use. */
+export class Uniform {
+  private readonly gl: WebGL2RenderingContext;
+  private readonly location: WebGLUniformLocation;
+  /** For a sampler: the texture unit that is its own. */
+  private readonly unit: number;
+
+  constructor(gl: WebGL2RenderingContext, location: WebGLUniformLocation, unit: number) {
+    this.gl = gl;
+    this.location = location;
+    this.unit = unit;
+  }
+
+  setInt(value: number): void {
+    this.gl.uniform1i(this.location, value);
+  }
+
+  setIntVec(values: Int32List): void {
+    const { gl, location } = this;
+    if (values.length === 2) gl.uniform2iv(location, values);
+    else if (values.length === 3) gl.uniform3iv(location, values);
+    else gl.uniform4iv(location, values);
+  }
+
+  setUint(value: number): void {
+    this.gl.uniform1ui(this.location, value);
+  }
+
+  setFloat(value: number): void {
+    this.gl.uniform1f(this.location, value);
+  }
+
+  set2(x: number, y: number): void {
+    this.gl.uniform2f(this.location, x, y);
+  }
+
+  set3(x: number, y: number, z: number): void {
+    this.gl.uniform3f(this.location, x, y, z);
+  }
+
+  set4(x: number, y: number, z: number, w: number): void {
+    this.gl.uniform4f(this.location, x, y, z, w);
+  }
+
+  /** Sets an array of `vec4`. */
+  setVec4s(values: Float32List): void {
+    this.gl.uniform4fv(this.location, values);
+  }
+
+  setMatrix4(columns: Float32List): void {
+    this.gl.uniformMatrix4fv(this.location, false, columns);
+  }
+
+  setTexture(texture: TextureHandle): void {
+    texture.bind(this.unit);
+  }
+}
+
+/** Sets a uniform from what is being drawn. */
+export type Bind<T> = (uniform: Uniform, params: T) => void;
+
+/** A uniform's GLSL type, such as "vec4" or "highp usampler2D", and what sets it. */
+export type UniformSource<T> = readonly [type: string, bind: Bind<T>];
+
+/**
+ * A piece of a program: uniforms, what sets them, and the GLSL that reads them. `F` is what stays the same for a whole
+ * frame, `D` what changes with each draw. A compiler drops uniforms that nothing reads; so does the program.
+ */
+export interface Snippet<F, D> {
+  readonly name: string;
+  readonly frameUniforms?: Readonly<Record<string, UniformSource<F>>>;
+  readonly drawUniforms?: Readonly<Record<string, UniformSource<D>>>;
+  /** Functions for both shaders. */
+  readonly common?: string;
+  readonly vertex?: string;
+  readonly fragment?: string;
+}
+
+/** Values of `#define`, which tell variants of a program apart. */
+export type ProgramDefines = Readonly<Record<string, number>>;
+
+interface BoundUniform<T> {
+  readonly uniform: Uniform;
+  readonly bind: Bind<T>;
+}
+
+/** A program on the graphics card. It is compiled when it is first used, and again after the context was lost. */
+export class ShaderProgram<F, D> {
+  /** Names the program and its variant in messages. */
+  readonly description: string;
+  private readonly context: GlContext;
+  private readonly snippets: readonly Snippet<F, D>[];
+  private readonly defines: ProgramDefines;
+  private readonly attributes: readonly string[];
+  private program?: WebGLProgram;
+  private generation = 0;
+  private hasFailed = false;
+  private frameUniforms: BoundUniform<F>[] = [];
+  private drawUniforms: BoundUniform<D>[] = [];
+
+  /** `attributes` are bound to the locations 0, 1, 2 and so on. The last snippet holds both `main` functions. */
+  constructor(
+    context: GlContext,
+    name: string,
+    snippets: readonly Snippet<F, D>[],
+    defines: ProgramDefines = {},
+    attributes: readonly string[] = [],
+  ) {
+    this.context = context;
+    this.snippets = snippets;
+    this.defines = defines;
+    this.attributes = attributes;
+    const variant = Object.entries(defines).map(([key, value]) => `${key}=${value}`);
+    this.description = [name, ...variant].join(" ");
+  }
+
+  /** Compiles the program unless that was done. Returns whether it can be used; a failure is logged once. */
+  compile(): boolean {
+    const { context } = this;
+    if (context.isLost) return false;
+    if (this.generation === context.generation) return !this.hasFailed;
+    this.generation = context.generation;
+    this.hasFailed = true;
+    try {
+      this.program = this.link(context.gl);
+      this.hasFailed = false;
+    } catch (error) {
+      // The loss of the context also makes compiling fail. Then the next generation tries again.
+      if (!context.isLost) Logger.logException(FrontendLoggerCategory.Render, error);
+    }
+    return !this.hasFailed;
+  }
+
+  /** Draws with this program from now on. Returns false when it can't be used. */
+  use(frame: F): boolean {
+    if (!this.compile() || !this.program) return false;
+    makeCurrent(this.context.gl, this.program);
+    for (const { uniform, bind } of this.frameUniforms) bind(uniform, frame);
+    return true;
+  }
+
+  /** Sets what changes with each draw. Only while the program is in use. */
+  bindDraw(draw: D): void {
+    for (const { uniform, bind } of this.drawUniforms) bind(uniform, draw);
+  }
+
+  dispose(): void {
+    if (this.program && this.generation === this.context.generation) this.context.gl.deleteProgram(this.program);
+    this.program = undefined;
+    this.hasFailed = true;
+    this.generation = this.context.generation;
+  }
+
+  private link(gl: WebGL2RenderingContext): WebGLProgram {
+    const program = gl.createProgram();
+    const shaders = [this.compileShader(gl, gl.VERTEX_SHADER), this.compileShader(gl, gl.FRAGMENT_SHADER)];
+    for (const shader of shaders) gl.attachShader(program, shader);
+    this.attributes.forEach((name, location) => void gl.bindAttribLocation(program, location, name));
+    gl.linkProgram(program);
+    for (const shader of shaders) gl.deleteShader(shader);
+    if (!gl.getProgramParameter(program, gl.LINK_STATUS)) {
+      const log = gl.getProgramInfoLog(program);
+      gl.deleteProgram(program);
+      throw new Error(`Shader program failed to link. Link errors: ${log} Program description: ${this.description}`);
+    }
+    this.findUniforms(gl, program);
+    return program;
+  }
+
+  private findUniforms(gl: WebGL2RenderingContext, program: WebGLProgram): void {
+    makeCurrent(gl, program);
+    let nextUnit = 0;
+    const find = <T>(sources: Readonly<Record<string, UniformSource<T>>> | undefined): BoundUniform<T>[] =>
+      Object.entries(sources ?? {}).flatMap(([name, [type, bind]]) => {
+        const location = gl.getUniformLocation(program, name);
+        if (!location) return [];
+        const unit = type.includes("sampler") ? nextUnit++ : 0;
+        if (type.includes("sampler")) gl.uniform1i(location, unit);
+        return [{ uniform: new Uniform(gl, location, unit), bind }];
+      });
+    this.frameUniforms = this.snippets.flatMap((snippet) => find(snippet.frameUniforms));
+    this.drawUniforms = this.snippets.flatMap((snippet) => find(snippet.drawUniforms));
+  }
+
+  private compileShader(gl: WebGL2RenderingContext, type: number): WebGLShader {
+    const isVertex = type === gl.VERTEX_SHADER;
+    const shader = gl.createShader(type);
+    if (!shader) throw new Error(`No shader could be made for ${this.description}`);
+    gl.shaderSource(shader, this.assemble(isVertex));
+    gl.compileShader(shader);
+    if (!gl.getShaderParameter(shader, gl.COMPILE_STATUS)) {
+      const log = this.nameSnippets(gl.getShaderInfoLog(shader) ?? "");
+      const kind = isVertex ? "Vertex" : "Fragment";
+      gl.deleteShader(shader);
+      throw new Error(`${kind} shader failed to compile. Errors: ${log} Program description: ${this.description}`);
+    }
+    return shader;
+  }
+
+  /** Each snippet is a "file" of its own, numbered from 1: compilers name the file and the line in it. */
+  private assemble(isVertex: boolean): string {
+    const lines = ["#version 300 es", "precision highp float;", "precision highp int;"];
+    for (const [name, value] of Object.entries(this.defines)) lines.push(`#define ${name} ${value}`);
+    this.snippets.forEach((snippet, i) => {
+      for (const uniforms of [snippet.frameUniforms, snippet.drawUniforms]) {
+        for (const [name, [glslType]] of Object.entries(uniforms ?? {})) lines.push(`uniform ${glslType} ${name};`);
+      }
+      const source = isVertex ? snippet.vertex : snippet.fragment;
+      lines.push(`#line 1 ${i + 1}`, snippet.common ?? "", `#line 1 ${i + 1}`, source ?? "");
+    });
+    return lines.join("\n");
+  }
+
+  private nameSnippets(log: string): string {
+    return log.replace(/ERROR: (\d+):/g, (text, file) => {
+      const snippet = this.snippets[Number(file) - 1];
+      return snippet ? `ERROR: ${snippet.name}, line ` : text;
+    });
+  }
+}
+
+function makeCurrent(gl: WebGL2RenderingContext, program: WebGLProgram): void {
+  // biome-ignore lint/correctness/useHookAtTopLevel: a function of WebGL, no React hook
+  gl.useProgram(program);
+}

@@ -1,0 +1,336 @@
+import { LinePixels } from "#common/symbology/LinePixels.ts";
+import type { DrawParams } from "#frontend/webgl/draw/DrawParams.ts";
+import { EdgeGeometry } from "#frontend/webgl/graphics/EdgeGeometry.ts";
+import { PointStringGeometry, PolylineGeometry } from "#frontend/webgl/graphics/LinearGeometry.ts";
+import { type DrawSnippet, setColor } from "./vertices.ts";
+
+/** The style that the view gives edges; `undefined` for lines that are no edges. */
+function getEdgeStyle({ frame, command }: DrawParams) {
+  const { geometry } = command.primitive;
+  if (!(geometry instanceof EdgeGeometry)) return undefined;
+  const display = command.branch.edges ?? frame.plan.hline;
+  return frame.isHiddenEdges ? display?.hidden : display?.visible;
+}
+
+/** The width of a line in CSS pixels. */
+function getWeight(draw: DrawParams): number {
+  const { geometry } = draw.command.primitive;
+  if (!draw.command.branch.viewFlags.weights) return 1;
+  if (geometry instanceof EdgeGeometry) return getEdgeStyle(draw)?.width ?? geometry.edges.weight;
+  return geometry instanceof PolylineGeometry || geometry instanceof PointStringGeometry ? geometry.weight : 1;
+}
+
+function getPattern(draw: DrawParams): number {
+  const { geometry } = draw.command.primitive;
+  if (geometry instanceof EdgeGeometry) {
+    const own = draw.frame.isHiddenEdges ? LinePixels.HiddenLine : geometry.edges.linePixels;
+    return getEdgeStyle(draw)?.pattern ?? own;
+  }
+  if (!draw.command.branch.viewFlags.styles) return LinePixels.Solid;
+  return geometry instanceof PolylineGeometry ? geometry.linePixels : LinePixels.Solid;
+}
+
+/** What lines, edges and points have in common: colour, width and pattern. */
+export const lineSymbology: DrawSnippet = {
+  name: "lineSymbology",
+  frameUniforms: {
+    /** The 32 pixels of each line code, see `LineCodes`. */
+    u_lineCodes: ["highp usampler2D", (uniform, frame) => uniform.setTexture(frame.lineCodes)],
+  },
+  drawUniforms: {
+    u_lineWeight: ["float", (uniform, draw) => uniform.setFloat(Math.max(1, getWeight(draw)))],
+    u_linePattern: ["uint", (uniform, draw) => uniform.setUint(getPattern(draw) >>> 0)],
+    /** The colour that the view or the mesh gives edges; alpha is -1 for none, and -2 for lines that are no edges. */
+    u_edgeColor: [
+      "vec4",
+      (uniform, draw) => {
+        const { geometry } = draw.command.primitive;
+        const color =
+          geometry instanceof EdgeGeometry ? (getEdgeStyle(draw)?.color ?? geometry.edges.color) : undefined;
+        if (color) setColor(uniform, color);
+        else uniform.set4(0, 0, 0, geometry instanceof EdgeGeometry ? -1 : -2);
+      },
+    ],
+    /** How many pixels a unit of the world has, for patterns that go on along a line. */
+    u_pixelsPerUnit: [
+      "float",
+      (uniform, { frame }) => {
+        const { camera } = frame;
+        const distance = camera.isPerspective ? (camera.near + camera.far) / 2 : 1;
+        uniform.setFloat(1 / (camera.pixelSize * distance || 1));
+      },
+    ],
+  },
+  vertex: /* glsl */ `
+    out vec4 v_color;
+    flat out uint v_pattern;
+
+    vec4 getLineColor(int vertex, Feature feature) {
+      vec4 color = applyInstanceColor(readColor(vertex));
+      /* Edges without a colour of their own are darker than their surface, so that they are seen on it. */
+      if (u_edgeColor.a >= 0.0) color = u_edgeColor;
+      else if (u_edgeColor.a == -1.0) color = vec4(color.rgb * 0.45, 1.0);
+      if ((feature.flags & kLineRgb) != 0u) color.rgb = feature.lineColor.rgb;
+      if ((feature.flags & kLineAlpha) != 0u) color.a = feature.lineColor.a;
+      #if OUTPUT <= 1
+        color.rgb = applyViewColors(color.rgb);
+      #endif
+      return color;
+    }
+
+    /* In device pixels. */
+    float getLineWidth(Feature feature) {
+      float width = (feature.flags & kWeight) != 0u ? feature.weight : u_lineWeight;
+      #if OUTPUT == 2
+        width = max(width, 3.0);
+      #elif OUTPUT == 3
+        width += 1.0;
+      #endif
+      return width * u_frustum.w;
+    }
+
+    uint getLinePattern(Feature feature) {
+      if ((feature.flags & kLineCode) == 0u) return u_linePattern;
+      uvec4 bytes = texelFetch(u_lineCodes, ivec2(0, int(feature.lineCode)), 0);
+      return bytes.x | (bytes.y << 8u) | (bytes.z << 16u) | (bytes.w << 24u);
+    }
+
+    /* Moves a point that lies behind the front of the view along its line to the front. */
+    vec3 clipToFront(vec3 point, vec3 other) {
+      float front = -u_frustum.x;
+      if (u_frustum.z == 0.0 || point.z <= front || other.z >= front) return point;
+      return mix(point, other, (point.z - front) / (point.z - other.z));
+    }
+
+    /* Towards the viewer by the size of a pixel or two: lines lie on the surfaces that they belong to. */
+    vec4 toClip(vec3 eyePosition) {
+      vec4 position = u_projection * vec4(eyePosition, 1.0);
+      return position;
+    }
+
+    /* In device pixels. */
+    vec2 toWindow(vec4 position) { return position.xy / position.w * 0.5 * u_viewport; }
+
+    /* Puts a corner beside its line. Its w is 1, so that what comes after goes evenly over the screen. */
+    vec4 placeCorner(vec4 position, vec2 offset) {
+      vec3 ndc = position.xyz / position.w;
+      return vec4(ndc.xy + offset * 2.0 / u_viewport, ndc.z, 1.0);
+    }`,
+  fragment: /* glsl */ `
+    in vec4 v_color;
+    flat in uint v_pattern;`,
+};
+
+const lineFragment = /* glsl */ `
+    in float v_distance;
+
+    void main() {
+      #if CLIP
+        if (isClippedAway(v_eyePosition)) discard;
+      #endif
+      if (v_pattern != 0xffffffffu) {
+        uint pixel = uint(int(floor(v_distance / u_frustum.w)) & 31);
+        if (((v_pattern >> pixel) & 1u) == 0u) discard;
+      }
+      writeOutputs(v_color, LINE_KIND);
+    }`;
+
+/** Edges from their table, see `EdgeTable`: six corners each. */
+export const edge: DrawSnippet = {
+  name: "edge",
+  drawUniforms: {
+    u_edgeLUT: [
+      "highp usampler2D",
+      (uniform, { command }) => {
+        const { geometry } = command.primitive;
+        if (geometry instanceof EdgeGeometry) uniform.setTexture(geometry.texture);
+      },
+    ],
+    /** Width of the texture, number of segments, where silhouettes begin. */
+    u_edgeParams: [
+      "ivec3",
+      (uniform, { command }) => {
+        const { geometry } = command.primitive;
+        if (!(geometry instanceof EdgeGeometry)) return;
+        const { width, numSegments, silhouettePadding } = geometry.table;
+        uniform.setIntVec([width, numSegments, numSegments * 6 + silhouettePadding]);
+      },
+    ],
+  },
+  vertex: /* glsl */ `
+    out float v_distance;
+
+    uvec4 readEdgeTexel(int index) {
+      return texelFetch(u_edgeLUT, ivec2(index % u_edgeParams.x, index / u_edgeParams.x), 0);
+    }
+
+    int toIndex(uint low, uint middle, uint high) { return int(low | (middle << 8u) | (high << 16u)); }
+
+    vec3 decodeEdgeNormal(uint x, uint y) {
+      vec2 xy = vec2(x, y) / 127.5 - 1.0;
+      vec3 normal = vec3(xy, 1.0 - abs(xy.x) - abs(xy.y));
+      if (normal.z < 0.0) {
+        normal.xy = (1.0 - abs(normal.yx)) * vec2(normal.x < 0.0 ? -1.0 : 1.0, normal.y < 0.0 ? -1.0 : 1.0);
+      }
+      return mat3(u_modelView) * turnInstance(normal);
+    }
+
+    void main() {
+      int edge = gl_VertexID / 6;
+      int corner = gl_VertexID % 6;
+      bool isSilhouette = edge >= u_edgeParams.y;
+      int at = isSilhouette ? u_edgeParams.z + (edge - u_edgeParams.y) * 10 : edge * 6;
+      uvec4 a = readEdgeTexel(at / 4);
+      uvec4 b = readEdgeTexel(at / 4 + 1);
+      bool isEven = at % 4 == 0;
+      int start = isEven ? toIndex(a.x, a.y, a.z) : toIndex(a.z, a.w, b.x);
+      int end = isEven ? toIndex(a.w, b.x, b.y) : toIndex(b.y, b.z, b.w);
+
+      uint featureIndex = getFeatureIndex(start);
+      Feature feature = readFeature(featureIndex);
+      vec4 color = getLineColor(start, feature);
+      gl_Position = kNowhere;
+      if (isOmitted(feature) || isOtherAlpha(color.a)) return;
+      vec3 startPoint = toEyeSpace(start);
+      vec3 endPoint = toEyeSpace(end);
+      if (isSilhouette) {
+        uvec4 c = readEdgeTexel(at / 4 + 2);
+        uvec4 normals = isEven ? uvec4(b.zw, c.xy) : c;
+        vec3 toEye = getToEye(startPoint);
+        float left = dot(decodeEdgeNormal(normals.x, normals.y), toEye);
+        float right = dot(decodeEdgeNormal(normals.z, normals.w), toEye);
+        if (left * right > 0.0) return;
+      }
+      vec3 p0 = clipToFront(startPoint, endPoint);
+      vec3 p1 = clipToFront(endPoint, startPoint);
+      vec4 c0 = toClip(p0);
+      vec4 c1 = toClip(p1);
+      if (c0.w <= 0.0 || c1.w <= 0.0) return;
+      vec2 along = toWindow(c1) - toWindow(c0);
+      float pixels = length(along);
+      along = pixels > 1e-4 ? along / pixels : vec2(1.0, 0.0);
+
+      /* Corners 0 to 2 and 3 to 5 are the two triangles. */
+      bool isEnd = corner == 1 || corner >= 4;
+      float side = corner == 2 || corner == 3 || corner == 5 ? 0.5 : -0.5;
+      gl_Position = placeCorner(isEnd ? c1 : c0, vec2(-along.y, along.x) * side * getLineWidth(feature));
+      v_color = color;
+      v_pattern = getLinePattern(feature);
+      v_distance = isEnd ? pixels : 0.0;
+      setOutputs(isEnd ? p1 : p0, featureIndex, feature);
+    }`,
+  fragment: lineFragment.replace("LINE_KIND", "4u"),
+};
+
+/** Lines, see `PolylineStrip`. */
+export const polyline: DrawSnippet = {
+  name: "polyline",
+  drawUniforms: {
+    /** Whether patterns go on along the whole line. */
+    u_hasDistances: [
+      "bool",
+      (uniform, { command }) => {
+        const { geometry } = command.primitive;
+        uniform.setInt(geometry instanceof PolylineGeometry && geometry.hasDistances ? 1 : 0);
+      },
+    ],
+  },
+  vertex: /* glsl */ `
+    /* The vertex, the one before it, and the one after it with the corner's number in the top byte. */
+    in uvec3 a_corner;
+    in float a_distance;
+    out float v_distance;
+
+    vec2 getDirection(vec2 from, vec2 to, vec2 fallback) {
+      vec2 along = to - from;
+      float size = length(along);
+      return size > 1e-3 ? along / size : fallback;
+    }
+
+    void main() {
+      int vertex = int(a_corner.x);
+      uint featureIndex = getFeatureIndex(vertex);
+      Feature feature = readFeature(featureIndex);
+      vec4 color = getLineColor(vertex, feature);
+      gl_Position = kNowhere;
+      if (isOmitted(feature) || isOtherAlpha(color.a)) return;
+
+      /* See computeParam: what kind of corner it is, which side it goes to, and which end of the segment it is at. */
+      uint param = a_corner.z >> 24u;
+      bool isInMiddle = param >= 96u;
+      if (isInMiddle) param -= 96u;
+      bool isEnd = param >= 48u;
+      if (isEnd) param -= 48u;
+      bool isNegated = param >= 24u;
+      if (isNegated) param -= 24u;
+
+      vec3 point = toEyeSpace(vertex);
+      vec3 before = toEyeSpace(int(a_corner.y));
+      vec3 after = toEyeSpace(int(a_corner.z & 0xffffffu));
+      vec3 other = isEnd ? before : after;
+      vec3 here = clipToFront(point, other);
+      vec4 position = toClip(here);
+      vec4 otherPosition = toClip(clipToFront(other, point));
+      if (position.w <= 0.0 || otherPosition.w <= 0.0) return;
+      vec2 window = toWindow(position);
+      vec2 otherWindow = toWindow(otherPosition);
+      vec2 along = isEnd ? getDirection(otherWindow, window, vec2(1.0, 0.0)) : getDirection(window, otherWindow, vec2(1.0, 0.0));
+      vec2 offset = vec2(-along.y, along.x);
+      if (param == 6u || param == 12u) {
+        vec3 third = isEnd ? after : before;
+        vec4 thirdPosition = toClip(clipToFront(third, point));
+        vec2 thirdWindow = thirdPosition.w > 0.0 ? toWindow(thirdPosition) : window;
+        vec2 next = isEnd ? getDirection(window, thirdWindow, along) : getDirection(thirdWindow, window, along);
+        if (param == 12u) offset = getDirection(next, along, vec2(0.0)) * (isEnd ? 1.0 : -1.0);
+        else {
+          /* The corner of both strips, unless that would be a spike. */
+          vec2 middle = offset + vec2(-next.y, next.x);
+          float size = dot(middle, middle);
+          if (size > 1.0) offset = middle * 2.0 / size;
+        }
+      }
+      if (isInMiddle) offset = vec2(0.0);
+      else if (isNegated) offset = -offset;
+      gl_Position = placeCorner(position, offset * 0.5 * getLineWidth(feature));
+      v_color = color;
+      v_pattern = getLinePattern(feature);
+      v_distance = u_hasDistances ? a_distance * u_pixelsPerUnit : isEnd ? distance(window, otherWindow) : 0.0;
+      setOutputs(here, featureIndex, feature);
+    }`,
+  fragment: lineFragment.replace("LINE_KIND", "3u"),
+};
+
+/** Dots. */
+export const pointString: DrawSnippet = {
+  name: "pointString",
+  vertex: /* glsl */ `
+    out float v_size;
+
+    void main() {
+      int vertex = gl_VertexID;
+      uint featureIndex = getFeatureIndex(vertex);
+      Feature feature = readFeature(featureIndex);
+      vec4 color = getLineColor(vertex, feature);
+      gl_Position = kNowhere;
+      gl_PointSize = 1.0;
+      if (isOmitted(feature) || isOtherAlpha(color.a)) return;
+      vec3 eyePosition = toEyeSpace(vertex);
+      gl_Position = toClip(eyePosition);
+      v_size = getLineWidth(feature);
+      gl_PointSize = v_size;
+      v_color = color;
+      v_pattern = 0xffffffffu;
+      setOutputs(eyePosition, featureIndex, feature);
+    }`,
+  fragment: /* glsl */ `
+    in float v_size;
+
+    void main() {
+      #if CLIP
+        if (isClippedAway(v_eyePosition)) discard;
+      #endif
+      /* Large dots are round. */
+      if (v_size > 4.0 && distance(gl_PointCoord, vec2(0.5)) > 0.5) discard;
+      writeOutputs(v_color, 3u);
+    }`,
+};

@@ -1,0 +1,224 @@
+import { FillFlags } from "#common/render/FillFlags.ts";
+import { MonochromeMode } from "#common/render/MonochromeMode.ts";
+import { RenderMode } from "#common/render/ViewFlags.ts";
+import { ColorDef } from "#common/symbology/ColorDef.ts";
+import type { DrawParams } from "#frontend/webgl/draw/DrawParams.ts";
+import { SurfaceGeometry } from "#frontend/webgl/graphics/SurfaceGeometry.ts";
+import { type DrawSnippet, setColor } from "./vertices.ts";
+
+/** Colours that a whole view changes. */
+export const viewColors: DrawSnippet = {
+  name: "viewColors",
+  drawUniforms: {
+    /** The colour of monochrome views. Alpha: 0 for none, 1 for all alike, 2 for the brightness of the own colour. */
+    u_monochrome: [
+      "vec4",
+      (uniform, { frame, command }) => {
+        const { monoColor, monochromeMode } = frame.plan;
+        const { r, g, b } = monoColor.colors;
+        const mode = monochromeMode === MonochromeMode.Flat ? 1 : 2;
+        uniform.set4(r / 255, g / 255, b / 255, command.branch.viewFlags.monochrome ? mode : 0);
+      },
+    ],
+    u_reverseWhiteOnWhite: ["bool", (uniform, draw) => uniform.setInt(wantWhiteReversal(draw) ? 1 : 0)],
+  },
+  vertex: /* glsl */ `
+    vec3 applyViewColors(vec3 rgb) {
+      if (u_monochrome.a == 1.0) return u_monochrome.rgb;
+      if (u_monochrome.a == 2.0) return u_monochrome.rgb * dot(rgb, vec3(0.3, 0.59, 0.11));
+      return u_reverseWhiteOnWhite && rgb == vec3(1.0) ? vec3(0.0) : rgb;
+    }`,
+};
+
+/** White lines and unlit white surfaces would vanish on a white background. */
+function wantWhiteReversal({ frame, command }: DrawParams): boolean {
+  const { plan } = frame;
+  const { viewFlags } = command.branch;
+  if (!viewFlags.whiteOnWhiteReversal) return false;
+  if (!plan.whiteOnWhiteReversal.ignoreBackgroundColor && plan.bgColor.getRgb() !== ColorDef.white.getRgb())
+    return false;
+  const { geometry } = command.primitive;
+  if (!(geometry instanceof SurfaceGeometry)) return true;
+  const { fillFlags } = geometry.surface;
+  if ((fillFlags & FillFlags.Background) !== 0 || geometry.wantTextures(viewFlags)) return false;
+  if (viewFlags.renderMode === RenderMode.Wireframe) return (fillFlags & FillFlags.Always) !== 0;
+  return !viewFlags.visibleEdges && !(geometry.isLit && viewFlags.lighting);
+}
+
+function getSurface({ command }: DrawParams): SurfaceGeometry | undefined {
+  const { geometry } = command.primitive;
+  return geometry instanceof SurfaceGeometry ? geometry : undefined;
+}
+
+/** Triangles, with the light worked out at their corners. */
+export const surface: DrawSnippet = {
+  name: "surface",
+  frameUniforms: {
+    /** See `ViewLights`. */
+    u_lights: ["vec4[5]", (uniform, frame) => uniform.setVec4s(frame.lights.values)],
+  },
+  drawUniforms: {
+    /** Whether the surface has normals and is lit; where its normals lie: texel and word. */
+    u_normals: [
+      "ivec3",
+      (uniform, draw) => {
+        const { table } = draw.command.primitive.geometry.vertices;
+        const { viewFlags, isViewCoords } = draw.command.branch;
+        const hasColors = table.uniformColor === undefined;
+        const isLit = getSurface(draw)?.isLit && viewFlags.lighting && viewFlags.renderMode === RenderMode.SmoothShade;
+        const [texel, word] = table.qParams ? (hasColors ? [3, 0] : [1, 1]) : hasColors ? [4, 1] : [5, 0];
+        uniform.setIntVec([isLit ? (isViewCoords ? 2 : 1) : 0, texel, word]);
+      },
+    ],
+    /** The colour that a material or the view gives the surface; alpha is -1 for none. */
+    u_surfaceColor: [
+      "vec4",
+      (uniform, draw) => {
+        const { viewFlags } = draw.command.branch;
+        const geometry = getSurface(draw);
+        const material = viewFlags.materials ? geometry?.material : undefined;
+        const hasBackground = ((geometry?.surface.fillFlags ?? 0) & FillFlags.Background) !== 0;
+        if (hasBackground || viewFlags.renderMode === RenderMode.HiddenLine) setColor(uniform, draw.frame.plan.bgColor);
+        else if (material?.diffuseColor) setColor(uniform, material.diffuseColor);
+        else uniform.set4(0, 0, 0, -1);
+      },
+    ],
+    /** Brightness in light, strength and exponent of highlights, alpha. */
+    u_material: [
+      "vec4",
+      (uniform, draw) => {
+        const material = draw.command.branch.viewFlags.materials ? getSurface(draw)?.material : undefined;
+        uniform.set4(
+          material?.diffuseWeight ?? 1,
+          material?.specularWeight ?? 0,
+          material?.specularExponent ?? 1,
+          material?.alpha ?? 1,
+        );
+      },
+    ],
+    /** Whether the texture is shown. */
+    u_hasTexture: [
+      "bool",
+      (uniform, draw) => uniform.setInt(getSurface(draw)?.wantTextures(draw.command.branch.viewFlags) ? 1 : 0),
+    ],
+    u_texture: [
+      "sampler2D",
+      (uniform, draw) => {
+        const texture = getSurface(draw)?.texture;
+        if (texture) uniform.setTexture(texture.handle);
+      },
+    ],
+    u_uvOrigin: [
+      "vec2",
+      (uniform, { command }) => {
+        const origin = command.primitive.geometry.vertices.table.uvParams?.origin;
+        if (origin) uniform.set2(origin.x, origin.y);
+      },
+    ],
+    u_uvStep: [
+      "vec2",
+      (uniform, { command }) => {
+        const scale = command.primitive.geometry.vertices.table.uvParams?.scale;
+        if (scale) uniform.set2(scale.x === 0 ? 0 : 1 / scale.x, scale.y === 0 ? 0 : 1 / scale.y);
+      },
+    ],
+    /** How much of the texture's colour is seen. */
+    u_textureWeight: [
+      "float",
+      (uniform, draw) => uniform.setFloat(getSurface(draw)?.material?.textureMapping?.params.weight ?? 1),
+    ],
+  },
+  vertex: /* glsl */ `
+    out vec4 v_color;
+    #if OUTPUT <= 1
+      out vec3 v_backColor;
+      out vec2 v_uv;
+    #endif
+
+    vec2 toOctahedron(uint word) { return vec2(word & 255u, word >> 8u) / 127.5 - 1.0; }
+
+    vec3 readNormal(int vertex) {
+      uvec4 texel = readVertexTexel(vertex * u_vertParams.y + u_normals.y);
+      vec2 xy = toOctahedron(u_normals.z == 0 ? firstWord(texel) : secondWord(texel));
+      vec3 normal = vec3(xy, 1.0 - abs(xy.x) - abs(xy.y));
+      if (normal.z < 0.0) {
+        normal.xy = (1.0 - abs(normal.yx)) * vec2(normal.x < 0.0 ? -1.0 : 1.0, normal.y < 0.0 ? -1.0 : 1.0);
+      }
+      return normalize(mat3(u_modelView) * turnInstance(normal));
+    }
+
+    vec3 getLight(vec3 normal, vec3 toEye) {
+      float sun = max(dot(normal, u_lights[0].xyz), 0.0) * u_lights[0].w;
+      float portrait = max(dot(normal, toEye), 0.0) * u_lights[1].w;
+      vec3 sky = mix(u_lights[3].rgb, u_lights[2].rgb, 0.5 + 0.5 * dot(normal, u_lights[4].xyz));
+      return (u_lights[1].rgb + sky + sun + portrait) * u_material.x;
+    }
+
+    float getHighlight(vec3 normal, vec3 toEye) {
+      if (u_material.y <= 0.0) return 0.0;
+      float aligned = max(dot(normal, normalize(u_lights[0].xyz + toEye)), 0.0);
+      return pow(aligned, u_material.z) * u_material.y * u_lights[2].w;
+    }
+
+    void main() {
+      int vertex = gl_VertexID;
+      uint featureIndex = getFeatureIndex(vertex);
+      Feature feature = readFeature(featureIndex);
+      vec4 color = applyInstanceColor(readColor(vertex));
+      if (u_surfaceColor.a >= 0.0 && (feature.flags & kIgnoreMaterial) == 0u) color.rgb = u_surfaceColor.rgb;
+      color.a *= u_material.w;
+      if ((feature.flags & kRgb) != 0u) color.rgb = feature.color.rgb;
+      if ((feature.flags & kAlpha) != 0u) color.a = feature.color.a;
+      if (isOmitted(feature) || isOtherAlpha(color.a)) {
+        gl_Position = kNowhere;
+        return;
+      }
+      vec3 eyePosition = toEyeSpace(vertex);
+      gl_Position = u_projection * vec4(eyePosition, 1.0);
+      setOutputs(eyePosition, featureIndex, feature);
+      #if OUTPUT <= 1
+        color.rgb = applyViewColors(color.rgb);
+        v_uv = vec2(0.0);
+        if (u_hasTexture) {
+          /* The texture's colour takes the place of the surface's; only light is left to multiply it with. */
+          color.rgb = mix(color.rgb, vec3(1.0), u_textureWeight);
+          uvec4 uv = readVertexTexel(vertex * u_vertParams.y + (u_vertParams.w == 0 ? 4 : 3));
+          v_uv = u_uvOrigin + vec2(firstWord(uv), secondWord(uv)) * u_uvStep;
+        }
+        v_backColor = color.rgb;
+        if (u_normals.x != 0) {
+          vec3 normal = readNormal(vertex);
+          vec3 toEye = u_normals.x == 2 ? vec3(0.0, 0.0, 1.0) : getToEye(eyePosition);
+          v_backColor = min(color.rgb * getLight(-normal, toEye) + getHighlight(-normal, toEye), 1.0);
+          color.rgb = min(color.rgb * getLight(normal, toEye) + getHighlight(normal, toEye), 1.0);
+        }
+      #endif
+      v_color = color;
+    }`,
+  fragment: /* glsl */ `
+    in vec4 v_color;
+    #if OUTPUT <= 1
+      in vec3 v_backColor;
+      in vec2 v_uv;
+    #endif
+
+    void main() {
+      #if CLIP
+        if (isClippedAway(v_eyePosition)) discard;
+      #endif
+      vec4 color = v_color;
+      #if OUTPUT <= 1
+        if (!gl_FrontFacing) color.rgb = v_backColor;
+        #if TEXTURED
+          if (u_hasTexture) {
+            /* Textures hold premultiplied colours, their top row first. */
+            vec4 texel = texture(u_texture, vec2(v_uv.x, 1.0 - v_uv.y));
+            if (texel.a < 0.004) discard;
+            color.rgb *= texel.rgb / texel.a;
+            color.a *= mix(1.0, texel.a, u_textureWeight);
+          }
+        #endif
+      #endif
+      writeOutputs(color, 2u);
+    }`,
+};

@@ -1,0 +1,391 @@
+import { FeatureIndexType } from "#common/render/FeatureIndex.ts";
+import type { ColorDef } from "#common/symbology/ColorDef.ts";
+import type { DrawParams, FrameParams } from "#frontend/webgl/draw/DrawParams.ts";
+import type { Snippet, Uniform } from "./ShaderProgram.ts";
+
+export type DrawSnippet = Snippet<FrameParams, DrawParams>;
+
+/** Sets a `vec4` to a colour with its alpha, not premultiplied. */
+export function setColor(uniform: Uniform, color: ColorDef): void {
+  const { r, g, b, t } = color.colors;
+  uniform.set4(r / 255, g / 255, b / 255, 1 - t / 255);
+}
+
+/** The view: matrices, sizes and depths. */
+export const view: DrawSnippet = {
+  name: "view",
+  frameUniforms: {
+    u_projection: ["mat4", (uniform, frame) => uniform.setMatrix4(frame.projection)],
+    /** Front, rear, 1 for a perspective view, device pixels in a CSS pixel. */
+    u_frustum: [
+      "vec4",
+      (uniform, { camera, pixelRatio }) =>
+        uniform.set4(camera.near, camera.far, camera.isPerspective ? 1 : 0, pixelRatio),
+    ],
+    u_viewport: ["vec2", (uniform, { width, height }) => uniform.set2(width, height)],
+  },
+  drawUniforms: {
+    u_modelView: ["mat4", (uniform, draw) => uniform.setMatrix4(getModelView(draw))],
+  },
+  common: /* glsl */ `
+    /* How near a point in eye coordinates is: 1 at the front of the view's volume, 0 at its rear. */
+    float getDepthFraction(float eyeZ) {
+      return (u_frustum.y + eyeZ) / max(u_frustum.y - u_frustum.x, 1e-30);
+    }
+
+    /* Towards the viewer. */
+    vec3 getToEye(vec3 eyePosition) {
+      return u_frustum.z > 0.0 ? normalize(-eyePosition) : vec3(0.0, 0.0, 1.0);
+    }`,
+};
+
+const modelView = new Float32Array(16);
+
+/** Returns the matrix to eye coordinates, with the centre of the instances or the turn towards the viewer in it. */
+function getModelView({ frame, command }: DrawParams): Float32Array {
+  const { primitive, branch } = command;
+  const matrix = branch.getModelView(frame.camera);
+  const center = primitive.instances?.center;
+  const pivot = primitive.geometry.viewIndependentOrigin;
+  if (!pivot && (!center || (center.x === 0 && center.y === 0 && center.z === 0))) return matrix;
+  const { x, y, z } = pivot ?? center ?? { x: 0, y: 0, z: 0 };
+  modelView.set(matrix);
+  for (let row = 0; row < 3; row++) {
+    modelView[12 + row] = matrix[row] * x + matrix[4 + row] * y + matrix[8 + row] * z + matrix[12 + row];
+  }
+  if (!pivot) return modelView;
+  // Facing the viewer: the axes of the geometry are those of the eye, in the size that the branch gives them.
+  const scale = Math.hypot(matrix[0], matrix[1], matrix[2]);
+  modelView.fill(0, 0, 12);
+  modelView[0] = modelView[5] = modelView[10] = scale;
+  modelView[12] -= x * scale;
+  modelView[13] -= y * scale;
+  modelView[14] -= z * scale;
+  return modelView;
+}
+
+/** Reads vertices from their table, see `VertexTable`. */
+export const vertexTable: DrawSnippet = {
+  name: "vertexTable",
+  drawUniforms: {
+    u_vertLUT: [
+      "highp usampler2D",
+      (uniform, { command }) => uniform.setTexture(command.primitive.geometry.vertices.texture),
+    ],
+    /** Width of the texture, texels a vertex, number of vertices, and 1 for quantized positions. */
+    u_vertParams: [
+      "ivec4",
+      (uniform, { command }) => {
+        const { width, numRgbaPerVertex, numVertices, qParams } = command.primitive.geometry.vertices.table;
+        uniform.setIntVec([width, numRgbaPerVertex, numVertices, qParams ? 1 : 0]);
+      },
+    ],
+    u_qOrigin: [
+      "vec3",
+      (uniform, { command }) => {
+        const origin = command.primitive.geometry.vertices.table.qParams?.origin;
+        if (origin) uniform.set3(origin.x, origin.y, origin.z);
+      },
+    ],
+    u_qStep: [
+      "vec3",
+      (uniform, { command }) => {
+        const scale = command.primitive.geometry.vertices.table.qParams?.scale;
+        const step = (value: number) => (value === 0 ? 0 : 1 / value);
+        if (scale) uniform.set3(step(scale.x), step(scale.y), step(scale.z));
+      },
+    ],
+    /** The one colour; alpha is -1 when each vertex has its own. */
+    u_color: [
+      "vec4",
+      (uniform, { command }) => {
+        const color = command.primitive.geometry.vertices.table.uniformColor;
+        if (color) setColor(uniform, color);
+        else uniform.set4(0, 0, 0, -1);
+      },
+    ],
+  },
+  vertex: /* glsl */ `
+    uvec4 readVertexTexel(int index) {
+      return texelFetch(u_vertLUT, ivec2(index % u_vertParams.x, index / u_vertParams.x), 0);
+    }
+
+    uint firstWord(uvec4 texel) { return texel.x | (texel.y << 8u); }
+    uint secondWord(uvec4 texel) { return texel.z | (texel.w << 8u); }
+    float toFloat(uvec4 texel) { return uintBitsToFloat(firstWord(texel) | (secondWord(texel) << 16u)); }
+
+    vec3 readPosition(int vertex) {
+      int at = vertex * u_vertParams.y;
+      uvec4 first = readVertexTexel(at);
+      uvec4 second = readVertexTexel(at + 1);
+      if (u_vertParams.w == 0) return vec3(toFloat(first), toFloat(second), toFloat(readVertexTexel(at + 2)));
+      return u_qOrigin + vec3(firstWord(first), secondWord(first), firstWord(second)) * u_qStep;
+    }
+
+    uint readFeatureIndex(int vertex) {
+      uvec4 texel = readVertexTexel(vertex * u_vertParams.y + (u_vertParams.w == 0 ? 3 : 2));
+      return firstWord(texel) | (texel.z << 16u);
+    }
+
+    vec4 readColor(int vertex) {
+      if (u_color.a >= 0.0) return u_color;
+      int at = vertex * u_vertParams.y;
+      uint color = u_vertParams.w == 0 ? firstWord(readVertexTexel(at + 4)) : secondWord(readVertexTexel(at + 1));
+      vec4 rgba = vec4(readVertexTexel(u_vertParams.y * u_vertParams.z + int(color))) / 255.0;
+      return vec4(rgba.rgb / max(rgba.a, 0.0001), rgba.a);
+    }`,
+};
+
+/** Places vertices where their instance is. */
+export const instances: DrawSnippet = {
+  name: "instances",
+  drawUniforms: {
+    /** Whether instances have features and colours of their own. */
+    u_instanceFlags: [
+      "ivec2",
+      (uniform, { command }) => {
+        const { instances } = command.primitive;
+        uniform.setIntVec([instances?.hasFeatures ? 1 : 0, instances?.hasOverrides ? 1 : 0]);
+      },
+    ],
+  },
+  vertex: /* glsl */ `
+    #if INSTANCED
+      in vec4 a_instanceMatrixRow0;
+      in vec4 a_instanceMatrixRow1;
+      in vec4 a_instanceMatrixRow2;
+      in uint a_featureId;
+      in uvec4 a_instanceOverrides;
+      in uvec4 a_instanceRgba;
+
+      vec3 placeInstance(vec3 position) {
+        vec4 p = vec4(position, 1.0);
+        return vec3(dot(a_instanceMatrixRow0, p), dot(a_instanceMatrixRow1, p), dot(a_instanceMatrixRow2, p));
+      }
+
+      vec3 turnInstance(vec3 normal) {
+        mat3 rows = mat3(a_instanceMatrixRow0.xyz, a_instanceMatrixRow1.xyz, a_instanceMatrixRow2.xyz);
+        /* The cofactors keep normals upright under uneven scales. */
+        return vec3(dot(cross(rows[1], rows[2]), normal), dot(cross(rows[2], rows[0]), normal),
+          dot(cross(rows[0], rows[1]), normal));
+      }
+
+      uint getFeatureIndex(int vertex) { return u_instanceFlags.x == 1 ? a_featureId : readFeatureIndex(vertex); }
+
+      vec4 applyInstanceColor(vec4 color) {
+        if (u_instanceFlags.y == 0) return color;
+        if ((a_instanceOverrides.x & 2u) != 0u) color.rgb = vec3(a_instanceRgba.rgb) / 255.0;
+        if ((a_instanceOverrides.x & 4u) != 0u) color.a = float(a_instanceRgba.a) / 255.0;
+        return color;
+      }
+    #else
+      vec3 placeInstance(vec3 position) { return position; }
+      vec3 turnInstance(vec3 normal) { return normal; }
+      uint getFeatureIndex(int vertex) { return readFeatureIndex(vertex); }
+      vec4 applyInstanceColor(vec4 color) { return color; }
+    #endif
+
+    vec3 toEyeSpace(int vertex) { return (u_modelView * vec4(placeInstance(readPosition(vertex)), 1.0)).xyz; }`,
+};
+
+/** Finds out how a feature is drawn, see `FeatureLookup`. */
+export const features: DrawSnippet = {
+  name: "features",
+  frameUniforms: {
+    u_excludeNonLocatable: ["bool", (uniform, frame) => uniform.setInt(frame.excludeNonLocatable ? 1 : 0)],
+  },
+  drawUniforms: {
+    u_featureLUT: [
+      "highp usampler2D",
+      (uniform, { lookup }) => {
+        if (lookup) uniform.setTexture(lookup.texture);
+      },
+    ],
+    u_featureLUTWidth: ["int", (uniform, { lookup }) => uniform.setInt(lookup?.texture.width ?? 1)],
+    /** Which vertices are drawn: 0 all, 1 the opaque ones, 2 the translucent ones. */
+    u_alphaTest: ["int", (uniform, draw) => uniform.setInt(draw.alphaTest)],
+    /** Added to the index of a feature; 0 where there are no features. */
+    u_batchBase: [
+      "uint",
+      (uniform, { batchBase, command }) => {
+        const hasFeatures =
+          command.primitive.geometry.vertices.table.featureIndexType !== FeatureIndexType.Empty ||
+          command.primitive.instances?.hasFeatures;
+        uniform.setUint(hasFeatures ? batchBase : 0);
+      },
+    ],
+  },
+  vertex: /* glsl */ `
+    struct Feature {
+      uint flags;
+      float weight;
+      uint lineCode;
+      vec4 color;
+      vec4 lineColor;
+    };
+
+    const uint kLineRgb = 1u;
+    const uint kRgb = 2u;
+    const uint kAlpha = 4u;
+    const uint kLineAlpha = 8u;
+    const uint kFlashed = 16u;
+    const uint kNonLocatable = 32u;
+    const uint kLineCode = 64u;
+    const uint kWeight = 128u;
+    const uint kHilited = 256u;
+    const uint kEmphasized = 512u;
+    const uint kInvisibleDuringPick = 2048u;
+    const uint kInvisible = 4096u;
+    const uint kIgnoreMaterial = 8192u;
+
+    #if FEATURES
+      uvec4 readFeatureTexel(int index) {
+        return texelFetch(u_featureLUT, ivec2(index % u_featureLUTWidth, index / u_featureLUTWidth), 0);
+      }
+
+      Feature readFeature(uint index) {
+        int at = int(index) * 3;
+        uvec4 first = readFeatureTexel(at);
+        Feature feature;
+        feature.flags = first.x | (first.y << 8u);
+        feature.weight = float(first.z);
+        feature.lineCode = first.w;
+        feature.color = vec4(readFeatureTexel(at + 1)) / 255.0;
+        feature.lineColor = vec4(readFeatureTexel(at + 2)) / 255.0;
+        return feature;
+      }
+    #else
+      Feature readFeature(uint index) { return Feature(0u, 0.0, 0u, vec4(0.0), vec4(0.0)); }
+    #endif
+
+    /* Whether what is being drawn leaves the feature out. */
+    bool isOmitted(Feature feature) {
+      uint omitting = kInvisible;
+      #if OUTPUT == 2
+        omitting |= kInvisibleDuringPick;
+        if (u_excludeNonLocatable) omitting |= kNonLocatable;
+      #elif OUTPUT == 3
+        if ((feature.flags & (kHilited | kFlashed | kEmphasized)) == 0u) return true;
+      #endif
+      return (feature.flags & omitting) != 0u;
+    }
+
+    /* Whether another pass draws things of this alpha. */
+    bool isOtherAlpha(float alpha) {
+      return (u_alphaTest == 1 && alpha < 1.0) || (u_alphaTest == 2 && alpha >= 1.0);
+    }
+
+    /* Where a vertex goes that isn't drawn: outside of the view, all of a triangle in one point. */
+    const vec4 kNowhere = vec4(2.0, 2.0, 0.5, 1.0);`,
+};
+
+/** Drops what a clip cuts away. */
+export const clips: DrawSnippet = {
+  name: "clips",
+  drawUniforms: {
+    u_clips: [
+      "highp sampler2D",
+      (uniform, { clip }) => {
+        if (clip) uniform.setTexture(clip.texture);
+      },
+    ],
+    u_numClipRows: ["int", (uniform, { clip }) => uniform.setInt(clip?.numRows ?? 0)],
+  },
+  fragment: /* glsl */ `
+    #if CLIP
+      /* Rows with a normal are planes. One without ends a convex set; with w = 0 also the union that it is in. */
+      bool isClippedAway(vec3 eyePosition) {
+        bool inSet = true;
+        bool inUnion = false;
+        for (int i = 0; i < u_numClipRows; i++) {
+          vec4 row = texelFetch(u_clips, ivec2(0, i), 0);
+          if (row.xyz != vec3(0.0)) {
+            inSet = inSet && dot(row.xyz, eyePosition) >= row.w;
+            continue;
+          }
+          inUnion = inUnion || inSet;
+          inSet = true;
+          if (row.w > 0.0) continue;
+          if (!inUnion) return true;
+          inUnion = false;
+        }
+        return false;
+      }
+    #endif`,
+};
+
+/** Writes what the program is for. `v_feature` is the picked feature's number, `v_emphasis` how it stands out. */
+export const outputs: DrawSnippet = {
+  name: "outputs",
+  frameUniforms: {
+    u_sceneDepth: [
+      "highp sampler2D",
+      (uniform, { sceneDepth }) => {
+        if (sceneDepth) uniform.setTexture(sceneDepth);
+      },
+    ],
+  },
+  vertex: /* glsl */ `
+    out float v_depthFraction;
+    #if OUTPUT == 2
+      flat out uint v_feature;
+    #elif OUTPUT == 3
+      flat out vec3 v_emphasis;
+    #endif
+    #if CLIP
+      out vec3 v_eyePosition;
+    #endif
+
+    /* Sets what the fragment shader needs beside colours. */
+    void setOutputs(vec3 eyePosition, uint featureIndex, Feature feature) {
+      v_depthFraction = getDepthFraction(eyePosition.z);
+      #if OUTPUT == 2
+        v_feature = u_batchBase == 0u ? 0u : u_batchBase + featureIndex;
+      #elif OUTPUT == 3
+        uint flags = feature.flags;
+        v_emphasis = vec3((flags & kHilited) != 0u, (flags & kFlashed) != 0u, (flags & kEmphasized) != 0u);
+      #endif
+      #if CLIP
+        v_eyePosition = eyePosition;
+      #endif
+    }`,
+  fragment: /* glsl */ `
+    in float v_depthFraction;
+    #if CLIP
+      in vec3 v_eyePosition;
+    #endif
+
+    #if OUTPUT == 0
+      out vec4 fragColor;
+      void writeOutputs(vec4 color, uint kind) { fragColor = vec4(color.rgb * color.a, color.a); }
+    #elif OUTPUT == 1
+      layout(location = 0) out vec4 fragSum;
+      layout(location = 1) out vec4 fragWeight;
+
+      /* Near things count more, so that the nearest colour prevails without any sorting. */
+      void writeOutputs(vec4 color, uint kind) {
+        float weight = color.a * mix(0.05, 10.0, v_depthFraction * v_depthFraction);
+        fragSum = vec4(color.rgb * weight, color.a);
+        fragWeight = vec4(weight, 0.0, 0.0, color.a);
+      }
+    #elif OUTPUT == 2
+      flat in uint v_feature;
+      out uvec4 fragPick;
+
+      void writeOutputs(vec4 color, uint kind) {
+        fragPick = uvec4(v_feature, floatBitsToUint(clamp(v_depthFraction, 1e-7, 1.0)), kind, 1u);
+      }
+    #elif OUTPUT == 3
+      flat in vec3 v_emphasis;
+      out vec4 fragEmphasis;
+
+      /* Red: hilited. Green: hilited and not hidden. Blue: flashed and not hidden. Alpha: emphasized. */
+      void writeOutputs(vec4 color, uint kind) {
+        float depth = texelFetch(u_sceneDepth, ivec2(gl_FragCoord.xy), 0).r;
+        float isSeen = gl_FragCoord.z >= depth * 0.9999 - 1e-6 ? 1.0 : 0.0;
+        fragEmphasis = vec4(v_emphasis.x, v_emphasis.x * isSeen, v_emphasis.y * isSeen, v_emphasis.z * isSeen);
+      }
+    #else
+      void writeOutputs(vec4 color, uint kind) {}
+    #endif`,
+};
