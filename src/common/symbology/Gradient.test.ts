@@ -72,7 +72,7 @@ describe("GradientSymb", () => {
       mode: GradientMode.Spherical,
       keys: three,
       flags: 3,
-      angle: 30,
+      angle: { degrees: 30 },
       tint: 0.5,
       shift: 0.1,
       thematicSettings: { stepCount: 5 },
