@@ -10,7 +10,7 @@ import { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { Transform } from "#geometry/matrices/Transform.ts";
 import type { DisclosedTileTreeSet, TileTreeDiscloser } from "./DisclosedTileTreeSet.ts";
 import type { SceneContext } from "./SceneContext.ts";
-import { TileDrawArgs } from "./TileDrawArgs.ts";
+import { type TileDrawArgParams, TileDrawArgs } from "./TileDrawArgs.ts";
 import type { TileGeometryCollector } from "./TileGeometryCollector.ts";
 import type { TileTree } from "./TileTree.ts";
 
@@ -52,26 +52,29 @@ export abstract class TileTreeReference implements TileTreeDiscloser {
 
   /** Returns what the tree needs to draw itself; `undefined` while it is not loaded. */
   createDrawArgs(context: SceneContext): TileDrawArgs | undefined {
-    const tree = this.treeOwner.load();
-    return tree && this.createDrawArgsForTree(context, tree);
+    const params = this.createDrawArgParams(context);
+    return params && new TileDrawArgs(params);
   }
 
-  protected createDrawArgsForTree(context: SceneContext, tree: TileTree): TileDrawArgs {
-    return new TileDrawArgs({
-      context,
-      tree,
-      now: QoTimePoint.now(),
-      location: this.computeTransform(tree),
-      viewFlagOverrides: this.getViewFlagOverrides(tree),
-      clipVolume: this.getClipVolume(tree),
-      parentsAndChildrenExclusive: tree.parentsAndChildrenExclusive,
-      symbologyOverrides: this.getSymbologyOverrides(tree),
-      appearanceProvider: this.getAppearanceProvider(tree),
-      hiddenLineSettings: this.getHiddenLineSettings(tree),
-      animationTransformNodeId: this.getAnimationTransformNodeId(tree),
-      groupNodeId: this.getGroupNodeId(tree),
-      transformFromVarnix: this.getTransformFromVarnix(),
-    });
+  /** Returns what draw arguments are made of; `undefined` while the tree is not loaded. */
+  createDrawArgParams(context: SceneContext, tree = this.treeOwner.load()): TileDrawArgParams | undefined {
+    return (
+      tree && {
+        context,
+        tree,
+        now: QoTimePoint.now(),
+        location: this.computeTransform(tree),
+        viewFlagOverrides: this.getViewFlagOverrides(tree),
+        clipVolume: this.getClipVolume(tree),
+        parentsAndChildrenExclusive: tree.parentsAndChildrenExclusive,
+        symbologyOverrides: this.getSymbologyOverrides(tree),
+        appearanceProvider: this.getAppearanceProvider(tree),
+        hiddenLineSettings: this.getHiddenLineSettings(tree),
+        animationTransformNodeId: this.getAnimationTransformNodeId(tree),
+        groupNodeId: this.getGroupNodeId(tree),
+        transformFromVarnix: this.getTransformFromVarnix(),
+      }
+    );
   }
 
   /** Whether the tree is loaded, with what else the reference needs, or can't be loaded. */

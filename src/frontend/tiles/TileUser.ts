@@ -1,6 +1,7 @@
 import type { Frustum } from "#common/frustum/Frustum.ts";
 import type { ViewFlags } from "#common/render/ViewFlags.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
+import type { RenderTarget } from "#frontend/render/RenderTarget.ts";
 import type { Point3d } from "#geometry/foundation/Point3d.ts";
 import type { Map4d } from "#geometry/matrices/Map4d.ts";
 import type { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
@@ -55,6 +56,7 @@ export interface SceneViewport extends TileUser {
   /** How many times coarser than usual tiles may be: 2 accepts tiles that look half as sharp. */
   readonly tileSizeModifier: number;
   readonly debugBoundingBoxes: TileBoundingBoxes;
+  readonly target?: Pick<RenderTarget, "animationBranches">;
 }
 
 /** Whether a tile user is a viewport. */

@@ -4,6 +4,7 @@ import { AppServices } from "#frontend/AppServices.ts";
 import type { TileTreeOwner } from "#frontend/connection/TileTreeRegistry.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import type { SceneContext } from "#frontend/tiles/SceneContext.ts";
+import { TileDrawArgs } from "#frontend/tiles/TileDrawArgs.ts";
 import type { TileTree } from "#frontend/tiles/TileTree.ts";
 import { TileTreeReference } from "#frontend/tiles/TileTreeReference.ts";
 import type { Transform } from "#geometry/matrices/Transform.ts";
@@ -56,7 +57,8 @@ export class PrimaryTreeReference extends TileTreeReference {
     const previous = this.previousOwner?.tileTree;
     if (previous && !tree?.rootTile.isReady) {
       if (tree) context.insertMissingTile(tree.rootTile);
-      this.draw(this.createDrawArgsForTree(context, previous));
+      const params = this.createDrawArgParams(context, previous);
+      if (params) this.draw(new TileDrawArgs(params));
       return;
     }
     this.previousOwner = undefined;
@@ -67,6 +69,10 @@ export class PrimaryTreeReference extends TileTreeReference {
     const transform = super.computeTransform(tree);
     const displayTransform = this.view.modelDisplayTransformProvider?.getModelDisplayTransform(this.model.id);
     return displayTransform ? displayTransform.multiplyTransformTransform(transform) : transform;
+  }
+
+  protected override getAnimationTransformNodeId(): number | undefined {
+    return this.options.transformNodeId;
   }
 
   protected createTreeId(): PrimaryTreeId {

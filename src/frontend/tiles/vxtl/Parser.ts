@@ -1,8 +1,9 @@
 import { FeatureIndexType } from "#common/render/FeatureIndex.ts";
 import type { AuxChannelTable } from "#common/render/table/AuxChannelTable.ts";
-import { indexedEdgeParamsFromCompactEdges } from "#common/render/table/compactEdges.ts";
+import { computePolylineCumulativeDistances } from "#common/render/table/createPolylineParams.ts";
+import { edgeTableFromCompactEdges } from "#common/render/table/edgeTable.ts";
 import { SurfaceType } from "#common/render/table/MeshParams.ts";
-import { computeCumulativeDistances, tessellatePolylines } from "#common/render/table/tessellatePolylines.ts";
+import { tessellatePolylines } from "#common/render/table/tessellatePolylines.ts";
 import { VertexIndices } from "#common/render/table/VertexIndices.ts";
 import { LinePixels } from "#common/symbology/LinePixels.ts";
 import { TileReadStatus } from "#common/tile/TileReadStatus.ts";
@@ -188,9 +189,8 @@ export class Parser {
   ): VxtlGeometryPrimitive | undefined {
     const bytes = this.findBuffer(props.lines);
     const lines = bytes && splitLines(new VertexIndices(bytes));
-    const coordinates = readCoordinates(vertices);
     const { width = 1, linePixels = LinePixels.Solid } = displayParams;
-    const polyline = lines && tessellatePolylines(lines, coordinates, width);
+    const polyline = lines && tessellatePolylines(lines, width);
     if (!polyline) return undefined;
     return {
       type: "polyline",
@@ -199,7 +199,9 @@ export class Parser {
       modifier: this.parseInstances(props),
       isPlanar: props.isPlanar === true,
       polyline: polylineToVxtl(polyline),
-      ...(linePixels !== LinePixels.Solid && { cumulativeDistances: computeCumulativeDistances(lines, coordinates) }),
+      ...(linePixels !== LinePixels.Solid && {
+        cumulativeDistances: computePolylineCumulativeDistances({ points: readPoints(vertices), polylines: lines }),
+      }),
     };
   }
 
@@ -255,7 +257,7 @@ export class Parser {
     if (!props || !visibility) return undefined;
     const normalPairs = this.buffers.findWords(props.normalPairs);
     const indices = new VertexIndices(surface);
-    return indexedEdgeParamsFromCompactEdges(visibility, indices, normalPairs, this.options.maxVertexTableSize);
+    return edgeTableFromCompactEdges(visibility, indices, normalPairs, this.options.maxVertexTableSize);
   }
 
   /** Returns the primitives of a pattern symbol; `undefined` if there are none. */
@@ -378,21 +380,16 @@ function splitLines(indices: VertexIndices): number[][] {
   return lines;
 }
 
-/** Returns x, y and z of each vertex, in metres. */
-function readCoordinates({ data, numVertices, numRgbaPerVertex, qParams }: VxtlVertexTable): Float32Array {
-  const coordinates = new Float32Array(numVertices * 3);
+/** Returns the vertices, relative to their common origin. */
+function readPoints({ data, numVertices, numRgbaPerVertex, qParams }: VxtlVertexTable): XYAndZ[] {
   const view = new DataView(data.buffer, data.byteOffset, data.byteLength);
-  for (let i = 0, at = 0; i < coordinates.length; i += 3, at += numRgbaPerVertex * 4) {
-    for (let axis = 0; axis < 3; axis++) {
-      coordinates[i + axis] = qParams ? view.getUint16(at + axis * 2, true) : view.getFloat32(at + axis * 4, true);
-    }
-    if (!qParams) continue;
-    const { scale } = qParams;
-    coordinates[i] /= scale.x || 1;
-    coordinates[i + 1] /= scale.y || 1;
-    coordinates[i + 2] /= scale.z || 1;
+  const points: XYAndZ[] = [];
+  for (let i = 0, at = 0; i < numVertices; i++, at += numRgbaPerVertex * 4) {
+    const read = (axis: number, scale = 0) =>
+      qParams ? view.getUint16(at + axis * 2, true) / (scale || 1) : view.getFloat32(at + axis * 4, true);
+    points.push({ x: read(0, qParams?.scale.x), y: read(1, qParams?.scale.y), z: read(2, qParams?.scale.z) });
   }
-  return coordinates;
+  return points;
 }
 
 function toPoint(values: readonly number[]): XYAndZ {
