@@ -1,11 +1,18 @@
 import type { RenderSystem } from "./render/RenderSystem.ts";
 import type { TileAdmin } from "./tiles/TileAdmin.ts";
+import type { ViewManager } from "./viewport/ViewManager.ts";
 
 export type { ViewState } from "./view/ViewState.ts";
 
 interface Services {
   renderSystem: RenderSystem;
   tileAdmin: TileAdmin;
+  viewManager: ViewManager;
+  eventLoop: {
+    /** Begins to run a pass for each frame that is asked for. */
+    start(): void;
+    requestFrame(): void;
+  };
 }
 
 let services: Partial<Services> = {};
@@ -25,6 +32,19 @@ export const AppServices = {
 
   get tileAdmin(): TileAdmin {
     return expectService("tileAdmin");
+  },
+
+  get viewManager(): ViewManager {
+    return expectService("viewManager");
+  },
+
+  /** Has the app run its next pass, in which views draw what has changed. An app without a loop draws nothing. */
+  requestNextAnimation(): void {
+    services.eventLoop?.requestFrame();
+  },
+
+  startEventLoop(): void {
+    expectService("eventLoop").start();
   },
 
   /** Sets the services given; the others stay. */

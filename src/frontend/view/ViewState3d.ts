@@ -1,0 +1,165 @@
+import type { ViewDefinition3dProps } from "#common/element/ViewStateProps.ts";
+import { Cartographic } from "#common/geo/Cartographic.ts";
+import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
+import { Angle } from "#geometry/foundation/Angle.ts";
+import { type Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
+import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
+import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
+import { CameraViewState } from "./CameraViewState.ts";
+import type { DisplayStyle3dState } from "./DisplayStyleState.ts";
+import type { CategorySelectorState } from "./selectors.ts";
+import { ViewDetails } from "./ViewDetails.ts";
+import type { ViewState } from "./ViewState.ts";
+import { ViewStatus } from "./ViewStatus.ts";
+
+/** The radius of the WGS84 ellipsoid at the equator, in metres. */
+const earthRadius = 6_378_137;
+/** From this height on, a view shows the earth as a whole. */
+const minGlobalEyeHeight = 0.25 * earthRadius;
+/** From this height on, a view begins to change over to that. */
+const globalTransitionStart = 0.33333 * minGlobalEyeHeight;
+/** How far north of a place to look for the direction "up" on the map, in radians. */
+const northOffset = 1e-3;
+
+/** A place on the earth, or an area around one. */
+export interface GlobalLocation {
+  readonly center: Cartographic;
+  readonly area?: { readonly northeast: Cartographic; readonly southwest: Cartographic };
+}
+
+/** A view of what is in 3D, which can also look at the earth around the model. */
+export abstract class ViewState3d extends CameraViewState {
+  override readonly details: ViewDetails;
+
+  protected constructor(
+    props: ViewDefinition3dProps,
+    varnix: VarnixConnection,
+    categories: CategorySelectorState | ViewState,
+    displayStyle: DisplayStyle3dState,
+  ) {
+    super(props, varnix, categories, displayStyle);
+    this.details = new ViewDetails(this.jsonProperties);
+  }
+
+  getDisplayStyle3d(): DisplayStyle3dState {
+    return this.displayStyle as DisplayStyle3dState;
+  }
+
+  /** How far the view shows the earth as a whole: 0 or less for a local view, 1 for a global one. */
+  globalViewTransition(): number {
+    if (!this.varnix.isGeoLocated) return 0;
+    const height = this.isCameraOn
+      ? (this.rootToCartographic(this.getEyePoint())?.height ?? 0)
+      : this.extents.magnitudeXY();
+    if (height > minGlobalEyeHeight) return 1;
+    if (height < globalTransitionStart) return 0;
+    return (height - globalTransitionStart) / (minGlobalEyeHeight - globalTransitionStart);
+  }
+
+  /** `undefined` when the model has no place on the earth, or the point none. */
+  rootToCartographic(point: XYAndZ, result?: Cartographic): Cartographic | undefined {
+    if (!this.varnix.isGeoLocated) return undefined;
+    return Cartographic.fromEcef(this.varnix.getEcefTransform().multiplyPoint3d(point), result);
+  }
+
+  /** `undefined` when the model has no place on the earth. */
+  cartographicToRoot(position: Cartographic, result?: Point3d): Point3d | undefined {
+    return this.varnix.isGeoLocated ? this.varnix.cartographicToSpatialFromEcef(position, result) : undefined;
+  }
+
+  /**
+   * Looks down at a place on the earth from a height above it; an area that is given is shown whole. Returns how far
+   * the eye moved; 0 when the model has no place on the earth.
+   */
+  lookAtGlobalLocation(eyeHeight: number, pitchRadians: number = 0, location?: GlobalLocation): number {
+    const eyeBefore = this.getEyeOrOrthographicViewPoint().clone();
+    const center = location?.center ?? this.rootToCartographic(eyeBefore);
+    if (!center) return 0;
+    const height = location?.area ? this.computeHeightForArea(location.area) : eyeHeight;
+    const target = this.cartographicToRoot(Cartographic.fromRadians({ ...center.toJSON(), height: 0 }));
+    const eye = this.cartographicToRoot(Cartographic.fromRadians({ ...center.toJSON(), height }));
+    return target && eye ? this.finishLookAtGlobalLocation(center, eyeBefore, eye, target, pitchRadians) : 0;
+  }
+
+  /** The height from which an area can be seen whole. */
+  private computeHeightForArea({ northeast, southwest }: NonNullable<GlobalLocation["area"]>): number {
+    const [corner, opposite] = [northeast.toEcef(), southwest.toEcef()];
+    this.camera.validateLens();
+    return (0.5 * corner.distance(opposite)) / Math.tan(0.5 * this.camera.lens.radians);
+  }
+
+  /** The last step of looking at a place: north up, and pitched towards the horizon. Returns how far the eye moved. */
+  finishLookAtGlobalLocation(
+    targetPosition: Cartographic,
+    eyeBefore: Point3d,
+    eye: Point3d,
+    target: Point3d,
+    pitchRadians: number,
+  ): number {
+    const { longitude, latitude, height } = targetPosition;
+    const north = this.cartographicToRoot(new Cartographic(longitude, latitude + northOffset, height));
+    // The signs stay: views of a model that is turned against north are north-up too.
+    let upVector = north && target.unitVectorTo(north);
+    if (!upVector) throw new Error("The place has no direction north");
+    let pitchedEye = eye;
+    if (pitchRadians !== 0) {
+      const axis = upVector.unitCrossProduct(target.vectorTo(eye));
+      const matrix = axis && Matrix3d.createRotationAroundVector(axis, Angle.createRadians(pitchRadians));
+      if (matrix) {
+        pitchedEye = Transform.createFixedPointAndMatrix(target, matrix).multiplyPoint3d(eye);
+        upVector = matrix.multiplyVector(upVector);
+      }
+    }
+    const wasCameraOn = this.isCameraOn;
+    this.lookAt({ eyePoint: pitchedEye, targetPoint: target, upVector, lensAngle: this.camera.lens });
+    if (!wasCameraOn) this.turnCameraOff();
+    return eyeBefore.distance(this.getEyeOrOrthographicViewPoint());
+  }
+
+  /** Moves over the globe as a hand would turn it: what was below `fromPoint` comes to lie below `toPoint`. */
+  moveCameraGlobal(fromPoint: Point3d, toPoint: Point3d): ViewStatus {
+    if (!this.varnix.isGeoLocated) return ViewStatus.NotGeolocated;
+    if (!this.isGlobeMode3D) return ViewStatus.NotEllipsoidGlobeMode;
+    const earthCenter = this.varnix.getMapEcefToDb(0).origin;
+    const rotation = Matrix3d.createRotationVectorToVector(
+      earthCenter.vectorTo(toPoint),
+      earthCenter.vectorTo(fromPoint),
+    );
+    const frustum = this.calculateFrustum();
+    if (!rotation || !frustum) return ViewStatus.DegenerateGeometry;
+    frustum.multiply(Transform.createFixedPointAndMatrix(earthCenter, rotation));
+    return this.setupFromFrustum(frustum);
+  }
+
+  /** Returns the rotation that looks straight down at the middle of the view with north at the top. */
+  getGlobeRotation(): Matrix3d | undefined {
+    const position = this.isGlobeMode3D ? this.rootToCartographic(this.getTargetPoint()) : undefined;
+    const ground = position && this.cartographicToRoot(position);
+    const north =
+      position &&
+      this.cartographicToRoot(new Cartographic(position.longitude, position.latitude + northOffset, position.height));
+    if (!ground || !north) return undefined;
+    const zVector = this.varnix.getMapEcefToDb(0).origin.unitVectorTo(ground);
+    const xVector = zVector && Vector3d.createStartEnd(ground, north).unitCrossProduct(zVector);
+    return xVector && Matrix3d.createRows(xVector, zVector.crossProduct(xVector), zVector);
+  }
+
+  /**
+   * Turns the view about its own axis until the ground at `target` is level. In a `transition`, a view that begins to
+   * show the earth as a whole turns by as much as it does.
+   */
+  alignToGlobe(target: Point3d, transition: boolean): ViewStatus {
+    if (!this.varnix.isGeoLocated) return ViewStatus.NotGeolocated;
+    const amount = transition ? Math.min(1, Math.max(0, this.globalViewTransition())) : 1;
+    const up = this.getUpVector(target);
+    const level = up.unitCrossProduct(this.getZVector());
+    if (!level || amount === 0) return ViewStatus.Success;
+    const angle = this.getXVector().signedRadiansTo(level, this.getZVector());
+    const matrix = Matrix3d.createRotationAroundVector(this.getZVector(), Angle.createRadians(amount * angle));
+    const frustum = this.calculateFrustum();
+    if (!matrix || !frustum) return ViewStatus.DegenerateGeometry;
+    frustum.multiply(Transform.createFixedPointAndMatrix(target, matrix));
+    return this.setupFromFrustum(frustum);
+  }
+}

@@ -1,0 +1,236 @@
+import { QoEvent } from "#core/events/QoEvent.ts";
+import { QoDuration } from "#core/time/QoDuration.ts";
+import { AppServices } from "#frontend/AppServices.ts";
+import type { RenderTarget } from "#frontend/render/RenderTarget.ts";
+import { ViewRect } from "#frontend/services/ViewRect.ts";
+import type { ViewPose } from "#frontend/view/ViewPose.ts";
+import type { ViewState } from "#frontend/view/ViewState.ts";
+import type { ViewState3d } from "#frontend/view/ViewState3d.ts";
+import { FrustumAnimator } from "./Animator.ts";
+import { CoordSystem } from "./CoordSystem.ts";
+import type { ViewChangeOptions } from "./ViewChangeOptions.ts";
+import { ViewHistory } from "./ViewHistory.ts";
+import { Viewport } from "./Viewport.ts";
+
+export const ViewUndoEvent = { Undo: 0, Redo: 1 } as const;
+export type ViewUndoEvent = (typeof ViewUndoEvent)[keyof typeof ViewUndoEvent];
+
+/** How the parts of a viewport lie over each other. */
+const layers = { webgl: 5, canvas: 10, decorations: 30, toolTip: 40 } as const;
+
+/**
+ * A viewport in an element of the page. It draws once the view manager has it:
+ *
+ *     const viewport = ScreenViewport.create(element, view);
+ *     VarnixApp.viewManager.addViewport(viewport);
+ */
+export class ScreenViewport extends Viewport {
+  /** How long views take to move by themselves. */
+  static readonly animation = {
+    time: {
+      fast: QoDuration.fromMilliseconds(250),
+      normal: QoDuration.fromMilliseconds(600),
+      slow: QoDuration.fromMilliseconds(1200),
+    },
+  };
+
+  /** Raised after the view has gone back or forth. */
+  readonly onViewUndoRedo = new QoEvent<(viewport: ScreenViewport, event: ViewUndoEvent) => void>();
+  /** The element of the page that the viewport was created in. */
+  readonly parentDiv: HTMLDivElement;
+  /** Holds all that the viewport shows. */
+  readonly vpDiv: HTMLDivElement;
+  readonly canvas: HTMLCanvasElement;
+  /** For decorations that are elements of the page. */
+  readonly decorationDiv: HTMLDivElement;
+  readonly toolTipDiv: HTMLDivElement;
+  private readonly history = new ViewHistory();
+  private readonly resizeObserver: ResizeObserver;
+  private webglCanvas: HTMLCanvasElement | undefined;
+  private _rendersToScreen = false;
+
+  private constructor(canvas: HTMLCanvasElement, parentDiv: HTMLDivElement, target: RenderTarget) {
+    super(target);
+    this.canvas = canvas;
+    this.parentDiv = parentDiv;
+    parentDiv.replaceChildren();
+    this.vpDiv = addLayer(parentDiv, "varnixjs-vp", 0);
+    place(canvas, this.vpDiv, layers.canvas);
+    this.decorationDiv = addLayer(this.vpDiv, "overlay-decorators", layers.decorations);
+    this.toolTipDiv = addLayer(this.vpDiv, "overlay-tooltip", layers.toolTip);
+    // Only what lies in them takes the mouse.
+    for (const div of [this.decorationDiv, this.toolTipDiv]) div.style.pointerEvents = "none";
+    target.updateViewRect();
+    this.resizeObserver = new ResizeObserver(() => this.requestFrame());
+    this.resizeObserver.observe(this.vpDiv);
+  }
+
+  /** Shows a view, which must be loaded, in an element of the page. The caller disposes of the viewport. */
+  static create(parentDiv: HTMLDivElement, view: ViewState): ScreenViewport {
+    if (parentDiv.clientWidth === 0 || parentDiv.clientHeight === 0)
+      throw new Error("viewport cannot be created from a div with zero width or height");
+    const canvas = document.createElement("canvas");
+    const viewport = new ScreenViewport(canvas, parentDiv, AppServices.renderSystem.createTarget(canvas));
+    viewport.changeView(view);
+    return viewport;
+  }
+
+  /** Has an element follow the size of its parent again, after somebody has given it one in pixels. */
+  static setToParentSize(element: HTMLElement): void {
+    element.style.width = element.style.height = "100%";
+  }
+
+  override dispose(): void {
+    if (this.isDisposed) return;
+    super.dispose();
+    this.resizeObserver.disconnect();
+    this.vpDiv.remove();
+  }
+
+  override get viewRect(): ViewRect {
+    return new ViewRect(0, 0, this.vpDiv.clientWidth, this.vpDiv.clientHeight);
+  }
+
+  setCursor(cursor: string): void {
+    this.canvas.style.cursor = cursor;
+  }
+
+  // Views
+
+  override changeView(view: ViewState, options: ViewChangeOptions = {}): void {
+    if (this.hasView && this.view === view) return;
+    this.setAnimator();
+    const animates =
+      options.animateFrustumChange !== false && this.hasViewingSpace && this.view.hasSameCoordinates(view);
+    const begin = animates ? this.getFrustum(CoordSystem.World, false) : undefined;
+    if (!animates) this.history.clear();
+    super.changeView(view, options);
+    this.saveViewUndo();
+    const animationTime = options.animationTime ?? ScreenViewport.animation.time.slow.milliseconds;
+    if (begin) this.animateFrom(begin, animationTime);
+  }
+
+  override synchWithView(options: ViewChangeOptions = {}): void {
+    const { view } = this;
+    const { globalAlignment } = options;
+    if (view.is3d() && globalAlignment)
+      (view as ViewState3d).alignToGlobe(globalAlignment.target, globalAlignment.transition);
+    const begin = options.animateFrustumChange ? this.getFrustum(CoordSystem.World, false) : undefined;
+    super.synchWithView(options);
+    if (!options.noSaveInUndo) this.saveViewUndo();
+    if (begin) this.animateFrom(begin, options.animationTime);
+  }
+
+  /** Flies from a frustum to where the view is now. */
+  animateFrom(begin: ReturnType<ScreenViewport["getFrustum"]>, animationTime?: number): void {
+    const duration = animationTime ?? ScreenViewport.animation.time.normal.milliseconds;
+    const end = this.getFrustum(CoordSystem.World, false);
+    if (begin.isSame(end)) return;
+    this.setAnimator(FrustumAnimator.create(this, begin, end, duration, this.view.savePose()));
+  }
+
+  // Steps back and forth
+
+  get isUndoPossible(): boolean {
+    return this.history.isUndoPossible;
+  }
+
+  get isRedoPossible(): boolean {
+    return this.history.isRedoPossible;
+  }
+
+  get maxUndoSteps(): number {
+    return this.history.maxUndoSteps;
+  }
+
+  set maxUndoSteps(count: number) {
+    this.history.maxUndoSteps = count;
+  }
+
+  /** Notes where the view looks from, so that later changes can be undone up to here. */
+  saveViewUndo(): void {
+    if (!this.isViewChanging) this.history.save(this.view.savePose());
+  }
+
+  clearViewUndo(): void {
+    this.history.clear();
+  }
+
+  doUndo(animationTime?: QoDuration): void {
+    this.finishUndoRedo(this.history.undo(), ViewUndoEvent.Undo, animationTime);
+  }
+
+  doRedo(animationTime?: QoDuration): void {
+    this.finishUndoRedo(this.history.redo(), ViewUndoEvent.Redo, animationTime);
+  }
+
+  private finishUndoRedo(pose: ViewPose | undefined, event: ViewUndoEvent, animationTime?: QoDuration): void {
+    if (!pose) return;
+    this.setAnimator();
+    const begin = this.getFrustum(CoordSystem.World, false);
+    this.view.applyPose(pose);
+    this.setupFromView();
+    if (animationTime) this.animateFrom(begin, animationTime.milliseconds);
+    this.onViewUndoRedo.raiseEvent(this, event);
+  }
+
+  // The screen
+
+  /** Whether the graphics card draws into a canvas of this viewport, which only one viewport can have. */
+  get rendersToScreen(): boolean {
+    return this._rendersToScreen;
+  }
+
+  set rendersToScreen(toScreen: boolean) {
+    if (toScreen === this._rendersToScreen) return;
+    this._rendersToScreen = toScreen;
+    const canvas = this.target.setRenderToScreen(toScreen);
+    if (canvas) {
+      place(canvas, this.vpDiv, layers.webgl);
+      this.canvas.getContext("2d")?.clearRect(0, 0, this.canvas.width, this.canvas.height);
+    } else this.webglCanvas?.remove();
+    this.webglCanvas = canvas;
+    if (this.target.updateViewRect()) {
+      this.target.onResized();
+      this.invalidateController();
+    }
+    this.invalidateRenderPlan();
+  }
+
+  override async waitForSceneCompletion(): Promise<void> {
+    const { viewManager } = AppServices;
+    if (!viewManager.hasViewport(this)) return super.waitForSceneCompletion();
+    while (!this.isDisposed && !this.areAllTileTreesLoaded) await QoDuration.wait(100);
+    if (this.isDisposed) return;
+    const { promise, resolve } = Promise.withResolvers<void>();
+    const removers = [
+      this.onRender.addListener(() => {
+        const isWaiting = this.isWaitingForTiles || this.target.renderSystem?.hasExternalTextureRequests;
+        if (this.isDisposed || !isWaiting) resolve();
+      }),
+      viewManager.onViewClose.addListener((viewport) => {
+        if (viewport === this) resolve();
+      }),
+    ];
+    try {
+      this.invalidateScene();
+      this.renderFrame();
+      await promise;
+    } finally {
+      for (const remove of removers) remove();
+    }
+  }
+}
+
+function addLayer(parent: HTMLElement, className: string, order: number): HTMLDivElement {
+  const div = document.createElement("div");
+  div.className = className;
+  return place(div, parent, order);
+}
+
+/** Lays an element over the whole of its parent. */
+function place<T extends HTMLElement>(element: T, parent: HTMLElement, order: number): T {
+  Object.assign(element.style, { position: "absolute", inset: "0", width: "100%", height: "100%", zIndex: order });
+  parent.append(element);
+  return element;
+}

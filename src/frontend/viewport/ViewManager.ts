@@ -1,0 +1,215 @@
+import { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
+import { QoEvent } from "#core/events/QoEvent.ts";
+import { QoUiEvent } from "#core/events/QoUiEvent.ts";
+import type { Id64Arg } from "#core/ids/Id64.ts";
+import type { QoTimePoint } from "#core/time/QoTimePoint.ts";
+import { AppServices } from "#frontend/AppServices.ts";
+import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
+import { DisclosedTileTreeSet } from "#frontend/tiles/DisclosedTileTreeSet.ts";
+import type { TileTree } from "#frontend/tiles/TileTree.ts";
+import type { ScreenViewport } from "./ScreenViewport.ts";
+
+export interface SelectedViewportChangedArgs {
+  readonly previous?: ScreenViewport;
+  readonly current?: ScreenViewport;
+}
+
+/** Keeps the viewports on the screen, knows the one that people work in, and has all of them draw. */
+export class ViewManager implements Iterable<ScreenViewport> {
+  readonly onViewOpen = new QoEvent<(viewport: ScreenViewport) => void>();
+  readonly onViewClose = new QoEvent<(viewport: ScreenViewport) => void>();
+  readonly onSelectedViewportChanged = new QoUiEvent<SelectedViewportChangedArgs>();
+  readonly onBeginRender = new QoEvent();
+  readonly onFinishRender = new QoEvent();
+  /** The CSS cursors of all views, and of tools that want a point or move something. */
+  cursor = "default";
+  readonly crossHairCursor = "crosshair";
+  readonly dynamicsCursor = "move";
+  private readonly viewports: ScreenViewport[] = [];
+  private selected: ScreenViewport | undefined;
+  private idleWorkTimer: ReturnType<typeof setTimeout> | undefined;
+  private skipsSceneCreation = false;
+  private areScenesInvalid = false;
+  private _inDynamicsMode = false;
+
+  /** Called once when the app has started. */
+  onInitialized(): void {
+    this.cursor = "default";
+    if (AppServices.renderSystem.options.doIdleWork) this.beginIdleWork();
+  }
+
+  onShutDown(): void {
+    clearTimeout(this.idleWorkTimer);
+    this.idleWorkTimer = undefined;
+    for (const viewport of this.viewports.splice(0)) {
+      this.onViewClose.raiseEvent(viewport);
+      viewport.dispose();
+    }
+    this.selected = undefined;
+  }
+
+  [Symbol.iterator](): Iterator<ScreenViewport> {
+    return this.viewports[Symbol.iterator]();
+  }
+
+  /** The viewport that people work in. */
+  get selectedView(): ScreenViewport | undefined {
+    return this.selected;
+  }
+
+  get doesHostHaveFocus(): boolean {
+    return document.hasFocus();
+  }
+
+  hasViewport(viewport: ScreenViewport): boolean {
+    return this.viewports.includes(viewport);
+  }
+
+  getFirstOpenView(): ScreenViewport | undefined {
+    return this.viewports.at(0);
+  }
+
+  /** Has a viewport draw from now on, and selects it. `ERROR` when it does already. */
+  addViewport(viewport: ScreenViewport): CorvaneStatus {
+    if (this.hasViewport(viewport)) return CorvaneStatus.ERROR;
+    this.viewports.push(viewport);
+    viewport.setCursor(this.cursor);
+    this.updateRenderToScreen();
+    this.selectView(viewport);
+    if (this.viewports.length === 1) AppServices.startEventLoop();
+    viewport.invalidateController();
+    this.onViewOpen.raiseEvent(viewport);
+    return CorvaneStatus.SUCCESS;
+  }
+
+  /** Ends that a viewport draws. `ERROR` when it didn't. */
+  dropViewport(viewport: ScreenViewport, disposeOfViewport = true): CorvaneStatus {
+    const index = this.viewports.indexOf(viewport);
+    if (index < 0) return CorvaneStatus.ERROR;
+    this.onViewClose.raiseEvent(viewport);
+    viewport.rendersToScreen = false;
+    this.viewports.splice(index, 1);
+    if (this.selected === viewport) this.selectView(this.getFirstOpenView());
+    if (disposeOfViewport) viewport.dispose();
+    this.updateRenderToScreen();
+    return CorvaneStatus.SUCCESS;
+  }
+
+  /** Selects a viewport, the first one unless given. `ERROR` when there is none. */
+  async setSelectedView(viewport: ScreenViewport | undefined = this.getFirstOpenView()): Promise<CorvaneStatus> {
+    this.selectView(viewport);
+    return viewport ? CorvaneStatus.SUCCESS : CorvaneStatus.ERROR;
+  }
+
+  clearSelectedView(): void {
+    this.selectView(undefined);
+  }
+
+  private selectView(current: ScreenViewport | undefined): void {
+    const previous = this.selected;
+    if (previous === current) return;
+    this.selected = current;
+    this.onSelectedViewportChanged.emit({ previous, current });
+  }
+
+  // Frames
+
+  /** Called by the event loop. */
+  renderLoop(): void {
+    if (this.viewports.length === 0) return;
+    for (const viewport of this.viewports)
+      if (this.skipsSceneCreation) viewport.validateScene();
+      else if (this.areScenesInvalid) viewport.invalidateScene();
+    this.areScenesInvalid = false;
+    this.onBeginRender.raiseEvent();
+    // A listener may close viewports.
+    for (const viewport of [...this.viewports]) viewport.renderFrame();
+    this.onFinishRender.raiseEvent();
+  }
+
+  /** The only viewport draws straight to the screen, which spares a copy of each frame. */
+  private updateRenderToScreen(): void {
+    const isOnlyOne = this.viewports.length === 1;
+    for (const viewport of this.viewports) viewport.rendersToScreen = isOnlyOne;
+  }
+
+  private beginIdleWork(): void {
+    this.idleWorkTimer ??= setTimeout(() => {
+      this.idleWorkTimer = undefined;
+      // Only while people wait for their first view.
+      if (this.viewports.length === 0 && AppServices.renderSystem.doIdleWork()) this.beginIdleWork();
+    }, 1);
+  }
+
+  invalidateDecorationsAllViews(): void {
+    for (const viewport of this.viewports) viewport.invalidateDecorations();
+  }
+
+  invalidateViewportScenes(): void {
+    this.areScenesInvalid = true;
+    AppServices.requestNextAnimation();
+  }
+
+  validateViewportScenes(): void {
+    for (const viewport of this.viewports) viewport.validateScene();
+  }
+
+  /** Keeps the tiles of all views as they are, to look at them from elsewhere. */
+  set skipSceneCreation(skips: boolean) {
+    this.skipsSceneCreation = skips;
+  }
+
+  // Models
+
+  /** Refreshes what stands out in the views of a connection. */
+  onSelectionSetChanged(varnix: VarnixConnection): void {
+    for (const viewport of this.viewports) if (viewport.varnix === varnix) viewport.invalidateHilite();
+  }
+
+  /** Drops and loads again the tile trees of changed models, of all without ids. */
+  refreshForModifiedModels(modelIds?: Id64Arg): void {
+    for (const viewport of this.viewports) viewport.refreshForModifiedModels(modelIds);
+  }
+
+  /** Drops the tile trees that no view has drawn since a time, except those in use. For looking into problems. */
+  purgeTileTrees(olderThan: QoTimePoint): void {
+    const trees = new DisclosedTileTreeSet();
+    const treesByConnection = new Map<VarnixConnection, Set<TileTree>>();
+    for (const viewport of this.viewports) {
+      treesByConnection.set(viewport.varnix, new Set());
+      trees.disclose(viewport);
+    }
+    for (const tree of trees) {
+      const known = treesByConnection.get(tree.varnix);
+      if (known) known.add(tree);
+      else treesByConnection.set(tree.varnix, new Set([tree]));
+    }
+    for (const [varnix, inUse] of treesByConnection)
+      varnix.tiles.purge(olderThan, { has: (tree) => inUse.has(tree as TileTree) });
+  }
+
+  // What tools need
+
+  get inDynamicsMode(): boolean {
+    return this._inDynamicsMode;
+  }
+
+  /** Begins to show what a tool is about to do. */
+  beginDynamicsMode(): void {
+    this._inDynamicsMode = true;
+    this.setViewCursor(this.dynamicsCursor);
+  }
+
+  endDynamicsMode(): void {
+    if (!this._inDynamicsMode) return;
+    this._inDynamicsMode = false;
+    for (const viewport of this.viewports) viewport.changeDynamics(undefined);
+    this.setViewCursor();
+  }
+
+  setViewCursor(cursor = "default"): void {
+    if (cursor === this.cursor) return;
+    this.cursor = cursor;
+    for (const viewport of this.viewports) viewport.setCursor(cursor);
+  }
+}
