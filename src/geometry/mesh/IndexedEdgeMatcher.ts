@@ -1,0 +1,147 @@
+/** One edge of one facet, from its start to its end. */
+export class SortableEdge {
+  readonly facetIndex: number;
+  readonly startVertex: number;
+  readonly endVertex: number;
+
+  constructor(startVertex: number, endVertex: number, facetIndex: number) {
+    this.startVertex = startVertex;
+    this.endVertex = endVertex;
+    this.facetIndex = facetIndex;
+  }
+
+  get isNullEdge(): boolean {
+    return this.startVertex === this.endVertex;
+  }
+
+  static areDirectedPartners(edgeA: SortableEdge, edgeB: SortableEdge): boolean {
+    return edgeA.startVertex === edgeB.endVertex && edgeA.endVertex === edgeB.startVertex;
+  }
+}
+
+/** An edge, or several between the same two vertices. */
+export type SortableEdgeCluster = SortableEdge | SortableEdge[];
+
+/** Finds the facets on both sides of each edge of a mesh. Vertices are matched by index. */
+export class IndexedEdgeMatcher {
+  private _start = new Int32Array(64);
+  private _end = new Int32Array(64);
+  private _facet = new Int32Array(64);
+  private _count = 0;
+
+  /** The number of edges added. */
+  get edgeCount(): number {
+    return this._count;
+  }
+
+  addEdge(startVertex: number, endVertex: number, facetIndex: number): void {
+    if (this._count === this._start.length) {
+      this._start = grow(this._start);
+      this._end = grow(this._end);
+      this._facet = grow(this._facet);
+    }
+    const i = this._count++;
+    this._start[i] = startVertex;
+    this._end[i] = endVertex;
+    this._facet[i] = facetIndex;
+  }
+
+  /** Adds the edges between neighbours, and the one from the last vertex to the first if asked. */
+  addPath(vertexIndices: readonly number[], facetIndex: number, closeLoop: boolean = true): void {
+    const count = vertexIndices.length;
+    for (let i = 1; i < count; i++) this.addEdge(vertexIndices[i - 1], vertexIndices[i], facetIndex);
+    if (closeLoop && count > 1) this.addEdge(vertexIndices[count - 1], vertexIndices[0], facetIndex);
+  }
+
+  /** The edge that was added at this place. */
+  getEdge(index: number): SortableEdge {
+    return new SortableEdge(this._start[index], this._end[index], this._facet[index]);
+  }
+
+  /**
+   * Sorts the edges by what they join and appends them to the arrays that are given. One array may be given twice.
+   * @param manifoldPairs two edges in opposite directions
+   * @param singletons edges with one facet
+   * @param nullEdges from a vertex to itself
+   * @param others more than two edges, or two in one direction
+   */
+  sortAndCollectClusters(
+    manifoldPairs?: SortableEdgeCluster[],
+    singletons?: SortableEdgeCluster[],
+    nullEdges?: SortableEdgeCluster[],
+    others?: SortableEdgeCluster[],
+  ): void {
+    this.announceClusters((order, begin, end) => {
+      const first = order[begin];
+      if (this._start[first] === this._end[first]) {
+        for (let i = begin; i < end; i++) nullEdges?.push(this.getEdge(order[i]));
+      } else if (end === begin + 1) {
+        singletons?.push(this.getEdge(first));
+      } else {
+        const isPair = end === begin + 2 && this._start[first] === this._end[order[begin + 1]];
+        const target = isPair ? manifoldPairs : others;
+        target?.push(Array.from(order.subarray(begin, end), (i) => this.getEdge(i)));
+      }
+    });
+  }
+
+  /**
+   * For each edge the place of the only other one between its vertices, if that runs the other way, and -1 for all others.
+   */
+  findMates(): Int32Array {
+    const mates = new Int32Array(this._count).fill(-1);
+    this.announceClusters((order, begin, end) => {
+      const a = order[begin];
+      const b = order[begin + 1];
+      if (end !== begin + 2 || this._start[a] === this._end[a] || this._start[a] !== this._end[b]) return;
+      mates[a] = b;
+      mates[b] = a;
+    });
+    return mates;
+  }
+
+  /** Calls back for each run of edges between the same vertices. */
+  announceClusters(announce: (order: Int32Array, begin: number, end: number) => void): void {
+    const { _start: start, _end: end, _count: count } = this;
+    let vertexCount = 0;
+    for (let i = 0; i < count; i++) vertexCount = Math.max(vertexCount, start[i] + 1, end[i] + 1);
+    // Sorted by the lower vertex, and before that by the higher one: counting keeps the order of equal ones.
+    const byHigh = sortByCount(count, vertexCount, undefined, (i) => Math.max(start[i], end[i]));
+    const order = sortByCount(count, vertexCount, byHigh, (i) => Math.min(start[i], end[i]));
+    for (let begin = 0; begin < count; ) {
+      const low = Math.min(start[order[begin]], end[order[begin]]);
+      const high = Math.max(start[order[begin]], end[order[begin]]);
+      let next = begin + 1;
+      while (next < count) {
+        const i = order[next];
+        if (Math.min(start[i], end[i]) !== low || Math.max(start[i], end[i]) !== high) break;
+        next++;
+      }
+      announce(order, begin, next);
+      begin = next;
+    }
+  }
+}
+
+function grow(numbers: Int32Array<ArrayBuffer>): Int32Array<ArrayBuffer> {
+  const larger = new Int32Array(2 * numbers.length);
+  larger.set(numbers);
+  return larger;
+}
+
+function sortByCount(
+  count: number,
+  keyCount: number,
+  order: Int32Array | undefined,
+  key: (i: number) => number,
+): Int32Array {
+  const next = new Int32Array(keyCount + 1);
+  for (let i = 0; i < count; i++) next[key(i) + 1]++;
+  for (let k = 0; k < keyCount; k++) next[k + 1] += next[k];
+  const sorted = new Int32Array(count);
+  for (let i = 0; i < count; i++) {
+    const item = order ? order[i] : i;
+    sorted[next[key(item)]++] = item;
+  }
+  return sorted;
+}

@@ -1,0 +1,325 @@
+import { GrowableXYArray } from "#geometry/arrays/GrowableXYArray.ts";
+import { GrowableXYZArray } from "#geometry/arrays/GrowableXYZArray.ts";
+import { NumberArray } from "#geometry/arrays/NumberArray.ts";
+import type { GeometryHandler } from "#geometry/curves/GeometryHandler.ts";
+import { GeometryQuery } from "#geometry/curves/GeometryQuery.ts";
+import { Geometry } from "#geometry/foundation/Geometry.ts";
+import type { Range3d } from "#geometry/foundation/Range3d.ts";
+import type { XAndY, XYAndZ } from "#geometry/foundation/XYZProps.ts";
+import type { Transform } from "#geometry/matrices/Transform.ts";
+import { FacetFaceData } from "./FacetFaceData.ts";
+import { IndexedPolyfaceVisitor } from "./IndexedPolyfaceVisitor.ts";
+import { PolyfaceData } from "./PolyfaceData.ts";
+import type { PolyfaceVisitor } from "./PolyfaceVisitor.ts";
+
+/** A mesh: flat or nearly flat facets of any number of corners. */
+export abstract class Polyface extends GeometryQuery {
+  data: PolyfaceData;
+
+  /** Keeps the data itself. */
+  protected constructor(data: PolyfaceData) {
+    super();
+    this.data = data;
+  }
+
+  get geometryCategory(): "polyface" {
+    return "polyface";
+  }
+
+  get twoSided(): boolean {
+    return this.data.twoSided;
+  }
+  set twoSided(value: boolean) {
+    this.data.twoSided = value;
+  }
+
+  /** 0: not known; 1: an open sheet; 2: a closed volume. */
+  get expectedClosure(): number {
+    return this.data.expectedClosure;
+  }
+  set expectedClosure(value: number) {
+    this.data.expectedClosure = value;
+  }
+
+  /** The number of facets, when it is known without visiting them. */
+  get facetCount(): number | undefined {
+    return undefined;
+  }
+
+  abstract createVisitor(numWrap?: number): PolyfaceVisitor;
+}
+
+/** The edge mates of a mesh that has them for all its corners. */
+export interface PolyfaceEdgeMates {
+  readonly parent: IndexedPolyface;
+  readonly edgeMateIndex: (number | undefined)[];
+}
+
+/**
+ * A mesh whose facets share points, normals, parameters and colours by index. To build one, add data, then for each facet
+ * the indices of its corners, and end it with `terminateFacet`. `PolyfaceBuilder` does that for whole shapes.
+ */
+export class IndexedPolyface extends Polyface {
+  /** Where each facet starts in the index arrays, and the end of the last one. */
+  private _facetStart: number[];
+  /** For each facet its place in `data.face`; facets of an unfinished face have none. */
+  private _facetToFaceData: number[];
+
+  /** Keeps the data itself, and copies the arrays. */
+  constructor(data: PolyfaceData, facetStart?: readonly number[], facetToFaceData?: readonly number[]) {
+    super(data);
+    this._facetStart = facetStart?.slice() ?? [0];
+    this._facetToFaceData = facetToFaceData?.slice() ?? [];
+  }
+
+  static create(
+    needNormals: boolean = false,
+    needParams: boolean = false,
+    needColors: boolean = false,
+    twoSided: boolean = true,
+  ): IndexedPolyface {
+    return new IndexedPolyface(new PolyfaceData(needNormals, needParams, needColors, twoSided));
+  }
+
+  // Geometry
+
+  clone(): IndexedPolyface {
+    return new IndexedPolyface(this.data.clone(), this._facetStart, this._facetToFaceData);
+  }
+
+  override cloneTransformed(transform: Transform): IndexedPolyface | undefined {
+    const copy = this.clone();
+    return copy.tryTransformInPlace(transform) ? copy : undefined;
+  }
+
+  /**
+   * A mirror also turns all facets over, so that what was outside stays outside. False, with nothing changed, when there
+   * are normals and the transform flattens space.
+   */
+  tryTransformInPlace(transform: Transform): boolean {
+    if (!this.data.tryTransformInPlace(transform)) return false;
+    if (transform.matrix.determinant() < 0) this.reverseIndices();
+    return true;
+  }
+
+  extendRange(range: Range3d, transform?: Transform): void {
+    this.data.extendRange(range, transform);
+  }
+
+  isAlmostEqual(other: GeometryQuery): boolean {
+    return (
+      other instanceof IndexedPolyface &&
+      this.data.isAlmostEqual(other.data) &&
+      NumberArray.isExactEqual(this._facetStart, other._facetStart) &&
+      NumberArray.isExactEqual(this._facetToFaceData, other._facetToFaceData)
+    );
+  }
+
+  dispatchToGeometryHandler<Result>(handler: GeometryHandler<Result>): Result | undefined {
+    return handler.handleIndexedPolyface(this);
+  }
+
+  // Facets
+
+  override get facetCount(): number {
+    return this._facetStart.length - 1;
+  }
+  get isEmpty(): boolean {
+    return this.facetCount === 0;
+  }
+
+  isValidFacetIndex(index: number): boolean {
+    return index >= 0 && index < this.facetCount;
+  }
+
+  /** Where the corners of a facet begin in the index arrays. */
+  facetIndex0(index: number): number {
+    return this._facetStart[index];
+  }
+
+  /** The place after the last corner of a facet in the index arrays. */
+  facetIndex1(index: number): number {
+    return this._facetStart[index + 1];
+  }
+
+  numEdgeInFacet(index: number): number {
+    return this._facetStart[index + 1] - this._facetStart[index];
+  }
+
+  /** The facet that a place in the index arrays belongs to. */
+  edgeIndexToFacetIndex(edgeIndex: number): number | undefined {
+    return NumberArray.searchStrictlyIncreasingNumbers(this._facetStart, edgeIndex);
+  }
+
+  createVisitor(numWrap: number = 0): IndexedPolyfaceVisitor {
+    return IndexedPolyfaceVisitor.create(this, numWrap);
+  }
+
+  reverseIndices(): void {
+    this.data.reverseIndices(this._facetStart);
+  }
+
+  reverseSingleFacet(facetIndex: number): void {
+    if (this.isValidFacetIndex(facetIndex)) this.data.reverseIndicesSingleFacet(facetIndex, this._facetStart);
+  }
+
+  /** The edge mates of a mesh, or of the one that a visitor reads. */
+  static hasEdgeMateIndex(source: Polyface | PolyfaceVisitor): PolyfaceEdgeMates | undefined {
+    const parent = source instanceof Polyface ? source : source.clientPolyface();
+    if (!(parent instanceof IndexedPolyface)) return undefined;
+    const { edgeMateIndex, indexCount } = parent.data;
+    return edgeMateIndex && edgeMateIndex.length > 0 && edgeMateIndex.length === indexCount
+      ? { parent, edgeMateIndex }
+      : undefined;
+  }
+
+  // Data, each with the index of what was added or found
+
+  /** @param priorIndex the index of a point that may be the same */
+  addPoint(point: XYAndZ, priorIndex?: number): number {
+    if (priorIndex !== undefined && isSameEntry(this.data.point, priorIndex, point)) return priorIndex;
+    return this.addPointXYZ(point.x, point.y, point.z);
+  }
+
+  addPointXYZ(x: number, y: number, z: number): number {
+    this.data.point.pushXYZ(x, y, z);
+    return this.data.point.length - 1;
+  }
+
+  addParam(param: XAndY): number {
+    return this.addParamUV(param.x, param.y);
+  }
+
+  /** The prior indices are those of parameters that may be the same. */
+  addParamUV(u: number, v: number, priorIndexA?: number, priorIndexB?: number): number {
+    const { data } = this;
+    if (priorIndexA !== undefined && data.isAlmostEqualParamIndexUV(priorIndexA, u, v)) return priorIndexA;
+    if (priorIndexB !== undefined && data.isAlmostEqualParamIndexUV(priorIndexB, u, v)) return priorIndexB;
+    data.param ??= new GrowableXYArray();
+    data.param.pushXY(u, v);
+    return data.param.length - 1;
+  }
+
+  /** The prior indices are those of normals that may be the same; if one is given, the last normal may be it too. */
+  addNormal(normal: XYAndZ, priorIndexA?: number, priorIndexB?: number): number {
+    const { normal: normals } = this.data;
+    if (normals && (priorIndexA !== undefined || priorIndexB !== undefined)) {
+      if (priorIndexA !== undefined && isSameEntry(normals, priorIndexA, normal)) return priorIndexA;
+      if (priorIndexB !== undefined && isSameEntry(normals, priorIndexB, normal)) return priorIndexB;
+      const last = normals.length - 1;
+      if (isSameEntry(normals, last, normal)) return last;
+    }
+    return this.addNormalXYZ(normal.x, normal.y, normal.z);
+  }
+
+  addNormalXYZ(x: number, y: number, z: number): number {
+    this.data.normal ??= new GrowableXYZArray();
+    this.data.normal.pushXYZ(x, y, z);
+    return this.data.normal.length - 1;
+  }
+
+  /** Adds a colour unless it is the last one. */
+  addColor(color: number): number {
+    this.data.color ??= [];
+    const colors = this.data.color;
+    if (colors.at(-1) !== color) colors.push(color);
+    return colors.length - 1;
+  }
+
+  // Corners of the facet that is being added
+
+  /** @param isEdgeVisible whether the edge from this corner to the next one is drawn */
+  addPointIndex(index: number, isEdgeVisible: boolean = true): void {
+    this.data.pointIndex.push(index);
+    this.data.edgeVisible.push(isEdgeVisible);
+  }
+
+  addNormalIndex(index: number): void {
+    this.data.normalIndex ??= [];
+    this.data.normalIndex.push(index);
+  }
+
+  addParamIndex(index: number): void {
+    this.data.paramIndex ??= [];
+    this.data.paramIndex.push(index);
+  }
+
+  addColorIndex(index: number): void {
+    this.data.colorIndex ??= [];
+    this.data.colorIndex.push(index);
+  }
+
+  /** Ends a facet. If something is wrong with its indices, the messages say what, and the facet is gone. */
+  terminateFacet(validateAllIndices: boolean = true): string[] | undefined {
+    const { data } = this;
+    const start = this._facetStart[this._facetStart.length - 1];
+    const end = data.pointIndex.length;
+    if (validateAllIndices) {
+      const messages = collectFacetFaults(data, start, end);
+      if (messages) {
+        data.trimAllIndexArrays(start);
+        return messages;
+      }
+    }
+    this._facetStart.push(end);
+    return undefined;
+  }
+
+  // Faces
+
+  /**
+   * Makes a face of the facets since the last one. False when there are none.
+   * @param endFacetIndex the facet after the last one of the face; 0 for all
+   */
+  setNewFaceData(endFacetIndex: number = 0): boolean {
+    const { data, facetCount } = this;
+    const first = this._facetToFaceData.length;
+    const end = endFacetIndex === 0 ? facetCount : Math.min(endFacetIndex, facetCount);
+    if (first >= end) return false;
+    const face = FacetFaceData.createNull();
+    const { param, paramIndex } = data;
+    if (param && paramIndex && param.length > 0) {
+      for (let i = this._facetStart[first]; i < this._facetStart[end]; i++) {
+        const index = paramIndex[i];
+        face.paramRange.extendXY(param.getXAtUncheckedPointIndex(index), param.getYAtUncheckedPointIndex(index));
+      }
+      face.setParamDistanceRangeFromNewFaceData(this, first, end);
+    }
+    data.face.push(face);
+    for (let facet = first; facet < end; facet++) this._facetToFaceData.push(data.face.length - 1);
+    return true;
+  }
+
+  tryGetFaceData(facetIndex: number): FacetFaceData | undefined {
+    return this.data.face[this._facetToFaceData[facetIndex]];
+  }
+}
+
+function isSameEntry(array: GrowableXYZArray, index: number, entry: XYAndZ): boolean {
+  const distance = array.distanceIndexToPoint(index, entry);
+  return distance !== undefined && Geometry.isSmallMetricDistance(distance);
+}
+
+function collectFacetFaults(data: PolyfaceData, start: number, end: number): string[] | undefined {
+  let messages: string[] | undefined;
+  if (end - start < 3) messages = ["Less than 3 indices in the last facet"];
+  const check = (name: string, indices: readonly number[] | undefined, count: number) => {
+    if (!indices) return;
+    if (indices.length !== end) {
+      messages ??= [];
+      messages.push(`${indices.length} indices of ${name}s for ${end} of points`);
+    }
+    for (let i = start; i < end; i++) {
+      const index = indices[i];
+      if (index >= 0 && index < count) continue;
+      messages ??= [];
+      messages.push(`Index ${index} in the last facet, but there are ${count} ${name}s`);
+      return;
+    }
+  };
+  check("point", data.pointIndex, data.pointCount);
+  check("normal", data.normalIndex, data.normalCount);
+  check("parameter", data.paramIndex, data.paramCount);
+  check("color", data.colorIndex, data.colorCount);
+  return messages;
+}
