@@ -83,7 +83,7 @@ test("classes have the bases that their schemas say, those without behaviour of 
     count++;
   }
   expect(count).toBeGreaterThan(80);
-  const wall = db.elements.getElement(findPart(db, "Wall 0.1"), PhysicalElement);
+  const wall = db.elements.getElement(findPart(db, "Parapet south"), PhysicalElement);
   const metaData = await wall.getMetaData();
   expect([EntityClass.isEntityClass(metaData), metaData.fullName]).toEqual([true, "SampleBuilding.Wall"]);
   expect(wall.getMetaDataSync()).toBe(metaData);
@@ -98,13 +98,13 @@ test("an element names what it refers to", () => {
 });
 
 test("a tooltip shows names as text, and an id where there is none", () => {
-  const id = findPart(db, "Wall 0.1");
+  const id = findPart(db, "Parapet south");
   withEditTxn(db, (txn) => txn.updateElement({ id, userLabel: "<i>A & B" }));
   const wall = db.elements.getElement(id, Element);
   expect(wall.getToolTipMessage()).toEqual([
     "&lt;i&gt;A &amp; B",
     "<b>%{VarnixJs:Element.Category}:</b> Walls",
-    "<b>%{VarnixJs:Element.Model}:</b> Structure",
+    "<b>%{VarnixJs:Element.Model}:</b> Envelope",
   ]);
   wall.userLabel = undefined;
   expect(wall.getToolTipMessage()[0]).toBe(
@@ -116,13 +116,15 @@ test("a tooltip shows names as text, and an id where there is none", () => {
 describe("writes are refused", () => {
   test("in the channel of another application, but not for what follows from other changes", () => {
     const rename = (label: string) => () =>
-      withEditTxn(db, (txn) => txn.updateElement({ id: findPart(db, "Wall 0.1"), userLabel: label }));
-    const { model } = db.elements.getElementProps(findPart(db, "Wall 0.1"));
+      withEditTxn(db, (txn) => txn.updateElement({ id: findPart(db, "Parapet south"), userLabel: label }));
+    const { model } = db.elements.getElementProps(findPart(db, "Parapet south"));
     withEditTxn(db, (txn) => db.channels.makeChannelRoot({ elementId: model, channelKey: "structure", txn }));
-    const remove = () => withEditTxn(db, (txn) => txn.deleteElement(findPart(db, "Wall 0.2")));
+    const remove = () => withEditTxn(db, (txn) => txn.deleteElement(findPart(db, "Parapet east")));
     for (const write of [rename("x"), remove]) expect(write).toThrow("Channel structure is not allowed");
     expect(() =>
-      withEditTxn(db, (txn) => txn.insertElement(db.elements.getElement(findPart(db, "Wall 0.3")).toJSON() as never)),
+      withEditTxn(db, (txn) =>
+        txn.insertElement(db.elements.getElement(findPart(db, "Parapet north")).toJSON() as never),
+      ),
     ).toThrow("Channel structure is not allowed");
     withEditTxn(db, (txn) => txn.updateElement({ id: findPart(db, "Hot main 0"), userLabel: "Other model" }));
     db.channels.addAllowedChannel("structure");

@@ -26,6 +26,7 @@ import { Transform } from "#geometry/matrices/Transform.ts";
 import { YawPitchRollAngles } from "#geometry/matrices/YawPitchRollAngles.ts";
 import type { InstanceRow } from "#native/VarnixNative.ts";
 import { DefinitionElement } from "./DefinitionElement.ts";
+import { toDegrees } from "./toDegrees.ts";
 import { EditTxn } from "./txn/EditTxn.ts";
 import type { VarnixElementCloneContext } from "./VarnixElementCloneContext.ts";
 
@@ -146,8 +147,7 @@ export class ViewDefinition3d extends ViewDefinition {
       cameraOn,
       origin: origin.toJSON(),
       extents: extents.toJSON(),
-      angles: angles.toJSON(),
-      camera: camera.toJSON(),
+      ...toDegrees(angles, camera),
     };
   }
 }

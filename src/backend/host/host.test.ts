@@ -138,7 +138,8 @@ test("classes, code specs and the default view", async () => {
   expect(hierarchy.at(-1)).toBe("FundoCore:Element");
   await expect(read.getClassHierarchy(model, "SampleBuilding:Roof")).rejects.toThrow("SampleBuilding:Roof");
   expect(await read.getAllCodeSpecs(model)).toContainEqual({ id: "0x2", name: "fundo:Subject", jsonProperties: {} });
-  expect(await read.getDefaultViewId(model)).toBe("0");
+  const view = await read.getViewStateProps(model, await read.getDefaultViewId(model));
+  expect(view.viewDefinitionProps.code.value).toBe("Overview");
 });
 
 describe("models", () => {

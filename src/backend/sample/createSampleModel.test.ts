@@ -87,7 +87,7 @@ test("edits reach a copy of the model by changeset: elements, models and places"
 
   expect(contentOf(copy)).toEqual(contentOf(db));
   const column = copy.elements.getElement(findPart(copy, "Moved"), GeometricElement3d);
-  expect(column.calculateRange3d().low.x).toBe(-100);
+  expect(column.calculateRange3d().low.x).toBeCloseTo(-100.2);
   const near = "SELECT count(*) FROM qvf_Spatial WHERE x0<? AND x1>?";
   expect(copy.nativeDb.connection.readRow(near, -99, -101)).toEqual([2n]);
   expect(() => findPart(copy, "Hot branch 2.3")).toThrow("no");

@@ -1,4 +1,3 @@
-import { createHash } from "node:crypto";
 import { existsSync, renameSync, rmSync } from "node:fs";
 import { StandaloneDb } from "#backend/db/StandaloneDb.ts";
 import { DefinitionModel } from "#backend/elements/models/informationModels.ts";
@@ -15,26 +14,48 @@ import { DbResult } from "#core/database/DbResult.ts";
 import { Guid, type GuidString } from "#core/ids/Guid.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { Angle } from "#geometry/foundation/Angle.ts";
-import { type BuildingPart, layOutBuilding } from "./layOutBuilding.ts";
+import type { BuildingPart } from "./building/BuildingPart.ts";
+import { layOutBuilding } from "./building/layOutBuilding.ts";
+import { guidOf } from "./guidOf.ts";
+import { insertViews } from "./insertViews.ts";
 import schema from "./SampleBuilding.json" with { type: "json" };
 
 const { rootSubjectId } = StandaloneDb;
 
-/** How parts look. Colours have the byte order transparency, blue, green, red. */
-const colors = { Structure: 0xb4b4b4, Walls: 0x8cc8dc, Pipes: 0xc88c3c } as const;
+/** How parts look, by category. Colours have the byte order transparency, blue, green, red. */
+const categories = {
+  Structure: { color: 0xdedcda },
+  Walls: { color: 0xa6bfd6 },
+  Windows: { color: 0xf0eeec },
+  Glazing: { color: 0xa8968a },
+  Pipes: { color: 0xc88c3c },
+  Ducts: { color: 0xd2a064 },
+  Equipment: { color: 0x8f7868 },
+  Furniture: { color: 0xece8e4 },
+} as const;
 /** What parts are made of, by their density in kg/m³. */
-const densities = { Concrete: 2400, Brick: 1800, Copper: 8900 } as const;
+const densities = { Concrete: 2400, Brick: 1800, Copper: 8900, Steel: 7850, Glass: 2500, Wood: 650 } as const;
 
-const looks = {
+const looks: Readonly<
+  Record<BuildingPart["className"], { category: keyof typeof categories; material: keyof typeof densities }>
+> = {
   Slab: { category: "Structure", material: "Concrete" },
   Column: { category: "Structure", material: "Concrete" },
   Wall: { category: "Walls", material: "Brick" },
+  Window: { category: "Windows", material: "Glass" },
+  CurtainWall: { category: "Glazing", material: "Glass" },
+  Door: { category: "Glazing", material: "Steel" },
+  Canopy: { category: "Glazing", material: "Steel" },
   Pipe: { category: "Pipes", material: "Copper" },
-} as const;
+  Duct: { category: "Ducts", material: "Steel" },
+  RoofUnit: { category: "Equipment", material: "Steel" },
+  SolarPanel: { category: "Equipment", material: "Glass" },
+  Desk: { category: "Furniture", material: "Wood" },
+};
 
 /**
- * Makes a model file of a small building: some 200 walls, slabs, columns and pipes with geometry and properties, at a
- * place on the earth. Elements have the same ids and federation GUIDs each time. Refuses a path that exists.
+ * Makes a model file of a small building: some 700 walls, windows, columns, pipes and more, with geometry, properties
+ * and views, at a place on the earth. Elements have the same ids and federation GUIDs each time. Refuses a path that exists.
  */
 export function createSampleModel(path: string): void {
   if (existsSync(path)) throw new VarnixError(DbResult.QO_SQLITE_CANTOPEN, `${path} exists already`);
@@ -75,19 +96,22 @@ function build(db: StandaloneDb): void {
       categories: insertCategories(txn, definitionModel),
       materials: insertMaterials(txn, definitionModel),
     };
-    const { structure, services } = layOutBuilding();
-    insertParts(txn, structure, insertModel(PhysicalModel, "Structure"), definitions);
-    insertParts(txn, services, insertModel(PhysicalModel, "Services"), definitions);
+    const models = Object.entries(layOutBuilding()).map(([name, parts]) => {
+      const model = insertModel(PhysicalModel, name);
+      insertParts(txn, parts, model, definitions);
+      return model;
+    });
     txn.updateProjectExtents(db.computeProjectExtents().extents.toJSON());
+    insertViews(txn, definitionModel, { models, categories: [...definitions.categories.values()] });
   });
 }
 
 type IdsByName = ReadonlyMap<string, Id64String>;
 
 function insertCategories(txn: EditTxn, model: Id64String): IdsByName {
-  return insertDefinitions(txn, model, FundoCodeSpec.spatialCategory, colors, (color, props) => {
+  return insertDefinitions(txn, model, FundoCodeSpec.spatialCategory, categories, (appearance, props) => {
     const id = txn.insertElement({ classFullName: "FundoCore:SpatialCategory", ...props });
-    txn.updateElement({ id: defaultSubCategoryId(id), properties: JSON.stringify({ color }) });
+    txn.updateElement({ id: defaultSubCategoryId(id), properties: JSON.stringify(appearance) });
     return id;
   });
 }
@@ -146,10 +170,4 @@ function insertParts(
     });
     if (children) insertParts(txn, children, model, definitions, id);
   }
-}
-
-/** The same GUID for the same name, in the form of those that are made from names. */
-function guidOf(name: string): GuidString {
-  const digits = createHash("sha1").update(`sample building ${name}`).digest("hex");
-  return Guid.normalize(`${digits.slice(0, 12)}5${digits.slice(13, 16)}8${digits.slice(17, 32)}`);
 }

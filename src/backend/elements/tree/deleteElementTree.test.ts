@@ -96,6 +96,7 @@ test("a trace names the elements of a tree", () => {
     expect.stringMatching(/^ - {2}Pipe .* "Hot branch 0.1" in the tree of 0x1$/),
   ]);
   traces.length = 0;
+  const count = db.queryEntityIds({ from: "FundoCore.Element", where: `Model.Id=${model}` }).size;
   logModel("delete", db, model, undefined, true);
-  expect([traces[0], traces.length]).toEqual([`delete PhysicalModel ${model} "Services" `, 73]);
+  expect([traces[0], traces.length]).toEqual([`delete PhysicalModel ${model} "Services" `, count + 1]);
 });

@@ -1,0 +1,45 @@
+import { expect, test } from "vitest";
+import { openSample } from "#backend/sample/testing/openSample.ts";
+import { Id64 } from "#core/ids/Id64.ts";
+import { Range3d } from "#geometry/foundation/Range3d.ts";
+import { StandardViewIndex } from "#geometry/matrices/StandardViewIndex.ts";
+import { withEditTxn } from "./txn/withEditTxn.ts";
+import { SpatialViewDefinition } from "./ViewDefinition.ts";
+
+test.each(Object.entries(StandardViewIndex))(
+  "a camera that looks from %s sees just all of a box",
+  (_, standardView) => {
+    const db = openSample();
+    const [pattern] = db.queryEntityIds({ from: "FundoCore.SpatialViewDefinition" });
+    const { modelSelectorId, categorySelectorId, displayStyleId, model } = db.elements.getElement(
+      pattern,
+      SpatialViewDefinition,
+    );
+    const box = Range3d.createXYZXYZ(10, 20, 30, 14, 22, 33);
+    const selectors = [modelSelectorId, categorySelectorId, displayStyleId] as const;
+    const id = withEditTxn(db, (txn) =>
+      SpatialViewDefinition.insertWithCamera(txn, model, "Box", ...selectors, box, standardView, Math.PI / 3),
+    );
+    const { angles, camera, extents } = db.elements.getElement(id, SpatialViewDefinition);
+    const rotation = angles.toMatrix3d();
+    // How far each corner lies from the middle of the picture, where 1 is its side.
+    const reach = box.corners().map((corner) => {
+      const { x, y, z } = rotation.multiplyXYZ(
+        corner.x - camera.eye.x,
+        corner.y - camera.eye.y,
+        corner.z - camera.eye.z,
+      );
+      const half = Math.max(extents.x, extents.y) / 2;
+      return (Math.max(Math.abs(x), Math.abs(y)) / half) * (camera.focusDist / -z);
+    });
+    expect(Math.max(...reach)).toBeLessThan(1 + 1e-9);
+    expect(Math.max(...reach)).toBeGreaterThan(0.5);
+    expect(
+      () =>
+        new SpatialViewDefinition(
+          { ...db.elements.getElementProps(id), displayStyle: undefined, displayStyleId: Id64.invalid } as never,
+          db,
+        ),
+    ).toThrow("displayStyleId is invalid");
+  },
+);

@@ -1,0 +1,91 @@
+import { toDegrees } from "#backend/elements/toDegrees.ts";
+import type { EditTxn } from "#backend/elements/txn/EditTxn.ts";
+import { CategorySelector, ModelSelector, SpatialViewDefinition } from "#backend/elements/ViewDefinition.ts";
+import { Code } from "#common/element/Code.ts";
+import type { ElementProps } from "#common/element/ElementProps.ts";
+import { FundoCodeSpec } from "#common/element/FundoCodeSpec.ts";
+import type {
+  CategorySelectorProps,
+  ModelSelectorProps,
+  SpatialViewDefinitionProps,
+} from "#common/element/ViewStateProps.ts";
+import { Camera } from "#common/frustum/Camera.ts";
+import { ViewFlags } from "#common/render/ViewFlags.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
+import { Angle } from "#geometry/foundation/Angle.ts";
+import { AxisOrder } from "#geometry/foundation/Geometry.ts";
+import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
+import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
+import { YawPitchRollAngles } from "#geometry/matrices/YawPitchRollAngles.ts";
+import { guidOf } from "./guidOf.ts";
+
+export interface ViewContents {
+  readonly models: Id64String[];
+  readonly categories: Id64String[];
+}
+
+/** The saved views of the building. The first one is shown when the model opens. */
+export function insertViews(txn: EditTxn, definitionModel: Id64String, { models, categories }: ViewContents): void {
+  const { varnix } = txn;
+  const modelSelector: ModelSelectorProps = {
+    classFullName: ModelSelector.classFullName,
+    model: definitionModel,
+    code: ModelSelector.createCode(varnix, definitionModel, "All models"),
+    federationGuid: guidOf("model selector"),
+    models,
+  };
+  const categorySelector: CategorySelectorProps = {
+    classFullName: CategorySelector.classFullName,
+    model: definitionModel,
+    code: CategorySelector.createCode(varnix, definitionModel, "All categories"),
+    federationGuid: guidOf("category selector"),
+    categories,
+  };
+  const codeOf = (spec: FundoCodeSpec, value: string) =>
+    new Code({ spec: varnix.codeSpecs.getByName(spec).id, scope: definitionModel, value });
+  const displayStyle: ElementProps = {
+    classFullName: "FundoCore:DisplayStyle3d",
+    model: definitionModel,
+    code: codeOf(FundoCodeSpec.displayStyle, "Rendered"),
+    federationGuid: guidOf("display style"),
+    jsonProperties: {
+      styles: { viewflags: new ViewFlags({ visibleEdges: true, ambientOcclusion: true, grid: true }).toJSON() },
+    },
+  };
+  const shared = {
+    classFullName: SpatialViewDefinition.classFullName,
+    model: definitionModel,
+    modelSelector: { id: txn.insertElement(modelSelector) },
+    categorySelector: { id: txn.insertElement(categorySelector) },
+    displayStyle: { id: txn.insertElement(displayStyle) },
+  };
+  const insert = (name: string, place: Partial<SpatialViewDefinitionProps>) => {
+    const code = codeOf(FundoCodeSpec.viewDefinition, name);
+    const props: SpatialViewDefinitionProps = { ...shared, ...place, code, federationGuid: guidOf(`view ${name}`) };
+    return txn.insertElement(props);
+  };
+  const overview = insert("Overview", lookAt(Point3d.create(-24, -34, 23), Point3d.create(17.5, 8, 5.5), 40));
+  insert("Roof plant", lookAt(Point3d.create(20, -9, 26), Point3d.create(26, 9, 14), 50));
+  insert("Open storeys", lookAt(Point3d.create(-3, -15, 13), Point3d.create(10, 8, 8), 55));
+  varnix.views.setDefaultViewId(overview);
+}
+
+/** What a camera sees from one point towards another. The lens is in degrees, from left to right. */
+function lookAt(eye: Point3d, target: Point3d, lens: number): Partial<SpatialViewDefinitionProps> {
+  const toViewer = Vector3d.createStartEnd(target, eye);
+  const rotation = Matrix3d.createRigidFromColumns(toViewer, Vector3d.unitZ().crossProduct(toViewer), AxisOrder.ZXY);
+  if (!rotation) throw new Error("A camera that looks straight up or down has no upright picture");
+  const focusDist = toViewer.magnitude();
+  const width = 2 * focusDist * Math.tan(Angle.degreesToRadians(lens / 2));
+  const extents = Vector3d.create(width, width * 0.65, 2 * focusDist);
+  // From the eye to the middle of the far side, and on to its corner at the lower left.
+  const [x, y, z] = [rotation.columnX(), rotation.columnY(), rotation.columnZ()];
+  const origin = eye.plus3Scaled(x, -extents.x / 2, y, -extents.y / 2, z, -2 * focusDist);
+  const angles = YawPitchRollAngles.createFromMatrix3d(rotation.transpose()) ?? new YawPitchRollAngles();
+  return {
+    cameraOn: true,
+    origin: origin.toJSON(),
+    extents: extents.toJSON(),
+    ...toDegrees(angles, new Camera({ lens, focusDist, eye })),
+  };
+}
