@@ -5,6 +5,7 @@ import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import { type ChangesetFileProps, ChangesetType } from "#common/element/ChangesetProps.ts";
 import { DbConflictCause } from "#core/database/DbConflictCause.ts";
 import { DbConflictResolution } from "#core/database/DbConflictResolution.ts";
+import { DbOpcode } from "#core/database/DbOpcode.ts";
 import { OpenMode } from "#core/database/OpenMode.ts";
 import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
@@ -151,21 +152,92 @@ describe("changesets", () => {
     expect(readContent(theirs.connection)).toEqual(readContent(ours.connection));
   });
 
-  test("of our own are recognised when the news of their arrival got lost", () => {
-    renamePart(ours, 0x100, "pushed");
-    ours.saveChanges();
+  test("of our own are recognised when the news of their arrival got lost, after several saves on one element", () => {
+    const descriptions = () => ours.txns.store.readAll(false).map(({ description }) => description);
+    const conflicts: ChangesetConflict[] = [];
+    ours.setVarnixDb({ getJsClass: () => ({}), onChangesetConflict: (conflict) => void conflicts.push(conflict) });
+    for (const label of ["one", "two", "three"]) {
+      renamePart(ours, 0x100, label);
+      ours.saveChanges(label);
+    }
     history.push(create(ours));
+    // Another attempt, which is too late.
+    renamePart(ours, 0x100, "four");
+    ours.saveChanges("four");
+    create(ours);
+    // What the changeset has is undone here, and something else takes its place.
+    ours.txns.reverseTxns(2);
     renamePart(ours, 0x101, "later");
-    ours.saveChanges("Later");
+    ours.saveChanges("later");
     pull(ours);
-    expect(ours.txns.store.readAll(false).map(({ description }) => description)).toEqual(["Later"]);
-    expect([labelOf(ours, 0x100), labelOf(ours, 0x101)]).toEqual(["pushed", "later"]);
+    expect(descriptions()).toEqual(["later"]);
+    expect([labelOf(ours, 0x100), labelOf(ours, 0x101)]).toEqual(["three", "later"]);
+    expect(conflicts).toEqual([]);
+
     history.push(create(ours));
     ours.txns.reverseTxns(1);
     expect(() => ours.changesets.changesetPushed(2)).toThrow("merge it like others");
     pull(ours);
     expect(labelOf(ours, 0x101)).toBe("later");
     expect(ours.txns.hasPendingTxns).toBe(false);
+  });
+
+  describe("with a code that both have given", () => {
+    const setCode = (db: QvfDb, id: number, code: string) =>
+      db.connection.write("UPDATE fundo_Element SET CodeValue=? WHERE Id=?", code, id);
+    const rowsOf = (db: QvfDb, id: number) =>
+      ["fundo_Element", "fundo_GeometricElement3d", "fundo_Geometry"].map(
+        (table) => db.connection.readRow(`SELECT count(*) FROM ${table} WHERE Id=?`, id)?.[0],
+      );
+
+    beforeEach(() => {
+      insertPart(ours, 0x200, 0);
+      setCode(ours, 0x200, "Door");
+      ours.saveChanges();
+      push(ours);
+      insertPart(theirs, 0x300, 0);
+      setCode(theirs, 0x300, "Door");
+      theirs.saveChanges("Insert");
+    });
+
+    test.each([
+      ["another name", () => setCode(theirs, 0x300, "Gate"), [1n, 1n, 1n]],
+      ["nothing left of it", () => deletePart(theirs, 0x300), [0n, 0n, 0n]],
+    ])("merge once there is %s", (_, mend, rows) => {
+      const before = readContent(theirs.connection);
+      expect(() => pull(theirs)).toThrow('CodeValue "Door"');
+      expect(readContent(theirs.connection)).toEqual(before);
+      movePart(theirs, 0x101, 7);
+      theirs.saveChanges("Between");
+      mend();
+      theirs.saveChanges("Mend");
+      renamePart(theirs, 0x102, "after");
+      theirs.saveChanges("After");
+      pull(theirs);
+      expect(rowsOf(theirs, 0x300)).toEqual(rows);
+      // Only what doesn't fit alone is joined.
+      expect(theirs.txns.store.readAll(false).map(({ description }) => description)).toEqual(["Insert", "After"]);
+      theirs.txns.reverseTxns(2);
+      expect(readContent(theirs.connection)).toEqual(readContent(ours.connection));
+    });
+
+    test("leave out the whole element when somebody says so, and report it", () => {
+      theirs.setVarnixDb({ getJsClass: () => ({}), onChangesetConflict: () => DbConflictResolution.Skip });
+      const classFullName = "FundoCore:ElementRefersToElements";
+      theirs.insertRelationship({ classFullName, sourceId: "0x300", targetId: "0x101" });
+      renamePart(theirs, 0x300, "lost");
+      theirs.saveChanges();
+      const [{ id: txnId }, { id: secondTxnId }] = theirs.txns.store.readAll(false);
+      const unkept = theirs.applyChangeset(history[0]);
+      expect(unkept).toEqual([
+        { txnId, tableName: "fundo_Element", id: "0x300", opcode: DbOpcode.Insert, cause: DbConflictCause.Constraint },
+        expect.objectContaining({
+          ...{ txnId: secondTxnId, tableName: "fundo_ElementLink" },
+          ...{ opcode: DbOpcode.Insert, cause: DbConflictCause.ForeignKey },
+        }),
+      ]);
+      expect(readContent(theirs.connection)).toEqual(readContent(ours.connection));
+    });
   });
 
   test("with schemas go together with the same ones, and never with others", () => {

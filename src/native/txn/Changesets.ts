@@ -221,7 +221,10 @@ export class Changesets {
     if (created >= 0) {
       // It was made here, and the transactions in it have arrived with it.
       const included = new Set(store.findIncluded(created + 1));
-      for (const id of included) store.delete(id);
+      for (const id of included) {
+        this.references?.noteArrived(store.readChanges(id).changes);
+        store.delete(id);
+      }
       this.local = this.local.filter(({ id }) => !included.has(id));
     }
     this.noteCurrent(content.id, props.index);

@@ -93,6 +93,19 @@ export class MergeReferences {
     }
   }
 
+  /**
+   * Due for local transactions that have come back in a changeset, once it has been applied. It may lack what they have
+   * inserted: a later transaction in it can have deleted that again, and may have been undone here since.
+   */
+  noteArrived(changes: Uint8Array): void {
+    const cursor = new ChangesetCursor(changes);
+    while (cursor.next()) {
+      if (cursor.opcode !== DbOpcode.Insert || !this.isRootRow(cursor)) continue;
+      const name = this.nameOf(cursor);
+      if (!this.isThere(name)) this.gone.add(name);
+    }
+  }
+
   /** Due for each row of a local transaction that is left out. */
   noteLeftOut(cursor: ChangesetCursor, isCategory: (classId: number) => boolean): void {
     if (cursor.opcode === DbOpcode.Insert) {

@@ -63,6 +63,7 @@ export class Rebase {
     const { original, tableChanges } = this.makeAgain(txn);
     if (database?.txns && !noUpdateLoop) updateDrivenElements(file, recorder, database.txns);
     const changes = recorder.read();
+
     recorder.stop();
     copyIndirectMarks(original, changes);
     if (changes.length === 0 && tableChanges.length === 0) store.delete(txn.id);
@@ -181,13 +182,29 @@ export class Rebase {
     return leftOut.size > count;
   }
 
-  /** The place of the first waiting transaction that changes one of the rows; -1 when there is none. */
+  /**
+   * The place of the first waiting transaction that deletes one of the rows or changes a value that only one row may
+   * have; -1 when there is none.
+   */
   private findNextChange(rows: ReadonlySet<string>): number {
+    const uniqueColumns = new Map<string, readonly number[]>();
     return this.waiting.findIndex(({ id }) => {
       const cursor = new ChangesetCursor(this.txns.store.readChanges(id).changes);
-      while (cursor.next()) if (rows.has(rowName(cursor))) return true;
+      while (cursor.next()) {
+        if (!rows.has(rowName(cursor))) continue;
+        const { name } = cursor.table;
+        const columns = uniqueColumns.get(name) ?? this.readUniqueColumns(name);
+        uniqueColumns.set(name, columns);
+        if (cursor.opcode !== DbOpcode.Update || columns.some((column) => cursor.newValue(column) !== undefined))
+          return true;
+      }
       return false;
     });
+  }
+
+  private readUniqueColumns(table: string): number[] {
+    const sql = `SELECT DISTINCT c.cid FROM pragma_index_list(?) i JOIN pragma_index_info(i.name) c WHERE i."unique"`;
+    return this.file.connection.readRows(sql, table).map(([column]) => Number(column));
   }
 
   /** Makes one transaction of several: the first one stays, with the changes of all. */

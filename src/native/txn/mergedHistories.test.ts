@@ -153,7 +153,10 @@ class Copy {
         const sql = "SELECT 1 FROM fundo_Element WHERE Id=?";
         // The element may be one that has gone since; then another one has its code.
         if (!db.connection.readRow(sql, BigInt(id))) throw error;
-        db.updateElement({ id: `0x${BigInt(id).toString(16)}`, codeValue: `Own ${db.getBriefcaseId()} ${++this.serial}` } as never);
+        db.updateElement({
+          id: `0x${BigInt(id).toString(16)}`,
+          codeValue: `Own ${db.getBriefcaseId()} ${++this.serial}`,
+        } as never);
         db.saveChanges("Another code");
       }
   }

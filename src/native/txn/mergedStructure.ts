@@ -44,17 +44,23 @@ export function findParentCycles(store: InstanceStore, changes: Uint8Array): Ins
 
 /** Moves children into the model of their parent, where one history has moved the parent and the other has added them. */
 export function moveChildrenToParents(store: InstanceStore, changes: Uint8Array): void {
+  const { connection } = store;
+  const findModel = (parent: bigint) =>
+    connection.readRow(
+      `SELECT p.ModelId FROM ${elementTable} p JOIN ${elementTable} c ON c.ParentId=p.Id AND c.ModelId<>p.ModelId
+        WHERE p.Id=? LIMIT 1`,
+      parent,
+    )?.[0];
   const cursor = new ChangesetCursor(changes);
   while (cursor.next()) {
     if (cursor.table.name !== elementTable || cursor.opcode === DbOpcode.Delete) continue;
-    const parent = cursor.newValue(parentId);
-    const isMoved = cursor.opcode === DbOpcode.Update && cursor.newValue(modelId) !== undefined;
-    for (const id of [parent, isMoved ? cursor.keyValue(0) : undefined]) {
-      if (typeof id !== "bigint") continue;
-      const sql = `SELECT p.ModelId FROM ${elementTable} p JOIN ${elementTable} c ON c.ParentId=p.Id AND c.ModelId<>p.ModelId
-        WHERE p.Id=? LIMIT 1`;
-      const model = store.connection.readRow(sql, id)?.[0];
-      if (typeof model === "bigint") moveChildren(store, id, model);
+    if (cursor.newValue(modelId) === undefined && cursor.newValue(parentId) === undefined) continue;
+    const id = cursor.keyValue(0) as bigint;
+    const parent = connection.readRow(`SELECT ParentId FROM ${elementTable} WHERE Id=?`, id)?.[0];
+    // The element's own place first: its children follow it.
+    for (const top of [parent, id]) {
+      const model = typeof top === "bigint" ? findModel(top) : undefined;
+      if (typeof model === "bigint") moveChildren(store, top as bigint, model);
     }
   }
 }

@@ -1,0 +1,213 @@
+import { Worker } from "node:worker_threads";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { Logger } from "#core/logging/Logger.ts";
+import { AbandonedError } from "#core/time/AbandonedError.ts";
+import { CancelToken } from "./CancelToken.ts";
+import { type ThreadAnswer, ThreadOrder, type ThreadScript } from "./threadMessages.ts";
+
+const logCategory = "VarnixNative.Threads";
+
+export interface ThreadPoolOptions {
+  readonly script: ThreadScript;
+  readonly size: number;
+  /** In MB: how large the heap of each thread may get. */
+  readonly maxHeap?: number;
+  readonly maxYoungHeap?: number;
+}
+
+export interface TaskOptions {
+  /** Of the tasks that wait, the one with the lowest number goes first. */
+  readonly priority?: number;
+  /** Ends the task early. One that waits doesn't begin. */
+  readonly token?: CancelToken;
+}
+
+/**
+ * Threads that work with files: each opens the files of its tasks itself, and keeps them open. A task is one message to a
+ * thread and one back, and goes to a thread that is idle, if possible one that has its file open.
+ *
+ * The threads start with the first task, or with `start`. They don't keep the process alive while they are idle.
+ */
+export class ThreadPool {
+  private readonly options: ThreadPoolOptions;
+  private readonly threads: Thread[] = [];
+  private readonly queue: Task[] = [];
+
+  constructor(options: ThreadPoolOptions) {
+    this.options = options;
+  }
+
+  /** Starts the threads before there is work. */
+  start(): void {
+    while (this.threads.length < this.options.size) this.threads.push(new Thread(this.options, () => this.feed()));
+  }
+
+  /**
+   * Runs a task that needs a file. Fails with what the task throws, and with an `AbandonedError` when it is cancelled
+   * before it begins.
+   * @param request a record that can be copied between threads
+   */
+  run<T>(path: string, request: unknown, { priority = 0, token = new CancelToken() }: TaskOptions = {}): Promise<T> {
+    this.start();
+    return new Promise<T>((resolve, reject) => {
+      const task: Task = { path, request, priority, token, resolve: resolve as (value: unknown) => void, reject };
+      const after = this.queue.findIndex((waiting) => waiting.priority > priority);
+      this.queue.splice(after < 0 ? this.queue.length : after, 0, task);
+      this.feed();
+    });
+  }
+
+  /**
+   * Cancels the tasks of a file and returns when all threads have closed it: nothing is in the file's way any more. Blocks
+   * for as long as a running task takes to notice, but not for more than two seconds.
+   */
+  closeFile(path: string): void {
+    for (const task of this.queue.splice(0)) {
+      if (task.path === path) task.reject(createAbortError(path));
+      else this.queue.push(task);
+    }
+    const deadline = Date.now() + 2000;
+    const closings = this.threads.map((thread) => thread.startClosing(path));
+    for (const closing of closings)
+      if (closing && !closing.wait(deadline - Date.now()))
+        Logger.logWarning(logCategory, `A thread still reads ${path} after it was closed`);
+    this.feed();
+  }
+
+  /** Ends the threads. Tasks that are waiting or running fail. */
+  async dispose(): Promise<void> {
+    for (const { reject, path } of this.queue.splice(0)) reject(createAbortError(path));
+    await Promise.all(this.threads.splice(0).map((thread) => thread.end()));
+  }
+
+  private feed(): void {
+    for (let i = 0; i < this.queue.length; ) {
+      const task = this.queue[i];
+      if (task.token.isCanceled) {
+        this.queue.splice(i, 1);
+        task.reject(createAbortError(task.path));
+        continue;
+      }
+      const idle = this.threads.filter((thread) => !thread.isBusy);
+      if (idle.length === 0) return;
+      this.queue.splice(i, 1);
+      (idle.find((thread) => thread.hasOpen(task.path)) ?? idle[0]).run(task);
+    }
+  }
+}
+
+interface Task {
+  readonly path: string;
+  readonly request: unknown;
+  readonly priority: number;
+  readonly token: CancelToken;
+  readonly resolve: (value: unknown) => void;
+  readonly reject: (error: Error) => void;
+}
+
+function createAbortError(path: string): AbandonedError {
+  return new AbandonedError(`The task for ${path} was cancelled`);
+}
+
+/** One thread, which is started anew when it breaks. */
+class Thread {
+  private readonly options: ThreadPoolOptions;
+  private readonly onIdle: () => void;
+  private worker: Worker | undefined;
+  private task: Task | undefined;
+  private readonly openFiles = new Set<string>();
+
+  constructor(options: ThreadPoolOptions, onIdle: () => void) {
+    this.options = options;
+    this.onIdle = onIdle;
+    this.worker = this.startWorker();
+  }
+
+  get isBusy(): boolean {
+    return this.task !== undefined;
+  }
+
+  hasOpen(path: string): boolean {
+    return this.openFiles.has(path);
+  }
+
+  run(task: Task): void {
+    this.worker ??= this.startWorker();
+    this.worker.ref();
+    this.task = task;
+    this.openFiles.add(task.path);
+    const { path, request, token } = task;
+    try {
+      this.worker.postMessage({ order: ThreadOrder.Run, path, request, cancelCell: token.cell });
+    } catch (error) {
+      this.finish()?.reject(error as Error);
+    }
+  }
+
+  /** `undefined` when the thread doesn't have the file open. */
+  startClosing(path: string): Closing | undefined {
+    if (!this.worker || !this.openFiles.delete(path)) return undefined;
+    if (this.task?.path === path) this.task.token.cancel();
+    const closing = new Closing();
+    this.worker.postMessage({ order: ThreadOrder.Close, path, closedCell: closing.cell });
+    return closing;
+  }
+
+  async end(): Promise<void> {
+    const { worker } = this;
+    this.worker = undefined;
+    await worker?.terminate();
+    const task = this.finish();
+    task?.reject(createAbortError(task.path));
+  }
+
+  private startWorker(): Worker {
+    const { script, maxHeap, maxYoungHeap } = this.options;
+    const worker = new Worker(findScript(script), {
+      execArgv: ["--disable-warning=ExperimentalWarning"],
+      resourceLimits: { maxOldGenerationSizeMb: maxHeap, maxYoungGenerationSizeMb: maxYoungHeap },
+    });
+    worker.unref();
+    worker.on("message", ({ result, error }: ThreadAnswer) => {
+      const task = this.finish();
+      if (!error) task?.resolve(result);
+      else if (error.errorNumber === undefined)
+        task?.reject(Object.assign(new Error(error.message), { stack: error.stack }));
+      else task?.reject(new CorvaneError(error.errorNumber, error.message));
+      this.onIdle();
+    });
+    // Out of memory, or a fault in the script itself: the next task gets a new thread.
+    worker.on("error", (error) => {
+      Logger.logError(logCategory, error);
+      if (this.worker === worker) this.worker = undefined;
+      this.openFiles.clear();
+      this.finish()?.reject(error as Error);
+      this.onIdle();
+    });
+    return worker;
+  }
+
+  private finish(): Task | undefined {
+    const { task } = this;
+    this.task = undefined;
+    this.worker?.unref();
+    return task;
+  }
+}
+
+/** Blocks the caller until a thread has closed a file. */
+class Closing {
+  readonly cell = new Int32Array(new SharedArrayBuffer(4));
+
+  /** False when the time is up. */
+  wait(milliseconds: number): boolean {
+    return Atomics.wait(this.cell, 0, 0, Math.max(0, milliseconds)) !== "timed-out";
+  }
+}
+
+/** From sources this file is in `src/native/threads`; in the built host, in a folder beside `threads`. */
+function findScript({ source, bundle }: ThreadScript): URL {
+  return import.meta.url.endsWith(".ts")
+    ? new URL(`../../${source}`, import.meta.url)
+    : new URL(`../${bundle}`, import.meta.url);
+}

@@ -1,0 +1,65 @@
+import { parentPort, type Transferable } from "node:worker_threads";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { CancelToken } from "./CancelToken.ts";
+import { type ThreadAnswer, type ThreadMessage, ThreadOrder } from "./threadMessages.ts";
+
+/** What the threads of a pool do with files. */
+export interface ThreadWork<File> {
+  /** Called when the first task for a file comes. */
+  open(path: string): File;
+  close(file: File): void;
+  /**
+   * Carries out a task. Long ones ask `token` now and then, and return early when they are cancelled.
+   * @returns what is sent back, and which buffers move there instead of being copied
+   */
+  run(file: File, request: unknown, token: CancelToken): ThreadResult;
+}
+
+export interface ThreadResult {
+  readonly result: unknown;
+  readonly transfer?: readonly Transferable[];
+}
+
+/** Does the tasks of a `ThreadPool`. The script of a thread calls it once. */
+export function serveThread<File>(work: ThreadWork<File>): void {
+  const port = parentPort;
+  if (!port) throw new Error("This script runs in a thread only");
+  const files = new Map<string, File>();
+  const run = (path: string, request: unknown, token: CancelToken): ThreadResult => {
+    let file = files.get(path);
+    if (file === undefined) {
+      file = work.open(path);
+      files.set(path, file);
+    }
+    return work.run(file, request, token);
+  };
+  const close = (path: string) => {
+    const file = files.get(path);
+    files.delete(path);
+    if (file !== undefined) work.close(file);
+  };
+
+  port.on("message", (message: ThreadMessage) => {
+    if (message.order === ThreadOrder.Close) {
+      try {
+        close(message.path);
+      } finally {
+        Atomics.store(message.closedCell, 0, 1);
+        Atomics.notify(message.closedCell, 0);
+      }
+      return;
+    }
+    try {
+      const { result, transfer = [] } = run(message.path, message.request, new CancelToken(message.cancelCell));
+      port.postMessage({ result } satisfies ThreadAnswer, transfer);
+    } catch (error) {
+      port.postMessage({ error: describeError(error) } satisfies ThreadAnswer);
+    }
+  });
+}
+
+function describeError(error: unknown): ThreadAnswer["error"] {
+  if (!(error instanceof Error)) return { message: String(error) };
+  const { message, stack } = error;
+  return CorvaneError.isError(error) ? { message, stack, errorNumber: error.errorNumber } : { message, stack };
+}

@@ -1,0 +1,24 @@
+/** Where the code of a kind of thread is. It calls `serveThread`, and is an entry of its own in `rolldown.config.ts`. */
+export interface ThreadScript {
+  /** From `src`, such as "native/tiles/tileThread.ts". */
+  readonly source: string;
+  /** From the folder of the built host, such as "threads/tiles.js". */
+  readonly bundle: string;
+}
+
+export const ThreadOrder = { Run: 0, Close: 1 } as const;
+
+export type ThreadMessage =
+  | {
+      readonly order: typeof ThreadOrder.Run;
+      readonly path: string;
+      readonly request: unknown;
+      readonly cancelCell: Int32Array;
+    }
+  | { readonly order: typeof ThreadOrder.Close; readonly path: string; readonly closedCell: Int32Array };
+
+/** The end of a task. */
+export interface ThreadAnswer {
+  readonly result?: unknown;
+  readonly error?: { readonly message: string; readonly stack?: string; readonly errorNumber?: number };
+}

@@ -1,0 +1,155 @@
+import type { StatementSync } from "node:sqlite";
+import { BatchType } from "#common/render/BatchType.ts";
+import { parseContentId } from "#common/tile/ContentIdProvider.ts";
+import { computeChildTileRanges } from "#common/tile/childTiles.ts";
+import { parseVarnixTileTreeId } from "#common/tile/VarnixTileTreeId.ts";
+import { Range3d } from "#geometry/foundation/Range3d.ts";
+import { unpackGeometry } from "#native/qvf/instances/geometryStream.ts";
+import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
+import { Appearances, toIdPair } from "./Appearances.ts";
+import type { StreamContent } from "./Body.ts";
+import { BoxIndex } from "./BoxIndex.ts";
+import { computePixelSize, makeTile, minElementPixels } from "./makeTile.ts";
+import { readGeometry } from "./readGeometry.ts";
+import type { TileModel } from "./readTileModel.ts";
+import { StreamCache } from "./StreamCache.ts";
+import { createPlacementMatrix, type TileElement } from "./TileElement.ts";
+import { findTileRange } from "./tileRange.ts";
+
+/** A tile has at most as many elements; the rest is left to its children. */
+const maxElements = 5000;
+/** How many elements one statement reads. */
+const elementsPerRead = 1000;
+
+/** Makes tiles from what one connection sees of a model file. */
+export class TileReader {
+  private readonly connection: SqliteConnection;
+  private readonly streams = new StreamCache();
+  private appearances: { readonly qualifier: string; readonly value: Appearances } | undefined;
+  private readonly statements = new Map<string, StatementSync>();
+
+  constructor(connection: SqliteConnection) {
+    this.connection = connection;
+  }
+
+  /** The content of a tile; `undefined` when it was cancelled. Throws for malformed ids. */
+  makeContent(
+    model: TileModel,
+    treeId: string,
+    contentId: string,
+    isCanceled?: () => boolean,
+  ): Uint8Array<ArrayBuffer> | undefined {
+    const { treeId: tree } = parseVarnixTileTreeId(treeId);
+    const position = parseContentId(contentId);
+    const { is2d } = model;
+    const range = findTileRange(toRange(model.rootRange), position, is2d);
+    const children = computeChildTileRanges({ range }, { is2d }).map((child) => child.range);
+    const minSize = minElementPixels * computePixelSize(range, position.multiplier, is2d);
+    const { ids, leftOutSize, emptySubRangeMask } = new BoxIndex(model.index).select(
+      range,
+      minSize,
+      maxElements,
+      children,
+    );
+    return makeTile({
+      range,
+      elements: this.readElements(ids, is2d),
+      appearances: this.readAppearances(model.state.qualifier),
+      findPart: (part) => this.readPart(part),
+      edges: tree.type === BatchType.Primary ? tree.edges : false,
+      is2d,
+      multiplier: position.multiplier,
+      leftOutSize,
+      emptySubRangeMask,
+      isCanceled,
+    });
+  }
+
+  private *readElements(ids: Uint32Array, is2d: boolean): Generator<TileElement> {
+    const statement = this.prepare(is2d ? elements2dSql : elements3dSql);
+    for (let start = 0; start < ids.length; start += 2 * elementsPerRead) {
+      const rows = statement.all(toJsonIds(ids.subarray(start, start + 2 * elementsPerRead)));
+      for (const row of rows as unknown as (readonly (number | Uint8Array)[])[]) {
+        const [id, idUpper, category, categoryUpper, x, y, z, yaw, pitch, roll] = row as readonly number[];
+        const [lowX, lowY, lowZ, highX, highY, highZ] = row.slice(10) as number[];
+        yield {
+          id: { lower: id, upper: idUpper },
+          category: { lower: category, upper: categoryUpper },
+          range: new Range3d(lowX, lowY, lowZ, highX, highY, highZ),
+          matrix: createPlacementMatrix(x, y, z, yaw, pitch, roll),
+          content: this.readStream(row[16] as Uint8Array),
+        };
+      }
+    }
+  }
+
+  private readStream(bytes: Uint8Array): StreamContent {
+    return this.streams.get(bytes, () => {
+      const { geom } = unpackGeometry(bytes);
+      return geom ? readGeometry(geom) : { bodies: [], parts: [], unreadable: ["entryArray"] };
+    });
+  }
+
+  private readPart(id: string): StreamContent | undefined {
+    const row = this.connection.readRow("SELECT Stream FROM fundo_Geometry WHERE Id=?", BigInt(id));
+    return row && this.readStream(row[0] as Uint8Array);
+  }
+
+  private readAppearances(qualifier: string): Appearances {
+    if (this.appearances?.qualifier === qualifier) return this.appearances.value;
+    const value = new Appearances();
+    const rows = this.connection.readRows(
+      `SELECT d.Id, d.Properties FROM fundo_DefinitionElement d JOIN ento_cache_ClassHierarchy h ON h.ClassId=d.EntoClassId
+        JOIN ento_Class c ON c.Id=h.BaseClassId JOIN ento_Schema s ON s.Id=c.SchemaId
+        WHERE s.Name='FundoCore' AND c.Name='SubCategory' AND d.Properties IS NOT NULL`,
+    );
+    for (const [id, properties] of rows) value.add(toIdPair(`0x${(id as bigint).toString(16)}`), parseJson(properties));
+    this.appearances = { qualifier, value };
+    return value;
+  }
+
+  private prepare(sql: string): StatementSync {
+    let statement = this.statements.get(sql);
+    if (!statement) {
+      statement = this.connection.prepare(sql);
+      statement.setReadBigInts(false);
+      this.statements.set(sql, statement);
+    }
+    return statement;
+  }
+}
+
+const idColumns = `g.Id & 4294967295, (g.Id >> 32) & 4294967295, g.CategoryId & 4294967295, (g.CategoryId >> 32) & 4294967295`;
+const elements3dSql = `SELECT ${idColumns}, Origin_X, Origin_Y, Origin_Z, Yaw, Pitch, Roll,
+  Low_X, Low_Y, Low_Z, High_X, High_Y, High_Z, s.Stream
+  FROM json_each(?) j CROSS JOIN fundo_GeometricElement3d g ON g.Id=j.value JOIN fundo_Geometry s ON s.Id=g.Id`;
+const elements2dSql = `SELECT ${idColumns}, Origin_X, Origin_Y, 0.0, Rotation, 0.0, 0.0,
+  Low_X, Low_Y, 0.0, High_X, High_Y, 0.0, s.Stream
+  FROM json_each(?) j CROSS JOIN fundo_GeometricElement2d g ON g.Id=j.value JOIN fundo_Geometry s ON s.Id=g.Id`;
+
+function toJsonIds(ids: Uint32Array): string {
+  const texts: string[] = [];
+  for (let i = 0; i < ids.length; i += 2) {
+    const [lower, upper] = [ids[i], ids[i + 1]];
+    texts.push(
+      upper < 0x200000
+        ? String(upper * 2 ** 32 + lower)
+        : String(BigInt.asIntN(64, (BigInt(upper) << 32n) + BigInt(lower))),
+    );
+  }
+  return `[${texts.join()}]`;
+}
+
+export function toRange([lowX, lowY, lowZ, highX, highY, highZ]: Float64Array): Range3d {
+  return new Range3d(lowX, lowY, lowZ, highX, highY, highZ);
+}
+
+function parseJson(text: unknown): object {
+  try {
+    const value: unknown = JSON.parse(String(text));
+    return typeof value === "object" && value !== null ? value : {};
+  } catch {
+    // A sub-category that can't be read looks as if nothing was said about it.
+    return {};
+  }
+}

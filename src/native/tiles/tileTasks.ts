@@ -1,0 +1,19 @@
+import type { Id64String } from "#core/ids/Id64.ts";
+import type { TileModel } from "./readTileModel.ts";
+
+/** What a thread is asked to do with a model file. */
+export type TileTaskRequest =
+  | { readonly kind: "model"; readonly modelId: Id64String }
+  | { readonly kind: "content"; readonly model: TileModel; readonly treeId: string; readonly contentId: string };
+
+export interface TileTaskResults {
+  readonly model: TileModel;
+  /** "stale" when the file has another state of the model by now; `undefined` when the tile was cancelled. */
+  readonly content: GeneratedTile | "stale" | undefined;
+}
+
+export interface GeneratedTile {
+  readonly content: Uint8Array<ArrayBuffer>;
+  /** How long it took to make it. */
+  readonly elapsedSeconds: number;
+}
