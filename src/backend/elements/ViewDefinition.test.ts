@@ -1,6 +1,8 @@
 import { expect, test } from "vitest";
 import { openSample } from "#backend/sample/testing/openSample.ts";
+import type { SpatialViewDefinitionProps } from "#common/element/ViewStateProps.ts";
 import { Id64 } from "#core/ids/Id64.ts";
+import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { StandardViewIndex } from "#geometry/matrices/StandardViewIndex.ts";
 import { withEditTxn } from "./txn/withEditTxn.ts";
@@ -15,7 +17,7 @@ test.each(Object.entries(StandardViewIndex))(
       pattern,
       SpatialViewDefinition,
     );
-    const box = Range3d.createXYZXYZ(10, 20, 30, 14, 22, 33);
+    const box = Range3d.create(Point3d.create(10, 20, 30), Point3d.create(14, 22, 33));
     const selectors = [modelSelectorId, categorySelectorId, displayStyleId] as const;
     const id = withEditTxn(db, (txn) =>
       SpatialViewDefinition.insertWithCamera(txn, model, "Box", ...selectors, box, standardView, Math.PI / 3),
@@ -34,12 +36,10 @@ test.each(Object.entries(StandardViewIndex))(
     });
     expect(Math.max(...reach)).toBeLessThan(1 + 1e-9);
     expect(Math.max(...reach)).toBeGreaterThan(0.5);
-    expect(
-      () =>
-        new SpatialViewDefinition(
-          { ...db.elements.getElementProps(id), displayStyle: undefined, displayStyleId: Id64.invalid } as never,
-          db,
-        ),
-    ).toThrow("displayStyleId is invalid");
+    const props = {
+      ...db.elements.getElementProps<SpatialViewDefinitionProps>(id),
+      displayStyle: { id: Id64.invalid },
+    };
+    expect(() => new SpatialViewDefinition(props, db)).toThrow("displayStyleId is invalid");
   },
 );
