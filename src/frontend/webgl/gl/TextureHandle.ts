@@ -35,6 +35,9 @@ export const texelFormats = {
   depth32f: { internalFormat: 0x8cac, format: GL.DEPTH_COMPONENT, type: GL.FLOAT, bytes: 4 },
 } as const satisfies Record<string, TexelFormat>;
 
+/** Where textures are made, so that those bound for the next draw stay. */
+const scratchUnit = 15;
+
 /** A 2D texture. */
 export abstract class TextureHandle extends GpuResource<WebGLTexture> {
   abstract readonly width: number;
@@ -75,7 +78,7 @@ export class AttachmentTexture extends TextureHandle {
 
   protected override create(gl: WebGL2RenderingContext): WebGLTexture {
     const texture = gl.createTexture();
-    gl.activeTexture(gl.TEXTURE0);
+    gl.activeTexture(gl.TEXTURE0 + scratchUnit);
     gl.bindTexture(gl.TEXTURE_2D, texture);
     gl.texStorage2D(gl.TEXTURE_2D, 1, this.format.internalFormat, this.width, this.height);
     setSampling(gl, this.linear ? gl.LINEAR : gl.NEAREST, gl.CLAMP_TO_EDGE);
@@ -130,7 +133,7 @@ export class DataTexture extends TextureHandle {
     const { width, height } = this;
     const { internalFormat, format, type } = this.format;
     const texture = gl.createTexture();
-    gl.activeTexture(gl.TEXTURE0);
+    gl.activeTexture(gl.TEXTURE0 + scratchUnit);
     gl.bindTexture(gl.TEXTURE_2D, texture);
     gl.texImage2D(gl.TEXTURE_2D, 0, internalFormat, width, height, 0, format, type, this.data);
     setSampling(gl, gl.NEAREST, this.repeats ? gl.REPEAT : gl.CLAMP_TO_EDGE);
@@ -164,7 +167,7 @@ export class ImageTexture extends TextureHandle {
   protected override create(gl: WebGL2RenderingContext): WebGLTexture {
     const { source } = this;
     const texture = gl.createTexture();
-    gl.activeTexture(gl.TEXTURE0);
+    gl.activeTexture(gl.TEXTURE0 + scratchUnit);
     gl.bindTexture(gl.TEXTURE_2D, texture);
     gl.pixelStorei(gl.UNPACK_PREMULTIPLY_ALPHA_WEBGL, true);
     if ("data" in source) {
