@@ -96,7 +96,9 @@ export class VarnixTileTree extends TileTree {
       omitEdges: !options.edges,
       timeline: options.timeline,
     });
-    this.root = new VarnixTile(varnixTileParamsFromJSON(params.rootTile, undefined), this);
+    // The id says which kind of content the page wants, so it can't be the one in the backend's record.
+    const rootTile = { ...params.rootTile, contentId: this.contentIdProvider.rootContentId };
+    this.root = new VarnixTile(varnixTileParamsFromJSON(rootTile, undefined), this);
   }
 
   get rootTile(): VarnixTile {

@@ -20,7 +20,7 @@ export interface VxtlDecoderArgs {
   readonly type?: BatchType;
   /** Whether edges are left out. */
   readonly omitEdges?: boolean;
-  /** Whether to parse on the calling thread. */
+  /** Whether to parse on the calling thread, as is done anyway where there are no workers. */
   readonly noWorker?: boolean;
   /** Decoders with the same object share a worker. */
   readonly timeline?: VxtlTimeline;
@@ -81,7 +81,7 @@ const parsersByTimeline = new Map<VxtlTimeline, WorkerParser>();
 
 /** Returns what parses the tiles of a tree, in a worker unless that isn't wanted. */
 export function acquireVxtlParser({ noWorker, timeline }: VxtlDecoderArgs): VxtlParser {
-  if (noWorker) {
+  if (noWorker || typeof Worker === "undefined") {
     const timelineProps = timeline?.toJSON();
     return { parse: (options) => parseVxtlDocument({ ...options, timeline: timelineProps }), release: () => {} };
   }
