@@ -243,7 +243,9 @@ export abstract class CameraViewState extends ViewState {
   /** Moves the eye to the middle of the view. */
   centerEyePoint(backDistance: number = this.getBackDistance()): void {
     const toEye = this.rotation.multiplyTransposeXYZ(0.5 * this.extents.x, 0.5 * this.extents.y, backDistance);
-    this.camera.setEyePoint(this.origin.plus(toEye));
+    const eye = this.origin.plus(toEye);
+    // A saved view stays as it was, to the last digit.
+    if (!eye.isAlmostEqual(this.camera.eye)) this.camera.setEyePoint(eye);
   }
 
   /** Moves the focus to the middle of what is shown. */

@@ -35,6 +35,9 @@ export class ViewManager implements Iterable<ScreenViewport> {
   /** Called once when the app has started. */
   onInitialized(): void {
     this.cursor = "default";
+    AppServices.renderSystem.onContextRestored.addListener(() => {
+      for (const viewport of this.viewports) viewport.invalidateController();
+    });
     if (AppServices.renderSystem.options.doIdleWork) this.beginIdleWork();
   }
 

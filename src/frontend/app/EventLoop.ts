@@ -1,0 +1,70 @@
+import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
+import type { QoDuration } from "#core/time/QoDuration.ts";
+
+/** Runs one pass of the app for each frame of the screen that somebody asks for. Without a request nothing runs. */
+export class EventLoop {
+  private readonly runPass: () => void;
+  private isWanted = false;
+  private pendingFrame: number | undefined;
+  private interval: ReturnType<typeof setInterval> | undefined;
+  private _animationInterval: QoDuration | undefined;
+
+  constructor(runPass: () => void) {
+    this.runPass = runPass;
+  }
+
+  get isRunning(): boolean {
+    return this.isWanted;
+  }
+
+  /** Begins to run passes, also after a failure has stopped them. */
+  start(): void {
+    if (!this.isWanted) {
+      this.isWanted = true;
+      addEventListener("resize", this.requestFrame);
+      this.updateInterval();
+    }
+    this.requestFrame();
+  }
+
+  stop(): void {
+    this.isWanted = false;
+    removeEventListener("resize", this.requestFrame);
+    if (this.pendingFrame !== undefined) cancelAnimationFrame(this.pendingFrame);
+    this.pendingFrame = undefined;
+    this.updateInterval();
+  }
+
+  /** Has a pass run with the next frame, once however often it is called. */
+  readonly requestFrame = (): void => {
+    if (this.isWanted) this.pendingFrame ??= requestAnimationFrame(() => this.run());
+  };
+
+  /** How often a pass runs even if nobody asks for it; `undefined` for never. */
+  get animationInterval(): QoDuration | undefined {
+    return this._animationInterval;
+  }
+
+  set animationInterval(interval: QoDuration | undefined) {
+    this._animationInterval = interval;
+    this.updateInterval();
+  }
+
+  private updateInterval(): void {
+    clearInterval(this.interval);
+    this.interval = undefined;
+    const milliseconds = this._animationInterval?.milliseconds;
+    if (this.isWanted && milliseconds) this.interval = setInterval(this.requestFrame, milliseconds);
+  }
+
+  private run(): void {
+    this.pendingFrame = undefined;
+    try {
+      this.runPass();
+    } catch (error) {
+      // The next pass would most likely fail too, sixty times a second.
+      this.stop();
+      UnexpectedErrors.handle(error);
+    }
+  }
+}

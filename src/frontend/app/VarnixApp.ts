@@ -1,0 +1,244 @@
+import { DbResult } from "#core/database/DbResult.ts";
+import { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
+import { QoEvent } from "#core/events/QoEvent.ts";
+import { Guid } from "#core/ids/Guid.ts";
+import { Logger } from "#core/logging/Logger.ts";
+import { QoDuration } from "#core/time/QoDuration.ts";
+import { AppServices } from "#frontend/AppServices.ts";
+import {
+  clearEntityClasses,
+  type EntityStateClass,
+  lookupEntityClass,
+  registerEntityState,
+} from "#frontend/connection/entityClasses.ts";
+import { modelStateClasses } from "#frontend/connection/ModelState.ts";
+import { NullRenderSystem } from "#frontend/render/NullRenderSystem.ts";
+import { RenderSystem, type RenderSystemOptions } from "#frontend/render/RenderSystem.ts";
+import { FrontendLoggerCategory } from "#frontend/services/FrontendLoggerCategory.ts";
+import { TileAdmin, type TileAdminOptions } from "#frontend/tiles/TileAdmin.ts";
+import { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
+import { ViewManager } from "#frontend/viewport/ViewManager.ts";
+import { System } from "#frontend/webgl/System.ts";
+import { EmptyLocalization } from "#quantity/localization/EmptyLocalization.ts";
+import type { Localization } from "#quantity/localization/Localization.ts";
+import { EventLoop } from "./EventLoop.ts";
+import { type RequestContextSource, type SecurityOptions, setRpcRequestContext } from "./requestContext.ts";
+
+/** Gives the access token of whoever is signed in. */
+export interface AuthorizationClient {
+  /** Resolves to an empty text when nobody is. */
+  getAccessToken(): Promise<string>;
+}
+
+export interface VarnixAppOptions {
+  /** Another render system than WebGL, or options for that one. */
+  readonly renderSys?: RenderSystem | RenderSystemOptions;
+  readonly tileAdmin?: TileAdminOptions;
+  readonly localization?: Localization;
+  readonly authorizationClient?: AuthorizationClient;
+  /** Where the page's images and scripts are served from. */
+  readonly publicPath?: string;
+  readonly applicationId?: string;
+  readonly applicationVersion?: string;
+  readonly sessionId?: string;
+  readonly security?: SecurityOptions;
+}
+
+/** What a running app has, from `startup` to `shutdown`. */
+interface RunningApp extends RequestContextSource {
+  readonly viewManager: ViewManager;
+  readonly tileAdmin: TileAdmin;
+  readonly renderSystem: RenderSystem;
+  /** Why views draw nothing. */
+  readonly renderSystemFailure?: string;
+  readonly localization: Localization;
+  readonly publicPath: string;
+  readonly eventLoop: EventLoop;
+}
+
+let running: RunningApp | undefined;
+
+function expectRunning(): RunningApp {
+  if (running) return running;
+  throw new Error("The app isn't running: call VarnixApp.startup first");
+}
+
+/**
+ * The page's app: what there is one of, for apps and screens. What it is built on reads `AppServices` instead.
+ *
+ *     await VarnixApp.startup();
+ *     const viewport = ScreenViewport.create(element, await model.views.load(viewId));
+ *     VarnixApp.viewManager.addViewport(viewport);
+ */
+export const VarnixApp = {
+  onAfterStartup: new QoEvent(),
+  onBeforeShutdown: new QoEvent(),
+
+  /** Whether the app is between `startup` and `shutdown`. */
+  get initialized(): boolean {
+    return running !== undefined;
+  },
+
+  /** Starts everything. Where WebGL can't be had, views draw nothing and `renderSystemFailure` says why. */
+  async startup(options: VarnixAppOptions = {}): Promise<void> {
+    if (running) throw new Error("The app is running already");
+    const render = startRenderSystem(options.renderSys);
+    const tileAdmin = new TileAdmin(options.tileAdmin);
+    const viewManager = new ViewManager();
+    const eventLoop = new EventLoop(() => {
+      viewManager.renderLoop();
+      tileAdmin.process();
+    });
+    // So that what nobody uses any longer is freed even when nothing moves.
+    eventLoop.animationInterval = QoDuration.fromSeconds(1);
+    const { publicPath = "", authorizationClient } = options;
+    running = {
+      ...render,
+      viewManager,
+      tileAdmin,
+      eventLoop,
+      localization: options.localization ?? new EmptyLocalization(),
+      publicPath: publicPath === "" || publicPath.endsWith("/") ? publicPath : `${publicPath}/`,
+      applicationId: options.applicationId ?? "",
+      applicationVersion: options.applicationVersion ?? "",
+      sessionId: options.sessionId ?? Guid.createValue(),
+      security: options.security,
+      getAccessToken: async () => (await authorizationClient?.getAccessToken()) ?? "",
+    };
+    AppServices.set({ renderSystem: render.renderSystem, tileAdmin, viewManager, eventLoop });
+    setRpcRequestContext(running);
+    for (const entityClass of [...modelStateClasses, SpatialViewState])
+      registerEntityState(entityClass.classFullName, entityClass);
+    viewManager.onInitialized();
+    VarnixApp.onAfterStartup.raiseEvent();
+  },
+
+  /** Ends everything, before the page goes away. A second call does nothing. */
+  async shutdown(): Promise<void> {
+    if (!running) return;
+    VarnixApp.onBeforeShutdown.raiseEvent();
+    VarnixApp.onBeforeShutdown.clear();
+    const { eventLoop, viewManager, tileAdmin, renderSystem } = running;
+    eventLoop.stop();
+    viewManager.onShutDown();
+    tileAdmin.onShutDown();
+    renderSystem.dispose();
+    clearEntityClasses();
+    AppServices.clear();
+    running = undefined;
+    VarnixApp.onAfterStartup.clear();
+  },
+
+  get renderSystem(): RenderSystem {
+    return expectRunning().renderSystem;
+  },
+
+  get hasRenderSystem(): boolean {
+    return running !== undefined;
+  },
+
+  /** Why views draw nothing; `undefined` when they draw. */
+  get renderSystemFailure(): string | undefined {
+    return expectRunning().renderSystemFailure;
+  },
+
+  get viewManager(): ViewManager {
+    return expectRunning().viewManager;
+  },
+
+  get tileAdmin(): TileAdmin {
+    return expectRunning().tileAdmin;
+  },
+
+  get localization(): Localization {
+    return expectRunning().localization;
+  },
+
+  /** Ends in "/" unless it is empty. */
+  get publicPath(): string {
+    return expectRunning().publicPath;
+  },
+
+  get applicationId(): string {
+    return expectRunning().applicationId;
+  },
+
+  get applicationVersion(): string {
+    return expectRunning().applicationVersion;
+  },
+
+  get sessionId(): string {
+    return expectRunning().sessionId;
+  },
+
+  /** Resolves to an empty text when nobody is signed in. */
+  getAccessToken(): Promise<string> {
+    return expectRunning().getAccessToken();
+  },
+
+  // The event loop
+
+  startEventLoop(): void {
+    expectRunning().eventLoop.start();
+  },
+
+  /** Has views, tools and tiles do their work with the next frame. */
+  requestNextAnimation(): void {
+    running?.eventLoop.requestFrame();
+  },
+
+  /** How often they do so even if nobody asks; `undefined` for never. */
+  get animationInterval(): QoDuration | undefined {
+    return expectRunning().eventLoop.animationInterval;
+  },
+
+  set animationInterval(interval: QoDuration | undefined) {
+    expectRunning().eventLoop.animationInterval = interval;
+  },
+
+  // Classes of elements and models
+
+  /** Has the entities of an Ento class, "Schema:Class", stand in the page as instances of a class. */
+  registerEntityState(classFullName: string, entityClass: EntityStateClass): void {
+    registerEntityState(classFullName, entityClass);
+  },
+
+  lookupEntityClass(classFullName: string): EntityStateClass | undefined {
+    return lookupEntityClass(classFullName);
+  },
+
+  /** Returns the text for people of a status number. */
+  translateStatus(status: unknown): string {
+    const key = findStatusKey(status);
+    return VarnixApp.localization.getLocalizedString(`VarnixJs:${key.scope}.${key.val}`, key);
+  },
+};
+
+function startRenderSystem(
+  choice: VarnixAppOptions["renderSys"],
+): Pick<RunningApp, "renderSystem" | "renderSystemFailure"> {
+  if (choice instanceof RenderSystem) return { renderSystem: choice };
+  try {
+    return { renderSystem: System.create(choice) };
+  } catch (error) {
+    Logger.logError(FrontendLoggerCategory.Package, error);
+    return { renderSystem: new NullRenderSystem(), renderSystemFailure: Logger.getExceptionMessage(error) };
+  }
+}
+
+interface StatusKey {
+  readonly scope: string;
+  readonly val: string;
+  readonly status?: string;
+  readonly [name: string]: unknown;
+}
+
+function findStatusKey(status: unknown): StatusKey {
+  if (typeof status !== "number") return { scope: "Errors", val: "IllegalValue" };
+  for (const [scope, members] of Object.entries({ CorvaneStatus, VarnixStatus, DbResult })) {
+    const val = Object.entries(members).find(([, value]) => value === status)?.[0];
+    if (val !== undefined) return { scope, val };
+  }
+  return { scope: "Errors", val: "Status", status: String(status) };
+}

@@ -1,0 +1,51 @@
+import { RpcConfiguration } from "#common/rpc/RpcConfiguration.ts";
+import { Guid } from "#core/ids/Guid.ts";
+
+export interface SecurityOptions {
+  /** Proves to a server on the web that a request comes from its own page. */
+  readonly csrfProtection?: {
+    readonly enabled: boolean;
+    /** "XSRF-TOKEN" unless given. */
+    readonly cookieName?: string;
+    /** "X-XSRF-TOKEN" unless given. */
+    readonly headerName?: string;
+  };
+}
+
+export interface RequestContextSource {
+  readonly applicationId: string;
+  readonly applicationVersion: string;
+  readonly sessionId: string;
+  readonly security?: SecurityOptions;
+  getAccessToken(): Promise<string>;
+}
+
+/** Has every RPC request say which app it comes from, and who is signed in. */
+export function setRpcRequestContext(source: RequestContextSource): void {
+  RpcConfiguration.requestContext = {
+    getId: () => Guid.createValue(),
+    serialize: async ({ id }) => {
+      const { applicationId, applicationVersion, sessionId } = source;
+      const csrfToken = findCsrfToken(source.security, document.cookie);
+      return {
+        id,
+        applicationId,
+        applicationVersion,
+        sessionId,
+        authorization: await source.getAccessToken(),
+        ...(csrfToken && { csrfToken }),
+      };
+    },
+  };
+}
+
+/** The header with the whole value of the cookie; `undefined` without such a cookie. */
+export function findCsrfToken(
+  security: SecurityOptions | undefined,
+  cookies: string,
+): { readonly headerName: string; readonly headerValue: string } | undefined {
+  const { enabled, cookieName = "XSRF-TOKEN", headerName = "X-XSRF-TOKEN" } = security?.csrfProtection ?? {};
+  if (!enabled) return undefined;
+  const entry = cookies.split("; ").find((cookie) => cookie.startsWith(`${cookieName}=`));
+  return entry === undefined ? undefined : { headerName, headerValue: entry.slice(cookieName.length + 1) };
+}
