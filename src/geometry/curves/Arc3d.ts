@@ -15,15 +15,19 @@ import { Plane3dByOriginAndVectors } from "#geometry/planes/Plane3dByOriginAndVe
 import { Ray3d } from "#geometry/planes/Ray3d.ts";
 import type { ArcAxes, ArcVectors } from "./ArcVectors.ts";
 import type { AnnounceCurveInterval, Clipper } from "./Clipper.ts";
+import type { CurveChain } from "./CurveChain.ts";
 import { CurveExtendMode, CurveExtendOptions, type VariantCurveExtendParameter } from "./CurveExtendOptions.ts";
 import { CurveIntervalRole, CurveLocationDetail } from "./CurveLocationDetail.ts";
 import { CurveOffsetXYHandler } from "./CurveOffsetXYHandler.ts";
 import { CurvePrimitive } from "./CurvePrimitive.ts";
+import { EllipticalArcApproximationContext } from "./EllipticalArcApproximationContext.ts";
+import { EllipticalArcApproximationOptions } from "./EllipticalArcApproximationOptions.ts";
 import { ellipseArcLength } from "./ellipseArcLength.ts";
 import type { GeometryHandler } from "./GeometryHandler.ts";
 import type { GeometryQuery } from "./GeometryQuery.ts";
 import { LineString3d } from "./LineString3d.ts";
 import { OffsetOptions } from "./OffsetOptions.ts";
+import { Path } from "./Path.ts";
 import { StrokeOptions } from "./StrokeOptions.ts";
 
 export interface Arc3dProps {
@@ -544,18 +548,55 @@ export class Arc3d extends CurvePrimitive {
     return true;
   }
 
+  /** There is one only for arcs that turn by the same angle. */
+  override interpolateTo(fraction: number, other: CurvePrimitive): Arc3d | undefined {
+    if (!(other instanceof Arc3d)) return undefined;
+    const turn = Math.abs(this._sweep.sweepRadians);
+    if (!Angle.isAlmostEqualRadiansNoPeriodShift(turn, Math.abs(other._sweep.sweepRadians))) return undefined;
+    // Both counterclockwise from angle 0
+    const start = this.radiansToRotatedBasis(this._sweep.startRadians);
+    const end = other.radiansToRotatedBasis(other._sweep.startRadians);
+    if (!this._sweep.isCCW) start.vectorV.scaleInPlace(-1);
+    if (!other._sweep.isCCW) end.vectorV.scaleInPlace(-1);
+    return Arc3d.create(
+      start.origin.interpolate(fraction, end.origin),
+      start.vectorU.interpolate(fraction, end.vectorU),
+      start.vectorV.interpolate(fraction, end.vectorV),
+      AngleSweep.createStartEndRadians(0, turn),
+    );
+  }
+
   /**
-   * The concentric arc for an arc of a horizontal circle, `undefined` when the distance reaches its center. For any other
-   * arc a polyline.
+   * A chain of circular arcs that join smoothly and follow this elliptic one. A circular arc gives itself, or a path with
+   * it when it is a full circle and the options ask for a path; an arc without length or area gives nothing.
    */
-  constructOffsetXY(offsetDistanceOrOptions: number | OffsetOptions): CurvePrimitive | undefined {
+  constructCircularArcChainApproximation(
+    options: EllipticalArcApproximationOptions = EllipticalArcApproximationOptions.create(),
+  ): CurveChain | Arc3d | undefined {
+    const chain = EllipticalArcApproximationContext.create(this).constructCircularArcChainApproximation(options);
+    if (chain || !this.isCircular) return chain;
+    return options.forcePath && this._sweep.isFullCircle ? Path.create(this) : this;
+  }
+
+  /**
+   * The concentric arc for an arc of a horizontal circle, and the same for circular arcs that follow a horizontal ellipse.
+   * What has its center at this distance or nearer has no offset there. An arc that isn't horizontal gives a polyline.
+   */
+  constructOffsetXY(offsetDistanceOrOptions: number | OffsetOptions): CurvePrimitive | CurvePrimitive[] | undefined {
     const { leftOffsetDistance: distance, strokeOptions } = OffsetOptions.create(offsetDistanceOrOptions);
-    const radius = this.circularRadiusXY();
-    if (radius === undefined || !this.isCircular) {
+    const { z: normalZ } = this.binormalVector();
+    if (!(Math.abs(normalZ) >= 1 - Geometry.smallAngleRadians)) {
       const handler = new CurveOffsetXYHandler(this, distance);
       this.emitStrokableParts(handler, strokeOptions);
       return handler.claimResult();
     }
+    const circles = this.constructCircularArcChainApproximation();
+    if (circles instanceof Arc3d) return circles.offsetHorizontalCircle(distance);
+    return circles?.collectCurvePrimitives().flatMap((arc) => (arc as Arc3d).offsetHorizontalCircle(distance) ?? []);
+  }
+
+  private offsetHorizontalCircle(distance: number): Arc3d | undefined {
+    const radius = this._matrix.columnXMagnitude();
     // The center of an arc that turns left is to its left.
     const scale = 1 - (Math.sign(this.binormalVector().z) * distance) / radius;
     if (!(scale * radius > Geometry.smallMetricDistance)) return undefined;

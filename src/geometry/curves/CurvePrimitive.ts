@@ -324,6 +324,14 @@ export abstract class CurvePrimitive extends GeometryQuery {
   /** Makes the end the start. */
   abstract reverseInPlace(): void;
 
+  /**
+   * The curve at a fraction of the way to another one, with each point between the points at the same fraction of both.
+   * `undefined` when there is no such curve of this class.
+   */
+  interpolateTo(_fraction: number, _other: CurvePrimitive): CurvePrimitive | undefined {
+    return undefined;
+  }
+
   /** The curves at a distance to the left, as seen in the xy plane: not joined when there are several. */
   abstract constructOffsetXY(
     offsetDistanceOrOptions: number | OffsetOptions,

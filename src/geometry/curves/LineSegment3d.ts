@@ -201,6 +201,14 @@ export class LineSegment3d extends CurvePrimitive {
     end.set(x, y, z);
   }
 
+  override interpolateTo(fraction: number, other: CurvePrimitive): LineSegment3d | undefined {
+    if (!(other instanceof LineSegment3d)) return undefined;
+    return new LineSegment3d(
+      this._point0.interpolate(fraction, other._point0),
+      this._point1.interpolate(fraction, other._point1),
+    );
+  }
+
   /** The parallel at the distance in xy, at the same heights. `undefined` for a segment without length in xy. */
   constructOffsetXY(offsetDistanceOrOptions: number | OffsetOptions): LineSegment3d | undefined {
     const { _point0: start, _point1: end } = this;

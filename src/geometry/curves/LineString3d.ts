@@ -536,6 +536,25 @@ export class LineString3d extends CurvePrimitive {
     return new LineString3d(points);
   }
 
+  /** Also between the surface normals, parameters and fractions of both. */
+  override interpolateTo(fraction: number, other: CurvePrimitive): LineString3d | undefined {
+    if (!(other instanceof LineString3d) || other.numPoints() !== this.numPoints()) return undefined;
+    const between = this.clone();
+    interpolateNumbers(between._points.float64Data, fraction, other._points.float64Data, 3 * this.numPoints());
+    between._derivatives = interpolateVectors(this._derivatives, fraction, other._derivatives);
+    between._surfaceNormals = interpolateVectors(this._surfaceNormals, fraction, other._surfaceNormals);
+    between._uvParams = undefined;
+    if (this._uvParams && other._uvParams) {
+      const params = between.ensureEmptyUVParams();
+      for (let i = 0; i < Math.min(this._uvParams.length, other._uvParams.length); i++) {
+        const start = this._uvParams.getPoint2dAtUncheckedPointIndex(i);
+        const end = other._uvParams.getPoint2dAtUncheckedPointIndex(i);
+        params.pushXY(Geometry.interpolate(start.x, fraction, end.x), Geometry.interpolate(start.y, fraction, end.y));
+      }
+    }
+    return between;
+  }
+
   reverseInPlace(): void {
     if (this._points.length < 2) return;
     this._points.reverseInPlace();
@@ -890,6 +909,21 @@ export class LineString3d extends CurvePrimitive {
       collectorArray.push(segment);
     }
   }
+}
+
+function interpolateNumbers(start: Float64Array, fraction: number, end: Float64Array, count: number): void {
+  for (let i = 0; i < count; i++) start[i] = Geometry.interpolate(start[i], fraction, end[i]);
+}
+
+function interpolateVectors(
+  start: GrowableXYZArray | undefined,
+  fraction: number,
+  end: GrowableXYZArray | undefined,
+): GrowableXYZArray | undefined {
+  if (!start || start.length !== end?.length) return undefined;
+  const between = start.clone();
+  interpolateNumbers(between.float64Data, fraction, end.float64Data, between.float64Length);
+  return between;
 }
 
 /** The segment in which a fraction lies. */

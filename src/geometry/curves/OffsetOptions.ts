@@ -1,3 +1,4 @@
+import { Angle } from "#geometry/foundation/Angle.ts";
 import { StrokeOptions } from "./StrokeOptions.ts";
 
 /** What an offset does at corners that open: there the offset curves of the two neighbours don't meet. */
@@ -14,13 +15,13 @@ const defaultJoints: JointOptions = { maxExtendedTurnDegrees: 100, transition: "
 export class OffsetOptions {
   /** Positive to the left of the curve's direction. */
   leftOffsetDistance: number;
-  /** For curves that are offset through their strokes. */
+  /** For curves that are offset through their strokes. Unless set, no stroke turns by more than 2 degrees. */
   strokeOptions: StrokeOptions;
   joints: JointOptions;
 
   constructor(
     leftOffsetDistance: number,
-    strokeOptions: StrokeOptions = StrokeOptions.createForCurves(),
+    strokeOptions: StrokeOptions = createFineStrokes(),
     joints: Partial<JointOptions> = {},
   ) {
     this.leftOffsetDistance = leftOffsetDistance;
@@ -40,4 +41,10 @@ export class OffsetOptions {
       ? offsetDistanceOrOptions
       : offsetDistanceOrOptions.leftOffsetDistance;
   }
+}
+
+function createFineStrokes(): StrokeOptions {
+  const options = StrokeOptions.createForCurves();
+  options.angleTol = Angle.createDegrees(2);
+  return options;
 }
