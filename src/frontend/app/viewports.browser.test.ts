@@ -1,0 +1,165 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import type { VarnixRpcProps } from "#common/element/VarnixRpcProps.ts";
+import { VarnixTileRpcInterface } from "#common/rpc/model/VarnixTileRpcInterface.ts";
+import { RpcManager } from "#common/rpc/RpcManager.ts";
+import { TestRpcManager } from "#common/rpc/TestRpcManager.ts";
+import { SubCategoryAppearance } from "#common/symbology/SubCategoryAppearance.ts";
+import { TileContentSource } from "#common/tile/TileContentSource.ts";
+import type { VarnixTileTreeProps } from "#common/tile/TileProps.ts";
+import { BlankConnection } from "#frontend/connection/BlankConnection.ts";
+import { PixelSelector } from "#frontend/render/Pixel.ts";
+import { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
+import { StandardView, StandardViewId } from "#frontend/view/StandardView.ts";
+import { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
+import type { Viewport } from "#frontend/viewport/Viewport.ts";
+import { Range3d } from "#geometry/foundation/Range3d.ts";
+import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
+import { makeTestTile, type TestElement } from "#testing/makeTestTile.ts";
+import { VarnixApp } from "./VarnixApp.ts";
+
+const red = { id: "0x21", category: "0x10", subCategory: "0x11", color: 0x0000ff, x: 0 };
+const green = { id: "0x22", category: "0x12", subCategory: "0x13", color: 0x00ff00, x: 20 };
+const geom = [{ box: { origin: [0, 0, 0], baseX: 10, baseY: 10, topOrigin: [0, 0, 10], capped: true } }];
+const elements = [red, green].map(
+  ({ id, category, x }): TestElement => ({
+    id,
+    category,
+    placement: { origin: [x, 0, 0], angles: {}, bbox: { low: [0, 0, 0], high: [10, 10, 10] } },
+    geom: geom as unknown as TestElement["geom"],
+  }),
+);
+const range = Range3d.create({ x: 0, y: 0, z: 0 }, { x: 30, y: 10, z: 10 });
+const { bytes } = makeTestTile(elements, { [red.subCategory]: red.color, [green.subCategory]: green.color }, { range });
+
+/** Serves the two boxes. */
+class BoxTiles extends VarnixTileRpcInterface {
+  override async requestTileTreeProps(_model: VarnixRpcProps, id: string): Promise<VarnixTileTreeProps> {
+    const location = [
+      [1, 0, 0, 0],
+      [0, 1, 0, 0],
+      [0, 0, 1, 0],
+    ];
+    const rootTile = { contentId: "-1-0-0-0-0-1", range: range.toJSON(), maximumSize: 512 };
+    return { id, rootTile, location, formatVersion: 0x40000, tileScreenSize: 512, geometryGuid: "a" };
+  }
+
+  override async generateTileContent(): Promise<TileContentSource> {
+    return TileContentSource.Backend;
+  }
+
+  override async retrieveTileContent(): Promise<Uint8Array> {
+    return bytes.slice();
+  }
+}
+
+const parent = document.createElement("div");
+let model: BlankConnection;
+let view: SpatialViewState;
+
+beforeAll(async () => {
+  RpcManager.registerImpl(VarnixTileRpcInterface, BoxTiles);
+  TestRpcManager.initialize([VarnixTileRpcInterface]);
+  await VarnixApp.startup();
+  document.body.append(parent);
+  model = BlankConnection.create({ name: "test", projectExtents: range.toJSON() });
+  const modelProps = { classFullName: "FundoCore:PhysicalModel", id: "0x1c", modeledElement: { id: "0x1c" } };
+  await model.models.updateLoadedWithModelProps([modelProps]);
+  for (const { category, subCategory, color } of [red, green])
+    model.subcategories.add(category, subCategory, new SubCategoryAppearance({ color }), true);
+});
+afterAll(async () => {
+  await VarnixApp.shutdown();
+  parent.remove();
+});
+
+beforeEach(() => {
+  Object.assign(parent.style, { width: "400px", height: "200px", position: "relative" });
+  view = SpatialViewState.createBlank(
+    model,
+    range.low,
+    range.diagonal(),
+    StandardView.getStandardRotation(StandardViewId.Top),
+  );
+  view.modelSelector.addModels("0x1c");
+  view.categorySelector.addCategories([red.category, green.category]);
+  view.lookAtVolume(range, 2);
+});
+
+async function open(): Promise<ScreenViewport> {
+  const viewport = ScreenViewport.create(parent, view);
+  VarnixApp.viewManager.addViewport(viewport);
+  await viewport.waitForSceneCompletion();
+  return viewport;
+}
+
+/** The id of the element that is seen at a point of the world. */
+function elementAt(viewport: Viewport, point: XYAndZ): string | undefined {
+  const { x, y } = viewport.worldToView(point);
+  let id: string | undefined;
+  viewport.readPixels({
+    selector: PixelSelector.All,
+    receiver: (pixels) => {
+      const [deviceX, deviceY] = [viewport.cssPixelsToDevicePixels(x), viewport.cssPixelsToDevicePixels(y)];
+      id = pixels?.getPixel(deviceX, deviceY).feature?.elementId;
+      const found = pixels && viewport.getPixelDataWorldPoint({ pixels, x: deviceX, y: deviceY });
+      if (found) expect(found.z).toBeCloseTo(10, 1);
+    },
+  });
+  return id;
+}
+
+const onRed = { x: 5, y: 5, z: 10 };
+const onGreen = { x: 25, y: 5, z: 10 };
+
+test("a viewport shows elements where they are, follows what is switched off, and then rests", async () => {
+  const viewport = await open();
+  expect(elementAt(viewport, onRed)).toBe(red.id);
+  expect(elementAt(viewport, onGreen)).toBe(green.id);
+  expect(elementAt(viewport, { x: 15, y: 5, z: 10 })).toBeUndefined();
+  const image = viewport.readImageBuffer();
+  const colorAt = (point: XYAndZ) => {
+    const { x, y } = viewport.worldToView(point);
+    const pixel = viewport.cssPixelsToDevicePixels(y) * (image?.width ?? 0) + viewport.cssPixelsToDevicePixels(x);
+    return image?.data.slice(4 * pixel, 4 * pixel + 3);
+  };
+  const [[r], [, g]] = [colorAt(onRed) ?? [], colorAt(onGreen) ?? []];
+  expect([r, g].map((part) => part > 100)).toEqual([true, true]);
+
+  let frames = 0;
+  viewport.onRender.addListener(() => frames++);
+  const nextFrame = async (change: () => void) => {
+    const before = frames;
+    change();
+    await vi.waitUntil(() => frames > before, { timeout: 20_000 });
+  };
+  await nextFrame(() => viewport.changeCategoryDisplay(red.category, false));
+  expect([elementAt(viewport, onRed), elementAt(viewport, onGreen)]).toEqual([undefined, green.id]);
+  await nextFrame(() => viewport.changeCategoryDisplay(red.category, true));
+  await nextFrame(() => viewport.setNeverDrawn(new Set([green.id])));
+  expect([elementAt(viewport, onRed), elementAt(viewport, onGreen)]).toEqual([red.id, undefined]);
+  await nextFrame(() => viewport.changeModelDisplay("0x1c", false));
+  expect(elementAt(viewport, onRed)).toBeUndefined();
+
+  const passes = vi.fn();
+  const remove = VarnixApp.viewManager.onBeginRender.addListener(passes);
+  const restingFrames = frames;
+  await vi.waitUntil(() => passes.mock.calls.length >= 2, { timeout: 20_000 });
+  remove();
+  expect(frames).toBe(restingFrames);
+  VarnixApp.viewManager.dropViewport(viewport);
+  expect(parent.childElementCount).toBe(0);
+});
+
+test("hiding and showing the panel around a viewport changes nothing, and a new form of it shows as much", async () => {
+  const viewport = await open();
+  const before = viewport.view.savePose();
+  const resize = async (width: string) => {
+    parent.style.width = width;
+    for (let i = 0; i < 3; i++) await new Promise(requestAnimationFrame);
+  };
+  await resize("0px");
+  await resize("400px");
+  expect(viewport.view.savePose().equal(before)).toBe(true);
+  expect(elementAt(viewport, onRed)).toBe(red.id);
+  VarnixApp.viewManager.dropViewport(viewport);
+});
