@@ -1,11 +1,17 @@
+import type { GraphicParams } from "#common/render/mesh/DisplayParams.ts";
 import type { ColorDef } from "#common/symbology/ColorDef.ts";
 import type { GeometryClass } from "#common/symbology/GeometryClass.ts";
 import type { LinePixels } from "#common/symbology/LinePixels.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
+import type { Arc3d } from "#geometry/curves/Arc3d.ts";
+import type { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
+import type { Loop } from "#geometry/curves/Loop.ts";
+import type { Path } from "#geometry/curves/Path.ts";
 import type { Point2d } from "#geometry/foundation/Point2d.ts";
 import type { Point3d } from "#geometry/foundation/Point3d.ts";
 import type { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { Transform } from "#geometry/matrices/Transform.ts";
+import type { IndexedPolyface } from "#geometry/mesh/IndexedPolyface.ts";
 import type { RenderGraphic } from "./RenderGraphic.ts";
 
 /** Where a graphic is drawn. */
@@ -51,15 +57,31 @@ export interface GraphicBuilderOptions {
 /** Collects geometry in the symbology that was set last, and turns it into a graphic. */
 export abstract class GraphicBuilder {
   abstract readonly type: GraphicType;
+  /** `lineWidth` is in pixels. */
   abstract setSymbology(lineColor: ColorDef, fillColor: ColorDef, lineWidth: number, linePixels?: LinePixels): void;
+  /** Sets the symbology with all that it may have. */
+  abstract activateGraphicParams(params: GraphicParams): void;
   abstract addLineString(points: readonly Point3d[]): void;
   abstract addLineString2d(points: readonly Point2d[], zDepth: number): void;
+  /** Adds points that are drawn as dots of the line width. */
   abstract addPointString(points: readonly Point3d[]): void;
+  abstract addPointString2d(points: readonly Point2d[], zDepth: number): void;
   /** Adds a filled polygon. */
   abstract addShape(points: readonly Point3d[]): void;
+  abstract addShape2d(points: readonly Point2d[], zDepth: number): void;
+  /** Adds an arc as a line or, as an ellipse or filled, as a region. A filled arc is closed by its chord. */
+  abstract addArc(arc: Arc3d, isEllipse: boolean, filled: boolean): void;
+  abstract addArc2d(arc: Arc3d, isEllipse: boolean, filled: boolean, zDepth: number): void;
+  /** Adds an open chain of curves. */
+  abstract addPath(path: Path): void;
+  /** Adds a filled region. */
+  abstract addLoop(loop: Loop): void;
+  abstract addCurvePrimitive(curve: CurvePrimitive): void;
+  abstract addPolyface(polyface: IndexedPolyface): void;
+  /** Adds the edges of a box. */
   abstract addRangeBox(range: Range3d): void;
   /** Adds the edges of a box with the corners of `Npc`. */
   abstract addRangeBoxFromCorners(corners: readonly Point3d[]): void;
-  /** Returns the graphic, which the caller owns. The builder is empty afterwards. */
-  abstract finish(): RenderGraphic;
+  /** Returns the graphic, which the caller owns; `undefined` if nothing was added. The builder is empty afterwards. */
+  abstract finish(): RenderGraphic | undefined;
 }

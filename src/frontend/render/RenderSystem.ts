@@ -14,6 +14,7 @@ import type { Point3d } from "#geometry/foundation/Point3d.ts";
 import type { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import type { Transform } from "#geometry/matrices/Transform.ts";
+import { GraphicAssembler } from "./builder/GraphicAssembler.ts";
 import type { GraphicBranch, GraphicBranchOptions } from "./GraphicBranch.ts";
 import type { GraphicBuilder, GraphicBuilderOptions } from "./GraphicBuilder.ts";
 import type { ClipVectorLike, RenderClipVolume } from "./RenderClipVolume.ts";
@@ -150,7 +151,11 @@ export abstract class RenderSystem implements IDisposable {
   /** Returns a target that draws an image, in device pixels. */
   abstract createOffscreenTarget(rect: ViewRect): RenderTarget;
 
-  abstract createGraphic(options: GraphicBuilderOptions): GraphicBuilder | undefined;
+  /** Returns what makes a graphic of geometry; `undefined` if the system draws nothing. */
+  createGraphic(options: GraphicBuilderOptions): GraphicBuilder | undefined {
+    return new GraphicAssembler(this, options);
+  }
+
   /** Returns one graphic that draws them all, and owns them. */
   abstract createGraphicList(graphics: GraphicList): RenderGraphic | undefined;
   /** Returns a graphic that draws the branch's entries under the transform, and owns the branch. */

@@ -112,8 +112,6 @@ export class System extends RenderSystem {
     this.targets.delete(target);
   }
 
-  override createGraphic(): undefined {}
-
   override createGraphicList(graphics: GraphicList): RenderGraphic {
     return new GraphicsArray(graphics);
   }

@@ -1,0 +1,121 @@
+import type { DisplayParams } from "#common/render/mesh/DisplayParams.ts";
+import { RegionEdgeType } from "#common/render/mesh/DisplayParams.ts";
+import type { Loop } from "#geometry/curves/Loop.ts";
+import type { Path } from "#geometry/curves/Path.ts";
+import type { StrokeOptions } from "#geometry/curves/StrokeOptions.ts";
+import type { Point3d } from "#geometry/foundation/Point3d.ts";
+import { Range3d } from "#geometry/foundation/Range3d.ts";
+import type { Transform } from "#geometry/matrices/Transform.ts";
+import type { IndexedPolyface } from "#geometry/mesh/IndexedPolyface.ts";
+import { PolyfaceBuilderBase } from "#geometry/mesh/PolyfaceBuilderBase.ts";
+
+/** Facets, ready for a mesh. */
+export interface PolyfacePrimitive {
+  readonly polyface: IndexedPolyface;
+  readonly displayEdges: boolean;
+  readonly isPlanar: boolean;
+}
+
+/** Lines, or points that are drawn as dots. */
+export interface StrokesPrimitive {
+  readonly strokes: readonly (readonly Point3d[])[];
+  readonly isDisjoint: boolean;
+  readonly isPlanar: boolean;
+}
+
+/** A piece of geometry that a graphic is made from, in the graphic's coordinates. */
+export abstract class PrimitiveGeometry {
+  readonly displayParams: DisplayParams;
+  readonly tileRange: Range3d;
+
+  protected constructor(displayParams: DisplayParams, tileRange: Range3d) {
+    this.displayParams = displayParams;
+    this.tileRange = tileRange;
+  }
+
+  getPolyfaces(_options: StrokeOptions): PolyfacePrimitive | undefined {
+    return undefined;
+  }
+
+  getStrokes(_options: StrokeOptions): StrokesPrimitive | undefined {
+    return undefined;
+  }
+}
+
+/** A line, or points that are drawn as dots. */
+export class PrimitiveLineStringGeometry extends PrimitiveGeometry {
+  private readonly points: readonly Point3d[];
+  private readonly isDisjoint: boolean;
+
+  constructor(points: readonly Point3d[], displayParams: DisplayParams, placement: Transform, isDisjoint = false) {
+    const placed = placement.multiplyPoint3dArray(points);
+    super(displayParams, Range3d.createArray(placed));
+    this.points = placed;
+    this.isDisjoint = isDisjoint;
+  }
+
+  override getStrokes(): StrokesPrimitive {
+    return { strokes: [this.points], isDisjoint: this.isDisjoint, isPlanar: false };
+  }
+}
+
+/** An open chain of curves. */
+export class PrimitivePathGeometry extends PrimitiveGeometry {
+  private readonly path: Path;
+
+  constructor(path: Path, displayParams: DisplayParams, placement: Transform) {
+    const placed = path.cloneTransformed(placement) ?? path;
+    super(displayParams, getRange(placed));
+    this.path = placed as Path;
+  }
+
+  override getStrokes(options: StrokeOptions): StrokesPrimitive | undefined {
+    const points = this.path.getPackedStrokes(options)?.getPoint3dArray();
+    return points && { strokes: [points], isDisjoint: false, isPlanar: false };
+  }
+}
+
+/** A filled region. */
+export class PrimitiveLoopGeometry extends PrimitiveGeometry {
+  private readonly loop: Loop;
+
+  constructor(loop: Loop, displayParams: DisplayParams, placement: Transform) {
+    const placed = loop.cloneTransformed(placement) ?? loop;
+    super(displayParams, getRange(placed));
+    this.loop = placed;
+  }
+
+  override getPolyfaces(options: StrokeOptions): PolyfacePrimitive | undefined {
+    const points = this.loop.getPackedStrokes(options)?.getPoint3dArray();
+    const polyface = points && PolyfaceBuilderBase.polygonToTriangulatedPolyface(points);
+    const displayEdges = this.displayParams.regionEdgeType === RegionEdgeType.Default;
+    return polyface && { polyface, displayEdges, isPlanar: true };
+  }
+
+  override getStrokes(options: StrokeOptions): StrokesPrimitive | undefined {
+    if (this.displayParams.regionEdgeType !== RegionEdgeType.Outline) return undefined;
+    const points = this.loop.getPackedStrokes(options)?.getPoint3dArray();
+    return points && { strokes: [points], isDisjoint: false, isPlanar: true };
+  }
+}
+
+/** Facets as somebody has made them. */
+export class PrimitivePolyfaceGeometry extends PrimitiveGeometry {
+  private readonly polyface: IndexedPolyface;
+
+  constructor(polyface: IndexedPolyface, displayParams: DisplayParams, placement: Transform) {
+    const placed = placement.isIdentity ? polyface : (polyface.cloneTransformed(placement) ?? polyface);
+    super(displayParams, getRange(placed));
+    this.polyface = placed;
+  }
+
+  override getPolyfaces(): PolyfacePrimitive {
+    return { polyface: this.polyface, displayEdges: true, isPlanar: false };
+  }
+}
+
+function getRange(geometry: { extendRange(range: Range3d): void }): Range3d {
+  const range = Range3d.createNull();
+  geometry.extendRange(range);
+  return range;
+}
