@@ -35,6 +35,12 @@ export class Range1d extends RangeBase {
     return range;
   }
 
+  static fromJSON(json?: Range1dProps): Range1d {
+    const range = new Range1d();
+    range.setFromJSON(json);
+    return range;
+  }
+
   get isNull(): boolean {
     return this.low > this.high;
   }
@@ -66,6 +72,11 @@ export class Range1d extends RangeBase {
       this.extendX(low);
       this.extendX(high);
     }
+  }
+
+  /** The two ends; no numbers for a null range. */
+  toJSON(): Range1dProps {
+    return this.isNull ? [] : [this.low, this.high];
   }
 
   clone(result?: Range1d): Range1d {
