@@ -14,6 +14,7 @@ export default defineConfig({
     emptyOutDir: true,
     sourcemap: true,
     reportCompressedSize: false,
+    chunkSizeWarningLimit: 4096,
     // The page runs in a current Chromium. For older browsers the build would rewrite `light-dark()`, which then
     // follows the system instead of the user's theme.
     cssTarget: "chrome130",

@@ -18,7 +18,17 @@ export default defineConfig({
       {
         extends: true,
         // Known before the first test: a dependency that is found late loads the page anew, and fails its tests.
-        optimizeDeps: { include: ["react", "react-dom", "react/jsx-dev-runtime", "vitest-browser-react"] },
+        optimizeDeps: {
+          include: [
+            "react",
+            "react-dom",
+            "react-dom/client",
+            "react/jsx-dev-runtime",
+            "vitest-browser-react",
+            "i18next",
+            "lucide-react",
+          ],
+        },
         test: {
           name: "browser",
           include: ["src/**/*.browser.test.{ts,tsx}"],

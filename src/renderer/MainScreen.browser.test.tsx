@@ -1,15 +1,21 @@
-import { describe, expect, test, vi } from "vitest";
+import { beforeAll, describe, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { LogLevel } from "#core/logging/LogLevel.ts";
+import { SelectionSet } from "#frontend/connection/SelectionSet.ts";
 import type { HostView, LogRecord } from "./host/useHost.ts";
 import { MainScreen } from "./MainScreen.tsx";
 import type { ModelContents } from "./model/ModelContents.ts";
 import type { ModelView } from "./model/useModel.ts";
+import { loadTexts } from "./texts.ts";
 import "./page.css";
 
 const createRecords = (count: number, message = "A lamp was lit"): LogRecord[] =>
   Array.from({ length: count }, (_, i) => ({ number: i + 1, level: LogLevel.Info, category: "Lamps", message }));
+
+beforeAll(() =>
+  loadTexts("en", async (language, namespace) => (await fetch(`/locales/${language}/${namespace}.json`)).json()),
+);
 
 interface Actions {
   readonly onReload?: () => void;
@@ -28,14 +34,19 @@ const createScreen = (host: Partial<HostView>, model: Partial<ModelView> = {}, a
 
 /** A street of so many lamps. */
 function createStreet(elementCount: number, name = "Lamp"): ModelContents {
+  const describeLamp = (number: number) => ({
+    id: `0x${number.toString(16)}`,
+    name: `${name} ${number}`,
+    className: "Lamp",
+  });
   return {
     name: "Street",
+    // Nothing in the lists asks the selection for its connection.
+    selection: new SelectionSet(undefined as never),
+    locate: async (id) => ({ element: describeLamp(Number(id)), model: "0x1", index: Number(id) - 1 }),
     models: [{ id: "0x1", name: "Lamps", elementCount }],
     readElements: vi.fn(async (_model, offset: number, count: number) =>
-      Array.from({ length: Math.min(count, elementCount - offset) }, (_, i) => {
-        const number = offset + i + 1;
-        return { id: `0x${number.toString(16)}`, name: `${name} ${number}`, className: "Lamp" };
-      }),
+      Array.from({ length: Math.min(count, elementCount - offset) }, (_, i) => describeLamp(offset + i + 1)),
     ),
     readProperties: async (id) => [{ properties: [{ name: "Number", label: "Number", value: `No. ${Number(id)}` }] }],
   };
@@ -81,13 +92,14 @@ describe("a model", () => {
   });
 
   test.each([
-    ["is being opened", {}, "Opening the model"],
+    ["is being opened", {} as Partial<ModelView>, "Opening the model"],
     ["is empty", { contents: { ...createStreet(0), models: [] } }, "The model is empty"],
     ["has no elements", { contents: createStreet(0) }, "No elements"],
     ["can't be listed", { contents: { ...createStreet(9), readElements: fail } }, "elements can’t be read: Gone"],
     ["can't be read", { contents: { ...createStreet(9), readProperties: fail } }, "properties can’t be read: Gone"],
   ])("that %s: it says so", async (_, model, message) => {
     const screen = await render(createScreen({}, model));
+    model.contents?.selection.replace("0x1");
     await expect.element(screen.getByText(message, { exact: false })).toBeVisible();
   });
 });
@@ -95,6 +107,28 @@ describe("a model", () => {
 async function fail(): Promise<never> {
   throw new Error("Gone");
 }
+
+test("the lists and the properties follow a selection made elsewhere, and no late answer", async () => {
+  await page.viewport(1000, 700);
+  const contents = createStreet(1000);
+  const { readProperties } = contents;
+  const slow = Promise.withResolvers<void>();
+  const held = {
+    ...contents,
+    readProperties: (id: string) => (id === "0x2" ? slow.promise : Promise.resolve()).then(() => readProperties(id)),
+  };
+  const screen = await render(createScreen({}, { contents: held }));
+  held.selection.replace("0x2");
+  await expect.element(screen.getByRole("option", { selected: true })).toMatchTextContent("Lamp 2");
+  held.selection.replace("0x384");
+  await expect.element(screen.getByRole("definition")).toMatchTextContent("No. 900");
+  await expect.element(screen.getByRole("option", { name: "Lamp 900 Lamp" })).toBeInViewport();
+  slow.resolve();
+  await slow.promise;
+  await expect.element(screen.getByRole("definition")).toMatchTextContent("No. 900");
+  held.selection.emptyAll();
+  await expect.element(screen.getByText("Click an element,", { exact: false })).toBeVisible();
+});
 
 test("the log follows its end, and leaves a reader in peace who has scrolled up", async () => {
   await page.viewport(1000, 700);
@@ -122,6 +156,5 @@ test.each([360, 1000])("nothing is wider than a window of %i pixels, however lon
   const host = { root, rootFailure: word, logRecords: createRecords(3, word) };
   const screen = await render(createScreen(host, { contents: createStreet(3, word), failure: word }));
   await screen.getByRole("button", { name: "Log" }).click();
-  await expect.element(screen.getByRole("definition").first()).toBeInTheDocument();
   expect(document.documentElement.scrollWidth).toBe(width);
 });

@@ -1,10 +1,18 @@
-import { useState } from "react";
+import { useEffect, useState } from "react";
+import type { Id64String } from "#core/ids/Id64.ts";
+import type { ViewSpec } from "#frontend/connection/ConnectionViews.ts";
 import { HostLog } from "./host/HostLog.tsx";
-import { HostState } from "./host/HostState.tsx";
 import type { HostView } from "./host/useHost.ts";
-import { ElementBrowser } from "./model/ElementBrowser.tsx";
+import { reportFailure } from "./logging/reportFailure.ts";
+import { ElementList } from "./model/ElementList.tsx";
+import { ElementProperties } from "./model/ElementProperties.tsx";
+import type { ModelContents } from "./model/ModelContents.ts";
+import { ModelList } from "./model/ModelList.tsx";
 import type { ModelView } from "./model/useModel.ts";
-import { VirtualList } from "./model/VirtualList.tsx";
+import { useSelectedElement } from "./model/useSelectedElement.ts";
+import { text } from "./texts.ts";
+import { useViewport } from "./view/useViewport.ts";
+import { ViewPanel } from "./view/ViewPanel.tsx";
 import "./MainScreen.css";
 
 export interface MainScreenProps {
@@ -13,71 +21,134 @@ export interface MainScreenProps {
   readonly onReload: () => void;
 }
 
-/** The open model, with what it is divided into at its side; below that, how the host is. */
+/** The picture of the open model, with what is in it on the left and what is known of the selected element on the right. */
 export function MainScreen({ host, model: { fileName, contents, failure, onRetry }, onReload }: MainScreenProps) {
-  const [selected, select] = useState(0);
   const [isLogOpen, setLogOpen] = useState(false);
+  const { place, count, select } = useSelectedElement(contents);
+  const { views, viewId, setViewId } = useSavedViews(contents);
+  const viewport = useViewport(contents?.connection, viewId);
+  const [shownModel, showModel] = useState<Id64String>();
+  // The lists go where the selection is.
+  useEffect(() => place && showModel(place.model), [place]);
+  const model = contents?.models.find(({ id }) => id === shownModel) ?? contents?.models[0];
   const silent = getSilentPart(host);
-  const model = contents?.models[selected];
+
   return (
     <main className="screen">
+      <header className="title">
+        <ProductMark />
+        <h1>{host.root?.title ?? document.title}</h1>
+        {contents && (
+          <p title={contents.description}>
+            <span className="pale">›</span> {contents.name}
+          </p>
+        )}
+      </header>
       <div className="failures">
         {silent && (
           <div role="alert">
-            {silent} doesn’t answer.
+            {text(`silent.${silent}`)}
             <button type="button" onClick={onReload}>
-              Reload
+              {text("reload")}
             </button>
           </div>
         )}
         {failure !== undefined && !silent && (
           <div role="alert">
-            “{fileName}” can’t be opened: {failure}
+            {text("cantOpen", { name: fileName, reason: failure })}
             <button type="button" onClick={onRetry}>
-              Try again
+              {text("retry")}
             </button>
           </div>
         )}
       </div>
-      <div className="side">
-        <header>
-          <ProductMark />
-          <h1>{host.root?.title ?? document.title}</h1>
-        </header>
-        {contents && (
-          <section className="models" aria-labelledby="model-title">
-            <h2 id="model-title">{contents.name}</h2>
-            <p>{contents.description}</p>
-            <VirtualList label="Models" count={contents.models.length} selected={selected} onSelect={select}>
-              {(index) => (
-                <>
-                  <span>{contents.models[index].name}</span>{" "}
-                  <span className="pale">{contents.models[index].elementCount.toLocaleString("en")}</span>
-                </>
-              )}
-            </VirtualList>
-          </section>
-        )}
-        <HostState host={host} isLogOpen={isLogOpen} onToggleLog={() => setLogOpen(!isLogOpen)} />
-      </div>
-      <div className="main">
-        <div className="contents">
-          {model && <ElementBrowser contents={contents} model={model} />}
-          {!model && failure === undefined && (
-            <p role="status" className="hint">
-              {contents ? "The model is empty." : "Opening the model …"}
-            </p>
-          )}
+      {contents && model ? (
+        <div className="work">
+          <div className="side">
+            <ModelList contents={contents} shown={model} onShow={showModel} viewport={viewport.viewport} />
+            <ElementList key={model.id} contents={contents} model={model} selected={place} onSelect={select} />
+            {views.length > 0 && (
+              <section className="views" aria-labelledby="views-title">
+                <h2 id="views-title">{text("views")}</h2>
+                <ul>
+                  {views.map(({ id, name }) => (
+                    <li key={id}>
+                      <button type="button" aria-current={id === viewId} onClick={() => setViewId(id)}>
+                        {name}
+                      </button>
+                    </li>
+                  ))}
+                </ul>
+              </section>
+            )}
+          </div>
+          <ViewPanel {...viewport} />
+          <ElementProperties contents={contents} element={place?.element} count={count} />
         </div>
-        {isLogOpen && <HostLog host={host} />}
-      </div>
+      ) : (
+        <p role="status" className="hint">
+          {failure === undefined && text(contents ? "empty" : "opening")}
+        </p>
+      )}
+      {isLogOpen && <HostLog host={host} />}
+      <StatusBar host={host} selectedCount={count} isLogOpen={isLogOpen} onToggleLog={() => setLogOpen(!isLogOpen)} />
     </main>
   );
 }
 
-function getSilentPart({ rootFailure, backendFailure }: HostView): string | undefined {
-  if (rootFailure !== undefined) return backendFailure === undefined ? "The root process" : "Lumaro";
-  return backendFailure === undefined ? undefined : "The backend";
+/** The saved views of a model, and the one that is shown: at first its default view. */
+function useSavedViews(contents: ModelContents | undefined) {
+  const [views, setViews] = useState<readonly ViewSpec[]>([]);
+  const [viewId, setViewId] = useState<Id64String>();
+  const connection = contents?.connection;
+  useEffect(() => {
+    setViews([]);
+    setViewId(undefined);
+    if (!connection) return;
+    let isWanted = true;
+    const read = async () => {
+      const [list, defaultId] = await Promise.all([
+        connection.views.getViewList(),
+        connection.views.queryDefaultViewId(),
+      ]);
+      if (!isWanted) return;
+      setViews(list);
+      setViewId(list.some(({ id }) => id === defaultId) ? defaultId : list[0]?.id);
+    };
+    read().catch(reportFailure);
+    return () => {
+      isWanted = false;
+    };
+  }, [connection]);
+  return { views, viewId, setViewId };
+}
+
+interface StatusBarProps {
+  readonly host: HostView;
+  readonly selectedCount: number;
+  readonly isLogOpen: boolean;
+  readonly onToggleLog: () => void;
+}
+
+function StatusBar({ host: { isOnline }, selectedCount, isLogOpen, onToggleLog }: StatusBarProps) {
+  const network = isOnline === undefined ? "waiting" : isOnline ? "online" : "offline";
+  return (
+    <footer className="status">
+      <span className="pale">{text("status.hint")}</span>
+      {selectedCount > 0 && <span>{text("status.selected", { count: selectedCount })}</span>}
+      <button type="button" aria-expanded={isLogOpen} aria-controls="host-log" onClick={onToggleLog}>
+        {text("status.log")}
+      </button>
+      <span role="status" className={network}>
+        {text(`status.${network}`)}
+      </span>
+    </footer>
+  );
+}
+
+function getSilentPart({ rootFailure, backendFailure }: HostView): "root" | "backend" | "both" | undefined {
+  if (rootFailure !== undefined) return backendFailure === undefined ? "root" : "both";
+  return backendFailure === undefined ? undefined : "backend";
 }
 
 /** The product's icon. */

@@ -2,9 +2,11 @@ import { createRoot } from "react-dom/client";
 import { getHostBridge } from "#common/host/HostBridge.ts";
 import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import { expectNotNull } from "#core/expectDefined.ts";
+import { DaxelLumaroLocalization } from "#quantity/localization/DaxelLumaroLocalization.ts";
 import { LumaroIpcApp } from "./ipc/LumaroIpcApp.ts";
 import { FrontendLogger } from "./logging/FrontendLogger.ts";
 import { recordFirstContentfulPaint } from "./logging/recordFirstContentfulPaint.ts";
+import { loadTexts } from "./texts.ts";
 import "./page.css";
 
 const { loggerLevels, windowSettings } = getHostBridge()._rootProcess.initOptions;
@@ -17,6 +19,12 @@ recordFirstContentfulPaint((startTime) => {
   void LumaroIpcApp.callRoot.recordMetric("FrontendProcess.FirstContentfulPaint", startTime / 1000);
 });
 
+const loading = loadTexts(windowSettings.language, LumaroIpcApp.callRoot.getLocalizationNamespace);
 // Until the screens are there, the page shows what its HTML has.
-const { App } = await import("./App.tsx");
+const [{ App }, { VarnixApp }] = await Promise.all([
+  import("./App.tsx"),
+  import("#frontend/app/VarnixApp.ts"),
+  loading,
+]);
+await VarnixApp.startup({ localization: DaxelLumaroLocalization.instance });
 createRoot(expectNotNull(document.getElementById("root"), "The page has no root element")).render(<App />);

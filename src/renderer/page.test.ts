@@ -28,26 +28,26 @@ afterAll(() => {
 });
 
 test("it shows the models, their elements, and the properties of the one that is clicked", async () => {
-  await waitForText("An office building of four storeys");
+  await waitForText("Sample building");
   await click("Services");
   await waitForText("elements");
   await click("Cold branch 0.1");
-  await waitForText("NP-30");
+  await waitForText("NP-50");
   const properties = await host.page.evaluate(`Object.fromEntries(
     Array.from(document.querySelectorAll("dl div"), ({ children: [name, value] }) => [name.textContent, value.textContent]))`);
   expect(properties).toMatchObject({
     Medium: "Cold water",
     Length: "5.0 m",
-    Diameter: "30 mm",
+    Diameter: "50 mm",
     "Installed on": expect.stringContaining("2024"),
-    "Article number": "NP-30",
+    "Article number": "NP-50",
     Checks: "Pressure",
     Model: "Services",
     Parent: "Cold main 0",
     Category: "Pipes",
     "Physical material": "Copper",
     Yaw: "-90°",
-    Origin: "4.6 m, 6.9 m, 2.9 m",
+    Origin: "5.1 m, 11.6 m, 2.6 m",
   });
   expect(properties, "what the schema hides").not.toHaveProperty("Low corner");
   const modelFolder = join(folder.path, "v99", "backend", "profiles", "bridges", "Models");

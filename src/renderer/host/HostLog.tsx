@@ -1,5 +1,6 @@
 import { memberName } from "#core/errors/memberName.ts";
 import { LogLevel } from "#core/logging/LogLevel.ts";
+import { text } from "#renderer/texts.ts";
 import type { HostView } from "./useHost.ts";
 import "./HostLog.css";
 
@@ -7,20 +8,20 @@ import "./HostLog.css";
 export function HostLog({ host }: { readonly host: HostView }) {
   const { root, backend, apps, logRecords, rootFailure, backendFailure } = host;
   const facts = {
-    Root: rootFailure ?? (root && "connected"),
-    Backend: backendFailure ?? (backend && `connected, on Node ${backend.nodeVersion}`),
-    Profile: root?.profileName,
-    Environment: root?.environment,
-    Version: backend?.lumaroVersion,
-    Apps: apps && (apps.join(", ") || "none"),
-    "Log level": root?.logLevel,
+    root: rootFailure ?? (root && text("log.connected")),
+    backend: backendFailure ?? (backend && text("log.connectedTo", { version: backend.nodeVersion })),
+    profile: root?.profileName,
+    environment: root?.environment,
+    version: backend?.lumaroVersion,
+    apps: apps && (apps.join(", ") || text("log.none")),
+    level: root?.logLevel,
   };
   return (
-    <section id="host-log" className="log" aria-label="Log">
+    <section id="host-log" className="log" aria-label={text("status.log")}>
       <dl>
         {Object.entries(facts).map(([name, value]) => (
           <div key={name}>
-            <dt>{name}</dt>
+            <dt>{text(`log.${name}`)}</dt>
             <dd>{value ?? "…"}</dd>
           </div>
         ))}

@@ -4,10 +4,13 @@ import { IpcWebSocketFrontend } from "#common/ipc/IpcWebSocketFrontend.ts";
 import { IpcWebSocketTransport } from "#common/ipc/IpcWebSocketTransport.ts";
 import { initializeRpcOverIpc } from "#common/rpc/ipc/initializeIpc.ts";
 import { VarnixReadRpcInterface } from "#common/rpc/model/VarnixReadRpcInterface.ts";
+import { VarnixTileRpcInterface } from "#common/rpc/model/VarnixTileRpcInterface.ts";
+import { IpcApp } from "#frontend/services/IpcApp.ts";
 
 IpcWebSocketTransport.connect(new WebSocket(`ws://${location.host}${backendSocketPath}`));
 
 /** The page's connection to its backend. It carries IPC and RPC, and lasts as long as both processes. */
 export const backendSocket = new IpcWebSocketFrontend();
 
-initializeRpcOverIpc(backendSocket, [HostRpcInterface, VarnixReadRpcInterface]);
+initializeRpcOverIpc(backendSocket, [HostRpcInterface, VarnixReadRpcInterface, VarnixTileRpcInterface]);
+IpcApp.startup(backendSocket);

@@ -1,10 +1,13 @@
 import { useEffect, useState } from "react";
 import { reportFailure } from "#renderer/logging/reportFailure.ts";
+import { text } from "#renderer/texts.ts";
 import type { ElementSummary, ModelContents, PropertyGroup, PropertyText } from "./ModelContents.ts";
 
 export interface ElementPropertiesProps {
   readonly contents: ModelContents;
   readonly element: ElementSummary | undefined;
+  /** How many elements are selected. */
+  readonly count: number;
 }
 
 interface Answer {
@@ -13,8 +16,8 @@ interface Answer {
   readonly failure?: string;
 }
 
-/** What the schemas tell of an element. Until the next one is read, the one before stays. */
-export function ElementProperties({ contents, element }: ElementPropertiesProps) {
+/** What the schemas tell of the selected element. Until the next one is read, the one before stays. */
+export function ElementProperties({ contents, element, count }: ElementPropertiesProps) {
   const [answer, setAnswer] = useState<Answer>();
   useEffect(() => {
     if (!element) return;
@@ -29,15 +32,21 @@ export function ElementProperties({ contents, element }: ElementPropertiesProps)
     };
   }, [contents, element]);
 
-  if (!answer) return undefined;
+  if (!answer || !element)
+    return (
+      <section className="properties" aria-label={text("properties.title")}>
+        <p className="hint">{text("properties.hint")}</p>
+      </section>
+    );
   const { groups = [], failure } = answer;
   return (
-    <section className="properties" aria-labelledby="element-title" aria-busy={answer.element !== element}>
+    <section className="properties" aria-labelledby="element-title" aria-busy={answer.element.id !== element.id}>
       <header>
         <h2 id="element-title">{answer.element.name}</h2>
         <p>{answer.element.className}</p>
+        {count > 1 && <p>{text("properties.selected", { count })}</p>}
       </header>
-      {failure !== undefined && <p role="alert">Its properties can’t be read: {failure}</p>}
+      {failure !== undefined && <p role="alert">{text("properties.failed", { reason: failure })}</p>}
       <div className="scroller">
         <div className="groups">
           {groups.map(({ label, properties }) => (

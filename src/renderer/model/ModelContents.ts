@@ -1,19 +1,37 @@
 import type { Id64String } from "#core/ids/Id64.ts";
+import type { SelectionSet } from "#frontend/connection/SelectionSet.ts";
+import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 
 /** A model's contents as people read them. All texts are ready to be shown. */
 export interface ModelContents {
+  /** The open model, for views of it. */
+  readonly connection?: VarnixConnection;
+  /** The selected elements, in the lists and in the view alike. */
+  readonly selection: SelectionSet;
   readonly name: string;
   readonly description?: string;
   /** The parts that the model is divided into, which hold the elements. */
   readonly models: readonly ModelSummary[];
   readElements(model: Id64String, offset: number, count: number): Promise<readonly ElementSummary[]>;
   readProperties(element: Id64String): Promise<readonly PropertyGroup[]>;
+  /** Finds an element in the lists; `undefined` if there is none with this id. */
+  locate(element: Id64String): Promise<ElementPlace | undefined>;
+}
+
+/** Where an element stands in the lists. */
+export interface ElementPlace {
+  readonly element: ElementSummary;
+  readonly model: Id64String;
+  /** Among the elements of its model. */
+  readonly index: number;
 }
 
 export interface ModelSummary {
   readonly id: Id64String;
   readonly name: string;
   readonly elementCount: number;
+  /** Whether its elements can be drawn. */
+  readonly isGeometric?: boolean;
 }
 
 export interface ElementSummary {

@@ -9,6 +9,7 @@ const margin = 8;
 export interface VirtualListProps {
   readonly label: string;
   readonly count: number;
+  /** The index of the chosen row; negative when there is none. */
   readonly selected: number;
   readonly onSelect: (index: number) => void;
   /** Hears which rows are drawn, from `first` up to but not including `end`. */
@@ -43,11 +44,11 @@ export function VirtualList({ label, count, selected, onSelect, onDraw, children
 
   useEffect(() => onDraw?.(first, end), [onDraw, first, end]);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the focus follows the selection
+  // biome-ignore lint/correctness/useExhaustiveDependencies: list and focus follow the selection
   useEffect(() => {
+    selectedRow.current?.scrollIntoView({ block: "nearest" });
     if (!scroller.current?.contains(document.activeElement)) return;
     selectedRow.current?.focus({ preventScroll: true });
-    selectedRow.current?.scrollIntoView({ block: "nearest" });
   }, [selected]);
 
   const onKeyDown = (event: KeyboardEvent) => {
@@ -67,7 +68,7 @@ export function VirtualList({ label, count, selected, onSelect, onDraw, children
   };
 
   const drawn = Array.from({ length: Math.max(end - first, 0) }, (_, i) => first + i);
-  if (count > 0 && (selected < first || selected >= end)) drawn.push(selected);
+  if (selected >= 0 && selected < count && (selected < first || selected >= end)) drawn.push(selected);
   return (
     <div ref={scroller} className="virtual-list" role="listbox" aria-label={label}>
       <div role="presentation" style={{ height: count * rowHeight }}>
@@ -76,7 +77,7 @@ export function VirtualList({ label, count, selected, onSelect, onDraw, children
             key={index}
             ref={index === selected ? selectedRow : undefined}
             role="option"
-            tabIndex={index === selected ? 0 : -1}
+            tabIndex={index === Math.max(selected, 0) ? 0 : -1}
             aria-selected={index === selected}
             aria-posinset={index + 1}
             aria-setsize={count}

@@ -1,10 +1,8 @@
 import { getHostBridge } from "#common/host/HostBridge.ts";
-import type { DbQueryRequest, QueryOptions } from "#common/query/DbRequest.ts";
-import { EntoSqlReader } from "#common/query/EntoSqlReader.ts";
+import type { QueryOptions } from "#common/query/DbRequest.ts";
 import { QueryBinder } from "#common/query/QueryBinder.ts";
-import { VarnixReadRpcInterface } from "#common/rpc/model/VarnixReadRpcInterface.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
-import { LumaroIpcApp } from "#renderer/ipc/LumaroIpcApp.ts";
+import { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import { SchemaContext } from "#schema/context/SchemaContext.ts";
 import { QueriedSchemaLocater } from "#schema/locating/QueriedSchemaLocater.ts";
 import { QueriedSchemaView } from "#schema/view/QueriedSchemaView.ts";
@@ -23,18 +21,20 @@ const modelsQuery = `SELECT ${elementColumns}, m.EntoClassId,
 type ModelRow = [...ElementRow, modelClass: string, elementCount: number];
 
 const elementsQuery = `SELECT ${elementColumns} FROM FundoCore.Element e WHERE e.Model.Id=? ORDER BY e.EntoInstanceId`;
+const placeQuery = `SELECT ${elementColumns}, e.Model.Id,
+    (SELECT count(*) FROM FundoCore.Element b WHERE b.Model.Id=e.Model.Id AND b.EntoInstanceId<e.EntoInstanceId)
+  FROM FundoCore.Element e WHERE e.EntoInstanceId=?`;
+type PlaceRow = [...ElementRow, model: Id64String, index: number];
 const namesQuery = `SELECT ${elementColumns} FROM FundoCore.Element e WHERE InVirtualSet(?, e.EntoInstanceId)`;
 /** All values of an element, whatever its class. */
 const elementQuery = "SELECT $ FROM FundoCore.Element WHERE EntoInstanceId=?";
 
 /** Opens a model, and reads how it is divided. All else is read when somebody wants to see it. */
 export async function openModel(fileName: string): Promise<ModelContents> {
-  const connection = await LumaroIpcApp.callLibrary.openSnapshot(fileName);
+  const connection = await VarnixConnection.openSnapshot(fileName);
   const { language, unitSystem } = getHostBridge()._rootProcess.initOptions.windowSettings;
-  const client = VarnixReadRpcInterface.getClient();
-  const execute = (request: DbQueryRequest) => client.queryRows(connection, request);
   const createQueryReader = (text: string, binder?: QueryBinder, options?: QueryOptions) =>
-    new EntoSqlReader({ execute }, text, binder, options);
+    connection.createQueryReader(text, binder, options);
   const query = async <Row>(text: string, binder?: QueryBinder, options?: QueryOptions): Promise<Row[]> => {
     const reader = createQueryReader(text, binder, { convertClassIdsToClassNames: true, ...options });
     return (await reader.toArray()) as Row[];
@@ -44,7 +44,7 @@ export async function openModel(fileName: string): Promise<ModelContents> {
     new SchemaViewManager(new QueriedSchemaView(createQueryReader)).getSchemaView(),
     query<ModelRow>(modelsQuery),
   ]);
-  const summarize = ([id, classFullName, userLabel, codeValue]: ElementRow | ModelRow): ElementSummary => {
+  const summarize = ([id, classFullName, userLabel, codeValue]: ElementRow | ModelRow | PlaceRow): ElementSummary => {
     const className = schemas.findClass(classFullName)?.label ?? classFullName;
     return { id, name: userLabel || codeValue || `${className} ${id}`, className };
   };
@@ -59,16 +59,24 @@ export async function openModel(fileName: string): Promise<ModelContents> {
   const isGeometric = ([, , , , modelClass]: ModelRow) => schemas.findClass(modelClass)?.is("FundoCore:GeometricModel");
   return {
     ...connection.rootSubject,
+    connection,
+    selection: connection.selectionSet,
     // What people come for first: the things themselves, then what defines them.
     models: [...modelRows.filter(isGeometric), ...modelRows.filter((row) => !isGeometric(row))].map((row) => ({
       id: row[0],
       name: summarize(row).name,
       elementCount: row[5],
+      isGeometric: isGeometric(row) === true,
     })),
 
     async readElements(model, offset, count) {
       const binder = new QueryBinder().bindId(1, model);
       return (await query<ElementRow>(elementsQuery, binder, { limit: { offset, count } })).map(summarize);
+    },
+
+    async locate(element) {
+      const [row] = await query<PlaceRow>(placeQuery, new QueryBinder().bindId(1, element));
+      return row && { element: summarize(row), model: row[4], index: row[5] };
     },
 
     async readProperties(element) {

@@ -1,0 +1,63 @@
+import { type RefCallback, useEffect, useState } from "react";
+import type { Id64String } from "#core/ids/Id64.ts";
+import { VarnixApp } from "#frontend/app/VarnixApp.ts";
+import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
+import type { ViewState } from "#frontend/view/ViewState.ts";
+import { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
+import { reportFailure } from "#renderer/logging/reportFailure.ts";
+
+export interface ViewportState {
+  /** Absent until the first view is loaded. */
+  readonly viewport?: ScreenViewport;
+  /** Why the view can't be shown. */
+  readonly failure?: string;
+  /** Takes the element of the page that the viewport fills. */
+  readonly ref: RefCallback<HTMLDivElement>;
+}
+
+/** Shows a saved view of a model in an element of the page, and flies on to another one when `viewId` changes. */
+export function useViewport(connection: VarnixConnection | undefined, viewId: Id64String | undefined): ViewportState {
+  const [element, setElement] = useState<HTMLDivElement | null>(null);
+  const [view, setView] = useState<ViewState>();
+  const [viewport, setViewport] = useState<ScreenViewport>();
+  const [failure, setFailure] = useState<string>();
+
+  useEffect(() => {
+    setFailure(undefined);
+    if (!connection || viewId === undefined) return setView(undefined);
+    let isWanted = true;
+    connection.views.load(viewId).then(
+      (loaded) => isWanted && setView(loaded),
+      (error: unknown) => isWanted && setFailure(reportFailure(error)),
+    );
+    return () => {
+      isWanted = false;
+    };
+  }, [connection, viewId]);
+
+  const model = view?.varnix;
+  // One viewport for each model: it keeps its history of views while these change.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the next effect shows other views of the same model
+  useEffect(() => {
+    if (!element || !view || !model) return;
+    const created = ScreenViewport.create(element, view);
+    VarnixApp.viewManager.addViewport(created);
+    setViewport(created);
+    const close = () => {
+      VarnixApp.viewManager.dropViewport(created);
+      setViewport(undefined);
+    };
+    // A closed model leaves no dead picture.
+    const stopListening = model.onClose.addOnce(close);
+    return () => {
+      stopListening();
+      close();
+    };
+  }, [element, model]);
+
+  useEffect(() => {
+    if (view && viewport && !viewport.isDisposed && viewport.varnix === view.varnix) viewport.changeView(view);
+  }, [view, viewport]);
+
+  return { viewport, failure, ref: setElement };
+}
