@@ -30,17 +30,25 @@ export class SceneContext {
   private readonly preloadedTiles = new Set<Tile>();
   private areChildrenLoading = false;
   private layer: SceneLayer = "foreground";
+  /** How many times coarser than usual tiles may be in this frame. */
+  private readonly sizeModifier: number;
+  /** Whether the view gets less detail than at rest, as it moves. */
+  private readonly isDetailLowered: boolean;
 
   constructor(viewport: SceneViewport, renderSystem: RenderSystem, tileAdmin: TileAdmin, scene: Scene = new Scene()) {
     this.viewport = viewport;
     this.renderSystem = renderSystem;
     this.tileAdmin = tileAdmin;
     this.scene = scene;
+    const motionModifier = renderSystem.isSoftware ? tileAdmin.motionDetail.getSizeModifier(viewport) : 1;
+    this.isDetailLowered = motionModifier > 1;
+    this.sizeModifier = viewport.tileSizeModifier * motionModifier;
+    tileAdmin.clearUsageForUser(viewport);
   }
 
   /** Whether the scene lacks tiles that it wanted. A viewport is told through `invalidateScene` when some arrive. */
   get hasMissingTiles(): boolean {
-    return this.areChildrenLoading || this.missingTiles.size > 0;
+    return this.areChildrenLoading || this.isDetailLowered || this.missingTiles.size > 0;
   }
 
   /** Notes that the scene can't be complete, as the children of a tile are still being found out. */
@@ -71,7 +79,7 @@ export class SceneContext {
 
   /** Returns how many pixels the tile selection takes for `size` pixels: fewer when the viewport accepts coarser tiles. */
   adjustPixelSizeForLOD(size: number): number {
-    return size / this.viewport.tileSizeModifier;
+    return size / this.sizeModifier;
   }
 
   /** Adds a graphic to the scene. It stays with its owner. */

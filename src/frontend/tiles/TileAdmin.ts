@@ -19,6 +19,7 @@ import { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import { DisclosedTileTreeSet } from "./DisclosedTileTreeSet.ts";
 import { GraphicsTimeSlices } from "./GraphicsTimeSlices.ts";
 import { LeastRecentlyUsedTiles } from "./LeastRecentlyUsedTiles.ts";
+import { MotionDetail } from "./MotionDetail.ts";
 import type { Tile } from "./Tile.ts";
 import { TileRequest } from "./TileRequest.ts";
 import type { TileRequestChannelStatistics } from "./TileRequestChannel.ts";
@@ -98,6 +99,8 @@ export class TileAdmin {
   readonly channels: TileRequestChannels;
   /** Spreads the making of graphics over frames. */
   readonly graphicsTimeSlices = new GraphicsTimeSlices();
+  /** Lowers the detail of views that move on slow machines. */
+  readonly motionDetail = new MotionDetail();
   readonly edgeOptions: EdgeOptions;
   readonly enableFrontendScheduleScripts: boolean;
   readonly disablePolyfaceDecimation: boolean;
@@ -203,6 +206,7 @@ export class TileAdmin {
   /** Gives up all that a user asked for. */
   forgetUser(user: TileUser): void {
     this.onUserVarnixClosed(user);
+    this.motionDetail.forget(user);
     this.users.delete(user);
   }
 

@@ -1,0 +1,22 @@
+import { AppServices } from "#frontend/AppServices.ts";
+import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
+import type { RenderGraphic } from "#frontend/render/RenderGraphic.ts";
+import type { BatchOptions } from "#frontend/render/RenderSystem.ts";
+import { acquireVxtlDecoder } from "./VxtlDecoder.ts";
+
+/**
+ * Makes a graphic of what `TileAdmin.requestElementGraphics` has answered; `undefined` if there is nothing to see.
+ * The caller owns the graphic. Throws a `TileReadError` if the bytes can't be read.
+ */
+export async function readElementGraphics(
+  bytes: Uint8Array,
+  varnix: VarnixConnection,
+  modelId: string,
+  options?: BatchOptions,
+): Promise<RenderGraphic | undefined> {
+  // So little that a worker would only take longer.
+  const decoder = acquireVxtlDecoder({ varnix, batchModelId: modelId, noWorker: true });
+  const { graphic } = await decoder.decode({ data: bytes, system: AppServices.renderSystem, options });
+  decoder.release();
+  return graphic;
+}
