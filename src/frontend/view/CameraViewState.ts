@@ -1,10 +1,9 @@
 import type { ViewDefinition3dProps } from "#common/element/ViewStateProps.ts";
 import { Camera } from "#common/frustum/Camera.ts";
-import { Frustum } from "#common/frustum/Frustum.ts";
+import type { Frustum } from "#common/frustum/Frustum.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import type { Angle } from "#geometry/foundation/Angle.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
-import type { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
@@ -13,7 +12,14 @@ import type { DisplayStyleState } from "./DisplayStyleState.ts";
 import { defaultMargin } from "./MarginPercent.ts";
 import type { CategorySelectorState } from "./selectors.ts";
 import { type ViewPose, ViewPose3d } from "./ViewPose.ts";
-import { type ExtentLimits, type LookAtOptions, type OnViewExtentsError, ViewState } from "./ViewState.ts";
+import {
+  type ExtentLimits,
+  type LookAtOptions,
+  type LookAtTarget,
+  type OnViewExtentsError,
+  toPoints,
+  ViewState,
+} from "./ViewState.ts";
 import { ViewStatus } from "./ViewStatus.ts";
 import { computeVolume, fitBox, fitCamera, type ViewVolume } from "./ViewVolume.ts";
 
@@ -133,11 +139,11 @@ export abstract class CameraViewState extends ViewState {
   }
 
   override lookAtVolume(
-    volume: Range3d | Frustum,
+    target: LookAtTarget,
     aspect: number = this.getAspectRatio() * this.getAspectRatioSkew(),
     options?: LookAtOptions,
   ): ViewStatus {
-    const points = volume instanceof Frustum ? volume.points : volume.isNull ? [] : volume.corners();
+    const points = toPoints(target);
     const skewed = aspect * this.getAspectRatioSkew();
     const margin = options?.marginPercent ?? defaultMargin;
     const { rotation, camera } = this;

@@ -1,4 +1,3 @@
-import type { ElementProps } from "#common/element/ElementProps.ts";
 import { resolveNavPropId } from "#common/element/resolveNavProp.ts";
 import type { ViewDefinitionProps, ViewStateProps } from "#common/element/ViewStateProps.ts";
 import type { Frustum } from "#common/frustum/Frustum.ts";
@@ -14,11 +13,12 @@ import type { TileTreeReference } from "#frontend/tiles/TileTreeReference.ts";
 import type { TileClip } from "#frontend/tiles/TileUser.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import { Range2d } from "#geometry/foundation/Range2d.ts";
-import type { Range3d } from "#geometry/foundation/Range3d.ts";
+import { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { XAndY, XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import type { Map4d } from "#geometry/matrices/Map4d.ts";
 import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
+import { AuxCoordSystemState } from "./AuxCoordSystemState.ts";
 import type { DisplayStyleState } from "./DisplayStyleState.ts";
 import type { MarginPercent } from "./MarginPercent.ts";
 import type { CategorySelectorState } from "./selectors.ts";
@@ -45,6 +45,15 @@ export interface LookAtOptions extends OnViewExtentsError {
 
 /** A clip that views, tiles and render systems can use. */
 export type ViewClip = ClipVectorLike & TileClip & { toJSON(): unknown };
+
+/** What a view can be fitted around. */
+export type LookAtTarget = Range3d | Frustum | readonly XYAndZ[];
+
+/** Returns the corners of what a view is to be fitted around; none for a null range. */
+export function toPoints(target: LookAtTarget): readonly XYAndZ[] {
+  if (target instanceof Range3d) return target.isNull ? [] : target.corners();
+  return "points" in target ? target.points : target;
+}
 
 /** Moves models to other places in the views that have this. */
 export interface ModelDisplayTransformProvider {
@@ -90,8 +99,7 @@ export abstract class ViewState extends ElementState {
   private viewport: AttachedViewport | undefined;
   private clip: ViewClip | undefined;
   private displayTransforms: ModelDisplayTransformProvider | undefined;
-  /** The record of the auxiliary coordinate system, once it is loaded. */
-  protected _acsProps: ElementProps | undefined;
+  private acs: AuxCoordSystemState | undefined;
 
   protected constructor(
     props: ViewDefinitionProps,
@@ -106,7 +114,7 @@ export abstract class ViewState extends ElementState {
       this.selector = categories.categorySelector.clone();
       this.displayStyle = displayStyle.clone();
       this._extentLimits = categories._extentLimits;
-      this._acsProps = categories._acsProps;
+      this.acs = categories.acs;
       this.clip = categories.clip;
       this.displayTransforms = categories.displayTransforms;
     } else {
@@ -133,8 +141,8 @@ export abstract class ViewState extends ElementState {
   abstract setExtents(extents: XYAndZ): void;
   abstract setRotation(rotation: Matrix3d): void;
   abstract setupFromFrustum(frustum: Frustum, options?: OnViewExtentsError): ViewStatus;
-  /** Shows a volume whole. `aspect` is the width of the window in heights. */
-  abstract lookAtVolume(volume: Range3d | Frustum, aspect?: number, options?: LookAtOptions): ViewStatus;
+  /** Shows a volume, or all of some points. `aspect` is the width of the window in heights. */
+  abstract lookAtVolume(target: LookAtTarget, aspect?: number, options?: LookAtOptions): ViewStatus;
   abstract savePose(): ViewPose;
   /** Looks from where a pose was saved. Poses of the other kind of view change nothing. */
   abstract applyPose(pose: ViewPose): this;
@@ -215,12 +223,12 @@ export abstract class ViewState extends ElementState {
   /** Adds the ids of what the view needs to the request. */
   protected preload(request: HydrateViewStateRequest): void {
     const acsId = this.details.auxiliaryCoordinateSystemId;
-    if (Id64.isValid(acsId) && !this._acsProps) request.acsId = acsId;
+    if (Id64.isValid(acsId) && this.acs?.id !== acsId) request.acsId = acsId;
   }
 
   /** Takes what was loaded from the answer. */
   protected async postload(response: HydrateViewStateResponse): Promise<void> {
-    if (response.acsProps) this._acsProps = response.acsProps;
+    if (response.acsProps) this.acs = AuxCoordSystemState.fromProps(response.acsProps, this.varnix);
   }
 
   // What is shown
@@ -510,7 +518,18 @@ export abstract class ViewState extends ElementState {
     return !visible.isNull && visible.xLength() * visible.yLength() > 0.01;
   }
 
-  // The grid
+  // The auxiliary coordinate system and the grid
+
+  /** The coordinate system in which people work in the view; `undefined` for the world's. */
+  get auxiliaryCoordinateSystem(): AuxCoordSystemState | undefined {
+    return this.acs;
+  }
+
+  setAuxiliaryCoordinateSystem(acs?: AuxCoordSystemState): void {
+    this.acs = acs;
+    this.details.auxiliaryCoordinateSystemId = acs?.id ?? Id64.invalid;
+    this.viewport?.invalidateDecorations();
+  }
 
   getGridOrientation(): GridOrientationType {
     return this.details.gridOrientation;

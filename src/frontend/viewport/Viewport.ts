@@ -32,7 +32,7 @@ import { Flash, type OnFlashedIdChangedArgs } from "./Flash.ts";
 import { PerModelCategoryVisibility } from "./PerModelCategoryVisibility.ts";
 import { getPixelDataNpcPoint, getPixelDataWorldPoint, type PixelWorldPointArgs } from "./pixelPoints.ts";
 import type { ViewChangeOptions } from "./ViewChangeOptions.ts";
-import { ViewportSpace } from "./ViewportSpace.ts";
+import { ViewportNavigation } from "./ViewportNavigation.ts";
 
 /** Changes how a viewport draws features, after its view has had its say. */
 export interface FeatureOverrideProvider {
@@ -45,7 +45,7 @@ type ViewportEvent = QoEvent<(viewport: Viewport) => void>;
  * Shows a view. Whatever changes it marks what has to be made anew, and asks for a frame; without a change there is
  * none. The first view comes with `changeView`; after changes of the view itself call `synchWithView`.
  */
-export abstract class Viewport extends ViewportSpace implements SceneViewport, IDisposable {
+export abstract class Viewport extends ViewportNavigation implements SceneViewport, IDisposable {
   /** Raised when the view has moved. */
   readonly onViewChanged: ViewportEvent = new QoEvent();
   /** Raised when another view is shown, with the one before. */

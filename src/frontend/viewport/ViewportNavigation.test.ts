@@ -1,0 +1,95 @@
+import { afterAll, beforeAll, describe, expect, test } from "vitest";
+import { Placement3d } from "#common/element/Placement3d.ts";
+import { AppServices } from "#frontend/AppServices.ts";
+import { BlankConnection } from "#frontend/connection/BlankConnection.ts";
+import { NullRenderSystem } from "#frontend/render/NullRenderSystem.ts";
+import { ViewRect } from "#frontend/services/ViewRect.ts";
+import { TileAdmin } from "#frontend/tiles/TileAdmin.ts";
+import { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
+import { StandardView, StandardViewId } from "#frontend/view/StandardView.ts";
+import { GridOrientationType } from "#frontend/view/ViewDetails.ts";
+import { ViewStatus } from "#frontend/view/ViewStatus.ts";
+import { Point3d } from "#geometry/foundation/Point3d.ts";
+import { Range3d } from "#geometry/foundation/Range3d.ts";
+import { YawPitchRollAngles } from "#geometry/matrices/YawPitchRollAngles.ts";
+import { CoordSystem } from "./CoordSystem.ts";
+import { OffScreenViewport } from "./OffScreenViewport.ts";
+
+const extents = Range3d.create({ x: -20, y: -10, z: 0 }, { x: 30, y: 25, z: 14 });
+
+beforeAll(() => AppServices.set({ renderSystem: new NullRenderSystem(), tileAdmin: new TileAdmin() }));
+afterAll(() => AppServices.clear());
+
+function openViewport(isCameraOn: boolean, standardView: StandardViewId = StandardViewId.Iso) {
+  const model = BlankConnection.create({ name: "test", projectExtents: extents.toJSON() });
+  const rotation = StandardView.getStandardRotation(standardView);
+  const view = SpatialViewState.createBlank(model, extents.low, extents.diagonal(), rotation);
+  view.lookAtVolume(extents, 1.6);
+  const viewport = OffScreenViewport.create({ view, viewRect: new ViewRect(0, 0, 800, 500) });
+  if (isCameraOn) expect(viewport.turnCameraOn()).toBe(ViewStatus.Success);
+  return { view, viewport };
+}
+
+describe.each([
+  ["a box", false],
+  ["a camera", true],
+])("with the view of %s", (_, isCameraOn) => {
+  test("zooming keeps the point under the cursor, and out again leads back", () => {
+    const { viewport, view } = openViewport(isCameraOn);
+    const point = Point3d.create(12, -3, 9);
+    const before = viewport.worldToView(point);
+    const size = viewport.getPixelSizeAtPoint(point);
+    const pose = view.savePose();
+    for (let i = 0; i < 10; i++) expect(viewport.zoomAbout(0.8, point)).toBe(ViewStatus.Success);
+    const after = viewport.worldToView(point);
+    expect([after.x, after.y]).toEqual([expect.closeTo(before.x, 6), expect.closeTo(before.y, 6)]);
+    expect(viewport.getPixelSizeAtPoint(point) / size).toBeCloseTo(0.8 ** 10, 6);
+    for (let i = 0; i < 10; i++) viewport.zoomAbout(1 / 0.8, point);
+    expect(view.savePose().origin.distance(pose.origin)).toBeLessThan(1e-6);
+    expect(view.savePose().extents.distance(pose.extents)).toBeLessThan(1e-6);
+  });
+
+  test("scrolling moves the view by as many pixels", () => {
+    const { viewport, view } = openViewport(isCameraOn);
+    const target = view.getTargetPoint();
+    const [before, size] = [viewport.worldToView(target), viewport.getPixelSizeAtPoint(target)];
+    viewport.scroll({ x: 100, y: 30 });
+    const after = viewport.worldToView(target);
+    expect([before.x - after.x, before.y - after.y]).toEqual([expect.closeTo(100, 4), expect.closeTo(30, 4)]);
+    expect(viewport.getPixelSizeAtPoint(target)).toBeCloseTo(size, 6);
+  });
+
+  test("shows an element whole that lies askew", () => {
+    const { viewport } = openViewport(isCameraOn);
+    const bbox = Range3d.create({ x: 0, y: 0, z: 0 }, { x: 8, y: 0.1, z: 2 });
+    const placement = new Placement3d(Point3d.create(5, 5, 5), YawPitchRollAngles.createDegrees(30, 20, 10), bbox);
+    expect(viewport.zoomToPlacements([placement])).toBe(ViewStatus.Success);
+    const corners = placement.transform.multiplyPoint3dArray(bbox.corners());
+    viewport.worldToNpcArray(corners);
+    const seen = Range3d.createArray(corners);
+    expect(Math.min(seen.low.x, seen.low.y, 1 - seen.high.x, 1 - seen.high.y)).toBeGreaterThan(0);
+    expect(Math.max(seen.xLength(), seen.yLength())).toBeGreaterThan(0.8);
+  });
+});
+
+test("turning the camera on keeps what lies in the middle as large as it is", () => {
+  const { viewport, view } = openViewport(false);
+  const before = view.calculateFocusCorners();
+  viewport.turnCameraOn();
+  expect(view.isCameraOn).toBe(true);
+  for (const [i, corner] of view.calculateFocusCorners().entries())
+    expect(corner.distance(before[i])).toBeLessThan(1e-6);
+  expect(viewport.isPointVisibleXY(view.getTargetPoint(), CoordSystem.World, 0.49)).toBe(true);
+});
+
+test.each([
+  ["from above", StandardViewId.Top, GridOrientationType.WorldXY, [3, 4, 0]],
+  ["from the front", StandardViewId.Front, GridOrientationType.WorldXZ, [3, 0, 5]],
+  ["from the side, where the ground is a line", StandardViewId.Front, GridOrientationType.WorldXY, [3, 4, 0]],
+])("points snap to the grid %s", (_, standardView, orientation, expected) => {
+  const { viewport, view } = openViewport(false, standardView);
+  view.setGridSettings(orientation, { x: 1, y: 1 }, 10);
+  const point = Point3d.create(3.2, 3.8, 5.1);
+  viewport.pointToGrid(point);
+  expect(point.toArray().map((value) => Math.round(value * 1e6) / 1e6 + 0)).toEqual(expected);
+});
