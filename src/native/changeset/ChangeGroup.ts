@@ -107,7 +107,7 @@ function isNone(value: Uint8Array): boolean {
 /** Splits a change into its values. Columns that came later are empty in it. */
 function rowOf({ opcode, values, columnCount }: Change, table: ChangedTable): Row {
   const missing = Array<Uint8Array>(table.columnCount - columnCount).fill(opcode === DbOpcode.Update ? none : nothing);
-  const at = new Uint32Array(columnCount + 1);
+  const at = new Float64Array(columnCount + 1);
   const split = (start: number): Uint8Array[] => {
     findValues(values, start, columnCount, at);
     const found = Array.from({ length: columnCount }, (_, column) => values.subarray(at[column], at[column + 1]));

@@ -33,8 +33,8 @@ export class ChangesetCursor {
   start = 0;
   end = 0;
   /** Where each value begins, and where the last one ends. */
-  oldAt = new Uint32Array(1);
-  newAt = new Uint32Array(1);
+  oldAt = new Float64Array(1);
+  newAt = new Float64Array(1);
 
   constructor(changeset: Uint8Array) {
     this.bytes = Buffer.from(changeset.buffer, changeset.byteOffset, changeset.byteLength);
@@ -105,8 +105,8 @@ export class ChangesetCursor {
   private setTable(table: ChangedTable): void {
     this.table = table;
     if (this.oldAt.length === table.columnCount + 1) return;
-    this.oldAt = new Uint32Array(table.columnCount + 1);
-    this.newAt = new Uint32Array(table.columnCount + 1);
+    this.oldAt = new Float64Array(table.columnCount + 1);
+    this.newAt = new Float64Array(table.columnCount + 1);
   }
 
   private readOpcode(at: number): DbOpcode {
@@ -133,7 +133,7 @@ export class ChangesetCursor {
 }
 
 /** Notes where the values of a row begin, and answers where the last one ends. */
-export function findValues(bytes: Buffer, start: number, columnCount: number, values: Uint32Array): number {
+export function findValues(bytes: Buffer, start: number, columnCount: number, values: Float64Array): number {
   let at = start;
   for (let column = 0; column < columnCount; column++) {
     values[column] = at;

@@ -31,6 +31,8 @@ export function createModelFile(path: string, props: CreateModelFileProps): void
   const unfinished = `${path}.${Guid.createValue()}.new`;
   const connection = new SqliteConnection(unfinished, { create: true });
   try {
+    // Has to come before the first table; see `SqliteConnection.shrink`.
+    connection.execute("PRAGMA auto_vacuum=INCREMENTAL");
     writeProfile(connection);
     connection.startWriting();
     connection.execute(coreTables);

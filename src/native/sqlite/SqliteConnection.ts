@@ -20,10 +20,16 @@ const reads = new Set<number>([
   constants.SQLITE_RECURSIVE,
 ]);
 
+const growthStep = 2 ** 29;
+/** The bytes of a row without large values, roughly. */
+const smallRow = 200;
+
 /** Follows the transactions of a connection. */
 export interface TransactionListener {
   /** Before the first write. */
   onStarted(): void;
+  /** Between two operations, after some 500 MB have been written since the last time. */
+  onGrown(): void;
   /** Before the end, while there can be more writes. Throwing leaves the transaction open. */
   onSaving(): void;
   onEnded(isSaved: boolean): void;
@@ -47,6 +53,9 @@ export class SqliteConnection {
   private readonly statements = new Map<string, StatementSync>();
   private lastError = "";
   private usesLog = false;
+  /** Bytes written since `onStarted` or `onGrown`. Counts what can be large, not each number. */
+  private growth = 0;
+  private savepoints = 0;
   /** Between the first write and `save` or `abandon`, also when SQLite has rolled the transaction back by itself. */
   private isWriting = false;
 
@@ -100,6 +109,8 @@ export class SqliteConnection {
 
   /** Runs a write whose statement is kept for the next time. Answers the last inserted row id and the changed rows. */
   write(sql: string, ...values: SQLInputValue[]): { lastInsertRowid: number | bigint; changes: number | bigint } {
+    for (const value of values) if (value instanceof Uint8Array) this.growth += value.length;
+    this.growth += smallRow;
     return this.runWrite(() => withDbErrors(() => this.kept(sql).run(...values)));
   }
 
@@ -107,6 +118,10 @@ export class SqliteConnection {
   runWrite<T>(write: () => T): T {
     const isFirst = !this.isInTransaction;
     this.startWriting();
+    if (this.growth > growthStep && this.savepoints === 0) {
+      this.growth = 0;
+      this.listener?.onGrown();
+    }
     try {
       return write();
     } catch (error) {
@@ -150,6 +165,7 @@ export class SqliteConnection {
     if (this.isWriting) return;
     if (!this.db.isTransaction) this.begin();
     this.isWriting = true;
+    this.growth = 0;
     this.transactionNumber++;
     this.listener?.onStarted();
   }
@@ -177,12 +193,15 @@ export class SqliteConnection {
     return this.runWrite(() => {
       withDbErrors(() => this.kept("SAVEPOINT together").run());
       let result: T;
+      this.savepoints++;
       try {
         result = writes();
       } catch (error) {
         // A full disk and the like end the whole transaction by themselves.
         if (this.db.isTransaction) this.db.exec("ROLLBACK TO together; RELEASE together");
         throw error;
+      } finally {
+        this.savepoints--;
       }
       withDbErrors(() => this.kept("RELEASE together").run());
       return result;
@@ -246,6 +265,15 @@ export class SqliteConnection {
   private endReads(): void {
     for (const endRead of this.openReads) endRead();
     this.openReads.clear();
+  }
+
+  /**
+   * Makes the file smaller when more than a tenth of it is free. Only files that were made with
+   * `auto_vacuum=INCREMENTAL` can do that.
+   */
+  shrink(): void {
+    const [free, all] = this.readRow("SELECT * FROM pragma_freelist_count,pragma_page_count") ?? [];
+    if (Number(free) * 10 > Number(all)) this.execute("PRAGMA incremental_vacuum");
   }
 
   /** Closes the file; what was not saved is lost. */

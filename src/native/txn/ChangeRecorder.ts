@@ -22,7 +22,7 @@ export class ChangeRecorder {
 
   set isIndirect(isIndirect: boolean) {
     if (isIndirect === this.marksIndirect) return;
-    if (this.session) this.endPart();
+    this.endPart();
     this.marksIndirect = isIndirect;
   }
 
@@ -39,7 +39,7 @@ export class ChangeRecorder {
 
   /** All changes since the start, as one changeset. Recording goes on. */
   read(): Uint8Array {
-    if (this.session) this.endPart();
+    this.endPart();
     if (this.parts.length > 1) {
       const group = new ChangeGroup();
       for (const part of this.parts) group.add(part);
@@ -48,10 +48,15 @@ export class ChangeRecorder {
     return this.parts[0] ?? new Uint8Array();
   }
 
-  private endPart(): void {
-    const changes = selectTracked(this.session?.changeset() ?? new Uint8Array(), this.marksIndirect);
+  /**
+   * Ends the session and goes on with another one, if there is one: SQLite fails on sessions with more than 2 GB. Not
+   * within a savepoint, since it could still be rolled back.
+   */
+  endPart(): void {
+    if (!this.session) return;
+    const changes = selectTracked(this.session.changeset(), this.marksIndirect);
     if (changes.length > 0) this.parts.push(changes);
-    this.session?.close();
+    this.session.close();
     this.session = this.connection.db.createSession();
   }
 }

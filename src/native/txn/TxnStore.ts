@@ -23,6 +23,8 @@ export interface TxnChanges {
 /** All ids have eight digits, so that their texts are in the order of their numbers. */
 const firstId = 0x10000000n;
 const nextId = "nextTxnId";
+/** In bytes. */
+const pieceSize = 2 ** 24;
 const propsColumns = "Id,Type,Description,strftime('%Y-%m-%dT%H:%M:%fZ',Time),Reversed";
 
 /**
@@ -65,13 +67,31 @@ export class TxnStore {
       txn.type,
       txn.description,
       toJson(txn.tableChanges),
-      txn.changes,
+      txn.changes.subarray(0, pieceSize),
     );
+    this.writePieces(id, txn.changes);
     return idFromInteger(id);
   }
 
+  /** Writes what follows the first piece. */
+  private writePieces(id: bigint, changes: Uint8Array): void {
+    for (let start = pieceSize; start < changes.length; start += pieceSize)
+      this.connection.write(
+        "INSERT INTO qvf_TxnPiece VALUES(?,?,?)",
+        id,
+        start / pieceSize,
+        changes.subarray(start, start + pieceSize),
+      );
+  }
+
   delete(id: Id64String): void {
-    this.connection.write("DELETE FROM qvf_Txn WHERE Id=?", idToInteger(id));
+    this.deleteWhere("Id=?", idToInteger(id));
+  }
+
+  private deleteWhere(condition: string, ...values: bigint[]): void {
+    const pieces = `DELETE FROM qvf_TxnPiece WHERE TxnId IN (SELECT Id FROM qvf_Txn WHERE ${condition})`;
+    this.connection.write(pieces, ...values);
+    this.connection.write(`DELETE FROM qvf_Txn WHERE ${condition}`, ...values);
   }
 
   readProps(id: Id64String): TxnProps | undefined {
@@ -90,13 +110,30 @@ export class TxnStore {
       this.connection.readRow("SELECT Ddl,Change FROM qvf_Txn WHERE Id=?", idToInteger(id)) ?? [];
     return {
       tableChanges: typeof tableChanges === "string" ? JSON.parse(tableChanges) : [],
-      changes: changes instanceof Uint8Array ? changes : new Uint8Array(),
+      changes: changes instanceof Uint8Array ? this.joinPieces(idToInteger(id), changes) : new Uint8Array(),
     };
+  }
+
+  private joinPieces(id: bigint, first: Uint8Array): Uint8Array {
+    if (first.length < pieceSize) return first;
+    const [count, size] = this.connection.readRow(
+      "SELECT count(*),total(length(Change)) FROM qvf_TxnPiece WHERE TxnId=?",
+      id,
+    ) as [bigint, number];
+    const changes = Buffer.allocUnsafe(first.length + size);
+    changes.set(first);
+    for (let piece = 1; piece <= count; piece++) {
+      const sql = "SELECT Change FROM qvf_TxnPiece WHERE TxnId=? AND Piece=?";
+      changes.set(this.connection.readRow(sql, id, piece)?.[0] as Uint8Array, piece * pieceSize);
+    }
+    return changes;
   }
 
   writeChanges(id: Id64String, { tableChanges, changes }: TxnChanges): void {
     const sql = "UPDATE qvf_Txn SET Ddl=?,Change=? WHERE Id=?";
-    this.connection.write(sql, toJson(tableChanges), changes, idToInteger(id));
+    this.connection.write(sql, toJson(tableChanges), changes.subarray(0, pieceSize), idToInteger(id));
+    this.connection.write("DELETE FROM qvf_TxnPiece WHERE TxnId=?", idToInteger(id));
+    this.writePieces(idToInteger(id), changes);
   }
 
   /**
@@ -123,14 +160,14 @@ export class TxnStore {
   }
 
   deleteReversed(): void {
-    this.connection.write("DELETE FROM qvf_Txn WHERE Reversed");
+    this.deleteWhere("Reversed");
   }
 
   /** Deletes those up to an id, or all. Ids go on from where they were. */
   deleteTo(id?: Id64String): void {
     const next = idFromInteger(this.currentId);
-    if (id === undefined) this.connection.write("DELETE FROM qvf_Txn");
-    else this.connection.write("DELETE FROM qvf_Txn WHERE Id<=?", idToInteger(id));
+    if (id === undefined) this.deleteWhere("1");
+    else this.deleteWhere("Id<=?", idToInteger(id));
     saveLocalValue(this.connection, nextId, next);
   }
 }

@@ -1,3 +1,4 @@
+import { statSync } from "node:fs";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import { DbOpcode } from "#core/database/DbOpcode.ts";
 import { DbResult } from "#core/database/DbResult.ts";
@@ -282,6 +283,20 @@ describe("transactions", () => {
     db.saveChanges();
     db.txns.reverseTxns(1);
     expect(readContent(db.connection)).toEqual(before);
+  });
+
+  test("are kept in pieces when they are large, and leave nothing behind in a standalone file", () => {
+    const key = { namespace: "a", name: "b" };
+    const bytes = Buffer.alloc(40_000_000, "0123456789");
+    db.saveFileProperty(key, undefined, bytes);
+    db.saveChanges();
+    db.txns.reverseTxns(1);
+    expect(db.queryFilePropertyBlob(key)).toBeUndefined();
+    db.txns.reinstateTxn();
+    expect(bytes.equals(db.queryFilePropertyBlob(key) ?? Buffer.alloc(0))).toBe(true);
+    const path = db.getFilePath();
+    db.closeFile();
+    expect(statSync(path).size).toBeLessThan(bytes.length * 1.1);
   });
 
   test("are refused while somebody else writes, and in a file that is only read", () => {

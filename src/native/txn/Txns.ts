@@ -88,6 +88,10 @@ export class Txns implements TransactionListener {
     if (this.replayState === "none") this.recorder.start();
   }
 
+  onGrown(): void {
+    this.recorder.endPart();
+  }
+
   onSaving(): void {
     this.beforeSaving?.();
     if (this.replayState === "ending") return;
@@ -200,9 +204,10 @@ export class Txns implements TransactionListener {
     const { connection } = this.file;
     if (connection.isReadonly) return;
     this.abandonChanges();
-    if (readFileIds(connection).briefcaseId !== BriefcaseIdValue.Unassigned || this.store.isEmpty) return;
     try {
-      this.deleteAllTxns();
+      if (readFileIds(connection).briefcaseId === BriefcaseIdValue.Unassigned && !this.store.isEmpty)
+        this.deleteAllTxns();
+      connection.shrink();
     } catch (error) {
       // Somebody else is writing: there will be another time.
       connection.noteError(error);
