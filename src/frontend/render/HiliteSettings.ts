@@ -21,8 +21,8 @@ export class HiliteSettings {
   readonly silhouette: HiliteSilhouette;
 
   constructor(props: HiliteSettingsProps = {}) {
-    this.color = props.color ?? ColorDef.from(0x23, 0xbb, 0xfc);
-    this.visibleRatio = clampFraction(props.visibleRatio ?? 0.25);
+    this.color = props.color ?? ColorDef.from(0x1c, 0x7c, 0xd6);
+    this.visibleRatio = clampFraction(props.visibleRatio ?? 0.75);
     this.hiddenRatio = clampFraction(props.hiddenRatio ?? 0);
     this.silhouette = props.silhouette ?? HiliteSilhouette.Thin;
   }

@@ -1,8 +1,70 @@
-import { describe, expect, test } from "vitest";
+import { describe, expect, test, vi } from "vitest";
+import { ColorIndex } from "#common/render/ColorIndex.ts";
+import { FeatureAppearance } from "#common/render/FeatureAppearance.ts";
+import { FeatureIndex, FeatureIndexType } from "#common/render/FeatureIndex.ts";
+import { OctEncodedNormal } from "#common/render/OctEncodedNormal.ts";
+import { createMeshParams } from "#common/render/table/createMeshParams.ts";
+import { createPolylineParams } from "#common/render/table/createPolylineParams.ts";
+import { RenderMode } from "#common/render/ViewFlags.ts";
 import { ColorDef } from "#common/symbology/ColorDef.ts";
-import { TestScene } from "./TestScene.ts";
+import { LinePixels } from "#common/symbology/LinePixels.ts";
+import { Uint32Set } from "#core/ids/Uint32Set.ts";
+import { Decorations } from "#frontend/render/Decorations.ts";
+import { GraphicBranch } from "#frontend/render/GraphicBranch.ts";
+import { PixelGeometryType } from "#frontend/render/Pixel.ts";
+import type { ClipVectorLike } from "#frontend/render/RenderClipVolume.ts";
+import { ViewRect } from "#frontend/services/ViewRect.ts";
+import { Point3d } from "#geometry/foundation/Point3d.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
+import { createBoxMesh, type TestBox, TestScene } from "./TestScene.ts";
 
-const red = { id: "0x21", low: [0, 0, 0], high: [4, 1, 4], color: ColorDef.red } as const;
+const box = (id: string, low: TestBox["low"], high: TestBox["high"], color = ColorDef.red): TestBox => ({
+  id,
+  low,
+  high,
+  color,
+});
+const lime = ColorDef.from(0, 255, 0);
+const red = [255, 0, 0, 255];
+const green = [0, 255, 0, 255];
+const blue = [0, 0, 255, 255];
+const white = [255, 255, 255, 255];
+
+/** What a view of 100 by 80 pixels shows: 10 units wide and 8 high, so that a unit has 10 pixels. */
+const viewLow = { x: 0, y: -1, z: 0 };
+const viewHigh = { x: 10, y: 19, z: 8 };
+
+function createScene(): TestScene {
+  const scene = new TestScene();
+  scene.showPlainColors();
+  scene.lookFromFront(viewLow, viewHigh);
+  return scene;
+}
+
+/** How many numbers of two pictures differ. */
+function countDifferences(a: Uint8Array, b: Uint8Array): number {
+  return a.reduce((count, value, i) => count + (value === b[i] ? 0 : 1), Math.abs(a.length - b.length));
+}
+
+/** The pixels of the whole target. */
+function getImage(scene: TestScene): Uint8Array {
+  scene.target.drawFrame();
+  return scene.target.readImage()?.data ?? new Uint8Array();
+}
+
+function hilite(scene: TestScene, ...ids: string[]): void {
+  const none = new Uint32Set();
+  const elements = new Uint32Set(ids);
+  scene.target.setHiliteSet({ elements, models: none, subcategories: none, modelSubCategoryMode: "union" });
+}
+
+/** Keeps what lies to the left of `x` in one of its sets, or to the right of `otherX` in the other. */
+function createClip(x: number, otherX?: number): ClipVectorLike {
+  const keepLeft = { planes: [{ inwardNormalRef: { x: -1, y: 0, z: 0 }, distance: -x }] };
+  const keepRight = { planes: [{ inwardNormalRef: { x: 1, y: 0, z: 0 }, distance: otherX ?? 0 }] };
+  const convexSets = otherX === undefined ? [keepLeft] : [keepLeft, keepRight];
+  return { isValid: true, clips: [{ fetchClipPlanesRef: () => ({ convexSets }) }] };
+}
 
 describe("System", () => {
   test("compiles every variant of every program", () => {
@@ -10,14 +72,286 @@ describe("System", () => {
     expect(scene.system.compileAllShaders()).toBe(true);
   });
 
-  test("draws a box, and frees all that it made for it", () => {
-    const scene = new TestScene();
+  test.each([
+    ["parallel", 1],
+    ["camera", 0.25],
+  ])("finds three boxes behind each other 1,000 km from the origin: %s", (_, fraction) => {
+    const scene = createScene();
+    const origin = { x: 1e6, y: -1e6, z: 0 };
+    const boxes = [1, 2, 3].map((i) => box(`0x2${i}`, [i * 2 - 2, i * 5 - 5, 0], [10, i * 5 - 4, 8]));
+    scene.show(scene.createBoxes(boxes, origin));
+    const move = ({ x, y, z }: typeof viewLow) => ({ x: x + origin.x, y: y + origin.y, z: z + origin.z });
+    scene.lookFromFront(move(viewLow), move(viewHigh), fraction);
     scene.showPlainColors();
-    scene.lookFromFront({ x: -1, y: -1, z: -1 }, { x: 9, y: 5, z: 7 });
-    scene.show(scene.createBoxes([red]));
-    expect(scene.getColor(30, 50)).toEqual([255, 0, 0, 255]);
-    expect(scene.getColor(80, 50)).toEqual([255, 255, 255, 255]);
-    expect(scene.getPixel(30, 50)).toMatchObject({ feature: { elementId: "0x21" }, modelId: "0x1" });
+    // The middle of the view; in parallel views also the parts that stick out.
+    const first = scene.getPixel(50, 40);
+    expect(first).toMatchObject({ feature: { elementId: "0x21" }, modelId: "0x1", type: PixelGeometryType.Surface });
+    // Its front lies 1 unit behind the front of the view, which is 20 units deep.
+    expect(first.distanceFraction).toBeCloseTo(0.95, 5);
+    const second = scene.getPixel(50, 40, false, ["0x21"]);
+    expect(second.feature?.elementId).toBe("0x22");
+    expect(second.distanceFraction).toBeCloseTo(0.7, 5);
+    expect(scene.getPixel(50, 40, false, ["0x21", "0x22"]).feature?.elementId).toBe("0x23");
+    expect(scene.getPixel(50, 40, false, ["0x21", "0x22", "0x23"]).distanceFraction).toBe(0);
     expect(scene.disposeAndCount()).toBe(0);
+  });
+
+  test("draws the same body merged, unquantized and as an instance", () => {
+    const scene = createScene();
+    scene.changeFlags({ lighting: true, visibleEdges: true });
+    const body = box("0x21", [2, 2, 2], [6, 4, 6]);
+    scene.show(scene.createBoxes([body]));
+    const merged = getImage(scene);
+    scene.show(scene.createBoxes([body], undefined, false));
+    expect(countDifferences(getImage(scene), merged)).toBe(0);
+
+    const unit = createMeshParams(createBoxMesh([box("", [0, 0, 0], [4, 2, 4])]), scene.system.maxTextureSize);
+    const mesh =
+      unit &&
+      scene.system.createMesh(unit, {
+        count: 1,
+        transforms: Float32Array.of(1, 0, 0, 1, 0, 1, 0, 2, 0, 0, 1, 2),
+        transformCenter: { x: 1, y: 0, z: 0 },
+        featureIds: Uint8Array.of(1, 0, 0),
+      });
+    if (!mesh) throw new Error("The instance makes no mesh");
+    scene.show(scene.createBatch(mesh, ["0x20", "0x21"]));
+    expect(countDifferences(getImage(scene), merged)).toBe(0);
+    expect(scene.getPixel(40, 40).feature?.elementId).toBe("0x21");
+    expect(scene.disposeAndCount()).toBe(0);
+  });
+
+  test("mixes glass the same in any order, and sees what lies behind it", () => {
+    const colors: number[][] = [];
+    for (const isReversed of [false, true]) {
+      using scene = createScene();
+      const panes = [
+        box("0x21", [0, 1, 0], [10, 1.1, 8], ColorDef.from(255, 0, 0, 128)),
+        box("0x22", [0, 3, 0], [10, 3.1, 8], ColorDef.from(0, 255, 0, 128)),
+      ].map((pane) => scene.createBoxes([pane]));
+      const wall = scene.createBoxes([box("0x23", [0, 5, 0], [5, 6, 8], ColorDef.blue)]);
+      scene.show(...(isReversed ? panes.toReversed() : panes), wall);
+      colors.push(scene.getColor(20, 40), scene.getColor(80, 40));
+      scene.changeFlags({ transparency: false });
+      expect(scene.getColor(20, 40)).toEqual(red);
+    }
+    expect(colors.slice(2)).toEqual(colors.slice(0, 2));
+    const [beforeWall, beforeWhite] = colors;
+    // Half of each pane's two sides lets a sixteenth of the wall through; the nearer pane prevails.
+    expect(beforeWhite[0]).toBeGreaterThan(beforeWhite[1]);
+    expect(beforeWhite[2]).toBeCloseTo(16, -1);
+    expect(beforeWall[2]).toBeCloseTo(16, -1);
+  });
+
+  describe("draws the features of one batch as they are wanted", () => {
+    const boxes = [1, 3, 5, 7, 9].map((x, i) => box(`0x2${i + 1}`, [x - 0.8, 0, 2], [x + 0.8, 1, 6]));
+    /** Colours and elements at the middle of each box. */
+    const look = (scene: TestScene, excludeNonLocatable = false) =>
+      boxes.map((_, i) => [
+        scene.getColor(10 + i * 20, 40),
+        scene.getPixel(10 + i * 20, 40, excludeNonLocatable).feature?.elementId,
+      ]);
+
+    test("hidden, recoloured, transparent, not locatable", () => {
+      const scene = createScene();
+      scene.show(scene.createBoxes(boxes));
+      const all = look(scene);
+      expect(all).toEqual(boxes.map(({ id }) => [red, id]));
+      scene.overrides.setNeverDrawn("0x21");
+      const appearances = {
+        "0x22": { rgb: { r: 0, g: 255, b: 0 } },
+        "0x23": { transparency: 0.5 },
+        "0x24": { nonLocatable: true },
+      };
+      for (const [elementId, props] of Object.entries(appearances)) {
+        scene.overrides.override({ elementId, appearance: FeatureAppearance.fromJSON(props) });
+      }
+      scene.target.overrideFeatureSymbology(scene.overrides);
+      const [hidden, recolored, transparent, nonLocatable, untouched] = look(scene, true);
+      expect([hidden, recolored, nonLocatable, untouched]).toEqual([
+        [white, undefined],
+        [green, "0x22"],
+        [red, undefined],
+        [red, "0x25"],
+      ]);
+      expect(transparent[1]).toBe("0x23");
+      expect((transparent[0] as number[])[1]).toBeCloseTo(64, -1);
+      expect(scene.disposeAndCount()).toBe(0);
+    });
+
+    test("hilited and flashed, without drawing the scene again", () => {
+      using scene = createScene();
+      scene.show(scene.createBoxes(boxes));
+      const all = look(scene);
+      hilite(scene, "0x22");
+      scene.target.setFlashed("0x24", 1);
+      const changed = look(scene);
+      expect(changed.map(([color], i) => String(color) !== String(all[i][0]))).toEqual([
+        false,
+        true,
+        false,
+        true,
+        false,
+      ]);
+      expect((changed[1][0] as number[])[2]).toBeGreaterThan(150);
+      hilite(scene);
+      scene.target.setFlashed("0", 0);
+      expect(look(scene)).toEqual(all);
+    });
+  });
+
+  test("draws edges where they belong, hidden ones only when asked for", () => {
+    using scene = createScene();
+    const boxes = [
+      box("0x21", [2, 0, 2], [8, 1, 6], ColorDef.white),
+      box("0x22", [4, 5, 3], [6, 6, 5], ColorDef.white),
+    ];
+    scene.show(scene.createBoxes(boxes));
+    const hline = {
+      visible: { color: ColorDef.blue, width: 3 },
+      hidden: { color: lime, pattern: LinePixels.Solid, width: 1 },
+      transThreshold: 1,
+    };
+    scene.changePlan({ hline });
+    scene.changeFlags({ renderMode: RenderMode.HiddenLine, visibleEdges: true });
+    const rows = (x: number) => [18, 19, 20, 21, 22].map((y) => scene.getColor(x, y));
+    // The upper edge lies between rows 19 and 20, and is 3 pixels wide.
+    expect(rows(50).filter((color) => String(color) === String(blue))).toHaveLength(3);
+    expect(scene.getColor(50, 30)).toEqual(white);
+    expect(scene.getPixel(50, 20)).toMatchObject({ type: PixelGeometryType.Edge, feature: { elementId: "0x21" } });
+    scene.changeFlags({ hiddenEdges: true });
+    expect([29, 30].map((y) => scene.getColor(50, y)).map(String)).toContain(String(green));
+  });
+
+  test("draws lines as wide as they are, near and far, with dashes around corners", () => {
+    using scene = createScene();
+    const colors = new ColorIndex();
+    colors.initUniform(ColorDef.blue);
+    const features = new FeatureIndex();
+    features.type = FeatureIndexType.Uniform;
+    const createLine = (z: number, y: number, linePixels: LinePixels = LinePixels.Solid) => {
+      const points = [Point3d.create(1, y, z), Point3d.create(9, y, z)];
+      const args = { points, polylines: [[0, 1]], colors, features, width: 5, linePixels };
+      const params = createPolylineParams(args, scene.system.maxTextureSize);
+      const line = params && scene.system.createPolyline(params);
+      if (!line) throw new Error("The points make no line");
+      return scene.createBatch(line, ["0x21"]);
+    };
+    scene.show(createLine(6.05, 0), createLine(4.05, 15), createLine(2.05, 0, LinePixels.Code2));
+    const countBlue = (at: (i: number) => [number, number]) =>
+      Array.from({ length: 16 }, (_, i) => scene.getColor(...at(i))).filter((color) => color[0] === 0).length;
+    expect(countBlue((i) => [50, 12 + i])).toBe(5);
+    expect(countBlue((i) => [50, 32 + i])).toBe(5);
+    // Five pixels of each eight.
+    expect(countBlue((i) => [40 + i, 59])).toBe(10);
+  });
+
+  test("cuts with the view's clip and a branch's, and finds what lies behind the hole", () => {
+    const scene = createScene();
+    const front = scene.createBoxes([box("0x21", [0, 0, 0], [10, 1, 8])]);
+    const back = scene.createBoxes([box("0x22", [0, 5, 0], [10, 6, 8], lime)]);
+    const branch = new GraphicBranch();
+    branch.add(front);
+    const clipVolume = scene.system.createClipVolume(createClip(3, 7));
+    scene.show(scene.system.createGraphicBranch(branch, Transform.createIdentity(), { clipVolume }), back);
+    const look = () => [10, 50, 90].map((x) => [scene.getColor(x, 40), scene.getPixel(x, 40).feature?.elementId]);
+    expect(look()).toEqual([
+      [red, "0x21"],
+      [green, "0x22"],
+      [red, "0x21"],
+    ]);
+    scene.changePlan({ clip: createClip(8) });
+    expect(look()).toEqual([
+      [red, "0x21"],
+      [green, "0x22"],
+      [white, undefined],
+    ]);
+    scene.changeFlags({ clipVolume: false });
+    expect(look()[2]).toEqual([red, "0x21"]);
+    expect(scene.disposeAndCount()).toBe(0);
+  });
+
+  test("draws decorations among the scene, over it and in view coordinates", () => {
+    const scene = createScene();
+    scene.show(scene.createBoxes([box("0x21", [0, 5, 0], [10, 6, 8])]));
+    // Decorations are lit in 3D.
+    scene.changePlan({ is3d: false });
+    const decorations = new Decorations();
+    const create = (id: string, x: number, y: number) =>
+      scene.createBoxes([box(id, [x, y, 1], [x + 2, y + 1, 7], lime)]);
+    // One before the box, one hidden behind it, one behind it but drawn over it.
+    decorations.world = [create("0x31", 0, 1), create("0x32", 3, 10)];
+    decorations.worldOverlay = [create("0x33", 5, 10)];
+    const viewPlane = createMeshParams(createBoxMesh([box("", [80, 10, 0], [90, 30, 1], ColorDef.blue)]), 2048);
+    const overlay = viewPlane && scene.system.createMesh(viewPlane);
+    decorations.viewOverlay = overlay && [overlay];
+    scene.target.changeDecorations(decorations);
+    expect([10, 40, 60, 85].map((x) => scene.getColor(x, 20))).toEqual([green, red, green, blue]);
+    expect([10, 40, 60].map((x) => scene.getPixel(x, 20).feature?.elementId)).toEqual(["0x31", "0x21", "0x33"]);
+    expect(scene.disposeAndCount()).toBe(0);
+  });
+
+  test("shows a texture upright, and mixes it with light", () => {
+    using scene = createScene();
+    const colors = new ColorIndex();
+    const [r, g, b, w] = [red, green, blue, white];
+    const source = { width: 2, height: 2, data: Uint8Array.from([...r, ...g, ...b, ...w]) };
+    const texture = scene.system.createTexture({ image: { source, transparency: 0 } });
+    const corners = [
+      [0, 0],
+      [1, 0],
+      [1, 1],
+      [0, 1],
+    ];
+    const params = createMeshParams(
+      {
+        points: corners.map(([x, z]) => Point3d.create(1 + x * 8, 0, z * 8)),
+        normals: corners.map(() => OctEncodedNormal.encodeXYZ(0, -1, 0)),
+        vertIndices: [0, 1, 2, 0, 2, 3],
+        colors,
+        features: new FeatureIndex(),
+        textureMapping: { texture, uvParams: corners.map(([x, y]) => ({ x, y })) },
+      },
+      scene.system.maxTextureSize,
+    );
+    const mesh = params && scene.system.createMesh(params);
+    if (!mesh) throw new Error("The corners make no mesh");
+    scene.show(mesh);
+    // The top row comes first.
+    const shown = [
+      [30, 20],
+      [70, 20],
+      [30, 60],
+      [70, 60],
+    ].map(([x, y]) => scene.getColor(x, y).map((value) => Math.round(value / 25.5) * 25.5));
+    expect(shown).toEqual([r, g, b, w]);
+    mesh.dispose();
+  });
+
+  test("shows the same picture after the context was lost, and at another size", async () => {
+    using scene = createScene();
+    scene.changeFlags({ lighting: true, visibleEdges: true, ambientOcclusion: true });
+    const glass = box("0x22", [5, 1, 2], [9, 2, 7], ColorDef.from(0, 0, 255, 100));
+    scene.show(scene.createBoxes([box("0x21", [2, 3, 1], [6, 4, 6])]), scene.createBoxes([glass]));
+    hilite(scene, "0x21");
+    const before = getImage(scene);
+    const { context } = scene.system;
+    const extension = context.gl.getExtension("WEBGL_lose_context");
+    const restored = vi.fn();
+    scene.system.onContextRestored.addListener(restored);
+    extension?.loseContext();
+    await vi.waitUntil(() => context.isLost, { timeout: 20_000 });
+    scene.target.drawFrame();
+    expect(scene.target.readImage()).toBeUndefined();
+    await new Promise((resolve) => setTimeout(resolve, 0));
+    extension?.restoreContext();
+    await vi.waitUntil(() => restored.mock.calls.length > 0, { timeout: 20_000 });
+    expect(countDifferences(getImage(scene), before)).toBe(0);
+    expect(scene.getPixel(30, 40).feature?.elementId).toBe("0x21");
+
+    scene.target.setViewRect(new ViewRect(0, 0, 200, 160), false);
+    expect(scene.getPixel(60, 80).feature?.elementId).toBe("0x21");
+    scene.target.setViewRect(new ViewRect(0, 0, 100, 80), false);
+    expect(countDifferences(getImage(scene), before)).toBe(0);
   });
 });

@@ -1,3 +1,4 @@
+import { Frustum } from "#common/frustum/Frustum.ts";
 import type { FeatureOverrides } from "#common/render/FeatureOverrides.ts";
 import { RenderMode, type ViewFlags } from "#common/render/ViewFlags.ts";
 import { Id64, type Id64String, type Uint32Pair } from "#core/ids/Id64.ts";
@@ -29,6 +30,8 @@ import { Branch, findGraphic, Layer } from "./graphics/Graphic.ts";
 import { RenderCommands } from "./graphics/RenderCommands.ts";
 import type { System } from "./System.ts";
 
+/** Members of a plan that only decide how elements stand out. */
+const outputKeys = new Set(["hiliteSettings", "emphasisSettings", "flashSettings"]);
 const noFeature: Uint32Pair = { lower: 0, upper: 0 };
 
 /** What has to be drawn anew. The later ones include what an earlier one draws. */
@@ -166,15 +169,23 @@ export abstract class Target extends RenderTarget implements FeatureSource {
   override changeRenderPlan(plan: RenderPlan): void {
     const old = this.plan;
     this.plan = plan;
-    this.camera = undefined;
-    this.lights = undefined;
-    if (old.clip !== plan.clip || !this.viewClip) {
-      this.viewClip = plan.clip && ClipVolume.create(plan.clip);
-      this.dropSceneCommands();
+    const isChanged = (key: keyof RenderPlan) => !isSameValue(old[key], plan[key]);
+    const changed = new Set(
+      [...new Set([...Object.keys(old), ...Object.keys(plan)])].filter((key) => isChanged(key as keyof RenderPlan)),
+    );
+    if (changed.size === 0) return;
+    // How things stand out is put over the scene's picture.
+    if (![...changed].every((key) => outputKeys.has(key))) this.markStale(Staleness.Scene);
+    this.markStale(Staleness.Output);
+    if (changed.has("frustum") || changed.has("lights") || changed.has("upVector")) {
+      this.camera = undefined;
+      this.lights = undefined;
     }
-    if (!old.viewFlags.equals(plan.viewFlags) || old.hline !== plan.hline) this.dropSceneCommands();
-    this.dropDecorationCommands();
-    this.markStale(Staleness.Scene);
+    if (changed.has("clip")) this.viewClip = plan.clip && ClipVolume.create(plan.clip);
+    if (changed.has("clip") || changed.has("viewFlags") || changed.has("hline") || changed.has("is3d")) {
+      this.dropSceneCommands();
+      this.dropDecorationCommands();
+    }
   }
 
   override overrideFeatureSymbology(overrides: FeatureOverrides): void {
@@ -251,7 +262,11 @@ export abstract class Target extends RenderTarget implements FeatureSource {
       this.pickBuffer = new PickBuffer(context, this.drawer, this.rect.width, this.rect.height);
     } else if (this.pickKey !== key) this.pickBuffer.invalidate();
     this.pickKey = key;
-    const frame = { ...this.getFrame(), excludeNonLocatable: excludeNonLocatable === true };
+    const frame = {
+      ...this.getFrame(),
+      excludeNonLocatable: excludeNonLocatable === true,
+      hasPickExclusions: this.pickExclusions !== undefined,
+    };
     receiver(this.pickBuffer.read(pixels, scene, decorations, frame));
   }
 
@@ -360,6 +375,7 @@ export abstract class Target extends RenderTarget implements FeatureSource {
       lights: this.lights,
       lineCodes: lineCodeTexture,
       excludeNonLocatable: false,
+      hasPickExclusions: false,
     };
   }
 
@@ -462,4 +478,20 @@ function areSameRecords(a: object, b: object): boolean {
   const values = new Map(Object.entries(a));
   const others = Object.entries(b);
   return values.size === others.length && others.every(([key, value]) => values.get(key) === value);
+}
+
+/** Returns whether two values of a plan mean the same. Views make new records of the same settings with each plan. */
+function isSameValue(a: unknown, b: unknown): boolean {
+  if (Object.is(a, b)) return true;
+  if (typeof a !== "object" || typeof b !== "object" || !a || !b) return false;
+  if (a instanceof Frustum && b instanceof Frustum) return a.isSame(b);
+  const prototype = Object.getPrototypeOf(a);
+  if (prototype !== Object.getPrototypeOf(b)) return false;
+  // Clips may be large, and change as a whole.
+  if ("fetchClipPlanesRef" in a || "clips" in a) return false;
+  const keys = Object.keys(a);
+  return (
+    keys.length === Object.keys(b).length &&
+    keys.every((key) => isSameValue(a[key as keyof typeof a], b[key as keyof typeof b]))
+  );
 }

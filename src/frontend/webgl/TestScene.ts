@@ -203,13 +203,13 @@ export class TestScene implements Disposable {
     const kinds = ["Buffer", "Framebuffer", "Program", "Renderbuffer", "Texture", "VertexArray"] as const;
     for (const kind of kinds) {
       const create = gl[`create${kind}`].bind(gl);
-      const remove = gl[`delete${kind}`].bind(gl) as (object: WebGLObject | null) => void;
+      const remove = gl[`delete${kind}`].bind(gl) as (object: object | null) => void;
       Object.assign(gl, {
         [`create${kind}`]: () => {
           this.numObjects++;
           return create();
         },
-        [`delete${kind}`]: (object: WebGLObject | null) => {
+        [`delete${kind}`]: (object: object | null) => {
           if (object) this.numObjects--;
           remove(object);
         },

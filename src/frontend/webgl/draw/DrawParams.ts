@@ -39,6 +39,8 @@ export interface FrameParams {
   readonly isHiddenEdges: boolean;
   /** Whether features that tools can't locate are left out of picks. */
   readonly excludeNonLocatable: boolean;
+  /** Whether picks leave out features that are drawn like all others. */
+  readonly hasPickExclusions: boolean;
   /** The depth of the scene, for what shows whether it is hidden. */
   readonly sceneDepth: TextureHandle | undefined;
 }

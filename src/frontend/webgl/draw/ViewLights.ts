@@ -5,7 +5,7 @@ import type { Camera } from "./Camera.ts";
 /** Light for views that say nothing about it: from above and a little from the viewer's left. */
 const defaultLights: LightDisplay = {
   solar: { direction: { x: 0.45, y: 0.55, z: -0.9 }, intensity: 0.42 },
-  ambient: { color: { r: 255, g: 255, b: 255 }, intensity: 0.3 },
+  ambient: { color: { r: 255, g: 255, b: 255 }, intensity: 0.37 },
   portrait: { intensity: 0.18 },
   hemisphere: { upperColor: { r: 255, g: 255, b: 255 }, lowerColor: { r: 150, g: 160, b: 175 }, intensity: 0.24 },
   specularIntensity: 1,

@@ -149,7 +149,7 @@ export class PickBuffer implements IDisposable {
       this.drawer.draw(
         commands.filter((command) => mayMeet(command, camera, rect, this.width, this.height)),
         frame,
-        { getBatchBase: (command) => this.getBatchBase(command) },
+        { getBatchBase: (command) => this.getBatchBase(command), needsFeatures: base.hasPickExclusions },
       );
     gl.enable(gl.POLYGON_OFFSET_FILL);
     gl.polygonOffset(-1, -1);

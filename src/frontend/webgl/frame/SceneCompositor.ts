@@ -1,4 +1,5 @@
 import type { IDisposable } from "#core/disposal/dispose.ts";
+import { FlashMode } from "#frontend/render/FlashSettings.ts";
 import type { RenderMemoryStatistics } from "#frontend/render/RenderMemoryStatistics.ts";
 import type { RenderPlan } from "#frontend/render/RenderPlan.ts";
 import { writeViewProjection } from "#frontend/webgl/draw/Camera.ts";
@@ -90,7 +91,8 @@ export class SceneCompositor implements IDisposable {
     }
     if (this.samples > 1) this.multisampledScene.blitTo(this.scene, gl.COLOR_BUFFER_BIT);
     if (this.samples > 1) this.multisampledScene.blitTo(this.scene, gl.DEPTH_BUFFER_BIT);
-    if (plan.is3d && plan.viewFlags.ambientOcclusion) this.drawAmbientOcclusion(plan, frame);
+    const mayOcclude = this.context.capabilities.maxRenderType !== RenderType.TextureUnsignedByte;
+    if (mayOcclude && plan.is3d && plan.viewFlags.ambientOcclusion) this.drawAmbientOcclusion(plan, frame);
 
     const mixed = commands
       .getCommands(RenderPass.Opaque)
@@ -107,20 +109,19 @@ export class SceneCompositor implements IDisposable {
     if (emphasized.length > 0) this.drawEmphasis(emphasized, base);
 
     const world = decorations.getCommands(RenderPass.WorldDecoration);
-    if (world.length > 0) this.scene.blitTo(this.output, gl.DEPTH_BUFFER_BIT);
+    this.scene.blitTo(this.output, gl.COLOR_BUFFER_BIT | (world.length > 0 ? gl.DEPTH_BUFFER_BIT : 0));
     this.output.bind();
-    this.setBlending(false);
     this.setDepth("ignore");
-    const { hiliteSettings: hilite, emphasisSettings: emphasis, flashSettings } = plan;
-    this.programs.draw("composite", {
-      color: this.sceneColor,
-      second: emphasized.length > 0 ? this.emphasisTexture : undefined,
-      hilite,
-      emphasis,
-      flashIntensity: flashSettings.litMode === 0 ? -flashIntensity : flashIntensity,
-    });
-
     this.setBlending(true);
+    if (emphasized.length > 0) {
+      const { hiliteSettings: hilite, emphasisSettings: emphasis, flashSettings } = plan;
+      this.programs.draw("emphasize", {
+        color: this.emphasisTexture,
+        hilite,
+        emphasis,
+        flashIntensity: flashSettings.litMode === FlashMode.Hilite ? -flashIntensity : flashIntensity,
+      });
+    }
     if (world.length > 0) {
       this.setDepth("write");
       const isTranslucent = ({ primitive, branch }: DrawCommand) =>
@@ -224,10 +225,12 @@ export class SceneCompositor implements IDisposable {
         intensity: plan.ao?.intensity ?? 1.6,
       },
     });
+    this.blurredOcclusion.bind();
+    this.programs.draw("blurOcclusion", { color: this.occlusionTexture });
     this.sceneWithoutDepth.bind();
     gl.enable(gl.BLEND);
     gl.blendFunc(gl.ZERO, gl.SRC_COLOR);
-    this.programs.draw("blurOcclusion", { color: this.occlusionTexture, second: this.sceneDepth });
+    this.programs.draw("enlarge", { color: this.blurredTexture });
   }
 
   private findEmphasized(commands: RenderCommands): DrawCommand[] {
@@ -282,10 +285,17 @@ export class SceneCompositor implements IDisposable {
     gl.depthFunc(use === "behind" ? gl.LESS : gl.GEQUAL);
   }
 
-  private getTexture(name: string, format: TexelFormat, isLinear = false): AttachmentTexture {
+  /** `divisor`: how much smaller than the view it is. */
+  private getTexture(name: string, format: TexelFormat, divisor = 1): AttachmentTexture {
     const known = this.textures.get(name);
     if (known instanceof AttachmentTexture) return known;
-    const texture = new AttachmentTexture(this.context, this.width, this.height, format, isLinear);
+    const texture = new AttachmentTexture(
+      this.context,
+      Math.ceil(this.width / divisor),
+      Math.ceil(this.height / divisor),
+      format,
+      divisor > 1 && format === texelFormats.r8,
+    );
     this.textures.set(name, texture);
     return texture;
   }
@@ -368,11 +378,19 @@ export class SceneCompositor implements IDisposable {
   }
 
   private get occlusionTexture(): AttachmentTexture {
-    return this.getTexture("occlusion", texelFormats.r8);
+    return this.getTexture("occlusion", this.usesWideFloats ? texelFormats.rg32f : texelFormats.rg16f, 2);
   }
 
   private get occlusion(): FrameBuffer {
     return this.getFrameBuffer("occlusion", () => [[this.occlusionTexture]]);
+  }
+
+  private get blurredTexture(): AttachmentTexture {
+    return this.getTexture("blurredOcclusion", texelFormats.r8, 2);
+  }
+
+  private get blurredOcclusion(): FrameBuffer {
+    return this.getFrameBuffer("blurredOcclusion", () => [[this.blurredTexture]]);
   }
 }
 

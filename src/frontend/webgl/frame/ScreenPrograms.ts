@@ -4,13 +4,14 @@ import { ShaderProgram } from "#frontend/webgl/shaders/ShaderProgram.ts";
 import {
   ambientOcclusion,
   blurOcclusion,
-  composite,
+  emphasize,
+  enlarge,
   mixTranslucent,
   type ScreenParams,
   type ScreenSnippet,
 } from "#frontend/webgl/shaders/screen.ts";
 
-const snippets = { ambientOcclusion, blurOcclusion, composite, mixTranslucent } as const;
+const snippets = { ambientOcclusion, blurOcclusion, emphasize, enlarge, mixTranslucent } as const;
 export type ScreenProgramName = keyof typeof snippets;
 
 /** Programs that cover the whole view and read textures of earlier steps. */

@@ -62,8 +62,10 @@ export class FrameBuffer extends GpuResource<WebGLFramebuffer> {
   /** Copies colour or depth to another frame buffer of the same size. Resolves several samples to one. */
   blitTo(target: FrameBuffer, mask: number): void {
     const { gl } = this.context;
-    gl.bindFramebuffer(gl.READ_FRAMEBUFFER, this.get());
-    gl.bindFramebuffer(gl.DRAW_FRAMEBUFFER, target.get());
+    // First both: making one binds it.
+    const [from, to] = [this.get(), target.get()];
+    gl.bindFramebuffer(gl.READ_FRAMEBUFFER, from);
+    gl.bindFramebuffer(gl.DRAW_FRAMEBUFFER, to);
     const { width, height } = this;
     gl.blitFramebuffer(0, 0, width, height, 0, 0, width, height, mask, gl.NEAREST);
     gl.bindFramebuffer(gl.FRAMEBUFFER, null);

@@ -3,6 +3,7 @@ import type { IDisposable } from "#core/disposal/dispose.ts";
 import { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
 import type { RenderSystemOptions } from "#frontend/render/RenderSystem.ts";
+import { findAttribute, integerAttributes } from "./attributes.ts";
 import { Capabilities } from "./Capabilities.ts";
 
 /**
@@ -73,6 +74,8 @@ export class GlContext implements IDisposable {
     clip?.clipControlEXT(clip.LOWER_LEFT_EXT, clip.ZERO_TO_ONE_EXT);
     gl.depthFunc(gl.GEQUAL);
     gl.clearDepth(0);
+    // What shaders read where a geometry has no buffer has to have the type that they expect.
+    for (const name of integerAttributes) gl.vertexAttribI4ui(findAttribute(name), 0, 0, 0, 0);
     gl.pixelStorei(gl.UNPACK_ALIGNMENT, 1);
     gl.pixelStorei(gl.PACK_ALIGNMENT, 1);
   }

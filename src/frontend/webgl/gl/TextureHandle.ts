@@ -30,6 +30,8 @@ export const texelFormats = {
   rgba32ui: { internalFormat: 0x8d70, format: GL.RGBA_INTEGER, type: GL.UNSIGNED_INT, bytes: 16 },
   rgba16f: { internalFormat: 0x881a, format: GL.RGBA, type: GL.HALF_FLOAT, bytes: 8 },
   rgba32f: { internalFormat: 0x8814, format: GL.RGBA, type: GL.FLOAT, bytes: 16 },
+  rg16f: { internalFormat: 0x822f, format: GL.RG, type: GL.HALF_FLOAT, bytes: 4 },
+  rg32f: { internalFormat: 0x8230, format: GL.RG, type: GL.FLOAT, bytes: 8 },
   r16f: { internalFormat: 0x822d, format: GL.RED, type: GL.HALF_FLOAT, bytes: 2 },
   r32f: { internalFormat: 0x822e, format: GL.RED, type: GL.FLOAT, bytes: 4 },
   depth32f: { internalFormat: 0x8cac, format: GL.DEPTH_COMPONENT, type: GL.FLOAT, bytes: 4 },

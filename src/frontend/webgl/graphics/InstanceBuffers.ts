@@ -1,21 +1,12 @@
 import type { IDisposable } from "#core/disposal/dispose.ts";
 import type { RenderMemoryStatistics } from "#frontend/render/RenderMemoryStatistics.ts";
 import type { InstancedGraphicParams } from "#frontend/render/RenderSystem.ts";
+import { findAttribute } from "#frontend/webgl/gl/attributes.ts";
 import { type BufferAttribute, GpuBuffer } from "#frontend/webgl/gl/buffers.ts";
 import type { GlContext } from "#frontend/webgl/gl/GlContext.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
-
-/** The attributes of instances, by their locations. */
-export const instanceAttributes = [
-  "a_instanceMatrixRow0",
-  "a_instanceMatrixRow1",
-  "a_instanceMatrixRow2",
-  "a_featureId",
-  "a_instanceOverrides",
-  "a_instanceRgba",
-] as const;
 
 /** Where a geometry is drawn again and again, and as which feature. */
 export class InstanceBuffers implements IDisposable {
@@ -44,9 +35,10 @@ export class InstanceBuffers implements IDisposable {
     const isInstanced = true;
     const rows = new GpuBuffer(context, new Float32Array(transforms));
     this.buffers = [rows];
+    const firstRow = findAttribute("a_instanceMatrixRow0");
     const attributes: BufferAttribute[] = [0, 1, 2].map((row) => ({
       buffer: rows,
-      location: row,
+      location: firstRow + row,
       components: 4,
       type: gl.FLOAT,
       stride: 48,
@@ -61,13 +53,17 @@ export class InstanceBuffers implements IDisposable {
       const buffer = new GpuBuffer(context, words);
       this.buffers.push(buffer);
       const type = gl.UNSIGNED_INT;
-      attributes.push({ buffer, location: 3, components: 1, type, isInteger: true, stride: 4, offset: 0, isInstanced });
+      const location = findAttribute("a_featureId");
+      attributes.push({ buffer, location, components: 1, type, isInteger: true, stride: 4, offset: 0, isInstanced });
     }
     if (symbologyOverrides) {
       const buffer = new GpuBuffer(context, new Uint8Array(symbologyOverrides));
       this.buffers.push(buffer);
       const shared = { buffer, components: 4, type: gl.UNSIGNED_BYTE, isInteger: true, stride: 8, isInstanced };
-      attributes.push({ ...shared, location: 4, offset: 0 }, { ...shared, location: 5, offset: 4 });
+      attributes.push(
+        { ...shared, location: findAttribute("a_instanceOverrides"), offset: 0 },
+        { ...shared, location: findAttribute("a_instanceRgba"), offset: 4 },
+      );
     }
     this.attributes = attributes;
   }

@@ -3,14 +3,11 @@ import type { PolylineStrip } from "#common/render/table/PolylineStrip.ts";
 import { RenderMode, type ViewFlags } from "#common/render/ViewFlags.ts";
 import type { LinePixels } from "#common/symbology/LinePixels.ts";
 import type { RenderMemoryStatistics } from "#frontend/render/RenderMemoryStatistics.ts";
+import { findAttribute } from "#frontend/webgl/gl/attributes.ts";
 import { type BufferAttribute, GpuBuffer } from "#frontend/webgl/gl/buffers.ts";
 import type { GlContext } from "#frontend/webgl/gl/GlContext.ts";
 import type { Point3d } from "#geometry/foundation/Point3d.ts";
 import { CachedGeometry, type GeometryPass, type VertexLookup } from "./CachedGeometry.ts";
-
-/** Where shaders get the corners of lines: behind the attributes of instances. */
-export const cornerLocation = 6;
-export const distanceLocation = 7;
 
 /** Lines. */
 export class PolylineGeometry extends CachedGeometry {
@@ -37,8 +34,15 @@ export class PolylineGeometry extends CachedGeometry {
     const { gl } = context;
     const shared = { buffer: this.corners, stride: 16 };
     this.attributes = [
-      { ...shared, location: cornerLocation, components: 3, type: gl.UNSIGNED_INT, isInteger: true, offset: 0 },
-      { ...shared, location: distanceLocation, components: 1, type: gl.FLOAT, offset: 12 },
+      {
+        ...shared,
+        location: findAttribute("a_corner"),
+        components: 3,
+        type: gl.UNSIGNED_INT,
+        isInteger: true,
+        offset: 0,
+      },
+      { ...shared, location: findAttribute("a_distance"), components: 1, type: gl.FLOAT, offset: 12 },
     ];
   }
 

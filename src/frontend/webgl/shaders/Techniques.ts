@@ -1,16 +1,14 @@
 import type { IDisposable } from "#core/disposal/dispose.ts";
 import { type DrawParams, type FrameParams, ProgramOutput } from "#frontend/webgl/draw/DrawParams.ts";
+import { vertexAttributes } from "#frontend/webgl/gl/attributes.ts";
 import type { GlContext } from "#frontend/webgl/gl/GlContext.ts";
 import type { CachedGeometry, TechniqueId } from "#frontend/webgl/graphics/CachedGeometry.ts";
-import { instanceAttributes } from "#frontend/webgl/graphics/InstanceBuffers.ts";
 import { SurfaceGeometry } from "#frontend/webgl/graphics/SurfaceGeometry.ts";
 import { edge, lineSymbology, pointString, polyline } from "./lines.ts";
 import { ShaderProgram } from "./ShaderProgram.ts";
 import { surface, viewColors } from "./surface.ts";
 import { clips, type DrawSnippet, features, instances, outputs, vertexTable, view } from "./vertices.ts";
 
-/** The attributes of all programs, by their locations. */
-const attributes = [...instanceAttributes, "a_corner", "a_distance"];
 const common: readonly DrawSnippet[] = [view, vertexTable, instances, features, clips, outputs, viewColors];
 const snippetsOf: Readonly<Record<TechniqueId, readonly DrawSnippet[]>> = {
   surface: [...common, surface],
@@ -63,7 +61,7 @@ export class Techniques implements IDisposable {
         CLIP: Number(hasClip),
         TEXTURED: Number(isTextured),
       };
-      program = new ShaderProgram(this.context, technique, snippetsOf[technique], defines, attributes);
+      program = new ShaderProgram(this.context, technique, snippetsOf[technique], defines, vertexAttributes);
       this.programs.set(key, program);
     }
     return program;

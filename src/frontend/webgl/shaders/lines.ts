@@ -72,6 +72,7 @@ export const lineSymbology: DrawSnippet = {
       else if (u_edgeColor.a == -1.0) color = vec4(color.rgb * 0.45, 1.0);
       if ((feature.flags & kLineRgb) != 0u) color.rgb = feature.lineColor.rgb;
       if ((feature.flags & kLineAlpha) != 0u) color.a = feature.lineColor.a;
+      color.a = applyTransparencyFlag(color.a);
       #if OUTPUT <= 1
         color.rgb = applyViewColors(color.rgb);
       #endif

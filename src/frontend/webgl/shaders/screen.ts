@@ -58,13 +58,11 @@ export const mixTranslucent: ScreenSnippet = {
     }`,
 };
 
-/** Copies the scene, with what stands out in it. */
-export const composite: ScreenSnippet = {
-  name: "composite",
+/** Makes elements stand out in the picture below, from the mask that `ProgramOutput.Emphasis` gave. */
+export const emphasize: ScreenSnippet = {
+  name: "emphasize",
   frameUniforms: {
     ...u_color,
-    ...u_second,
-    u_hasEmphasis: ["bool", (uniform, { second }) => uniform.setInt(second ? 1 : 0)],
     u_hiliteColor: ["vec4", (uniform, { hilite }) => hilite && setHilite(uniform, hilite)],
     u_emphasisColor: ["vec4", (uniform, { emphasis }) => emphasis && setHilite(uniform, emphasis)],
     /** Hidden ratio and outline width of both. */
@@ -85,31 +83,34 @@ export const composite: ScreenSnippet = {
     out vec4 fragColor;
 
     vec4 getAround(ivec2 pixel, int distance) {
-      ivec2 last = textureSize(u_second, 0) - 1;
-      vec4 most = vec4(0.0);
-      for (int y = -1; y <= 1; y++) {
-        for (int x = -1; x <= 1; x++) {
-          most = max(most, texelFetch(u_second, clamp(pixel + ivec2(x, y) * distance, ivec2(0), last), 0));
-        }
-      }
-      return most;
+      ivec2 last = textureSize(u_color, 0) - 1;
+      vec4 left = texelFetch(u_color, max(pixel - ivec2(distance, 0), ivec2(0)), 0);
+      vec4 right = texelFetch(u_color, min(pixel + ivec2(distance, 0), last), 0);
+      vec4 below = texelFetch(u_color, max(pixel - ivec2(0, distance), ivec2(0)), 0);
+      vec4 above = texelFetch(u_color, min(pixel + ivec2(0, distance), last), 0);
+      return max(max(left, right), max(below, above));
     }
+
+    /* Puts a colour over what is there; both are premultiplied. */
+    void put(vec3 rgb, float alpha) { fragColor = vec4(rgb * alpha, alpha) + fragColor * (1.0 - alpha); }
 
     void main() {
       ivec2 pixel = ivec2(gl_FragCoord.xy);
-      fragColor = texelFetch(u_color, pixel, 0);
-      if (!u_hasEmphasis) return;
-      vec4 here = texelFetch(u_second, pixel, 0);
-      vec3 rgb = fragColor.rgb;
-      rgb = mix(rgb, u_emphasisColor.rgb, here.a * u_emphasisColor.a);
-      rgb = mix(rgb, u_hiliteColor.rgb, max(here.g * u_hiliteColor.a, here.r * u_outlines.x));
-      if (u_flash < 0.0) rgb = mix(rgb, u_hiliteColor.rgb, here.b * -u_flash * 0.6);
-      else rgb = mix(rgb, vec3(1.0), here.b * u_flash * 0.35);
-      if (u_outlines.y > 0.0 && here.r == 0.0 && getAround(pixel, int(u_outlines.y)).r > 0.0) rgb = u_hiliteColor.rgb;
-      else if (u_outlines.w > 0.0 && here.a == 0.0 && getAround(pixel, int(u_outlines.w)).a > 0.0) {
-        rgb = u_emphasisColor.rgb;
+      vec4 here = texelFetch(u_color, pixel, 0);
+      fragColor = vec4(0.0);
+      if (here == vec4(0.0)) {
+        int width = int(max(u_outlines.y, u_outlines.w));
+        if (width == 0) discard;
+        vec4 around = getAround(pixel, width);
+        if (u_outlines.y > 0.0 && around.r > 0.0) put(u_hiliteColor.rgb, 1.0);
+        else if (u_outlines.w > 0.0 && around.a > 0.0) put(u_emphasisColor.rgb, 1.0);
+        else discard;
+        return;
       }
-      fragColor = vec4(rgb, max(fragColor.a, max(here.r, here.b)));
+      put(u_emphasisColor.rgb, here.a * u_emphasisColor.a);
+      put(u_hiliteColor.rgb, max(here.g * u_hiliteColor.a, here.r * u_outlines.x));
+      if (u_flash < 0.0) put(u_hiliteColor.rgb, here.b * -u_flash * 0.6);
+      else put(vec3(1.0), here.b * u_flash * 0.35);
     }`,
 };
 
@@ -118,7 +119,7 @@ function setHilite(uniform: { set4(x: number, y: number, z: number, w: number): 
   uniform.set4(r / 255, g / 255, b / 255, settings.visibleRatio);
 }
 
-/** Darkens corners and crevices, from the depth of the scene. The result is multiplied with its colour. */
+/** Finds corners and crevices in the depth of the scene. Red: how much light there is. Green: distance. */
 export const ambientOcclusion: ScreenSnippet = {
   name: "ambientOcclusion",
   frameUniforms: {
@@ -130,8 +131,8 @@ export const ambientOcclusion: ScreenSnippet = {
     ],
     /** Half the width and height of what is seen, and how dark it gets. */
     u_size: [
-      "vec4",
-      (uniform, { ambientOcclusion: ao }) => ao && uniform.set4(ao.halfWidth, ao.halfHeight, ao.intensity, 0),
+      "vec3",
+      (uniform, { ambientOcclusion: ao }) => ao && uniform.set3(ao.halfWidth, ao.halfHeight, ao.intensity),
     ],
   },
   vertex: cover,
@@ -150,10 +151,9 @@ export const ambientOcclusion: ScreenSnippet = {
 
     void main() {
       vec2 texel = 1.0 / vec2(textureSize(u_color, 0));
-      float depth = textureLod(u_color, v_uv, 0.0).r;
-      fragColor = vec4(1.0);
-      if (depth <= 0.0) return;
       vec3 point = getPoint(v_uv);
+      fragColor = vec4(1.0, -point.z, 0.0, 1.0);
+      if (textureLod(u_color, v_uv, 0.0).r <= 0.0) return;
       vec3 right = getPoint(v_uv + vec2(texel.x, 0.0)) - point;
       vec3 left = point - getPoint(v_uv - vec2(texel.x, 0.0));
       vec3 up = getPoint(v_uv + vec2(0.0, texel.y)) - point;
@@ -163,41 +163,51 @@ export const ambientOcclusion: ScreenSnippet = {
 
       float distance = u_space.z == 0.0 ? 1.0 : -point.z;
       vec2 reach = clamp(u_space.w / (u_size.xy * distance * 2.0), texel * 3.0, vec2(0.12));
-      float turn = fract(52.9829189 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715)))) * 6.2832;
+      /* Sixteen turns, one for each pixel that the blur mixes. */
+      ivec2 cell = ivec2(gl_FragCoord.xy) & 3;
+      float turn = float((cell.x * 4 + cell.y) * 7 & 15) * 0.3927;
       float hidden = 0.0;
-      for (int i = 0; i < 12; i++) {
+      for (int i = 0; i < 6; i++) {
         float angle = turn + float(i) * 2.39996;
-        vec2 uv = v_uv + vec2(cos(angle), sin(angle)) * reach * sqrt((float(i) + 0.5) / 12.0);
+        vec2 uv = v_uv + vec2(cos(angle), sin(angle)) * reach * sqrt((float(i) + 0.5) / 6.0);
         vec3 toOther = getPoint(uv) - point;
         float size = length(toOther);
         float above = dot(normal, toOther) / max(size, 1e-6) - 0.08;
         hidden += max(above, 0.0) * clamp(1.5 - size / u_space.w, 0.0, 1.0);
       }
-      fragColor = vec4(vec3(clamp(1.0 - hidden / 12.0 * u_size.z, 0.0, 1.0)), 1.0);
+      fragColor.r = clamp(1.0 - hidden / 6.0 * u_size.z, 0.0, 1.0);
     }`,
 };
 
 /** Smooths the grain of the ambient occlusion, but not across edges. */
 export const blurOcclusion: ScreenSnippet = {
   name: "blurOcclusion",
-  frameUniforms: { ...u_color, ...u_second },
+  frameUniforms: { ...u_color },
   vertex: cover,
   fragment: /* glsl */ `
     out vec4 fragColor;
     void main() {
       ivec2 pixel = ivec2(gl_FragCoord.xy);
       ivec2 last = textureSize(u_color, 0) - 1;
-      float depth = texelFetch(u_second, pixel, 0).r;
-      float sum = 0.0;
-      float weight = 0.0;
+      float distance = texelFetch(u_color, pixel, 0).g;
+      vec2 sum = vec2(0.0);
       for (int y = -2; y <= 1; y++) {
         for (int x = -2; x <= 1; x++) {
-          ivec2 other = clamp(pixel + ivec2(x, y), ivec2(0), last);
-          float near = abs(texelFetch(u_second, other, 0).r - depth) < depth * 0.02 ? 1.0 : 0.001;
-          sum += texelFetch(u_color, other, 0).r * near;
-          weight += near;
+          vec2 other = texelFetch(u_color, clamp(pixel + ivec2(x, y), ivec2(0), last), 0).rg;
+          sum += vec2(other.r, 1.0) * (abs(other.g - distance) < distance * 0.02 ? 1.0 : 0.001);
         }
       }
-      fragColor = vec4(vec3(sum / weight), 1.0);
+      fragColor = vec4(vec3(sum.x / sum.y), 1.0);
     }`,
+};
+
+/** Shows a smaller texture over the whole view, to be multiplied with what is there. */
+export const enlarge: ScreenSnippet = {
+  name: "enlarge",
+  frameUniforms: { ...u_color },
+  vertex: cover,
+  fragment: /* glsl */ `
+    in vec2 v_uv;
+    out vec4 fragColor;
+    void main() { fragColor = vec4(textureLod(u_color, v_uv, 0.0).rrr, 1.0); }`,
 };

@@ -169,6 +169,7 @@ export const surface: DrawSnippet = {
       color.a *= u_material.w;
       if ((feature.flags & kRgb) != 0u) color.rgb = feature.color.rgb;
       if ((feature.flags & kAlpha) != 0u) color.a = feature.color.a;
+      color.a = applyTransparencyFlag(color.a);
       if (isOmitted(feature) || isOtherAlpha(color.a)) {
         gl_Position = kNowhere;
         return;

@@ -202,8 +202,11 @@ export const features: DrawSnippet = {
       },
     ],
     u_featureLUTWidth: ["int", (uniform, { lookup }) => uniform.setInt(lookup?.texture.width ?? 1)],
-    /** Which vertices are drawn: 0 all, 1 the opaque ones, 2 the translucent ones. */
-    u_alphaTest: ["int", (uniform, draw) => uniform.setInt(draw.alphaTest)],
+    /** Which vertices are drawn: 0 all, 1 the opaque ones, 2 the translucent ones, 3 all as opaque ones. */
+    u_alphaTest: [
+      "int",
+      (uniform, { alphaTest, command }) => uniform.setInt(command.branch.viewFlags.transparency ? alphaTest : 3),
+    ],
     /** Added to the index of a feature; 0 where there are no features. */
     u_batchBase: [
       "uint",
@@ -269,6 +272,8 @@ export const features: DrawSnippet = {
       #endif
       return (feature.flags & omitting) != 0u;
     }
+
+    float applyTransparencyFlag(float alpha) { return u_alphaTest == 3 ? 1.0 : alpha; }
 
     /* Whether another pass draws things of this alpha. */
     bool isOtherAlpha(float alpha) {

@@ -1,0 +1,24 @@
+/** The vertex attributes of all programs. Their places are their locations, in buffers and in shaders. */
+export const vertexAttributes = [
+  "a_instanceMatrixRow0",
+  "a_instanceMatrixRow1",
+  "a_instanceMatrixRow2",
+  "a_featureId",
+  "a_instanceOverrides",
+  "a_instanceRgba",
+  "a_corner",
+  "a_distance",
+] as const;
+export type VertexAttribute = (typeof vertexAttributes)[number];
+
+/** Attributes that shaders read as whole numbers. */
+export const integerAttributes: readonly VertexAttribute[] = [
+  "a_featureId",
+  "a_instanceOverrides",
+  "a_instanceRgba",
+  "a_corner",
+];
+
+export function findAttribute(name: VertexAttribute): number {
+  return vertexAttributes.indexOf(name);
+}
