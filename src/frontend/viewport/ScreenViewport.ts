@@ -87,6 +87,11 @@ export class ScreenViewport extends Viewport {
     this.vpDiv.remove();
   }
 
+  protected override onModelClosed(): void {
+    AppServices.viewManager.dropViewport(this, false);
+    super.onModelClosed();
+  }
+
   override get viewRect(): ViewRect {
     return new ViewRect(0, 0, this.vpDiv.clientWidth, this.vpDiv.clientHeight);
   }
