@@ -8,9 +8,9 @@ import { HalfEdgeGraph } from "./HalfEdgeGraph.ts";
 import { HalfEdgeGraphOps } from "./HalfEdgeGraphOps.ts";
 import { HalfEdgeMask } from "./HalfEdgeMask.ts";
 import { HalfEdgePriorityQueueWithPartnerArray } from "./HalfEdgePriorityQueueWithPartnerArray.ts";
+import { directCreateChainsFromCoordinates, type LoopData } from "./loopsFromCoordinates.ts";
 import { RegularizationContext } from "./RegularizationContext.ts";
 import { splitAtIntersections } from "./splitIntersectingEdges.ts";
-import { type LoopData, Triangulator } from "./Triangulator.ts";
 
 /** A half-edge among those that leave one vertex. */
 export interface VertexNeighborhoodSortData {
@@ -54,7 +54,7 @@ export const HalfEdgeGraphMerge = {
   ): HalfEdgeGraph | undefined {
     if (chains.length === 0) return undefined;
     const graph = new HalfEdgeGraph();
-    for (const seed of Triangulator.directCreateChainsFromCoordinates(graph, chains)) {
+    for (const seed of directCreateChainsFromCoordinates(graph, chains)) {
       seed.announceEdgesInFace((node) => node.setMaskAroundEdge(mask));
     }
     HalfEdgeGraphMerge.splitIntersectingEdges(graph);

@@ -5,7 +5,8 @@ import { HalfEdge } from "./HalfEdge.ts";
 import { HalfEdgeGraph } from "./HalfEdgeGraph.ts";
 import { HalfEdgeGraphSearch } from "./HalfEdgeGraphSearch.ts";
 import { HalfEdgeMask } from "./HalfEdgeMask.ts";
-import { type LoopData, Triangulator } from "./Triangulator.ts";
+import type { LoopData } from "./loopsFromCoordinates.ts";
+import { Triangulator } from "./Triangulator.ts";
 
 /** The faces of a graph that aren't outside, with a check of its links and of Euler's formula. */
 function collectInnerFaces(graph: HalfEdgeGraph): HalfEdge[] {
@@ -30,6 +31,8 @@ describe("Triangulator", () => {
     ["number arrays with repeats", [[[0, 0], [4, 0], [4, 0], [4, 3], [0, 0]]], 1, 6], // biome-ignore format: one line
     ["square with a hole", [pointsFromText("0,0 4,0 4,4 0,4"), pointsFromText("1,1 2,1 2,2 1,2")], 8, 15],
     ["wall with a door", [pointsFromText("0,0 9,0 9,5 0,5"), pointsFromText("2,0 3,0 3,2 2,2")], 8, 43],
+    ["bow tie", [pointsFromText("0,0 4,4 4,0 0,4")], 2, 8],
+    ["hole across the outline", [pointsFromText("0,0 4,0 4,4 0,4"), pointsFromText("2,1 6,1 6,3 2,3")], 8, 16],
   ])("%s", (_, loops, count, area) => {
     const graph = Triangulator.createTriangulatedGraphFromLoops(loops);
     const faces = graph ? collectInnerFaces(graph) : [];

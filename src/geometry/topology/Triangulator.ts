@@ -1,20 +1,24 @@
-import { IndexedXYZCollection } from "#geometry/arrays/IndexedXYZCollection.ts";
 import { Geometry } from "#geometry/foundation/Geometry.ts";
-import type { Point3d } from "#geometry/foundation/Point3d.ts";
 import type { XAndY } from "#geometry/foundation/XYZProps.ts";
 import { createGraphFromTriangles, findTriangleMates } from "./createGraphFromTriangles.ts";
 import { HalfEdge } from "./HalfEdge.ts";
 import { HalfEdgeGraph } from "./HalfEdgeGraph.ts";
 import { HalfEdgeMask } from "./HalfEdgeMask.ts";
 import { InsertedVertexZOptions } from "./InsertedVertexZOptions.ts";
+import {
+  directCreateChainsFromCoordinates,
+  directCreateFaceLoopFromCoordinates,
+  forEachPoint,
+  getUnwrappedLength,
+  interiorEdgeSplit,
+  isAlmostEqualXAndYXY,
+  type LoopData,
+  readPoints,
+} from "./loopsFromCoordinates.ts";
 import { MarkedEdgeSet } from "./MarkedEdgeSet.ts";
 import { triangulateLoops } from "./triangulateLoops.ts";
 import { triangulatePoints } from "./triangulatePoints.ts";
-
-/** A point with or without a height. */
-export type LoopPoint = XAndY & { readonly z?: number };
-/** The points of a loop or chain. Whether it is closed, and by how many copies of its first point, makes no difference. */
-export type LoopData = IndexedXYZCollection | readonly LoopPoint[] | readonly (readonly number[])[];
+import { uncrossLoops } from "./uncrossLoops.ts";
 
 /** The edges that flips leave alone */
 const flipBarrier = HalfEdgeMask.EXTERIOR | HalfEdgeMask.PRIMARY_EDGE | HalfEdgeMask.BOUNDARY_EDGE;
@@ -40,16 +44,15 @@ export const Triangulator = {
   /**
    * Triangulates the region inside an odd number of loops: a polygon with holes. The loops may touch each other.
    * Faces outside the region and in holes are `EXTERIOR`; the edges of the loops have `BOUNDARY_EDGE` and `PRIMARY_EDGE`.
-   * `undefined` for loops that cross or have no area.
+   * Where loops cross, there is a new vertex. `undefined` for loops without area.
    */
   createTriangulatedGraphFromLoops(loops: readonly LoopData[]): HalfEdgeGraph | undefined {
-    const coordinates: number[] = [];
-    const loopStarts: number[] = [];
-    for (const loop of loops) {
-      loopStarts.push(coordinates.length / 3);
-      forEachPoint(loop, (x, y, z) => coordinates.push(x, y, z));
+    let { coordinates, loopStarts } = packLoops(loops);
+    let triangles = triangulateLoops(coordinates, loopStarts, 3);
+    if (!triangles) {
+      ({ coordinates, loopStarts } = packLoops(uncrossLoops(loops)));
+      triangles = triangulateLoops(coordinates, loopStarts, 3, Geometry.smallMetricDistance);
     }
-    const triangles = triangulateLoops(coordinates, loopStarts, 3);
     if (!triangles || triangles.length === 0) return undefined;
     const graph = new HalfEdgeGraph();
     const mates = findTriangleMates(triangles, coordinates.length / 3);
@@ -315,54 +318,11 @@ export const Triangulator = {
 
   // Loops and chains from coordinates
 
-  isAlmostEqualXAndYXY(node: XAndY, x: number, y: number): boolean {
-    return Geometry.isAlmostEqualNumber(node.x, x) && Geometry.isAlmostEqualNumber(node.y, y);
-  },
-
-  /** The number of points without those at the end that repeat the first one. */
-  getUnwrappedLength(data: LoopData): number {
-    let count = data.length;
-    if (count < 2) return count;
-    const points = readPoints(data);
-    const first = { x: points.x(0), y: points.y(0) };
-    while (count > 1 && Triangulator.isAlmostEqualXAndYXY(first, points.x(count - 1), points.y(count - 1))) count--;
-    return count;
-  },
-
-  /**
-   * Puts a vertex into the edge of the base node, and returns the half-edge that starts there: the base node itself for a
-   * point that repeats it. Without a base node, a loop with this one vertex begins.
-   */
-  interiorEdgeSplit(
-    graph: HalfEdgeGraph,
-    baseNode: HalfEdge | undefined,
-    point: LoopPoint | readonly number[],
-  ): HalfEdge {
-    const { x, y, z } = "x" in point ? point : { x: point[0], y: point[1], z: point[2] };
-    return splitAtPoint(graph, baseNode, x, y, z ?? 0);
-  },
-
-  /** Adds a loop and returns the half-edge that starts at its last point, or `undefined` without points. */
-  directCreateFaceLoopFromCoordinates(graph: HalfEdgeGraph, data: LoopData): HalfEdge | undefined {
-    let node: HalfEdge | undefined;
-    forEachPoint(data, (x, y, z) => {
-      node = splitAtPoint(graph, node, x, y, z);
-    });
-    return node;
-  },
-
-  /**
-   * Adds each chain as a path of edges, and returns one half-edge of each. One whose last point repeats the first becomes
-   * a loop, with a face on each side; any other has one face around it. Chains without an edge give none.
-   */
-  directCreateChainsFromCoordinates(graph: HalfEdgeGraph, chains: readonly LoopData[]): HalfEdge[] {
-    const seeds: HalfEdge[] = [];
-    for (const chain of chains) {
-      const seed = createChain(graph, chain);
-      if (seed) seeds.push(seed);
-    }
-    return seeds;
-  },
+  isAlmostEqualXAndYXY,
+  getUnwrappedLength,
+  interiorEdgeSplit,
+  directCreateFaceLoopFromCoordinates,
+  directCreateChainsFromCoordinates,
 
   /**
    * Marks a new loop and returns a half-edge of it: on the counterclockwise side if asked, or else on the side along its
@@ -409,7 +369,7 @@ export const Triangulator = {
     maskForBothSides: number,
     maskForOtherSide: number,
   ): HalfEdge | undefined {
-    const lastNode = Triangulator.directCreateFaceLoopFromCoordinates(graph, data);
+    const lastNode = directCreateFaceLoopFromCoordinates(graph, data);
     return Triangulator.maskAndOrientNewFaceLoop(
       graph,
       lastNode,
@@ -419,6 +379,16 @@ export const Triangulator = {
     );
   },
 };
+
+function packLoops(loops: readonly LoopData[]): { coordinates: number[]; loopStarts: number[] } {
+  const coordinates: number[] = [];
+  const loopStarts: number[] = [];
+  for (const loop of loops) {
+    loopStarts.push(coordinates.length / 3);
+    forEachPoint(loop, (x, y, z) => coordinates.push(x, y, z));
+  }
+  return { coordinates, loopStarts };
+}
 
 /**
  * Cuts corners off a face until it is a triangle. A corner may go when it is in one triangle only, since that one lies
@@ -507,58 +477,4 @@ function isInTriangle(a: XAndY, b: XAndY, c: XAndY, point: XAndY): boolean {
   const bc = Geometry.crossProductXYXY(c.x - b.x, c.y - b.y, point.x - b.x, point.y - b.y);
   const ca = Geometry.crossProductXYXY(a.x - c.x, a.y - c.y, point.x - c.x, point.y - c.y);
   return (ab >= 0 && bc >= 0 && ca >= 0) || (ab <= 0 && bc <= 0 && ca <= 0);
-}
-
-function splitAtPoint(graph: HalfEdgeGraph, base: HalfEdge | undefined, x: number, y: number, z: number): HalfEdge {
-  return base && Triangulator.isAlmostEqualXAndYXY(base, x, y) ? base : graph.splitEdge(base, x, y, z);
-}
-
-function createChain(graph: HalfEdgeGraph, chain: LoopData): HalfEdge | undefined {
-  const count = chain.length;
-  const unwrappedCount = Triangulator.getUnwrappedLength(chain);
-  if (unwrappedCount < count && unwrappedCount > 2) {
-    return Triangulator.directCreateFaceLoopFromCoordinates(graph, chain)?.faceSuccessor;
-  }
-  const points = readPoints(chain);
-  let seed: HalfEdge | undefined;
-  let last: HalfEdge | undefined;
-  for (let i = 1, start = 0; i < count; i++) {
-    const x = points.x(i);
-    const y = points.y(i);
-    if (Triangulator.isAlmostEqualXAndYXY({ x: points.x(start), y: points.y(start) }, x, y)) continue;
-    const edge = graph.createEdgeXYZXYZ(points.x(start), points.y(start), points.z(start), 0, x, y, points.z(i), 0);
-    if (last) HalfEdge.pinch(last, edge);
-    seed ??= edge;
-    last = edge.faceSuccessor;
-    start = i;
-  }
-  return seed;
-}
-
-/** Calls the function with the coordinates of each point, without those at the end that repeat the first. */
-function forEachPoint(data: LoopData, f: (x: number, y: number, z: number) => void): void {
-  const count = Triangulator.getUnwrappedLength(data);
-  const points = readPoints(data);
-  for (let i = 0; i < count; i++) f(points.x(i), points.y(i), points.z(i));
-}
-
-interface PointReader {
-  x(index: number): number;
-  y(index: number): number;
-  z(index: number): number;
-}
-
-function readPoints(data: LoopData): PointReader {
-  if (data instanceof IndexedXYZCollection) {
-    return {
-      x: (i) => data.getXAtUncheckedPointIndex(i),
-      y: (i) => data.getYAtUncheckedPointIndex(i),
-      z: (i) => data.getZAtUncheckedPointIndex(i),
-    };
-  }
-  if (Geometry.isArrayOfNumberArray(data, data.length, 2)) {
-    return { x: (i) => data[i][0], y: (i) => data[i][1], z: (i) => data[i][2] ?? 0 };
-  }
-  const points = data as readonly Partial<Point3d>[];
-  return { x: (i) => points[i].x ?? 0, y: (i) => points[i].y ?? 0, z: (i) => points[i].z ?? 0 };
 }
