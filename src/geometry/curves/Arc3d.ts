@@ -375,16 +375,27 @@ export class Arc3d extends CurvePrimitive {
   }
 
   fractionToPointAnd2Derivatives(fraction: number, result?: Plane3dByOriginAndVectors): Plane3dByOriginAndVectors {
+    const { _center: center } = this;
+    const { coffs } = this._matrix;
     const radians = this._sweep.fractionToRadians(fraction);
     const speed = this._sweep.sweepRadians;
-    const plane = this.radiansToRotatedBasis(radians, result);
-    const { origin, vectorU: outward, vectorV: along } = plane;
-    const { x, y, z } = outward;
-    const acceleration = -speed * speed;
-    origin.set(origin.x + x, origin.y + y, origin.z + z);
-    outward.set(speed * along.x, speed * along.y, speed * along.z);
-    along.set(acceleration * x, acceleration * y, acceleration * z);
-    return plane;
+    const c = Math.cos(radians);
+    const s = Math.sin(radians);
+    const x = c * coffs[0] + s * coffs[1];
+    const y = c * coffs[3] + s * coffs[4];
+    const z = c * coffs[6] + s * coffs[7];
+    return Plane3dByOriginAndVectors.createOriginAndVectorsXYZ(
+      center.x + x,
+      center.y + y,
+      center.z + z,
+      speed * (c * coffs[1] - s * coffs[0]),
+      speed * (c * coffs[4] - s * coffs[3]),
+      speed * (c * coffs[7] - s * coffs[6]),
+      -speed * speed * x,
+      -speed * speed * y,
+      -speed * speed * z,
+      result,
+    );
   }
 
   /** The point at an angle, which may lie outside the sweep. */

@@ -778,31 +778,20 @@ export class LineString3d extends CurvePrimitive {
         fractions !== undefined &&
         fractions.length > 0 &&
         Geometry.isSmallRelative(fraction - fractions.back());
-      if (hasSameFraction || this.isLastPoint(point)) return;
+      if (hasSameFraction || isLastPoint(points, point.x, point.y, point.z)) return;
     }
     points.pushXYZ(point.x, point.y, point.z);
     if (fraction !== undefined) fractions?.push(fraction);
   }
 
-  private isLastPoint(point: XYAndZ): boolean {
-    const data = this._points.float64Data;
-    const end = this._points.float64Length;
-    return (
-      end > 0 &&
-      Math.abs(data[end - 3] - point.x) <= Geometry.smallMetricDistance &&
-      Math.abs(data[end - 2] - point.y) <= Geometry.smallMetricDistance &&
-      Math.abs(data[end - 1] - point.z) <= Geometry.smallMetricDistance
-    );
-  }
-
   /** Evaluates the curve, also its derivative when the line string has derivatives. */
   appendFractionToPoint(curve: CurvePrimitive, fraction: number): void {
     const { _derivatives: derivatives } = this;
-    const point = derivatives
+    const { x, y, z } = derivatives
       ? curve.fractionToPointAndDerivative(fraction, scratchRay).origin
       : curve.fractionToPoint(fraction, scratchPointA);
-    if (this.isLastPoint(point)) return;
-    this._points.pushXYZ(point.x, point.y, point.z);
+    if (isLastPoint(this._points, x, y, z)) return;
+    this._points.pushXYZ(x, y, z);
     derivatives?.push(scratchRay.direction);
     this._fractions?.push(fraction);
   }
@@ -818,6 +807,10 @@ export class LineString3d extends CurvePrimitive {
     if (!(numStrokes >= 1)) return;
     const first = include01 ? 0 : 1;
     const last = include01 ? numStrokes : numStrokes - 1;
+    if (!this._derivatives && !this._fractions) {
+      appendPoints(this._points, curve, numStrokes, fraction0, fraction1, first, last);
+      return;
+    }
     for (let i = first; i <= last; i++) {
       this.appendFractionToPoint(curve, Geometry.interpolate(fraction0, i / numStrokes, fraction1));
     }
@@ -908,6 +901,34 @@ export class LineString3d extends CurvePrimitive {
       if (!segment) return;
       collectorArray.push(segment);
     }
+  }
+}
+
+function isLastPoint(points: GrowableXYZArray, x: number, y: number, z: number): boolean {
+  const data = points.float64Data;
+  const end = points.float64Length;
+  return (
+    end > 0 &&
+    Math.abs(data[end - 3] - x) <= Geometry.smallMetricDistance &&
+    Math.abs(data[end - 2] - y) <= Geometry.smallMetricDistance &&
+    Math.abs(data[end - 1] - z) <= Geometry.smallMetricDistance
+  );
+}
+
+/** The innermost loop of stroking. On its own, because the engine then makes it faster. */
+function appendPoints(
+  points: GrowableXYZArray,
+  curve: CurvePrimitive,
+  numStrokes: number,
+  fraction0: number,
+  fraction1: number,
+  first: number,
+  last: number,
+): void {
+  for (let i = first; i <= last; i++) {
+    const fraction = fraction0 + (i / numStrokes) * (fraction1 - fraction0);
+    const { x, y, z } = curve.fractionToPoint(fraction, scratchPointA);
+    if (!isLastPoint(points, x, y, z)) points.pushXYZ(x, y, z);
   }
 }
 

@@ -7,7 +7,6 @@ import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import { Plane3dByOriginAndUnitNormal } from "#geometry/planes/Plane3dByOriginAndUnitNormal.ts";
 import { type SeededRandom, seededRandom } from "#geometry/testing/seededRandom.ts";
-import type { ArcVectors } from "./ArcVectors.ts";
 import { Ellipsoid } from "./Ellipsoid.ts";
 
 const point = (x: number, y: number, z: number) => Point3d.create(x, y, z);
@@ -38,11 +37,6 @@ function randomAngles(random: SeededRandom) {
 
 function pointAt(ellipsoid: Ellipsoid, angles: { longitudeRadians: number; latitudeRadians: number }): Point3d {
   return ellipsoid.radiansToPoint(angles.longitudeRadians, angles.latitudeRadians);
-}
-
-function arcPoint(arc: ArcVectors, fraction: number): Point3d {
-  const radians = arc.sweep.fractionToRadians(fraction);
-  return arc.center.plus2Scaled(arc.vector0, Math.cos(radians), arc.vector90, Math.sin(radians));
 }
 
 /** 0 on the surface, negative inside; about the distance in sizes of the ellipsoid. */
@@ -145,7 +139,7 @@ describe("arcs on the surface", () => {
       const arc = plane && ellipsoid.createPlaneSection(plane);
       expect(arc?.sweep.isFullCircle).toBe(true);
       for (const fraction of fractions) {
-        const target = arc ? arcPoint(arc, fraction) : point(9, 9, 9);
+        const target = arc ? arc.fractionToPoint(fraction) : point(9, 9, 9);
         expect(depth(ellipsoid, target)).toBeCloseTo(0, 12);
         expect(plane?.altitude(target)).toBeCloseTo(0, 12);
       }
@@ -172,7 +166,7 @@ describe("arcs on the surface", () => {
       const eye = Point4d.create(random.signed(20, 100), random.signed(20, 100), random.signed(20, 100), weight);
       const arc = ellipsoid.silhouetteArc(eye);
       for (const fraction of fractions) {
-        const target = arc ? arcPoint(arc, fraction) : point(9, 9, 9);
+        const target = arc ? arc.fractionToPoint(fraction) : point(9, 9, 9);
         expect(depth(ellipsoid, target)).toBeCloseTo(0, 12);
         const angles = ellipsoid.projectPointToSurface(target) ?? { longitudeRadians: 0, latitudeRadians: 0 };
         const normal = ellipsoid.radiansToUnitNormalRay(angles.longitudeRadians, angles.latitudeRadians);
@@ -200,12 +194,8 @@ describe("arcs on the surface", () => {
     const parallel = ellipsoid.constantLatitudeArc(sweep, fixed);
     for (const fraction of fractions) {
       const radians = sweep.fractionToRadians(fraction);
-      expect(meridian && arcPoint(meridian, fraction).distance(ellipsoid.radiansToPoint(0.4, radians))).toBeLessThan(
-        1e-14,
-      );
-      expect(parallel && arcPoint(parallel, fraction).distance(ellipsoid.radiansToPoint(radians, 0.4))).toBeLessThan(
-        1e-14,
-      );
+      expect(meridian?.fractionToPoint(fraction).distance(ellipsoid.radiansToPoint(0.4, radians))).toBeLessThan(1e-14);
+      expect(parallel?.fractionToPoint(fraction).distance(ellipsoid.radiansToPoint(radians, 0.4))).toBeLessThan(1e-14);
     }
     const empty = AngleSweep.createStartEndRadians(1, 1);
     expect(ellipsoid.constantLongitudeArc(fixed, empty)).toBeUndefined();
@@ -223,9 +213,9 @@ describe("arcs on the surface", () => {
       const arc = ellipsoid.sectionArcInPlaneOfInterpolatedNormal(a, 0, b);
       if (!arc) throw new Error("no arc");
       const size = ellipsoid.transformRef.matrix.maxAbs();
-      expect(arcPoint(arc, 0).distance(pointAt(ellipsoid, a)) / size).toBeLessThan(1e-14);
-      expect(arcPoint(arc, 1).distance(pointAt(ellipsoid, b)) / size).toBeLessThan(1e-14);
-      expect(depth(ellipsoid, arcPoint(arc, 0.5))).toBeCloseTo(0, 12);
+      expect(arc.fractionToPoint(0).distance(pointAt(ellipsoid, a)) / size).toBeLessThan(1e-14);
+      expect(arc.fractionToPoint(1).distance(pointAt(ellipsoid, b)) / size).toBeLessThan(1e-14);
+      expect(depth(ellipsoid, arc.fractionToPoint(0.5))).toBeCloseTo(0, 12);
       expect(arc.sweep.sweepDegrees).toBeLessThanOrEqual(180);
       const normal = ellipsoid.radiansToUnitNormalRay(a.longitudeRadians, a.latitudeRadians)?.direction;
       const acrossArc = arc.vector0.unitCrossProduct(arc.vector90);

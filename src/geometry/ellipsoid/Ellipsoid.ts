@@ -1,3 +1,4 @@
+import { Arc3d } from "#geometry/curves/Arc3d.ts";
 import type { Angle } from "#geometry/foundation/Angle.ts";
 import { AngleSweep } from "#geometry/foundation/AngleSweep.ts";
 import { AxisOrder, Geometry } from "#geometry/foundation/Geometry.ts";
@@ -9,7 +10,6 @@ import { Transform } from "#geometry/matrices/Transform.ts";
 import { SphereImplicit } from "#geometry/numerics/SphereImplicit.ts";
 import type { Plane3dByOriginAndUnitNormal } from "#geometry/planes/Plane3dByOriginAndUnitNormal.ts";
 import { Ray3d } from "#geometry/planes/Ray3d.ts";
-import type { ArcVectors } from "./ArcVectors.ts";
 import { type LongitudeAndLatitude, LongitudeLatitudeNumber } from "./LongitudeLatitudeNumber.ts";
 import { nearestUnitVector } from "./nearestUnitVector.ts";
 
@@ -108,55 +108,56 @@ export class Ellipsoid {
    * The outline as seen from an eye, or with weight 0 along a direction. Nothing when the eye is not outside, or the
    * ellipsoid is flat.
    */
-  silhouetteArc(eyePoint: Point4d): ArcVectors | undefined {
+  silhouetteArc(eyePoint: Point4d, result?: Arc3d): Arc3d | undefined {
     const localEye = this._transform.multiplyInversePoint4d(eyePoint);
     if (!localEye) return undefined;
     localEye.w = -localEye.w;
     const plane = localEye.toPlane3dByOriginAndUnitNormal();
-    return plane && this.sectionByLocalPlane(plane);
+    return plane && this.sectionByLocalPlane(plane, result);
   }
 
   /** The ellipse in a plane; nothing when the plane misses or only touches the ellipsoid, or that is flat. */
-  createPlaneSection(plane: Plane3dByOriginAndUnitNormal): ArcVectors | undefined {
+  createPlaneSection(plane: Plane3dByOriginAndUnitNormal, result?: Arc3d): Arc3d | undefined {
     const localPlane = plane.cloneTransformed(this._transform, true);
-    return localPlane && this.sectionByLocalPlane(localPlane);
+    return localPlane && this.sectionByLocalPlane(localPlane, result);
   }
 
   /** The image of the circle in which a plane cuts the unit sphere. */
-  private sectionByLocalPlane(plane: Plane3dByOriginAndUnitNormal): ArcVectors | undefined {
+  private sectionByLocalPlane(plane: Plane3dByOriginAndUnitNormal, result?: Arc3d): Arc3d | undefined {
     const center = plane.projectPointToPlane(origin);
     const radiusSquared = 1 - center.magnitudeSquared();
     if (!(radiusSquared > 0)) return undefined;
     const radius = Math.sqrt(radiusSquared);
     const frame = Matrix3d.createRigidHeadsUp(plane.getNormalRef(), AxisOrder.ZYX);
     const [vector0, vector90] = [frame.columnX().scale(radius), frame.columnY().scale(radius)];
-    return this.imageOfLocalArc(center, vector0, vector90, AngleSweep.create360());
+    return this.imageOfLocalArc(center, vector0, vector90, AngleSweep.create360(), result);
   }
 
-  private imageOfLocalArc(center: XYAndZ, vector0: XYAndZ, vector90: XYAndZ, sweep: AngleSweep): ArcVectors {
+  private imageOfLocalArc(center: XYAndZ, vector0: XYAndZ, vector90: XYAndZ, sweep: AngleSweep, result?: Arc3d): Arc3d {
     const transform = this._transform;
-    return {
-      center: transform.multiplyPoint3d(center),
-      vector0: transform.multiplyVector(vector0),
-      vector90: transform.multiplyVector(vector90),
-      sweep: sweep.clone(),
-    };
+    return Arc3d.create(
+      transform.multiplyPoint3d(center),
+      transform.multiplyVector(vector0),
+      transform.multiplyVector(vector90),
+      sweep,
+      result,
+    );
   }
 
   /** Part of a meridian; nothing for an empty sweep. */
-  constantLongitudeArc(longitude: Angle, latitudeSweep: AngleSweep): ArcVectors | undefined {
+  constantLongitudeArc(longitude: Angle, latitudeSweep: AngleSweep, result?: Arc3d): Arc3d | undefined {
     if (latitudeSweep.isEmpty) return undefined;
     const outwards = Vector3d.create(longitude.cos(), longitude.sin(), 0);
-    return this.imageOfLocalArc(origin, outwards, Vector3d.unitZ(), latitudeSweep);
+    return this.imageOfLocalArc(origin, outwards, Vector3d.unitZ(), latitudeSweep, result);
   }
 
   /** Part of a parallel; nothing for an empty sweep, and at the poles. */
-  constantLatitudeArc(longitudeSweep: AngleSweep, latitude: Angle): ArcVectors | undefined {
+  constantLatitudeArc(longitudeSweep: AngleSweep, latitude: Angle, result?: Arc3d): Arc3d | undefined {
     if (longitudeSweep.isEmpty || latitude.isAlmostNorthOrSouthPole) return undefined;
     const radius = latitude.cos();
     const center = Point3d.create(0, 0, latitude.sin());
     const [vector0, vector90] = [Vector3d.create(radius, 0, 0), Vector3d.create(0, radius, 0)];
-    return this.imageOfLocalArc(center, vector0, vector90, longitudeSweep);
+    return this.imageOfLocalArc(center, vector0, vector90, longitudeSweep, result);
   }
 
   /**
@@ -167,12 +168,13 @@ export class Ellipsoid {
     angleA: LongitudeAndLatitude,
     intermediateNormalFraction: number,
     angleB: LongitudeAndLatitude,
-  ): ArcVectors | undefined {
+    result?: Arc3d,
+  ): Arc3d | undefined {
     const rayA = this.radiansToUnitNormalRay(angleA.longitudeRadians, angleA.latitudeRadians);
     const rayB = this.radiansToUnitNormalRay(angleB.longitudeRadians, angleB.latitudeRadians);
     if (!rayA || !rayB) return undefined;
     const normal = rayA.direction.interpolate(intermediateNormalFraction, rayB.direction);
-    return this.createSectionArcPointPointVectorInPlane(angleA, angleB, normal);
+    return this.createSectionArcPointPointVectorInPlane(angleA, angleB, normal, result);
   }
 
   /**
@@ -183,7 +185,8 @@ export class Ellipsoid {
     angleA: LongitudeAndLatitude,
     angleB: LongitudeAndLatitude,
     vectorInPlane: XYAndZ,
-  ): ArcVectors | undefined {
+    result?: Arc3d,
+  ): Arc3d | undefined {
     const a = radiansToUnitVector(angleA.longitudeRadians, angleA.latitudeRadians);
     const b = radiansToUnitVector(angleB.longitudeRadians, angleB.latitudeRadians);
     // Both of length 1, so that it does not count how close the positions are.
@@ -198,7 +201,13 @@ export class Ellipsoid {
     const vector90 = normal.crossProduct(vector0);
     const radians = Math.atan2(toB.dotProduct(vector90), toB.dotProduct(vector0));
     if (radians < 0) vector90.scaleInPlace(-1);
-    return this.imageOfLocalArc(center, vector0, vector90, AngleSweep.createStartEndRadians(0, Math.abs(radians)));
+    return this.imageOfLocalArc(
+      center,
+      vector0,
+      vector90,
+      AngleSweep.createStartEndRadians(0, Math.abs(radians)),
+      result,
+    );
   }
 
   /**
