@@ -10,6 +10,7 @@ import { BlankConnection } from "#frontend/connection/BlankConnection.ts";
 import { PixelSelector } from "#frontend/render/Pixel.ts";
 import { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
 import { StandardView, StandardViewId } from "#frontend/view/StandardView.ts";
+import { queryVisibleFeatures } from "#frontend/viewport/queryVisibleFeatures.ts";
 import { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import type { Viewport } from "#frontend/viewport/Viewport.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
@@ -116,6 +117,9 @@ test("a viewport shows elements where they are, follows what is switched off, an
   expect(elementAt(viewport, onRed)).toBe(red.id);
   expect(elementAt(viewport, onGreen)).toBe(green.id);
   expect(elementAt(viewport, { x: 15, y: 5, z: 10 })).toBeUndefined();
+  queryVisibleFeatures(viewport, { source: "screen" }, (features) => {
+    expect(new Set(Array.from(features, ({ elementId }) => elementId))).toEqual(new Set([red.id, green.id]));
+  });
   const image = viewport.readImageBuffer();
   const colorAt = (point: XYAndZ) => {
     const { x, y } = viewport.worldToView(point);

@@ -13,6 +13,7 @@ import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { YawPitchRollAngles } from "#geometry/matrices/YawPitchRollAngles.ts";
 import { CoordSystem } from "./CoordSystem.ts";
+import { connectViewports, synchronizeFrusta } from "./connectViewports.ts";
 import { OffScreenViewport } from "./OffScreenViewport.ts";
 
 const extents = Range3d.create({ x: -20, y: -10, z: 0 }, { x: 30, y: 25, z: 14 });
@@ -92,4 +93,18 @@ test.each([
   const point = Point3d.create(3.2, 3.8, 5.1);
   viewport.pointToGrid(point);
   expect(point.toArray().map((value) => Math.round(value * 1e6) / 1e6 + 0)).toEqual(expected);
+});
+
+test("connected viewports look from the same place, until they are disconnected", () => {
+  const viewports = [openViewport(false), openViewport(true), openViewport(false, StandardViewId.Top)].map(
+    ({ viewport }) => viewport,
+  );
+  const areTogether = () => viewports.every((viewport) => viewport.view.savePose().equal(viewports[1].view.savePose()));
+  const disconnect = connectViewports(viewports, () => synchronizeFrusta);
+  expect(areTogether()).toBe(true);
+  viewports[1].zoomAbout(0.5);
+  expect(areTogether()).toBe(true);
+  disconnect();
+  viewports[2].zoomAbout(0.5);
+  expect(areTogether()).toBe(false);
 });

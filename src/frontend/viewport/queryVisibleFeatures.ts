@@ -1,0 +1,67 @@
+import type { GeometryClass } from "#common/symbology/GeometryClass.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
+import { PixelSelector } from "#frontend/render/Pixel.ts";
+import type { ViewRect } from "#frontend/services/ViewRect.ts";
+import type { Viewport } from "./Viewport.ts";
+
+/** Something that is to be seen in a viewport. */
+export interface VisibleFeature {
+  readonly elementId: Id64String;
+  readonly subCategoryId: Id64String;
+  readonly geometryClass: GeometryClass;
+  readonly modelId: Id64String;
+  /** The connection that it comes from. */
+  readonly varnix: object;
+}
+
+export interface QueryScreenFeaturesOptions {
+  readonly source: "screen";
+  /** In CSS pixels; the whole viewport unless given. */
+  readonly rect?: ViewRect;
+  /** Also what tools can't pick. */
+  readonly includeNonLocatable?: boolean;
+}
+
+/** The features can be iterated only until the callback returns. One that covers several pixels comes several times. */
+export type QueryVisibleFeaturesCallback = (features: Iterable<VisibleFeature>) => void;
+
+/** Calls back with the features that the pixels of a viewport show. */
+export function queryVisibleFeatures(
+  viewport: Viewport,
+  { rect = viewport.viewRect, includeNonLocatable = false }: QueryScreenFeaturesOptions,
+  callback: QueryVisibleFeaturesCallback,
+): void {
+  const toDevice = (cssPixels: number) => viewport.cssPixelsToDevicePixels(cssPixels);
+  const [left, top, right, bottom] = [rect.left, rect.top, rect.right, rect.bottom].map(toDevice);
+  viewport.readPixels({
+    rect,
+    selector: PixelSelector.Feature,
+    excludeNonLocatable: !includeNonLocatable,
+    receiver(pixels) {
+      let isValid = true;
+      function* readFeatures(): Iterator<VisibleFeature> {
+        if (!pixels) return;
+        for (let x = left; x < right; x++)
+          for (let y = top; y < bottom; y++) {
+            if (!isValid) throw new Error(expiredMessage);
+            const { feature, modelId, varnix = viewport.varnix } = pixels.getPixel(x, y);
+            if (feature && modelId !== undefined) yield { ...feature, modelId, varnix };
+          }
+      }
+      const features: Iterable<VisibleFeature> = {
+        [Symbol.iterator]() {
+          if (!isValid) throw new Error(expiredMessage);
+          return readFeatures();
+        },
+      };
+      try {
+        callback(features);
+      } finally {
+        isValid = false;
+      }
+    },
+  });
+}
+
+const expiredMessage =
+  "The iterable supplied to QueryVisibleFeaturesCallback is valid only for the duration of the callback.";
