@@ -1,9 +1,13 @@
 import { defineConfig } from "rolldown";
 import { recordInputs } from "./scripts/recordInputs.js";
 
-/** The two Node processes; Vite builds the page. */
+/** The two Node processes and their threads; Vite builds the page. */
 export default defineConfig({
-  input: { "root/main": "src/root/main.ts", "backend/main": "src/backend/main.ts" },
+  input: {
+    "root/main": "src/root/main.ts",
+    "backend/main": "src/backend/main.ts",
+    "threads/tiles": "src/native/tiles/tileThread.ts",
+  },
   platform: "node",
   plugins: [recordInputs("host")],
   output: { dir: "dist/host", cleanDir: true, sourcemap: true, chunkFileNames: "chunks/[name]-[hash].js" },

@@ -29,6 +29,7 @@ import type { SchemaImport } from "#native/schema/importSchemas.ts";
 import { fullNameOf, readClassMetadata } from "#native/schema/readClassMetadata.ts";
 import { readSchemaProps } from "#native/schema/readSchemaProps.ts";
 import { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
+import { TileGenerator } from "#native/tiles/TileGenerator.ts";
 import { Changesets } from "#native/txn/Changesets.ts";
 import type { TxnDatabase } from "#native/txn/TxnListener.ts";
 import { type TxnMode, Txns } from "#native/txn/Txns.ts";
@@ -86,6 +87,7 @@ export class QvfDb {
   private openTxns: Txns | undefined;
   private openChangesets: Changesets | undefined;
   private openInstances: InstanceStore | undefined;
+  private openTiles: TileGenerator | undefined;
 
   // Opening and closing
 
@@ -122,11 +124,20 @@ export class QvfDb {
     this.openTxns = undefined;
     this.openChangesets = undefined;
     this.openInstances = undefined;
+    // Threads that read the file would keep its log alive.
+    this.openTiles?.close();
+    this.openTiles = undefined;
     try {
       txns?.close();
     } finally {
       file?.connection.close();
     }
+  }
+
+  /** Makes the tiles of the models in the file. */
+  get tiles(): TileGenerator {
+    this.openTiles ??= new TileGenerator(this.connection.path);
+    return this.openTiles;
   }
 
   get isOpen(): boolean {

@@ -167,7 +167,6 @@ class Thread {
       execArgv: ["--disable-warning=ExperimentalWarning"],
       resourceLimits: { maxOldGenerationSizeMb: maxHeap, maxYoungGenerationSizeMb: maxYoungHeap },
     });
-    worker.unref();
     worker.on("message", ({ result, error }: ThreadAnswer) => {
       const task = this.finish();
       if (!error) task?.resolve(result);
@@ -184,6 +183,8 @@ class Thread {
       this.finish()?.reject(error as Error);
       this.onIdle();
     });
+    // After the listeners, which keep the process alive.
+    worker.unref();
     return worker;
   }
 

@@ -7,7 +7,7 @@ import type {
   VarnixTileTreeProps,
 } from "#common/tile/TileProps.ts";
 
-/** Has the backend make the graphics of an open model. Every operation fails when the model isn't open. */
+/** Makes the graphics of an open model. Every operation fails with `VarnixNotFoundResponse` when the model isn't open. */
 export class VarnixTileRpcInterface extends RpcInterface {
   static readonly interfaceName = "VarnixTileRpcInterface";
   static readonly interfaceVersion = "1.0.0";
@@ -16,7 +16,10 @@ export class VarnixTileRpcInterface extends RpcInterface {
     return this.remote();
   }
 
-  /** Makes the content of a tile. Answers where to fetch it. */
+  /**
+   * Has a tile made, and returns where its content is then.
+   * @param _guid the tree's geometry GUID, with "_" and its qualifier when it has one
+   */
   generateTileContent(
     _model: VarnixRpcProps,
     _treeId: string,
@@ -26,12 +29,12 @@ export class VarnixTileRpcInterface extends RpcInterface {
     return this.remote();
   }
 
-  /** The content of a tile, once `generateTileContent` has answered `Backend`. */
+  /** The content of a tile, which begins with `TileFormat.Varnix`. Fails with `NoContent` when the tile was cancelled. */
   retrieveTileContent(_model: VarnixRpcProps, _request: TileContentRequestProps): Promise<Uint8Array> {
     return this.remote();
   }
 
-  /** The graphics of one element in the form of a tile; `undefined` if it has none. */
+  /** The graphics of one element, in the form of a tile; `undefined` when it has none or the request was cancelled. */
   requestElementGraphics(
     _model: VarnixRpcProps,
     _request: ElementGraphicsRequestProps,
