@@ -22,6 +22,7 @@ import type { GeometryHandler } from "./GeometryHandler.ts";
 import type { GeometryQuery } from "./GeometryQuery.ts";
 import type { IStrokeHandler } from "./IStrokeHandler.ts";
 import { LineSegment3d } from "./LineSegment3d.ts";
+import { LineString3dBase } from "./LineString3dBase.ts";
 import { OffsetOptions } from "./OffsetOptions.ts";
 import { StrokeCountMap } from "./StrokeCountMap.ts";
 import type { StrokeOptions } from "./StrokeOptions.ts";
@@ -35,27 +36,9 @@ export interface SegmentFraction {
 /**
  * A polyline. Every segment takes the same share of the fractions, whatever its length: with n points, point i is at
  * fraction i / (n - 1). Beyond the ends the first and the last segment go on.
- *
- * All curves stroke themselves into line strings. One that is made for facets has more than positions for each point:
- * entry k of every optional array belongs to point k.
+ * All curves stroke themselves into line strings.
  */
-export class LineString3d extends CurvePrimitive {
-  private readonly _points: GrowableXYZArray;
-  /** Where the points are on the curve that was stroked, and its derivatives there. */
-  private _fractions?: GrowableFloat64Array = undefined;
-  private _derivatives?: GrowableXYZArray = undefined;
-  private _surfaceNormals?: GrowableXYZArray = undefined;
-  private _uvParams?: GrowableXYArray = undefined;
-  /** Where the point, its parameters and its normal are in a mesh that is being built. */
-  private _pointIndices?: GrowableFloat64Array = undefined;
-  private _uvIndices?: GrowableFloat64Array = undefined;
-  private _normalIndices?: GrowableFloat64Array = undefined;
-
-  private constructor(points: GrowableXYZArray) {
-    super();
-    this._points = points;
-  }
-
+export class LineString3d extends LineString3dBase {
   get curvePrimitiveType(): "lineString" {
     return "lineString";
   }
@@ -176,150 +159,12 @@ export class LineString3d extends CurvePrimitive {
     return copy;
   }
 
-  /** Copies all but the indices into a mesh. */
-  setFrom(other: LineString3d): void {
-    other._points.clone(this._points);
-    this._derivatives = other._derivatives?.clone(this._derivatives);
-    this._fractions = other._fractions?.clone();
-    this._surfaceNormals = other._surfaceNormals?.clone(this._surfaceNormals);
-    this._uvParams = other._uvParams?.clone();
-  }
-
   isAlmostEqual(other: GeometryQuery): boolean {
     return other instanceof LineString3d && GrowableXYZArray.isAlmostEqual(this._points, other._points);
   }
 
   dispatchToGeometryHandler<Result>(handler: GeometryHandler<Result>): Result | undefined {
     return handler.handleLineString3d(this);
-  }
-
-  // Points and what goes with them
-
-  /** The points themselves: changes show in the line string. */
-  get packedPoints(): GrowableXYZArray {
-    return this._points;
-  }
-
-  /** Copies of the points. */
-  get points(): Point3d[] {
-    return this._points.getPoint3dArray();
-  }
-
-  // Each of these is the array itself.
-
-  get fractions(): GrowableFloat64Array | undefined {
-    return this._fractions;
-  }
-  get packedDerivatives(): GrowableXYZArray | undefined {
-    return this._derivatives;
-  }
-  get packedSurfaceNormals(): GrowableXYZArray | undefined {
-    return this._surfaceNormals;
-  }
-  get packedUVParams(): GrowableXYArray | undefined {
-    return this._uvParams;
-  }
-  get pointIndices(): GrowableFloat64Array | undefined {
-    return this._pointIndices;
-  }
-  get paramIndices(): GrowableFloat64Array | undefined {
-    return this._uvIndices;
-  }
-  get normalIndices(): GrowableFloat64Array | undefined {
-    return this._normalIndices;
-  }
-
-  // Each of these empties the array, or makes it, with room for an entry for every point.
-
-  ensureEmptyFractions(): GrowableFloat64Array {
-    this._fractions = this.emptyNumbers(this._fractions);
-    return this._fractions;
-  }
-  ensureEmptyDerivatives(): GrowableXYZArray {
-    this._derivatives = this.emptyVectors(this._derivatives);
-    return this._derivatives;
-  }
-  ensureEmptySurfaceNormals(): GrowableXYZArray {
-    this._surfaceNormals = this.emptyVectors(this._surfaceNormals);
-    return this._surfaceNormals;
-  }
-  ensureEmptyUVParams(): GrowableXYArray {
-    this._uvParams ??= new GrowableXYArray(this.numPoints());
-    this._uvParams.clear();
-    this._uvParams.ensureCapacity(this.numPoints(), false);
-    return this._uvParams;
-  }
-  ensureEmptyPointIndices(): GrowableFloat64Array {
-    this._pointIndices = this.emptyNumbers(this._pointIndices);
-    return this._pointIndices;
-  }
-  ensureEmptyUVIndices(): GrowableFloat64Array {
-    this._uvIndices = this.emptyNumbers(this._uvIndices);
-    return this._uvIndices;
-  }
-  ensureEmptyNormalIndices(): GrowableFloat64Array {
-    this._normalIndices = this.emptyNumbers(this._normalIndices);
-    return this._normalIndices;
-  }
-
-  private emptyNumbers(array: GrowableFloat64Array | undefined): GrowableFloat64Array {
-    if (!array) return new GrowableFloat64Array(this.numPoints());
-    array.clear();
-    array.ensureCapacity(this.numPoints(), false);
-    return array;
-  }
-
-  private emptyVectors(array: GrowableXYZArray | undefined): GrowableXYZArray {
-    if (!array) return new GrowableXYZArray(this.numPoints());
-    array.clear();
-    array.ensureCapacity(this.numPoints(), false);
-    return array;
-  }
-
-  numPoints(): number {
-    return this._points.length;
-  }
-
-  numEdges(): number {
-    return Math.max(0, this._points.length - 1);
-  }
-
-  addPoint(point: XYAndZ): void {
-    this._points.push(point);
-  }
-
-  addPointXYZ(x: number, y: number, z: number = 0): void {
-    this._points.pushXYZ(x, y, z);
-  }
-
-  /** Appends a copy of the first point. */
-  addClosurePoint(): void {
-    this._points.pushWrap(1);
-  }
-
-  popPoint(): void {
-    this._points.pop();
-  }
-
-  /** Removes all points and what goes with them. The arrays stay. */
-  clear(): void {
-    this._points.clear();
-    this._fractions?.clear();
-    this._derivatives?.clear();
-    this._surfaceNormals?.clear();
-    this._uvParams?.clear();
-    this._pointIndices?.clear();
-    this._uvIndices?.clear();
-    this._normalIndices?.clear();
-  }
-
-  pointAt(index: number, result?: Point3d): Point3d | undefined {
-    return this._points.getPoint3dAtCheckedPointIndex(index, result);
-  }
-
-  /** The caller sees to it that there is such a point. */
-  pointAtUnchecked(index: number, result?: Point3d): Point3d {
-    return this._points.getPoint3dAtUncheckedPointIndex(index, result);
   }
 
   /** A new segment from one point to the next; `undefined` where there is none. */
@@ -555,62 +400,6 @@ export class LineString3d extends CurvePrimitive {
     return between;
   }
 
-  reverseInPlace(): void {
-    if (this._points.length < 2) return;
-    this._points.reverseInPlace();
-    const { _fractions: fractions } = this;
-    if (fractions) {
-      fractions.reverseInPlace();
-      for (let i = 0; i < fractions.length; i++) fractions.setAtUncheckedIndex(i, 1 - fractions.atUncheckedIndex(i));
-    }
-    this._derivatives?.reverseInPlace();
-    this._derivatives?.scaleInPlace(-1);
-    this._surfaceNormals?.reverseInPlace();
-    this._uvParams?.reverseInPlace();
-    this._pointIndices?.reverseInPlace();
-    this._uvIndices?.reverseInPlace();
-    this._normalIndices?.reverseInPlace();
-  }
-
-  override acceptsTransform(_transform: Transform): boolean {
-    return true;
-  }
-
-  tryTransformInPlace(transform: Transform): boolean {
-    this._points.multiplyTransformInPlace(transform);
-    this._derivatives?.multiplyMatrix3dInPlace(transform.matrix);
-    this._surfaceNormals?.multiplyAndRenormalizeMatrix3dInverseTransposeInPlace(transform.matrix);
-    return true;
-  }
-
-  /** Removes each point that is no farther than the tolerance from the last one kept, with all that goes with it. */
-  removeDuplicatePoints(tolerance: number = Geometry.smallMetricDistance): void {
-    const { _points: points } = this;
-    const count = points.length;
-    if (count < 2) return;
-    let kept = 1;
-    for (let i = 1; i < count; i++) {
-      if (!(points.distanceUncheckedIndexIndex(kept - 1, i) > tolerance)) continue;
-      if (i !== kept) this.movePoint(i, kept);
-      kept++;
-    }
-    if (kept === count) return;
-    points.resize(kept);
-    const others = [this._derivatives, this._surfaceNormals, this._uvParams];
-    const numbers = [this._fractions, this._pointIndices, this._uvIndices, this._normalIndices];
-    for (const array of [...others, ...numbers]) if (array && array.length > kept) array.resize(kept);
-  }
-
-  private movePoint(from: number, to: number): void {
-    this._points.moveIndexToIndex(from, to);
-    this._derivatives?.moveIndexToIndex(from, to);
-    this._surfaceNormals?.moveIndexToIndex(from, to);
-    this._uvParams?.transferFromGrowableXYArray(to, this._uvParams, from);
-    for (const array of [this._fractions, this._pointIndices, this._uvIndices, this._normalIndices]) {
-      if (array && from < array.length) array.setAtUncheckedIndex(to, array.atUncheckedIndex(from));
-    }
-  }
-
   /** One parallel for each segment that has a length in xy. They are not joined. */
   constructOffsetXY(offsetDistanceOrOptions: number | OffsetOptions): LineSegment3d[] {
     const options = OffsetOptions.create(offsetDistanceOrOptions);
@@ -767,65 +556,6 @@ export class LineString3d extends CurvePrimitive {
     return isAnyInside;
   }
 
-  // Receiving strokes. A point that repeats the last one is dropped, so that the strokes of a chain make one polyline.
-
-  appendStrokePoint(point: XYAndZ, fraction?: number): void {
-    const { _points: points, _fractions: fractions } = this;
-    const last = points.length - 1;
-    if (last >= 0) {
-      const hasSameFraction =
-        fraction !== undefined &&
-        fractions !== undefined &&
-        fractions.length > 0 &&
-        Geometry.isSmallRelative(fraction - fractions.back());
-      if (hasSameFraction || isLastPoint(points, point.x, point.y, point.z)) return;
-    }
-    points.pushXYZ(point.x, point.y, point.z);
-    if (fraction !== undefined) fractions?.push(fraction);
-  }
-
-  /** Evaluates the curve, also its derivative when the line string has derivatives. */
-  appendFractionToPoint(curve: CurvePrimitive, fraction: number): void {
-    const { _derivatives: derivatives } = this;
-    const { x, y, z } = derivatives
-      ? curve.fractionToPointAndDerivative(fraction, scratchRay).origin
-      : curve.fractionToPoint(fraction, scratchPointA);
-    if (isLastPoint(this._points, x, y, z)) return;
-    this._points.pushXYZ(x, y, z);
-    derivatives?.push(scratchRay.direction);
-    this._fractions?.push(fraction);
-  }
-
-  /** Evaluates the curve at so many equal steps. @param include01 whether to append the ends too */
-  appendFractionalStrokePoints(
-    curve: CurvePrimitive,
-    numStrokes: number,
-    fraction0: number = 0,
-    fraction1: number = 1,
-    include01: boolean = true,
-  ): void {
-    if (!(numStrokes >= 1)) return;
-    const first = include01 ? 0 : 1;
-    const last = include01 ? numStrokes : numStrokes - 1;
-    if (!this._derivatives && !this._fractions) {
-      appendPoints(this._points, curve, numStrokes, fraction0, fraction1, first, last);
-      return;
-    }
-    for (let i = first; i <= last; i++) {
-      this.appendFractionToPoint(curve, Geometry.interpolate(fraction0, i / numStrokes, fraction1));
-    }
-  }
-
-  /** Divides a straight piece into so many strokes. Its fractions go from 0 to 1. */
-  appendInterpolatedStrokePoints(numStrokes: number, point0: Point3d, point1: Point3d, include01: boolean): void {
-    if (include01) this.appendStrokePoint(point0, 0);
-    for (let i = 1; i < numStrokes; i++) {
-      const fraction = i / numStrokes;
-      this.appendStrokePoint(point0.interpolate(fraction, point1, scratchPointC), fraction);
-    }
-    if (include01) this.appendStrokePoint(point1, 1);
-  }
-
   // Stroking itself. Segments are straight: only the largest edge length can divide them.
 
   private countStrokes(index: number, options?: StrokeOptions): number {
@@ -904,34 +634,6 @@ export class LineString3d extends CurvePrimitive {
   }
 }
 
-function isLastPoint(points: GrowableXYZArray, x: number, y: number, z: number): boolean {
-  const data = points.float64Data;
-  const end = points.float64Length;
-  return (
-    end > 0 &&
-    Math.abs(data[end - 3] - x) <= Geometry.smallMetricDistance &&
-    Math.abs(data[end - 2] - y) <= Geometry.smallMetricDistance &&
-    Math.abs(data[end - 1] - z) <= Geometry.smallMetricDistance
-  );
-}
-
-/** The innermost loop of stroking. On its own, because the engine then makes it faster. */
-function appendPoints(
-  points: GrowableXYZArray,
-  curve: CurvePrimitive,
-  numStrokes: number,
-  fraction0: number,
-  fraction1: number,
-  first: number,
-  last: number,
-): void {
-  for (let i = first; i <= last; i++) {
-    const fraction = fraction0 + (i / numStrokes) * (fraction1 - fraction0);
-    const { x, y, z } = curve.fractionToPoint(fraction, scratchPointA);
-    if (!isLastPoint(points, x, y, z)) points.pushXYZ(x, y, z);
-  }
-}
-
 function interpolateNumbers(start: Float64Array, fraction: number, end: Float64Array, count: number): void {
   for (let i = 0; i < count; i++) start[i] = Geometry.interpolate(start[i], fraction, end[i]);
 }
@@ -960,5 +662,4 @@ function isExtended(extend: VariantCurveExtendParameter, end: 0 | 1): boolean {
 // Hold nothing between calls.
 const scratchPointA = new Point3d();
 const scratchPointB = new Point3d();
-const scratchPointC = new Point3d();
 const scratchRay = Ray3d.createZero();
