@@ -3,6 +3,7 @@ import { Point2d } from "#geometry/foundation/Point2d.ts";
 import type { Range2d } from "#geometry/foundation/Range2d.ts";
 import type { XAndY } from "#geometry/foundation/XYZProps.ts";
 import type { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
+import type { MatrixEntries } from "#geometry/matrices/MatrixEntries.ts";
 import type { Transform } from "#geometry/matrices/Transform.ts";
 import {
   areAlmostEqual,
@@ -293,7 +294,7 @@ export class GrowableXYArray {
 
   /** Replaces each point P by M (P − pickup) + putdown. */
   private transformPoints(
-    matrix: Float64Array,
+    matrix: MatrixEntries,
     pickupX: number,
     pickupY: number,
     putdownX: number,

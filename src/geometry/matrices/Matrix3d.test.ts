@@ -8,7 +8,7 @@ import { Matrix3d } from "./Matrix3d.ts";
 import { InverseMatrixState } from "./Matrix3dBase.ts";
 
 const { unknown, inverseStored, singular } = InverseMatrixState;
-const rows = (...entries: number[]) => Matrix3d.createCapture(Float64Array.from(entries));
+const rows = (...entries: number[]) => Matrix3d.createCapture(entries);
 const vector = (x: number, y: number, z: number) => Vector3d.create(x, y, z);
 
 function randomVector(random: SeededRandom, smallest?: number, largest?: number): Vector3d {

@@ -15,6 +15,7 @@ import {
 } from "./affineProducts.ts";
 import { InverseMatrixState } from "./Matrix3dBase.ts";
 import { Matrix3dInPlace } from "./Matrix3dInPlace.ts";
+import { createNineZeros, type MatrixEntries } from "./MatrixEntries.ts";
 import {
   type AxisAndAngle,
   axisAndAngleOfRotation,
@@ -56,7 +57,7 @@ export class Matrix3d extends Matrix3dInPlace {
   }
 
   /** Takes over the arrays. An inverse is believed, not checked. */
-  static createCapture(coffs: Float64Array, inverseCoffs?: Float64Array): Matrix3d {
+  static createCapture(coffs: MatrixEntries, inverseCoffs?: MatrixEntries): Matrix3d {
     return new Matrix3d(coffs, inverseCoffs);
   }
 
@@ -157,7 +158,7 @@ export class Matrix3d extends Matrix3dInPlace {
       const [x, y, z] = json;
       this.setRowValues(x[0], x[1], x[2], y[0], y[1], y[2], z[0], z[1], z[2]);
     } else if (Geometry.isNumberArray(json, 4) && json.length === 9) {
-      this.coffs.set(json);
+      for (let i = 0; i < 9; i++) this.coffs[i] = json[i];
     } else if (Geometry.isNumberArray(json, 4) && json.length === 4) {
       this.setRowValues(json[0], json[1], 0, json[2], json[3], 0, 0, 0, 1);
     } else if (!json || Array.isArray(json)) {
@@ -419,7 +420,7 @@ export class Matrix3d extends Matrix3dInPlace {
   }
 
   /** Holds a product until both arrays of the result, which may be an operand, can be overwritten. */
-  private static readonly _productBuffer = new Float64Array(9);
+  private static readonly _productBuffer = createNineZeros();
 
   /** this other⁻¹; nothing when the other is singular. */
   multiplyMatrixMatrixInverse(other: Matrix3d, result?: Matrix3d): Matrix3d | undefined {

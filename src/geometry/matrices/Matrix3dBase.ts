@@ -3,6 +3,7 @@ import { Point2d } from "#geometry/foundation/Point2d.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import { Point4d } from "#geometry/foundation/Point4d.ts";
 import type { WritableXYAndZ, XYAndZ } from "#geometry/foundation/XYZProps.ts";
+import type { MatrixEntries } from "./MatrixEntries.ts";
 import { PackedMatrix3dOps, type PackedMatrix3dProduct } from "./PackedMatrix3dOps.ts";
 
 /** What a matrix knows about its inverse. */
@@ -26,28 +27,27 @@ export abstract class Matrix3dBase {
   // their speed.
 
   /**
-   * Entry (row i, column j) is at 3 i + j. Whoever writes here directly sets `inverseState` to `unknown`. The buffer
-   * behind it holds other matrices too: send a copy to a worker, never the buffer.
+   * Entry (row i, column j) is at 3 i + j. Code that writes here directly sets `inverseState` to `unknown`.
    */
-  declare coffs: Float64Array;
+  declare coffs: MatrixEntries;
   declare inverseState: InverseMatrixState;
   /** Kept from inverse to inverse; holds stale numbers unless the state is `inverseStored`. */
-  declare private inverseStorage: Float64Array | undefined;
+  declare private inverseStorage: MatrixEntries | undefined;
 
   /** Takes over the arrays. An inverse is believed, not checked. */
-  constructor(coffs?: Float64Array, inverseCoffs?: Float64Array) {
+  constructor(coffs?: MatrixEntries, inverseCoffs?: MatrixEntries) {
     this.coffs = coffs && coffs.length >= 9 ? coffs : PackedMatrix3dOps.create();
     this.inverseStorage = inverseCoffs && inverseCoffs.length >= 9 ? inverseCoffs : undefined;
     this.inverseState = this.inverseStorage ? inverseStored : unknown;
   }
 
   /** The entries of the inverse while it is known, row by row. */
-  get inverseCoffs(): Float64Array | undefined {
+  get inverseCoffs(): MatrixEntries | undefined {
     return this.inverseState === inverseStored ? this.inverseStorage : undefined;
   }
 
   /** The array for the inverse, made at the first need. The caller fills it and sets the state. */
-  protected createInverseCoffsWithZeros(): Float64Array {
+  protected createInverseCoffsWithZeros(): MatrixEntries {
     this.inverseStorage ??= PackedMatrix3dOps.create();
     return this.inverseStorage;
   }
@@ -59,7 +59,7 @@ export abstract class Matrix3dBase {
   }
 
   /** Stores the product of `a` and `b` as inverse, or forgets the inverse when either is missing. */
-  finishInverseCoffs(product: PackedMatrix3dProduct, a?: Float64Array, b?: Float64Array): void {
+  finishInverseCoffs(product: PackedMatrix3dProduct, a?: MatrixEntries, b?: MatrixEntries): void {
     if (a && b) {
       product(a, b, this.createInverseCoffsWithZeros());
       this.inverseState = inverseStored;
@@ -81,7 +81,7 @@ export abstract class Matrix3dBase {
   }
 
   /** The inverse, computed if need be; nothing for a singular matrix. */
-  protected get solver(): Float64Array | undefined {
+  protected get solver(): MatrixEntries | undefined {
     return this.computeCachedInverse(true) ? this.inverseStorage : undefined;
   }
 

@@ -3,6 +3,7 @@ import { AxisOrder, Geometry } from "#geometry/foundation/Geometry.ts";
 import { Vector3d } from "#geometry/foundation/Point3d.ts";
 import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import { InverseMatrixState, Matrix3dBase } from "./Matrix3dBase.ts";
+import type { MatrixEntries } from "./MatrixEntries.ts";
 import { writeRigidFrame } from "./rigidFrame.ts";
 
 const { unknown, singular } = InverseMatrixState;
@@ -184,10 +185,10 @@ export abstract class Matrix3dInPlace extends Matrix3dBase {
 
   /** Writes the cross product of two rows (starting at 0, 3 or 6) into a column of another packed matrix. */
   static indexedRowCrossProduct(
-    source: Float64Array,
+    source: MatrixEntries,
     rowStart0: number,
     rowStart1: number,
-    dest: Float64Array,
+    dest: MatrixEntries,
     columnStart: number,
   ): void {
     crossEntries(source, rowStart0, rowStart1, 1, dest, columnStart);
@@ -315,7 +316,7 @@ function jacobiRotation(uu: number, vv: number, uv: number): { readonly c: numbe
 }
 
 /** Turns two rows (step 1) or columns (step 3) against each other. */
-function turnEntries(coffs: Float64Array, startI: number, startJ: number, step: 1 | 3, c: number, s: number): void {
+function turnEntries(coffs: MatrixEntries, startI: number, startJ: number, step: 1 | 3, c: number, s: number): void {
   for (let k = 0; k < 3 * step; k += step) {
     const a = coffs[startI + k];
     const b = coffs[startJ + k];
@@ -326,11 +327,11 @@ function turnEntries(coffs: Float64Array, startI: number, startJ: number, step: 
 
 /** Writes the cross product of two rows (step 1) or columns (step 3) into a column. */
 function crossEntries(
-  source: Float64Array,
+  source: MatrixEntries,
   start0: number,
   start1: number,
   step: 1 | 3,
-  dest: Float64Array,
+  dest: MatrixEntries,
   column: number,
 ): void {
   const x0 = source[start0];
@@ -345,7 +346,7 @@ function crossEntries(
 }
 
 /** Multiplies the columns (step 1) or rows (step 3) of a packed matrix. */
-function scaleEntries(coffs: Float64Array, step: 1 | 3, x: number, y: number, z: number): void {
+function scaleEntries(coffs: MatrixEntries, step: 1 | 3, x: number, y: number, z: number): void {
   const across = 4 - step;
   for (let i = 0; i < 3; i++) {
     coffs[i * across] *= x;

@@ -8,7 +8,7 @@ import { Transform } from "./Transform.ts";
 const point = (x: number, y: number, z: number) => Point3d.create(x, y, z);
 const fromRows = (rows: number[][]) => {
   const matrix = new Matrix4d();
-  matrix._coffs.set(rows.flat());
+  matrix._coffs.splice(0, 16, ...rows.flat());
   return matrix;
 };
 const counted = () => fromRows([0, 4, 8, 12].map((start) => [1, 2, 3, 4].map((k) => start + k)));

@@ -2,6 +2,7 @@ import { Geometry } from "#geometry/foundation/Geometry.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Point4d } from "#geometry/foundation/Point4d.ts";
 import type { WritableXYAndZ, XYAndZ } from "#geometry/foundation/XYZProps.ts";
+import type { MatrixEntries } from "./MatrixEntries.ts";
 import { PackedMatrix4dOps } from "./PackedMatrix4dOps.ts";
 import { Transform } from "./Transform.ts";
 
@@ -17,7 +18,7 @@ export class Matrix4d {
   // `declare` for speed: see `Matrix3dBase`.
 
   /** Entry (row i, column j) is at 4 i + j. */
-  declare readonly _coffs: Float64Array;
+  declare readonly _coffs: MatrixEntries;
 
   /** All zeros. */
   constructor() {
@@ -226,7 +227,7 @@ export class Matrix4d {
 
   /** The entries in four rows, each passed through the function when there is one. */
   rowArrays(f: (value: number) => number = (value) => value): number[][] {
-    return [0, 4, 8, 12].map((start) => Array.from(this._coffs.subarray(start, start + 4), (value) => f(value)));
+    return [0, 4, 8, 12].map((start) => Array.from(this._coffs.slice(start, start + 4), (value) => f(value)));
   }
 
   rowDotColumn(rowIndex: number, other: Matrix4d, columnIndex: number): number {
@@ -390,10 +391,10 @@ export class Matrix4d {
 
 /** The dot product of two runs of four entries, each with its own distance from one entry to the next. */
 function dotEntries(
-  a: Float64Array,
+  a: MatrixEntries,
   startA: number,
   stepA: number,
-  b: Float64Array,
+  b: MatrixEntries,
   startB: number,
   stepB: number,
 ): number {
@@ -406,7 +407,7 @@ function dotEntries(
 }
 
 function addOuterProduct(
-  sums: Float64Array,
+  sums: MatrixEntries,
   ux: number,
   uy: number,
   uz: number,

@@ -1,13 +1,10 @@
-import { blockAllocator } from "./blockAllocator.ts";
+import { createNineZeros, type MatrixEntries } from "./MatrixEntries.ts";
 
 /** A product of two packed 3x3 matrices, written into `out`, which may be one of the inputs. */
-export type PackedMatrix3dProduct = (a: Float64Array, b: Float64Array, out: Float64Array) => void;
-
-/** A zero matrix. */
-const create = blockAllocator(9);
+export type PackedMatrix3dProduct = (a: MatrixEntries, b: MatrixEntries, out: MatrixEntries) => void;
 
 /** a b */
-function multiplyMatrixMatrix(a: Float64Array, b: Float64Array, out: Float64Array): void {
+function multiplyMatrixMatrix(a: MatrixEntries, b: MatrixEntries, out: MatrixEntries): void {
   const b0 = b[0];
   const b1 = b[1];
   const b2 = b[2];
@@ -29,7 +26,7 @@ function multiplyMatrixMatrix(a: Float64Array, b: Float64Array, out: Float64Arra
 }
 
 /** a bᵀ */
-function multiplyMatrixMatrixTranspose(a: Float64Array, b: Float64Array, out: Float64Array): void {
+function multiplyMatrixMatrixTranspose(a: MatrixEntries, b: MatrixEntries, out: MatrixEntries): void {
   const b0 = b[0];
   const b1 = b[1];
   const b2 = b[2];
@@ -50,7 +47,7 @@ function multiplyMatrixMatrixTranspose(a: Float64Array, b: Float64Array, out: Fl
 }
 
 /** aᵀ b */
-function multiplyMatrixTransposeMatrix(a: Float64Array, b: Float64Array, out: Float64Array): void {
+function multiplyMatrixTransposeMatrix(a: MatrixEntries, b: MatrixEntries, out: MatrixEntries): void {
   const a0 = a[0];
   const a1 = a[1];
   const a2 = a[2];
@@ -71,12 +68,12 @@ function multiplyMatrixTransposeMatrix(a: Float64Array, b: Float64Array, out: Fl
   }
 }
 
-function copy(source: Float64Array, out: Float64Array): void {
+function copy(source: MatrixEntries, out: MatrixEntries): void {
   for (let i = 0; i < 9; i++) out[i] = source[i];
 }
 
 /** Writes the transpose of `source`, into a new array when none is given. */
-function copyTransposed(source: Float64Array, out: Float64Array = create()): Float64Array {
+function copyTransposed(source: MatrixEntries, out: MatrixEntries = createNineZeros()): MatrixEntries {
   const xy = source[1];
   const xz = source[2];
   const yz = source[5];
@@ -102,7 +99,7 @@ const { abs } = Math;
 const smallestDeterminant = 1e-307;
 
 /** Writes the inverse of `a`; false, with nothing written, when `a` is singular. */
-function invert(a: Float64Array, out: Float64Array): boolean {
+function invert(a: MatrixEntries, out: MatrixEntries): boolean {
   if (isSingular(a)) return false;
   divideAdjugate(a, out);
   return true;
@@ -111,7 +108,7 @@ function invert(a: Float64Array, out: Float64Array): boolean {
 // Two functions that share no numbers, though both need the determinant: V8 inlines only small ones, and a number that
 // crosses a call costs more than to compute it again.
 
-function isSingular(a: Float64Array): boolean {
+function isSingular(a: MatrixEntries): boolean {
   const xx = a[0];
   const xy = a[1];
   const xz = a[2];
@@ -129,7 +126,7 @@ function isSingular(a: Float64Array): boolean {
 }
 
 /** Writes the adjugate over the determinant. */
-function divideAdjugate(a: Float64Array, out: Float64Array): void {
+function divideAdjugate(a: MatrixEntries, out: MatrixEntries): void {
   const xx = a[0];
   const xy = a[1];
   const xz = a[2];
@@ -161,7 +158,7 @@ function divideAdjugate(a: Float64Array, out: Float64Array): void {
 function transformPoints(
   xyz: Float64Array,
   count: number,
-  matrix: Float64Array,
+  matrix: MatrixEntries,
   pickup: { readonly x: number; readonly y: number; readonly z: number },
   putdown: { readonly x: number; readonly y: number; readonly z: number },
 ): void {
@@ -184,7 +181,7 @@ function transformPoints(
  * output may be one of the inputs.
  */
 export const PackedMatrix3dOps = {
-  create,
+  create: createNineZeros,
   multiplyMatrixMatrix,
   multiplyMatrixMatrixTranspose,
   multiplyMatrixTransposeMatrix,

@@ -1,11 +1,8 @@
-import { blockAllocator } from "./blockAllocator.ts";
+import { createNineZeros, createSixteenZeros, type MatrixEntries } from "./MatrixEntries.ts";
 import { PackedMatrix3dOps } from "./PackedMatrix3dOps.ts";
 
-/** A zero matrix. */
-const create = blockAllocator(16);
-
 /** a b */
-function multiplyMatrixMatrix(a: Float64Array, b: Float64Array, out: Float64Array): void {
+function multiplyMatrixMatrix(a: MatrixEntries, b: MatrixEntries, out: MatrixEntries): void {
   for (let column = 0; column < 4; column++) {
     const x = b[column];
     const y = b[column + 4];
@@ -19,7 +16,7 @@ function multiplyMatrixMatrix(a: Float64Array, b: Float64Array, out: Float64Arra
 }
 
 /** a bᵀ */
-function multiplyMatrixMatrixTranspose(a: Float64Array, b: Float64Array, out: Float64Array): void {
+function multiplyMatrixMatrixTranspose(a: MatrixEntries, b: MatrixEntries, out: MatrixEntries): void {
   for (let column = 0; column < 4; column++) {
     const x = b[4 * column];
     const y = b[4 * column + 1];
@@ -33,7 +30,7 @@ function multiplyMatrixMatrixTranspose(a: Float64Array, b: Float64Array, out: Fl
 }
 
 /** aᵀ b */
-function multiplyMatrixTransposeMatrix(a: Float64Array, b: Float64Array, out: Float64Array): void {
+function multiplyMatrixTransposeMatrix(a: MatrixEntries, b: MatrixEntries, out: MatrixEntries): void {
   for (let column = 0; column < 4; column++) {
     const x = b[column];
     const y = b[column + 4];
@@ -58,16 +55,16 @@ const smallestDeterminant = 1e-307;
 const { abs } = Math;
 
 /** Writes the inverse of `a`, which may be `out`; false, with nothing written, when `a` is singular. */
-function invert(a: Float64Array, out: Float64Array): boolean {
+function invert(a: MatrixEntries, out: MatrixEntries): boolean {
   const isAffine = a[12] === 0 && a[13] === 0 && a[14] === 0 && a[15] === 1;
   return isAffine ? invertAffine(a, out) : divideAdjugate(a, out, false);
 }
 
 /** Holds nothing between calls. */
-const linearPart = new Float64Array(9);
+const linearPart = createNineZeros();
 
 /** Apart from the others because it is faster, and because rounding must not give the inverse a trace of perspective. */
-function invertAffine(a: Float64Array, out: Float64Array): boolean {
+function invertAffine(a: MatrixEntries, out: MatrixEntries): boolean {
   for (let row = 0; row < 3; row++) {
     linearPart[3 * row] = a[4 * row];
     linearPart[3 * row + 1] = a[4 * row + 1];
@@ -94,7 +91,7 @@ function invertAffine(a: Float64Array, out: Float64Array): boolean {
 }
 
 /** Compares the determinant, by 2x2 minors of the upper and the lower two rows, with the sizes of its terms. */
-function isSingular(a: Float64Array): boolean {
+function isSingular(a: MatrixEntries): boolean {
   const xx = a[0];
   const xy = a[1];
   const xz = a[2];
@@ -133,7 +130,7 @@ function isSingular(a: Float64Array): boolean {
  * Writes the adjugate over the determinant. Unless the matrix is known to be regular, the determinant is first compared
  * with the lengths of the rows, whose product bounds the sizes of its terms; the exact measure takes longer.
  */
-function divideAdjugate(a: Float64Array, out: Float64Array, isRegular: boolean): boolean {
+function divideAdjugate(a: MatrixEntries, out: MatrixEntries, isRegular: boolean): boolean {
   const xx = a[0];
   const xy = a[1];
   const xz = a[2];
@@ -199,7 +196,7 @@ function divideAdjugate(a: Float64Array, out: Float64Array, isRegular: boolean):
 }
 
 /** Replaces each x, y, z, w of the run by its image; an incomplete one at the end stays. */
-function transformWeightedPoints(xyzw: Float64Array, matrix: Float64Array): void {
+function transformWeightedPoints(xyzw: Float64Array, matrix: MatrixEntries): void {
   const [m0, m1, m2, m3, m4, m5, m6, m7, m8, m9, m10, m11, m12, m13, m14, m15] = matrix;
   const end = xyzw.length - 3;
   for (let i = 0; i < end; i += 4) {
@@ -216,7 +213,7 @@ function transformWeightedPoints(xyzw: Float64Array, matrix: Float64Array): void
 
 /** Operations on bare 4x4 matrices of sixteen entries, row by row. The output of a product is none of its factors. */
 export const PackedMatrix4dOps = {
-  create,
+  create: createSixteenZeros,
   multiplyMatrixMatrix,
   multiplyMatrixMatrixTranspose,
   multiplyMatrixTransposeMatrix,

@@ -1,6 +1,7 @@
 import { type AxisOrder, Geometry } from "#geometry/foundation/Geometry.ts";
 import { Vector3d } from "#geometry/foundation/Point3d.ts";
 import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
+import type { MatrixEntries } from "./MatrixEntries.ts";
 
 /*
  * What matrices, transforms and planes need to build frames from one or two vectors. Apart from `Matrix3d`, because
@@ -28,7 +29,7 @@ export function perpendicularFavorPlaneContainingZ(vector: XYAndZ, result?: Vect
  * of B across A, and its third-letter column is perpendicular to both, on the side of A x B. False, with nothing
  * written, when A is zero or B is parallel to it.
  */
-export function writeRigidFrame(a: XYAndZ, b: XYAndZ, axisOrder: AxisOrder, entries: Float64Array): boolean {
+export function writeRigidFrame(a: XYAndZ, b: XYAndZ, axisOrder: AxisOrder, entries: MatrixEntries): boolean {
   const lengthA = Geometry.correctSmallFraction(Geometry.hypotenuseXYZ(a.x, a.y, a.z));
   if (lengthA === 0) return false;
   const ax = a.x / lengthA;

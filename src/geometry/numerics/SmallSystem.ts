@@ -3,6 +3,7 @@ import type { Vector2d } from "#geometry/foundation/Point2d.ts";
 import { Vector3d } from "#geometry/foundation/Point3d.ts";
 import type { Point4d } from "#geometry/foundation/Point4d.ts";
 import type { WritableXAndY, XAndY, XYAndZ } from "#geometry/foundation/XYZProps.ts";
+import { createNineZeros } from "#geometry/matrices/MatrixEntries.ts";
 import { PackedMatrix3dOps } from "#geometry/matrices/PackedMatrix3dOps.ts";
 
 /**
@@ -315,4 +316,4 @@ function altitude(origin: XYAndZ, normal: XYAndZ, point: XYAndZ): number {
 }
 
 /** Holds nothing between calls. */
-const rows = new Float64Array(9);
+const rows = createNineZeros();
