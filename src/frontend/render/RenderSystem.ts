@@ -15,8 +15,9 @@ import type { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import type { Transform } from "#geometry/matrices/Transform.ts";
 import { GraphicAssembler } from "./builder/GraphicAssembler.ts";
-import type { GraphicBranch, GraphicBranchOptions } from "./GraphicBranch.ts";
+import { GraphicBranch, type GraphicBranchOptions } from "./GraphicBranch.ts";
 import type { GraphicBuilder, GraphicBuilderOptions } from "./GraphicBuilder.ts";
+import { type CreateGraphicTemplateArgs, GraphicTemplate } from "./GraphicTemplate.ts";
 import type { ClipVectorLike, RenderClipVolume } from "./RenderClipVolume.ts";
 import type { GraphicList, RenderGraphic } from "./RenderGraphic.ts";
 import type { RenderMemoryStatistics } from "./RenderMemoryStatistics.ts";
@@ -227,6 +228,29 @@ export abstract class RenderSystem implements IDisposable {
     const origin = instancesOrOrigin && !("transforms" in instancesOrOrigin) ? instancesOrOrigin : undefined;
     const geometry = createGeometry(origin);
     return geometry && this.createRenderGraphic(geometry, instances);
+  }
+
+  createGraphicTemplate(args: CreateGraphicTemplateArgs): GraphicTemplate {
+    return new GraphicTemplate(args);
+  }
+
+  /** Returns a graphic that draws the template; with `instances` several times, if the template says that it can be. */
+  createGraphicFromTemplate(args: {
+    readonly template: GraphicTemplate;
+    readonly instances?: InstancedGraphicParams;
+  }): RenderGraphic | undefined {
+    const { nodes, batch, branch, isInstanceable } = args.template;
+    if (args.instances && !isInstanceable) throw new Error("The graphic template can't be drawn several times");
+    const graphics = nodes.flatMap(({ geometry, instances }) =>
+      geometry.map((part) => this.createRenderGraphic(part, args.instances ?? instances)),
+    );
+    const drawn = graphics.filter((graphic) => graphic !== undefined);
+    let graphic = drawn.length > 1 ? this.createGraphicList(drawn) : drawn[0];
+    if (graphic && batch) graphic = this.createBatch(graphic, batch.featureTable, batch.range, batch.options);
+    if (!graphic || !branch) return graphic;
+    const entries = new GraphicBranch(true);
+    entries.add(graphic);
+    return this.createBranch(entries, branch.transform);
   }
 
   /** Returns the texture that the connection has under the key, or a new one. */

@@ -1,0 +1,145 @@
+import { Feature } from "#common/render/Feature.ts";
+import { FeatureIndexType } from "#common/render/FeatureIndex.ts";
+import { FeatureTable, PackedFeatureTable } from "#common/render/PackedFeatureTable.ts";
+import { TileFormat, TileHeader } from "#common/tile/TileHeader.ts";
+import { ByteStream } from "#core/bytes/ByteStream.ts";
+import { utf8ToString } from "#core/bytes/utf8ToString.ts";
+import { isRecord } from "#core/json/isRecord.ts";
+import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
+import { GraphicBranch } from "#frontend/render/GraphicBranch.ts";
+import type { RenderGraphic } from "#frontend/render/RenderGraphic.ts";
+import type { RenderSystem } from "#frontend/render/RenderSystem.ts";
+import type { TileContent } from "#frontend/tiles/Tile.ts";
+import type { Bytes } from "#frontend/tiles/vxtl/VxtlDocument.ts";
+import { Vector3d } from "#geometry/foundation/Point3d.ts";
+import { Range3d } from "#geometry/foundation/Range3d.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
+import type { BatchedTileIdMap } from "./BatchedTileIdMap.ts";
+import { type GltfMeshData, GltfReader } from "./GltfReader.ts";
+import { createGltfReaderProps, type GltfReaderProps } from "./GltfReaderProps.ts";
+import { GltfDataType, type GltfMeshPrimitive } from "./gltfSchema.ts";
+
+export interface B3dmArgs {
+  readonly varnix: VarnixConnection;
+  readonly modelId: string;
+  readonly system: RenderSystem;
+  readonly isLeaf: boolean;
+  readonly yAxisUp?: boolean;
+  readonly baseUrl?: URL;
+  readonly transformToRoot?: Transform;
+  readonly shouldAbort?: () => boolean;
+  readonly idMap?: BatchedTileIdMap;
+  readonly deduplicateVertices?: boolean;
+  readonly tileData?: unknown;
+}
+
+/** The batches of a tile: its features, by the numbers that vertices have. */
+export interface B3dmBatches {
+  readonly length: number;
+  /** A list of values for each property. */
+  readonly table: Readonly<Record<string, unknown>> | undefined;
+}
+
+/** What a b3dm tile consists of. */
+export interface B3dmParts {
+  readonly gltf: Bytes;
+  readonly batches: B3dmBatches;
+  /** What the coordinates are relative to. */
+  readonly rtcCenter: Vector3d | undefined;
+}
+
+/** Takes a b3dm tile apart; `undefined` if it is none, or cut short. */
+export function parseB3dm(bytes: Bytes): B3dmParts | undefined {
+  const stream = ByteStream.fromUint8Array(bytes);
+  const { format } = new TileHeader(stream);
+  const length = stream.readUint32();
+  const lengths = [stream.readUint32(), stream.readUint32(), stream.readUint32(), stream.readUint32()];
+  if (format !== TileFormat.B3dm || length > bytes.length) return undefined;
+  const [features, , batchTable] = lengths.map((size) => stream.nextBytes(size));
+  if (stream.isPastTheEnd) return undefined;
+  const featureProps = parseJson(features);
+  const { BATCH_LENGTH: count, RTC_CENTER: center } = featureProps ?? {};
+  const isCenter = Array.isArray(center) && center.length === 3 && center.every(Number.isFinite);
+  return {
+    gltf: bytes.subarray(stream.curPos, length),
+    batches: { length: typeof count === "number" ? count : 0, table: parseJson(batchTable) },
+    rtcCenter: isCenter ? Vector3d.create(center[0], center[1], center[2]) : undefined,
+  };
+}
+
+function parseJson(bytes: Uint8Array): Readonly<Record<string, unknown>> | undefined {
+  try {
+    const value: unknown = JSON.parse(utf8ToString(bytes) ?? "");
+    return isRecord(value) ? value : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+/** Makes the content of a b3dm tile. Throws if it can't be read. */
+export async function readB3dmContent(bytes: Bytes, args: B3dmArgs): Promise<TileContent> {
+  const parts = parseB3dm(bytes);
+  const props = parts && createGltfReaderProps(parts.gltf, args.yAxisUp ?? true, args.baseUrl);
+  if (!parts || !props) throw new Error("A b3dm tile is damaged");
+  return new B3dmReader(props, parts.batches, args).readContent(parts.rtcCenter);
+}
+
+/** Reads the glTF in a b3dm tile, whose vertices say which batch they belong to. */
+export class B3dmReader extends GltfReader {
+  private readonly b3dmArgs: B3dmArgs;
+  private readonly features: FeatureTable;
+  /** The index of each batch's feature. */
+  private readonly featureOfBatch: readonly number[];
+
+  constructor(props: GltfReaderProps, batches: B3dmBatches, args: B3dmArgs) {
+    super({ ...args, props });
+    this.b3dmArgs = args;
+    this.features = new FeatureTable(Math.max(1, batches.length), args.modelId);
+    const { table } = batches;
+    this.featureOfBatch = table ? Array.from({ length: batches.length }, (_, i) => this.insertBatch(table, i)) : [];
+    if (this.featureOfBatch.length === 0) this.features.insert(new Feature(args.modelId));
+  }
+
+  private insertBatch(table: Readonly<Record<string, unknown>>, batch: number): number {
+    const properties: Record<string, unknown> = {};
+    for (const [name, values] of Object.entries(table)) if (Array.isArray(values)) properties[name] = values[batch];
+    const id = this.b3dmArgs.idMap?.getBatchId(properties) ?? this.b3dmArgs.modelId;
+    return this.features.insert(new Feature(id));
+  }
+
+  /** Sets the feature of each vertex. Vertices without a batch that is known belong to the first. */
+  protected override readBatchTable({ features }: GltfMeshData, { attributes }: GltfMeshPrimitive): void {
+    features.type = FeatureIndexType.Uniform;
+    if (this.featureOfBatch.length === 0 || !attributes) return;
+    const view = this.getBufferView(attributes._BATCHID);
+    const data = view?.toBufferData(GltfDataType.UInt32) ?? view?.toBufferData(GltfDataType.Float);
+    if (!view || !data) return;
+    features.type = FeatureIndexType.NonUniform;
+    features.featureIDs = Uint32Array.from(
+      { length: view.count },
+      (_, i) => this.featureOfBatch[data.buffer[i * view.stride]] ?? 0,
+    );
+  }
+
+  async readContent(rtcCenter?: Vector3d): Promise<TileContent> {
+    const { isLeaf, transformToRoot, system } = this.b3dmArgs;
+    await this.resolveResources();
+    const graphics: RenderGraphic[] = [];
+    const range = Range3d.createNull();
+    if (!this.isAborted) {
+      for (const mesh of this.readMeshes()) {
+        const geometry = this.createGeometry(mesh);
+        const graphic = geometry && system.createRenderGraphic(geometry, mesh.instances);
+        if (!graphic) continue;
+        graphics.push(graphic);
+        range.extendRange(mesh.pointRange);
+      }
+    }
+    const graphic = graphics.length > 1 ? system.createGraphicList(graphics) : graphics[0];
+    if (!graphic) return { isLeaf };
+    const transform = this.getTileTransform(transformToRoot, rtcCenter) ?? Transform.createIdentity();
+    const branch = new GraphicBranch(true);
+    branch.add(system.createBatch(graphic, PackedFeatureTable.pack(this.features), range) ?? graphic);
+    return { isLeaf, graphic: system.createBranch(branch, transform), contentRange: transform.multiplyRange(range) };
+  }
+}

@@ -1,0 +1,107 @@
+import type { GltfNumbers } from "./GltfBufferView.ts";
+import type { DracoExtension } from "./gltfSchema.ts";
+
+/** A mesh that was compressed. */
+export interface DracoMesh {
+  readonly indices: Uint32Array;
+  /** The numbers of each attribute, by its name in the document. */
+  readonly attributes: ReadonlyMap<string, { readonly data: GltfNumbers; readonly numComponents: number }>;
+}
+
+/** What is used of the decoder's module. */
+interface DracoModule {
+  readonly DT_FLOAT32: number;
+  readonly TRIANGULAR_MESH: number;
+  readonly HEAPF32: Float32Array;
+  readonly HEAPU32: Uint32Array;
+  readonly Decoder: new () => DracoDecoderObject;
+  readonly DecoderBuffer: new () => object & { Init(data: Int8Array, length: number): void };
+  readonly Mesh: new () => DracoGeometry;
+  destroy(object: object): void;
+  _malloc(size: number): number;
+  _free(pointer: number): void;
+}
+interface DracoGeometry {
+  num_faces(): number;
+  num_points(): number;
+}
+interface DracoAttribute {
+  num_components(): number;
+}
+interface DracoDecoderObject {
+  GetEncodedGeometryType(buffer: object): number;
+  DecodeBufferToMesh(buffer: object, mesh: DracoGeometry): { ok(): boolean; error_msg(): string };
+  GetAttributeByUniqueId(mesh: DracoGeometry, id: number): DracoAttribute;
+  GetTrianglesUInt32Array(mesh: DracoGeometry, size: number, pointer: number): boolean;
+  GetAttributeDataArrayForAllPoints(
+    mesh: DracoGeometry,
+    attribute: DracoAttribute,
+    type: number,
+    size: number,
+    pointer: number,
+  ): boolean;
+}
+
+let loading: Promise<DracoModule> | undefined;
+
+/** Loads the decoder when the first compressed mesh comes. */
+function loadDracoModule(): Promise<DracoModule> {
+  loading ??= (async () => {
+    const [{ default: createModule }, { default: wasmUrl }] = await Promise.all([
+      import("draco3d/draco_decoder_nodejs.js"),
+      import("draco3d/draco_decoder.wasm?url"),
+    ]);
+    const response = await fetch(wasmUrl);
+    if (!response.ok) throw new Error(`The decoder of compressed meshes can't be loaded: status ${response.status}`);
+    return createModule({ wasmBinary: await response.arrayBuffer() });
+  })();
+  loading.catch(() => {
+    loading = undefined;
+  });
+  return loading;
+}
+
+/** Unpacks a compressed mesh. Throws for damaged data. */
+export async function decodeDracoMesh(bytes: Uint8Array, { attributes }: DracoExtension): Promise<DracoMesh> {
+  const draco = await loadDracoModule();
+  const decoder = new draco.Decoder();
+  const buffer = new draco.DecoderBuffer();
+  const mesh = new draco.Mesh();
+  try {
+    buffer.Init(new Int8Array(bytes.buffer, bytes.byteOffset, bytes.byteLength), bytes.byteLength);
+    if (decoder.GetEncodedGeometryType(buffer) !== draco.TRIANGULAR_MESH)
+      throw new Error("There are no triangles in it");
+    const status = decoder.DecodeBufferToMesh(buffer, mesh);
+    if (!status.ok()) throw new Error(status.error_msg());
+
+    const read = <T>(numBytes: number, fill: (pointer: number) => void, copy: (pointer: number) => T): T => {
+      const pointer = draco._malloc(numBytes);
+      try {
+        fill(pointer);
+        return copy(pointer);
+      } finally {
+        draco._free(pointer);
+      }
+    };
+    const numIndices = mesh.num_faces() * 3;
+    const indices = read(
+      numIndices * 4,
+      (pointer) => decoder.GetTrianglesUInt32Array(mesh, numIndices * 4, pointer),
+      (pointer) => draco.HEAPU32.slice(pointer / 4, pointer / 4 + numIndices),
+    );
+    const decoded = Object.entries(attributes).map(([name, id]) => {
+      const attribute = decoder.GetAttributeByUniqueId(mesh, id);
+      const numComponents = attribute.num_components();
+      const count = mesh.num_points() * numComponents;
+      const data = read(
+        count * 4,
+        (pointer) => decoder.GetAttributeDataArrayForAllPoints(mesh, attribute, draco.DT_FLOAT32, count * 4, pointer),
+        (pointer) => draco.HEAPF32.slice(pointer / 4, pointer / 4 + count),
+      );
+      return [name, { data, numComponents }] as const;
+    });
+    return { indices, attributes: new Map(decoded) };
+  } finally {
+    for (const object of [mesh, buffer, decoder]) draco.destroy(object);
+  }
+}

@@ -1,0 +1,130 @@
+import { describe, expect, test } from "vitest";
+import { ColorMap } from "#common/render/mesh/ColorMap.ts";
+import { ByteStream } from "#core/bytes/ByteStream.ts";
+import { BlankConnection } from "#frontend/connection/BlankConnection.ts";
+import { NullRenderSystem } from "#frontend/render/NullRenderSystem.ts";
+import { Range3d } from "#geometry/foundation/Range3d.ts";
+import { GltfReader } from "./GltfReader.ts";
+import { createGltfReaderProps } from "./GltfReaderProps.ts";
+import type { Gltf, GltfNode } from "./gltfSchema.ts";
+import { readPnts, readPntsColors } from "./readPnts.ts";
+import { resolveUrl } from "./resolveGltfResources.ts";
+
+const varnix = BlankConnection.create({ name: "test" });
+
+/** One triangle (0, 0, 0), (1, 0, 0), (0, 1, 0) with colours, shown by the nodes given. */
+function createReader(nodes: readonly GltfNode[], changes: Partial<Gltf> = {}, yAxisUp = false): GltfReader {
+  const numbers = [0, 0, 0, 1, 0, 0, 0, 1, 0, ...[1, 0.5, 0, 0.25], ...[0, 0, 1, 1], ...[0, 0, 1, 1]];
+  const json = {
+    asset: { version: "2.0" },
+    nodes,
+    meshes: [{ primitives: [{ attributes: { POSITION: 0, COLOR_0: 1 } }] }],
+    accessors: [
+      { bufferView: 0, componentType: 5126, count: 3, type: "VEC3" },
+      { bufferView: 0, byteOffset: 36, componentType: 5126, count: 3, type: "VEC4" },
+    ],
+    bufferViews: [{ buffer: 0, byteLength: numbers.length * 4 }],
+    buffers: [{ byteLength: numbers.length * 4 }],
+    ...changes,
+  };
+  const text = new TextEncoder().encode(JSON.stringify(json).padEnd(4096));
+  const header = [0x46546c67, 2, 0, text.length, 0x4e4f534a];
+  const body = new Float32Array(numbers);
+  const bytes = new Uint8Array([
+    ...new Uint8Array(new Uint32Array(header).buffer),
+    ...text,
+    ...new Uint8Array(new Uint32Array([body.byteLength, 0x004e4942]).buffer),
+    ...new Uint8Array(body.buffer),
+  ]);
+  const props = createGltfReaderProps(bytes, yAxisUp);
+  if (!props) throw new Error("This is no glTF");
+  return new GltfReader({ props, varnix, system: new NullRenderSystem() });
+}
+
+async function readRanges(reader: GltfReader): Promise<number[][]> {
+  const { polyfaces } = await reader.readGltfAndCreateGeometry();
+  return polyfaces.map((polyface) => {
+    const range = Range3d.createNull();
+    polyface.extendRange(range);
+    const { low, high } = range;
+    return [low.x, low.y, low.z, high.x, high.y, high.z].map((value) => Math.round(value * 1000) / 1000 + 0);
+  });
+}
+
+describe("GltfReader", () => {
+  const half = Math.SQRT1_2;
+  test.each<[string, GltfNode[], Partial<Gltf>, boolean, number[][]]>([
+    [
+      "each sibling at its place",
+      [
+        { mesh: 0, translation: [1, 0, 0] },
+        { mesh: 0, translation: [0, 1, 0] },
+      ],
+      {},
+      false,
+      [
+        [1, 0, 0, 2, 1, 0],
+        [0, 1, 0, 1, 2, 0],
+      ],
+    ],
+    [
+      "children within their parents",
+      [
+        { children: [1], scale: [2, 2, 2] },
+        { mesh: 0, translation: [5, 0, 0] },
+      ],
+      { scene: 0, scenes: [{ nodes: [0] }] },
+      false,
+      [[10, 0, 0, 12, 2, 0]],
+    ],
+    ["what is turned, counterclockwise", [{ mesh: 0, rotation: [0, 0, half, half] }], {}, false, [[-1, 0, 0, 0, 1, 0]]],
+    ["y as up", [{ mesh: 0 }], {}, true, [[0, 0, 0, 1, 0, 1]]],
+    [
+      "what lies far away",
+      [{ mesh: 0 }],
+      { extensions: { ORRERY_RTC: { center: [1e6, 0, 7] } } },
+      false,
+      [[1e6, 0, 7, 1e6 + 1, 1, 7]],
+    ],
+  ])("places %s", async (_, nodes, changes, yAxisUp, ranges) => {
+    expect(await readRanges(createReader(nodes, changes, yAxisUp))).toEqual(ranges);
+  });
+
+  test("refuses nodes that contain themselves", async () => {
+    const reader = createReader([{ children: [1] }, { children: [0], mesh: 0 }]);
+    await expect(reader.readGltfAndCreateGeometry()).rejects.toThrow("Cycle detected while traversing glTF nodes");
+  });
+
+  test("reads the colours of vertices", async () => {
+    const reader = createReader([{ mesh: 0 }]);
+    const colors = new ColorMap();
+    expect(reader.readColors({ COLOR_0: 1 }, "COLOR_0", colors)).toEqual([0, 1, 1]);
+    expect(colors.hasColor(((191 << 24) | (127 << 8) | 255) >>> 0)).toBe(true);
+  });
+});
+
+test.each([
+  ["a.bin", "https://tiles.example/set/a.bin?key=1"],
+  ["a.bin?v=2", "https://tiles.example/set/a.bin?v=2"],
+  ["//other.example/a.bin", "https://other.example/a.bin"],
+  ["https://other.example/a.bin", "https://other.example/a.bin"],
+])("the access key of a tileset goes along to its own host only: %s", (uri, url) => {
+  expect(resolveUrl(uri, new URL("https://tiles.example/set/tileset.json?key=1"))?.href).toBe(url);
+});
+
+test("points of a cloud are read with their colours, and never past the end", () => {
+  const stream = ByteStream.fromUint8Array(new Uint8Array([0, 0, 255, 255, 0, 0, 0x1f, 0xf8]));
+  const table = {
+    POINTS_LENGTH: 1,
+    POSITION_QUANTIZED: { byteOffset: 0 },
+    QUANTIZED_VOLUME_OFFSET: [1, 2, 3],
+    QUANTIZED_VOLUME_SCALE: [10, 20, 0],
+    RTC_CENTER: [100, 0, 0],
+    RGB565: { byteOffset: 6 },
+  };
+  const cloud = readPnts(stream, 0, table);
+  const [x, y, z] = cloud?.points ?? [];
+  expect(cloud?.params.unquantize(x, y, z).toJSON()).toEqual([101, 22, 3]);
+  expect(readPntsColors(stream, 0, table)).toEqual(new Uint8Array([255, 0, 255]));
+  expect(readPnts(stream, 4, table)).toBeUndefined();
+});

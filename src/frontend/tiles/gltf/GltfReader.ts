@@ -1,0 +1,565 @@
+import type { BatchType } from "#common/render/BatchType.ts";
+import { ColorIndex } from "#common/render/ColorIndex.ts";
+import { FeatureIndex, FeatureIndexType } from "#common/render/FeatureIndex.ts";
+import { FillFlags } from "#common/render/FillFlags.ts";
+import { ColorMap } from "#common/render/mesh/ColorMap.ts";
+import { DisplayParams, DisplayParamsType } from "#common/render/mesh/DisplayParams.ts";
+import { OctEncodedNormal } from "#common/render/OctEncodedNormal.ts";
+import { QParams3d, QPoint3dList } from "#common/render/QPoint3d.ts";
+import type { RenderTexture } from "#common/render/RenderTexture.ts";
+import { TextureTransparency } from "#common/render/TextureTransparency.ts";
+import { createMeshParams } from "#common/render/table/createMeshParams.ts";
+import { createPointStringParams, createPolylineParams } from "#common/render/table/createPolylineParams.ts";
+import { ColorDef } from "#common/symbology/ColorDef.ts";
+import type { LinePixels } from "#common/symbology/LinePixels.ts";
+import { AppServices } from "#frontend/AppServices.ts";
+import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
+import type { InstancedGraphicParams, RenderGeometry, RenderSystem } from "#frontend/render/RenderSystem.ts";
+import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
+import { Range3d } from "#geometry/foundation/Range3d.ts";
+import type { XAndY } from "#geometry/foundation/XYZProps.ts";
+import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
+import { IndexedPolyface } from "#geometry/mesh/IndexedPolyface.ts";
+import { type DracoMesh, decodeDracoMesh } from "./DracoDecoder.ts";
+import { GltfBufferView, type GltfNumbers, getBytesPerNumber } from "./GltfBufferView.ts";
+import type { GltfReaderProps } from "./GltfReaderProps.ts";
+import {
+  colorFromMaterial,
+  extractTextureId,
+  getMaterialLineStyle,
+  getTextureType,
+  isMaterialTransparent,
+} from "./gltfMaterials.ts";
+import { getMeshPrimitives, setTransform, TransformStack, traverseGltfNodes, trsMatrix } from "./gltfNodes.ts";
+import {
+  type DracoExtension,
+  type Gltf,
+  GltfDataType,
+  type GltfId,
+  GltfMeshMode,
+  type GltfMeshPrimitive,
+  type GltfNode,
+  GltfWrapMode,
+  getGltfIds,
+  getGltfObject,
+} from "./gltfSchema.ts";
+import { findBufferView, resolveGltfResources } from "./resolveGltfResources.ts";
+
+export interface GltfReaderArgs {
+  readonly props: GltfReaderProps;
+  readonly varnix: VarnixConnection;
+  readonly system?: RenderSystem;
+  readonly type?: BatchType;
+  /** Turns true when nobody needs the content any longer. */
+  readonly shouldAbort?: () => boolean;
+  /** Whether each corner of a triangle gets a vertex of its own. */
+  readonly deduplicateVertices?: boolean;
+  readonly tileData?: unknown;
+}
+
+/** A primitive of a mesh, as the reader hands it on. */
+export interface GltfMeshData {
+  readonly type: "mesh" | "polyline" | "point";
+  readonly displayParams: DisplayParams;
+  readonly hasBakedLighting: boolean;
+  readonly texture: RenderTexture | undefined;
+  /** What the numbers in `points` mean. */
+  readonly pointQParams: QParams3d;
+  readonly pointRange: Range3d;
+  /** Three for each vertex. */
+  points: Uint16Array<ArrayBuffer>;
+  /** An `OctEncodedNormal` for each vertex. */
+  normals: Uint16Array | undefined;
+  /** Two for each vertex. */
+  uvs: Float32Array | undefined;
+  /** Three for each triangle, or the vertices of one line after the other, as `lines` tells. */
+  indices: Uint8Array | Uint16Array | Uint32Array;
+  readonly lines: readonly ArrayLike<number>[] | undefined;
+  readonly colorMap: ColorMap;
+  /** The index of each vertex's colour; empty for a mesh of one colour. */
+  colors: number[];
+  readonly features: FeatureIndex;
+  readonly instances: InstancedGraphicParams | undefined;
+}
+
+/** Reads the meshes of a glTF document of version 1 or 2. Serves one document, once. */
+export class GltfReader {
+  protected readonly glTF: Gltf;
+  protected readonly system: RenderSystem;
+  protected readonly args: GltfReaderArgs;
+  /** What the document's coordinates are relative to. */
+  private readonly rtcCenter: Point3d | undefined;
+  private readonly sceneNodes: readonly GltfId[];
+  private readonly dracoMeshes = new Map<DracoExtension, DracoMesh>();
+
+  constructor(args: GltfReaderArgs) {
+    const { glTF, version, binaryData } = args.props;
+    this.args = args;
+    this.glTF = glTF;
+    this.system = args.system ?? AppServices.renderSystem;
+    const center = glTF.extensions?.ORRERY_RTC?.center;
+    if (center?.length === 3 && center.some((value) => value !== 0)) this.rtcCenter = Point3d.create(...center);
+    const binaryBuffer = getGltfObject(glTF.buffers, version === 2 ? 0 : "binary_glTF");
+    if (binaryData && binaryBuffer && binaryBuffer.uri === undefined) binaryBuffer.resolvedBuffer = binaryData;
+    const scene = getGltfObject(glTF.scenes, glTF.scene);
+    this.sceneNodes = scene ? (scene.nodes ?? []) : getGltfIds(glTF.nodes);
+  }
+
+  protected get isAborted(): boolean {
+    return this.args.shouldAbort?.() === true;
+  }
+
+  /** Returns the transform from the document's coordinates to the tree's; `undefined` for the identity. */
+  getTileTransform(transformToRoot?: Transform, bias?: Vector3d): Transform | undefined {
+    const { yAxisUp } = this.args.props;
+    if (!this.rtcCenter && !bias && !yAxisUp && !transformToRoot) return undefined;
+    const translation = this.rtcCenter ?? bias;
+    const transform = translation ? Transform.createTranslation(translation) : Transform.createIdentity();
+    const upright = yAxisUp ? transform.multiplyTransformTransform(createYToZ()) : transform;
+    return transformToRoot ? transformToRoot.multiplyTransformTransform(upright) : upright;
+  }
+
+  /** Fetches and decodes all that the document refers to. What fails is left out of the result. */
+  async resolveResources(): Promise<void> {
+    await resolveGltfResources(this.glTF, this.args.props.baseUrl, () => this.isAborted);
+    if (this.isAborted) return;
+    const extensions = getGltfIds(this.glTF.meshes)
+      .flatMap((id) => getGltfObject(this.glTF.meshes, id)?.primitives ?? [])
+      .map((primitive) => primitive.extensions?.KHR_draco_mesh_compression)
+      .filter((extension) => extension !== undefined);
+    for (const extension of extensions) {
+      const bytes = findBufferView(this.glTF, extension.bufferView)?.data;
+      if (!bytes) continue;
+      try {
+        this.dracoMeshes.set(extension, await decodeDracoMesh(bytes, extension));
+      } catch {
+        // The mesh is left out.
+      }
+    }
+  }
+
+  /** Reads the triangles of the document as polyfaces, in the coordinates that `transformToRoot` leads to. */
+  async readGltfAndCreateGeometry(
+    transformToRoot?: Transform,
+    needNormals = false,
+    needParams = false,
+  ): Promise<{ polyfaces: IndexedPolyface[] }> {
+    await this.resolveResources();
+    const polyfaces: IndexedPolyface[] = [];
+    const tileTransform = this.getTileTransform(transformToRoot);
+    for (const mesh of this.readMeshes()) {
+      const polyface = polyfaceFromQuantizedData(mesh, tileTransform, needNormals, needParams);
+      if (polyface) polyfaces.push(polyface);
+    }
+    return { polyfaces };
+  }
+
+  /** Reads all meshes of the scene. Nodes' transforms are applied, that of the tile isn't. */
+  *readMeshes(): Iterable<GltfMeshData> {
+    // Before anything is read, as a cycle would never end.
+    for (const _ of traverseGltfNodes(this.sceneNodes, this.glTF.nodes));
+    yield* this.readNodes(this.sceneNodes, new TransformStack());
+  }
+
+  private *readNodes(ids: Iterable<GltfId>, stack: TransformStack): Iterable<GltfMeshData> {
+    for (const id of ids) {
+      const node = getGltfObject(this.glTF.nodes, id);
+      if (!node) continue;
+      stack.push(node);
+      const instances = this.readInstances(node);
+      for (const meshId of [node.mesh, node.meshes].flat()) {
+        for (const primitive of getMeshPrimitives(getGltfObject(this.glTF.meshes, meshId))) {
+          const mesh = this.readMeshPrimitive(primitive, stack.transform, instances);
+          if (mesh) yield mesh;
+        }
+      }
+      if (node.children) yield* this.readNodes(node.children, stack);
+      stack.pop();
+    }
+  }
+
+  /** Reads a primitive; `undefined` if it can't be drawn. */
+  protected readMeshPrimitive(
+    primitive: GltfMeshPrimitive,
+    transform: Transform | undefined,
+    instances: InstancedGraphicParams | undefined,
+  ): GltfMeshData | undefined {
+    const { attributes = {}, mode = GltfMeshMode.Triangles } = primitive;
+    const positions = this.readFloats(primitive, "POSITION", 3);
+    if (!positions || positions.length < 3) return undefined;
+    // Instances place the mesh as the node's children: they come before its own transform.
+    const placement = instances ? undefined : transform;
+    const { points, pointQParams, pointRange } = quantizePoints(positions, placement);
+    const numVertices = positions.length / 3;
+    const indices = this.readMeshIndices(primitive, numVertices);
+    const isMesh = mode >= GltfMeshMode.Triangles;
+    const lines = isMesh ? undefined : toLines(indices, mode);
+    const material = getGltfObject(this.glTF.materials, primitive.material);
+    const isTransparent = material !== undefined && isMaterialTransparent(this.glTF, material);
+    const color = material ? colorFromMaterial(material, isTransparent) : ColorDef.white;
+    const lineStyle = material && getMaterialLineStyle(material);
+    const normals = isMesh ? this.readNormals(primitive, placement) : undefined;
+    const uvs = isMesh ? this.readFloats(primitive, "TEXCOORD_0", 2) : undefined;
+    const texture = uvs && this.resolveTexture(extractTextureId(this.glTF, material), isTransparent);
+    const colorMap = new ColorMap();
+    const mesh: GltfMeshData = {
+      type: isMesh ? "mesh" : mode === GltfMeshMode.Points ? "point" : "polyline",
+      displayParams: new DisplayParams({
+        type: isMesh ? DisplayParamsType.Mesh : DisplayParamsType.Linear,
+        lineColor: color,
+        fillColor: color,
+        fillFlags: FillFlags.Always,
+        width: lineStyle?.width ?? 1,
+        linePixels: lineStyle?.linePixels,
+        ignoreLighting: !normals,
+      }),
+      hasBakedLighting: !normals || material?.extensions?.KHR_materials_unlit !== undefined,
+      texture,
+      pointQParams,
+      pointRange,
+      points,
+      normals,
+      uvs,
+      indices: isMesh ? toTriangles(indices, mode) : indices,
+      lines,
+      colorMap,
+      // A surface has colours of its own only without a texture.
+      colors: texture ? [] : (this.readColors(attributes, "COLOR_0", colorMap, isTransparent) ?? []),
+      features: new FeatureIndex(),
+      instances: instances && applyNodeTransform(instances, transform),
+    };
+    if (mesh.colors.length === 0) colorMap.insert(color.toJSON());
+    this.readBatchTable(mesh, primitive);
+    if (this.args.deduplicateVertices && isMesh) deduplicateVertices(mesh);
+    return mesh;
+  }
+
+  /** Sets the features of a mesh's vertices. Here the whole document is one. */
+  protected readBatchTable(mesh: GltfMeshData, _primitive: GltfMeshPrimitive): void {
+    mesh.features.type = FeatureIndexType.Uniform;
+  }
+
+  /** Returns the data of an accessor, without copying it; `undefined` if it is missing or cut short. */
+  protected getBufferView(id: GltfId | undefined): GltfBufferView | undefined {
+    const accessor = getGltfObject(this.glTF.accessors, id);
+    const found = accessor && findBufferView(this.glTF, accessor.bufferView);
+    if (!found) return undefined;
+    const size = getBytesPerNumber(accessor.componentType);
+    const numComponents = componentsByType[accessor.type] ?? 1;
+    const stride = (found.view.byteStride || accessor.byteStride || size * numComponents) / size;
+    const offset = accessor.byteOffset ?? 0;
+    const length = ((accessor.count - 1) * stride + numComponents) * size;
+    if (!Number.isInteger(stride) || accessor.count < 1 || offset + length > found.data.length) return undefined;
+    const data = found.data.subarray(offset, offset + length);
+    return new GltfBufferView(data, accessor.count, accessor.componentType, accessor, stride);
+  }
+
+  /** Returns the numbers of an attribute, tightly packed; normalized whole numbers become what they stand for. */
+  protected readFloats(primitive: GltfMeshPrimitive, name: string, numComponents: number): Float32Array | undefined {
+    const extension = primitive.extensions?.KHR_draco_mesh_compression;
+    const compressed = extension && this.dracoMeshes.get(extension)?.attributes.get(name);
+    if (compressed?.numComponents === numComponents) return Float32Array.from(compressed.data);
+    const view = this.getBufferView(primitive.attributes?.[name]);
+    const data = view?.toBufferData(GltfDataType.Float);
+    if (!view || !data || componentsByType[view.accessor.type] < numComponents) return undefined;
+    const scale = view.accessor.normalized ? (normalizedScales.get(view.type) ?? 1) : 1;
+    const floats = new Float32Array(view.count * numComponents);
+    for (let i = 0, to = 0; i < view.count; i++) {
+      for (let k = 0; k < numComponents; k++) floats[to++] = data.buffer[i * view.stride + k] * scale;
+    }
+    return floats;
+  }
+
+  private readNormals(primitive: GltfMeshPrimitive, transform: Transform | undefined): Uint16Array | undefined {
+    const vectors = this.readFloats(primitive, "NORMAL", 3);
+    if (!vectors) return undefined;
+    const normals = new Uint16Array(vectors.length / 3);
+    const turn = transform?.matrix.inverse()?.transpose();
+    const vector = Vector3d.create();
+    for (let i = 0; i < normals.length; i++) {
+      vector.set(vectors[i * 3], vectors[i * 3 + 1], vectors[i * 3 + 2]);
+      turn?.multiplyVectorInPlace(vector);
+      normals[i] = OctEncodedNormal.encode(vector);
+    }
+    return normals;
+  }
+
+  /** Returns the indices of a primitive; for one without any the numbers of its vertices. Throws if they can't be read. */
+  readMeshIndices(primitive: GltfMeshPrimitive, numVertices: number): Uint8Array | Uint16Array | Uint32Array {
+    const extension = primitive.extensions?.KHR_draco_mesh_compression;
+    const compressed = extension && this.dracoMeshes.get(extension);
+    if (compressed) return compressed.indices;
+    if (primitive.indices !== undefined) {
+      const view = this.getBufferView(primitive.indices);
+      const data = (view?.toBufferData(GltfDataType.UnsignedShort) ?? view?.toBufferData(GltfDataType.UInt32))?.buffer;
+      if (data instanceof Uint8Array || data instanceof Uint16Array || data instanceof Uint32Array) return data;
+      throw new Error("The indices of a glTF primitive can't be read");
+    }
+    const isTriangleList = (primitive.mode ?? GltfMeshMode.Triangles) === GltfMeshMode.Triangles;
+    if (isTriangleList && numVertices % 3 !== 0) throw new Error(`${numVertices} vertices make no list of triangles`);
+    const indices =
+      numVertices < 255
+        ? new Uint8Array(numVertices)
+        : numVertices < 65535
+          ? new Uint16Array(numVertices)
+          : new Uint32Array(numVertices);
+    for (let i = 0; i < numVertices; i++) indices[i] = i;
+    return indices;
+  }
+
+  /** Enters the colours of vertices in the map, and returns their indices there; `undefined` without colours. */
+  readColors(
+    attributes: Readonly<Record<string, GltfId>>,
+    name: string,
+    colorMap: ColorMap,
+    isTransparent = true,
+  ): number[] | undefined {
+    const view = this.getBufferView(attributes[name]);
+    const colorTypes: readonly number[] = [GltfDataType.Float, GltfDataType.UnsignedByte, GltfDataType.SignedByte];
+    const data = view && colorTypes.includes(view.type) ? view.toBufferData(view.type)?.buffer : undefined;
+    if (!view || !data) return undefined;
+    const factor = view.type === GltfDataType.Float ? 255 : 1;
+    const hasAlpha = isTransparent && view.accessor.type === "VEC4";
+    const toByte = (at: number) => Math.trunc(data[at] * factor) & 0xff;
+    const words = Array.from({ length: view.count }, (_, i) => {
+      const at = i * view.stride;
+      const transparency = hasAlpha ? Math.trunc(255 - data[at + 3] * factor) & 0xff : 0;
+      return ColorDef.computeTbgrFromComponents(toByte(at), toByte(at + 1), toByte(at + 2), transparency);
+    });
+    // Photographed surfaces can have more colours than a table holds. Five bits each make few enough.
+    const isTooColourful = words.length > 65535 && new Set(words).size > 65535;
+    return words.map((word) => colorMap.insert(isTooColourful ? (word & 0xf0f8f8f8) >>> 0 : word));
+  }
+
+  private resolveTexture(id: GltfId | undefined, isTransparent: boolean): RenderTexture | undefined {
+    const texture = getGltfObject(this.glTF.textures, id);
+    const source = getGltfObject(this.glTF.images, texture?.source)?.resolvedImage;
+    if (!source) return undefined;
+    const type = getTextureType(getGltfObject(this.glTF.samplers, texture?.sampler), GltfWrapMode.Repeat);
+    const transparency = isTransparent ? TextureTransparency.Mixed : TextureTransparency.Opaque;
+    return this.system.createTexture({ type, image: { source, transparency } });
+  }
+
+  private readInstances(node: GltfNode): InstancedGraphicParams | undefined {
+    const attributes = node.extensions?.EXT_mesh_gpu_instancing?.attributes;
+    if (!attributes) return undefined;
+    const read = (name: string, numComponents: number) => this.readFloats({ attributes }, name, numComponents);
+    const [translations, rotations, scales] = [read("TRANSLATION", 3), read("ROTATION", 4), read("SCALE", 3)];
+    const count = (translations?.length ?? 0) / 3 || (rotations?.length ?? 0) / 4 || (scales?.length ?? 0) / 3;
+    if (count === 0) return undefined;
+    const transforms = new Float32Array(count * 12);
+    const slice = (data: Float32Array | undefined, i: number, size: number) =>
+      data && Array.from(data.subarray(i * size, (i + 1) * size));
+    for (let i = 0; i < count; i++) {
+      const { matrix, origin } = trsMatrix(slice(translations, i, 3), slice(rotations, i, 4), slice(scales, i, 3));
+      setTransform(transforms, i, matrix, origin);
+    }
+    return { count, transforms, transformCenter: { x: 0, y: 0, z: 0 } };
+  }
+
+  /** Makes the geometry of a mesh for the graphics card. */
+  createGeometry(mesh: GltfMeshData): RenderGeometry | undefined {
+    const { system } = this;
+    const { displayParams, texture, uvs, lines } = mesh;
+    const points = QPoint3dList.fromTypedArray(mesh.pointQParams, mesh.points);
+    const colors = new ColorIndex();
+    mesh.colorMap.toColorIndex(colors, mesh.colors);
+    const { features } = mesh;
+    const { width, linePixels } = displayParams;
+    if (lines) {
+      const args = { points, colors, features, polylines: lines, width, linePixels };
+      if (mesh.type === "point") {
+        const params = createPointStringParams({ ...args, flags: { isDisjoint: true } }, system.maxTextureSize);
+        return params && system.createPointStringGeometry(params);
+      }
+      const params = createPolylineParams(args, system.maxTextureSize);
+      return params && system.createPolylineGeometry(params);
+    }
+    const params = createMeshParams(
+      {
+        points,
+        colors,
+        features,
+        vertIndices: mesh.indices,
+        normals: mesh.normals,
+        fillFlags: displayParams.fillFlags,
+        hasBakedLighting: mesh.hasBakedLighting,
+        textureMapping: texture && uvs && { texture, uvParams: toUvPoints(uvs) },
+      },
+      system.maxTextureSize,
+    );
+    return params && system.createMeshGeometry({ ...params, tileData: this.args.tileData });
+  }
+
+  /** How edges of a material are drawn; `undefined` without a material. */
+  getEdgeAppearance(
+    materialId: GltfId | undefined,
+  ): { color: ColorDef; width?: number; linePixels?: LinePixels } | undefined {
+    const material = getGltfObject(this.glTF.materials, materialId);
+    if (!material) return undefined;
+    const color = colorFromMaterial(material, isMaterialTransparent(this.glTF, material));
+    return { color, ...getMaterialLineStyle(material) };
+  }
+}
+
+const componentsByType = { SCALAR: 1, VEC2: 2, VEC3: 3, VEC4: 4, MAT2: 4, MAT3: 9, MAT4: 16 };
+
+const normalizedScales = new Map<GltfDataType, number>([
+  [GltfDataType.SignedByte, 1 / 127],
+  [GltfDataType.UnsignedByte, 1 / 255],
+  [GltfDataType.SignedShort, 1 / 32767],
+  [GltfDataType.UnsignedShort, 1 / 65535],
+]);
+
+/** Takes +y to +z. */
+function createYToZ(): Transform {
+  return Transform.createOriginAndMatrix(undefined, Matrix3d.createRowValues(1, 0, 0, 0, 0, -1, 0, 1, 0));
+}
+
+function quantizePoints(positions: Float32Array, transform: Transform | undefined) {
+  const pointRange = Range3d.createNull();
+  const placed = transform ? new Float64Array(positions.length) : positions;
+  const point = Point3d.create();
+  for (let i = 0; i < positions.length; i += 3) {
+    point.set(positions[i], positions[i + 1], positions[i + 2]);
+    if (transform) {
+      transform.multiplyPoint3d(point, point);
+      placed[i] = point.x;
+      placed[i + 1] = point.y;
+      placed[i + 2] = point.z;
+    }
+    pointRange.extendPoint(point);
+  }
+  const pointQParams = QParams3d.fromRange(pointRange);
+  const { origin, scale } = pointQParams;
+  const points = new Uint16Array(placed.length);
+  for (let i = 0; i < placed.length; i += 3) {
+    points[i] = (placed[i] - origin.x) * scale.x + 0.5;
+    points[i + 1] = (placed[i + 1] - origin.y) * scale.y + 0.5;
+    points[i + 2] = (placed[i + 2] - origin.z) * scale.z + 0.5;
+  }
+  return { points, pointQParams, pointRange };
+}
+
+type Indices = Uint8Array | Uint16Array | Uint32Array;
+
+function toTriangles(indices: Indices, mode: number): Indices {
+  if (mode === GltfMeshMode.Triangles || indices.length < 3) return indices;
+  const triangles = new Uint32Array((indices.length - 2) * 3);
+  let to = 0;
+  // The largest index of its type ends a strip or fan.
+  const restart = 2 ** (indices.BYTES_PER_ELEMENT * 8) - 1;
+  for (let start = 0; start < indices.length; ) {
+    let end = indices.indexOf(restart, start);
+    if (end < 0) end = indices.length;
+    for (let i = start; i + 2 < end; i++) {
+      const isFan = mode === GltfMeshMode.TriangleFan;
+      const isOdd = !isFan && (i - start) % 2 === 1;
+      triangles[to++] = isFan ? indices[start] : indices[i];
+      triangles[to++] = indices[isOdd ? i + 2 : i + 1];
+      triangles[to++] = indices[isOdd ? i + 1 : i + 2];
+    }
+    start = end + 1;
+  }
+  return triangles.subarray(0, to);
+}
+
+function toLines(indices: Indices, mode: number): ArrayLike<number>[] {
+  if (mode === GltfMeshMode.Points) return [indices];
+  const lines: ArrayLike<number>[] = [];
+  if (mode === GltfMeshMode.Lines) {
+    for (let i = 0; i + 1 < indices.length; i += 2) lines.push(indices.subarray(i, i + 2));
+    return lines;
+  }
+  const restart = 2 ** (indices.BYTES_PER_ELEMENT * 8) - 1;
+  for (let start = 0; start < indices.length; ) {
+    let end = indices.indexOf(restart, start);
+    if (end < 0) end = indices.length;
+    const line = Array.from(indices.subarray(start, end));
+    if (mode === GltfMeshMode.LineLoop && line.length > 2) line.push(line[0]);
+    if (line.length > 1) lines.push(line);
+    start = end + 1;
+  }
+  return lines;
+}
+
+/** Has the node place its instances. */
+function applyNodeTransform(
+  instances: InstancedGraphicParams,
+  transform: Transform | undefined,
+): InstancedGraphicParams {
+  if (!transform) return instances;
+  const { count, transforms: own } = instances;
+  const transforms = new Float32Array(own.length);
+  for (let i = 0; i < count; i++) {
+    const row = (at: number) => Array.from(own.subarray(i * 12 + at, i * 12 + at + 4));
+    const placed = transform.multiplyTransformTransform(Transform.createRowValues(...row12(row(0), row(4), row(8))));
+    setTransform(transforms, i, placed.matrix, placed.origin);
+  }
+  return { ...instances, transforms };
+}
+
+type Row12 = Parameters<typeof Transform.createRowValues>;
+const row12 = (...rows: number[][]) => rows.flat() as unknown as Row12;
+
+/** Gives each corner of a triangle a vertex of its own. */
+export function deduplicateVertices(
+  mesh: Pick<GltfMeshData, "points" | "normals" | "uvs" | "indices" | "colors" | "features">,
+): void {
+  const { points, normals, uvs, indices, colors, features } = mesh;
+  const count = indices.length;
+  const pick = <T extends Uint16Array | Float32Array | Uint32Array>(source: T, result: T, size: number): T => {
+    for (let i = 0; i < count; i++) for (let k = 0; k < size; k++) result[i * size + k] = source[indices[i] * size + k];
+    return result;
+  };
+  mesh.points = pick(points, new Uint16Array(count * 3), 3);
+  mesh.normals = normals && pick(normals, new Uint16Array(count), 1);
+  mesh.uvs = uvs && pick(uvs, new Float32Array(count * 2), 2);
+  if (colors.length > 0) mesh.colors = Array.from(indices, (index) => colors[index]);
+  if (features.featureIDs) features.featureIDs = pick(features.featureIDs, new Uint32Array(count), 1);
+  const isWide = count > 65535;
+  const isNarrow = count <= 255 && indices instanceof Uint8Array;
+  mesh.indices = isWide ? new Uint32Array(count) : isNarrow ? new Uint8Array(count) : new Uint16Array(count);
+  for (let i = 0; i < count; i++) mesh.indices[i] = i;
+}
+
+function toUvPoints(uvs: GltfNumbers): XAndY[] {
+  const points: XAndY[] = [];
+  // The picture's top is v = 0 here, and y = 1 for the render system.
+  for (let i = 0; i + 1 < uvs.length; i += 2) points.push({ x: uvs[i], y: 1 - uvs[i + 1] });
+  return points;
+}
+
+/** Makes a polyface of a mesh; `undefined` without triangles. */
+export function polyfaceFromQuantizedData(
+  { type, points, normals, uvs, indices, pointQParams }: GltfMeshData,
+  transform: Transform | undefined,
+  needNormals: boolean,
+  needParams: boolean,
+): IndexedPolyface | undefined {
+  if (type !== "mesh" || indices.length < 3) return undefined;
+  const withNormals = needNormals && normals !== undefined;
+  const withParams = needParams && uvs !== undefined;
+  const polyface = IndexedPolyface.create(withNormals, withParams);
+  const point = Point3d.create();
+  for (let i = 0; i < points.length; i += 3) {
+    pointQParams.unquantize(points[i], points[i + 1], points[i + 2], point);
+    transform?.multiplyPoint3d(point, point);
+    polyface.addPointXYZ(point.x, point.y, point.z);
+  }
+  if (withNormals) {
+    for (const normal of normals) {
+      const vector = OctEncodedNormal.decodeValue(normal);
+      polyface.addNormal(transform ? transform.multiplyVector(vector).normalizeWithDefault(0, 0, 1) : vector);
+    }
+  }
+  if (withParams) for (let i = 0; i < uvs.length; i += 2) polyface.addParamUV(uvs[i], uvs[i + 1]);
+  for (let i = 0; i < indices.length; i++) {
+    polyface.addPointIndex(indices[i]);
+    if (withNormals) polyface.addNormalIndex(indices[i]);
+    if (withParams) polyface.addParamIndex(indices[i]);
+    if (i % 3 === 2) polyface.terminateFacet(false);
+  }
+  return polyface;
+}

@@ -1,0 +1,112 @@
+import { RenderTextureType } from "#common/render/RenderTexture.ts";
+import { ColorDef } from "#common/symbology/ColorDef.ts";
+import type { LinePixels } from "#common/symbology/LinePixels.ts";
+import { compareBooleans, compareNumbers, compareStrings } from "#core/collections/compare.ts";
+import {
+  type Gltf,
+  GltfDataType,
+  type GltfId,
+  type GltfMaterial,
+  type GltfSampler,
+  GltfTechniqueState,
+  GltfWrapMode,
+  getGltfObject,
+} from "./gltfSchema.ts";
+
+export interface GltfLineStyle {
+  /** In pixels. */
+  readonly width?: number;
+  readonly linePixels?: LinePixels;
+}
+
+export function isMaterialTransparent(glTF: Gltf, material: GltfMaterial): boolean {
+  if (material.technique !== undefined) {
+    const technique = getGltfObject(glTF.techniques, material.technique);
+    return technique?.states?.enable?.includes(GltfTechniqueState.Blend) === true;
+  }
+  return material.alphaMode === "BLEND";
+}
+
+/** Returns the colour of a material, white if it has none. */
+export function colorFromMaterial(material: GltfMaterial, isTransparent: boolean): ColorDef {
+  const webglColor = material.extensions?.KHR_techniques_webgl?.values?.u_color;
+  const color =
+    [material.values?.color, webglColor, material.pbrMetallicRoughness?.baseColorFactor].find(isColor) ?? whiteColor;
+  const [red, green, blue, alpha = 1] = color.map((part) => Math.round(Math.min(1, Math.max(0, part)) * 255) / 255);
+  return ColorDef.from(red * 255, green * 255, blue * 255, isTransparent ? 255 - Math.round(alpha * 255) : 0);
+}
+
+const whiteColor: readonly number[] = [1, 1, 1, 1];
+
+function isColor(value: unknown): value is readonly number[] {
+  return Array.isArray(value) && value.length >= 3 && value.every((part) => typeof part === "number");
+}
+
+/** Returns the texture that a material shows; `undefined` if it shows none. */
+export function extractTextureId(glTF: Gltf, material: unknown): GltfId | undefined {
+  if (typeof material !== "object" || material === null) return undefined;
+  const { diffuse, values, extensions, pbrMetallicRoughness, emissiveTexture }: GltfMaterial = material;
+  if (isGltfId(diffuse)) return diffuse;
+  if (isGltfId(values?.tex)) return values.tex;
+  return (
+    findWebglTexture(glTF, extensions?.KHR_techniques_webgl) ??
+    pbrMetallicRoughness?.baseColorTexture?.index ??
+    emissiveTexture?.index
+  );
+}
+
+function findWebglTexture(
+  glTF: Gltf,
+  own: NonNullable<GltfMaterial["extensions"]>["KHR_techniques_webgl"],
+): GltfId | undefined {
+  const technique = own?.values && glTF.extensions?.KHR_techniques_webgl?.techniques?.[own.technique ?? 0];
+  for (const [name, { type }] of Object.entries(technique?.uniforms ?? {})) {
+    if (type !== GltfDataType.Sampler2d) continue;
+    const value = own?.values?.[name];
+    const index = typeof value === "object" && value !== null && "index" in value ? value.index : undefined;
+    return isGltfId(index) ? index : undefined;
+  }
+  return undefined;
+}
+
+function isGltfId(value: unknown): value is GltfId {
+  return typeof value === "number" || typeof value === "string";
+}
+
+/** Returns how lines and edges of a material are drawn; `undefined` if it doesn't say. */
+export function getMaterialLineStyle(material: GltfMaterial): GltfLineStyle | undefined {
+  const style = material.extensions?.CORVANE_materials_line_style;
+  if (!style) return undefined;
+  const width = typeof style.width === "number" ? Math.max(1, Math.trunc(style.width)) : undefined;
+  const linePixels = linePixelsFromGltfPattern(style.pattern);
+  return width === undefined && linePixels === undefined ? undefined : { width, linePixels };
+}
+
+/** Returns the line pattern of a number. 16 bits are repeated; 0 is none. */
+export function linePixelsFromGltfPattern(pattern: number | undefined): LinePixels | undefined {
+  const bits = Math.trunc(pattern ?? 0) >>> 0;
+  if (bits === 0) return undefined;
+  // Any pattern can be drawn, not only those with a name.
+  return (bits <= 0xffff ? ((bits << 16) | bits) >>> 0 : bits) as LinePixels;
+}
+
+/** A texture that doesn't repeat in one direction counts as a part of a picture. */
+export function getTextureType(sampler: GltfSampler | undefined, defaultWrapMode: number): RenderTextureType {
+  const isDefault = sampler?.wrapS === undefined && sampler?.wrapT === undefined;
+  const [wrapS, wrapT] = isDefault ? [defaultWrapMode, defaultWrapMode] : [sampler?.wrapS, sampler?.wrapT];
+  const isClamped = wrapS === GltfWrapMode.ClampToEdge || wrapT === GltfWrapMode.ClampToEdge;
+  return isClamped ? RenderTextureType.TileSection : RenderTextureType.Normal;
+}
+
+/** A texture made for opaque or for translucent surfaces. */
+export interface TextureKey {
+  readonly id: GltfId;
+  readonly isTransparent: boolean;
+}
+
+export function compareTextureKeys(lhs: TextureKey, rhs: TextureKey): number {
+  const order = compareBooleans(lhs.isTransparent, rhs.isTransparent);
+  if (order !== 0) return order;
+  if (typeof lhs.id === "number" && typeof rhs.id === "number") return compareNumbers(lhs.id, rhs.id);
+  return compareStrings(String(lhs.id), String(rhs.id));
+}

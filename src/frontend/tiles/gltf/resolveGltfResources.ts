@@ -1,0 +1,101 @@
+import type { Bytes } from "#frontend/tiles/vxtl/VxtlDocument.ts";
+import {
+  type Gltf,
+  type GltfBuffer,
+  type GltfBufferViewProps,
+  type GltfDictionary,
+  type GltfId,
+  type GltfImage,
+  getGltfIds,
+  getGltfObject,
+} from "./gltfSchema.ts";
+
+/**
+ * Fetches the buffers of a document, then decodes its images, all of a kind at once. What fails stays unresolved.
+ * `shouldAbort` is asked between the steps.
+ */
+export async function resolveGltfResources(
+  glTF: Gltf,
+  baseUrl: URL | undefined,
+  shouldAbort: () => boolean,
+): Promise<void> {
+  await Promise.all(getAll(glTF.buffers).map((buffer) => resolveBuffer(buffer, baseUrl, shouldAbort)));
+  if (shouldAbort()) return;
+  await Promise.all(getAll(glTF.images).map((image) => resolveImage(glTF, image, baseUrl)));
+}
+
+function getAll<T>(objects: GltfDictionary<T> | undefined): T[] {
+  return getGltfIds(objects)
+    .map((id) => getGltfObject(objects, id))
+    .filter((object) => object !== undefined);
+}
+
+async function resolveBuffer(buffer: GltfBuffer, baseUrl: URL | undefined, shouldAbort: () => boolean): Promise<void> {
+  const url = buffer.resolvedBuffer ? undefined : resolveUrl(buffer.uri, baseUrl);
+  if (!url) return;
+  try {
+    const response = await fetch(url);
+    if (!response.ok || shouldAbort()) return;
+    const data = await response.arrayBuffer();
+    if (!shouldAbort()) buffer.resolvedBuffer = new Uint8Array(data);
+  } catch {
+    // Whatever needs the buffer is left out.
+  }
+}
+
+const imageTypes = new Set(["image/jpeg", "image/jpg", "image/png", "image/svg+xml;charset=utf-8"]);
+
+async function resolveImage(glTF: Gltf, image: GltfImage, baseUrl: URL | undefined): Promise<void> {
+  if (image.resolvedImage) return;
+  const { bufferView, mimeType: type } = { ...image, ...image.extensions?.KHR_binary_glTF };
+  try {
+    if (bufferView !== undefined) {
+      const bytes = findBufferView(glTF, bufferView)?.data;
+      if (!bytes || !type || !imageTypes.has(type)) return;
+      image.resolvedImage = await decodeImage(new Blob([bytes], { type }));
+      return;
+    }
+    const url = resolveUrl(image.uri, baseUrl);
+    const response = url && (await fetch(url));
+    if (response?.ok) image.resolvedImage = await decodeImage(await response.blob());
+  } catch {
+    // The surface is drawn without its texture.
+  }
+}
+
+async function decodeImage(blob: Blob): Promise<ImageBitmap | HTMLImageElement> {
+  if (!blob.type.startsWith("image/svg")) return createImageBitmap(blob, { premultiplyAlpha: "none" });
+  // Only elements can show these.
+  const element = new Image();
+  element.src = URL.createObjectURL(blob);
+  try {
+    await element.decode();
+    return element;
+  } finally {
+    URL.revokeObjectURL(element.src);
+  }
+}
+
+/**
+ * Returns the address of a resource. One that is given relative to `baseUrl` gets its query, in which tilesets have their
+ * access keys; one on another host never does.
+ */
+export function resolveUrl(uri: string | undefined, baseUrl: URL | undefined): URL | undefined {
+  if (uri === undefined || !URL.canParse(uri, baseUrl)) return undefined;
+  const url = new URL(uri, baseUrl);
+  if (baseUrl && !URL.canParse(uri) && url.origin === baseUrl.origin && url.search === "") url.search = baseUrl.search;
+  return url;
+}
+
+/** Returns the bytes of a buffer view; `undefined` if they are missing. */
+export function findBufferView(
+  glTF: Gltf,
+  id: GltfId | undefined,
+): { readonly data: Bytes; readonly view: GltfBufferViewProps } | undefined {
+  const view = getGltfObject(glTF.bufferViews, id);
+  const buffer = view && getGltfObject(glTF.buffers, view.buffer)?.resolvedBuffer;
+  const length = view?.byteLength ?? 0;
+  if (!buffer || length <= 0) return undefined;
+  const offset = view.byteOffset ?? 0;
+  return offset + length <= buffer.length ? { data: buffer.subarray(offset, offset + length), view } : undefined;
+}
