@@ -7,6 +7,7 @@ import { seededRandom } from "#geometry/testing/seededRandom.ts";
 import { ClusterableArray } from "./ClusterableArray.ts";
 import { GrowableBlockedArray } from "./GrowableBlockedArray.ts";
 import { PackedNumbersWithIndex } from "./PackedPointsWithIndex.ts";
+import { sortNearly } from "./sortNearly.ts";
 
 const T = ClusterableArray.clusterTerminator;
 const { invalidIndex } = PackedNumbersWithIndex;
@@ -41,6 +42,14 @@ describe("blocks", () => {
       expect([0, 1, 2].map((i) => array.getExtraData(0, i))).toEqual([10, 11, 12]);
     expect(blocks.toJSON()).toEqual([[0, 0, [1, 2], 10, 11, 12]]);
   });
+});
+
+test("one point that is far off keeps nobody from being sorted finely", () => {
+  const count = 200_000;
+  const numbers = Float64Array.from({ length: count + 1 }, (_, i) => (i < count ? i * 0.01 : 1e15));
+  const { order, precision } = sortNearly(numbers, 1e-6);
+  expect(precision).toBeLessThanOrEqual(1e-6);
+  expect(order.every((index, i) => index === i)).toBe(true);
 });
 
 describe("cluster lists", () => {

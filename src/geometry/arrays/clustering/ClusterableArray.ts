@@ -96,9 +96,10 @@ export class ClusterableArray extends GrowableBlockedArray {
     this.setupPrimaryClusterSort();
     const keys = new Float64Array(count);
     for (let i = 0; i < count; i++) keys[i] = this.getWithinBlock(i, 0);
-    const { order, precision } = sortNearly(keys);
     // Twice what the tolerance can make along the sort direction, since the keys of large coordinates are rounded.
-    const reach = 2 * clusterTolerance * this.sortDirectionLength() + precision;
+    const toleranceReach = 2 * clusterTolerance * this.sortDirectionLength();
+    const { order, precision } = sortNearly(keys, toleranceReach);
+    const reach = toleranceReach + precision;
 
     const clusters = new Uint32Array(2 * count);
     let length = 0;
