@@ -32,23 +32,23 @@ export class ClosestPointStrokeHandler extends CurveRootStrokeHandler {
     this._spacePoint = new Point3d(spacePoint.x, spacePoint.y, spacePoint.z);
     this._extend = extend;
     this._xyOnly = xyOnly;
-    this._closestPoint = result;
+    // Farther away than any curve
+    this._closestPoint = result && CurveLocationDetail.create(undefined, result);
     if (result) result.a = Geometry.largeCoordinateResult;
   }
 
   /** The closest point with its distance as `a`; `undefined` when no curve was announced. */
   claimResult(): CurveLocationDetail | undefined {
     const { _closestPoint: closest } = this;
-    if (closest?.curve) {
-      // Beyond the strokes only this search gets there: from an end out to the curve's extension.
-      this._curve = closest.curve;
-      this._parentCurvePrimitive = undefined;
-      const solver = new Newton1dUnboundedApproximateDerivative(this);
-      solver.setX(closest.fraction);
-      solver.runIterations();
-      const fraction = CurveExtendOptions.correctFraction(this._extend, solver.getX());
-      if (Number.isFinite(fraction)) this.announceSolutionFraction(fraction);
-    }
+    if (!closest?.curve) return undefined;
+    // Beyond the strokes only this search gets there: from an end out to the curve's extension.
+    this._curve = closest.curve;
+    this._parentCurvePrimitive = undefined;
+    const solver = new Newton1dUnboundedApproximateDerivative(this);
+    solver.setX(closest.fraction);
+    solver.runIterations();
+    const fraction = CurveExtendOptions.correctFraction(this._extend, solver.getX());
+    if (Number.isFinite(fraction)) this.announceSolutionFraction(fraction);
     return this._closestPoint;
   }
 

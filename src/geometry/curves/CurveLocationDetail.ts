@@ -225,7 +225,7 @@ export class CurveLocationDetail {
     if (this.point1) transform.multiplyPoint3d(this.point1, this.point1);
     const { vectorInCurveLocationDetail: vector } = this;
     if (vector) transform.multiplyVector(vector, vector);
-    return true;
+    return this.childDetail?.tryTransformInPlace(transform) ?? true;
   }
 
   /** The detail with the smaller `a`, the first one when both are the same. */
