@@ -1,6 +1,6 @@
 import { Geometry } from "#geometry/foundation/Geometry.ts";
 import type { XAndY } from "#geometry/foundation/XYZProps.ts";
-import { createGraphFromTriangles, findTriangleMates } from "./createGraphFromTriangles.ts";
+import { createGraphFromFacets, findTriangleMates, listNextTriangleCorners } from "./createGraphFromFacets.ts";
 import { HalfEdge } from "./HalfEdge.ts";
 import { HalfEdgeGraph } from "./HalfEdgeGraph.ts";
 import { HalfEdgeMask } from "./HalfEdgeMask.ts";
@@ -55,8 +55,14 @@ export const Triangulator = {
     }
     if (!triangles || triangles.length === 0) return undefined;
     const graph = new HalfEdgeGraph();
+    const next = listNextTriangleCorners(triangles.length);
     const mates = findTriangleMates(triangles, coordinates.length / 3);
-    createGraphFromTriangles(graph, coordinates, triangles, mates, boundaryMask);
+    createGraphFromFacets(
+      graph,
+      { coordinates, vertices: triangles, next, mates },
+      HalfEdgeMask.TRIANGULATED_FACE,
+      boundaryMask,
+    );
     Triangulator.flipTriangles(graph);
     return graph;
   },
@@ -82,7 +88,10 @@ export const Triangulator = {
     const triangulation = triangulatePoints(coordinates, zOption, chordTol);
     if (!triangulation) return undefined;
     const graph = new HalfEdgeGraph();
-    createGraphFromTriangles(graph, triangulation.coordinates, triangulation.triangles, triangulation.mates);
+    const { triangles: vertices, mates } = triangulation;
+    const next = listNextTriangleCorners(vertices.length);
+    const corners = { coordinates: triangulation.coordinates, vertices, next, mates };
+    createGraphFromFacets(graph, corners, HalfEdgeMask.TRIANGULATED_FACE);
     return graph;
   },
 
