@@ -18,6 +18,7 @@ import { ipcAppStrings } from "#common/ipc/ipcChannels.ts";
 import { createMessageLink } from "#common/ipc/MessageLink.ts";
 import { initializeRpcOverIpc } from "#common/rpc/ipc/initializeIpc.ts";
 import { VarnixReadRpcInterface } from "#common/rpc/model/VarnixReadRpcInterface.ts";
+import { VarnixTileRpcInterface } from "#common/rpc/model/VarnixTileRpcInterface.ts";
 
 /** A backend process as the host runs it. The test is its root and its page. */
 export class BackendUnderTest {
@@ -61,7 +62,7 @@ export class BackendUnderTest {
   async openPage(): Promise<void> {
     const socket = new WebSocket(`ws://127.0.0.1:${(this.server.address() as AddressInfo).port}`);
     IpcWebSocketTransport.connect(socket);
-    initializeRpcOverIpc(this.ipc, [VarnixReadRpcInterface]);
+    initializeRpcOverIpc(this.ipc, [VarnixReadRpcInterface, VarnixTileRpcInterface]);
     await once(socket, "open");
   }
 

@@ -38,6 +38,22 @@ export class TxnManager implements TxnListener {
     if (this.indirectScopes === 0) this.varnix.nativeDb.setTxnMode("direct");
   }
 
+  _onCommit(): void {
+    pageConnection.notifyTxns(this.varnix, "notifyCommit");
+  }
+
+  _onCommitted(): void {
+    pageConnection.notifyTxns(this.varnix, "notifyCommitted");
+  }
+
+  _onBeforeUndoRedo(isUndo: boolean): void {
+    pageConnection.notifyTxns(this.varnix, "notifyBeforeUndoRedo", isUndo);
+  }
+
+  _onAfterUndoRedo(isUndo: boolean): void {
+    pageConnection.notifyTxns(this.varnix, "notifyAfterUndoRedo", isUndo);
+  }
+
   _onChangesApplied(): void {
     this.varnix.clearCaches({ instanceCachesOnly: true });
     this.varnix.initializeVarnixDb();

@@ -2,9 +2,16 @@ import { BriefcaseDb } from "#backend/db/BriefcaseDb.ts";
 import { SnapshotDb } from "#backend/db/SnapshotDb.ts";
 import { VarnixDb } from "#backend/db/VarnixDb.ts";
 import type { VarnixConnectionProps } from "#common/element/Varnix.ts";
-import type { IpcAppFunctions, OpenBriefcaseProps, OpenSnapshotOptions } from "#common/ipc/IpcAppFunctions.ts";
+import type { VarnixRpcProps } from "#common/element/VarnixRpcProps.ts";
+import type {
+  IpcAppFunctions,
+  OpenBriefcaseProps,
+  OpenSnapshotOptions,
+  TxnState,
+} from "#common/ipc/IpcAppFunctions.ts";
 import { ipcAppStrings } from "#common/ipc/ipcChannels.ts";
 import { VarnixNotFoundResponse } from "#common/rpc/RpcControlResponse.ts";
+import type { TileTreeContentIds } from "#common/tile/TileProps.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Logger } from "#core/logging/Logger.ts";
@@ -12,6 +19,7 @@ import type { LoggingMetaData } from "#core/logging/LoggingMetaData.ts";
 import { LogLevel } from "#core/logging/LogLevel.ts";
 
 import { IpcHandler } from "./IpcHandler.ts";
+import { cancelTileContentRequests } from "./tiles/tileRequests.ts";
 import { VarnixHost } from "./VarnixHost.ts";
 
 /** The library's application interface for the page. */
@@ -28,11 +36,15 @@ export class IpcAppHandler extends IpcHandler implements IpcAppFunctions {
     return db.getConnectionProps();
   }
 
-  async openBriefcase({ fileName, key, readonly = false }: OpenBriefcaseProps): Promise<VarnixConnectionProps> {
+  async openBriefcase({
+    fileName,
+    key,
+    readonly = false,
+  }: OpenBriefcaseProps): Promise<VarnixConnectionProps & { readonly briefcaseId: number }> {
     const path = resolveFileName(fileName);
     const isSame = (open: VarnixDb) => open instanceof BriefcaseDb && open.isReadonly === readonly;
     const db = findOpen(path, key, isSame) ?? BriefcaseDb.open(path, { key, readonly });
-    return db.getConnectionProps();
+    return { ...db.getConnectionProps(), briefcaseId: db.nativeDb.getBriefcaseId() };
   }
 
   async closeVarnix(key: string): Promise<void> {
@@ -43,14 +55,38 @@ export class IpcAppHandler extends IpcHandler implements IpcAppFunctions {
     return VarnixDb.findByKey(key).nativeDb.setGeometricModelTrackingEnabled(startSession).result;
   }
 
+  async getTxnState(key: string): Promise<TxnState> {
+    const { hasPendingTxns, store } = VarnixDb.findByKey(key).nativeDb.txns;
+    return { hasPendingTxns, isUndoPossible: hasPendingTxns, isRedoPossible: store.readAll(true).length > 0 };
+  }
+
+  async reverseTxns(key: string, count: number): Promise<void> {
+    expectDone(VarnixDb.findByKey(key).nativeDb.txns.reverseTxns(count), "The last changes could not be undone");
+  }
+
+  async reinstateTxn(key: string): Promise<void> {
+    expectDone(VarnixDb.findByKey(key).nativeDb.txns.reinstateTxn(), "The last changes could not be redone");
+  }
+
+  async cancelTileContentRequests(model: VarnixRpcProps, requests: readonly TileTreeContentIds[]): Promise<void> {
+    cancelTileContentRequests(model, requests);
+  }
+
+  async cancelElementGraphicsRequests(key: string, requestIds: readonly string[]): Promise<void> {
+    VarnixDb.findByKey(key).nativeDb.tiles.cancelElementGraphicsRequests(requestIds);
+  }
+
   async reverseAllTxn(key: string): Promise<void> {
     const db = VarnixDb.findByKey(key);
     // Schemas may go too.
     db.clearCaches();
-    const status = db.nativeDb.txns.reverseAll();
-    if (status !== VarnixStatus.Success && status !== VarnixStatus.NotFound)
-      throw new VarnixError(status, "The local changes could not be undone");
+    expectDone(db.nativeDb.txns.reverseAll(), "The local changes could not be undone");
   }
+}
+
+/** Nothing to undo or redo is no error. */
+function expectDone(status: VarnixStatus, message: string): void {
+  if (status !== VarnixStatus.Success && status !== VarnixStatus.NotFound) throw new VarnixError(status, message);
 }
 
 const writeLog = new Map<LogLevel, (category: string, message: string, metaData?: LoggingMetaData) => void>([

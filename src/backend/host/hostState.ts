@@ -40,6 +40,9 @@ class HostState {
   settingsSchemas: SettingsSchemasImpl | undefined;
   /** The name that others see when the user of this process holds a lock. */
   userMoniker: string | undefined;
+  /** How long clients wait for a tile or a tree before they are told to ask again, in milliseconds. */
+  readonly tileTreeRequestTimeout = 20_000;
+  readonly tileContentRequestTimeout = 20_000;
   /** Without one, pages open no files. */
   snapshotFileNameResolver: SnapshotFileNameResolver | undefined;
   /** Raised when the workspace of the application is ready: the moment to load default settings. */

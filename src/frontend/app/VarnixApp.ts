@@ -6,6 +6,7 @@ import { Guid } from "#core/ids/Guid.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { QoDuration } from "#core/time/QoDuration.ts";
 import { AppServices } from "#frontend/AppServices.ts";
+import type { BriefcaseConnection } from "#frontend/connection/BriefcaseConnection.ts";
 import {
   clearEntityClasses,
   type EntityStateClass,
@@ -13,6 +14,7 @@ import {
   registerEntityState,
 } from "#frontend/connection/entityClasses.ts";
 import { modelStateClasses } from "#frontend/connection/ModelState.ts";
+import { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import { NullRenderSystem } from "#frontend/render/NullRenderSystem.ts";
 import { RenderSystem, type RenderSystemOptions } from "#frontend/render/RenderSystem.ts";
 import { FrontendLoggerCategory } from "#frontend/services/FrontendLoggerCategory.ts";
@@ -58,6 +60,7 @@ interface RunningApp extends RequestContextSource {
 }
 
 let running: RunningApp | undefined;
+let stopFollowingModels = () => {};
 
 function expectRunning(): RunningApp {
   if (running) return running;
@@ -110,6 +113,12 @@ export const VarnixApp = {
     setRpcRequestContext(running);
     for (const entityClass of [...modelStateClasses, SpatialViewState])
       registerEntityState(entityClass.classFullName, entityClass);
+    stopFollowingModels = VarnixConnection.onOpen.addListener((varnix) => {
+      if (!varnix.isBriefcaseConnection()) return;
+      (varnix as BriefcaseConnection).txns.onModelGeometryChanged.addListener((changes) =>
+        viewManager.refreshForModifiedModels(changes.map(({ id }) => id)),
+      );
+    });
     viewManager.onInitialized();
     VarnixApp.onAfterStartup.raiseEvent();
   },
@@ -119,6 +128,7 @@ export const VarnixApp = {
     if (!running) return;
     VarnixApp.onBeforeShutdown.raiseEvent();
     VarnixApp.onBeforeShutdown.clear();
+    stopFollowingModels();
     const { eventLoop, viewManager, tileAdmin, renderSystem } = running;
     eventLoop.stop();
     viewManager.onShutDown();

@@ -18,6 +18,7 @@ import { ConnectionModels } from "./ConnectionModels.ts";
 import { ConnectionViews } from "./ConnectionViews.ts";
 import { lookupEntityClass, registerEntityState } from "./entityClasses.ts";
 import { HiliteSet } from "./HiliteSet.ts";
+import { releaseOpenModel, retainOpenModel } from "./openModels.ts";
 import { SelectionSet } from "./SelectionSet.ts";
 import { SubCategoriesCache } from "./SubCategoriesCache.ts";
 import { TileTreeRegistry } from "./TileTreeRegistry.ts";
@@ -190,24 +191,15 @@ export class VarnixConnection extends Varnix {
   }
 }
 
-/** How many connections of this page use a model: the backend closes it with the last one. */
-const usersByKey = new Map<string, number>();
-
 /** A model that is open for reading. */
 class SnapshotConnection extends VarnixConnection {
   constructor(props: VarnixConnectionProps) {
     super(props);
-    usersByKey.set(this.key, (usersByKey.get(this.key) ?? 0) + 1);
+    retainOpenModel(this.key);
   }
 
-  protected override async closeInBackend(): Promise<void> {
-    const otherUsers = (usersByKey.get(this.key) ?? 1) - 1;
-    if (otherUsers > 0) {
-      usersByKey.set(this.key, otherUsers);
-      return;
-    }
-    usersByKey.delete(this.key);
-    await IpcApp.appFunctionIpc.closeVarnix(this.key);
+  protected override closeInBackend(): Promise<void> {
+    return releaseOpenModel(this.key);
   }
 }
 

@@ -1,0 +1,43 @@
+import { VarnixDb } from "#backend/db/VarnixDb.ts";
+import { hostState } from "#backend/host/hostState.ts";
+import type { VarnixRpcProps } from "#common/element/VarnixRpcProps.ts";
+import { TileContentSource } from "#common/tile/TileContentSource.ts";
+import type { TileTreeContentIds, VarnixTileTreeProps } from "#common/tile/TileProps.ts";
+import { TileRequestMemoizer, type TileRequestProps } from "./TileRequestMemoizer.ts";
+
+export interface TileContentProps extends TileRequestProps {
+  readonly contentId: string;
+  /** Which state of the model the page knows. */
+  readonly guid: string;
+}
+
+/** Shares requests for the trees of tiles. */
+export const RequestTileTreePropsMemoizer = new TileRequestMemoizer<TileRequestProps, VarnixTileTreeProps>({
+  operationName: "requestTileTreeProps",
+  makeKey: ({ tokenProps, treeId }) => `${tokenProps.key}:${treeId}`,
+  stringify: ({ treeId }) => treeId,
+  timeout: () => hostState.tileTreeRequestTimeout,
+  run: async ({ tokenProps, treeId }) => VarnixDb.findByKey(tokenProps.key).nativeDb.tiles.requestTileTreeProps(treeId),
+});
+
+/** Shares requests for the content of tiles. */
+export const RequestTileContentMemoizer = new TileRequestMemoizer<TileContentProps, TileContentSource>({
+  operationName: "requestTileContent",
+  makeKey: ({ tokenProps, treeId, contentId }) => `${tokenProps.key}:${treeId}:${contentId}`,
+  stringify: ({ treeId, contentId }) => `${treeId}:${contentId}`,
+  timeout: () => hostState.tileContentRequestTimeout,
+  run: async ({ tokenProps, treeId, contentId, guid }) => {
+    await VarnixDb.findByKey(tokenProps.key).nativeDb.tiles.requestTileContent(treeId, contentId, guid);
+    return TileContentSource.Backend;
+  },
+});
+
+/** Ends the making of tiles that a page no longer waits for. */
+export function cancelTileContentRequests(tokenProps: VarnixRpcProps, requests: readonly TileTreeContentIds[]): void {
+  const { tiles } = VarnixDb.findByKey(tokenProps.key).nativeDb;
+  for (const { treeId, contentIds } of requests) {
+    for (const contentId of contentIds)
+      RequestTileContentMemoizer.deleteMemoized({ tokenProps, treeId, contentId, guid: "" });
+    tiles.cancelTileContentRequests(treeId, contentIds);
+  }
+}

@@ -1,0 +1,50 @@
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { IpcApp } from "#frontend/services/IpcApp.ts";
+import { BackendUnderTest } from "#testing/BackendUnderTest.ts";
+import { createEditedBriefcase } from "#testing/createEditedBriefcase.ts";
+import { BriefcaseConnection } from "./BriefcaseConnection.ts";
+
+const backend = new BackendUnderTest();
+beforeAll(async () => {
+  await backend.start();
+  IpcApp.startup(backend.ipc);
+}, 60_000);
+afterAll(() => backend.dispose());
+
+test("the page can undo and redo, and is told of it", async () => {
+  const building = createEditedBriefcase(join(backend.modelFolder, "edited.qvf"));
+  const model = await BriefcaseConnection.openFile({ fileName: "edited.qvf" });
+  const { txns } = model;
+  const told: unknown[] = [];
+  txns.onBeforeUndoRedo.addListener((isUndo) => told.push(["before", isUndo]));
+  txns.onAfterUndoRedo.addListener((isUndo) => told.push(["after", isUndo, txns.isRedoPossible]));
+  const readLabel = async () => (await model.elements.loadProps(building))?.userLabel;
+  expect([model.isReadonly, model.briefcaseId, txns.isUndoPossible, txns.isRedoPossible]).toEqual([
+    false,
+    2,
+    true,
+    false,
+  ]);
+  expect(await readLabel()).toBe("Edited");
+
+  await txns.reverseSingleTxnAsync();
+  await vi.waitUntil(() => told.length === 2, { timeout: 20_000 });
+  expect([await readLabel(), txns.isUndoPossible]).toEqual([undefined, false]);
+  await txns.reinstateTxnAsync();
+  await vi.waitUntil(() => told.length === 4, { timeout: 20_000 });
+  expect([await readLabel(), txns.isUndoPossible]).toEqual(["Edited", true]);
+  expect(told).toEqual([
+    ["before", true],
+    ["after", true, true],
+    ["before", false],
+    ["after", false, false],
+  ]);
+
+  const scope = await model.enterEditingScope();
+  await expect(model.enterEditingScope()).rejects.toThrow("already has one");
+  await scope.exit();
+  await expect(scope.exit()).rejects.toThrow("disconnected");
+  expect(model.editingScope).toBeUndefined();
+  await model.close();
+});

@@ -1,0 +1,125 @@
+import type { GeometricModelProps } from "#common/element/ModelProps.ts";
+import type { VarnixConnectionProps } from "#common/element/Varnix.ts";
+import type { OpenBriefcaseProps } from "#common/ipc/IpcAppFunctions.ts";
+import { OpenMode } from "#core/database/OpenMode.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
+import { Logger } from "#core/logging/Logger.ts";
+import { FrontendLoggerCategory } from "#frontend/services/FrontendLoggerCategory.ts";
+import { IpcApp } from "#frontend/services/IpcApp.ts";
+import { BriefcaseTxns, type ModelIdAndGeometryGuid } from "./BriefcaseTxns.ts";
+import { GraphicalEditingScope } from "./GraphicalEditingScope.ts";
+import type { GeometricModelState } from "./ModelState.ts";
+import { releaseOpenModel, retainOpenModel } from "./openModels.ts";
+import { VarnixConnection } from "./VarnixConnection.ts";
+
+/** Locks elements before they are changed, so that nobody else does meanwhile. */
+export type LockServiceFactory = (varnix: BriefcaseConnection) => Promise<object>;
+
+/** A local copy of a model, which can be changed. Its `txns` tell of every change. */
+export class BriefcaseConnection extends VarnixConnection {
+  readonly briefcaseId: number;
+  readonly txns: BriefcaseTxns;
+  /** The scope in which the page is told of each element whose geometry changes. */
+  editingScope: GraphicalEditingScope | undefined;
+  private readonly openMode: OpenMode;
+  private lockService: object | undefined;
+
+  protected constructor(props: VarnixConnectionProps & { readonly briefcaseId: number }, openMode: OpenMode) {
+    super(props);
+    this.briefcaseId = props.briefcaseId;
+    this.openMode = openMode;
+    retainOpenModel(this.key);
+    this.txns = new BriefcaseTxns(this);
+    this.followChanges();
+  }
+
+  /** Opens a local copy, to be written to unless the record says otherwise. */
+  static async openFile(
+    props: OpenBriefcaseProps,
+    lockServiceFactory?: LockServiceFactory,
+  ): Promise<BriefcaseConnection> {
+    const opened = await IpcApp.appFunctionIpc.openBriefcase(props);
+    const connection = new BriefcaseConnection(opened, props.readonly ? OpenMode.Readonly : OpenMode.ReadWrite);
+    try {
+      await connection.txns.refreshState();
+      connection.lockService = await lockServiceFactory?.(connection);
+    } catch (error) {
+      await connection.close();
+      throw error;
+    }
+    VarnixConnection.onOpen.raiseEvent(connection);
+    return connection;
+  }
+
+  override get isReadonly(): boolean {
+    return this.openMode === OpenMode.Readonly;
+  }
+
+  override isBriefcaseConnection(): this is BriefcaseConnection {
+    return true;
+  }
+
+  /** What locks elements for this connection, if it was opened with such a service. */
+  get locks(): object | undefined {
+    return this.lockService;
+  }
+
+  /** Whether there are changes that no changeset has yet. */
+  get hasPendingTxns(): boolean {
+    return this.txns.hasPendingTxns;
+  }
+
+  enterEditingScope(): Promise<GraphicalEditingScope> {
+    return GraphicalEditingScope.enter(this);
+  }
+
+  protected override async closeInBackend(): Promise<void> {
+    this.editingScope?.dispose();
+    this.txns.dispose();
+    await releaseOpenModel(this.key);
+  }
+
+  /** Keeps what was read of the model in step with it. */
+  private followChanges(): void {
+    const { txns, models, subcategories } = this;
+    txns.onModelGeometryChanged.addListener((changes) => models.onGeometryChanged(changes.map(({ id }) => id)));
+    txns.onCommitted.addListener(() => void this.findChangedGeometry());
+    txns.onChangesApplied.addListener(() => void this.findChangedGeometry());
+    txns.onModelsChanged.addListener((changes) => models.unload(Array.from(changes, ({ id }) => id)));
+    txns.onElementsChanged.addListener((changes) => {
+      const categories: Id64String[] = [];
+      const subCategories = new Set<Id64String>();
+      for (const { id, metadata } of changes) {
+        if (metadata.is("FundoCore:Category")) categories.push(id);
+        else if (metadata.is("FundoCore:SubCategory")) subCategories.add(id);
+      }
+      // A new sub-category may belong to any of them.
+      const isNew = [...subCategories].some((id) => !subcategories.getSubCategoryAppearance(id));
+      if (isNew) subcategories.invalidate();
+      else if (categories.length > 0 || subCategories.size > 0)
+        subcategories.invalidate([...categories, ...subcategories.findCategoriesOf(subCategories)]);
+    });
+  }
+
+  /** Tells of the models whose geometry isn't what it was when they were loaded. */
+  private async findChangedGeometry(): Promise<void> {
+    const known = new Map<Id64String, GeometricModelState>();
+    for (const { asGeometricModel } of this.models)
+      if (asGeometricModel) known.set(asGeometricModel.id, asGeometricModel);
+    if (known.size === 0 || !this.isOpen) return;
+    const changes: ModelIdAndGeometryGuid[] = [];
+    try {
+      for (const { id = "", geometryGuid: guid } of (await this.models.getProps([
+        ...known.keys(),
+      ])) as GeometricModelProps[]) {
+        const model = known.get(id);
+        if (!model || guid === undefined || model.geometryGuid === guid) continue;
+        model.geometryGuid = guid;
+        changes.push({ id, guid });
+      }
+    } catch (error) {
+      if (this.isOpen) Logger.logError(FrontendLoggerCategory.VarnixConnection, error);
+    }
+    if (changes.length > 0) this.txns.onModelGeometryChanged.raiseEvent(changes);
+  }
+}

@@ -1,0 +1,183 @@
+import type { ModelGeometryChangesProps } from "#common/element/ModelGeometryChangesProps.ts";
+import type { VarnixProps } from "#common/element/VarnixProps.ts";
+import { EcefLocation } from "#common/geo/EcefLocation.ts";
+import type { TxnState } from "#common/ipc/IpcAppFunctions.ts";
+import type { IpcListener } from "#common/ipc/IpcSocket.ts";
+import { getTxnsIpcChannel } from "#common/ipc/ipcChannels.ts";
+import type { IDisposable } from "#core/disposal/dispose.ts";
+import { QoEvent } from "#core/events/QoEvent.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
+import { IpcApp } from "#frontend/services/IpcApp.ts";
+import { Point3d } from "#geometry/foundation/Point3d.ts";
+import { Range3d } from "#geometry/foundation/Range3d.ts";
+import type { BriefcaseConnection } from "./BriefcaseConnection.ts";
+import { EntityChanges, type EntityChangesProps } from "./EntityChanges.ts";
+
+/** A model whose geometry has changed. */
+export interface ModelIdAndGeometryGuid {
+  readonly id: Id64String;
+  readonly guid: string;
+}
+
+/** Where a pull or push is: changesets are named by their index and id. */
+export interface ChangesetStep {
+  readonly parentChangeSetIndex?: number;
+  readonly parentChangesetId?: string;
+}
+
+/** Tells what happens to a briefcase's content, and undoes and redoes it. */
+export class BriefcaseTxns implements IDisposable {
+  /** With whether it was an undo. */
+  readonly onAfterUndoRedo = new QoEvent<(isUndo: boolean) => void>();
+  readonly onApplyIncomingChangesBegin = new QoEvent<(changesets: readonly ChangesetStep[]) => void>();
+  readonly onApplyIncomingChangesEnd = new QoEvent<(changesets: readonly ChangesetStep[]) => void>();
+  readonly onBeforeUndoRedo = new QoEvent<(isUndo: boolean) => void>();
+  /** After undo, redo or a changeset have changed the model. */
+  readonly onChangesApplied = new QoEvent();
+  readonly onChangesPulled = new QoEvent<(parentChangeset: ChangesetStep) => void>();
+  readonly onChangesPushed = new QoEvent<(parentChangeset: ChangesetStep) => void>();
+  /** While changes are being saved. */
+  readonly onCommit = new QoEvent();
+  readonly onCommitted = new QoEvent<(hasPendingTxns: boolean, time: number) => void>();
+  readonly onDownloadChangesetsBegin = new QoEvent();
+  readonly onDownloadChangesetsEnd = new QoEvent();
+  readonly onElementsChanged = new QoEvent<(changes: EntityChanges) => void>();
+  readonly onModelGeometryChanged = new QoEvent<(changes: readonly ModelIdAndGeometryGuid[]) => void>();
+  readonly onModelsChanged = new QoEvent<(changes: EntityChanges) => void>();
+  readonly onPullMergeBegin = new QoEvent<(changeset: ChangesetStep) => void>();
+  readonly onPullMergeEnd = new QoEvent<(changeset: ChangesetStep) => void>();
+  readonly onRebaseBegin = new QoEvent<(txnIds: readonly Id64String[]) => void>();
+  readonly onRebaseEnd = new QoEvent();
+  readonly onRebaseTxnBegin = new QoEvent<(txn: object) => void>();
+  readonly onRebaseTxnEnd = new QoEvent<(txn: object) => void>();
+  readonly onReverseLocalChangesBegin = new QoEvent();
+  readonly onReverseLocalChangesEnd = new QoEvent<(txns: readonly object[]) => void>();
+
+  private readonly varnix: BriefcaseConnection;
+  private cleanup: (() => void) | undefined;
+  private state: TxnState = { isUndoPossible: false, isRedoPossible: false, hasPendingTxns: false };
+
+  constructor(varnix: BriefcaseConnection) {
+    this.varnix = varnix;
+    const notifications = new Map(Object.entries(this.createNotifications()));
+    const listener: IpcListener = (_event, methodName, ...args) => {
+      // The names are those of the backend; what the page doesn't know yet isn't told.
+      const notify = notifications.get(String(methodName)) as ((...values: unknown[]) => void) | undefined;
+      notify?.(...args);
+    };
+    this.cleanup = IpcApp.addListener(getTxnsIpcChannel(varnix.key), listener);
+  }
+
+  dispose(): void {
+    if (!this.cleanup) return;
+    this.cleanup();
+    this.cleanup = undefined;
+    for (const event of Object.values(this)) if (event instanceof QoEvent) event.clear();
+  }
+
+  get isUndoPossible(): boolean {
+    return this.state.isUndoPossible;
+  }
+
+  get isRedoPossible(): boolean {
+    return this.state.isRedoPossible;
+  }
+
+  /** Whether there are changes that no changeset has yet. */
+  get hasPendingTxns(): boolean {
+    return this.state.hasPendingTxns;
+  }
+
+  /** Asks the backend what can be undone. Done by itself after each change. */
+  async refreshState(): Promise<void> {
+    const state = await IpcApp.appFunctionIpc.getTxnState(this.varnix.key);
+    if (this.cleanup) this.state = state;
+  }
+
+  /** Undoes the last transaction. */
+  async reverseSingleTxnAsync(): Promise<void> {
+    await this.reverseTxnsAsync(1);
+  }
+
+  async reverseTxnsAsync(count: number): Promise<void> {
+    await IpcApp.appFunctionIpc.reverseTxns(this.varnix.key, count);
+    await this.refreshState();
+  }
+
+  /** Undoes all changes that no changeset has yet. */
+  async reverseAllAsync(): Promise<void> {
+    await IpcApp.appFunctionIpc.reverseAllTxn(this.varnix.key);
+    await this.refreshState();
+  }
+
+  /** Redoes the transaction that was undone last. */
+  async reinstateTxnAsync(): Promise<void> {
+    await IpcApp.appFunctionIpc.reinstateTxn(this.varnix.key);
+    await this.refreshState();
+  }
+
+  /** What to do for each of the backend's notifications. */
+  private createNotifications() {
+    const { varnix } = this;
+    const forward =
+      <Args extends unknown[]>(event: QoEvent<(...args: Args) => void>) =>
+      (...args: Args) =>
+        event.raiseEvent(...(args as Parameters<(...values: Args) => void>));
+    /** Raises the event once it is known what can be undone now. */
+    const update =
+      <Args extends unknown[]>(event: QoEvent<(...args: Args) => void>) =>
+      (...args: Args) => {
+        void this.refreshState().finally(() => forward(event)(...args));
+      };
+    return {
+      notifyAfterUndoRedo: update(this.onAfterUndoRedo),
+      notifyApplyIncomingChangesBegin: forward(this.onApplyIncomingChangesBegin),
+      notifyApplyIncomingChangesEnd: forward(this.onApplyIncomingChangesEnd),
+      notifyBeforeUndoRedo: forward(this.onBeforeUndoRedo),
+      notifyChangesApplied: update(this.onChangesApplied),
+      notifyChangesPulled: update(this.onChangesPulled),
+      notifyChangesPushed: update(this.onChangesPushed),
+      notifyCommit: forward(this.onCommit),
+      notifyCommitted: () => {
+        const tell = () => this.onCommitted.raiseEvent(this.hasPendingTxns, Date.now());
+        void this.refreshState().finally(tell);
+      },
+      notifyDownloadChangesetsBegin: forward(this.onDownloadChangesetsBegin),
+      notifyDownloadChangesetsEnd: forward(this.onDownloadChangesetsEnd),
+      notifyElementsChanged: (props: EntityChangesProps) => this.onElementsChanged.raiseEvent(new EntityChanges(props)),
+      notifyModelsChanged: (props: EntityChangesProps) => this.onModelsChanged.raiseEvent(new EntityChanges(props)),
+      notifyGeometryGuidsChanged: forward(this.onModelGeometryChanged),
+      notifyGeometryChanged: (models: readonly ModelGeometryChangesProps[]) => {
+        varnix.editingScope?.notifyGeometryChanged(models);
+        this.onModelGeometryChanged.raiseEvent(models.map(({ id, geometryGuid }) => ({ id, guid: geometryGuid })));
+      },
+      notifyPullMergeBegin: forward(this.onPullMergeBegin),
+      notifyPullMergeEnd: forward(this.onPullMergeEnd),
+      notifyRebaseBegin: forward(this.onRebaseBegin),
+      notifyRebaseEnd: forward(this.onRebaseEnd),
+      notifyRebaseTxnBegin: forward(this.onRebaseTxnBegin),
+      notifyRebaseTxnEnd: forward(this.onRebaseTxnEnd),
+      notifyReverseLocalChangesBegin: forward(this.onReverseLocalChangesBegin),
+      notifyReverseLocalChangesEnd: forward(this.onReverseLocalChangesEnd),
+      // What holds for the model as a whole.
+      notifyVarnixNameChanged: (name: string) => {
+        varnix.name = name;
+      },
+      notifyRootSubjectChanged: (subject: VarnixProps["rootSubject"]) => {
+        varnix.rootSubject = subject;
+      },
+      notifyProjectExtentsChanged: (extents: VarnixProps["projectExtents"]) => {
+        varnix.projectExtents = Range3d.fromJSON(extents);
+      },
+      notifyGlobalOriginChanged: (origin: VarnixProps["globalOrigin"]) => {
+        varnix.globalOrigin = Point3d.fromJSON(origin);
+      },
+      notifyEcefLocationChanged: (location: VarnixProps["ecefLocation"]) => {
+        varnix.ecefLocation = location && new EcefLocation(location);
+      },
+      notifyGeographicCoordinateSystemChanged: (system: VarnixProps["geographicCoordinateSystem"]) => {
+        varnix.geographicCoordinateSystem = system;
+      },
+    };
+  }
+}
