@@ -87,6 +87,11 @@ export class ClosestPointStrokeHandler extends CurveRootStrokeHandler {
     this.announceCandidate(curve, fraction0 + local * (fraction1 - fraction0), point0.interpolate(local, point1));
   }
 
+  /** Where strokes are too coarse to see the closest point, it is found from the closest of their ends. */
+  protected override announceSample(curve: CurvePrimitive, fraction: number, point: Point3d): void {
+    this.announceCandidate(curve, fraction, point);
+  }
+
   protected evaluateRay(ray: Ray3d): number {
     return this._xyOnly ? ray.dotProductToPointXY(this._spacePoint) : ray.dotProductToPoint(this._spacePoint);
   }

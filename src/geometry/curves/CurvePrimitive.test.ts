@@ -7,6 +7,7 @@ import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import { Plane3dByOriginAndUnitNormal } from "#geometry/planes/Plane3dByOriginAndUnitNormal.ts";
 import { pointsFromText } from "#geometry/testing/pointsFromText.ts";
+import { seededRandom } from "#geometry/testing/seededRandom.ts";
 import { Arc3d } from "./Arc3d.ts";
 import { CurveChainWithDistanceIndex } from "./CurveChainWithDistanceIndex.ts";
 import { type CurveLocationDetail, CurveSearchStatus } from "./CurveLocationDetail.ts";
@@ -186,4 +187,28 @@ test.each(curves)("%s: is cut by a plane wherever it goes through", (_, create) 
     expect(hit.point.distance(curve.fractionToPoint(hit.fraction))).toBeLessThan(1e-12);
   }
   expect(curve.isInPlane(plane)).toBe(false);
+});
+
+test("degenerate curves and numbers that are none end no query with an error or never", () => {
+  const random = seededRandom(5);
+  const values = [0, 1, -1, 1e-9, 1e9, 1e300, Number.NaN, Number.POSITIVE_INFINITY];
+  const number = () => values[random.integer(0, values.length - 1)];
+  const point = () => Point3d.create(number(), number(), number());
+  const vector = () => Vector3d.create(number(), number(), number());
+  for (let i = 0; i < 500; i++) {
+    const parts = [
+      Arc3d.create(point(), vector(), vector(), AngleSweep.createStartEndRadians(number(), number())),
+      LineString3d.createPoints(Array.from({ length: i % 4 }, point)),
+      LineSegment3d.create(point(), point()),
+    ];
+    for (const curve of [...parts, CurveChainWithDistanceIndex.createCapture(Path.create(...parts))]) {
+      curve.closestPoint(point(), true);
+      curve.closestPointXY(point());
+      curve.moveSignedDistanceFromFraction(0.3, number(), i % 2 === 0);
+      curve.constructOffsetXY(0.5);
+      curve.fractionToFrenetFrame(0.5);
+      curve.clonePartialCurve(0.2, 0.1);
+      curve.emitStrokes(LineString3d.create());
+    }
+  }
 });

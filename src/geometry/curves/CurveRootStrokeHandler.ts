@@ -22,6 +22,9 @@ export abstract class CurveRootStrokeHandler extends NewtonRtoRStrokeHandler<Cur
   /** Receives every zero. The point is only lent. */
   protected abstract announceCandidate(curve: CurvePrimitive, fraction: number, point: Point3d): void;
 
+  /** Receives the ends of all strokes. The point is only lent. */
+  protected announceSample(_curve: CurvePrimitive, _fraction: number, _point: Point3d): void {}
+
   abstract announceSegmentInterval(
     curve: CurvePrimitive,
     point0: Point3d,
@@ -59,6 +62,7 @@ export abstract class CurveRootStrokeHandler extends NewtonRtoRStrokeHandler<Cur
       if (!this.evaluate(fraction)) continue;
       fractions.push(fraction);
       values.push(this.currentF);
+      this.announceSample(curve, fraction, this._ray.origin);
     }
     this.searchSamples(fractions, values);
   }
