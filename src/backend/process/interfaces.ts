@@ -1,7 +1,9 @@
+import { VarnixTileRpcImpl } from "#backend/host/tiles/VarnixTileRpcImpl.ts";
 import { VarnixReadRpcImpl } from "#backend/host/VarnixReadRpcImpl.ts";
 import { HostRpcInterface } from "#common/host/HostRpcInterface.ts";
 import { backendChannel } from "#common/host/hostChannels.ts";
 import { VarnixReadRpcInterface } from "#common/rpc/model/VarnixReadRpcInterface.ts";
+import { VarnixTileRpcInterface } from "#common/rpc/model/VarnixTileRpcInterface.ts";
 import type { RpcInterface, RpcInterfaceDefinition } from "#common/rpc/RpcInterface.ts";
 import type { RpcImplementationClass } from "#common/rpc/RpcRegistry.ts";
 import { BackendMethods } from "./BackendMethods.ts";
@@ -11,6 +13,7 @@ import { HostRpcImpl } from "./HostRpcImpl.ts";
 export const rpcInterfaces: readonly (readonly [RpcInterfaceDefinition, RpcImplementationClass<RpcInterface>])[] = [
   [HostRpcInterface, HostRpcImpl],
   [VarnixReadRpcInterface, VarnixReadRpcImpl],
+  [VarnixTileRpcInterface, VarnixTileRpcImpl],
 ];
 
 /** IPC channels that this process answers, each with an object whose methods the page may call. */

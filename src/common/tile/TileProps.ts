@@ -1,3 +1,4 @@
+import type { GeometryStreamProps } from "#common/element/GeometryStreamProps.ts";
 import type { GuidString } from "#core/ids/Guid.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import type { Range3dProps } from "#geometry/foundation/XYZProps.ts";
@@ -69,6 +70,6 @@ export interface ElementGraphicsRequestProps {
   /** Places the geometry in the world, from the coordinates of the element or the given geometry. */
   readonly location?: TransformProps;
   /** Geometry that isn't saved, in place of the element's own. */
-  readonly geometry?: { readonly format: "json"; readonly data: readonly object[]; readonly is2d?: boolean };
+  readonly geometry?: { readonly format: "json"; readonly data: GeometryStreamProps; readonly is2d?: boolean };
   readonly categoryId?: Id64String;
 }

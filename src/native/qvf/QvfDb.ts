@@ -136,7 +136,7 @@ export class QvfDb {
 
   /** Makes the tiles of the models in the file. */
   get tiles(): TileGenerator {
-    this.openTiles ??= new TileGenerator(this.connection.path);
+    this.openTiles ??= new TileGenerator(this.connection);
     return this.openTiles;
   }
 

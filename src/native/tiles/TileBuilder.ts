@@ -22,31 +22,38 @@ export interface Symbology {
   readonly linePixels: number;
 }
 
+export interface PositionOptions {
+  /** Whether positions are 32-bit floats. */
+  readonly isUnquantized?: boolean;
+  /** Whether they count from the tree's origin instead of the middle of the tile. */
+  readonly isAbsolute?: boolean;
+}
+
 /** Merges the pieces that a tile shows, and writes its content. */
 export class TileBuilder {
   /** In the tree's coordinates. */
   readonly range: Range3d;
   triangleCount = 0;
-  private readonly tableScale: TableScale;
+  /** All positions in the tile are relative to it. */
+  private readonly center: readonly [x: number, y: number, z: number];
+  private readonly tableScale: TableScale | undefined;
   private readonly edges: EdgeOptions | false;
   private readonly groups = new Map<string, MeshGroup>();
   private readonly features = new FeatureList();
 
-  constructor(range: Range3d, edges: EdgeOptions | false) {
+  constructor(range: Range3d, edges: EdgeOptions | false, positions: PositionOptions = {}) {
     this.range = range;
     this.edges = edges;
     const { low, high } = range;
-    const middle = range.center;
+    const { x, y, z } = positions.isAbsolute ? { x: 0, y: 0, z: 0 } : range.center;
+    this.center = [x, y, z];
     const scale = (size: number) => (size > 0 ? 65535 / size : 1);
-    this.center = [middle.x, middle.y, middle.z];
-    this.tableScale = {
-      origin: [low.x - middle.x, low.y - middle.y, low.z - middle.z],
-      scale: [scale(high.x - low.x), scale(high.y - low.y), scale(high.z - low.z)],
-    };
+    if (!positions.isUnquantized)
+      this.tableScale = {
+        origin: [low.x - x, low.y - y, low.z - z],
+        scale: [scale(high.x - low.x), scale(high.y - low.y), scale(high.z - low.z)],
+      };
   }
-
-  /** All positions in the tile are relative to it. */
-  private readonly center: readonly [x: number, y: number, z: number];
 
   /** Returns the number by which pieces of the element are added. The same three always have the same number. */
   addFeature(element: IdPair, subCategory: IdPair, geometryClass: number): number {

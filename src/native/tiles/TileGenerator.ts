@@ -2,14 +2,17 @@ import { availableParallelism } from "node:os";
 import { ContentIdProvider } from "#common/tile/ContentIdProvider.ts";
 import { defaultTileScreenSize } from "#common/tile/childTiles.ts";
 import { defaultTileOptions } from "#common/tile/TileOptions.ts";
-import type { VarnixTileTreeProps } from "#common/tile/TileProps.ts";
+import type { ElementGraphicsRequestProps, VarnixTileTreeProps } from "#common/tile/TileProps.ts";
 import { parseVarnixTileTreeId } from "#common/tile/VarnixTileTreeId.ts";
 import { vxtlVersion } from "#common/tile/VxtlHeader.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import type { Range3dProps } from "#geometry/foundation/XYZProps.ts";
+import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { CancelToken } from "#native/threads/CancelToken.ts";
 import { ThreadPool } from "#native/threads/ThreadPool.ts";
-import type { TileModel } from "./readTileModel.ts";
+import { readQualifier, type TileModel } from "./readTileModel.ts";
+import { TileCache } from "./TileCache.ts";
+import { readElementRow } from "./TileReader.ts";
 import type { GeneratedTile, TileTaskRequest, TileTaskResults } from "./tileTasks.ts";
 
 /** The threads that make the tiles of all open models. */
@@ -20,8 +23,11 @@ export const tileThreads = new ThreadPool({
   maxYoungHeap: 32,
 });
 
+const cache = new TileCache();
+
 /** Makes the tiles of one model file, of what is saved in it. */
 export class TileGenerator {
+  private readonly connection: SqliteConnection;
   private readonly path: string;
   /** By the ids of models. */
   private readonly models = new Map<Id64String, Promise<TileModel>>();
@@ -31,8 +37,13 @@ export class TileGenerator {
     { readonly tile: Promise<GeneratedTile | undefined>; token: CancelToken }
   >();
 
-  constructor(path: string) {
-    this.path = path;
+  /** Graphics that are being made, by the ids of their requests. */
+  private readonly runningGraphics = new Map<string, CancelToken>();
+
+  /** @param connection sees what isn't saved yet */
+  constructor(connection: SqliteConnection) {
+    this.connection = connection;
+    this.path = connection.path;
   }
 
   /** The tree behind an id. Throws for a malformed one. */
@@ -64,15 +75,26 @@ export class TileGenerator {
     };
   }
 
-  /** Requests for a tile that is being made share it. `undefined` when it was cancelled. */
-  requestTileContent(treeId: string, contentId: string): Promise<GeneratedTile | undefined> {
+  /**
+   * The content of a tile; `undefined` when it was cancelled. Requests for a tile that is being made share it.
+   * @param guid which state of the model the caller knows, by its tree's `geometryGuid`, "_" and `contentIdQualifier`
+   */
+  async requestTileContent(treeId: string, contentId: string, guid: string): Promise<GeneratedTile | undefined> {
     const key = `${treeId} ${contentId}`;
+    const cached = cache.get(`${this.path} ${guid} ${key}`);
+    if (cached) return cached;
     const running = this.running.get(key);
     if (running && !running.token.isCanceled) return running.tile;
     const token = new CancelToken();
-    const tile = this.makeTile(treeId, contentId, token).finally(() => {
-      if (this.running.get(key)?.token === token) this.running.delete(key);
-    });
+    const tile = this.makeTile(treeId, contentId, token)
+      .catch((error: unknown) => {
+        // One that was still waiting for a thread.
+        if (token.isCanceled) return undefined;
+        throw error;
+      })
+      .finally(() => {
+        if (this.running.get(key)?.token === token) this.running.delete(key);
+      });
     this.running.set(key, { tile, token });
     return tile;
   }
@@ -81,9 +103,38 @@ export class TileGenerator {
     for (const contentId of contentIds) this.running.get(`${treeId} ${contentId}`)?.token.cancel();
   }
 
+  /**
+   * The graphics of one element, in the form of a tile, with changes that aren't saved yet. `undefined` when there are none
+   * or the request was cancelled.
+   */
+  async requestElementGraphics(request: ElementGraphicsRequestProps): Promise<Uint8Array | undefined> {
+    const { elementId, geometry } = request;
+    const { connection } = this;
+    const row3d = readElementRow(connection, elementId, false);
+    const row = row3d ?? readElementRow(connection, elementId, true);
+    const is2d = geometry?.is2d ?? (row !== undefined && !row3d);
+    const source = { row, geometry: geometry?.data, is2d, qualifier: readQualifier(connection) };
+    const token = new CancelToken();
+    this.runningGraphics.set(request.id, token);
+    try {
+      const task: TileTaskRequest = { kind: "graphics", source, request };
+      return await tileThreads.run<TileTaskResults["graphics"]>(this.path, task, { token, priority: -1 });
+    } catch (error) {
+      if (token.isCanceled) return undefined;
+      throw error;
+    } finally {
+      this.runningGraphics.delete(request.id);
+    }
+  }
+
+  cancelElementGraphicsRequests(requestIds: readonly string[]): void {
+    for (const id of requestIds) this.runningGraphics.get(id)?.cancel();
+  }
+
   /** Ends all work with the file. Threads have closed it afterwards. */
   close(): void {
     tileThreads.closeFile(this.path);
+    cache.deleteAll(`${this.path} `);
   }
 
   private async makeTile(treeId: string, contentId: string, token: CancelToken): Promise<GeneratedTile | undefined> {
@@ -92,7 +143,11 @@ export class TileGenerator {
       const model = await this.readModel(modelId);
       const request: TileTaskRequest = { kind: "content", model, treeId, contentId };
       const tile = await tileThreads.run<TileTaskResults["content"]>(this.path, request, { token });
-      if (tile !== "stale") return tile;
+      if (tile !== "stale") {
+        const { geometryGuid, qualifier } = model.state;
+        if (tile) cache.set(`${this.path} ${geometryGuid}_${qualifier} ${treeId} ${contentId}`, tile);
+        return tile;
+      }
       // Somebody saved changes of the model since its boxes were read.
       this.models.delete(modelId);
     }

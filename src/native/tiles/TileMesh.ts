@@ -1,5 +1,6 @@
 import { computeDimensions } from "#common/render/computeDimensions.ts";
 import { OctEncodedNormal } from "#common/render/OctEncodedNormal.ts";
+import { countRgbaPerVertex } from "#common/render/table/VertexTable.ts";
 import {
   endOfPolyline,
   type VxtlEdgesProps,
@@ -25,14 +26,18 @@ export interface TableScale {
 }
 
 /**
- * Shapes that are drawn as one: they look alike, but for their colours. Points go into the table at once as what it
- * holds, 16-bit numbers within the tile's box.
+ * Shapes that are drawn as one: they look alike, but for their colours. Points are kept as what the vertex table holds,
+ * 16-bit numbers within the tile's box or 32-bit floats.
  */
 export class TileMesh {
-  private readonly tableScale: TableScale;
+  private readonly tableScale: TableScale | undefined;
   private readonly wantsEdges: boolean;
-  /** Four words a vertex: x and y; z and the colour's index; the feature; the normal. */
-  private vertices = new Uint32Array(4 * 256);
+  /**
+   * Quantized, four words a vertex: x and y; z and the colour's index; the feature; the normal. Else six: x, y and z as
+   * floats; the feature; the colour's index; the normal.
+   */
+  private vertices: Uint32Array<ArrayBuffer>;
+  private readonly wordsPerVertex: number;
   private vertexCount = 0;
   /** Packed, 3 bytes an index. */
   private indices = new Uint8Array(3 * 1024);
@@ -45,13 +50,12 @@ export class TileMesh {
   private readonly colorIndices = new Map<number, number>();
   private hasNormals = false;
 
-  constructor(tableScale: TableScale, wantsEdges: boolean) {
+  /** @param tableScale absent for positions that aren't quantized */
+  constructor(tableScale: TableScale | undefined, wantsEdges: boolean) {
     this.tableScale = tableScale;
     this.wantsEdges = wantsEdges;
-  }
-
-  get triangleCount(): number {
-    return this.hasNormals ? this.indexCount / 3 : 0;
+    this.wordsPerVertex = tableScale ? 4 : 6;
+    this.vertices = new Uint32Array(256 * this.wordsPerVertex);
   }
 
   /** Whether there is room for so many more vertices and another colour. */
@@ -65,8 +69,8 @@ export class TileMesh {
     this.hasNormals = true;
     const first = this.addPoints(points, matrix, color, feature);
     const encoded = encodeNormals(normals, matrix);
-    const { vertices } = this;
-    for (let i = 0, at = 4 * first + 3; i < normalOfVertex.length; i++, at += 4)
+    const { vertices, wordsPerVertex: step } = this;
+    for (let i = 0, at = step * (first + 1) - 1; i < normalOfVertex.length; i++, at += step)
       vertices[at] = encoded[normalOfVertex[i]];
 
     const start = this.indexCount;
@@ -108,7 +112,23 @@ export class TileMesh {
 
   /** Returns the index of the first one. */
   private addPoints(points: Float64Array, matrix: Matrix3x4, color: number, feature: number): number {
-    const { origin, scale } = this.tableScale;
+    const first = this.vertexCount;
+    const count = points.length / 3;
+    this.reserveVertices(count);
+    const colorIndex = this.indexOfColor(color);
+    if (this.tableScale) this.addQuantized(points, matrix, this.tableScale, colorIndex, feature);
+    else this.addFloats(points, matrix, colorIndex, feature);
+    this.vertexCount += count;
+    return first;
+  }
+
+  private addQuantized(
+    points: Float64Array,
+    matrix: Matrix3x4,
+    { origin, scale }: TableScale,
+    colorIndex: number,
+    feature: number,
+  ): void {
     const m = tableMatrix;
     for (let row = 0; row < 3; row++) {
       const at = 4 * row;
@@ -119,12 +139,9 @@ export class TileMesh {
       m[at + 3] = (matrix[at + 3] - origin[row]) * scale[row] + 0.5;
     }
     const [m0, m1, m2, m3, m4, m5, m6, m7, m8, m9, m10, m11] = m;
-    const first = this.vertexCount;
-    const count = points.length / 3;
-    this.reserveVertices(count);
     const { vertices } = this;
-    const colorBits = this.indexOfColor(color) << 16;
-    for (let i = 0, at = 4 * first; i < points.length; i += 3, at += 4) {
+    const colorBits = colorIndex << 16;
+    for (let i = 0, at = 4 * this.vertexCount; i < points.length; i += 3, at += 4) {
       const x = points[i];
       const y = points[i + 1];
       const z = points[i + 2];
@@ -134,8 +151,21 @@ export class TileMesh {
       vertices[at + 1] = toTable(m8 * x + m9 * y + m10 * z + m11) | colorBits;
       vertices[at + 2] = feature;
     }
-    this.vertexCount += count;
-    return first;
+  }
+
+  private addFloats(points: Float64Array, m: Matrix3x4, colorIndex: number, feature: number): void {
+    const { vertices } = this;
+    const floats = new Float32Array(vertices.buffer);
+    for (let i = 0, at = 6 * this.vertexCount; i < points.length; i += 3, at += 6) {
+      const x = points[i];
+      const y = points[i + 1];
+      const z = points[i + 2];
+      floats[at] = m[0] * x + m[1] * y + m[2] * z + m[3];
+      floats[at + 1] = m[4] * x + m[5] * y + m[6] * z + m[7];
+      floats[at + 2] = m[8] * x + m[9] * y + m[10] * z + m[11];
+      vertices[at + 3] = feature;
+      vertices[at + 4] = colorIndex;
+    }
   }
 
   private indexOfColor(color: number): number {
@@ -148,7 +178,7 @@ export class TileMesh {
   }
 
   private reserveVertices(count: number): void {
-    const needed = 4 * (this.vertexCount + count);
+    const needed = this.wordsPerVertex * (this.vertexCount + count);
     if (needed > this.vertices.length) this.vertices = grow(this.vertices, needed, Uint32Array);
   }
 
@@ -180,40 +210,51 @@ export class TileMesh {
   }
 
   private writeVertices(body: BinaryBody): VxtlVertexTableProps {
-    const { vertices, vertexCount: count, colorIndices, tableScale } = this;
+    const { vertexCount: count, colorIndices, tableScale, hasNormals } = this;
     const colors = [...colorIndices.keys()];
     const isUniform = colors.length === 1;
-    const numRgbaPerVertex = isUniform || !this.hasNormals ? 3 : 4;
+    const numRgbaPerVertex = countRgbaPerVertex(tableScale !== undefined, hasNormals, false, isUniform);
     const extra = isUniform ? 0 : colors.length;
     const { width, height } = computeDimensions(count, numRgbaPerVertex, extra, maxTableSize);
     const table = body.reserveWords(width * height);
-    if (isUniform) {
-      for (let i = 0, from = 0, at = 0; i < count; i++, from += 4, at += 3) {
-        table[at] = vertices[from];
-        table[at + 1] = vertices[from + 1] | (vertices[from + 3] << 16);
-        table[at + 2] = vertices[from + 2];
-      }
-    } else if (numRgbaPerVertex === 4) {
-      table.set(vertices.subarray(0, 4 * count));
-    } else {
-      for (let i = 0, from = 0, at = 0; i < count; i++, from += 4, at += 3) {
-        table[at] = vertices[from];
-        table[at + 1] = vertices[from + 1];
-        table[at + 2] = vertices[from + 2];
-      }
-    }
+    if (tableScale) this.fillQuantized(table, numRgbaPerVertex, isUniform);
+    else this.fillFloats(table, numRgbaPerVertex, isUniform);
     if (!isUniform) for (const [i, color] of colors.entries()) table[numRgbaPerVertex * count + i] = toTexel(color);
-    const { origin, scale } = tableScale;
     return {
       bufferView: body.finishWords(),
       count,
       width,
       height,
       numRgbaPerVertex,
-      range: [...origin, ...origin.map((low, i) => low + 65535 / scale[i])],
+      ...(tableScale && {
+        range: [...tableScale.origin, ...tableScale.origin.map((low, i) => low + 65535 / tableScale.scale[i])],
+      }),
       ...(isUniform && { uniformColor: colors[0] }),
       ...(colors[0] >>> 24 !== 0 && { hasTranslucency: true }),
     };
+  }
+
+  private fillQuantized(table: Uint32Array, numRgbaPerVertex: number, isUniform: boolean): void {
+    const { vertices, vertexCount: count } = this;
+    if (numRgbaPerVertex === 4) {
+      table.set(vertices.subarray(0, 4 * count));
+      return;
+    }
+    for (let i = 0, from = 0, at = 0; i < count; i++, from += 4, at += 3) {
+      table[at] = vertices[from];
+      // With one colour its index is 0, and the normal takes its place.
+      table[at + 1] = vertices[from + 1] | (isUniform ? vertices[from + 3] << 16 : 0);
+      table[at + 2] = vertices[from + 2];
+    }
+  }
+
+  private fillFloats(table: Uint32Array, numRgbaPerVertex: number, isUniform: boolean): void {
+    const { vertices, vertexCount: count } = this;
+    for (let i = 0, from = 0, at = 0; i < count; i++, from += 6, at += numRgbaPerVertex) {
+      for (let word = 0; word < 4; word++) table[at + word] = vertices[from + word];
+      if (!isUniform) table[at + 4] = vertices[from + 4] | (vertices[from + 5] << 16);
+      else if (numRgbaPerVertex === 6) table[at + 5] = vertices[from + 5];
+    }
   }
 
   private writeEdges(body: BinaryBody): VxtlEdgesProps | undefined {

@@ -1,17 +1,24 @@
 import type { StatementSync } from "node:sqlite";
+import type { GeometryStreamProps } from "#common/element/GeometryStreamProps.ts";
 import { BatchType } from "#common/render/BatchType.ts";
 import { parseContentId } from "#common/tile/ContentIdProvider.ts";
 import { computeChildTileRanges } from "#common/tile/childTiles.ts";
+import type { ElementGraphicsRequestProps } from "#common/tile/TileProps.ts";
 import { parseVarnixTileTreeId } from "#common/tile/VarnixTileTreeId.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
+import { idToInteger } from "#native/ids.ts";
 import { unpackGeometry } from "#native/qvf/instances/geometryStream.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { Appearances, toIdPair } from "./Appearances.ts";
 import type { StreamContent } from "./Body.ts";
 import { BoxIndex } from "./BoxIndex.ts";
 import { computePixelSize, makeTile, minElementPixels } from "./makeTile.ts";
-import { readGeometry } from "./readGeometry.ts";
+import { growRange, measureContent } from "./measureContent.ts";
+import { readGeometry, toMatrix3x4 } from "./readGeometry.ts";
 import type { TileModel } from "./readTileModel.ts";
+import { identityMatrix } from "./Shape.ts";
 import { StreamCache } from "./StreamCache.ts";
 import { createPlacementMatrix, type TileElement } from "./TileElement.ts";
 import { findTileRange } from "./tileRange.ts";
@@ -65,22 +72,62 @@ export class TileReader {
     });
   }
 
+  /** The graphics of one element, as `readElementRow` or a request brought it. */
+  makeElementGraphics(
+    { row, geometry, is2d, qualifier }: ElementGraphicsSource,
+    request: ElementGraphicsRequestProps,
+  ): Uint8Array<ArrayBuffer> | undefined {
+    const stored = row && this.toElement(row);
+    const content = geometry ? readGeometry(geometry) : stored?.content;
+    if (!content) return undefined;
+    const matrix = request.location ? toMatrix3x4(Transform.fromJSON(request.location)) : stored?.matrix;
+    const element: TileElement = {
+      id: stored?.id ?? toIdPair(request.elementId),
+      category: stored?.category ?? toIdPair(request.categoryId ?? "0"),
+      matrix: matrix ?? identityMatrix,
+      range: stored && !geometry && !request.location ? stored.range : new Range3d(),
+      content,
+    };
+    const tolerance = 10 ** request.toleranceLog10;
+    const findPart = (part: string) => this.readPart(part);
+    const range = element.range.isNull ? measureContent(element, tolerance, findPart) : element.range;
+    if (range.isNull) return undefined;
+    const smooth = request.smoothPolyfaceEdges === true;
+    const edgeTypes = [false, { type: "non-indexed", smooth }, { type: "compact", smooth }] as const;
+    return makeTile({
+      // A little larger, so that nothing lies in its sides.
+      range: growRange(range),
+      elements: [{ ...element, range }],
+      appearances: this.readAppearances(qualifier),
+      findPart,
+      edges: request.omitEdges ? false : edgeTypes[request.edgeType ?? 2],
+      is2d,
+      multiplier: 1,
+      leftOutSize: 0,
+      emptySubRangeMask: 0xff,
+      tolerance,
+      positions: { isUnquantized: !request.quantizePositions, isAbsolute: request.useAbsolutePositions },
+    });
+  }
+
   private *readElements(ids: Uint32Array, is2d: boolean): Generator<TileElement> {
     const statement = this.prepare(is2d ? elements2dSql : elements3dSql);
     for (let start = 0; start < ids.length; start += 2 * elementsPerRead) {
       const rows = statement.all(toJsonIds(ids.subarray(start, start + 2 * elementsPerRead)));
-      for (const row of rows as unknown as (readonly (number | Uint8Array)[])[]) {
-        const [id, idUpper, category, categoryUpper, x, y, z, yaw, pitch, roll] = row as readonly number[];
-        const [lowX, lowY, lowZ, highX, highY, highZ] = row.slice(10) as number[];
-        yield {
-          id: { lower: id, upper: idUpper },
-          category: { lower: category, upper: categoryUpper },
-          range: new Range3d(lowX, lowY, lowZ, highX, highY, highZ),
-          matrix: createPlacementMatrix(x, y, z, yaw, pitch, roll),
-          content: this.readStream(row[16] as Uint8Array),
-        };
-      }
+      for (const row of rows as unknown as ElementRow[]) yield this.toElement(row);
     }
+  }
+
+  private toElement(row: ElementRow): TileElement {
+    const [id, idUpper, category, categoryUpper, x, y, z, yaw, pitch, roll] = row;
+    const range = new Range3d(row[10], row[11], row[12], row[13], row[14], row[15]);
+    return {
+      id: { lower: id, upper: idUpper },
+      category: { lower: category, upper: categoryUpper },
+      range,
+      matrix: createPlacementMatrix(x, y, z, yaw, pitch, roll),
+      content: this.readStream(row[16]),
+    };
   }
 
   private readStream(bytes: Uint8Array): StreamContent {
@@ -117,6 +164,33 @@ export class TileReader {
     }
     return statement;
   }
+}
+
+type Halves = readonly [lower: number, upper: number];
+type Triple = readonly [number, number, number];
+
+/** The columns of one element: id, category, origin, angles, range and geometry stream. */
+export type ElementRow = readonly [...Halves, ...Halves, ...Triple, ...Triple, ...Triple, ...Triple, Uint8Array];
+
+/** What the graphics of one element are made of. */
+export interface ElementGraphicsSource {
+  /** Absent for an element that the model doesn't have. */
+  readonly row?: ElementRow;
+  /** In place of the element's own. */
+  readonly geometry?: GeometryStreamProps;
+  readonly is2d: boolean;
+  readonly qualifier: string;
+}
+
+/** Reads an element as a connection sees it, with changes that aren't saved; `undefined` without geometry. */
+export function readElementRow(
+  connection: SqliteConnection,
+  elementId: Id64String,
+  is2d: boolean,
+): ElementRow | undefined {
+  const statement = connection.prepare(is2d ? elements2dSql : elements3dSql);
+  statement.setReadBigInts(false);
+  return statement.get(`[${idToInteger(elementId)}]`) as unknown as ElementRow | undefined;
 }
 
 const idColumns = `g.Id & 4294967295, (g.Id >> 32) & 4294967295, g.CategoryId & 4294967295, (g.CategoryId >> 32) & 4294967295`;

@@ -5,7 +5,7 @@ import { Appearances } from "./Appearances.ts";
 import { type Body, type PartReference, plainLook, type StreamContent } from "./Body.ts";
 import { tileSideSlack } from "./cutShape.ts";
 import { type LineShape, type Matrix3x4, multiplyMatrices, type Shape } from "./Shape.ts";
-import { TileBuilder } from "./TileBuilder.ts";
+import { type PositionOptions, TileBuilder } from "./TileBuilder.ts";
 import type { TileElement } from "./TileElement.ts";
 
 /** What a tile is made of. */
@@ -24,6 +24,9 @@ export interface TileContents {
   /** The size that all elements which were left out are smaller than; 0 when the tile has all of them. */
   readonly leftOutSize: number;
   readonly emptySubRangeMask: number;
+  /** How far curves may be off, in metres, unless the size of the tile says it. */
+  readonly tolerance?: number;
+  readonly positions?: PositionOptions;
   /** Whether nobody waits for the tile any more; asked between elements. */
   isCanceled?(): boolean;
 }
@@ -53,8 +56,8 @@ export function makeTile(contents: TileContents): Uint8Array<ArrayBuffer> | unde
   let { leftOutSize } = contents;
   // What is left out is too small to be missed until the tile is seen larger than this.
   const detail = leftOutSize > 0 ? Math.min(1, (minElementPixels * pixel) / leftOutSize) : 1;
-  const tolerance = pixel / detail;
-  const builder = new TileBuilder(range, edges);
+  const tolerance = contents.tolerance ?? pixel / detail;
+  const builder = new TileBuilder(range, edges, contents.positions);
   const contentRange = new Range3d();
   let elementCount = 0;
   let hasCurves = false;

@@ -60,14 +60,18 @@ export function readTileModelState(connection: SqliteConnection, modelId: Id64St
   if (!row) throw new CorvaneError(VarnixStatus.NotFound, `There is no model ${modelId}`);
   const [guid] = row;
   const geometryGuid = guid instanceof Uint8Array ? Guid.normalize(Buffer.from(guid).toString("hex")) : Guid.empty;
+  return { geometryGuid, qualifier: readQualifier(connection) };
+}
+
+/** Changes whenever something does that tiles show, besides the geometry of elements. */
+export function readQualifier(connection: SqliteConnection): string {
   const definitions = connection.readRow(
     `SELECT count(*), max(LastMod), total(LastMod) FROM fundo_Element WHERE EntoClassId IN (
       SELECT h.ClassId FROM ento_cache_ClassHierarchy h JOIN ento_Class c ON c.Id=h.BaseClassId
         JOIN ento_Schema s ON s.Id=c.SchemaId AND s.Name='FundoCore'
       WHERE c.Name IN ('SubCategory','RenderMaterial','LineStyle','GeometryPart','Texture'))`,
   );
-  const qualifier = createHash("sha1").update(String(definitions)).digest("hex").slice(0, 12);
-  return { geometryGuid, qualifier };
+  return createHash("sha1").update(String(definitions)).digest("hex").slice(0, 12);
 }
 
 function readIs2d(connection: SqliteConnection, modelId: Id64String): boolean {

@@ -1,15 +1,23 @@
+import type { ElementGraphicsRequestProps } from "#common/tile/TileProps.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import type { TileModel } from "./readTileModel.ts";
+import type { ElementGraphicsSource } from "./TileReader.ts";
 
 /** What a thread is asked to do with a model file. */
 export type TileTaskRequest =
   | { readonly kind: "model"; readonly modelId: Id64String }
-  | { readonly kind: "content"; readonly model: TileModel; readonly treeId: string; readonly contentId: string };
+  | { readonly kind: "content"; readonly model: TileModel; readonly treeId: string; readonly contentId: string }
+  | {
+      readonly kind: "graphics";
+      readonly source: ElementGraphicsSource;
+      readonly request: ElementGraphicsRequestProps;
+    };
 
 export interface TileTaskResults {
   readonly model: TileModel;
   /** "stale" when the file has another state of the model by now; `undefined` when the tile was cancelled. */
   readonly content: GeneratedTile | "stale" | undefined;
+  readonly graphics: Uint8Array<ArrayBuffer> | undefined;
 }
 
 export interface GeneratedTile {

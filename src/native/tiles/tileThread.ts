@@ -25,6 +25,10 @@ serveThread({
     connection.execute("BEGIN");
     try {
       if (task.kind === "model") return { result: readTileModel(connection, task.modelId) };
+      if (task.kind === "graphics") {
+        const graphics = reader.makeElementGraphics(task.source, task.request);
+        return { result: graphics, transfer: graphics ? [graphics.buffer] : [] };
+      }
       const { model, treeId, contentId } = task;
       const state = readTileModelState(connection, model.modelId);
       if (state.geometryGuid !== model.state.geometryGuid || state.qualifier !== model.state.qualifier)
