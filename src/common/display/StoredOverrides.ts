@@ -16,7 +16,7 @@ export class StoredOverrides<T extends { toJSON(): object }, K extends string> i
   private readonly storage: OverridesStorage<K>;
   private readonly read: (json: ReturnType<T["toJSON"]>) => T | undefined;
   private readonly onChanged: QoEvent<(id: Id64String, value: T | undefined) => void>;
-  private readonly values = new Map<Id64String, T>();
+  private readonly values: Map<Id64String, T>;
 
   /** `read` returns `undefined` for a record that changes nothing. `onChanged` is raised before each change. */
   constructor(
@@ -27,7 +27,7 @@ export class StoredOverrides<T extends { toJSON(): object }, K extends string> i
     this.storage = storage;
     this.read = read;
     this.onChanged = onChanged;
-    this.populate(this.records);
+    this.values = this.readAll(this.records);
   }
 
   get size(): number {
@@ -76,9 +76,11 @@ export class StoredOverrides<T extends { toJSON(): object }, K extends string> i
   /** Replaces everything by stored records, which are kept as they are. */
   reset(records: readonly StoredRecord<ReturnType<T["toJSON"]>, K>[]): void {
     this.clear();
-    this.populate(records);
+    for (const [id, value] of this.readAll(records)) {
+      this.onChanged.raiseEvent(id, value);
+      this.values.set(id, value);
+    }
     this.store([...records]);
-    for (const [id, value] of this.values) this.onChanged.raiseEvent(id, value);
   }
 
   [Symbol.iterator](): Iterator<[Id64String, T]> {
@@ -90,12 +92,14 @@ export class StoredOverrides<T extends { toJSON(): object }, K extends string> i
     return Array.isArray(records) ? records : [];
   }
 
-  private populate(records: readonly StoredRecord<ReturnType<T["toJSON"]>, K>[]): void {
+  private readAll(records: readonly StoredRecord<ReturnType<T["toJSON"]>, K>[]): Map<Id64String, T> {
+    const values = new Map<Id64String, T>();
     for (const record of records) {
       const id = this.idOf(record);
       const value = Id64.isValid(id) ? this.read(record) : undefined;
-      if (id !== undefined && value) this.values.set(id, value);
+      if (id !== undefined && value) values.set(id, value);
     }
+    return values;
   }
 
   private idOf(record: StoredRecord<ReturnType<T["toJSON"]>, K>): Id64String | undefined {

@@ -4,6 +4,8 @@ import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
+import { Plane3dByOriginAndUnitNormal } from "#geometry/planes/Plane3dByOriginAndUnitNormal.ts";
+import { PolygonOps } from "#geometry/polygons/PolygonOps.ts";
 import { Frustum } from "./Frustum.ts";
 import { FrustumPlanes } from "./FrustumPlanes.ts";
 
@@ -36,6 +38,24 @@ describe("Frustum", () => {
     for (const [i, corner] of new Frustum().points.entries()) expect(corners[i]?.isAlmostEqual(corner)).toBe(true);
     expect(new Frustum().getEyePoint()).toBeUndefined();
     expect(Frustum.fromRange(Range3d.create(Point3d.create(1, 2, 3))).getRotation()).toBeUndefined();
+  });
+});
+
+describe("a plane crosses a cube", () => {
+  test.each<[string, number[], number[], number | undefined]>([
+    ["in a square", [0, 0, 0.5], [0, 0, 1], 1],
+    ["in a hexagon", [0.5, 0.5, 0.5], [1, 1, 1], (3 * Math.sqrt(3)) / 4],
+    ["in a triangle", [0.5, 0, 0], [1, 1, 1], Math.sqrt(3) / 8],
+    ["through corners", [0, 0, 0], [1, -1, 0], Math.sqrt(2)],
+    ["along a face", [0, 0, 1], [0, 0, 1], 1],
+    ["in an edge only", [0, 0, 0], [1, 1, 0], undefined],
+    ["nowhere", [0, 0, 3], [0, 0, 1], undefined],
+  ])("%s", (_, origin, normal, area) => {
+    const plane = Plane3dByOriginAndUnitNormal.create(Point3d.fromJSON(origin), Vector3d.fromJSON(normal));
+    const polygon = plane && new Frustum().getIntersectionWithPlane(plane);
+    expect(polygon && PolygonOps.sumTriangleAreas(polygon)).toEqual(
+      area === undefined ? undefined : expect.closeTo(area, 9),
+    );
   });
 });
 

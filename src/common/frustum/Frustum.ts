@@ -5,6 +5,7 @@ import type { LowAndHighXY, LowAndHighXYZ, XYAndZ } from "#geometry/foundation/X
 import { Map4d } from "#geometry/matrices/Map4d.ts";
 import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 import type { Transform } from "#geometry/matrices/Transform.ts";
+import type { Plane3dByOriginAndUnitNormal } from "#geometry/planes/Plane3dByOriginAndUnitNormal.ts";
 import { Npc } from "./Npc.ts";
 
 /**
@@ -148,7 +149,37 @@ export class Frustum {
     const toFront = Vector3d.createStartEnd(rear, this.points[Npc.LeftBottomFront], scratchX);
     return rear.plusScaled(toFront, 1 / (1 - fraction), result);
   }
+
+  /**
+   * The convex polygon in which a plane crosses the frustum. The first point is repeated at the end. `undefined` when the
+   * plane misses the frustum, or only touches it.
+   */
+  getIntersectionWithPlane(plane: Plane3dByOriginAndUnitNormal): Point3d[] | undefined {
+    const crossings: Point3d[] = [];
+    for (const [start, end] of edges) {
+      const [a, b] = [this.points[start], this.points[end]];
+      const [altitudeA, altitudeB] = [plane.altitude(a), plane.altitude(b)];
+      // An edge in the plane ends at corners whose other edges count.
+      if (altitudeA === altitudeB || altitudeA * altitudeB > 0) continue;
+      const crossing = a.interpolate(altitudeA / (altitudeA - altitudeB), b);
+      if (!crossings.some((point) => point.isAlmostEqual(crossing))) crossings.push(crossing);
+    }
+    if (crossings.length < 3) return undefined;
+
+    const center = Point3d.createZero();
+    for (const point of crossings) center.addScaledInPlace(point, 1 / crossings.length);
+    const normal = plane.getNormalRef();
+    const axis = center.vectorTo(crossings[0]);
+    const angles = new Map(crossings.map((point) => [point, axis.signedRadiansTo(center.vectorTo(point), normal)]));
+    const polygon = crossings.sort((p, q) => (angles.get(p) ?? 0) - (angles.get(q) ?? 0));
+    return [...polygon, polygon[0].clone()];
+  }
 }
+
+/** Pairs of corners whose numbers differ in one digit. */
+const edges = Array.from({ length: 8 }, (_, corner) =>
+  [1, 2, 4].filter((digit) => (corner & digit) === 0).map((digit) => [corner, corner | digit] as const),
+).flat();
 
 /** Hold nothing between calls. */
 const scratchPoint = Point3d.createZero();

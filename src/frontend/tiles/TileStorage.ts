@@ -1,4 +1,5 @@
 import type { VarnixRpcProps } from "#common/element/VarnixRpcProps.ts";
+import { getTileObjectReference, type ObjectReference } from "#common/tile/getTileObjectReference.ts";
 
 /** Where an object lies in a store, and how to get at it. */
 export interface CloudTransferInput {
@@ -9,12 +10,6 @@ export interface CloudTransferInput {
   readonly reference?: ObjectReference;
   readonly transferConfig?: { readonly baseUrl: string; readonly authentication?: string };
   readonly signal?: AbortSignal;
-}
-
-export interface ObjectReference {
-  readonly baseDirectory: string;
-  readonly relativeDirectory?: string;
-  readonly objectName: string;
 }
 
 /** A store of files on the internet, as far as tiles need it. */
@@ -97,16 +92,4 @@ export class TileStorage {
     }
     return config;
   }
-}
-
-/** Returns the name that a tile has in a store. */
-export function getTileObjectReference(
-  varnixId: string,
-  changesetId: string | undefined,
-  treeId: string,
-  contentId: string,
-  guid?: string,
-): ObjectReference {
-  const relativeDirectory = `tiles/${treeId}/${guid ?? changesetId}`;
-  return { baseDirectory: varnixId, relativeDirectory, objectName: contentId };
 }
