@@ -16,6 +16,7 @@ import { QoDuration } from "#core/time/QoDuration.ts";
 import { QoTimePoint } from "#core/time/QoTimePoint.ts";
 import { type TileTreeOwner, TileTreeRegistry } from "#frontend/connection/TileTreeRegistry.ts";
 import { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
+import { IpcApp } from "#frontend/services/IpcApp.ts";
 import { DisclosedTileTreeSet } from "./DisclosedTileTreeSet.ts";
 import { GraphicsTimeSlices } from "./GraphicsTimeSlices.ts";
 import { LeastRecentlyUsedTiles } from "./LeastRecentlyUsedTiles.ts";
@@ -36,7 +37,7 @@ export type GpuMemoryLimit = "none" | "default" | "aggressive" | "relaxed" | num
 type NamedMemoryLimits = Readonly<Record<"default" | "aggressive" | "relaxed", number>>;
 
 export interface TileAdminOptions {
-  /** Tells the backend which tiles nobody waits for any longer. Absent: it makes all that were asked for. */
+  /** Tells the backend which tiles nobody waits for any longer. Absent: the page's connection to it does, if there is one. */
   readonly cancellations?: TileRequestCancellations;
   /** A store that the backend puts finished tiles into. Absent: tiles come from the backend. */
   readonly tileStorage?: TileStorage;
@@ -149,7 +150,7 @@ export class TileAdmin {
     this.channels = new TileRequestChannels({
       rpcConcurrency: options.rpcConcurrency ?? 10,
       cacheConcurrency: options.cacheConcurrency ?? 20,
-      cancellations: options.cancellations,
+      cancellations: options.cancellations ?? (IpcApp.isValid ? IpcApp.appFunctionIpc : undefined),
       requestCachedTileContent: this.tileStorage && ((tile) => this.requestCachedTileContent(tile)),
     });
     this.treePropsRequests = new TileTreePropsRequests(options.maxActiveTileTreePropsRequests ?? 10);

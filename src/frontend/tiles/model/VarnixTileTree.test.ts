@@ -1,6 +1,5 @@
-import { afterEach, beforeAll, beforeEach, describe, expect, test, vi } from "vitest";
+import { afterEach, beforeAll, beforeEach, describe, expect, test } from "vitest";
 import type { VarnixRpcProps } from "#common/element/VarnixRpcProps.ts";
-import { Frustum } from "#common/frustum/Frustum.ts";
 import { ViewFlags } from "#common/render/ViewFlags.ts";
 import { VarnixTileRpcInterface } from "#common/rpc/model/VarnixTileRpcInterface.ts";
 import { RpcManager } from "#common/rpc/RpcManager.ts";
@@ -11,19 +10,14 @@ import { TileContentSource } from "#common/tile/TileContentSource.ts";
 import type { TileContentRequestProps, VarnixTileTreeProps } from "#common/tile/TileProps.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import { BlankConnection } from "#frontend/connection/BlankConnection.ts";
-import type { GraphicBranch } from "#frontend/render/GraphicBranch.ts";
-import { NullTarget } from "#frontend/render/NullTarget.ts";
-import { RenderGraphic } from "#frontend/render/RenderGraphic.ts";
-import type { RenderMemoryStatistics } from "#frontend/render/RenderMemoryStatistics.ts";
-import { type RenderGeometry, RenderSystem } from "#frontend/render/RenderSystem.ts";
-import { SceneContext } from "#frontend/tiles/SceneContext.ts";
+import type { Tile } from "#frontend/tiles/Tile.ts";
 import { TileAdmin, type TileAdminOptions } from "#frontend/tiles/TileAdmin.ts";
 import type { TileTreeReference } from "#frontend/tiles/TileTreeReference.ts";
-import { nextTileUserId, type SceneViewport } from "#frontend/tiles/TileUser.ts";
+import type { SceneViewport } from "#frontend/tiles/TileUser.ts";
+import { createTestViewport, drawAllTiles, drawTiles } from "#frontend/tiles/testing/drawTiles.ts";
+import { TestBatch, TestRenderSystem } from "#frontend/tiles/testing/TestRenderSystem.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
-import { Map4d } from "#geometry/matrices/Map4d.ts";
-import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 import { makeTestTile, type TestElement } from "#testing/makeTestTile.ts";
 import { createTreeRef } from "./createTreeRef.ts";
 
@@ -68,79 +62,13 @@ class TestTiles extends VarnixTileRpcInterface {
   }
 }
 
-/** Stands for graphics on a card of unlimited speed. */
-class TestGraphic extends RenderGraphic {
-  readonly graphics: readonly RenderGraphic[];
-
-  constructor(graphics: readonly RenderGraphic[] = []) {
-    super();
-    this.graphics = graphics;
-  }
-  override dispose(): void {
-    for (const graphic of this.graphics) graphic.dispose();
-  }
-  override collectStatistics(statistics: RenderMemoryStatistics): void {
-    if (this.graphics.length === 0) statistics.addVertexTable(1000);
-    for (const graphic of this.graphics) graphic.collectStatistics(statistics);
-  }
-  override unionRange(): void {}
-}
-
-/** The graphics of one tile. */
-class TestBatch extends TestGraphic {
-  static alive = new Set<TestBatch>();
-
-  constructor(graphic: RenderGraphic) {
-    super([graphic]);
-    TestBatch.alive.add(this);
-  }
-  override dispose(): void {
-    super.dispose();
-    if (!TestBatch.alive.delete(this)) throw new Error("Disposed of twice");
-  }
-}
-
-class TestRenderSystem extends RenderSystem {
-  override isValid = true;
-  override get maxTextureSize(): number {
-    return 2048;
-  }
-  override createTarget = () => new NullTarget();
-  override createOffscreenTarget = () => new NullTarget();
-  override createGraphic = () => undefined;
-  override createMeshGeometry = () => ({}) as RenderGeometry;
-  override createRenderGraphic = () => new TestGraphic();
-  override createGraphicList = (graphics: RenderGraphic[]) => new TestGraphic(graphics);
-  override createBatch = (graphic: RenderGraphic) => new TestBatch(graphic);
-  override createGraphicBranch = (branch: GraphicBranch) => new TestGraphic(branch.ownsEntries ? branch.entries : []);
-  override dispose(): void {}
-}
-
 let varnix: BlankConnection;
 let admin: TileAdmin;
 
 /** Looks at a cube from above, 512 pixels wide. */
-function createViewport(center: readonly number[], size: number): SceneViewport {
-  const [x, y, z] = center;
+function createViewport([x, y, z]: readonly number[], size: number): SceneViewport {
   const half = size / 2;
-  const range = new Range3d(x - half, y - half, z - half, x + half, y + half, z + half);
-  const frustum = Frustum.fromRange(range);
-  const map = Map4d.createBoxMap(range.low, range.high, Point3d.create(0, 512, 0), Point3d.create(512, 0, 1));
-  if (!map) throw new Error("The view is flat");
-  return {
-    tileUserId: nextTileUserId(),
-    varnix,
-    invalidateScene: () => {},
-    discloseTileTrees: () => {},
-    view: { is3d: () => true, getViewClip: () => undefined },
-    viewFlags: new ViewFlags(),
-    isCameraOn: false,
-    rotation: Matrix3d.createIdentity(),
-    worldToViewMap: map,
-    getWorldFrustum: () => frustum,
-    tileSizeModifier: 1,
-    debugBoundingBoxes: 0,
-  };
+  return createTestViewport(varnix, new Range3d(x - half, y - half, z - half, x + half, y + half, z + half));
 }
 
 const view = {
@@ -156,24 +84,10 @@ function startAdmin(options: TileAdminOptions = {}): void {
   AppServices.set({ tileAdmin: admin, renderSystem: new TestRenderSystem() });
 }
 
-/** Draws one frame and returns the content ids of its tiles. */
-function drawFrame(viewport: SceneViewport, reference: TileTreeReference): string[] {
-  const context = new SceneContext(viewport, AppServices.renderSystem, admin);
-  reference.addToScene(context);
-  context.finish();
-  admin.process();
-  return [...(admin.getTilesForUser(viewport)?.ready ?? [])].map((tile) => tile.contentId);
-}
-
-/** Draws frames until nothing is missing, and returns the last one. */
-async function drawCompletely(viewport: SceneViewport, reference: TileTreeReference): Promise<string[]> {
-  let drawn: string[] = [];
-  await vi.waitUntil(() => {
-    drawn = drawFrame(viewport, reference);
-    return reference.isLoadingComplete && admin.getNumRequestsForUser(viewport) === 0;
-  });
-  return drawn;
-}
+const toIds = (tiles: readonly Tile[]) => tiles.map((tile) => tile.contentId);
+const drawFrame = (viewport: SceneViewport, reference: TileTreeReference) => toIds(drawTiles(viewport, reference));
+const drawCompletely = async (viewport: SceneViewport, reference: TileTreeReference) =>
+  toIds(await drawAllTiles(viewport, reference));
 
 beforeAll(() => {
   TestRpcManager.initialize([VarnixTileRpcInterface]);

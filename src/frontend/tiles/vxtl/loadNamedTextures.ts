@@ -1,6 +1,6 @@
 import { ImageSourceFormat } from "#common/render/ImageSourceFormat.ts";
 import type { RenderTexture } from "#common/render/RenderTexture.ts";
-import { TextureTransparency } from "#common/render/TextureTransparency.ts";
+import { TextureTransparency } from "#common/symbology/TextureTransparency.ts";
 import type { VxtlNamedTextureProps } from "#common/tile/VxtlDocumentProps.ts";
 import type { VxtlGraphicsOptions } from "./decodeVxtlGraphics.ts";
 import { VxtlBuffers } from "./VxtlBuffers.ts";
