@@ -1,9 +1,9 @@
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import type { Code } from "#common/element/Code.ts";
-import { defaultSubCategoryId } from "#common/element/defaultSubCategoryId.ts";
 import type { ElementProps } from "#common/element/ElementProps.ts";
 import { FundoCodeSpec } from "#common/element/FundoCodeSpec.ts";
 import type { ElementGeometryBuilderParams, GeometryStreamProps } from "#common/element/GeometryStreamProps.ts";
+import { defaultSubCategoryId } from "#common/symbology/defaultSubCategoryId.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { Range3dProps } from "#geometry/foundation/XYZProps.ts";

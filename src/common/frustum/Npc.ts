@@ -24,9 +24,3 @@ export const Npc = {
   CORNER_COUNT: 8,
 } as const;
 export type Npc = (typeof Npc)[keyof typeof Npc];
-
-/** The corners of the unit cube in normalized plane coordinates, by their `Npc` numbers. */
-export const NpcCorners: readonly Readonly<{ x: number; y: number; z: number }>[] = Array.from(
-  { length: Npc.CORNER_COUNT },
-  (_, corner) => ({ x: corner & 1, y: (corner >> 1) & 1, z: corner >> 2 }),
-);

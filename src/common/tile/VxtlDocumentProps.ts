@@ -1,4 +1,4 @@
-import type { TextureTransparency } from "#common/render/TextureTransparency.ts";
+import type { TextureTransparency } from "#common/symbology/TextureTransparency.ts";
 
 /**
  * The JSON chunk in the content of a model's tile. Bytes that belong to it are in the binary chunk, in stretches that

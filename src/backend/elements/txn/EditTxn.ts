@@ -1,6 +1,5 @@
 import type { SaveChangesArgs, VarnixDb } from "#backend/db/VarnixDb.ts";
 import { queryModelId } from "#backend/elements/queryModelId.ts";
-import { defaultSubCategoryId } from "#common/element/defaultSubCategoryId.ts";
 import type { ElementAspectProps } from "#common/element/ElementAspectProps.ts";
 import type { ElementProps } from "#common/element/ElementProps.ts";
 import type { ModelProps } from "#common/element/ModelProps.ts";
@@ -8,6 +7,7 @@ import { RelatedElement } from "#common/element/RelatedElement.ts";
 import type { RelationshipProps } from "#common/element/RelationshipProps.ts";
 import { EditTxnError } from "#common/errors/EditTxnError.ts";
 import { EcefLocation } from "#common/geo/EcefLocation.ts";
+import { defaultSubCategoryId } from "#common/symbology/defaultSubCategoryId.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { DbResult } from "#core/database/DbResult.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";

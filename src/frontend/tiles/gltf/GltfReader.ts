@@ -7,11 +7,11 @@ import { DisplayParams, DisplayParamsType } from "#common/render/mesh/DisplayPar
 import { OctEncodedNormal } from "#common/render/OctEncodedNormal.ts";
 import { QParams3d, QPoint3dList } from "#common/render/QPoint3d.ts";
 import type { RenderTexture } from "#common/render/RenderTexture.ts";
-import { TextureTransparency } from "#common/symbology/TextureTransparency.ts";
 import { createMeshParams } from "#common/render/table/createMeshParams.ts";
 import { createPointStringParams, createPolylineParams } from "#common/render/table/createPolylineParams.ts";
 import { ColorDef } from "#common/symbology/ColorDef.ts";
 import type { LinePixels } from "#common/symbology/LinePixels.ts";
+import { TextureTransparency } from "#common/symbology/TextureTransparency.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import type { InstancedGraphicParams, RenderGeometry, RenderSystem } from "#frontend/render/RenderSystem.ts";

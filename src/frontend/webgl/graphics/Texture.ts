@@ -1,5 +1,5 @@
 import { RenderTexture, RenderTextureType } from "#common/render/RenderTexture.ts";
-import { TextureTransparency } from "#common/render/TextureTransparency.ts";
+import { TextureTransparency } from "#common/symbology/TextureTransparency.ts";
 import type { CreateTextureArgs } from "#frontend/render/RenderSystem.ts";
 import type { GlContext } from "#frontend/webgl/gl/GlContext.ts";
 import { ImageTexture } from "#frontend/webgl/gl/TextureHandle.ts";

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { defaultSubCategoryId } from "#common/element/defaultSubCategoryId.ts";
 import type { ElementProps } from "#common/element/ElementProps.ts";
+import { defaultSubCategoryId } from "#common/symbology/defaultSubCategoryId.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { buildings, openModelFile } from "#native/entosql/testing/tinyModel.ts";
 import type { QvfDb } from "#native/qvf/QvfDb.ts";

@@ -1,7 +1,7 @@
 import { hash } from "node:crypto";
-import { defaultSubCategoryId } from "#common/element/defaultSubCategoryId.ts";
 import type { GeometryStreamEntryProps, GeometryStreamProps } from "#common/element/GeometryStreamProps.ts";
 import { RelatedElement } from "#common/element/RelatedElement.ts";
+import { defaultSubCategoryId } from "#common/symbology/defaultSubCategoryId.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Id64, type Id64String } from "#core/ids/Id64.ts";

@@ -1,1 +1,0 @@
-export { defaultSubCategoryId } from "#common/symbology/defaultSubCategoryId.ts";

@@ -1,1 +1,0 @@
-export { TextureTransparency } from "#common/symbology/TextureTransparency.ts";
