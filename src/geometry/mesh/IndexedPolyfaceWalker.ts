@@ -1,5 +1,5 @@
-import { IndexedEdgeMatcher } from "./IndexedEdgeMatcher.ts";
 import type { IndexedPolyface } from "./IndexedPolyface.ts";
+import { createIndexedEdges } from "./polyfaceMeasures.ts";
 
 /**
  * Stands on an edge of a mesh, and steps around the facet or across to the neighbour. An edge is named by the corner at
@@ -92,15 +92,8 @@ export class IndexedPolyfaceWalker {
 
   /** Fills `edgeMateIndex` of the mesh, which the steps across edges need. */
   static buildEdgeMateIndices(polyface: IndexedPolyface): void {
-    const { pointIndex } = polyface.data;
-    const matcher = new IndexedEdgeMatcher();
-    for (let facet = 0; facet < polyface.facetCount; facet++) {
-      const start = polyface.facetIndex0(facet);
-      const end = polyface.facetIndex1(facet);
-      for (let i = start; i < end; i++) {
-        matcher.addEdge(pointIndex[i], pointIndex[i + 1 < end ? i + 1 : start], facet);
-      }
-    }
+    // Edges are in the order of their corners.
+    const matcher = createIndexedEdges(polyface);
     polyface.data.edgeMateIndex = Array.from(matcher.findMates(), (mate) => (mate < 0 ? undefined : mate));
   }
 }

@@ -1,0 +1,52 @@
+import { buildAverageNormals } from "./buildAverageNormals.ts";
+import { fixFacetOrientation } from "./FacetOrientationFixup.ts";
+import * as edges from "./polyfaceEdges.ts";
+import * as measures from "./polyfaceMeasures.ts";
+import * as partitions from "./polyfacePartitions.ts";
+
+/** Questions to meshes, and operations on them. None keeps the mesh or the visitor that it is given. */
+export const PolyfaceQuery = {
+  // Measures
+  sumFacetAreas: measures.sumFacetAreas,
+  sumTetrahedralVolumes: measures.sumTetrahedralVolumes,
+  sumFacetSecondAreaMomentProducts: measures.sumFacetSecondAreaMomentProducts,
+  sumFacetSecondVolumeMomentProducts: measures.sumFacetSecondVolumeMomentProducts,
+  computePrincipalAreaMoments: measures.computePrincipalAreaMoments,
+  computePrincipalVolumeMoments: measures.computePrincipalVolumeMoments,
+  collectRangeLengthData: measures.collectRangeLengthData,
+  visitorClientPointCount: measures.visitorClientPointCount,
+  visitorClientFacetCount: measures.visitorClientFacetCount,
+
+  // Tests
+  areFacetsConvex: measures.areFacetsConvex,
+  isSubsetVisitor: measures.isSubsetVisitor,
+  isPolyfaceManifoldFast: measures.isPolyfaceManifoldFast,
+  isPolyfaceManifold: measures.isPolyfaceManifold,
+  isPolyfaceClosedByEdgePairing: measures.isPolyfaceClosedByEdgePairing,
+
+  // Edges
+  createIndexedEdges: measures.createIndexedEdges,
+  announceBoundaryEdges: edges.announceBoundaryEdges,
+  boundaryEdges: edges.boundaryEdges,
+  collectBoundaryEdges: edges.collectBoundaryEdges,
+  announceBoundaryChainsAsLineString3d: edges.announceBoundaryChainsAsLineString3d,
+  announceSilhouetteEdges: edges.announceSilhouetteEdges,
+  collectSilhouetteEdges: edges.collectSilhouetteEdges,
+  partitionFacetIndicesByVisibilityVector: edges.partitionFacetIndicesByVisibilityVector,
+  boundaryOfVisibleSubset: edges.boundaryOfVisibleSubset,
+  setEdgeVisibility: edges.setEdgeVisibility,
+  setSingleEdgeVisibility: edges.setSingleEdgeVisibility,
+  getSingleEdgeVisibility: edges.getSingleEdgeVisibility,
+
+  // Facets
+  computeFacetUnitNormal: edges.computeFacetUnitNormal,
+  indexedPolyfaceToLoops: edges.indexedPolyfaceToLoops,
+  convertToHalfEdgeGraph: edges.convertToHalfEdgeGraph,
+  clonePartitions: partitions.clonePartitions,
+  cloneFiltered: partitions.cloneFiltered,
+  compareFacetIndexAndVertexIndices: partitions.compareFacetIndexAndVertexIndices,
+  announceDuplicateFacetIndices: partitions.announceDuplicateFacetIndices,
+  collectDuplicateFacetIndices: partitions.collectDuplicateFacetIndices,
+  buildAverageNormals,
+  fixFacetOrientation,
+};
