@@ -1,0 +1,64 @@
+// Runs the benchmarks and prints one table: how long each of our fast paths takes, as a multiple of its peer's time in
+// the same run. Arguments are areas or parts of file names: `npm run bench -- geometry`.
+import { spawnSync } from "node:child_process";
+import { mkdtempSync, readFileSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+
+/** @typedef {{ readonly name: string, readonly latency: { readonly p50: number } }} Task */
+/** @typedef {{ readonly title: string, readonly benchmarks?: readonly { readonly tasks: readonly Task[] }[] }} Test */
+
+const folder = mkdtempSync(join(tmpdir(), "bench-"));
+const report = join(folder, "report.json");
+// Without the test runner's own module loader, whose wrapping would distort every ratio.
+const options = [
+  "bench",
+  "--run",
+  "--experimental.viteModuleRunner=false",
+  "--reporter=json",
+  `--outputFile=${report}`,
+];
+const filters = process.argv.slice(2).map((name) => (/[./]/.test(name) ? name : `src/${name}/`));
+try {
+  const { status, stdout, stderr } = spawnSync(
+    process.execPath,
+    ["node_modules/vitest/vitest.mjs", ...options, ...filters],
+    {
+      encoding: "utf8",
+    },
+  );
+  if (status !== 0) {
+    console.error(stdout, stderr);
+    process.exitCode = 1;
+  } else printTable(JSON.parse(readFileSync(report, "utf8")));
+} finally {
+  rmSync(folder, { recursive: true });
+}
+
+/** @param {{ readonly testResults: readonly { readonly assertionResults: readonly Test[] }[] }} results */
+function printTable({ testResults }) {
+  const rows = testResults.flatMap(({ assertionResults }) => assertionResults.flatMap(compare));
+  rows.sort((a, b) => b.ratio - a.ratio);
+  for (const { ratio, text } of rows)
+    console.log(`${Number.isFinite(ratio) ? ratio.toFixed(2).padStart(8) : "        "}  ${text}`);
+}
+
+/**
+ * A benchmark measures ours first, and then its peers. Those whose names begin with "ours" are ours too.
+ * @param {Test} test
+ */
+function compare({ title, benchmarks = [] }) {
+  const tasks = benchmarks.flatMap((benchmark) => benchmark.tasks);
+  const isOurs = (/** @type {Task} */ task) => task === tasks[0] || task.name.startsWith("ours");
+  const peers = tasks.filter((task) => !isOurs(task));
+  return tasks.filter(isOurs).flatMap((own) => {
+    const ownTime = own.latency.p50;
+    const name = own.name === "ours" ? title : `${title}: ${own.name}`;
+    const describe = (/** @type {number} */ time) => `${time.toPrecision(3)} ms`;
+    if (peers.length === 0) return [{ ratio: Number.NaN, text: `${name}, ${describe(ownTime)}` }];
+    return peers.map((peer) => {
+      const peerTime = peer.latency.p50;
+      return { ratio: ownTime / peerTime, text: `${name}, ${describe(ownTime)} / ${peer.name}, ${describe(peerTime)}` };
+    });
+  });
+}
