@@ -2,14 +2,10 @@ import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts"
 import type { SceneContext } from "#frontend/tiles/SceneContext.ts";
 import type { TileDrawArgs } from "#frontend/tiles/TileDrawArgs.ts";
 import type { TileTree } from "#frontend/tiles/TileTree.ts";
+import { formatAnimationBranchId } from "#frontend/tiles/vxtl/animationBranchId.ts";
 import type { Transform } from "#geometry/matrices/Transform.ts";
 import type { ModelTreeView, TreeModel } from "./ModelTreeView.ts";
 import { PrimaryTreeReference } from "./PrimaryTreeReference.ts";
-
-/** Names the part of a model that a node of an animation moves, as `animationBranches` of a target does. */
-export function formatAnimationBranchId(modelId: string, nodeId: number): string {
-  return nodeId < 0 ? modelId : `${modelId}_Node_${nodeId}`;
-}
 
 /** Draws what one node of the view's animation moves, where it is at the time that the view shows. */
 export class AnimatedTreeReference extends PrimaryTreeReference {

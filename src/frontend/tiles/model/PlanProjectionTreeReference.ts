@@ -1,14 +1,14 @@
+import type { PlanProjectionSettings } from "#common/display/PlanProjectionSettings.ts";
 import { FeatureAppearanceProvider } from "#common/render/FeatureAppearanceProvider.ts";
 import type { TileDrawArgs } from "#frontend/tiles/TileDrawArgs.ts";
 import type { TileTree } from "#frontend/tiles/TileTree.ts";
 import type { Transform } from "#geometry/matrices/Transform.ts";
-import type { PlanProjectionSettings } from "./ModelTreeView.ts";
 import { PrimaryTreeReference } from "./PrimaryTreeReference.ts";
 import type { PrimaryTreeId } from "./primaryTreeSupplier.ts";
 
 /** Draws a model as a plan: at one height, translucent or over all else, as the display style says. */
 export class PlanProjectionTreeReference extends PrimaryTreeReference {
-  private get settings(): PlanProjectionSettings {
+  private get settings(): Partial<PlanProjectionSettings> {
     return this.view.displayStyle.settings.planProjectionSettings?.get(this.model.id) ?? {};
   }
 

@@ -1,5 +1,6 @@
 import { BatchType } from "#common/render/BatchType.ts";
 import type { ViewFlagOverrides } from "#common/render/ViewFlags.ts";
+import type { ModelTimeline } from "#common/schedule/timelines.ts";
 import { ContentIdProvider } from "#common/tile/ContentIdProvider.ts";
 import { defaultTileScreenSize } from "#common/tile/childTiles.ts";
 import { defaultTileOptions, getMaximumMajorTileFormatVersion } from "#common/tile/TileOptions.ts";
@@ -9,7 +10,7 @@ import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts"
 import type { Tile } from "#frontend/tiles/Tile.ts";
 import type { TileDrawArgs } from "#frontend/tiles/TileDrawArgs.ts";
 import { TileLoadPriority, TileTree, type TileTreeParams } from "#frontend/tiles/TileTree.ts";
-import { acquireVxtlDecoder, type VxtlDecoder, type VxtlTimeline } from "#frontend/tiles/vxtl/VxtlDecoder.ts";
+import { acquireVxtlDecoder, type VxtlDecoder } from "#frontend/tiles/vxtl/VxtlDecoder.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import { VarnixTile, varnixTileParamsFromJSON } from "./VarnixTile.ts";
@@ -23,7 +24,7 @@ export interface VarnixTileTreeOptions {
   /** Whether bodies that are repeated in a tile may come as one body with many places. */
   readonly allowInstancing: boolean;
   /** Splits the tiles by the animation nodes of the model. */
-  readonly timeline?: VxtlTimeline;
+  readonly timeline?: ModelTimeline;
 }
 
 export interface VarnixTileTreeParams extends TileTreeParams {

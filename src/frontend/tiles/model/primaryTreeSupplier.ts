@@ -1,3 +1,4 @@
+import type { ModelTimeline } from "#common/schedule/timelines.ts";
 import { defaultTileOptions } from "#common/tile/TileOptions.ts";
 import {
   compareVarnixTileTreeIds,
@@ -8,7 +9,6 @@ import { compareBooleans, compareStrings } from "#core/collections/compare.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import type { TileTreeOwner, TileTreeSupplier } from "#frontend/connection/TileTreeRegistry.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
-import type { ModelTimeline } from "./ModelTreeView.ts";
 import { VarnixTileTree, varnixTileTreeParamsFromJSON } from "./VarnixTileTree.ts";
 
 /** Names the tree of a model's own graphics. */

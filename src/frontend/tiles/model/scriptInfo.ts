@@ -1,5 +1,6 @@
+import type { RenderScheduleScriptReference } from "#common/schedule/RenderScheduleScript.ts";
+import type { ModelTimeline } from "#common/schedule/timelines.ts";
 import { Id64 } from "#core/ids/Id64.ts";
-import type { ModelTimeline, ScheduleScriptReference } from "./ModelTreeView.ts";
 
 /** What a tree needs of an animation: either its tiles are split here, or the backend makes special ones. */
 export type TreeScriptInfo =
@@ -12,7 +13,7 @@ export type TreeScriptInfo =
  */
 export function getScriptInfoForTreeId(
   modelId: string,
-  reference: ScheduleScriptReference | undefined,
+  reference: RenderScheduleScriptReference | undefined,
   splitTiles: boolean,
 ): TreeScriptInfo | undefined {
   if (!reference?.script.requiresBatching) return undefined;

@@ -1,4 +1,5 @@
 import type { BatchType } from "#common/render/BatchType.ts";
+import type { ModelTimeline } from "#common/schedule/timelines.ts";
 import type { TileReadStatus } from "#common/tile/TileReadStatus.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import { createWorkerProxy, type WorkerProxy } from "#frontend/services/createWorkerProxy.ts";
@@ -6,11 +7,6 @@ import { parseVxtlDocument, type VxtlParseOptions } from "./parseVxtlDocument.ts
 import { readVxtlContent, type VxtlContent, type VxtlReadArgs } from "./readVxtlContent.ts";
 import type { VxtlDocument } from "./VxtlDocument.ts";
 import type { VxtlWorkerOperations } from "./VxtlWorkerOperations.ts";
-
-/** The animation of a model, by whose nodes its tiles are split. */
-export interface VxtlTimeline {
-  toJSON(): object;
-}
 
 /** What a tile tree wants its tiles to be read with. */
 export interface VxtlDecoderArgs {
@@ -23,7 +19,7 @@ export interface VxtlDecoderArgs {
   /** Whether to parse on the calling thread, as is done anyway where there are no workers. */
   readonly noWorker?: boolean;
   /** Decoders with the same object share a worker. */
-  readonly timeline?: VxtlTimeline;
+  readonly timeline?: ModelTimeline;
 }
 
 export type VxtlDecodeArgs = Omit<VxtlReadArgs, "varnix" | "modelId" | "type" | "loadEdges" | "parse">;
@@ -45,10 +41,10 @@ interface VxtlParser {
 class WorkerParser implements VxtlParser {
   /** How many decoders use the worker. */
   refCount = 0;
-  private readonly timeline: VxtlTimeline | undefined;
+  private readonly timeline: ModelTimeline | undefined;
   private worker: WorkerProxy<VxtlWorkerOperations> | undefined;
 
-  constructor(timeline?: VxtlTimeline) {
+  constructor(timeline?: ModelTimeline) {
     this.timeline = timeline;
   }
 
@@ -77,13 +73,12 @@ class WorkerParser implements VxtlParser {
 }
 
 let defaultParser: WorkerParser | undefined;
-const parsersByTimeline = new Map<VxtlTimeline, WorkerParser>();
+const parsersByTimeline = new Map<ModelTimeline, WorkerParser>();
 
 /** Returns what parses the tiles of a tree, in a worker unless that isn't wanted. */
 export function acquireVxtlParser({ noWorker, timeline }: VxtlDecoderArgs): VxtlParser {
   if (noWorker || typeof Worker === "undefined") {
-    const timelineProps = timeline?.toJSON();
-    return { parse: (options) => parseVxtlDocument({ ...options, timeline: timelineProps }), release: () => {} };
+    return { parse: (options) => parseVxtlDocument({ ...options, timeline }), release: () => {} };
   }
   if (!timeline) {
     defaultParser ??= new WorkerParser();

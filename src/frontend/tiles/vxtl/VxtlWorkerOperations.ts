@@ -1,3 +1,4 @@
+import type { ModelTimelineProps } from "#common/schedule/RenderScheduleProps.ts";
 import type { TileReadStatus } from "#common/tile/TileReadStatus.ts";
 import type { VxtlParseOptions } from "./parseVxtlDocument.ts";
 import type { VxtlDocument } from "./VxtlDocument.ts";
@@ -5,7 +6,9 @@ import type { VxtlDocument } from "./VxtlDocument.ts";
 /** What the parse worker does for the page. */
 export interface VxtlWorkerOperations {
   /** Parses a tile, whose buffer is handed over with the request and handed back in the document. */
-  parse(options: VxtlParseOptions): Promise<{ result: VxtlDocument | TileReadStatus; transfer: Transferable[] }>;
+  parse(
+    options: Omit<VxtlParseOptions, "timeline">,
+  ): Promise<{ result: VxtlDocument | TileReadStatus; transfer: Transferable[] }>;
   /** Has all later tiles split by the animation nodes of a model's timeline, given as JSON. */
-  setTimeline(timeline: object): void;
+  setTimeline(timeline: ModelTimelineProps): void;
 }

@@ -1,5 +1,7 @@
 import { describe, expect, test } from "vitest";
 import { PackedFeatureTable } from "#common/render/PackedFeatureTable.ts";
+import type { ModelTimelineProps } from "#common/schedule/RenderScheduleProps.ts";
+import { ModelTimeline } from "#common/schedule/timelines.ts";
 import { TileReadStatus } from "#common/tile/TileReadStatus.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { makeTestTile, type TestElement } from "#testing/makeTestTile.ts";
@@ -54,6 +56,29 @@ describe("parseVxtlDocument", () => {
     const mesh = "primitives" in node && node.primitives[0].type === "mesh" ? node.primitives[0] : undefined;
     const edges = mesh?.edges?.indexed;
     expect((edges?.numSegments ?? 0) + (edges?.numSilhouettes ?? 0)).toBe(elements.length * 12);
+  });
+
+  test("gives what an animation moves a node of its own, with its edges", async () => {
+    const elements = [makeBox("0x20", 5, 0, 0), makeBox("0x21", -40, 8, 2), makeBox("0x22", 5, 30, -7)];
+    const transformTimeline = [{ time: 0, value: { transform: [] } }];
+    const elementTimelines = [{ batchId: 7, elementIds: ["0x21"], transformTimeline }];
+    const timeline = ModelTimeline.fromJSON({ modelId: "0x1", elementTimelines } as unknown as ModelTimelineProps);
+    const document = await parseVxtlDocument({ ...options, data: makeTestTile(elements).bytes, timeline });
+    if (typeof document === "number") throw new Error(`status ${document}`);
+    const found = document.nodes.map((node) => {
+      const [mesh] = "primitives" in node ? node.primitives : [];
+      const edges = mesh?.type === "mesh" ? mesh.edges?.indexed : undefined;
+      return {
+        branch: "primitives" in node ? node.animationId : undefined,
+        elements: [...findElementRanges({ ...document, nodes: [node] }).keys()].sort(),
+        triangles: mesh?.type === "mesh" ? mesh.indices.length / 9 : 0,
+        edges: (edges?.numSegments ?? 0) + (edges?.numSilhouettes ?? 0),
+      };
+    });
+    expect(found).toEqual([
+      { branch: undefined, elements: ["0x20", "0x22"], triangles: 24, edges: 24 },
+      { branch: "0x1_Node_7", elements: ["0x21"], triangles: 12, edges: 12 },
+    ]);
   });
 
   test.each([

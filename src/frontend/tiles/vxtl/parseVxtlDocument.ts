@@ -1,3 +1,4 @@
+import type { ModelTimeline } from "#common/schedule/timelines.ts";
 import { ChunkType, consumeNextChunk } from "#common/tile/consumeNextChunk.ts";
 import { FeatureTableHeader } from "#common/tile/FeatureTableHeader.ts";
 import { TileReadStatus } from "#common/tile/TileReadStatus.ts";
@@ -6,11 +7,12 @@ import { VxtlFlags, VxtlHeader } from "#common/tile/VxtlHeader.ts";
 import { ByteStream } from "#core/bytes/ByteStream.ts";
 import { utf8ToString } from "#core/bytes/utf8ToString.ts";
 import { Parser, type ParserOptions } from "./Parser.ts";
+import { splitByTimeline } from "./splitByTimeline.ts";
 import type { Bytes, VxtlDocument, VxtlFeatureTable } from "./VxtlDocument.ts";
 
 export interface VxtlParseOptions extends ParserOptions {
-  /** The timeline of a model, as JSON, by whose nodes the content is split. */
-  readonly timeline?: object;
+  /** By whose nodes the content is split. */
+  readonly timeline?: ModelTimeline;
   /** The whole tile, in a buffer of its own. */
   readonly data: Bytes;
 }
@@ -39,7 +41,9 @@ export async function parseVxtlDocument(options: VxtlParseOptions): Promise<Vxtl
     else if (chunk.type === ChunkType.Binary) binaryData = bytes;
   }
   if (!document) return TileReadStatus.InvalidScene;
-  return new Parser(document, binaryData, featureTable, options).parse();
+  const parsed = await new Parser(document, binaryData, featureTable, options).parse();
+  const { timeline, maxVertexTableSize } = options;
+  return timeline && typeof parsed === "object" ? splitByTimeline(parsed, timeline, maxVertexTableSize) : parsed;
 }
 
 function readFeatureTable(

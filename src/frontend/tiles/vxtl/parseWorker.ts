@@ -1,18 +1,19 @@
+import { ModelTimeline } from "#common/schedule/timelines.ts";
 import { registerWorker } from "#frontend/services/registerWorker.ts";
 import { parseVxtlDocument } from "./parseVxtlDocument.ts";
 import type { VxtlWorkerOperations } from "./VxtlWorkerOperations.ts";
 
 // The script of the worker "parse-vxtl-worker": it parses the content of tiles beside the page's thread.
 
-let timeline: object | undefined;
+let timeline: ModelTimeline | undefined;
 
 const operations: VxtlWorkerOperations = {
   async parse(options) {
     const result = await parseVxtlDocument({ ...options, timeline });
     return { result, transfer: typeof result === "object" ? findBuffers(result) : [] };
   },
-  setTimeline(newTimeline) {
-    timeline = newTimeline;
+  setTimeline(props) {
+    timeline = ModelTimeline.fromJSON(props);
   },
 };
 

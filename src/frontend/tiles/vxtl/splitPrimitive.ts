@@ -1,0 +1,220 @@
+import { computeDimensions } from "#common/render/computeDimensions.ts";
+import { FeatureIndexType } from "#common/render/FeatureIndex.ts";
+import { buildEdgeTable } from "#common/render/table/edgeTable.ts";
+import { encodeIndex } from "#common/render/table/VertexIndices.ts";
+import type {
+  Bytes,
+  VxtlEdgeParams,
+  VxtlEdgeTable,
+  VxtlGeometryPrimitive,
+  VxtlInstances,
+  VxtlPolyline,
+  VxtlSegmentEdges,
+  VxtlVertexTable,
+} from "./VxtlDocument.ts";
+
+/**
+ * Splits a primitive into one for each animation node. The vertices of a triangle, a line or an edge always belong to one
+ * feature, and so to one node.
+ * @param getNodeId Returns the node of a feature, given its index.
+ */
+export function splitPrimitive(
+  primitive: VxtlGeometryPrimitive,
+  getNodeId: (featureIndex: number) => number,
+  maxTableSize: number,
+): Map<number, VxtlGeometryPrimitive> {
+  const { modifier } = primitive;
+  if (modifier?.type === "instances") {
+    const byNode = splitInstances(modifier, getNodeId);
+    return new Map([...byNode].map(([nodeId, instances]) => [nodeId, { ...primitive, modifier: instances }]));
+  }
+  const { vertices } = primitive;
+  if (vertices.featureIndexType !== FeatureIndexType.NonUniform) {
+    return new Map([[getNodeId(vertices.uniformFeatureId ?? 0), primitive]]);
+  }
+  const nodes = groupVertices(vertices, getNodeId);
+  if (nodes.size === 1) return new Map([...nodes.keys()].map((nodeId) => [nodeId, primitive]));
+  const result = new Map<number, VxtlGeometryPrimitive>();
+  for (const [nodeId, group] of nodes) {
+    const own = pickVertices(vertices, group, maxTableSize);
+    const part = pickGeometry(primitive, group, maxTableSize);
+    if (part) result.set(nodeId, { ...part, vertices: own });
+  }
+  return result;
+}
+
+/** The vertices of one node. */
+interface VertexGroup {
+  /** Of the primitive that is split. */
+  readonly vertices: readonly number[];
+  /** The new index of each vertex of the primitive; -1 for those of other nodes. */
+  readonly newIndices: Int32Array;
+}
+
+function groupVertices(table: VxtlVertexTable, getNodeId: (featureIndex: number) => number): Map<number, VertexGroup> {
+  const { data, numVertices, numRgbaPerVertex, qParams } = table;
+  const featureAt = qParams ? 8 : 12;
+  const lists = new Map<number, number[]>();
+  for (let i = 0; i < numVertices; i++) {
+    const at = i * numRgbaPerVertex * 4 + featureAt;
+    const nodeId = getNodeId(data[at] | (data[at + 1] << 8) | (data[at + 2] << 16));
+    const list = lists.get(nodeId);
+    if (list) list.push(i);
+    else lists.set(nodeId, [i]);
+  }
+  const groups = new Map<number, VertexGroup>();
+  for (const [nodeId, vertices] of lists) {
+    const newIndices = new Int32Array(numVertices).fill(-1);
+    for (let i = 0; i < vertices.length; i++) newIndices[vertices[i]] = i;
+    groups.set(nodeId, { vertices, newIndices });
+  }
+  return groups;
+}
+
+/** Copies vertices into a table of their own, with all colours. */
+function pickVertices(table: VxtlVertexTable, { vertices }: VertexGroup, maxTableSize: number): VxtlVertexTable {
+  const { data, numVertices, numRgbaPerVertex, uniformColor } = table;
+  const size = numRgbaPerVertex * 4;
+  const colors = uniformColor === undefined ? data.subarray(numVertices * size) : new Uint8Array();
+  const dimensions = computeDimensions(vertices.length, numRgbaPerVertex, colors.length / 4, maxTableSize);
+  const picked = new Uint8Array(dimensions.width * dimensions.height * 4);
+  for (let i = 0; i < vertices.length; i++) {
+    picked.set(data.subarray(vertices[i] * size, (vertices[i] + 1) * size), i * size);
+  }
+  picked.set(colors, vertices.length * size);
+  return { ...table, ...dimensions, data: picked, numVertices: vertices.length };
+}
+
+function pickGeometry(
+  primitive: VxtlGeometryPrimitive,
+  group: VertexGroup,
+  maxTableSize: number,
+): VxtlGeometryPrimitive | undefined {
+  switch (primitive.type) {
+    case "mesh": {
+      const indices = pickIndices(primitive.indices, group);
+      const edges = primitive.edges && pickEdges(primitive.edges, group, maxTableSize);
+      // Animated channels of vertices have no place in a table of fewer vertices.
+      return indices.length > 0 ? { ...primitive, indices, edges, auxChannels: undefined } : undefined;
+    }
+    case "polyline": {
+      const polyline = pickPolyline(primitive.polyline, group);
+      const distances = primitive.cumulativeDistances;
+      const cumulativeDistances = distances && Float32Array.from(group.vertices, (vertex) => distances[vertex]);
+      return polyline.indices.length > 0 ? { ...primitive, polyline, cumulativeDistances } : undefined;
+    }
+    default: {
+      const indices = pickIndices(primitive.indices, group);
+      return indices.length > 0 ? { ...primitive, indices } : undefined;
+    }
+  }
+}
+
+function readIndex(bytes: Uint8Array, at: number): number {
+  return bytes[at] | (bytes[at + 1] << 8) | (bytes[at + 2] << 16);
+}
+
+/** Returns the entries that begin with an index of the group, with all indices renumbered. */
+function pickEntries(bytes: Bytes, { newIndices }: VertexGroup, entrySize: number, numIndices = 1): Bytes {
+  const picked = new Uint8Array(bytes.length);
+  let to = 0;
+  for (let from = 0; from + entrySize <= bytes.length; from += entrySize) {
+    if ((newIndices[readIndex(bytes, from)] ?? -1) < 0) continue;
+    picked.set(bytes.subarray(from, from + entrySize), to);
+    for (let i = 0; i < numIndices; i++) encodeIndex(newIndices[readIndex(bytes, from + i * 3)], picked, to + i * 3);
+    to += entrySize;
+  }
+  return picked.slice(0, to);
+}
+
+const pickIndices = (bytes: Bytes, group: VertexGroup) => pickEntries(bytes, group, 3);
+
+function pickPolyline({ indices, prevIndices, nextIndicesAndParams }: VxtlPolyline, group: VertexGroup): VxtlPolyline {
+  return {
+    indices: pickIndices(indices, group),
+    prevIndices: pickIndices(prevIndices, group),
+    nextIndicesAndParams: pickEntries(nextIndicesAndParams, group, 4),
+  };
+}
+
+function pickEdges(edges: VxtlEdgeParams, group: VertexGroup, maxTableSize: number): VxtlEdgeParams {
+  const { segments, silhouettes, polylines, indexed } = edges;
+  return {
+    ...edges,
+    segments: segments && pickSegments(segments, group),
+    silhouettes: silhouettes && {
+      ...pickSegments(silhouettes, group),
+      normalPairs: pickParallel(silhouettes.normalPairs, silhouettes.indices, group, 4),
+    },
+    polylines: polylines && pickPolyline(polylines, group),
+    indexed: indexed && pickEdgeTable(indexed, group, maxTableSize),
+  };
+}
+
+function pickSegments({ indices, endPointAndQuadIndices }: VxtlSegmentEdges, group: VertexGroup): VxtlSegmentEdges {
+  return {
+    indices: pickIndices(indices, group),
+    endPointAndQuadIndices: pickEntries(endPointAndQuadIndices, group, 4),
+  };
+}
+
+/** Returns the entries of `bytes` that go with indices of the group. */
+function pickParallel(bytes: Bytes, indices: Bytes, { newIndices }: VertexGroup, entrySize: number): Bytes {
+  const picked: number[] = [];
+  for (let i = 0; i * 3 < indices.length; i++) {
+    if (newIndices[readIndex(indices, i * 3)] >= 0) picked.push(...bytes.subarray(i * entrySize, (i + 1) * entrySize));
+  }
+  return Uint8Array.from(picked);
+}
+
+function pickEdgeTable(table: VxtlEdgeTable, { newIndices }: VertexGroup, maxSize: number): VxtlEdgeTable | undefined {
+  const { data, numSegments, numSilhouettes, silhouettePadding } = table;
+  const segments: number[] = [];
+  const silhouettes: number[] = [];
+  const normalPairs: number[] = [];
+  for (let i = 0, at = 0; i < numSegments; i++, at += 6) {
+    const start = newIndices[readIndex(data, at)];
+    if (start >= 0) segments.push(start, newIndices[readIndex(data, at + 3)]);
+  }
+  for (let i = 0, at = numSegments * 6 + silhouettePadding; i < numSilhouettes; i++, at += 10) {
+    const start = newIndices[readIndex(data, at)];
+    if (start < 0) continue;
+    silhouettes.push(start, newIndices[readIndex(data, at + 3)]);
+    normalPairs.push((readIndex(data, at + 6) | (data[at + 9] << 24)) >>> 0);
+  }
+  return buildEdgeTable({ segments, silhouettes, normalPairs }, maxSize);
+}
+
+function splitInstances(
+  instances: VxtlInstances,
+  getNodeId: (featureIndex: number) => number,
+): Map<number, VxtlInstances> {
+  const { count, transforms, featureIds, symbologyOverrides } = instances;
+  const lists = new Map<number, number[]>();
+  for (let i = 0; i < count; i++) {
+    const nodeId = getNodeId(readIndex(featureIds, i * 3));
+    const list = lists.get(nodeId);
+    if (list) list.push(i);
+    else lists.set(nodeId, [i]);
+  }
+  if (lists.size === 1) return new Map([...lists.keys()].map((nodeId) => [nodeId, instances]));
+  const result = new Map<number, VxtlInstances>();
+  for (const [nodeId, list] of lists) {
+    const pick = <T extends Uint8Array<ArrayBuffer> | Float32Array<ArrayBuffer>>(from: T, to: T, size: number): T => {
+      for (const [i, instance] of list.entries()) {
+        for (let k = 0; k < size; k++) to[i * size + k] = from[instance * size + k];
+      }
+      return to;
+    };
+    result.set(nodeId, {
+      ...instances,
+      count: list.length,
+      transforms: pick(transforms, new Float32Array(list.length * 12), 12),
+      featureIds: pick(featureIds, new Uint8Array(list.length * 3), 3),
+      ...(symbologyOverrides && {
+        symbologyOverrides: pick(symbologyOverrides, new Uint8Array(list.length * 8), 8),
+      }),
+    });
+  }
+  return result;
+}
