@@ -103,21 +103,30 @@ export class IndexedEdgeMatcher {
   /** Calls back for each run of edges between the same vertices. */
   announceClusters(announce: (order: Int32Array, begin: number, end: number) => void): void {
     const { _start: start, _end: end, _count: count } = this;
+    const lows = new Int32Array(count);
+    const highs = new Int32Array(count);
     let vertexCount = 0;
-    for (let i = 0; i < count; i++) vertexCount = Math.max(vertexCount, start[i] + 1, end[i] + 1);
-    // Sorted by the lower vertex, and before that by the higher one: counting keeps the order of equal ones.
-    const byHigh = sortByCount(count, vertexCount, undefined, (i) => Math.max(start[i], end[i]));
-    const order = sortByCount(count, vertexCount, byHigh, (i) => Math.min(start[i], end[i]));
+    for (let i = 0; i < count; i++) {
+      const isUp = start[i] < end[i];
+      lows[i] = isUp ? start[i] : end[i];
+      highs[i] = isUp ? end[i] : start[i];
+      if (highs[i] >= vertexCount) vertexCount = highs[i] + 1;
+    }
+    // The edges of each lower vertex lie together, and those few are sorted by the higher one.
+    const order = sortByCount(lows, vertexCount);
     for (let begin = 0; begin < count; ) {
-      const low = Math.min(start[order[begin]], end[order[begin]]);
-      const high = Math.max(start[order[begin]], end[order[begin]]);
+      const low = lows[order[begin]];
       let next = begin + 1;
-      while (next < count) {
-        const i = order[next];
-        if (Math.min(start[i], end[i]) !== low || Math.max(start[i], end[i]) !== high) break;
-        next++;
+      for (; next < count && lows[order[next]] === low; next++) {
+        const edge = order[next];
+        let i = next;
+        for (; i > begin && highs[order[i - 1]] > highs[edge]; i--) order[i] = order[i - 1];
+        order[i] = edge;
       }
-      announce(order, begin, next);
+      for (let first = begin, last = begin + 1; first < next; first = last++) {
+        while (last < next && highs[order[last]] === highs[order[first]]) last++;
+        announce(order, first, last);
+      }
       begin = next;
     }
   }
@@ -129,19 +138,12 @@ function grow(numbers: Int32Array<ArrayBuffer>): Int32Array<ArrayBuffer> {
   return larger;
 }
 
-function sortByCount(
-  count: number,
-  keyCount: number,
-  order: Int32Array | undefined,
-  key: (i: number) => number,
-): Int32Array {
+/** The indices of the keys in their order, and of equal ones in that of the indices. */
+function sortByCount(keys: Int32Array, keyCount: number): Int32Array {
   const next = new Int32Array(keyCount + 1);
-  for (let i = 0; i < count; i++) next[key(i) + 1]++;
+  for (let i = 0; i < keys.length; i++) next[keys[i] + 1]++;
   for (let k = 0; k < keyCount; k++) next[k + 1] += next[k];
-  const sorted = new Int32Array(count);
-  for (let i = 0; i < count; i++) {
-    const item = order ? order[i] : i;
-    sorted[next[key(item)]++] = item;
-  }
+  const sorted = new Int32Array(keys.length);
+  for (let i = 0; i < keys.length; i++) sorted[next[keys[i]]++] = i;
   return sorted;
 }

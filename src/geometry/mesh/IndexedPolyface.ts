@@ -254,12 +254,10 @@ export class IndexedPolyface extends Polyface {
     const { data } = this;
     const start = this._facetStart[this._facetStart.length - 1];
     const end = data.pointIndex.length;
-    if (validateAllIndices) {
-      const messages = collectFacetFaults(data, start, end);
-      if (messages) {
-        data.trimAllIndexArrays(start);
-        return messages;
-      }
+    if (validateAllIndices && !isFacetValid(data, start, end)) {
+      const messages = describeFacetFaults(data, start, end);
+      data.trimAllIndexArrays(start);
+      return messages;
     }
     this._facetStart.push(end);
     return undefined;
@@ -300,22 +298,29 @@ function isSameEntry(array: GrowableXYZArray, index: number, entry: XYAndZ): boo
   return distance !== undefined && Geometry.isSmallMetricDistance(distance);
 }
 
-function collectFacetFaults(data: PolyfaceData, start: number, end: number): string[] | undefined {
-  let messages: string[] | undefined;
-  if (end - start < 3) messages = ["Less than 3 indices in the last facet"];
+function isFacetValid(data: PolyfaceData, start: number, end: number): boolean {
+  return (
+    end - start >= 3 &&
+    areIndicesValid(data.pointIndex, data.pointCount, start, end) &&
+    (!data.normalIndex || areIndicesValid(data.normalIndex, data.normalCount, start, end)) &&
+    (!data.paramIndex || areIndicesValid(data.paramIndex, data.paramCount, start, end)) &&
+    (!data.colorIndex || areIndicesValid(data.colorIndex, data.colorCount, start, end))
+  );
+}
+
+function areIndicesValid(indices: readonly number[], count: number, start: number, end: number): boolean {
+  if (indices.length !== end) return false;
+  for (let i = start; i < end; i++) if (!(indices[i] >= 0 && indices[i] < count)) return false;
+  return true;
+}
+
+function describeFacetFaults(data: PolyfaceData, start: number, end: number): string[] {
+  const messages = end - start < 3 ? ["Less than 3 indices in the last facet"] : [];
   const check = (name: string, indices: readonly number[] | undefined, count: number) => {
     if (!indices) return;
-    if (indices.length !== end) {
-      messages ??= [];
-      messages.push(`${indices.length} indices of ${name}s for ${end} of points`);
-    }
-    for (let i = start; i < end; i++) {
-      const index = indices[i];
-      if (index >= 0 && index < count) continue;
-      messages ??= [];
-      messages.push(`Index ${index} in the last facet, but there are ${count} ${name}s`);
-      return;
-    }
+    if (indices.length !== end) messages.push(`${indices.length} indices of ${name}s for ${end} of points`);
+    const wrong = indices.slice(start, end).find((index) => !(index >= 0 && index < count));
+    if (wrong !== undefined) messages.push(`Index ${wrong} in the last facet, but there are ${count} ${name}s`);
   };
   check("point", data.pointIndex, data.pointCount);
   check("normal", data.normalIndex, data.normalCount);
