@@ -132,10 +132,11 @@ export class QPoint3dList {
   addXYZ(x: number, y: number, z: number): void {
     const at = this.count * 3;
     if (at + 3 > this.coordinates.length) this.grow();
+    const { coordinates } = this;
     const { origin, scale, rangeScale } = this.params;
-    this.coordinates[at] = Quantization.quantize(x, origin.x, scale.x, rangeScale);
-    this.coordinates[at + 1] = Quantization.quantize(y, origin.y, scale.y, rangeScale);
-    this.coordinates[at + 2] = Quantization.quantize(z, origin.z, scale.z, rangeScale);
+    coordinates[at] = Quantization.quantize(x, origin.x, scale.x, rangeScale);
+    coordinates[at + 1] = Quantization.quantize(y, origin.y, scale.y, rangeScale);
+    coordinates[at + 2] = Quantization.quantize(z, origin.z, scale.z, rangeScale);
     this.count++;
   }
 
