@@ -87,5 +87,12 @@ export function turnInsideOut(shape: Shape): Shape {
       silhouettes.push(shape.silhouettes[pair], shape.silhouettes[pair + 1]);
     }
   }
-  return { ...shape, triangles: turnedTriangles, edges: turnedEdges, silhouettes: Uint32Array.from(silhouettes) };
+  const normals = shape.normals.map((value) => -value);
+  return {
+    ...shape,
+    normals,
+    triangles: turnedTriangles,
+    edges: turnedEdges,
+    silhouettes: Uint32Array.from(silhouettes),
+  };
 }

@@ -19,27 +19,44 @@ export interface Outline {
  * @returns `undefined` when the outlines can't be filled, because they cross
  */
 export function createPrismShape(outlines: readonly Outline[], isCapped: boolean): Shape | undefined {
-  const loops = outlines.filter(({ xy }) => xy.length >= 6).map(orientOutline);
-  const outlineVertices = loops.reduce((sum, { xy }) => sum + xy.length / 2, 0);
-  if (outlineVertices === 0) return undefined;
-  let caps: Uint32Array | undefined;
-  const flat = new Float64Array(2 * outlineVertices);
-  const starts: number[] = [];
-  let filled = 0;
-  for (const { xy } of loops) {
-    starts.push(filled / 2);
-    flat.set(xy, filled);
-    filled += xy.length;
-  }
-  if (isCapped) {
-    caps = triangulateLoops(flat, starts);
-    if (!caps) return undefined;
-  }
-
+  const loops = orientOutlines(outlines);
+  if (loops.length === 0) return undefined;
   const parts = new ShapeParts();
-  if (caps) addCaps(parts, flat, starts, caps);
+  if (isCapped) {
+    const { xy, starts } = joinOutlines(loops);
+    const caps = triangulateLoops(xy, starts);
+    if (!caps) return undefined;
+    addCap(parts, xy, starts, caps, 1);
+    addCap(parts, xy, starts, caps, 0);
+  }
   for (const loop of loops) addSides(parts, loop, isCapped);
   return parts.toShape();
+}
+
+/** The area inside outlines at z = 0.5, for bodies that are thinner than a pixel. */
+export function createSheetShape(outlines: readonly Outline[]): Shape | undefined {
+  const { xy, starts } = joinOutlines(orientOutlines(outlines));
+  const triangles = starts.length > 0 ? triangulateLoops(xy, starts) : undefined;
+  if (!triangles) return undefined;
+  const parts = new ShapeParts();
+  addCap(parts, xy, starts, triangles, 0.5);
+  return parts.toShape();
+}
+
+function orientOutlines(outlines: readonly Outline[]): Outline[] {
+  return outlines.filter(({ xy }) => xy.length >= 6).map(orientOutline);
+}
+
+function joinOutlines(loops: readonly Outline[]): { xy: Float64Array; starts: readonly number[] } {
+  const starts: number[] = [];
+  let length = 0;
+  for (const { xy } of loops) {
+    starts.push(length / 2);
+    length += xy.length;
+  }
+  const joined = new Float64Array(length);
+  for (const [i, { xy }] of loops.entries()) joined.set(xy, 2 * starts[i]);
+  return { xy: joined, starts };
 }
 
 /** Counterclockwise for the first, clockwise for the others, so that the region is always to the left. */
@@ -58,7 +75,8 @@ function orientOutline(outline: Outline, index: number): Outline {
   return { xy: turned, isSmooth: isSmooth && Array.from(isSmooth).reverse() };
 }
 
-function addCaps(parts: ShapeParts, xy: Float64Array, starts: readonly number[], caps: Uint32Array): void {
+/** The one at z = 0 faces down, all others face up. */
+function addCap(parts: ShapeParts, xy: Float64Array, starts: readonly number[], caps: Uint32Array, z: number): void {
   const count = xy.length / 2;
   const next = new Uint32Array(count);
   for (const [loop, start] of starts.entries()) {
@@ -66,16 +84,14 @@ function addCaps(parts: ShapeParts, xy: Float64Array, starts: readonly number[],
     for (let i = start; i < end; i++) next[i] = i + 1 < end ? i + 1 : start;
   }
   const codeOf = (from: number, to: number) => (next[from] === to ? Visible : Hidden);
-  const [down, up] = [parts.addNormal(0, 0, -1), parts.addNormal(0, 0, 1)];
-  const bottom = parts.vertexCount;
-  for (let i = 0; i < count; i++) parts.addVertex(xy[2 * i], xy[2 * i + 1], 0, down);
-  const top = parts.vertexCount;
-  for (let i = 0; i < count; i++) parts.addVertex(xy[2 * i], xy[2 * i + 1], 1, up);
+  const normal = parts.addNormal(0, 0, z > 0 ? 1 : -1);
+  const first = parts.vertexCount;
+  for (let i = 0; i < count; i++) parts.addVertex(xy[2 * i], xy[2 * i + 1], z, normal);
   for (let i = 0; i < caps.length; i += 3) {
     const [a, b, c] = [caps[i], caps[i + 1], caps[i + 2]];
     const [ab, bc, ca] = [codeOf(a, b), codeOf(b, c), codeOf(c, a)];
-    parts.addTriangle(top + a, top + b, top + c, ab, bc, ca);
-    parts.addTriangle(bottom + a, bottom + c, bottom + b, ca, bc, ab);
+    if (z > 0) parts.addTriangle(first + a, first + b, first + c, ab, bc, ca);
+    else parts.addTriangle(first + a, first + c, first + b, ca, bc, ab);
   }
 }
 

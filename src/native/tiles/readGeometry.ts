@@ -1,13 +1,18 @@
 import type { GeometryStreamEntryProps, GeometryStreamProps } from "#common/element/GeometryStreamProps.ts";
 import { GeometryClass } from "#common/symbology/GeometryClass.ts";
 import { isRecord } from "#core/json/isRecord.ts";
+import { Angle } from "#geometry/foundation/Angle.ts";
+import { AngleSweep } from "#geometry/foundation/AngleSweep.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
-import type { XYZProps } from "#geometry/foundation/XYZProps.ts";
+import type { AngleProps, AngleSweepProps } from "#geometry/foundation/XYZProps.ts";
 import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import { YawPitchRollAngles } from "#geometry/matrices/YawPitchRollAngles.ts";
 import { type Body, type Look, type PartReference, plainLook, type StreamContent } from "./Body.ts";
-import { identityMatrix, type Matrix3x4 } from "./Shape.ts";
+import { readPoint } from "./readPoint.ts";
+import { readSweep } from "./readSweep.ts";
+import { createConeBody, createSphereBody, createTorusBody } from "./roundBodies.ts";
+import type { Matrix3x4 } from "./Shape.ts";
 import { createBoxBody, createCylinderBody } from "./simpleBodies.ts";
 
 /** Entries that change nothing that is seen. */
@@ -16,7 +21,14 @@ const silentKinds = new Set(["header", "subRange"]);
 type BodyReader = (value: unknown, look: Look) => Body | undefined;
 
 /** What is read without the general geometry library, because most elements consist of it. */
-const readers: Readonly<Record<string, BodyReader>> = { box: readBox, cylinder: readCylinder };
+const readers: Readonly<Record<string, BodyReader>> = {
+  box: readBox,
+  cylinder: readCylinder,
+  cone: readCone,
+  sphere: readSphere,
+  torusPipe: readTorusPipe,
+  linearSweep: readSweep,
+};
 
 /** Reads the JSON form of a geometry stream. What can't be read is left out and named. */
 export function readGeometry(stream: GeometryStreamProps): StreamContent {
@@ -76,32 +88,80 @@ function readBox(value: unknown, look: Look): Body | undefined {
 }
 
 function readCylinder(value: unknown, look: Look): Body | undefined {
+  const axis = readAxis(value);
+  if (!axis || !isRecord(value) || typeof value.radius !== "number" || value.radius === 0) return undefined;
+  const radius = Math.abs(value.radius);
+  const matrix = axis.slice();
+  for (const i of [0, 1, 4, 5, 8, 9]) matrix[i] *= radius;
+  return createCylinderBody(matrix, radius, value.capped === true, look);
+}
+
+function readCone(value: unknown, look: Look): Body | undefined {
+  const axis = readAxis(value);
+  if (!axis || !isRecord(value) || hasOrientation(value)) return undefined;
+  const { startRadius = value.radius, endRadius = startRadius } = value;
+  if (typeof startRadius !== "number" || typeof endRadius !== "number") return undefined;
+  const [start, end] = [Math.abs(startRadius), Math.abs(endRadius)];
+  return start + end > 0 ? createConeBody(axis, start, end, value.capped === true, look) : undefined;
+}
+
+/** From the z axis between 0 and 1 to the one from `start` to `end`; the other axes keep their length. */
+function readAxis(value: unknown): Matrix3x4 | undefined {
   if (!isRecord(value)) return undefined;
-  const [start, end, radius] = [readPoint(value.start), readPoint(value.end), value.radius];
-  if (!start || !end || typeof radius !== "number" || radius === 0) return undefined;
-  const axis = Vector3d.createStartEnd(start, end);
-  if (!(axis.magnitude() > 0)) return undefined;
-  const { coffs } = Matrix3d.createRigidHeadsUp(axis);
-  const r = Math.abs(radius);
-  const matrix = identityMatrix.slice();
-  for (let row = 0; row < 3; row++) {
-    matrix[4 * row] = coffs[3 * row] * r;
-    matrix[4 * row + 1] = coffs[3 * row + 1] * r;
-  }
-  [matrix[2], matrix[6], matrix[10]] = [axis.x, axis.y, axis.z];
-  [matrix[3], matrix[7], matrix[11]] = [start.x, start.y, start.z];
-  return createCylinderBody(matrix, r, value.capped === true, look);
+  const [start, end] = [readPoint(value.start), readPoint(value.end)];
+  const axis = start && end && Vector3d.createStartEnd(start, end);
+  if (!start || !axis || !(axis.magnitude() > 0)) return undefined;
+  const { coffs: c } = Matrix3d.createRigidHeadsUp(axis);
+  return Float64Array.of(c[0], c[1], axis.x, start.x, c[3], c[4], axis.y, start.y, c[6], c[7], axis.z, start.z);
+}
+
+function readSphere(value: unknown, look: Look): Body | undefined {
+  if (!isRecord(value) || hasOrientation(value)) return undefined;
+  const { radiusX = value.radius, radiusY = radiusX, radiusZ = radiusY } = value;
+  const center = readPoint(value.center);
+  if (!center || typeof radiusX !== "number" || typeof radiusY !== "number" || typeof radiusZ !== "number")
+    return undefined;
+  if (radiusX === 0 || radiusY === 0 || radiusZ === 0) return undefined;
+  const latitudes =
+    value.latitudeStartEnd === undefined
+      ? AngleSweep.createFullLatitude()
+      : AngleSweep.fromJSON(value.latitudeStartEnd as AngleSweepProps);
+  const { startRadians, endRadians } = latitudes;
+  const [low, high] = [Math.min(startRadians, endRadians), Math.max(startRadians, endRadians)];
+  const matrix = Float64Array.of(
+    ...[Math.abs(radiusX), 0, 0, center.x],
+    ...[0, Math.abs(radiusY), 0, center.y],
+    ...[0, 0, Math.abs(radiusZ), center.z],
+  );
+  return createSphereBody(matrix, low, high, value.capped === true, look);
+}
+
+function readTorusPipe(value: unknown, look: Look): Body | undefined {
+  if (!isRecord(value)) return undefined;
+  const center = readPoint(value.center);
+  const { majorRadius, minorRadius, xyVectors, sweepAngle = 360 } = value;
+  if (!center || typeof majorRadius !== "number" || typeof minorRadius !== "number") return undefined;
+  const sweep = Angle.fromJSON(sweepAngle as AngleProps).radians;
+  if (!(majorRadius > 0 && minorRadius > 0) || sweep === 0 || !Number.isFinite(sweep)) return undefined;
+  const [x, y] = Array.isArray(xyVectors)
+    ? xyVectors.map(readPoint)
+    : [Point3d.create(1, 0, 0), Point3d.create(0, 1, 0)];
+  if (!x || !y || (xyVectors === undefined && hasOrientation(value))) return undefined;
+  const axisX = Vector3d.createFrom(x).normalize();
+  // A pipe that turns the other way does so about the opposite axis.
+  const axisZ = axisX?.crossProduct(y).scale(Math.sign(sweep)).normalize();
+  if (!axisX || !axisZ) return undefined;
+  const axisY = axisZ.crossProduct(axisX);
+  const matrix = Float64Array.of(
+    ...[axisX.x, axisY.x, axisZ.x, center.x],
+    ...[axisX.y, axisY.y, axisZ.y, center.y],
+    ...[axisX.z, axisY.z, axisZ.z, center.z],
+  );
+  return createTorusBody(matrix, majorRadius, minorRadius, Math.abs(sweep), value.capped === true, look);
 }
 
 function hasOrientation(value: object): boolean {
   return "xyVectors" in value || "xyzVectors" in value || "zxVectors" in value || "yawPitchRollAngles" in value;
-}
-
-/** `undefined` unless it has two or three finite numbers. */
-export function readPoint(value: unknown): Point3d | undefined {
-  if (!Array.isArray(value) && !isRecord(value)) return undefined;
-  const point = Point3d.fromJSON(value as XYZProps);
-  return Number.isFinite(point.x + point.y + point.z) ? point : undefined;
 }
 
 export function toMatrix3x4({ matrix: { coffs }, origin }: Transform): Matrix3x4 {

@@ -1,6 +1,14 @@
 import { VxtlEdgeVisibility } from "#common/tile/VxtlDocumentProps.ts";
 import type { Body, Look } from "./Body.ts";
-import { countSides, getBoxShape, getCylinderShape, ShapeParts } from "./prismShapes.ts";
+import { createOutline, type FlatLoop, isArc, measureOutline } from "./outlines.ts";
+import {
+  countSides,
+  createPrismShape,
+  createSheetShape,
+  getBoxShape,
+  getCylinderShape,
+  ShapeParts,
+} from "./prismShapes.ts";
 import type { Matrix3x4, Shape } from "./Shape.ts";
 
 /** @param matrix takes the cube from 0 to 1 to the box */
@@ -36,26 +44,73 @@ export function createCylinderBody(matrix: Matrix3x4, radius: number, isCapped: 
 }
 
 /**
+ * An area that is swept along a vector.
+ * @param loops the outer one first, in the plane z = 0
+ * @param matrix from there to the stream; its third column is the vector
+ */
+export function createSweepBody(loops: readonly FlatLoop[], matrix: Matrix3x4, isCapped: boolean, look: Look): Body {
+  const length = Math.hypot(matrix[2], matrix[6], matrix[10]);
+  const [lowX, lowY, highX, highY] = measureOutline(createOutline(loops[0], 0.01).xy);
+  const [width, height] = [highX - lowX, highY - lowY];
+  const isCurved = loops.some((loop) => loop.some(isArc));
+  return {
+    look,
+    matrix,
+    radius: Math.hypot(width, height, length) / 2,
+    isCurved,
+    getShape: keepByTolerance((tolerance) => {
+      if (Math.max(width, height) < tolerance) return createSheets(["x", "y"], [lowX, lowY, highX, highY]);
+      const outlines = loops.map((loop) => createOutline(loop, tolerance));
+      // Holes that are smaller than a pixel aren't seen.
+      const seen = outlines.filter(({ xy }, i) => {
+        const range = measureOutline(xy);
+        return i === 0 || Math.max(range[2] - range[0], range[3] - range[1]) >= tolerance;
+      });
+      return length < tolerance && isCapped ? createSheetShape(seen) : createPrismShape(seen, isCapped);
+    }),
+  };
+}
+
+/** Shapes for tolerances between the same powers of two are the same. */
+export function keepByTolerance<T>(create: (tolerance: number) => T): (tolerance: number) => T {
+  const shapes = new Map<number, T>();
+  return (tolerance) => {
+    const level = 2 ** Math.floor(Math.log2(tolerance));
+    let shape = shapes.get(level);
+    if (shape === undefined) {
+      shape = create(level);
+      shapes.set(level, shape);
+    }
+    return shape;
+  };
+}
+
+/**
  * What stands for the cube from 0 to 1 where it is thinner than a pixel, by the axes on which it is: 1 for x, 2 for y
  * and 4 for z. One sheet through the middle if it is thin on one axis, two that cross if it is thin on two.
  */
 const thinShapes: readonly Shape[] = [
   getBoxShape(true),
-  createSheets(["x"], 0, 1),
-  createSheets(["y"], 0, 1),
-  createSheets(["x", "y"], 0, 1),
-  createSheets(["z"], 0, 1),
-  createSheets(["x", "z"], 0, 1),
-  createSheets(["y", "z"], 0, 1),
+  createSheets(["x"]),
+  createSheets(["y"]),
+  createSheets(["x", "y"]),
+  createSheets(["z"]),
+  createSheets(["x", "z"]),
+  createSheets(["y", "z"]),
   getBoxShape(true),
 ];
-const thinCylinder = createSheets(["x", "y"], -1, 1);
+const thinCylinder = createSheets(["x", "y"], [-1, -1, 1, 1]);
 
-/** Sheets with a front and a back, each through the middle of an axis. `low` and `high` are where x and y begin and end. */
-function createSheets(axes: readonly ("x" | "y" | "z")[], low: number, high: number): Shape {
+/**
+ * Sheets with a front and a back, each through the middle of an axis.
+ * @param range low x and y, high x and y; z goes from 0 to 1
+ */
+function createSheets(axes: readonly ("x" | "y" | "z")[], range: readonly number[] = [0, 0, 1, 1]): Shape {
   const { Visible, Hidden } = VxtlEdgeVisibility;
   const parts = new ShapeParts();
-  const middle = (low + high) / 2;
+  const [lowX, lowY, highX, highY] = range;
+  const alongX = (fraction: number) => lowX + fraction * (highX - lowX);
+  const alongY = (fraction: number) => lowY + fraction * (highY - lowY);
   for (const axis of axes) {
     const normal = parts.addNormal(axis === "x" ? 1 : 0, axis === "y" ? 1 : 0, axis === "z" ? 1 : 0);
     const corners = [
@@ -64,10 +119,9 @@ function createSheets(axes: readonly ("x" | "y" | "z")[], low: number, high: num
       [1, 1],
       [0, 1],
     ].map(([u, v]) => {
-      const across = low + u * (high - low);
-      if (axis === "x") return parts.addVertex(middle, across, v, normal);
-      if (axis === "y") return parts.addVertex(low + v * (high - low), middle, u, normal);
-      return parts.addVertex(across, low + v * (high - low), 0.5, normal);
+      if (axis === "x") return parts.addVertex(alongX(0.5), alongY(u), v, normal);
+      if (axis === "y") return parts.addVertex(alongX(v), alongY(0.5), u, normal);
+      return parts.addVertex(alongX(u), alongY(v), 0.5, normal);
     });
     parts.addTriangle(corners[0], corners[1], corners[2], Visible, Visible, Hidden);
     parts.addTriangle(corners[0], corners[2], corners[3], Hidden, Visible, Visible);

@@ -1,0 +1,155 @@
+import { describe, expect, test } from "vitest";
+import type { GeometryStreamProps } from "#common/element/GeometryStreamProps.ts";
+import { computeChildTileRanges } from "#common/tile/childTiles.ts";
+import { expectDefined } from "#core/expectDefined.ts";
+import { Range3d } from "#geometry/foundation/Range3d.ts";
+import { Appearances } from "./Appearances.ts";
+import { makeTile, type TileContents } from "./makeTile.ts";
+import { measureContent } from "./measureContent.ts";
+import { readGeometry } from "./readGeometry.ts";
+import { createPlacementMatrix, type TileElement } from "./TileElement.ts";
+import { areaOf, type DecodedElement, decodeTile, volumeOf } from "./testing/decodeTile.ts";
+
+const category = { lower: 16, upper: 0 };
+
+function createElement(
+  id: number,
+  geom: GeometryStreamProps,
+  ...[x = 0, y = 0, z = 0, yaw = 0, pitch = 0, roll = 0]: number[]
+) {
+  const placed = { matrix: createPlacementMatrix(x, y, z, yaw, pitch, roll), content: readGeometry(geom) };
+  expect(placed.content.unreadable).toEqual([]);
+  return { id: { lower: id, upper: 0 }, category, range: measureContent(placed, 1e-4, () => undefined), ...placed };
+}
+
+function decode(elements: readonly TileElement[], range: Range3d, options: Partial<TileContents> = {}) {
+  const content = makeTile({
+    range,
+    elements,
+    appearances: new Appearances(),
+    findPart: () => undefined,
+    edges: { type: "compact", smooth: false },
+    is2d: false,
+    multiplier: 1,
+    leftOutSize: 0,
+    emptySubRangeMask: 0,
+    ...options,
+  });
+  return decodeTile(expectDefined(content)).elements;
+}
+
+const square = (low: number, high: number) => ({
+  loop: [
+    {
+      lineString: [
+        [low, 0, low],
+        [high, 0, low],
+        [high, 0, high],
+        [low, 0, high],
+        [low, 0, low],
+      ],
+    },
+  ],
+});
+const circle = {
+  loop: [{ arc: { center: [0, 0, 0], vectorX: [2, 0, 0], vectorY: [0, 2, 0], sweepStartEnd: [0, 360] } }],
+};
+
+/** Bodies with their volume. */
+const bodies: Readonly<Record<string, readonly [geometry: GeometryStreamProps[number], volume: number]>> = {
+  box: [{ box: { origin: [1, 1, 1], baseX: 2, baseY: 3, topOrigin: [1, 1, 5], capped: true } }, 24],
+  "leaning box, downwards": [
+    { box: { origin: [0, 0, 0], baseX: 2, baseY: 3, topOrigin: [1, 0, -4], capped: true } },
+    24,
+  ],
+  cylinder: [{ cylinder: { start: [0, 0, 0], end: [3, 4, 0], radius: 2, capped: true } }, 20 * Math.PI],
+  cone: [{ cone: { start: [0, 0, 0], end: [0, 0, 3], startRadius: 2, endRadius: 0, capped: true } }, 4 * Math.PI],
+  sphere: [{ sphere: { center: [1, 2, 3], radius: 3 } }, 36 * Math.PI],
+  "half a ring": [
+    { torusPipe: { center: [0, 0, 0], majorRadius: 5, minorRadius: 1, sweepAngle: 180, capped: true } },
+    5 * Math.PI ** 2,
+  ],
+  "ring the other way": [
+    {
+      torusPipe: {
+        center: [0, 0, 0],
+        majorRadius: 5,
+        minorRadius: 1,
+        sweepAngle: -360,
+        xyVectors: [
+          [0, 1, 0],
+          [0, 0, 1],
+        ],
+      },
+    },
+    10 * Math.PI ** 2,
+  ],
+  "wall with an opening": [
+    { linearSweep: { contour: { parityRegion: [square(0, 4), square(1, 2)] }, capped: true, vector: [0, 0.5, 0] } },
+    7.5,
+  ],
+  "the same, backwards": [
+    { linearSweep: { contour: { parityRegion: [square(0, 4), square(1, 2)] }, capped: true, vector: [0, -0.5, 0] } },
+    7.5,
+  ],
+  "round plate": [{ linearSweep: { contour: circle, capped: true, vector: [0, 0, 1] } }, 4 * Math.PI],
+};
+
+describe("bodies of tiles", () => {
+  test.each(Object.entries(bodies))("%s: closed, with its volume, and facing outwards", (_, [geometry, volume]) => {
+    const element = createElement(1, [geometry], 10, 20, 30, 30, 40, 50);
+    const range = new Range3d(-10, 0, 10, 30, 40, 50);
+    // Small enough a tolerance for round bodies to be nearly round.
+    const shown = expectDefined(decode([element], range, { tolerance: 1e-3 }).get("0x1"));
+    expect(volumeOf(shown.triangles) / volume).toBeCloseTo(1, 2);
+    expect(shown.turnedCount).toBe(0);
+    expect(countOpenEdges(shown)).toBe(0);
+  });
+
+  test.each(Object.entries(bodies))("%s: a tile's surface is that of its children", (_, [geometry]) => {
+    // On the sides between the children, and beyond them.
+    const elements = [createElement(1, [geometry]), createElement(2, [geometry], -2, -1, -3)];
+    const range = new Range3d(-8, -8, -8, 8, 8, 8);
+    const options = { tolerance: 0.05 };
+    const whole = decode(elements, range, options);
+    const parts = computeChildTileRanges({ range }, { is2d: false }).map((child) =>
+      decode(elements, child.range, options),
+    );
+    for (const id of ["0x1", "0x2"]) {
+      const area = parts.reduce((sum, part) => sum + areaOf(part.get(id)?.triangles ?? []), 0);
+      expect(area / areaOf(expectDefined(whole.get(id)).triangles)).toBeCloseTo(1, 3);
+    }
+  });
+
+  test("what is thinner than a pixel keeps its outline", () => {
+    const plate = { box: { origin: [0, 0, 0], baseX: 6, baseY: 4, topOrigin: [0, 0, 0.1], capped: true } };
+    const pole = { cylinder: { start: [0, 0, 0], end: [0, 0, 6], radius: 0.05, capped: true } };
+    const shown = decode([createElement(1, [plate]), createElement(2, [pole])], new Range3d(-8, -8, -8, 8, 8, 8), {
+      tolerance: 0.3,
+    });
+    const [sheet, strips] = [expectDefined(shown.get("0x1")), expectDefined(shown.get("0x2"))];
+    expect([sheet.triangles.length, areaOf(sheet.triangles)]).toEqual([18, expect.closeTo(24, 1)]);
+    expect([strips.triangles.length, strips.range.zLength()]).toEqual([36, expect.closeTo(6, 2)]);
+  });
+});
+
+/** Edges that don't have a triangle on each side, after points in one place are taken for one. */
+function countOpenEdges({ triangles }: DecodedElement): number {
+  const balance = new Map<string, number>();
+  const keyOf = (at: number) =>
+    triangles
+      .slice(at, at + 3)
+      .map((value) => Math.round(value * 200))
+      .join();
+  for (let i = 0; i < triangles.length; i += 9)
+    for (const [from, to] of [
+      [0, 3],
+      [3, 6],
+      [6, 0],
+    ]) {
+      const [a, b] = [keyOf(i + from), keyOf(i + to)];
+      const key = a < b ? `${a} ${b}` : `${b} ${a}`;
+      if (a !== b) balance.set(key, (balance.get(key) ?? 0) + (a < b ? 1 : -1));
+    }
+  return [...balance.values()].filter((value) => value !== 0).length;
+}

@@ -1,0 +1,147 @@
+import { OctEncodedNormal } from "#common/render/OctEncodedNormal.ts";
+import { ChunkType, consumeNextChunk } from "#common/tile/consumeNextChunk.ts";
+import { FeatureTableHeader } from "#common/tile/FeatureTableHeader.ts";
+import type { VxtlDocumentProps, VxtlVertexTableProps } from "#common/tile/VxtlDocumentProps.ts";
+import { VxtlHeader } from "#common/tile/VxtlHeader.ts";
+import { ByteStream } from "#core/bytes/ByteStream.ts";
+import { expectDefined } from "#core/expectDefined.ts";
+import { Vector3d } from "#geometry/foundation/Point3d.ts";
+import { Range3d } from "#geometry/foundation/Range3d.ts";
+
+/** What a tile shows of one element. */
+export interface DecodedElement {
+  /** Three points with x, y and z for each triangle, in the tree's coordinates. */
+  readonly triangles: number[];
+  readonly range: Range3d;
+  /** The numbers of `ColorDef`s. */
+  readonly colors: Set<number>;
+  /** How many triangles have their front where their normals don't point to. */
+  turnedCount: number;
+}
+
+export interface DecodedTile {
+  readonly header: VxtlHeader;
+  readonly document: VxtlDocumentProps;
+  /** By the ids of the elements. */
+  readonly elements: Map<string, DecodedElement>;
+}
+
+/** Reads the content of a tile in the plainest way, to compare it with what it was made from. */
+export function decodeTile(content: Uint8Array): DecodedTile {
+  const stream = ByteStream.fromUint8Array(content);
+  const header = new VxtlHeader(stream);
+  if (!header.isValid) throw new Error("This is no tile");
+  const tableStart = stream.curPos;
+  const { count, length } = expectDefined(FeatureTableHeader.readFrom(stream));
+  const features = new Uint32Array(content.slice(stream.curPos, tableStart + length).buffer);
+  stream.curPos = tableStart + length;
+  const json = consumeNextChunk(stream);
+  const binary = consumeNextChunk(stream);
+  if (!json || json.type !== ChunkType.Json || binary === false) throw new Error("A chunk is missing");
+  const text = new TextDecoder().decode(content.subarray(json.offset, json.offset + json.length));
+  const document = JSON.parse(text) as VxtlDocumentProps;
+  const body = binary ? content.slice(binary.offset, binary.offset + binary.length) : new Uint8Array();
+
+  const viewBytes = (name: string) => {
+    const { byteOffset, byteLength } = expectDefined(document.bufferViews?.[name]);
+    return body.slice(byteOffset, byteOffset + byteLength);
+  };
+  const elements = new Map<string, DecodedElement>();
+  const elementOf = (feature: number) => {
+    if (feature >= count) throw new Error(`There is no feature ${feature}`);
+    const id = `0x${((BigInt(features[3 * feature + 1]) << 32n) | BigInt(features[3 * feature])).toString(16)}`;
+    let element = elements.get(id);
+    if (!element) {
+      element = { triangles: [], range: new Range3d(), colors: new Set(), turnedCount: 0 };
+      elements.set(id, element);
+    }
+    return element;
+  };
+  for (const { primitives } of Object.values(document.meshes))
+    for (const primitive of primitives) {
+      if (primitive.type !== "mesh") continue;
+      const vertices = readVertices(primitive.vertices, viewBytes(primitive.vertices.bufferView), document.rtcCenter);
+      const indices = viewBytes(primitive.surface.indices);
+      for (let i = 0; i < indices.length; i += 9) {
+        const corners = [0, 3, 6].map((at) => {
+          const index = indices[i + at] | (indices[i + at + 1] << 8) | (indices[i + at + 2] << 16);
+          return expectDefined(vertices[index]);
+        });
+        const element = elementOf(corners[0].feature);
+        const normal = Vector3d.createZero();
+        for (const { point, normal: own, color } of corners) {
+          element.triangles.push(...point);
+          element.range.extendXYZ(point[0], point[1], point[2]);
+          element.colors.add(color);
+          normal.addInPlace(own);
+        }
+        const [a, b, c] = corners.map(({ point }) => Vector3d.create(point[0], point[1], point[2]));
+        const front = b.minus(a).crossProduct(c.minus(a));
+        if (front.dotProduct(normal) < -1e-3 * front.magnitude()) element.turnedCount++;
+      }
+    }
+  return { header, document, elements };
+}
+
+interface Vertex {
+  readonly point: readonly number[];
+  readonly feature: number;
+  readonly normal: Vector3d;
+  readonly color: number;
+}
+
+function readVertices(
+  { count, numRgbaPerVertex: texels, range, uniformColor }: VxtlVertexTableProps,
+  bytes: Uint8Array,
+  center: readonly number[] = [0, 0, 0],
+): Vertex[] {
+  const words = new Uint32Array(bytes.buffer);
+  const floats = new Float32Array(bytes.buffer);
+  const colorOf = (index: number) => {
+    if (uniformColor !== undefined) return uniformColor;
+    const texel = words[texels * count + index];
+    const alpha = texel >>> 24;
+    const channel = (shift: number) => Math.round((((texel >>> shift) & 0xff) * 255) / alpha) << shift;
+    return (channel(0) | channel(8) | channel(16) | ((255 - alpha) << 24)) >>> 0;
+  };
+  return Array.from({ length: count }, (_, i) => {
+    const at = i * texels;
+    if (!range) {
+      const normal = uniformColor === undefined ? words[at + 4] >>> 16 : words[at + 5];
+      return {
+        point: center.map((middle, axis) => middle + floats[at + axis]),
+        feature: words[at + 3],
+        normal: OctEncodedNormal.decodeValue(normal),
+        color: colorOf(words[at + 4] & 0xffff),
+      };
+    }
+    const quantized = [words[at] & 0xffff, words[at] >>> 16, words[at + 1] & 0xffff];
+    const normal = uniformColor === undefined ? words[at + 3] : words[at + 1] >>> 16;
+    return {
+      point: quantized.map((q, axis) => center[axis] + range[axis] + (q * (range[axis + 3] - range[axis])) / 65535),
+      feature: words[at + 2],
+      normal: OctEncodedNormal.decodeValue(normal),
+      color: colorOf(words[at + 1] >>> 16),
+    };
+  });
+}
+
+/** The area of all triangles. */
+export function areaOf(triangles: readonly number[]): number {
+  let area = 0;
+  for (let i = 0; i < triangles.length; i += 9) area += crossOf(triangles, i).magnitude() / 2;
+  return area;
+}
+
+/** What a closed surface encloses. */
+export function volumeOf(triangles: readonly number[]): number {
+  let volume = 0;
+  for (let i = 0; i < triangles.length; i += 9)
+    volume += crossOf(triangles, i).dotProductXYZ(triangles[i], triangles[i + 1], triangles[i + 2]) / 6;
+  return volume;
+}
+
+function crossOf(t: readonly number[], i: number): Vector3d {
+  const edge = (to: number) => Vector3d.create(t[to] - t[i], t[to + 1] - t[i + 1], t[to + 2] - t[i + 2]);
+  return edge(i + 3).crossProduct(edge(i + 6));
+}
