@@ -19,6 +19,7 @@ import { ConnectionViews } from "./ConnectionViews.ts";
 import { lookupEntityClass, registerEntityState } from "./entityClasses.ts";
 import { HiliteSet } from "./HiliteSet.ts";
 import { releaseOpenModel, retainOpenModel } from "./openModels.ts";
+import { ProjectHeights } from "./ProjectHeights.ts";
 import { SelectionSet } from "./SelectionSet.ts";
 import { SubCategoriesCache } from "./SubCategoriesCache.ts";
 import { TileTreeRegistry } from "./TileTreeRegistry.ts";
@@ -39,6 +40,8 @@ export class VarnixConnection extends Varnix {
   /** Raised when this connection closes, while it can still be read. */
   readonly onClose = new QoEvent<(varnix: VarnixConnection) => void>();
   routingContext = VarnixRoutingContext.default;
+  /** Raised when a height has come that is needed to place maps. */
+  readonly onMapElevationLoaded = new QoEvent<(varnix: VarnixConnection) => void>();
   readonly models = new ConnectionModels(this);
   readonly elements = new ConnectionElements(this);
   readonly codeSpecs = new ConnectionCodeSpecs(this);
@@ -50,6 +53,7 @@ export class VarnixConnection extends Varnix {
   readonly transientIds = new TransientIds();
   /** What the schemas of the model say, kept while they stay the same. */
   private readonly schemas = new SchemaViewManager(new QueriedSchemaView((query) => this.createQueryReader(query)));
+  private readonly heights = new ProjectHeights(this);
   private rpcProps: VarnixRpcProps;
   private isClosing = false;
 
@@ -181,6 +185,16 @@ export class VarnixConnection extends Varnix {
   }
 
   // The model's place on the earth
+
+  /** How high the middle of the project lies above the ellipsoid, in metres; `undefined` while nobody knows. */
+  get projectCenterAltitude(): number | undefined {
+    return this.heights.projectCenterAltitude;
+  }
+
+  /** How far the ellipsoid lies above the sea level there, in metres; `undefined` while nobody knows. */
+  get geodeticToSeaLevel(): number | undefined {
+    return this.heights.geodeticToSeaLevel;
+  }
 
   /** From ECEF to the model's coordinates, with `elevationBias` added to the heights. */
   getMapEcefToDb(elevationBias: number): Transform {

@@ -1,132 +1,170 @@
+import { DisplayStyle3dSettings } from "#common/display/DisplayStyle3dSettings.ts";
+import { DisplayStyleSettings } from "#common/display/DisplayStyleSettings.ts";
+import type { Environment } from "#common/display/Environment.ts";
 import type { ElementProps } from "#common/element/ElementProps.ts";
-import { FeatureAppearance, type FeatureAppearanceProps } from "#common/render/FeatureAppearance.ts";
-import { MonochromeMode } from "#common/render/MonochromeMode.ts";
-import { type ViewFlagProps, ViewFlags } from "#common/render/ViewFlags.ts";
-import { ColorDef } from "#common/symbology/ColorDef.ts";
-import type { SubCategoryAppearanceProps } from "#common/symbology/SubCategoryAppearance.ts";
+import type { FeatureAppearance } from "#common/render/FeatureAppearance.ts";
+import type { ViewFlags } from "#common/render/ViewFlags.ts";
+import type { RenderScheduleScriptProps } from "#common/schedule/RenderScheduleProps.ts";
+import { RenderScheduleScript, RenderScheduleScriptReference } from "#common/schedule/RenderScheduleScript.ts";
+import type { ColorDef } from "#common/symbology/ColorDef.ts";
 import { SubCategoryOverride } from "#common/symbology/SubCategoryOverride.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
-import { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
 import { Id64, type Id64Arg, type Id64String } from "#core/ids/Id64.ts";
-import { ElementState } from "#frontend/connection/EntityState.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import type { RenderPlan } from "#frontend/render/RenderPlan.ts";
-import type { ModelTreeView } from "#frontend/tiles/model/ModelTreeView.ts";
-
-/** What `jsonProperties.styles` of a display style holds. */
-interface StylesJson {
-  viewflags?: ViewFlagProps;
-  backgroundColor?: number;
-  monochromeColor?: number;
-  monochromeMode?: MonochromeMode;
-  subCategoryOvr?: readonly (SubCategoryAppearanceProps & { readonly subCategory: Id64String })[];
-  modelOvr?: readonly (FeatureAppearanceProps & { readonly modelId: Id64String })[];
-  /** A compressed set, or in older styles a list. */
-  excludedElements?: string | readonly Id64String[];
-}
+import { FrontendLoggerCategory } from "#frontend/services/FrontendLoggerCategory.ts";
+import { MapDisplayState } from "./MapDisplayState.ts";
 
 /** How a view draws what it shows. Every change goes into the style's record at once, and is drawn with the next frame. */
-export abstract class DisplayStyleState extends ElementState {
+export abstract class DisplayStyleState extends MapDisplayState {
   static override readonly className: string = "DisplayStyle";
 
-  /** Raised after each change. */
+  /** Raised with each change of the settings, right before it counts. */
   readonly onChanged = new QoEvent();
-  protected readonly styles: StylesJson;
-  private flags: ViewFlags;
-  private readonly subCategoryOverrides = new Map<Id64String, SubCategoryOverride>();
-  private readonly modelOverrides = new Map<Id64String, FeatureAppearance>();
+  /** Raised before another animation counts. */
+  readonly onScheduleScriptChanged = new QoEvent<(script: RenderScheduleScript | undefined) => void>();
+  abstract override readonly settings: DisplayStyleSettings;
+  private scriptReference: RenderScheduleScriptReference | undefined;
+  /** The last one started: only that counts. */
+  private pendingTimeline: Promise<ElementProps | undefined> | undefined;
+  private isAssigningScript = false;
 
-  constructor(props: ElementProps, varnix: VarnixConnection) {
+  /** A style that is made from another one shares its animation. */
+  constructor(props: ElementProps, varnix: VarnixConnection, source?: DisplayStyleState) {
     super(props, varnix);
-    const { styles } = this.jsonProperties;
-    this.styles = typeof styles === "object" && styles !== null ? styles : {};
-    this.jsonProperties.styles = this.styles;
-    this.flags = ViewFlags.fromJSON(this.styles.viewflags);
-    for (const { subCategory, ...json } of this.styles.subCategoryOvr ?? [])
-      this.subCategoryOverrides.set(subCategory, SubCategoryOverride.fromJSON(json));
-    for (const { modelId, ...json } of this.styles.modelOvr ?? [])
-      this.modelOverrides.set(modelId, FeatureAppearance.fromJSON(json));
+    this.scriptReference = source?.scriptReference;
   }
 
   abstract clone(varnix?: VarnixConnection): DisplayStyleState;
 
-  /** Loads what the style refers to. */
-  async load(): Promise<void> {}
+  /** Called by each class once it has its settings. */
+  protected registerSettingsEventListeners(): void {
+    const { settings } = this;
+    for (const member of Object.values(settings))
+      if (member instanceof QoEvent) member.addListener(() => this.onChanged.raiseEvent());
+    settings.onScheduleScriptPropsChanged.addListener((props) => {
+      if (!this.isAssigningScript) void this.loadScript(props, settings.renderTimeline);
+    });
+    settings.onRenderTimelineChanged.addListener((timelineId) => {
+      this.pendingTimeline = undefined;
+      if (!settings.scheduleScriptProps) void this.loadScript(undefined, timelineId);
+    });
+  }
 
   /** Whether both draw the same way. */
   equalState(other: DisplayStyleState): boolean {
-    return JSON.stringify(this.styles) === JSON.stringify(other.styles);
+    return JSON.stringify(this.jsonProperties.styles) === JSON.stringify(other.jsonProperties.styles);
   }
 
   get viewFlags(): ViewFlags {
-    return this.flags;
+    return this.settings.viewFlags;
   }
 
   set viewFlags(flags: ViewFlags) {
-    if (flags.equals(this.flags)) return;
-    this.flags = flags;
-    this.change({ viewflags: flags.toJSON() });
+    this.settings.viewFlags = flags;
   }
 
   get backgroundColor(): ColorDef {
-    return ColorDef.fromJSON(this.styles.backgroundColor);
+    return this.settings.backgroundColor;
   }
 
   set backgroundColor(color: ColorDef) {
-    this.change({ backgroundColor: color.toJSON() });
+    this.settings.backgroundColor = color;
   }
 
-  /** The colour of all surfaces in monochrome views. */
-  get monochromeColor(): ColorDef {
-    return this.styles.monochromeColor === undefined ? ColorDef.white : ColorDef.fromJSON(this.styles.monochromeColor);
-  }
-
-  set monochromeColor(color: ColorDef) {
-    this.change({ monochromeColor: color.toJSON() });
-  }
-
-  get monochromeMode(): MonochromeMode {
-    return this.styles.monochromeMode ?? MonochromeMode.Scaled;
-  }
-
-  set monochromeMode(monochromeMode: MonochromeMode) {
-    this.change({ monochromeMode });
-  }
-
-  /** Whether the earth is shown as a globe rather than as a plane. */
-  get isGlobeMode3D(): boolean {
-    return true;
-  }
-
-  get settings(): ModelTreeView["displayStyle"]["settings"] {
-    return {};
-  }
-
-  /** What only some kinds of styles say of how a view is drawn. */
+  /** What a target takes over as it is. */
   get renderSettings(): Partial<RenderPlan> {
-    return {};
+    const { monochromeColor, monochromeMode, whiteOnWhiteReversal, clipStyle } = this.settings;
+    return { monoColor: monochromeColor, monochromeMode, whiteOnWhiteReversal, clipStyle };
   }
 
-  // Sub-categories, models and elements
+  // The animation
+
+  /** Loads the animation, if there is one that isn't loaded yet. */
+  async load(): Promise<void> {
+    const { scheduleScriptProps, renderTimeline } = this.settings;
+    if (this.scriptReference) {
+      const { sourceId } = this.scriptReference;
+      if (sourceId === (renderTimeline ?? this.id) || (!renderTimeline && !Id64.isValid(this.id))) return;
+    }
+    await this.loadScript(scheduleScriptProps, renderTimeline);
+  }
+
+  get scheduleScriptReference(): RenderScheduleScriptReference | undefined {
+    return this.scriptReference;
+  }
+
+  get scheduleScript(): RenderScheduleScript | undefined {
+    return this.scriptReference?.script;
+  }
+
+  /** Keeps a script with the style. Without one, that of the style's timeline counts. */
+  set scheduleScript(script: RenderScheduleScript | undefined) {
+    if (script === this.scheduleScript) return;
+    this.setScriptReference(script && new RenderScheduleScriptReference(this.id, script));
+    this.isAssigningScript = true;
+    try {
+      this.settings.scheduleScriptProps = script?.toJSON();
+      if (!script) void this.loadScript(undefined, this.settings.renderTimeline);
+    } finally {
+      this.isAssigningScript = false;
+    }
+  }
+
+  private async loadScript(props: RenderScheduleScriptProps | undefined, timelineId?: Id64String): Promise<void> {
+    try {
+      if (props) this.setScriptReference(this.readScript(this.id, props));
+      else if (Id64.isValid(timelineId)) await this.loadTimeline(timelineId as Id64String);
+      else this.setScriptReference(undefined);
+    } catch (error) {
+      Logger.logError(FrontendLoggerCategory.ViewState, error);
+      this.setScriptReference(undefined);
+    }
+  }
+
+  private async loadTimeline(timelineId: Id64String): Promise<void> {
+    const pending = this.varnix.elements.loadProps(timelineId);
+    this.pendingTimeline = pending;
+    const timeline = (await pending) as (ElementProps & { readonly script?: string }) | undefined;
+    if (this.pendingTimeline !== pending) return;
+    this.pendingTimeline = undefined;
+    this.setScriptReference(timeline?.script ? this.readScript(timelineId, JSON.parse(timeline.script)) : undefined);
+  }
+
+  private readScript(
+    sourceId: Id64String,
+    props: RenderScheduleScriptProps,
+  ): RenderScheduleScriptReference | undefined {
+    const script = RenderScheduleScript.fromJSON(props);
+    return script && new RenderScheduleScriptReference(sourceId, script);
+  }
+
+  private setScriptReference(reference: RenderScheduleScriptReference | undefined): void {
+    const before = this.scriptReference;
+    const isSame =
+      before && reference
+        ? before.sourceId === reference.sourceId && before.script.equals(reference.script)
+        : before === reference;
+    if (isSame) return;
+    this.onScheduleScriptChanged.raiseEvent(reference?.script);
+    this.scriptReference = reference;
+    this.onChanged.raiseEvent();
+  }
+
+  // Sub-categories and models
 
   getSubCategoryOverride(subCategoryId: Id64String): SubCategoryOverride | undefined {
-    return this.subCategoryOverrides.get(subCategoryId);
+    return this.settings.getSubCategoryOverride(subCategoryId);
   }
 
   /** Changes what a sub-category looks like; an override that changes nothing restores it. */
   overrideSubCategory(subCategoryId: Id64String, override: SubCategoryOverride): void {
-    if (!Id64.isValid(subCategoryId)) return;
-    if (override.anyOverridden) this.subCategoryOverrides.set(subCategoryId, override);
-    else if (!this.subCategoryOverrides.delete(subCategoryId)) return;
-    const overrides = Array.from(this.subCategoryOverrides, ([subCategory, each]) => ({
-      ...each.toJSON(),
-      subCategory,
-    }));
-    this.change({ subCategoryOvr: overrides });
+    if (Id64.isValid(subCategoryId)) this.settings.overrideSubCategory(subCategoryId, override);
   }
 
   dropSubCategoryOverride(subCategoryId: Id64String): void {
-    this.overrideSubCategory(subCategoryId, SubCategoryOverride.defaults);
+    this.settings.dropSubCategoryOverride(subCategoryId);
   }
 
   isSubCategoryVisible(subCategoryId: Id64String): boolean {
@@ -152,58 +190,75 @@ export abstract class DisplayStyleState extends ElementState {
     return anyChanged;
   }
 
-  get modelAppearanceOverrides(): ReadonlyMap<Id64String, FeatureAppearance> {
-    return this.modelOverrides;
-  }
-
   overrideModelAppearance(modelId: Id64String, appearance: FeatureAppearance): void {
-    this.modelOverrides.set(modelId, appearance);
-    this.writeModelOverrides();
+    this.settings.overrideModelAppearance(modelId, appearance);
   }
 
   dropModelAppearanceOverride(modelId: Id64String): void {
-    if (this.modelOverrides.delete(modelId)) this.writeModelOverrides();
-  }
-
-  private writeModelOverrides(): void {
-    const overrides = Array.from(this.modelOverrides, ([modelId, appearance]) => ({ ...appearance.toJSON(), modelId }));
-    this.change({ modelOvr: overrides });
-  }
-
-  /** Elements that the style never draws. */
-  get excludedElements(): ReadonlySet<Id64String> {
-    const { excludedElements = [] } = this.styles;
-    return new Set(
-      typeof excludedElements === "string" ? CompressedId64Set.iterable(excludedElements) : excludedElements,
-    );
-  }
-
-  set excludedElements(ids: ReadonlySet<Id64String>) {
-    this.change({ excludedElements: ids.size > 0 ? CompressedId64Set.sortAndCompress(ids) : undefined });
-  }
-
-  protected change(styles: Partial<StylesJson>): void {
-    Object.assign(this.styles, styles);
-    this.onChanged.raiseEvent();
+    this.settings.dropModelAppearanceOverride(modelId);
   }
 }
 
 export class DisplayStyle2dState extends DisplayStyleState {
   static override readonly className = "DisplayStyle2d";
 
+  override readonly settings: DisplayStyleSettings;
+
+  constructor(props: ElementProps, varnix: VarnixConnection, source?: DisplayStyle2dState) {
+    super(props, varnix, source);
+    this.settings = new DisplayStyleSettings(this.jsonProperties);
+    this.registerSettingsEventListeners();
+  }
+
   override clone(varnix: VarnixConnection = this.varnix): DisplayStyle2dState {
-    return new DisplayStyle2dState(this.toJSON(), varnix);
+    return new DisplayStyle2dState(this.toJSON(), varnix, this);
   }
 
   override get isGlobeMode3D(): boolean {
     return false;
   }
+
+  override get displayTerrain(): boolean {
+    return false;
+  }
 }
 
+/** Also has lights, a sky and shadows. */
 export class DisplayStyle3dState extends DisplayStyleState {
   static override readonly className = "DisplayStyle3d";
 
+  override readonly settings: DisplayStyle3dSettings;
+
+  constructor(props: ElementProps, varnix: VarnixConnection, source?: DisplayStyle3dState) {
+    super(props, varnix, source);
+    this.settings = new DisplayStyle3dSettings(this.jsonProperties);
+    this.registerSettingsEventListeners();
+  }
+
   override clone(varnix: VarnixConnection = this.varnix): DisplayStyle3dState {
-    return new DisplayStyle3dState(this.toJSON(), varnix);
+    return new DisplayStyle3dState(this.toJSON(), varnix, this);
+  }
+
+  get environment(): Environment {
+    return this.settings.environment;
+  }
+
+  set environment(environment: Environment) {
+    this.settings.environment = environment;
+  }
+
+  get wantShadows(): boolean {
+    return this.viewFlags.shadows;
+  }
+
+  override get renderSettings(): Partial<RenderPlan> {
+    const { lights, hiddenLineSettings, ambientOcclusionSettings, solarShadows } = this.settings;
+    return {
+      ...super.renderSettings,
+      lights,
+      hline: hiddenLineSettings,
+      ao: ambientOcclusionSettings,
+      shadowColor: solarShadows.color,
+    };
   }
 }

@@ -1,6 +1,5 @@
 import type { IDisposable } from "#core/disposal/dispose.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
-import { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
 import { Id64 } from "#core/ids/Id64.ts";
 import { QoDuration } from "#core/time/QoDuration.ts";
 import { AppServices } from "#frontend/AppServices.ts";
@@ -180,7 +179,7 @@ export abstract class Viewport extends ViewportContents implements SceneViewport
       changeFlags.setDisplayStyle();
     if (!changeFlags.viewedCategories && !oldView.categorySelector.equalState(newView.categorySelector))
       changeFlags.setViewedCategories();
-    const excluded = (view: ViewState) => CompressedId64Set.sortAndCompress(view.displayStyle.excludedElements);
+    const excluded = (view: ViewState) => view.displayStyle.settings.compressedExcludedElementIds;
     if (!changeFlags.neverDrawn && excluded(oldView) !== excluded(newView)) changeFlags.setNeverDrawn();
     if (!changeFlags.viewedModels && !showSameModels(oldView, newView)) changeFlags.setViewedModels();
   }

@@ -21,11 +21,13 @@ export function createFeatureOverrides(contents: ViewportContents): FeatureOverr
   const overrides = new FeatureOverrides();
   overrides.setViewFlags(displayStyle.viewFlags);
   if (neverDrawn) overrides.setNeverDrawn(neverDrawn);
-  overrides.setNeverDrawn(displayStyle.excludedElements);
+  overrides.setNeverDrawn(new Set(displayStyle.settings.excludedElementIds));
   if (alwaysDrawn) overrides.setAlwaysDrawn(alwaysDrawn);
   overrides.isAlwaysDrawnExclusive = contents.isAlwaysDrawnExclusive;
-  for (const [modelId, appearance] of displayStyle.modelAppearanceOverrides)
+  for (const [modelId, appearance] of displayStyle.settings.modelAppearanceOverrides)
     overrides.override({ modelId, appearance });
+  const { scheduleScript } = displayStyle;
+  scheduleScript?.addSymbologyOverrides(overrides, displayStyle.settings.timePoint ?? scheduleScript.duration.low);
 
   const visibleSubCategories: Id64String[] = [];
   const addSubCategories = (categoryId: Id64String, isCategoryVisible: boolean) => {

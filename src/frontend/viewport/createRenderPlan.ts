@@ -25,8 +25,6 @@ export function createRenderPlan(source: RenderPlanSource): RenderPlan {
     is3d,
     viewFlags: is3d ? displayStyle.viewFlags.normalize() : displayStyle.viewFlags,
     bgColor: displayStyle.backgroundColor,
-    monoColor: displayStyle.monochromeColor,
-    monochromeMode: displayStyle.monochromeMode,
     hiliteSettings: source.hilite,
     emphasisSettings: source.emphasisSettings,
     flashSettings: source.flashSettings,

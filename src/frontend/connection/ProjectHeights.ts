@@ -1,0 +1,52 @@
+import type { Cartographic } from "#common/geo/Cartographic.ts";
+import { Logger } from "#core/logging/Logger.ts";
+import { FrontendLoggerCategory } from "#frontend/services/FrontendLoggerCategory.ts";
+import type { VarnixConnection } from "./VarnixConnection.ts";
+
+/** Where heights come from: services for terrain and for the shape of the sea. Maps set both. */
+export const heightProviders: {
+  /** The height of the ground above the ellipsoid, in metres. */
+  elevation?: { getHeight(place: Cartographic): Promise<number> };
+  /** How far the ellipsoid lies above the sea level, in metres. */
+  geoid?: { getGeodeticToSeaLevelOffset(place: Cartographic): Promise<number> };
+} = {};
+
+/** The heights at the middle of a project, each asked for when it is first needed. */
+export class ProjectHeights {
+  private readonly varnix: VarnixConnection;
+  private readonly known = new Map<string, number | "pending">();
+
+  constructor(varnix: VarnixConnection) {
+    this.varnix = varnix;
+  }
+
+  get projectCenterAltitude(): number | undefined {
+    return this.get("altitude", async (place) => heightProviders.elevation?.getHeight(place));
+  }
+
+  get geodeticToSeaLevel(): number | undefined {
+    return this.get("seaLevel", async (place) => heightProviders.geoid?.getGeodeticToSeaLevelOffset(place));
+  }
+
+  private get(name: string, query: (place: Cartographic) => Promise<number | undefined>): number | undefined {
+    const known = this.known.get(name);
+    if (known !== undefined) return known === "pending" ? undefined : known;
+    const { varnix } = this;
+    if (!varnix.isGeoLocated) {
+      this.known.set(name, 0);
+      return 0;
+    }
+    this.known.set(name, "pending");
+    query(varnix.spatialToCartographicFromEcef(varnix.projectExtents.center)).then(
+      (height) => {
+        this.known.set(name, height ?? 0);
+        varnix.onMapElevationLoaded.raiseEvent(varnix);
+      },
+      (error: unknown) => {
+        Logger.logWarning(FrontendLoggerCategory.VarnixConnection, `A height can't be found out: ${error}`);
+        this.known.set(name, 0);
+      },
+    );
+    return undefined;
+  }
+}

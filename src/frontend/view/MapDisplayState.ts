@@ -1,0 +1,171 @@
+import { BackgroundMapProvider, type BackgroundMapProviderProps } from "#common/display/BackgroundMapProvider.ts";
+import {
+  type BackgroundMapProps,
+  type BackgroundMapSettings,
+  GlobeMode,
+} from "#common/display/BackgroundMapSettings.ts";
+import type { DisplayStyleSettings } from "#common/display/DisplayStyleSettings.ts";
+import { type BaseLayerSettings, MapImagerySettings } from "#common/display/MapImagerySettings.ts";
+import {
+  BaseMapLayerSettings,
+  ImageMapLayerSettings,
+  type MapLayerProps,
+  type ModelMapLayerSettings,
+} from "#common/display/MapLayerSettings.ts";
+import type { MapSubLayerProps, SubLayerId } from "#common/display/MapSubLayerSettings.ts";
+import { TerrainHeightOriginMode } from "#common/display/TerrainSettings.ts";
+import { ColorDef } from "#common/symbology/ColorDef.ts";
+import { ElementState } from "#frontend/connection/EntityState.ts";
+
+/** A layer by its place in one of the two lists. */
+export interface MapLayerIndex {
+  readonly index: number;
+  /** Whether it lies over the models rather than on the ground. */
+  readonly isOverlay: boolean;
+}
+
+type MapLayer = ImageMapLayerSettings | ModelMapLayerSettings;
+
+/** The part of a display style that says which map is shown around the models. */
+export abstract class MapDisplayState extends ElementState {
+  abstract readonly settings: DisplayStyleSettings;
+
+  get backgroundMapSettings(): BackgroundMapSettings {
+    return this.settings.backgroundMap;
+  }
+
+  changeBackgroundMapProps(props: BackgroundMapProps): void {
+    this.settings.backgroundMap = this.settings.backgroundMap.clone(props);
+  }
+
+  /** Whether the earth is shown as a globe rather than as a plane. */
+  get isGlobeMode3D(): boolean {
+    return this.settings.backgroundMap.globeMode === GlobeMode.Ellipsoid;
+  }
+
+  /** Whether the ground has its real heights. */
+  get displayTerrain(): boolean {
+    return this.settings.viewFlags.backgroundMap && this.settings.backgroundMap.applyTerrain;
+  }
+
+  /** The lowest layer, or a plain colour. */
+  get backgroundMapBase(): BaseLayerSettings {
+    return this.settings.mapImagery.backgroundBase;
+  }
+
+  set backgroundMapBase(base: BaseLayerSettings) {
+    this.changeImagery((imagery) => {
+      imagery.backgroundBase = base;
+    });
+  }
+
+  /** Takes the map of another provider. Members that are left out stay as they are. */
+  changeBackgroundMapProvider(props: BackgroundMapProviderProps): void {
+    const base = this.backgroundMapBase;
+    if (base instanceof ColorDef)
+      this.backgroundMapBase = BaseMapLayerSettings.fromProvider(BackgroundMapProvider.fromJSON(props));
+    else {
+      const provider = base.provider?.clone(props) ?? BackgroundMapProvider.fromJSON(props);
+      this.backgroundMapBase = base.cloneWithProvider(provider);
+    }
+  }
+
+  /** `transparency` goes from 0 to 1. */
+  changeBaseMapTransparency(transparency: number): void {
+    const base = this.backgroundMapBase;
+    this.backgroundMapBase =
+      base instanceof ColorDef ? base.withTransparency(transparency * 255) : base.clone({ transparency });
+  }
+
+  getMapLayers(isOverlay: boolean): readonly MapLayer[] {
+    return getLayers(this.settings.mapImagery, isOverlay);
+  }
+
+  mapLayerAtIndex({ index, isOverlay }: MapLayerIndex): MapLayer | undefined {
+    return this.getMapLayers(isOverlay)[index];
+  }
+
+  /** Adds a layer at an index, or on top for an index that there isn't. */
+  attachMapLayer({ settings, mapLayerIndex }: { settings: MapLayer; mapLayerIndex: MapLayerIndex }): void {
+    const { index, isOverlay } = mapLayerIndex;
+    this.changeImagery((imagery) => {
+      const layers = getLayers(imagery, isOverlay);
+      const isInList = index >= 0 && index < layers.length;
+      layers.splice(isInList ? index : layers.length, 0, settings.clone({}));
+    });
+  }
+
+  /** Index −1 removes all layers of the list. */
+  detachMapLayerByIndex({ index, isOverlay }: MapLayerIndex): void {
+    this.changeImagery((imagery) => {
+      const layers = getLayers(imagery, isOverlay);
+      if (index < 0) layers.length = 0;
+      else layers.splice(index, 1);
+    });
+  }
+
+  /** Moves a layer to an index of the list without it. What isn't in the list changes nothing. */
+  moveMapLayerToIndex(fromIndex: number, toIndex: number, isOverlay: boolean): void {
+    const { length } = this.getMapLayers(isOverlay);
+    if (fromIndex === toIndex || fromIndex < 0 || fromIndex >= length || toIndex < 0 || toIndex > length) return;
+    this.changeImagery((imagery) => {
+      const layers = getLayers(imagery, isOverlay);
+      layers.splice(toIndex, 0, ...layers.splice(fromIndex, 1));
+    });
+  }
+
+  changeMapLayerProps(props: Partial<MapLayerProps>, mapLayerIndex: MapLayerIndex): void {
+    const layer = this.mapLayerAtIndex(mapLayerIndex);
+    if (layer) this.replaceMapLayer(mapLayerIndex, layer.clone(props));
+  }
+
+  /** Sub-layer −1 stands for all of them. */
+  changeMapSubLayerProps(props: Partial<MapSubLayerProps>, subLayerId: SubLayerId, mapLayerIndex: MapLayerIndex): void {
+    const layer = this.mapLayerAtIndex(mapLayerIndex);
+    if (!(layer instanceof ImageMapLayerSettings)) return;
+    const subLayers = layer.subLayers.map((subLayer) =>
+      subLayerId === -1 || subLayerId === subLayer.id ? subLayer.clone(props).toJSON() : subLayer.toJSON(),
+    );
+    this.replaceMapLayer(mapLayerIndex, layer.clone({ subLayers }));
+  }
+
+  /** They are kept in memory only. */
+  changeMapLayerCredentials(mapLayerIndex: MapLayerIndex, userName?: string, password?: string): void {
+    const layer = this.mapLayerAtIndex(mapLayerIndex);
+    if (!(layer instanceof ImageMapLayerSettings)) return;
+    layer.setCredentials(userName, password);
+    this.changeImagery(() => {});
+  }
+
+  private replaceMapLayer({ index, isOverlay }: MapLayerIndex, layer: MapLayer): void {
+    this.changeImagery((imagery) => {
+      getLayers(imagery, isOverlay)[index] = layer;
+    });
+  }
+
+  /** Changes a copy, so that whoever compares the settings sees a difference. */
+  private changeImagery(change: (imagery: MapImagerySettings) => void): void {
+    const { backgroundBase, backgroundLayers, overlayLayers } = this.settings.mapImagery;
+    const imagery = new MapImagerySettings(backgroundBase);
+    imagery.backgroundLayers.push(...backgroundLayers);
+    imagery.overlayLayers.push(...overlayLayers);
+    change(imagery);
+    this.settings.mapImagery = imagery;
+  }
+
+  /** How far the map is raised, in metres; `undefined` while the height that it goes by isn't known. */
+  get backgroundMapElevationBias(): number | undefined {
+    const { applyTerrain, groundBias, terrainSettings } = this.settings.backgroundMap;
+    if (!applyTerrain) return groundBias;
+    const { heightOrigin, heightOriginMode, exaggeration } = terrainSettings;
+    if (heightOriginMode === TerrainHeightOriginMode.Geodetic) return heightOrigin;
+    const { projectCenterAltitude, geodeticToSeaLevel } = this.varnix;
+    if (heightOriginMode === TerrainHeightOriginMode.Ground)
+      return projectCenterAltitude === undefined ? undefined : heightOrigin + exaggeration * projectCenterAltitude;
+    return geodeticToSeaLevel === undefined ? undefined : heightOrigin + geodeticToSeaLevel;
+  }
+}
+
+function getLayers(imagery: MapImagerySettings, isOverlay: boolean): MapLayer[] {
+  return isOverlay ? imagery.overlayLayers : imagery.backgroundLayers;
+}
