@@ -1,3 +1,5 @@
+import { compareStrings } from "#core/collections/compare.ts";
+
 /** Who serves reality data. The texts are stored in display styles. */
 export const RealityDataProvider = {
   /** An asset that `id` doesn't name openly, such as the buildings of the whole earth. */
@@ -49,3 +51,9 @@ export const RealityDataSourceKey = {
     return a.provider === b.provider && a.format === b.format && a.id === b.id;
   },
 } as const;
+
+/** Orders keys; 0 for those that name the same data. */
+export function compareSourceKeys(a: RealityDataSourceKey, b: RealityDataSourceKey): number {
+  if (RealityDataSourceKey.isEqual(a, b)) return 0;
+  return compareStrings(a.provider, b.provider) || compareStrings(a.format, b.format) || compareStrings(a.id, b.id);
+}

@@ -1,7 +1,12 @@
 import { describe, expect, test } from "vitest";
 import { FeatureAppearance } from "#common/render/FeatureAppearance.ts";
 import { ContextRealityModels, type ContextRealityModelsContainer } from "./ContextRealityModels.ts";
-import { RealityDataFormat, RealityDataProvider, RealityDataSourceKey } from "./RealityDataSourceKey.ts";
+import {
+  compareSourceKeys,
+  RealityDataFormat,
+  RealityDataProvider,
+  RealityDataSourceKey,
+} from "./RealityDataSourceKey.ts";
 import { SpatialClassifier, SpatialClassifiers, type SpatialClassifiersContainer } from "./SpatialClassifiers.ts";
 
 const classifier = (name: string): SpatialClassifier =>
@@ -88,4 +93,6 @@ test("source keys", () => {
   expect(RealityDataSourceKey.isEqual(key, { ...key, id: "j" })).toBe(false);
   const asset = { ...key, provider: OrreryIonAsset };
   expect(RealityDataSourceKey.isEqual(asset, { ...asset, id: "j" })).toBe(true);
+  expect(compareSourceKeys(asset, { ...asset, id: "j" })).toBe(0);
+  expect(compareSourceKeys(key, { ...key, id: "j" })).toBeLessThan(0);
 });
