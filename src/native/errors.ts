@@ -10,12 +10,17 @@ export function dbResultOf(error: unknown): DbResult {
   return typeof code === "number" ? (code as DbResult) : DbResult.QO_SQLITE_ERROR;
 }
 
-/** Runs an operation on a database; what SQLite raises comes out with its result code as `errorNumber`. */
+/** An error of SQLite with its result code as `errorNumber`. */
+export function toDbError(error: unknown): CorvaneError {
+  if (error instanceof CorvaneError) return error;
+  return new CorvaneError(dbResultOf(error), error instanceof Error ? error.message : String(error));
+}
+
+/** Runs an operation on a database; what SQLite raises comes out as `toDbError` has it. */
 export function withDbErrors<T>(operation: () => T): T {
   try {
     return operation();
   } catch (error) {
-    if (error instanceof CorvaneError) throw error;
-    throw new CorvaneError(dbResultOf(error), error instanceof Error ? error.message : String(error));
+    throw toDbError(error);
   }
 }

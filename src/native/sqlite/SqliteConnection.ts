@@ -3,7 +3,7 @@ import { constants, DatabaseSync, type SQLInputValue, type StatementSync } from 
 import { DbResult } from "#core/database/DbResult.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { Logger } from "#core/logging/Logger.ts";
-import { dbResultOf, withDbErrors } from "#native/errors.ts";
+import { dbResultOf, toDbError, withDbErrors } from "#native/errors.ts";
 
 export type SqliteValue = null | number | bigint | string | Uint8Array;
 export type SqliteRow = SqliteValue[];
@@ -53,6 +53,9 @@ export class SqliteConnection {
   private readonly statements = new Map<string, StatementSync>();
   private lastError = "";
   private usesLog = false;
+  /** The connections of this process whose reads share a transaction just now. */
+  private static readonly sharing = new Set<SqliteConnection>();
+  private hasReadNow = false;
   /** Bytes written since `onStarted` or `onGrown`. Counts what can be large, not each number. */
   private growth = 0;
   private savepoints = 0;
@@ -71,7 +74,7 @@ export class SqliteConnection {
   }
 
   get isInTransaction(): boolean {
-    return this.isWriting || this.db.isTransaction;
+    return this.isWriting || (this.db.isTransaction && !SqliteConnection.sharing.has(this));
   }
 
   /**
@@ -94,6 +97,33 @@ export class SqliteConnection {
     return dbResultOf(error);
   }
 
+  /**
+   * Has the reads of one turn of the event loop share a transaction, from the second one on: locking the file takes
+   * longer than finding a row.
+   */
+  private shareReads(): void {
+    if (this.isWriting || SqliteConnection.sharing.has(this)) return;
+    if (!this.hasReadNow) {
+      this.hasReadNow = true;
+      queueMicrotask(this.endSharedReads);
+      return;
+    }
+    if (this.db.isTransaction) return;
+    this.db.exec("BEGIN");
+    SqliteConnection.sharing.add(this);
+  }
+
+  /** Due before anything else than a read: the next reads see the file as it is then. */
+  readonly endSharedReads = (): void => {
+    this.hasReadNow = false;
+    if (SqliteConnection.sharing.delete(this) && this.db.isOpen && this.db.isTransaction) this.db.exec("COMMIT");
+  };
+
+  /** Shows all connections of this process what has just been saved. */
+  private static endAllSharedReads(): void {
+    for (const connection of SqliteConnection.sharing) connection.endSharedReads();
+  }
+
   /** A statement of its own for one owner. Rows come as arrays, integers as BigInt. */
   prepare(sql: string): StatementSync {
     const statement = withDbErrors(() => this.db.prepare(sql));
@@ -104,6 +134,7 @@ export class SqliteConnection {
 
   /** Runs SQL text, several statements too. */
   execute(sql: string): void {
+    this.endSharedReads();
     withDbErrors(() => this.db.exec(sql));
   }
 
@@ -111,17 +142,22 @@ export class SqliteConnection {
   write(sql: string, ...values: SQLInputValue[]): { lastInsertRowid: number | bigint; changes: number | bigint } {
     for (const value of values) if (value instanceof Uint8Array) this.growth += value.length;
     this.growth += smallRow;
-    return this.runWrite(() => withDbErrors(() => this.kept(sql).run(...values)));
+    const isFirst = !this.isWriting;
+    this.startWriting();
+    if (this.growth > growthStep) this.endGrowth();
+    try {
+      return this.kept(sql).run(...values);
+    } catch (error) {
+      if (isFirst) this.abandon();
+      throw toDbError(error);
+    }
   }
 
   /** Runs something that writes, in the transaction. What fails as the first in it leaves no transaction behind. */
   runWrite<T>(write: () => T): T {
     const isFirst = !this.isInTransaction;
     this.startWriting();
-    if (this.growth > growthStep && this.savepoints === 0) {
-      this.growth = 0;
-      this.listener?.onGrown();
-    }
+    if (this.growth > growthStep) this.endGrowth();
     try {
       return write();
     } catch (error) {
@@ -130,22 +166,40 @@ export class SqliteConnection {
     }
   }
 
+  private endGrowth(): void {
+    if (this.savepoints > 0) return;
+    this.growth = 0;
+    this.listener?.onGrown();
+  }
+
   /**
    * Runs a write to a table that belongs to this copy of the file alone. It opens no transaction: outside of one
    * it is kept at once, inside it shares the transaction's fate.
    */
   writeLocal(sql: string, ...values: SQLInputValue[]): void {
     if (this.isReadonly) throw new CorvaneError(DbResult.QO_SQLITE_READONLY, `${this.path} is open for reading only`);
+    this.endSharedReads();
     withDbErrors(() => this.kept(sql).run(...values));
+    SqliteConnection.endAllSharedReads();
   }
 
   /** The first row of a query whose statement is kept for the next time. */
   readRow(sql: string, ...values: SQLInputValue[]): SqliteRow | undefined {
-    return withDbErrors(() => this.kept(sql).get(...values)) as SqliteRow | undefined;
+    this.shareReads();
+    try {
+      return this.kept(sql).get(...values) as SqliteRow | undefined;
+    } catch (error) {
+      throw toDbError(error);
+    }
   }
 
   readRows(sql: string, ...values: SQLInputValue[]): SqliteRow[] {
-    return withDbErrors(() => this.kept(sql).all(...values)) as unknown as SqliteRow[];
+    this.shareReads();
+    try {
+      return this.kept(sql).all(...values) as unknown as SqliteRow[];
+    } catch (error) {
+      throw toDbError(error);
+    }
   }
 
   static isWrite(sql: string): boolean {
@@ -163,6 +217,7 @@ export class SqliteConnection {
     if (this.refusal) throw new CorvaneError(DbResult.QO_SQLITE_LOCKED, this.refusal);
     this.checkNothingLost();
     if (this.isWriting) return;
+    this.endSharedReads();
     if (!this.db.isTransaction) this.begin();
     this.isWriting = true;
     this.growth = 0;
@@ -212,6 +267,7 @@ export class SqliteConnection {
     this.checkNothingLost();
     if (this.isWriting) this.listener?.onSaving();
     if (this.db.isTransaction) withDbErrors(() => this.db.exec("COMMIT"));
+    SqliteConnection.endAllSharedReads();
     this.endWriting(true);
   }
 
@@ -258,6 +314,7 @@ export class SqliteConnection {
 
   /** Forgets the kept statements and ends open reads: due before a change of tables. */
   clearStatements(): void {
+    this.endSharedReads();
     this.endReads();
     this.statements.clear();
   }
@@ -280,6 +337,7 @@ export class SqliteConnection {
   close(): void {
     this.clearStatements();
     if (!this.db.isOpen) return;
+    this.endSharedReads();
     withDbErrors(() => this.db.close());
     if (this.usesLog) removeLog(this.path);
   }

@@ -53,6 +53,8 @@ export class SqliteStatement {
     const { connection, statement } = this;
     if (!connection || !statement) throw new CorvaneError(DbResult.QO_SQLITE_MISUSE, "The statement is not prepared");
     try {
+      // Pragmas and the like may not fit into a transaction.
+      if (!this.rows) connection.endSharedReads();
       const next = this.isWrite && !this.rows ? connection.runWrite(() => this.next(statement)) : this.next(statement);
       this.row = next.done ? undefined : next.value;
       return next.done ? DbResult.QO_SQLITE_DONE : DbResult.QO_SQLITE_ROW;

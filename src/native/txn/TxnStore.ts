@@ -24,7 +24,7 @@ export interface TxnChanges {
 const firstId = 0x10000000n;
 const nextId = "nextTxnId";
 /** In bytes. */
-const pieceSize = 2 ** 24;
+const pieceSize = 2 ** 22;
 const propsColumns = "Id,Type,Description,strftime('%Y-%m-%dT%H:%M:%fZ',Time),Reversed";
 
 /**

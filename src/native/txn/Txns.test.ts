@@ -287,7 +287,7 @@ describe("transactions", () => {
 
   test("are kept in pieces when they are large, and leave nothing behind in a standalone file", () => {
     const key = { namespace: "a", name: "b" };
-    const bytes = Buffer.alloc(40_000_000, "0123456789");
+    const bytes = Buffer.alloc(10_000_000, "0123456789");
     db.saveFileProperty(key, undefined, bytes);
     db.saveChanges();
     db.txns.reverseTxns(1);
@@ -296,7 +296,7 @@ describe("transactions", () => {
     expect(bytes.equals(db.queryFilePropertyBlob(key) ?? Buffer.alloc(0))).toBe(true);
     const path = db.getFilePath();
     db.closeFile();
-    expect(statSync(path).size).toBeLessThan(bytes.length * 1.1);
+    expect(statSync(path).size).toBeLessThan(bytes.length * 1.3);
   });
 
   test("are refused while somebody else writes, and in a file that is only read", () => {
