@@ -16,6 +16,7 @@ import { InsertedVertexZOptions } from "#geometry/topology/InsertedVertexZOption
 import { Triangulator } from "#geometry/topology/Triangulator.ts";
 import { triangulatePoints } from "#geometry/topology/triangulatePoints.ts";
 import { compressPolyface } from "./compressPolyface.ts";
+import { GreedyTriangulationBetweenLineStrings } from "./GreedyTriangulationBetweenLineStrings.ts";
 import type { SortableEdge } from "./IndexedEdgeMatcher.ts";
 import { IndexedPolyface } from "./IndexedPolyface.ts";
 import type { PolyfaceVisitor } from "./PolyfaceVisitor.ts";
@@ -423,6 +424,15 @@ export class PolyfaceBuilderBase {
     if (endFace) this.endFace();
   }
 
+  /** Fills the strip between two polylines with triangles. */
+  addGreedyTriangulationBetweenLineStrings(
+    pointsA: readonly Point3d[] | IndexedXYZCollection,
+    pointsB: readonly Point3d[] | IndexedXYZCollection,
+  ): void {
+    const context = GreedyTriangulationBetweenLineStrings.createContext();
+    context.emitTriangles(asCollection(pointsA), asCollection(pointsB), ({ points }) => this.addTriangleFacet(points));
+  }
+
   /** Adds a facet for each face of a graph, given by one half-edge. */
   addGraphFaces(faces: Iterable<HalfEdge>): void {
     for (const seed of faces) {
@@ -616,6 +626,10 @@ function createMesh(options: StrokeOptions): IndexedPolyface {
 function packPoints(points: readonly XYAndZ[] | GrowableXYZArray): Float64Array {
   const packed = points instanceof GrowableXYZArray ? points : GrowableXYZArray.create(points);
   return packed.float64Data.slice(0, packed.float64Length);
+}
+
+function asCollection(points: readonly Point3d[] | IndexedXYZCollection): IndexedXYZCollection {
+  return "getXAtUncheckedPointIndex" in points ? points : new Point3dArrayCarrier(points as Point3d[]);
 }
 
 function listPoints(points: readonly XYAndZ[] | IndexedXYZCollection): readonly XYAndZ[] {
