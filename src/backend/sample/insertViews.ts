@@ -1,6 +1,7 @@
 import { toDegrees } from "#backend/elements/toDegrees.ts";
 import type { EditTxn } from "#backend/elements/txn/EditTxn.ts";
 import { CategorySelector, ModelSelector, SpatialViewDefinition } from "#backend/elements/ViewDefinition.ts";
+import type { DisplayStyle3dSettingsProps } from "#common/display/DisplayStyleSettingsProps.ts";
 import { Code } from "#common/element/Code.ts";
 import type { ElementProps } from "#common/element/ElementProps.ts";
 import { FundoCodeSpec } from "#common/element/FundoCodeSpec.ts";
@@ -11,6 +12,7 @@ import type {
 } from "#common/element/ViewStateProps.ts";
 import { Camera } from "#common/frustum/Camera.ts";
 import { ViewFlags } from "#common/render/ViewFlags.ts";
+import { ColorDef } from "#common/symbology/ColorDef.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { Angle } from "#geometry/foundation/Angle.ts";
 import { AxisOrder } from "#geometry/foundation/Geometry.ts";
@@ -49,7 +51,19 @@ export function insertViews(txn: EditTxn, definitionModel: Id64String, { models,
     code: codeOf(FundoCodeSpec.displayStyle, "Rendered"),
     federationGuid: guidOf("display style"),
     jsonProperties: {
-      styles: { viewflags: new ViewFlags({ visibleEdges: true, ambientOcclusion: true, grid: true }).toJSON() },
+      styles: {
+        viewflags: new ViewFlags({ visibleEdges: true, ambientOcclusion: true, grid: true }).toJSON(),
+        backgroundColor: ColorDef.from(243, 247, 251).toJSON(),
+        environment: {
+          sky: {
+            display: true,
+            zenithColor: ColorDef.from(205, 221, 236).toJSON(),
+            skyColor: ColorDef.from(243, 247, 251).toJSON(),
+            groundColor: ColorDef.from(249, 251, 253).toJSON(),
+            nadirColor: ColorDef.from(255, 255, 255).toJSON(),
+          },
+        },
+      } satisfies DisplayStyle3dSettingsProps,
     },
   };
   const shared = {
@@ -77,7 +91,9 @@ function lookAt(eye: Point3d, target: Point3d, lens: number): Partial<SpatialVie
   if (!rotation) throw new Error("A camera that looks straight up or down has no upright picture");
   const focusDist = toViewer.magnitude();
   const width = 2 * focusDist * Math.tan(Angle.degreesToRadians(lens / 2));
-  const extents = Vector3d.create(width, width * 0.65, 2 * focusDist);
+  // The nearest that is seen lies in front of the eye.
+  const nearest = 0.5;
+  const extents = Vector3d.create(width, width * 0.65, 2 * focusDist - nearest);
   // From the eye to the middle of the far side, and on to its corner at the lower left.
   const [x, y, z] = [rotation.columnX(), rotation.columnY(), rotation.columnZ()];
   const origin = eye.plus3Scaled(x, -extents.x / 2, y, -extents.y / 2, z, -2 * focusDist);
