@@ -11,6 +11,7 @@ import { HalfEdgeMask } from "#geometry/topology/HalfEdgeMask.ts";
 import type { SortableEdgeCluster } from "./IndexedEdgeMatcher.ts";
 import type { IndexedPolyface } from "./IndexedPolyface.ts";
 import { IndexedPolyfaceWalker } from "./IndexedPolyfaceWalker.ts";
+import { OffsetMeshOptions } from "./OffsetMeshOptions.ts";
 import { PolyfaceBuilderBase } from "./PolyfaceBuilderBase.ts";
 import { PolyfaceQuery } from "./PolyfaceQuery.ts";
 
@@ -181,5 +182,50 @@ describe("facets", () => {
     expect(box.data.normalCount).toBe(8);
     const turned = box.cloneTransformed(Transform.createOriginAndMatrix(undefined, Matrix3d.createScale(1, 1, -1)));
     expect(turned && PolyfaceQuery.sumTetrahedralVolumes(turned)).toBeCloseTo(30);
+  });
+});
+
+describe("offset", () => {
+  test.each<[string, IndexedPolyface, number, number | undefined, number, number]>([
+    ["a box outwards", createBox(), 1, undefined, 6, 5 * 4 * 7],
+    ["a box inwards", createBox(), -0.5, undefined, 6, 2 * 1 * 4],
+    // Each of the 12 edges loses a quarter of a square prism less its half, each corner a cube less a triple wedge.
+    ["a box with chamfers", createBox(), 1, 45, 26, 30 + 2 * 31 + 0.5 * 40 + 8 / 6],
+  ])("moves the facets of %s", (_, mesh, distance, chamferDegrees, facetCount, volume) => {
+    const options =
+      chamferDegrees === undefined
+        ? undefined
+        : OffsetMeshOptions.create(undefined, Angle.createDegrees(chamferDegrees));
+    const moved = PolyfaceQuery.cloneOffset(mesh, distance, options);
+    expect(moved.facetCount).toBe(facetCount);
+    expect(PolyfaceQuery.isPolyfaceClosedByEdgePairing(moved)).toBe(true);
+    expect(PolyfaceQuery.sumTetrahedralVolumes(moved)).toBeCloseTo(volume);
+  });
+
+  test("keeps a notched body and a round one closed, and a sheet open", () => {
+    const notch = createSheet(
+      "0,0,0 0,4,0 2,4,0 2,2,0 4,2,0 4,0,0",
+      "0,0,1 4,0,1 4,2,1 2,2,1 2,4,1 0,4,1",
+      "0,0,0 4,0,0 4,0,1 0,0,1",
+      "4,0,0 4,2,0 4,2,1 4,0,1",
+      "4,2,0 2,2,0 2,2,1 4,2,1",
+      "2,2,0 2,4,0 2,4,1 2,2,1",
+      "2,4,0 0,4,0 0,4,1 2,4,1",
+      "0,4,0 0,0,0 0,0,1 0,4,1",
+    );
+    const moved = PolyfaceQuery.cloneOffset(notch, 0.5);
+    expect(PolyfaceQuery.isPolyfaceClosedByEdgePairing(moved)).toBe(true);
+    expect(PolyfaceQuery.sumTetrahedralVolumes(moved)).toBeCloseTo(2 * (25 - 4));
+
+    const ball = createEllipsoid(Vector3d.create(5, 5, 5), 30);
+    const larger = PolyfaceQuery.cloneOffset(ball, 1);
+    expect(PolyfaceQuery.isPolyfaceClosedByEdgePairing(larger)).toBe(true);
+    expect(PolyfaceQuery.sumTetrahedralVolumes(larger) / PolyfaceQuery.sumTetrahedralVolumes(ball)).toBeCloseTo(
+      1.728,
+      1,
+    );
+
+    const sheet = PolyfaceQuery.cloneOffset(createSheet("0,0 1,0 1,1", "0,0 1,1 0,1"), 1);
+    expect([sheet.facetCount, sheet.data.pointCount, sheet.range().low.z]).toEqual([2, 4, 1]);
   });
 });

@@ -44,6 +44,7 @@ export const PolyfaceQuery = {
   convertToHalfEdgeGraph: edges.convertToHalfEdgeGraph,
   clonePartitions: partitions.clonePartitions,
   cloneFiltered: partitions.cloneFiltered,
+  cloneOffset: partitions.cloneOffset,
   compareFacetIndexAndVertexIndices: partitions.compareFacetIndexAndVertexIndices,
   announceDuplicateFacetIndices: partitions.announceDuplicateFacetIndices,
   collectDuplicateFacetIndices: partitions.collectDuplicateFacetIndices,

@@ -1,5 +1,7 @@
 import { StrokeOptions } from "#geometry/curves/StrokeOptions.ts";
 import type { IndexedPolyface, Polyface } from "./IndexedPolyface.ts";
+import { OffsetMeshContext } from "./OffsetMeshContext.ts";
+import { OffsetMeshOptions } from "./OffsetMeshOptions.ts";
 import { PolyfaceBuilderBase } from "./PolyfaceBuilderBase.ts";
 import type { PolyfaceVisitor } from "./PolyfaceVisitor.ts";
 import { type PolyfaceSource, startVisitor } from "./polyfaceMeasures.ts";
@@ -24,6 +26,20 @@ export function cloneFiltered(source: PolyfaceSource, filter: (visitor: Polyface
   const builder = PolyfaceBuilderBase.create(createOptions(visitor));
   while (visitor.moveToNextFacet()) if (filter(visitor)) builder.addFacetFromVisitor(visitor);
   return builder.claimPolyface(true);
+}
+
+/**
+ * A mesh whose facets are moved along their normals, with the gaps between them closed.
+ * @param signedOffsetDistance negative to move them to the other side
+ */
+export function cloneOffset(
+  source: IndexedPolyface,
+  signedOffsetDistance: number,
+  offsetOptions: OffsetMeshOptions = OffsetMeshOptions.create(),
+): IndexedPolyface {
+  const builder = PolyfaceBuilderBase.create();
+  OffsetMeshContext.buildOffsetMeshWithEdgeChamfers(source, builder, signedOffsetDistance, offsetOptions);
+  return builder.claimPolyface();
 }
 
 /** Options for facets with the data that the visitor has. */
