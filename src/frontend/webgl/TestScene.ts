@@ -75,7 +75,7 @@ export function createBoxMesh(boxes: readonly TestBox[], isQuantized = true): Me
   if (boxes.length === 1) colors.initUniform(boxes[0].color);
   else colors.initNonUniform(words, colorIndices, !boxes[0].color.isOpaque);
   const positions = isQuantized ? QPoint3dList.fromPoints(points) : points;
-  return { points: positions, normals, vertIndices, colors, features, edges: { segments, width: 1 } };
+  return { isClosed: true, points: positions, normals, vertIndices, colors, features, edges: { segments, width: 1 } };
 }
 
 /** A render system with one off-screen target, for tests. Counts the objects on the graphics card. */

@@ -33,6 +33,8 @@ export interface SurfaceParams {
   readonly fillFlags: FillFlags;
   /** Whether the colours hold light and shadow already. */
   readonly hasBakedLighting: boolean;
+  /** Whether the triangles are the outsides of closed bodies, so that their backs are never seen. Saves a third. */
+  readonly isClosed?: boolean;
   readonly textureMapping?: SurfaceTextureMapping;
   readonly material?: RenderMaterial;
 }

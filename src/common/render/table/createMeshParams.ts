@@ -25,6 +25,8 @@ export interface MeshArgs extends Omit<VertexTableArgs, "uvs"> {
   readonly fillFlags?: FillFlags;
   readonly isPlanar?: boolean;
   readonly hasBakedLighting?: boolean;
+  /** Whether the triangles are the outsides of closed bodies. */
+  readonly isClosed?: boolean;
   /** `uvParams` has a point for each vertex: x to the right, y upwards, 0 to 1 over the image. */
   readonly textureMapping?: { readonly texture: RenderTexture; readonly uvParams: readonly XAndY[] };
   readonly material?: RenderMaterial;
@@ -55,6 +57,7 @@ export function createMeshParams(args: MeshArgs, maxDimension: number): MeshPara
       indices: VertexIndices.fromArray(args.vertIndices),
       fillFlags: args.fillFlags ?? FillFlags.ByView,
       hasBakedLighting: args.hasBakedLighting === true,
+      isClosed: args.isClosed,
       textureMapping: textureMapping && { texture: textureMapping.texture, alwaysDisplayed: false },
       material: args.material,
     },

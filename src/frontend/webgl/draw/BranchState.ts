@@ -39,6 +39,8 @@ export class BranchState {
   readonly isClipStyleDisabled: boolean;
   readonly isViewCoords: boolean;
   readonly origin: BranchOrigin | undefined;
+  /** Whether the transform turns left into right. */
+  readonly isMirrored: boolean;
   private readonly modelView = new Float32Array(16);
   private modelViewCamera?: Camera;
 
@@ -53,6 +55,7 @@ export class BranchState {
     this.isClipStyleDisabled = props.isClipStyleDisabled ?? false;
     this.isViewCoords = props.isViewCoords ?? false;
     this.origin = props.origin;
+    this.isMirrored = props.transform.matrix.determinant() < 0;
   }
 
   /** Returns the state within a branch of this one. */

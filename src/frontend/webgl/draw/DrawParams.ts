@@ -53,6 +53,8 @@ export interface DrawParams {
   readonly clip: ClipTexture | undefined;
   /** Which vertices are drawn: 0 all, 1 the opaque ones, 2 the translucent ones. */
   readonly alphaTest: 0 | 1 | 2;
+  /** Whether edges are drawn as lines of the graphics card. */
+  readonly isThin: boolean;
   /** Added to the index of a feature when it is picked. */
   readonly batchBase: number;
 }

@@ -56,6 +56,8 @@ export class FeatureLookup implements IDisposable {
   readonly numFeatures: number;
   /** Whether any feature is drawn otherwise than its geometry says. */
   anyOverridden = false;
+  /** Whether any feature has its own line weight or pattern. */
+  anyLineOverridden = false;
   anyTranslucent = false;
   anyOpaque = false;
   anyHilited = false;
@@ -108,7 +110,7 @@ export class FeatureLookup implements IDisposable {
   private writeAppearances(source: FeatureSource, branch: BranchState): void {
     const { bytes, features } = this;
     const { overrides, appearanceProvider } = branch;
-    this.anyOverridden = this.anyTranslucent = this.anyOpaque = this.anyEmphasized = false;
+    this.anyOverridden = this.anyLineOverridden = this.anyTranslucent = this.anyOpaque = this.anyEmphasized = false;
     if (!overrides) {
       bytes.fill(0);
       return;
@@ -137,6 +139,7 @@ export class FeatureLookup implements IDisposable {
       bytes[at] = flags & 0xff;
       bytes[at + 1] = flags >> 8;
       if (flags !== 0) this.anyOverridden = true;
+      if ((flags & (FeatureFlags.Weight | FeatureFlags.LineCode)) !== 0) this.anyLineOverridden = true;
     }
   }
 

@@ -5,6 +5,8 @@ import { type DrawParams, type FrameParams, ProgramOutput } from "#frontend/webg
 import type { FeatureLookup } from "#frontend/webgl/draw/FeatureLookup.ts";
 import type { GlContext } from "#frontend/webgl/gl/GlContext.ts";
 import type { DrawCommand } from "#frontend/webgl/graphics/RenderCommands.ts";
+import { SurfaceGeometry } from "#frontend/webgl/graphics/SurfaceGeometry.ts";
+import { areEdgesThin } from "#frontend/webgl/shaders/lines.ts";
 import type { DrawProgram, Techniques } from "#frontend/webgl/shaders/Techniques.ts";
 
 /** What differs between the draws of a list. */
@@ -22,6 +24,7 @@ export class CommandDrawer implements IDisposable {
   private readonly techniques: Techniques;
   /** The lookups of this target's batches are kept under this key. */
   private readonly target: object;
+  private isCulling = false;
   private readonly clipTextures = new Map<readonly ClipVolume[], ClipTexture>();
 
   constructor(context: GlContext, techniques: Techniques, target: object) {
@@ -37,14 +40,16 @@ export class CommandDrawer implements IDisposable {
     let isUsable = false;
     for (const command of commands) {
       const lookup = command.batch?.getLookup(this.target);
-      const draw: DrawParams = {
+      const params = {
         frame,
         command,
         lookup: lookup && (options.needsFeatures || lookup.anyOverridden) ? lookup : undefined,
         clip: this.getClip(command, frame),
         alphaTest: options.alphaTest ?? 0,
         batchBase: options.getBatchBase?.(command) ?? 0,
+        isThin: false,
       };
+      const draw: DrawParams = areEdgesThin(params) ? { ...params, isThin: true } : params;
       const next = this.techniques.findProgram(draw);
       if (next !== program) {
         program = next;
@@ -52,9 +57,11 @@ export class CommandDrawer implements IDisposable {
       }
       if (!isUsable) continue;
       program.bindDraw(draw);
-      command.primitive.draw(gl);
+      this.setCulling(isCullable(draw));
+      command.primitive.draw(gl, draw.isThin);
     }
     gl.bindVertexArray(null);
+    this.setCulling(false);
   }
 
   getLookup(command: DrawCommand): FeatureLookup | undefined {
@@ -71,6 +78,14 @@ export class CommandDrawer implements IDisposable {
     this.releaseClips();
   }
 
+  private setCulling(isOn: boolean): void {
+    if (isOn === this.isCulling) return;
+    this.isCulling = isOn;
+    const { gl } = this.context;
+    if (isOn) gl.enable(gl.CULL_FACE);
+    else gl.disable(gl.CULL_FACE);
+  }
+
   private getClip({ branch }: DrawCommand, frame: FrameParams): ClipTexture | undefined {
     const { clips } = branch;
     if (clips.length === 0 || frame.output === ProgramOutput.Depth) return undefined;
@@ -82,4 +97,19 @@ export class CommandDrawer implements IDisposable {
     texture.update(frame.camera);
     return texture;
   }
+}
+
+/** Returns whether nobody can see the backs of the triangles: of closed bodies that are neither cut nor seen through. */
+function isCullable({ command, clip, lookup }: DrawParams): boolean {
+  const { primitive, branch } = command;
+  const { geometry, instances } = primitive;
+  if (!(geometry instanceof SurfaceGeometry) || !geometry.surface.isClosed) return false;
+  // Mirrored bodies show their backs. Instances may be mirrored each for itself.
+  return (
+    !clip &&
+    !instances &&
+    !lookup?.anyTranslucent &&
+    !branch.isMirrored &&
+    geometry.getPass(branch.viewFlags) === "opaque"
+  );
 }

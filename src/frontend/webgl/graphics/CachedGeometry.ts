@@ -66,8 +66,8 @@ export abstract class CachedGeometry implements RenderGeometry {
   }
 
   abstract getPass(flags: ViewFlags): GeometryPass;
-  /** Draws it with the program in use and the vertex array that is bound. */
-  abstract draw(gl: WebGL2RenderingContext, numInstances: number): void;
+  /** Draws it with the program in use and the vertex array that is bound. `isThin`: as lines of the graphics card. */
+  abstract draw(gl: WebGL2RenderingContext, numInstances: number, isThin: boolean): void;
   abstract collectStatistics(statistics: RenderMemoryStatistics): void;
   abstract dispose(): void;
 }

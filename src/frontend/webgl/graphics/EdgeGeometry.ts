@@ -31,10 +31,11 @@ export class EdgeGeometry extends CachedGeometry {
     return flags.visibleEdges || flags.renderMode !== RenderMode.SmoothShade ? "linear" : "none";
   }
 
-  override draw(gl: WebGL2RenderingContext, numInstances: number): void {
-    const count = (this.table.numSegments + this.table.numSilhouettes) * 6;
-    if (numInstances > 0) gl.drawArraysInstanced(gl.TRIANGLES, 0, count, numInstances);
-    else gl.drawArrays(gl.TRIANGLES, 0, count);
+  override draw(gl: WebGL2RenderingContext, numInstances: number, isThin: boolean): void {
+    const mode = isThin ? gl.LINES : gl.TRIANGLES;
+    const count = (this.table.numSegments + this.table.numSilhouettes) * (isThin ? 2 : 6);
+    if (numInstances > 0) gl.drawArraysInstanced(mode, 0, count, numInstances);
+    else gl.drawArrays(mode, 0, count);
   }
 
   override collectStatistics(statistics: RenderMemoryStatistics): void {

@@ -24,9 +24,10 @@ export class Primitive {
     this.vertexArray = new VertexArray(geometry.context, attributes, hasIndices ? geometry.indices : undefined);
   }
 
-  draw(gl: WebGL2RenderingContext): void {
+  /** `isThin`: edges as lines of the graphics card. */
+  draw(gl: WebGL2RenderingContext, isThin: boolean): void {
     gl.bindVertexArray(this.vertexArray.get());
-    this.geometry.draw(gl, this.instances?.numInstances ?? 0);
+    this.geometry.draw(gl, this.instances?.numInstances ?? 0, isThin);
   }
 }
 

@@ -25,6 +25,8 @@ export interface ProgramVariant {
   readonly hasFeatures: boolean;
   readonly hasClip: boolean;
   readonly isTextured: boolean;
+  /** Whether edges are drawn as lines of the graphics card. */
+  readonly isThin: boolean;
 }
 
 export type DrawProgram = ShaderProgram<FrameParams, DrawParams>;
@@ -42,6 +44,7 @@ export class Techniques implements IDisposable {
       hasFeatures,
       hasClip: false,
       isTextured: false,
+      isThin: technique === "edge",
     })),
   );
 
@@ -50,8 +53,8 @@ export class Techniques implements IDisposable {
   }
 
   getProgram(variant: ProgramVariant): DrawProgram {
-    const { technique, output, isInstanced, hasFeatures, hasClip, isTextured } = variant;
-    const key = `${technique}${output}${isInstanced}${hasFeatures}${hasClip}${isTextured}`;
+    const { technique, output, isInstanced, hasFeatures, hasClip, isTextured, isThin } = variant;
+    const key = `${technique}${output}${isInstanced}${hasFeatures}${hasClip}${isTextured}${isThin}`;
     let program = this.programs.get(key);
     if (!program) {
       const defines = {
@@ -60,6 +63,7 @@ export class Techniques implements IDisposable {
         FEATURES: Number(hasFeatures),
         CLIP: Number(hasClip),
         TEXTURED: Number(isTextured),
+        THIN: Number(isThin),
       };
       program = new ShaderProgram(this.context, technique, snippetsOf[technique], defines, vertexAttributes);
       this.programs.set(key, program);
@@ -78,6 +82,7 @@ export class Techniques implements IDisposable {
       hasFeatures: draw.lookup !== undefined,
       hasClip: draw.clip !== undefined,
       isTextured: output <= ProgramOutput.Translucent && isTextured(primitive.geometry, branch),
+      isThin: draw.isThin,
     });
   }
 
@@ -90,21 +95,25 @@ export class Techniques implements IDisposable {
 
   /** Compiles all variants of all programs. Returns whether each can be used. */
   compileAllShaders(): boolean {
-    const flags = [false, true];
     let areAllValid = true;
     for (const technique of Object.keys(snippetsOf) as TechniqueId[]) {
       for (const output of Object.values(ProgramOutput)) {
-        for (const isInstanced of flags) {
-          for (const hasFeatures of flags) {
-            for (const hasClip of flags) {
-              for (const isTextured of technique === "surface" && output <= ProgramOutput.Translucent
-                ? flags
-                : [false]) {
-                const variant = { technique, output, isInstanced, hasFeatures, hasClip, isTextured };
-                areAllValid = this.getProgram(variant).compile() && areAllValid;
-              }
-            }
-          }
+        // Each bit is a switch.
+        for (let bits = 0; bits < 32; bits++) {
+          const isTextured = (bits & 8) !== 0;
+          const isThin = (bits & 16) !== 0;
+          if (isTextured && (technique !== "surface" || output > ProgramOutput.Translucent)) continue;
+          if (isThin && (technique !== "edge" || output > ProgramOutput.Translucent)) continue;
+          const program = this.getProgram({
+            technique,
+            output,
+            isInstanced: (bits & 1) !== 0,
+            hasFeatures: (bits & 2) !== 0,
+            hasClip: (bits & 4) !== 0,
+            isTextured,
+            isThin,
+          });
+          areAllValid = program.compile() && areAllValid;
         }
       }
     }

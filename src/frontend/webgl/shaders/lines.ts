@@ -1,5 +1,5 @@
 import { LinePixels } from "#common/symbology/LinePixels.ts";
-import type { DrawParams } from "#frontend/webgl/draw/DrawParams.ts";
+import { type DrawParams, ProgramOutput } from "#frontend/webgl/draw/DrawParams.ts";
 import { EdgeGeometry } from "#frontend/webgl/graphics/EdgeGeometry.ts";
 import { PointStringGeometry, PolylineGeometry } from "#frontend/webgl/graphics/LinearGeometry.ts";
 import { type DrawSnippet, setColor } from "./vertices.ts";
@@ -28,6 +28,17 @@ function getPattern(draw: DrawParams): number {
   }
   if (!draw.command.branch.viewFlags.styles) return LinePixels.Solid;
   return geometry instanceof PolylineGeometry ? geometry.linePixels : LinePixels.Solid;
+}
+
+/**
+ * Returns whether edges can be drawn as the graphics card's own lines, which are one pixel wide and solid. That takes a
+ * third of the vertices.
+ */
+export function areEdgesThin(draw: DrawParams): boolean {
+  if (!(draw.command.primitive.geometry instanceof EdgeGeometry)) return false;
+  const { output, pixelRatio } = draw.frame;
+  if (output > ProgramOutput.Translucent || draw.lookup?.anyLineOverridden) return false;
+  return getWeight(draw) * pixelRatio < 1.5 && getPattern(draw) === LinePixels.Solid;
 }
 
 /** What lines, edges and points have in common: colour, width and pattern. */
@@ -65,8 +76,8 @@ export const lineSymbology: DrawSnippet = {
     out vec4 v_color;
     flat out uint v_pattern;
 
-    vec4 getLineColor(int vertex, Feature feature) {
-      vec4 color = applyInstanceColor(readColor(vertex));
+    vec4 getLineColor(ivec2 at, Feature feature) {
+      vec4 color = applyInstanceColor(readColor(at));
       /* Edges without a colour of their own are darker than their surface, so that they are seen on it. */
       if (u_edgeColor.a >= 0.0) color = u_edgeColor;
       else if (u_edgeColor.a == -1.0) color = vec4(color.rgb * 0.45, 1.0);
@@ -103,11 +114,7 @@ export const lineSymbology: DrawSnippet = {
       return mix(point, other, (point.z - front) / (point.z - other.z));
     }
 
-    /* Towards the viewer by the size of a pixel or two: lines lie on the surfaces that they belong to. */
-    vec4 toClip(vec3 eyePosition) {
-      vec4 position = u_projection * vec4(eyePosition, 1.0);
-      return position;
-    }
+    vec4 toClip(vec3 eyePosition) { return u_projection * vec4(eyePosition, 1.0); }
 
     /* In device pixels. */
     vec2 toWindow(vec4 position) { return position.xy / position.w * 0.5 * u_viewport; }
@@ -161,9 +168,7 @@ export const edge: DrawSnippet = {
   vertex: /* glsl */ `
     out float v_distance;
 
-    uvec4 readEdgeTexel(int index) {
-      return texelFetch(u_edgeLUT, ivec2(index % u_edgeParams.x, index / u_edgeParams.x), 0);
-    }
+    uvec4 readEdgeTexel(int index) { return texelFetch(u_edgeLUT, findTexel(index, u_edgeParams.x), 0); }
 
     int toIndex(uint low, uint middle, uint high) { return int(low | (middle << 8u) | (high << 16u)); }
 
@@ -177,48 +182,61 @@ export const edge: DrawSnippet = {
     }
 
     void main() {
-      int edge = gl_VertexID / 6;
-      int corner = gl_VertexID % 6;
+      #if THIN
+        int edge = gl_VertexID >> 1;
+        bool isEnd = (gl_VertexID & 1) == 1;
+      #else
+        int edge = findTexel(gl_VertexID, 6).y;
+        int corner = gl_VertexID - edge * 6;
+        /* Corners 0 to 2 and 3 to 5 are the two triangles. */
+        bool isEnd = corner == 1 || corner >= 4;
+      #endif
       bool isSilhouette = edge >= u_edgeParams.y;
       int at = isSilhouette ? u_edgeParams.z + (edge - u_edgeParams.y) * 10 : edge * 6;
-      uvec4 a = readEdgeTexel(at / 4);
-      uvec4 b = readEdgeTexel(at / 4 + 1);
-      bool isEven = at % 4 == 0;
-      int start = isEven ? toIndex(a.x, a.y, a.z) : toIndex(a.z, a.w, b.x);
-      int end = isEven ? toIndex(a.w, b.x, b.y) : toIndex(b.y, b.z, b.w);
+      uvec4 a = readEdgeTexel((at >> 2));
+      uvec4 b = readEdgeTexel((at >> 2) + 1);
+      bool isEven = (at & 3) == 0;
+      ivec2 start = findVertex(isEven ? toIndex(a.x, a.y, a.z) : toIndex(a.z, a.w, b.x));
+      ivec2 end = findVertex(isEven ? toIndex(a.w, b.x, b.y) : toIndex(b.y, b.z, b.w));
 
       uint featureIndex = getFeatureIndex(start);
       Feature feature = readFeature(featureIndex);
       vec4 color = getLineColor(start, feature);
       gl_Position = kNowhere;
       if (isOmitted(feature) || isOtherAlpha(color.a)) return;
-      vec3 startPoint = toEyeSpace(start);
-      vec3 endPoint = toEyeSpace(end);
+      vec3 startPoint = toEyeSpace(THIN == 1 && isEnd ? end : start);
       if (isSilhouette) {
-        uvec4 c = readEdgeTexel(at / 4 + 2);
+        uvec4 c = readEdgeTexel((at >> 2) + 2);
         uvec4 normals = isEven ? uvec4(b.zw, c.xy) : c;
-        vec3 toEye = getToEye(startPoint);
+        /* Both ends have to agree. */
+        vec3 toEye = getToEye(THIN == 1 && isEnd ? toEyeSpace(start) : startPoint);
         float left = dot(decodeEdgeNormal(normals.x, normals.y), toEye);
         float right = dot(decodeEdgeNormal(normals.z, normals.w), toEye);
         if (left * right > 0.0) return;
       }
-      vec3 p0 = clipToFront(startPoint, endPoint);
-      vec3 p1 = clipToFront(endPoint, startPoint);
-      vec4 c0 = toClip(p0);
-      vec4 c1 = toClip(p1);
-      if (c0.w <= 0.0 || c1.w <= 0.0) return;
-      vec2 along = toWindow(c1) - toWindow(c0);
-      float pixels = length(along);
-      along = pixels > 1e-4 ? along / pixels : vec2(1.0, 0.0);
-
-      /* Corners 0 to 2 and 3 to 5 are the two triangles. */
-      bool isEnd = corner == 1 || corner >= 4;
-      float side = corner == 2 || corner == 3 || corner == 5 ? 0.5 : -0.5;
-      gl_Position = placeCorner(isEnd ? c1 : c0, vec2(-along.y, along.x) * side * getLineWidth(feature));
       v_color = color;
-      v_pattern = getLinePattern(feature);
-      v_distance = isEnd ? pixels : 0.0;
-      setOutputs(isEnd ? p1 : p0, featureIndex, feature);
+      #if THIN
+        v_pattern = 0xffffffffu;
+        v_distance = 0.0;
+        gl_Position = toClip(startPoint);
+        setOutputs(startPoint, featureIndex, feature);
+      #else
+        vec3 endPoint = toEyeSpace(end);
+        vec3 p0 = clipToFront(startPoint, endPoint);
+        vec3 p1 = clipToFront(endPoint, startPoint);
+        vec4 c0 = toClip(p0);
+        vec4 c1 = toClip(p1);
+        if (c0.w <= 0.0 || c1.w <= 0.0) return;
+        vec2 along = toWindow(c1) - toWindow(c0);
+        float pixels = length(along);
+        along = pixels > 1e-4 ? along / pixels : vec2(1.0, 0.0);
+
+        float side = corner == 2 || corner == 3 || corner == 5 ? 0.5 : -0.5;
+        gl_Position = placeCorner(isEnd ? c1 : c0, vec2(-along.y, along.x) * side * getLineWidth(feature));
+        v_pattern = getLinePattern(feature);
+        v_distance = isEnd ? pixels : 0.0;
+        setOutputs(isEnd ? p1 : p0, featureIndex, feature);
+      #endif
     }`,
   fragment: lineFragment.replace("LINE_KIND", "4u"),
 };
@@ -249,7 +267,7 @@ export const polyline: DrawSnippet = {
     }
 
     void main() {
-      int vertex = int(a_corner.x);
+      ivec2 vertex = findVertex(int(a_corner.x));
       uint featureIndex = getFeatureIndex(vertex);
       Feature feature = readFeature(featureIndex);
       vec4 color = getLineColor(vertex, feature);
@@ -266,8 +284,8 @@ export const polyline: DrawSnippet = {
       if (isNegated) param -= 24u;
 
       vec3 point = toEyeSpace(vertex);
-      vec3 before = toEyeSpace(int(a_corner.y));
-      vec3 after = toEyeSpace(int(a_corner.z & 0xffffffu));
+      vec3 before = toEyeSpace(findVertex(int(a_corner.y)));
+      vec3 after = toEyeSpace(findVertex(int(a_corner.z & 0xffffffu)));
       vec3 other = isEnd ? before : after;
       vec3 here = clipToFront(point, other);
       vec4 position = toClip(here);
@@ -308,7 +326,7 @@ export const pointString: DrawSnippet = {
     out float v_size;
 
     void main() {
-      int vertex = gl_VertexID;
+      ivec2 vertex = findVertex(gl_VertexID);
       uint featureIndex = getFeatureIndex(vertex);
       Feature feature = readFeature(featureIndex);
       vec4 color = getLineColor(vertex, feature);

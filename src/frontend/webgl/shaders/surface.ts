@@ -96,11 +96,6 @@ export const surface: DrawSnippet = {
         );
       },
     ],
-    /** Whether the texture is shown. */
-    u_hasTexture: [
-      "bool",
-      (uniform, draw) => uniform.setInt(getSurface(draw)?.wantTextures(draw.command.branch.viewFlags) ? 1 : 0),
-    ],
     u_texture: [
       "sampler2D",
       (uniform, draw) => {
@@ -132,39 +127,39 @@ export const surface: DrawSnippet = {
     out vec4 v_color;
     #if OUTPUT <= 1
       out vec3 v_backColor;
-      out vec2 v_uv;
+      #if TEXTURED
+        out vec2 v_uv;
+      #endif
     #endif
 
     vec2 toOctahedron(uint word) { return vec2(word & 255u, word >> 8u) / 127.5 - 1.0; }
 
-    vec3 readNormal(int vertex) {
-      uvec4 texel = readVertexTexel(vertex * u_vertParams.y + u_normals.y);
+    vec3 readNormal(ivec2 at) {
+      uvec4 texel = readTexel(at, u_normals.y);
       vec2 xy = toOctahedron(u_normals.z == 0 ? firstWord(texel) : secondWord(texel));
       vec3 normal = vec3(xy, 1.0 - abs(xy.x) - abs(xy.y));
-      if (normal.z < 0.0) {
-        normal.xy = (1.0 - abs(normal.yx)) * vec2(normal.x < 0.0 ? -1.0 : 1.0, normal.y < 0.0 ? -1.0 : 1.0);
-      }
+      /* The lower half is folded outwards. */
+      float fold = max(-normal.z, 0.0);
+      normal.xy -= vec2(normal.x < 0.0 ? -fold : fold, normal.y < 0.0 ? -fold : fold);
       return normalize(mat3(u_modelView) * turnInstance(normal));
     }
 
-    vec3 getLight(vec3 normal, vec3 toEye) {
-      float sun = max(dot(normal, u_lights[0].xyz), 0.0) * u_lights[0].w;
-      float portrait = max(dot(normal, toEye), 0.0) * u_lights[1].w;
-      vec3 sky = mix(u_lights[3].rgb, u_lights[2].rgb, 0.5 + 0.5 * dot(normal, u_lights[4].xyz));
-      return (u_lights[1].rgb + sky + sun + portrait) * u_material.x;
+    /* The light on a side that faces these lights so much: the sun, the viewer, the sky. */
+    vec3 getLight(vec3 facing) {
+      vec3 sky = mix(u_lights[3].rgb, u_lights[2].rgb, 0.5 + 0.5 * facing.z);
+      return (u_lights[1].rgb + sky + max(facing.x, 0.0) * u_lights[0].w + max(facing.y, 0.0) * u_lights[1].w) * u_material.x;
     }
 
     float getHighlight(vec3 normal, vec3 toEye) {
-      if (u_material.y <= 0.0) return 0.0;
       float aligned = max(dot(normal, normalize(u_lights[0].xyz + toEye)), 0.0);
       return pow(aligned, u_material.z) * u_material.y * u_lights[2].w;
     }
 
     void main() {
-      int vertex = gl_VertexID;
-      uint featureIndex = getFeatureIndex(vertex);
+      ivec2 at = findVertex(gl_VertexID);
+      uint featureIndex = getFeatureIndex(at);
       Feature feature = readFeature(featureIndex);
-      vec4 color = applyInstanceColor(readColor(vertex));
+      vec4 color = applyInstanceColor(readColor(at));
       if (u_surfaceColor.a >= 0.0 && (feature.flags & kIgnoreMaterial) == 0u) color.rgb = u_surfaceColor.rgb;
       color.a *= u_material.w;
       if ((feature.flags & kRgb) != 0u) color.rgb = feature.color.rgb;
@@ -174,24 +169,30 @@ export const surface: DrawSnippet = {
         gl_Position = kNowhere;
         return;
       }
-      vec3 eyePosition = toEyeSpace(vertex);
+      vec3 eyePosition = toEyeSpace(at);
       gl_Position = u_projection * vec4(eyePosition, 1.0);
       setOutputs(eyePosition, featureIndex, feature);
       #if OUTPUT <= 1
         color.rgb = applyViewColors(color.rgb);
-        v_uv = vec2(0.0);
-        if (u_hasTexture) {
+        #if TEXTURED
+          uvec4 uv = readTexel(at, u_vertParams.w == 0 ? 4 : 3);
+          v_uv = u_uvOrigin + vec2(firstWord(uv), secondWord(uv)) * u_uvStep;
           /* The texture's colour takes the place of the surface's; only light is left to multiply it with. */
           color.rgb = mix(color.rgb, vec3(1.0), u_textureWeight);
-          uvec4 uv = readVertexTexel(vertex * u_vertParams.y + (u_vertParams.w == 0 ? 4 : 3));
-          v_uv = u_uvOrigin + vec2(firstWord(uv), secondWord(uv)) * u_uvStep;
-        }
+        #endif
         v_backColor = color.rgb;
         if (u_normals.x != 0) {
-          vec3 normal = readNormal(vertex);
+          vec3 normal = readNormal(at);
           vec3 toEye = u_normals.x == 2 ? vec3(0.0, 0.0, 1.0) : getToEye(eyePosition);
-          v_backColor = min(color.rgb * getLight(-normal, toEye) + getHighlight(-normal, toEye), 1.0);
-          color.rgb = min(color.rgb * getLight(normal, toEye) + getHighlight(normal, toEye), 1.0);
+          vec3 facing = vec3(dot(normal, u_lights[0].xyz), dot(normal, toEye), dot(normal, u_lights[4].xyz));
+          v_backColor = color.rgb * getLight(-facing);
+          color.rgb *= getLight(facing);
+          if (u_material.y > 0.0) {
+            v_backColor += getHighlight(-normal, toEye);
+            color.rgb += getHighlight(normal, toEye);
+          }
+          v_backColor = min(v_backColor, 1.0);
+          color.rgb = min(color.rgb, 1.0);
         }
       #endif
       v_color = color;
@@ -200,7 +201,9 @@ export const surface: DrawSnippet = {
     in vec4 v_color;
     #if OUTPUT <= 1
       in vec3 v_backColor;
-      in vec2 v_uv;
+      #if TEXTURED
+        in vec2 v_uv;
+      #endif
     #endif
 
     void main() {
@@ -211,13 +214,11 @@ export const surface: DrawSnippet = {
       #if OUTPUT <= 1
         if (!gl_FrontFacing) color.rgb = v_backColor;
         #if TEXTURED
-          if (u_hasTexture) {
-            /* Textures hold premultiplied colours, their top row first. */
-            vec4 texel = texture(u_texture, vec2(v_uv.x, 1.0 - v_uv.y));
-            if (texel.a < 0.004) discard;
-            color.rgb *= texel.rgb / texel.a;
-            color.a *= mix(1.0, texel.a, u_textureWeight);
-          }
+          /* Textures hold premultiplied colours, their top row first. */
+          vec4 texel = texture(u_texture, vec2(v_uv.x, 1.0 - v_uv.y));
+          if (texel.a < 0.004) discard;
+          color.rgb *= texel.rgb / texel.a;
+          color.a *= mix(1.0, texel.a, u_textureWeight);
         #endif
       #endif
       writeOutputs(color, 2u);

@@ -106,32 +106,38 @@ export const vertexTable: DrawSnippet = {
     ],
   },
   vertex: /* glsl */ `
-    uvec4 readVertexTexel(int index) {
-      return texelFetch(u_vertLUT, ivec2(index % u_vertParams.x, index / u_vertParams.x), 0);
+    /* The texels of a vertex, which lie in one row. Whole numbers are slow to divide, so the row is found in floats. */
+    ivec2 findTexel(int index, int width) {
+      int row = int((float(index) + 0.5) / float(width));
+      int column = index - row * width;
+      if (column < 0) return ivec2(column + width, row - 1);
+      return column < width ? ivec2(column, row) : ivec2(column - width, row + 1);
     }
+
+    ivec2 findVertex(int vertex) { return findTexel(vertex * u_vertParams.y, u_vertParams.x); }
+    uvec4 readTexel(ivec2 at, int offset) { return texelFetch(u_vertLUT, ivec2(at.x + offset, at.y), 0); }
 
     uint firstWord(uvec4 texel) { return texel.x | (texel.y << 8u); }
     uint secondWord(uvec4 texel) { return texel.z | (texel.w << 8u); }
     float toFloat(uvec4 texel) { return uintBitsToFloat(firstWord(texel) | (secondWord(texel) << 16u)); }
 
-    vec3 readPosition(int vertex) {
-      int at = vertex * u_vertParams.y;
-      uvec4 first = readVertexTexel(at);
-      uvec4 second = readVertexTexel(at + 1);
-      if (u_vertParams.w == 0) return vec3(toFloat(first), toFloat(second), toFloat(readVertexTexel(at + 2)));
+    vec3 readPosition(ivec2 at) {
+      uvec4 first = readTexel(at, 0);
+      uvec4 second = readTexel(at, 1);
+      if (u_vertParams.w == 0) return vec3(toFloat(first), toFloat(second), toFloat(readTexel(at, 2)));
       return u_qOrigin + vec3(firstWord(first), secondWord(first), firstWord(second)) * u_qStep;
     }
 
-    uint readFeatureIndex(int vertex) {
-      uvec4 texel = readVertexTexel(vertex * u_vertParams.y + (u_vertParams.w == 0 ? 3 : 2));
+    uint readFeatureIndex(ivec2 at) {
+      uvec4 texel = readTexel(at, u_vertParams.w == 0 ? 3 : 2);
       return firstWord(texel) | (texel.z << 16u);
     }
 
-    vec4 readColor(int vertex) {
+    vec4 readColor(ivec2 at) {
       if (u_color.a >= 0.0) return u_color;
-      int at = vertex * u_vertParams.y;
-      uint color = u_vertParams.w == 0 ? firstWord(readVertexTexel(at + 4)) : secondWord(readVertexTexel(at + 1));
-      vec4 rgba = vec4(readVertexTexel(u_vertParams.y * u_vertParams.z + int(color))) / 255.0;
+      uint color = u_vertParams.w == 0 ? firstWord(readTexel(at, 4)) : secondWord(readTexel(at, 1));
+      ivec2 colorAt = findTexel(u_vertParams.y * u_vertParams.z + int(color), u_vertParams.x);
+      vec4 rgba = vec4(texelFetch(u_vertLUT, colorAt, 0)) / 255.0;
       return vec4(rgba.rgb / max(rgba.a, 0.0001), rgba.a);
     }`,
 };
@@ -170,7 +176,7 @@ export const instances: DrawSnippet = {
           dot(cross(rows[0], rows[1]), normal));
       }
 
-      uint getFeatureIndex(int vertex) { return u_instanceFlags.x == 1 ? a_featureId : readFeatureIndex(vertex); }
+      uint getFeatureIndex(ivec2 at) { return u_instanceFlags.x == 1 ? a_featureId : readFeatureIndex(at); }
 
       vec4 applyInstanceColor(vec4 color) {
         if (u_instanceFlags.y == 0) return color;
@@ -181,11 +187,17 @@ export const instances: DrawSnippet = {
     #else
       vec3 placeInstance(vec3 position) { return position; }
       vec3 turnInstance(vec3 normal) { return normal; }
-      uint getFeatureIndex(int vertex) { return readFeatureIndex(vertex); }
+      uint getFeatureIndex(ivec2 at) {
+        #if FEATURES || OUTPUT == 2
+          return readFeatureIndex(at);
+        #else
+          return 0u;
+        #endif
+      }
       vec4 applyInstanceColor(vec4 color) { return color; }
     #endif
 
-    vec3 toEyeSpace(int vertex) { return (u_modelView * vec4(placeInstance(readPosition(vertex)), 1.0)).xyz; }`,
+    vec3 toEyeSpace(ivec2 at) { return (u_modelView * vec4(placeInstance(readPosition(at)), 1.0)).xyz; }`,
 };
 
 /** Finds out how a feature is drawn, see `FeatureLookup`. */
@@ -331,7 +343,9 @@ export const outputs: DrawSnippet = {
     ],
   },
   vertex: /* glsl */ `
-    out float v_depthFraction;
+    #if OUTPUT == 1 || OUTPUT == 2
+      out float v_depthFraction;
+    #endif
     #if OUTPUT == 2
       flat out uint v_feature;
     #elif OUTPUT == 3
@@ -343,7 +357,9 @@ export const outputs: DrawSnippet = {
 
     /* Sets what the fragment shader needs beside colours. */
     void setOutputs(vec3 eyePosition, uint featureIndex, Feature feature) {
-      v_depthFraction = getDepthFraction(eyePosition.z);
+      #if OUTPUT == 1 || OUTPUT == 2
+        v_depthFraction = getDepthFraction(eyePosition.z);
+      #endif
       #if OUTPUT == 2
         v_feature = u_batchBase == 0u ? 0u : u_batchBase + featureIndex;
       #elif OUTPUT == 3
@@ -355,7 +371,9 @@ export const outputs: DrawSnippet = {
       #endif
     }`,
   fragment: /* glsl */ `
-    in float v_depthFraction;
+    #if OUTPUT == 1 || OUTPUT == 2
+      in float v_depthFraction;
+    #endif
     #if CLIP
       in vec3 v_eyePosition;
     #endif
