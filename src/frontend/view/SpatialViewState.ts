@@ -155,14 +155,6 @@ export class SpatialViewState extends ViewState3d {
     return extents;
   }
 
-  /** The box around everything that is shown and loaded; the extents of the project while nothing is. */
-  computeFitRange(): Range3d {
-    const range = this.varnix.projectExtents.clone();
-    range.setNull();
-    for (const reference of this.getTileTreeRefs()) reference.unionFitRange(range);
-    return range.isNull ? this.varnix.projectExtents.clone() : range;
-  }
-
   // Viewports
 
   override attachToViewport(viewport: AttachedViewport): void {

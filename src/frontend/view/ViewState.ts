@@ -310,6 +310,13 @@ export abstract class ViewState extends ElementState {
     return [];
   }
 
+  /** The box around everything that is shown and loaded; around all that there may be while nothing is. */
+  computeFitRange(): Range3d {
+    const range = Range3d.createNull();
+    for (const reference of this.getTileTreeRefs()) reference.unionFitRange(range);
+    return range.isNull ? this.getViewedExtents() : range;
+  }
+
   discloseTileTrees(trees: DisclosedTileTreeSet): void {
     for (const reference of this.getTileTreeRefs()) trees.disclose(reference);
   }

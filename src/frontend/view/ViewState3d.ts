@@ -117,7 +117,7 @@ export abstract class ViewState3d extends CameraViewState {
     return eyeBefore.distance(this.getEyeOrOrthographicViewPoint());
   }
 
-  /** Moves over the globe as a hand would turn it: what was below `fromPoint` comes to lie below `toPoint`. */
+  /** Moves over the globe as a hand turns it: `fromPoint` comes to be seen where `toPoint` was. */
   moveCameraGlobal(fromPoint: Point3d, toPoint: Point3d): ViewStatus {
     if (!this.varnix.isGeoLocated) return ViewStatus.NotGeolocated;
     if (!this.isGlobeMode3D) return ViewStatus.NotEllipsoidGlobeMode;

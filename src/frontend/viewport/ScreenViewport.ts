@@ -5,12 +5,13 @@ import type { RenderTarget } from "#frontend/render/RenderTarget.ts";
 import { ViewRect } from "#frontend/services/ViewRect.ts";
 import type { ViewPose } from "#frontend/view/ViewPose.ts";
 import type { ViewState } from "#frontend/view/ViewState.ts";
-import type { ViewState3d } from "#frontend/view/ViewState3d.ts";
+import type { GlobalLocation, ViewState3d } from "#frontend/view/ViewState3d.ts";
 import { FrustumAnimator } from "./Animator.ts";
 import { CoordSystem } from "./CoordSystem.ts";
 import type { ViewChangeOptions } from "./ViewChangeOptions.ts";
 import { ViewHistory } from "./ViewHistory.ts";
 import { Viewport } from "./Viewport.ts";
+import { GlobeAnimator } from "./viewGlobalLocation.ts";
 
 export const ViewUndoEvent = { Undo: 0, Redo: 1 } as const;
 export type ViewUndoEvent = (typeof ViewUndoEvent)[keyof typeof ViewUndoEvent];
@@ -132,6 +133,12 @@ export class ScreenViewport extends Viewport {
     const end = this.getFrustum(CoordSystem.World, false);
     if (begin.isSame(end)) return;
     this.setAnimator(FrustumAnimator.create(this, begin, end, duration, this.view.savePose()));
+  }
+
+  /** Flies over the globe to a place. Models without a place on the earth stay where they are. */
+  animateFlyoverToGlobalLocation(destination: GlobalLocation): void {
+    const animator = GlobeAnimator.create(this, destination);
+    if (animator) this.setAnimator(animator);
   }
 
   // Steps back and forth
