@@ -326,6 +326,25 @@ export class HalfEdge {
     } while (node !== this);
   }
 
+  /**
+   * Calls `f` for each half-edge around several faces that count as one, from this one on.
+   * @param isInside tells the half-edges between two of these faces, which the walk crosses
+   * @returns false when it doesn't come back
+   */
+  announceEdgesInSuperFace(isInside: NodeFunction<boolean>, f: NodeFunction): boolean {
+    let node: HalfEdge = this;
+    do {
+      f(node);
+      const start = node._faceSuccessor;
+      node = start;
+      while (isInside(node)) {
+        node = node.vertexPredecessor;
+        if (node === start) return false;
+      }
+    } while (node !== this);
+    return true;
+  }
+
   sumAroundFace(f: NodeFunction<number>): number {
     let sum = 0;
     let node: HalfEdge = this;
