@@ -88,6 +88,17 @@ test.each<[what: string, props: FormatProps, magnitude: number, unit: string, te
     "FT",
     "2ft",
   ],
+  [
+    "zero parts stay where nothing else tells the units",
+    {
+      ...feetAndInches,
+      formatTraits: "",
+      composite: { units: [{ name: "Units.FT" }, { name: "Units.IN" }], spacer: " ", includeZero: false },
+    },
+    0.5,
+    "FT",
+    "0 6",
+  ],
   ["dash before the fraction", { type: "Fractional", precision: 16, formatTraits: "fractionDash" }, 3.25, "M", "3-1/4"],
   [
     "three units",

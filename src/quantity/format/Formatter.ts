@@ -58,11 +58,13 @@ export class Formatter {
 
   /** Splits a value in the format's first unit, which is not negative, into all its units. */
   private static formatComposite(value: number, spec: FormatterSpec): string {
-    const { format, unitConversions, partSizes, numberWriter } = spec;
+    const { format, unitConversions, partSizes, numberWriter, labelPosition } = spec;
     const last = unitConversions.length - 1;
     if (last <= 0 || !Number.isFinite(value))
       return Formatter.formatCompositePart(value, true, unitConversions[0]?.label ?? spec.persistenceUnit.label, spec);
 
+    // Without labels, only its place tells the unit of a part: "6" would be six feet.
+    const mayLeaveOutZero = !format.includeZero && labelPosition !== "none";
     let text = "";
     let rest = value * partSizes[0];
     for (let i = 0; i <= last; i++) {
@@ -78,7 +80,7 @@ export class Formatter {
         }
       }
       const isZero = i < last ? part === 0 : numberWriter.isZero(part);
-      if (isZero && !format.includeZero && (i < last || text !== "")) continue;
+      if (isZero && mayLeaveOutZero && (i < last || text !== "")) continue;
       if (text !== "") text += format.spacer;
       text += Formatter.formatCompositePart(part, i === last, unitConversions[i].label, spec);
     }

@@ -26,6 +26,7 @@ export function getQuantityValueFromParseTokens(
   /** The place in the format of the unit that a number without a label is in. */
   let nextUnit = 0;
   let lastFactor = Number.POSITIVE_INFINITY;
+  let hadLabel = true;
 
   for (let i = 0; i < ordered.length; ) {
     const group = getNextTokenPair(i, ordered);
@@ -49,7 +50,11 @@ export function getQuantityValueFromParseTokens(
         return failure(ParseError.UnitLabelSuppliedButNotMatched);
       }
       conversion = unit.conversion;
-      nextUnit = units.findIndex(([{ name }]) => name === unit.name) + 1;
+      const place = units.findIndex(([{ name }]) => name === unit.name);
+      // "1 500 mm" isn't 1 m and 500 mm, though "5 3 in" are 5 feet and 3 inches where the format has both.
+      if (!hadLabel && !hasOperator && place !== nextUnit)
+        return failure(ParseError.UnableToConvertParseTokensToQuantity);
+      nextUnit = place + 1;
     } else if (nextUnit === 0) {
       if (total !== undefined && !hasOperator) return failure(ParseError.UnableToConvertParseTokensToQuantity);
       conversion = defaultConversion ?? getDefaultUnitConversion(tokens, unitConversions, defaultUnit);
@@ -59,10 +64,12 @@ export function getQuantityValueFromParseTokens(
       conversion = unitConversions.find(({ name }) => name === unit?.name)?.conversion;
       if (conversion === undefined) return failure(ParseError.UnableToConvertParseTokensToQuantity);
     }
+    hadLabel = label !== undefined;
     if (conversion?.error) return failure(ParseError.UnknownUnit);
     const value = convert(sign * number, conversion, total !== undefined);
     const factor = conversion?.factor ?? 1;
-    if (value === undefined || factor >= lastFactor) return failure(ParseError.UnableToConvertParseTokensToQuantity);
+    if (value === undefined || !Number.isFinite(value) || factor >= lastFactor)
+      return failure(ParseError.UnableToConvertParseTokensToQuantity);
     total = (total ?? 0) + value;
     lastFactor = factor;
   }

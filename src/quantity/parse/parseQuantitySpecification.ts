@@ -67,11 +67,25 @@ class QuantityTokenizer {
     const { text, format } = this;
     if (isDigit(text.charCodeAt(index))) return true;
     const { decimalSeparator } = format;
-    // The second point of "1.2.3" begins nothing.
+    const before = text.charCodeAt(index - 1);
+    // The second point of "1.2.3" or "1..2" begins nothing.
     return (
       text.startsWith(decimalSeparator, index) &&
       isDigit(text.charCodeAt(index + decimalSeparator.length)) &&
-      !isDigit(text.charCodeAt(index - 1))
+      !isDigit(before) &&
+      !isLetter(before) &&
+      !text.endsWith(decimalSeparator, index)
+    );
+  }
+
+  /** Whether a decimal point stands where nobody can tell what it belongs to: "5ft.3in." may be 5 ft and 3 or 0.3 in. */
+  private isStrayPoint(index: number): boolean {
+    const { text, format } = this;
+    const { decimalSeparator } = format;
+    return (
+      text.startsWith(decimalSeparator, index) &&
+      isLetter(text.charCodeAt(index - 1)) &&
+      isDigit(text.charCodeAt(index + decimalSeparator.length))
     );
   }
 
@@ -139,6 +153,7 @@ class QuantityTokenizer {
     const start = this.position++;
     while (this.position < text.length && !this.isOperator(this.position)) {
       if (text[this.position] === format.spacer && this.isNumberStart(this.position + 1)) break;
+      if (this.isStrayPoint(this.position)) break;
       if (this.isNumberStart(this.position) && !(last?.isNumber && this.isPower(this.position))) break;
       this.position++;
     }
@@ -193,12 +208,11 @@ class QuantityTokenizer {
   private isThousandsGroup(): boolean {
     const { text, position, format } = this;
     const { thousandSeparator, decimalSeparator } = format;
-    if (
-      thousandSeparator === "" ||
-      thousandSeparator === decimalSeparator ||
-      !text.startsWith(thousandSeparator, position)
-    )
-      return false;
+    // Where the format has a narrow blank, people type the ordinary one, and the other way round.
+    const isSeparator =
+      text.startsWith(thousandSeparator, position) ||
+      (isBlank(thousandSeparator.charCodeAt(0)) && isBlank(text.charCodeAt(position)));
+    if (thousandSeparator === "" || thousandSeparator === decimalSeparator || !isSeparator) return false;
     if (thousandSeparator !== "," && !format.hasFormatTraitSet(FormatTraits.Use1000Separator)) return false;
     const start = position + thousandSeparator.length;
     return countDigits(text, start) === 3;
