@@ -92,7 +92,7 @@ test.each<[what: string, props: FormatProps, magnitude: number, unit: string, te
     "zero parts stay where nothing else tells the units",
     {
       ...feetAndInches,
-      formatTraits: "",
+      formatTraits: undefined,
       composite: { units: [{ name: "Units.FT" }, { name: "Units.IN" }], spacer: " ", includeZero: false },
     },
     0.5,
