@@ -118,6 +118,11 @@ export class PolyfaceBuilderBase {
     return this._options;
   }
 
+  /** Whether facets are turned over. */
+  protected get isReversed(): boolean {
+    return this._isReversed;
+  }
+
   /** The mesh while it is being built. */
   protected get polyface(): IndexedPolyface {
     return this._polyface;

@@ -1,0 +1,165 @@
+import { Geometry } from "#geometry/foundation/Geometry.ts";
+import { Point3d } from "#geometry/foundation/Point3d.ts";
+import type { Transform } from "#geometry/matrices/Transform.ts";
+import {
+  createGraphFromFacets,
+  findTriangleMates,
+  listNextTriangleCorners,
+} from "#geometry/topology/createGraphFromFacets.ts";
+import { HalfEdgeGraph } from "#geometry/topology/HalfEdgeGraph.ts";
+import { HalfEdgeGraphOps } from "#geometry/topology/HalfEdgeGraphOps.ts";
+import { HalfEdgeMask } from "#geometry/topology/HalfEdgeMask.ts";
+import { triangulateLoops } from "#geometry/topology/triangulateLoops.ts";
+import { uncrossLoops } from "#geometry/topology/uncrossLoops.ts";
+import { StrokedChain } from "./StrokedChain.ts";
+
+/** A planar region as facets between the vertices of the loops around it. */
+export interface RegionFacets {
+  /** The loops. They are other ones than those given when those crossed. */
+  readonly loops: readonly StrokedChain[];
+  /** For each loop, whether the region lies to its left as seen from the tip of the normal. */
+  readonly isRegionLeft: readonly boolean[];
+  /** The vertices around each facet, counterclockwise, counted through all loops. */
+  readonly vertices: ArrayLike<number>;
+  /** Where each facet starts, and the end of the last one; `undefined` for triangles. */
+  readonly facetStarts: readonly number[] | undefined;
+}
+
+/**
+ * Divides the region inside an odd number of loops into triangles, or into convex facets as large as possible.
+ * @param localToWorld a frame in whose xy plane the loops lie
+ * @returns `undefined` when the loops bound no area
+ */
+export function facetRegion(
+  loops: readonly StrokedChain[],
+  localToWorld: Transform,
+  maximizeConvexFacets: boolean = false,
+): RegionFacets | undefined {
+  return facetLoops(loops, localToWorld, maximizeConvexFacets, true);
+}
+
+function facetLoops(
+  loops: readonly StrokedChain[],
+  localToWorld: Transform,
+  maximizeConvexFacets: boolean,
+  mayCross: boolean,
+): RegionFacets | undefined {
+  const worldToLocal = localToWorld.inverse();
+  if (!worldToLocal) return undefined;
+  const starts = listStarts(loops);
+  const coordinates = transformCoordinates(loops, worldToLocal);
+  const triangles =
+    triangulateLoops(coordinates, starts, 3) ?? triangulateLoops(coordinates, starts, 3, Geometry.smallMetricDistance);
+  if (!triangles) {
+    if (!mayCross) return undefined;
+    const uncrossed = uncross(coordinates, starts, localToWorld, loops[0].tangents !== undefined);
+    return facetLoops(uncrossed, localToWorld, maximizeConvexFacets, false);
+  }
+  if (triangles.length === 0) return undefined;
+  const isRegionLeft = findSides(triangles, starts, coordinates.length / 3);
+  const convex = maximizeConvexFacets ? mergeTriangles(coordinates, triangles) : undefined;
+  return {
+    loops,
+    isRegionLeft,
+    vertices: convex?.vertices ?? triangles,
+    facetStarts: convex?.facetStarts,
+  };
+}
+
+function listStarts(loops: readonly StrokedChain[]): number[] {
+  const starts: number[] = [];
+  let count = 0;
+  for (const loop of loops) {
+    starts.push(count);
+    count += loop.vertexCount;
+  }
+  return starts;
+}
+
+function transformCoordinates(loops: readonly StrokedChain[], transform: Transform): Float64Array {
+  const result = new Float64Array(loops.reduce((sum, { coordinates }) => sum + coordinates.length, 0));
+  const point = new Point3d();
+  let end = 0;
+  for (const { coordinates } of loops) {
+    for (let i = 0; i < coordinates.length; i += 3) {
+      transform.multiplyXYZ(coordinates[i], coordinates[i + 1], coordinates[i + 2], point);
+      result[end++] = point.x;
+      result[end++] = point.y;
+      result[end++] = point.z;
+    }
+  }
+  return result;
+}
+
+/** Loops around the same region that touch where the given ones cross. */
+function uncross(
+  coordinates: Float64Array,
+  starts: readonly number[],
+  localToWorld: Transform,
+  needTangents: boolean,
+): StrokedChain[] {
+  const polygons = starts.map((start, i) => {
+    const end = starts[i + 1] ?? coordinates.length / 3;
+    const polygon: Point3d[] = [];
+    for (let j = 3 * start; j < 3 * end; j += 3) {
+      polygon.push(Point3d.create(coordinates[j], coordinates[j + 1], coordinates[j + 2]));
+    }
+    return polygon;
+  });
+  return uncrossLoops(polygons).map((loop) =>
+    StrokedChain.createFromPolygon(
+      loop.map(({ x, y, z }) => localToWorld.multiplyXYZ(x, y, z ?? 0)),
+      needTangents,
+    ),
+  );
+}
+
+/** One triangle at each loop tells on which side of it the region lies. */
+function findSides(triangles: Uint32Array, starts: readonly number[], vertexCount: number): boolean[] {
+  const sides = new Array<boolean>(starts.length).fill(true);
+  const next = new Int32Array(vertexCount);
+  const loopOf = new Int32Array(vertexCount);
+  for (let loop = 0; loop < starts.length; loop++) {
+    const end = starts[loop + 1] ?? vertexCount;
+    for (let i = starts[loop]; i < end; i++) {
+      next[i] = i + 1 < end ? i + 1 : starts[loop];
+      loopOf[i] = loop;
+    }
+  }
+  let missing = starts.length;
+  const isFound = new Uint8Array(starts.length);
+  for (let i = 0; i < triangles.length && missing > 0; i++) {
+    const a = triangles[i];
+    const b = triangles[i % 3 === 2 ? i - 2 : i + 1];
+    const loop = loopOf[a];
+    if (isFound[loop] || (next[a] !== b && next[b] !== a)) continue;
+    sides[loop] = next[a] === b;
+    isFound[loop] = 1;
+    missing--;
+  }
+  return sides;
+}
+
+function mergeTriangles(
+  coordinates: Float64Array,
+  triangles: Uint32Array,
+): { vertices: number[]; facetStarts: number[] } {
+  const graph = new HalfEdgeGraph();
+  const next = listNextTriangleCorners(triangles.length);
+  const mates = findTriangleMates(triangles, coordinates.length / 3);
+  createGraphFromFacets(
+    graph,
+    { coordinates, vertices: triangles, next, mates },
+    HalfEdgeMask.NULL_MASK,
+    HalfEdgeMask.BOUNDARY_EDGE,
+  );
+  HalfEdgeGraphOps.expandConvexFaces(graph);
+  const vertices: number[] = [];
+  const facetStarts = [0];
+  for (const face of graph.collectFaceLoops()) {
+    if (face.isMaskSet(HalfEdgeMask.EXTERIOR)) continue;
+    vertices.push(...face.collectAroundFace(({ i }) => i));
+    facetStarts.push(vertices.length);
+  }
+  return { vertices, facetStarts };
+}
