@@ -74,6 +74,7 @@ describe("LineString3d", () => {
   test("announces the stretches inside a clipper segment by segment", () => {
     // Everything with x below 15
     const clipper: Clipper = {
+      isPointOnOrInside: ({ x }) => x <= 15,
       announceClippedSegmentIntervals(fraction0, fraction1, pointA, pointB, announce) {
         const end = pointA.x === pointB.x ? 1 : Math.min(fraction1, (15 - pointA.x) / (pointB.x - pointA.x));
         if (!(end > fraction0)) return false;
