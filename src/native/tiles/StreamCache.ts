@@ -1,7 +1,7 @@
 import type { StreamContent } from "./Body.ts";
 
 /** How many bytes of streams one half of the cache holds. What was read from them takes some times as much. */
-const halfSize = 2 ** 22;
+const halfSize = 2 ** 20;
 
 /**
  * Geometry streams that were read, by their bytes: repeated elements have the same ones. When the newer half is full, the

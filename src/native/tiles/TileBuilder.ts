@@ -100,7 +100,7 @@ export class TileBuilder {
     );
   }
 
-  /** The content of the tile. */
+  /** The content of the tile. Nothing can be added afterwards. */
   finish(description: VxtlDescription): Uint8Array<ArrayBuffer> {
     const body = new BinaryBody();
     const materials: Record<string, VxtlDisplayParamsProps> = {};
@@ -112,7 +112,9 @@ export class TileBuilder {
       meshes[`mesh${Object.keys(meshes).length}`] = { primitives };
     }
     const document = { rtcCenter: this.center, meshes, materials, bufferViews: body.bufferViews };
-    return writeVxtl(description, this.features.toWords(), document, body.toBytes());
+    const content = writeVxtl(description, this.features.toWords(), document, body);
+    for (const group of this.groups.values()) for (const mesh of group.meshes) mesh.release();
+    return content;
   }
 
   private toTile(matrix: Matrix3x4): Matrix3x4 {

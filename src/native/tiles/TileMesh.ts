@@ -40,7 +40,7 @@ export class TileMesh {
   private readonly wordsPerVertex: number;
   private vertexCount = 0;
   /** Packed, 3 bytes an index. */
-  private indices = new Uint8Array(3 * 1024);
+  private indices: Uint8Array<ArrayBuffer>;
   private indexCount = 0;
   /** Two bits an index. */
   private visibility = new Uint8Array(256);
@@ -55,7 +55,8 @@ export class TileMesh {
     this.tableScale = tableScale;
     this.wantsEdges = wantsEdges;
     this.wordsPerVertex = tableScale ? 4 : 6;
-    this.vertices = new Uint32Array(256 * this.wordsPerVertex);
+    this.vertices = vertexBuffers.pop() ?? new Uint32Array(2 ** 12);
+    this.indices = indexBuffers.pop() ?? new Uint8Array(2 ** 12);
   }
 
   /** Whether there is room for so many more vertices and another colour. */
@@ -150,6 +151,7 @@ export class TileMesh {
       vertices[at] = tableX | (tableY << 16);
       vertices[at + 1] = toTable(m8 * x + m9 * y + m10 * z + m11) | colorBits;
       vertices[at + 2] = feature;
+      vertices[at + 3] = 0;
     }
   }
 
@@ -165,6 +167,7 @@ export class TileMesh {
       floats[at + 2] = m[8] * x + m[9] * y + m[10] * z + m[11];
       vertices[at + 3] = feature;
       vertices[at + 4] = colorIndex;
+      vertices[at + 5] = 0;
     }
   }
 
@@ -216,12 +219,10 @@ export class TileMesh {
     const numRgbaPerVertex = countRgbaPerVertex(tableScale !== undefined, hasNormals, false, isUniform);
     const extra = isUniform ? 0 : colors.length;
     const { width, height } = computeDimensions(count, numRgbaPerVertex, extra, maxTableSize);
-    const table = body.reserveWords(width * height);
-    if (tableScale) this.fillQuantized(table, numRgbaPerVertex, isUniform);
-    else this.fillFloats(table, numRgbaPerVertex, isUniform);
+    const table = this.arrangeTable(width * height, numRgbaPerVertex, isUniform);
     if (!isUniform) for (const [i, color] of colors.entries()) table[numRgbaPerVertex * count + i] = toTexel(color);
     return {
-      bufferView: body.finishWords(),
+      bufferView: body.add(new Uint8Array(table.buffer, 0, table.byteLength)),
       count,
       width,
       height,
@@ -234,27 +235,33 @@ export class TileMesh {
     };
   }
 
-  private fillQuantized(table: Uint32Array, numRgbaPerVertex: number, isUniform: boolean): void {
-    const { vertices, vertexCount: count } = this;
-    if (numRgbaPerVertex === 4) {
-      table.set(vertices.subarray(0, 4 * count));
-      return;
+  /** Moves what vertices have to the places where the table has it: never further back than it is. */
+  private arrangeTable(size: number, numRgbaPerVertex: number, isUniform: boolean): Uint32Array<ArrayBuffer> {
+    if (size > this.vertices.length) this.vertices = grow(this.vertices, size, Uint32Array);
+    const { vertices, vertexCount: count, tableScale } = this;
+    if (!tableScale) {
+      for (let i = 0, from = 0, at = 0; i < count; i++, from += 6, at += numRgbaPerVertex) {
+        const [color, normal] = [vertices[from + 4], vertices[from + 5]];
+        vertices.copyWithin(at, from, from + 4);
+        if (!isUniform) vertices[at + 4] = color | (normal << 16);
+        else if (numRgbaPerVertex === 6) vertices[at + 5] = normal;
+      }
+    } else if (numRgbaPerVertex === 3) {
+      for (let i = 0, from = 0, at = 0; i < count; i++, from += 4, at += 3) {
+        vertices[at] = vertices[from];
+        // With one colour its index is 0, and the normal takes its place.
+        vertices[at + 1] = vertices[from + 1] | (isUniform ? vertices[from + 3] << 16 : 0);
+        vertices[at + 2] = vertices[from + 2];
+      }
     }
-    for (let i = 0, from = 0, at = 0; i < count; i++, from += 4, at += 3) {
-      table[at] = vertices[from];
-      // With one colour its index is 0, and the normal takes its place.
-      table[at + 1] = vertices[from + 1] | (isUniform ? vertices[from + 3] << 16 : 0);
-      table[at + 2] = vertices[from + 2];
-    }
+    return vertices.fill(0, numRgbaPerVertex * count, size).subarray(0, size);
   }
 
-  private fillFloats(table: Uint32Array, numRgbaPerVertex: number, isUniform: boolean): void {
-    const { vertices, vertexCount: count } = this;
-    for (let i = 0, from = 0, at = 0; i < count; i++, from += 6, at += numRgbaPerVertex) {
-      for (let word = 0; word < 4; word++) table[at + word] = vertices[from + word];
-      if (!isUniform) table[at + 4] = vertices[from + 4] | (vertices[from + 5] << 16);
-      else if (numRgbaPerVertex === 6) table[at + 5] = vertices[from + 5];
-    }
+  /** Gives its buffers to the next mesh, once the tile is written. */
+  release(): void {
+    if (vertexBuffers.length >= maxSpareBuffers) return;
+    vertexBuffers.push(this.vertices);
+    indexBuffers.push(this.indices);
   }
 
   private writeEdges(body: BinaryBody): VxtlEdgesProps | undefined {
@@ -270,6 +277,11 @@ export class TileMesh {
     };
   }
 }
+
+/** Of tiles that were written: large new arrays cost more than filling them. */
+const vertexBuffers: Uint32Array<ArrayBuffer>[] = [];
+const indexBuffers: Uint8Array<ArrayBuffer>[] = [];
+const maxSpareBuffers = 3;
 
 const tableMatrix = new Float64Array(12);
 
@@ -308,7 +320,11 @@ function toTexel(color: number): number {
   return (red | (green << 8) | (blue << 16) | (alpha << 24)) >>> 0;
 }
 
-function grow<T extends Uint8Array | Uint32Array>(array: T, needed: number, Type: new (length: number) => T): T {
+function grow<T extends Uint8Array<ArrayBuffer> | Uint32Array<ArrayBuffer>>(
+  array: T,
+  needed: number,
+  Type: new (length: number) => T,
+): T {
   const larger = new Type(Math.max(needed, 2 * array.length));
   larger.set(array);
   return larger;

@@ -24,7 +24,9 @@ import { createPlacementMatrix, type TileElement } from "./TileElement.ts";
 import { findTileRange } from "./tileRange.ts";
 
 /** A tile has at most as many elements; the rest is left to its children. */
-const maxElements = 5000;
+const maxElements = 20_000;
+/** The first tile of a model has fewer, so that something is seen soon. */
+const maxRootElements = 5000;
 /** How many elements one statement reads. */
 const elementsPerRead = 1000;
 
@@ -55,7 +57,7 @@ export class TileReader {
     const { ids, leftOutSize, emptySubRangeMask } = new BoxIndex(model.index).select(
       range,
       minSize,
-      maxElements,
+      position.depth === 0 ? maxRootElements : maxElements,
       children,
     );
     return makeTile({

@@ -56,7 +56,7 @@ export function makeTile(contents: TileContents): Uint8Array<ArrayBuffer> | unde
   let { leftOutSize } = contents;
   // What is left out is too small to be missed until the tile is seen larger than this.
   const detail = leftOutSize > 0 ? Math.min(1, (minElementPixels * pixel) / leftOutSize) : 1;
-  const tolerance = contents.tolerance ?? pixel / detail;
+  const tolerance = contents.tolerance ?? pixel / Math.max(detail, 0.5);
   const builder = new TileBuilder(range, edges, contents.positions);
   const contentRange = new Range3d();
   let elementCount = 0;

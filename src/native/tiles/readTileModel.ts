@@ -89,25 +89,34 @@ function readIs2d(connection: SqliteConnection, modelId: Id64String): boolean {
 function readBoxes(connection: SqliteConnection, modelId: Id64String, is2d: boolean) {
   const id = idToInteger(modelId);
   const table = is2d ? "fundo_GeometricElement2d" : "fundo_GeometricElement3d";
-  const [[count]] = connection.readRows(`SELECT count(*) FROM ${table} WHERE ModelId=? AND Low_X IS NOT NULL`, id);
-  const boxes = new Float64Array(6 * Number(count));
-  const ids = new Uint32Array(2 * Number(count));
+  const readCount = (condition: string, ...values: bigint[]) =>
+    Number(connection.readRow(`SELECT count(*) FROM ${table} ${condition}`, ...values)?.[0]);
+  const count = readCount("WHERE ModelId=?", id);
+  // Past a tenth of the table, reading all of it is faster than looking up each row.
+  const from = `${table} ${10 * count > readCount("") ? "NOT INDEXED" : ""}`;
   const columns = is2d ? "Low_X,Low_Y,0.0,High_X,High_Y,0.0" : "Low_X,Low_Y,Low_Z,High_X,High_Y,High_Z";
-  const statement = connection.prepare(
-    `SELECT ${columns}, Id & 4294967295, (Id >> 32) & 4294967295 FROM ${table} WHERE ModelId=? AND Low_X IS NOT NULL`,
+  const boxes = new Float64Array(6 * count);
+  const ids = new Uint32Array(2 * count);
+  let found = 0;
+  // A function that SQLite calls for each row takes half as long as rows that come as arrays.
+  const collect = (...[lowX, lowY, lowZ, highX, highY, highZ, lower, upper]: number[]) => {
+    const at = 6 * found;
+    boxes[at] = lowX;
+    boxes[at + 1] = lowY;
+    boxes[at + 2] = lowZ;
+    boxes[at + 3] = highX;
+    boxes[at + 4] = highY;
+    boxes[at + 5] = highZ;
+    ids[2 * found] = lower;
+    ids[2 * found + 1] = upper;
+    found++;
+    return null;
+  };
+  connection.db.function("collect_box", { varargs: true, directOnly: true }, collect as () => null);
+  connection.readRow(
+    `SELECT count(collect_box(${columns}, Id & 4294967295, (Id >> 32) & 4294967295)) FROM ${from}
+      WHERE ModelId=? AND Low_X IS NOT NULL`,
+    id,
   );
-  statement.setReadBigInts(false);
-  let i = 0;
-  for (const row of statement.iterate(id) as Iterable<unknown> as Iterable<number[]>) {
-    boxes[6 * i] = row[0];
-    boxes[6 * i + 1] = row[1];
-    boxes[6 * i + 2] = row[2];
-    boxes[6 * i + 3] = row[3];
-    boxes[6 * i + 4] = row[4];
-    boxes[6 * i + 5] = row[5];
-    ids[2 * i] = row[6];
-    ids[2 * i + 1] = row[7];
-    i++;
-  }
-  return { boxes, ids };
+  return { boxes: boxes.subarray(0, 6 * found), ids: ids.subarray(0, 2 * found) };
 }

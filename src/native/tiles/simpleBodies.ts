@@ -11,19 +11,25 @@ import {
 } from "./prismShapes.ts";
 import type { Matrix3x4, Shape } from "./Shape.ts";
 
+/** What is thinner than so many times the tolerance is shown without its thickness. */
+const thinPixels = 2;
+/** The ends of long bodies are left out when they are smaller. */
+const capPixels = 5;
+
 /** @param matrix takes the cube from 0 to 1 to the box */
 export function createBoxBody(matrix: Matrix3x4, isCapped: boolean, look: Look): Body {
   const [x, y, z] = [0, 1, 2].map((column) => Math.hypot(matrix[column], matrix[column + 4], matrix[column + 8]));
-  const shape = getBoxShape(isCapped);
   return {
     look,
     matrix,
     radius: Math.hypot(x, y, z) / 2,
     isCurved: false,
-    getShape: (tolerance) =>
-      Math.min(x, y, z) >= tolerance || !isCapped
-        ? shape
-        : thinShapes[(x < tolerance ? 1 : 0) + (y < tolerance ? 2 : 0) + (z < tolerance ? 4 : 0)],
+    getShape: (tolerance) => {
+      if (!isCapped) return getBoxShape(false);
+      const thin = thinPixels * tolerance;
+      if (Math.min(x, y, z) < thin) return thinShapes[(x < thin ? 1 : 0) + (y < thin ? 2 : 0) + (z < thin ? 4 : 0)];
+      return getBoxShape(Math.max(x, y) >= capPixels * tolerance || z < capPixels * tolerance);
+    },
   };
 }
 
@@ -36,9 +42,10 @@ export function createCylinderBody(matrix: Matrix3x4, radius: number, isCapped: 
     radius: Math.hypot(length / 2, radius),
     isCurved: true,
     getShape: (tolerance) => {
-      // Thinner than the tolerance: two strips through the axis look the same.
-      if (2 * radius < tolerance) return thinCylinder;
-      return getCylinderShape(countSides(radius, tolerance), isCapped && length >= tolerance / 2);
+      // Two strips through the axis look the same.
+      if (2 * radius < thinPixels * tolerance) return thinCylinder;
+      const hasCaps = 2 * radius >= capPixels * tolerance || length < capPixels * tolerance;
+      return getCylinderShape(countSides(radius, tolerance), isCapped && hasCaps);
     },
   };
 }
@@ -59,23 +66,26 @@ export function createSweepBody(loops: readonly FlatLoop[], matrix: Matrix3x4, i
     radius: Math.hypot(width, height, length) / 2,
     isCurved,
     getShape: keepByTolerance((tolerance) => {
-      if (Math.max(width, height) < tolerance) return createSheets(["x", "y"], [lowX, lowY, highX, highY]);
+      const thin = thinPixels * tolerance;
+      if (Math.max(width, height) < thin) return createSheets(["x", "y"], [lowX, lowY, highX, highY]);
       const outlines = loops.map((loop) => createOutline(loop, tolerance));
       // Holes that are smaller than a pixel aren't seen.
       const seen = outlines.filter(({ xy }, i) => {
         const range = measureOutline(xy);
         return i === 0 || Math.max(range[2] - range[0], range[3] - range[1]) >= tolerance;
       });
-      return length < tolerance && isCapped ? createSheetShape(seen) : createPrismShape(seen, isCapped);
+      if (length < thin && isCapped) return createSheetShape(seen);
+      const hasCaps = Math.max(width, height) >= capPixels * tolerance || length < capPixels * tolerance;
+      return createPrismShape(seen, isCapped && hasCaps);
     }),
   };
 }
 
-/** Shapes for tolerances between the same powers of two are the same. */
+/** Tolerances that differ little give the same shape: they are taken to the nearest of two steps in a power of two. */
 export function keepByTolerance<T>(create: (tolerance: number) => T): (tolerance: number) => T {
   const shapes = new Map<number, T>();
   return (tolerance) => {
-    const level = 2 ** Math.floor(Math.log2(tolerance));
+    const level = 2 ** (Math.round(2 * Math.log2(tolerance)) / 2);
     let shape = shapes.get(level);
     if (shape === undefined) {
       shape = create(level);

@@ -4,6 +4,7 @@ import { TileFormat } from "#common/tile/TileHeader.ts";
 import type { VxtlDocumentProps } from "#common/tile/VxtlDocumentProps.ts";
 import { VxtlFlags, vxtlHeaderLength, vxtlVersion } from "#common/tile/VxtlHeader.ts";
 import type { LowAndHighXYZ } from "#geometry/foundation/XYZProps.ts";
+import type { BinaryBody } from "./BinaryBody.ts";
 
 /** What the header of a tile's content says. */
 export interface VxtlDescription {
@@ -27,7 +28,7 @@ export function writeVxtl(
   description: VxtlDescription,
   features: FeatureWords,
   document: VxtlDocumentProps,
-  body: Uint8Array,
+  body: BinaryBody,
 ): Uint8Array<ArrayBuffer> {
   const json = new TextEncoder().encode(JSON.stringify(document));
   const jsonLength = (json.length + 3) & ~3;
@@ -62,7 +63,7 @@ export function writeVxtl(
   at += jsonLength;
   if (bodyLength > 0) {
     write(body.length, ChunkType.Binary);
-    content.set(body, at);
+    body.writeTo(content, at);
   }
   return content;
 }

@@ -1,0 +1,111 @@
+import { mkdtempSync, readdirSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { StandaloneDb } from "#backend/db/StandaloneDb.ts";
+import { withEditTxn } from "#backend/elements/txn/withEditTxn.ts";
+import { createSampleModel } from "#backend/sample/createSampleModel.ts";
+import type { VarnixRpcProps } from "#common/element/VarnixRpcProps.ts";
+import { ContentIdProvider } from "#common/tile/ContentIdProvider.ts";
+import { computeChildTileProps } from "#common/tile/childTiles.ts";
+import { defaultTileOptions } from "#common/tile/TileOptions.ts";
+import type { VarnixTileTreeProps } from "#common/tile/TileProps.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
+import { Range3d } from "#geometry/foundation/Range3d.ts";
+import { decodeTile } from "#native/tiles/testing/decodeTile.ts";
+import { VarnixTileRpcImpl } from "./VarnixTileRpcImpl.ts";
+
+const folder = mkdtempSync(join(tmpdir(), "tiles-"));
+const rpc = new VarnixTileRpcImpl();
+let db: StandaloneDb;
+let model: VarnixRpcProps;
+
+beforeAll(() => {
+  const path = join(folder, "sample.varnix");
+  createSampleModel(path);
+  db = StandaloneDb.openFile(path);
+  model = db.getRpcProps();
+});
+
+afterAll(() => {
+  if (db.isOpen) db.close();
+  rmSync(folder, { recursive: true });
+});
+
+const provider = ContentIdProvider.create(true, defaultTileOptions);
+
+async function readTile({ id: treeId, geometryGuid, contentIdQualifier }: VarnixTileTreeProps, contentId: string) {
+  const guid = `${geometryGuid}_${contentIdQualifier}`;
+  await rpc.generateTileContent(model, treeId, contentId, guid);
+  return decodeTile(await rpc.retrieveTileContent(model, { treeId, contentId, guid }));
+}
+
+/** What the tiles of a level show of each element. */
+async function readLevel(props: VarnixTileTreeProps, depth: number): Promise<Map<Id64String, Range3d>> {
+  const ranges = new Map<Id64String, Range3d>();
+  const visit = async (contentId: string, range: Range3d): Promise<void> => {
+    const { header, elements } = await readTile(props, contentId);
+    const { isLeaf, sizeMultiplier, emptySubRangeMask } = header;
+    if (provider.parse(contentId).depth < depth && !isLeaf) {
+      const parent = { contentId, range, isLeaf, sizeMultiplier, emptySubRangeMask };
+      const { children } = computeChildTileProps(parent, provider, { is2d: false });
+      await Promise.all(children.map((child) => visit(child.contentId, Range3d.fromJSON(child.range))));
+      return;
+    }
+    for (const [id, { range: shown, turnedCount }] of elements) {
+      expect(turnedCount).toBe(0);
+      ranges.set(id, shown.union(ranges.get(id) ?? new Range3d()));
+    }
+  };
+  await visit(props.rootTile.contentId, Range3d.fromJSON(props.rootTile.range));
+  return ranges;
+}
+
+const queryModels = () =>
+  db.nativeDb.connection
+    .readRows("SELECT DISTINCT ModelId FROM fundo_GeometricElement3d ORDER BY 1")
+    .map(([id]) => `0x${(id as bigint).toString(16)}`);
+
+test.each([0, 2])("the tiles of level %i show each element where the database has it", async (depth) => {
+  for (const modelId of queryModels()) {
+    const props = await rpc.requestTileTreeProps(model, `4_0-E:5_${modelId}`);
+    const shown = await readLevel(props, depth);
+    const rows = db.nativeDb.connection.readRows(
+      "SELECT Id,Low_X,Low_Y,Low_Z,High_X,High_Y,High_Z FROM fundo_GeometricElement3d WHERE ModelId=?",
+      BigInt(modelId),
+    );
+    const pixel = Range3d.fromJSON(props.rootTile.range).diagonal().magnitude() / 1024 / 2 ** (depth / 2);
+    for (const [id, ...corners] of rows) {
+      const [lowX, lowY, lowZ, highX, highY, highZ] = corners.map(Number);
+      const stored = new Range3d(lowX, lowY, lowZ, highX, highY, highZ);
+      const range = shown.get(`0x${(id as bigint).toString(16)}`);
+      if (!range && stored.diagonal().magnitude() < 4 * pixel) continue;
+      const distance = range ? Math.max(range.low.distance(stored.low), range.high.distance(stored.high)) : Infinity;
+      expect(distance, `element ${id} of model ${modelId}`).toBeLessThan(3 * pixel);
+    }
+  }
+});
+
+test("after an edit the tiles show the new state, with another GUID", async () => {
+  const [modelId] = queryModels();
+  const treeId = `4_0-E:5_${modelId}`;
+  const before = await rpc.requestTileTreeProps(model, treeId);
+  const [elementId] = (await readLevel(before, 0)).keys();
+  withEditTxn(db, "Delete an element", (txn) => txn.deleteElement(elementId));
+  const after = await rpc.requestTileTreeProps(model, treeId);
+  expect(after.geometryGuid).not.toBe(before.geometryGuid);
+  expect(await readLevel(after, 0)).not.toContain(elementId);
+});
+
+test("closing a model while its tiles are made leaves one file, and ends their requests", async () => {
+  const [modelId] = queryModels();
+  const treeId = `4_0-E:6_${modelId}`;
+  const requests = Array.from({ length: 20 }, (_, i) =>
+    rpc.generateTileContent(model, treeId, provider.computeId(3, i % 8, i >> 3, 0, 1), ""),
+  );
+  const settled = Promise.allSettled(requests);
+  await requests[0];
+  db.close();
+  expect(readdirSync(folder)).toEqual(["sample.varnix"]);
+  await settled;
+});
