@@ -21,6 +21,7 @@ import { DisclosedTileTreeSet } from "./DisclosedTileTreeSet.ts";
 import { GraphicsTimeSlices } from "./GraphicsTimeSlices.ts";
 import { LeastRecentlyUsedTiles } from "./LeastRecentlyUsedTiles.ts";
 import { MotionDetail } from "./MotionDetail.ts";
+import { SceneUpdates } from "./SceneUpdates.ts";
 import type { Tile } from "./Tile.ts";
 import { TileRequest } from "./TileRequest.ts";
 import type { TileRequestChannelStatistics } from "./TileRequestChannel.ts";
@@ -100,6 +101,8 @@ export class TileAdmin {
   readonly channels: TileRequestChannels;
   /** Spreads the making of graphics over frames. */
   readonly graphicsTimeSlices = new GraphicsTimeSlices();
+  /** Tells users of new tiles. */
+  readonly sceneUpdates = new SceneUpdates();
   /** Lowers the detail of views that move on slow machines. */
   readonly motionDetail = new MotionDetail();
   readonly edgeOptions: EdgeOptions;
@@ -202,6 +205,10 @@ export class TileAdmin {
   /** Makes a user known. A viewport stays registered until it is disposed of, whatever connection it shows. */
   registerUser(user: TileUser): void {
     this.users.add(user);
+  }
+
+  isRegistered(user: TileUser): boolean {
+    return this.users.has(user);
   }
 
   /** Gives up all that a user asked for. */
@@ -419,7 +426,7 @@ export class TileAdmin {
 
   private onTreeLoaded(owner: TileTreeOwner): void {
     this.onTileTreeLoad.raiseEvent(owner);
-    for (const user of this.users) if (user.varnix === owner.varnix) user.invalidateScene();
+    this.sceneUpdates.notify([...this.users].filter((user) => user.varnix === owner.varnix));
   }
 
   // Memory

@@ -8,6 +8,7 @@ import type { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 import type { Transform } from "#geometry/matrices/Transform.ts";
 import type { TileTreeDiscloser } from "./DisclosedTileTreeSet.ts";
 import type { TileBoundingBoxes } from "./Tile.ts";
+import type { TileTreeReference } from "./TileTreeReference.ts";
 
 /** Something that draws tiles or reads their geometry, in practice a viewport. */
 export interface TileUser extends TileTreeDiscloser {
@@ -56,6 +57,8 @@ export interface SceneViewport extends TileUser {
   /** How many times coarser than usual tiles may be: 2 accepts tiles that look half as sharp. */
   readonly tileSizeModifier: number;
   readonly debugBoundingBoxes: TileBoundingBoxes;
+  /** Returns the references to all trees that the viewport draws. */
+  getTileTreeRefs?(): Iterable<TileTreeReference>;
   readonly target?: Pick<RenderTarget, "animationBranches">;
 }
 

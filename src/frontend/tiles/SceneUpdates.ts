@@ -1,0 +1,82 @@
+import { AppServices } from "#frontend/AppServices.ts";
+import { SceneContext } from "./SceneContext.ts";
+import { isSceneViewport, type SceneViewport, type TileUser } from "./TileUser.ts";
+
+/** How long a viewport that still waits for tiles is left alone after a frame, in milliseconds. */
+const minPause = 150;
+/** The same, in durations of that frame. */
+const pausePerFrame = 3;
+
+interface Progress {
+  /** When the viewport was last told to draw. */
+  lastUpdate: number;
+  /** How long the frame after that kept the page busy. */
+  frameDuration: number;
+  timer: ReturnType<typeof setTimeout> | undefined;
+}
+
+/**
+ * Tells users of tiles that have arrived. Drawing a frame for each tile would take longer than loading them all on a slow
+ * machine. So a viewport chooses its next tiles at once, without drawing, and draws now and then, and when it has
+ * everything that it waits for.
+ */
+export class SceneUpdates {
+  private readonly progress = new WeakMap<SceneViewport, Progress>();
+  private readonly viewports = new Set<SceneViewport>();
+  private isScheduled = false;
+
+  notify(users: Iterable<TileUser>): void {
+    for (const user of users) {
+      if (isSceneViewport(user) && user.getTileTreeRefs) this.viewports.add(user);
+      else user.invalidateScene();
+    }
+    if (this.isScheduled || this.viewports.size === 0) return;
+    this.isScheduled = true;
+    // Tiles that arrive together are looked at together.
+    setTimeout(() => this.update(), 0);
+  }
+
+  private update(): void {
+    this.isScheduled = false;
+    if (!AppServices.hasRenderSystem) return;
+    const { renderSystem, tileAdmin } = AppServices;
+    const viewports = [...this.viewports];
+    this.viewports.clear();
+    for (const viewport of viewports) {
+      if (!viewport.varnix.isOpen || !tileAdmin.isRegistered(viewport)) continue;
+      const context = new SceneContext(viewport, renderSystem, tileAdmin);
+      for (const reference of viewport.getTileTreeRefs?.() ?? []) reference.addToScene(context);
+      context.finish();
+    }
+    tileAdmin.process();
+    for (const viewport of viewports) this.draw(viewport, tileAdmin.getNumRequestsForUser(viewport) === 0);
+  }
+
+  private draw(viewport: SceneViewport, isComplete: boolean): void {
+    let progress = this.progress.get(viewport);
+    if (!progress) {
+      progress = { lastUpdate: Number.NEGATIVE_INFINITY, frameDuration: 0, timer: undefined };
+      this.progress.set(viewport, progress);
+    }
+    const pause = Math.max(minPause, progress.frameDuration * pausePerFrame);
+    const remaining = isComplete ? 0 : progress.lastUpdate + pause - performance.now();
+    clearTimeout(progress.timer);
+    if (remaining <= 0) this.invalidate(viewport, progress);
+    else progress.timer = setTimeout(() => this.invalidate(viewport, progress), remaining);
+  }
+
+  private invalidate(viewport: SceneViewport, progress: Progress): void {
+    progress.timer = undefined;
+    progress.lastUpdate = performance.now();
+    viewport.invalidateScene();
+    if (typeof requestAnimationFrame === "undefined") return;
+    // The first callback comes before the frame is drawn or after, the second one certainly after.
+    requestAnimationFrame(() => {
+      const start = performance.now();
+      requestAnimationFrame(() => {
+        progress.frameDuration = performance.now() - start;
+        progress.lastUpdate = performance.now();
+      });
+    });
+  }
+}
