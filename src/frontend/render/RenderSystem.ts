@@ -1,10 +1,18 @@
+import type { SkyGradient } from "#common/display/SkyBox.ts";
+import type { Frustum } from "#common/frustum/Frustum.ts";
+import { ColorIndex } from "#common/render/ColorIndex.ts";
+import { FeatureIndex, FeatureIndexType } from "#common/render/FeatureIndex.ts";
+import { FillFlags } from "#common/render/FillFlags.ts";
 import type { PackedFeatureTable } from "#common/render/PackedFeatureTable.ts";
+import { QPoint3dList } from "#common/render/QPoint3d.ts";
 import type { RenderMaterial } from "#common/render/RenderMaterial.ts";
 import type { RenderTexture, RenderTextureType } from "#common/render/RenderTexture.ts";
 import type { TextureMapping } from "#common/render/TextureMapping.ts";
+import { createMeshParams } from "#common/render/table/createMeshParams.ts";
 import type { MeshParams } from "#common/render/table/MeshParams.ts";
 import type { PointStringParams, PolylineParams } from "#common/render/table/PolylineParams.ts";
 import type { ColorDef } from "#common/symbology/ColorDef.ts";
+import type { GradientSymb } from "#common/symbology/Gradient.ts";
 import type { TextureTransparency } from "#common/symbology/TextureTransparency.ts";
 import type { IDisposable } from "#core/disposal/dispose.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
@@ -12,8 +20,9 @@ import type { Id64String } from "#core/ids/Id64.ts";
 import type { ViewRect } from "#frontend/services/ViewRect.ts";
 import type { Point3d } from "#geometry/foundation/Point3d.ts";
 import type { Range3d } from "#geometry/foundation/Range3d.ts";
-import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
-import type { Transform } from "#geometry/matrices/Transform.ts";
+import type { XAndY, XYAndZ } from "#geometry/foundation/XYZProps.ts";
+import type { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
 import { GraphicAssembler } from "./builder/GraphicAssembler.ts";
 import { GraphicBranch, type GraphicBranchOptions } from "./GraphicBranch.ts";
 import type { GraphicBuilder, GraphicBuilderOptions } from "./GraphicBuilder.ts";
@@ -25,7 +34,7 @@ import type { RenderTarget } from "./RenderTarget.ts";
 
 /** How a render system works. */
 export interface RenderSystemOptions {
-  /** Samples a pixel, which smooth edges; 1 by default. */
+  /** Samples a pixel, which smooth edges; 4 by default. Without a graphics card views in motion do without. */
   readonly antialiasSamples?: number;
   /** Whether views use all pixels of a dense screen; true by default. */
   readonly dpiAwareViewports?: boolean;
@@ -107,6 +116,34 @@ export interface CreateRenderMaterialArgs {
   readonly diffuse?: { readonly color?: ColorDef; readonly weight?: number };
   readonly specular?: { readonly color?: ColorDef; readonly weight?: number; readonly exponent?: number };
   readonly textureMapping?: TextureMapping;
+}
+
+/** What lies behind everything in a 3D view. */
+export type SkyBoxArgs =
+  | { readonly type: "gradient"; readonly gradient: SkyGradient }
+  /** One picture of all directions. `rotation` turns it about the vertical, in radians. */
+  | { readonly type: "sphere"; readonly texture: RenderTexture; readonly rotation?: number }
+  /** Square pictures of one size: right, left, back, front, top and bottom. */
+  | { readonly type: "cube"; readonly images: readonly HTMLImageElement[] };
+
+/** A grid on a plane. */
+export interface PlanarGridArgs {
+  readonly origin: XYAndZ;
+  /** Its rows are the directions of the grid's x and y, and the plane's normal. */
+  readonly rMatrix: Matrix3d;
+  readonly spacing: XAndY;
+  /** How many lines from one stronger line to the next; 0 for no stronger ones. */
+  readonly gridsPerRef: number;
+  readonly color: ColorDef;
+  readonly transparency?: PlanarGridTransparency;
+}
+
+/** From 0 (opaque) to 1 (invisible). */
+export class PlanarGridTransparency {
+  readonly planeTransparency: number = 0.9;
+  readonly lineTransparency: number = 0.75;
+  /** Of the stronger lines. */
+  readonly refTransparency: number = 0.5;
 }
 
 /** Makes everything that is drawn, and the targets that draw it. Operations return `undefined` when they fail. */
@@ -265,8 +302,54 @@ export abstract class RenderSystem implements IDisposable {
   /** Frees the textures of a connection that is closed. */
   disposeTexturesOf(_varnix: object): void {}
 
+  /** Returns a texture of the gradient, which belongs to the connection if one is given. */
+  getGradientTexture(_gradient: GradientSymb, _varnix?: object): RenderTexture | undefined {
+    return undefined;
+  }
+
   createRenderMaterial(_args: CreateRenderMaterialArgs): RenderMaterial | undefined {
     return undefined;
+  }
+
+  /** Returns what fills a view behind the model, for `Decorations.skyBox`. */
+  createSkyBox(_args: SkyBoxArgs): RenderGraphic | undefined {
+    return undefined;
+  }
+
+  /** Returns the part of a grid that lies in a view's volume; `undefined` when none does. */
+  createPlanarGrid(_frustum: Frustum, _args: PlanarGridArgs): RenderGraphic | undefined {
+    return undefined;
+  }
+
+  /**
+   * Returns a picture on a plane. The corners are its lower left, lower right, upper left and upper right one.
+   * `featureIndex`: the feature of the batch that it will be in.
+   */
+  createTile(texture: RenderTexture, corners: readonly Point3d[], featureIndex?: number): RenderGraphic | undefined {
+    const features = new FeatureIndex();
+    if (featureIndex !== undefined) {
+      features.type = FeatureIndexType.Uniform;
+      features.featureID = featureIndex;
+    }
+    // The corners are large numbers far from the origin: the branch holds those, the mesh what is left.
+    const origin = corners[0];
+    const params = createMeshParams(
+      {
+        points: QPoint3dList.fromPoints(corners.map((corner) => corner.minus(origin))),
+        vertIndices: [0, 1, 2, 2, 1, 3],
+        colors: new ColorIndex(),
+        features,
+        isPlanar: true,
+        fillFlags: FillFlags.None,
+        textureMapping: { texture, uvParams: [0, 1, 2, 3].map((corner) => ({ x: corner & 1, y: corner >> 1 })) },
+      },
+      this.maxTextureSize,
+    );
+    const mesh = params && this.createMesh(params);
+    if (!mesh) return undefined;
+    const branch = new GraphicBranch(true);
+    branch.add(mesh);
+    return this.createBranch(branch, Transform.createTranslation(origin));
   }
 
   /** Returns `undefined` for a clip that cuts nothing. */

@@ -1,5 +1,6 @@
 import type { FeatureOverrides } from "#common/render/FeatureOverrides.ts";
 import type { IDisposable } from "#core/disposal/dispose.ts";
+import { QoEvent } from "#core/events/QoEvent.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import type { Uint32Set } from "#core/ids/Uint32Set.ts";
 import type { ViewRect } from "#frontend/services/ViewRect.ts";
@@ -52,6 +53,9 @@ export interface ReadImageArgs {
  * has it draw a frame. Made by a `RenderSystem`; the viewport disposes of it.
  */
 export abstract class RenderTarget implements IDisposable {
+  /** Raised when the last frame was drawn in haste and the view has come to rest: draw another one. */
+  readonly onRefinementWanted = new QoEvent<() => void>();
+
   /** `undefined` for a target that draws nothing. */
   abstract get renderSystem(): RenderSystem | undefined;
   /** The size of the image in device pixels; left and top are 0. */

@@ -59,6 +59,7 @@ export abstract class Viewport extends ViewportContents implements SceneViewport
   protected constructor(target: RenderTarget) {
     super(target);
     AppServices.tileAdmin.registerUser(this);
+    target.onRefinementWanted.addListener(() => this.invalidateRenderPlan());
   }
 
   get viewportId(): number {

@@ -4,6 +4,9 @@ import type { SceneCompositor } from "./frame/SceneCompositor.ts";
 import type { System } from "./System.ts";
 import { Target } from "./Target.ts";
 
+/** How long a view has to stay as it is to be at rest, in milliseconds. */
+const restDelay = 250;
+
 /**
  * Draws a viewport on the screen. The system has one WebGL canvas for all views: a single view shows that itself, several
  * get copies on their own 2D canvases.
@@ -11,6 +14,10 @@ import { Target } from "./Target.ts";
 export class OnScreenTarget extends Target {
   private readonly canvas: HTMLCanvasElement;
   private canvasDecorations: readonly CanvasDecoration[] = [];
+  /** When the scene was drawn last, in milliseconds. */
+  private lastSceneTime = Number.NEGATIVE_INFINITY;
+  private isSceneNew = false;
+  private refinementTimer: ReturnType<typeof setTimeout> | undefined;
   private isToScreen = false;
   /** Whether the 2D canvas has anything on it. */
   private needsClear = false;
@@ -65,7 +72,23 @@ export class OnScreenTarget extends Target {
 
   override dispose(): void {
     super.dispose();
+    clearTimeout(this.refinementTimer);
     this.canvasDecorations = [];
+  }
+
+  /** Without a graphics card, scenes that follow each other closely are drawn in haste, and the last one again at rest. */
+  protected override isHasty(): boolean {
+    const isHasty = this.system.isSoftware && performance.now() - this.lastSceneTime < restDelay * 2;
+    this.isSceneNew = true;
+    clearTimeout(this.refinementTimer);
+    if (isHasty) {
+      this.refinementTimer = setTimeout(() => {
+        this.lastSceneTime = Number.NEGATIVE_INFINITY;
+        this.redrawScene();
+        this.onRefinementWanted.raiseEvent();
+      }, restDelay);
+    }
+    return isHasty;
   }
 
   protected override present({ output }: SceneCompositor): void {
@@ -82,6 +105,8 @@ export class OnScreenTarget extends Target {
     gl.bindFramebuffer(gl.FRAMEBUFFER, null);
 
     const context2d = this.canvas.getContext("2d", { alpha: true });
+    if (this.isSceneNew) this.lastSceneTime = performance.now();
+    this.isSceneNew = false;
     if (!context2d) return;
     if (this.isToScreen) this.clearCanvas();
     else {

@@ -1,4 +1,5 @@
 import { describe, expect, test, vi } from "vitest";
+import { SkyGradient } from "#common/display/SkyBox.ts";
 import { ColorIndex } from "#common/render/ColorIndex.ts";
 import { FeatureAppearance } from "#common/render/FeatureAppearance.ts";
 import { FeatureIndex, FeatureIndexType } from "#common/render/FeatureIndex.ts";
@@ -14,7 +15,9 @@ import { GraphicBranch } from "#frontend/render/GraphicBranch.ts";
 import { PixelGeometryType } from "#frontend/render/Pixel.ts";
 import type { ClipVectorLike } from "#frontend/render/RenderClipVolume.ts";
 import { ViewRect } from "#frontend/services/ViewRect.ts";
+import { Angle } from "#geometry/foundation/Angle.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
+import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import { createBoxMesh, type TestBox, TestScene } from "./TestScene.ts";
 
@@ -288,6 +291,35 @@ describe("System", () => {
     scene.target.changeDecorations(decorations);
     expect([10, 40, 60, 85].map((x) => scene.getColor(x, 20))).toEqual([green, red, green, blue]);
     expect([10, 40, 60].map((x) => scene.getPixel(x, 20).feature?.elementId)).toEqual(["0x31", "0x21", "0x33"]);
+    expect(scene.disposeAndCount()).toBe(0);
+  });
+
+  test("fills the view with a sky and a grid that follow the camera", () => {
+    const scene = createScene();
+    const gradient = SkyGradient.fromJSON({ twoColor: true, skyColor: 0xff0000, groundColor: 0x0000ff });
+    const decorations = new Decorations();
+    decorations.skyBox = scene.system.createSkyBox({ type: "gradient", gradient });
+    scene.target.changeDecorations(decorations);
+    scene.lookFromFront(viewLow, viewHigh, 0.25);
+    expect([scene.getColor(50, 5), scene.getColor(50, 75)]).toEqual([blue, red]);
+    // Looking up by 45 degrees, the horizon leaves the view.
+    const frustum = scene.plan.frustum.clone();
+    const turn = Matrix3d.createRotationAroundAxisIndex(0, Angle.createDegrees(45));
+    scene.changePlan({ frustum: frustum.transformBy(Transform.createFixedPointAndMatrix(viewLow, turn)) });
+    expect(scene.getColor(50, 75)).toEqual(blue);
+
+    // A line each 2 units on the plane that the view looks at.
+    const grid = { planeTransparency: 1, lineTransparency: 0, refTransparency: 0 };
+    const rMatrix = Matrix3d.createRowValues(1, 0, 0, 0, 0, 1, 0, -1, 0);
+    scene.lookFromFront(viewLow, viewHigh);
+    const args = { origin: { x: 1.05, y: 0, z: 0 }, rMatrix, spacing: { x: 2, y: 50 }, gridsPerRef: 0, color: lime };
+    const lines = new Decorations();
+    lines.world = [scene.system.createPlanarGrid(scene.plan.frustum, { ...args, transparency: grid })].filter(
+      (graphic) => !!graphic,
+    );
+    scene.target.changeDecorations(lines);
+    const columns = Array.from({ length: 100 }, (_, x) => x).filter((x) => scene.getColor(x, 40)[0] < 100);
+    expect(columns).toEqual([10, 30, 50, 70, 90]);
     expect(scene.disposeAndCount()).toBe(0);
   });
 

@@ -1,10 +1,14 @@
+import type { Frustum } from "#common/frustum/Frustum.ts";
 import type { PackedFeatureTable } from "#common/render/PackedFeatureTable.ts";
 import type { RenderMaterial } from "#common/render/RenderMaterial.ts";
 import type { RenderTexture } from "#common/render/RenderTexture.ts";
 import type { MeshParams } from "#common/render/table/MeshParams.ts";
 import type { PointStringParams, PolylineParams } from "#common/render/table/PolylineParams.ts";
+import { GradientMode, type GradientSymb } from "#common/symbology/Gradient.ts";
+import { type ImageBuffer, ImageBufferFormat } from "#common/symbology/ImageBuffer.ts";
+import { TextureTransparency } from "#common/symbology/TextureTransparency.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
-import type { GraphicBranch, GraphicBranchOptions } from "#frontend/render/GraphicBranch.ts";
+import { GraphicBranch, type GraphicBranchOptions } from "#frontend/render/GraphicBranch.ts";
 import type { ClipVectorLike } from "#frontend/render/RenderClipVolume.ts";
 import type { GraphicList, RenderGraphic } from "#frontend/render/RenderGraphic.ts";
 import {
@@ -12,14 +16,17 @@ import {
   type CreateRenderMaterialArgs,
   type CreateTextureArgs,
   type InstancedGraphicParams,
+  type PixelImage,
+  type PlanarGridArgs,
   type RenderGeometry,
   RenderSystem,
   type RenderSystemOptions,
+  type SkyBoxArgs,
 } from "#frontend/render/RenderSystem.ts";
 import type { ViewRect } from "#frontend/services/ViewRect.ts";
 import type { Point3d } from "#geometry/foundation/Point3d.ts";
 import type { Range3d } from "#geometry/foundation/Range3d.ts";
-import type { Transform } from "#geometry/matrices/Transform.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
 import { ClipVolume } from "./draw/ClipVolume.ts";
 import { ScreenPrograms } from "./frame/ScreenPrograms.ts";
 import { GlContext } from "./gl/GlContext.ts";
@@ -27,11 +34,13 @@ import { LineCodes } from "./gl/lineCodes.ts";
 import { DataTexture, texelFormats } from "./gl/TextureHandle.ts";
 import { CachedGeometry, VertexLookup } from "./graphics/CachedGeometry.ts";
 import { AnimationTransformBranch, Batch, Branch, GraphicsArray, Layer } from "./graphics/Graphic.ts";
+import { GridGeometry } from "./graphics/GridGeometry.ts";
 import { InstanceBuffers } from "./graphics/InstanceBuffers.ts";
 import { PointStringGeometry, PolylineGeometry } from "./graphics/LinearGeometry.ts";
 import { Material } from "./graphics/Material.ts";
 import { MeshGeometry } from "./graphics/MeshGeometry.ts";
 import { PrimitiveGraphic } from "./graphics/Primitive.ts";
+import { Sky } from "./graphics/Sky.ts";
 import { Texture } from "./graphics/Texture.ts";
 import { OffScreenTarget } from "./OffScreenTarget.ts";
 import { OnScreenTarget } from "./OnScreenTarget.ts";
@@ -191,6 +200,31 @@ export class System extends RenderSystem {
     return new Material(args);
   }
 
+  override getGradientTexture(gradient: GradientSymb, varnix?: object): RenderTexture {
+    const isThematic = gradient.mode === GradientMode.Thematic;
+    const size = isThematic ? { width: 1, height: this.maxTextureSize } : { width: 256, height: 256 };
+    // Equal gradients of a connection share one texture.
+    const ownership = varnix && { varnix, key: `gradient ${JSON.stringify(gradient.toJSON())}` };
+    const known = ownership && this.findTexture(ownership.key, varnix);
+    if (known) return known;
+    const image = gradient.produceImage({ ...size, includeThematicMargin: true });
+    const isOpaque = image.format === ImageBufferFormat.Rgb;
+    const transparency = isOpaque ? TextureTransparency.Opaque : TextureTransparency.Mixed;
+    return this.createTexture({ ownership, image: { source: toPixelImage(image), transparency } });
+  }
+
+  override createSkyBox(args: SkyBoxArgs): RenderGraphic {
+    return new Sky(this.context, args);
+  }
+
+  override createPlanarGrid(frustum: Frustum, args: PlanarGridArgs): RenderGraphic | undefined {
+    const grid = GridGeometry.create(this.context, frustum, args);
+    if (!grid) return undefined;
+    const branch = new GraphicBranch(true);
+    branch.add(new PrimitiveGraphic(grid.geometry));
+    return new Branch(branch, Transform.createTranslation(grid.origin));
+  }
+
   override createClipVolume(clip: ClipVectorLike): ClipVolume | undefined {
     return ClipVolume.create(clip);
   }
@@ -208,4 +242,17 @@ export class System extends RenderSystem {
     this.targets.add(target);
     return target;
   }
+}
+
+/** Returns the image with four bytes a pixel. */
+function toPixelImage({ data, format, width, height }: ImageBuffer): PixelImage {
+  if (format === ImageBufferFormat.Rgba) return { data, width, height };
+  const step = format === ImageBufferFormat.Rgb ? 3 : 1;
+  const pixels = new Uint8Array(width * height * 4).fill(255);
+  for (let from = 0, to = 0; to < pixels.length; from += step, to += 4) {
+    pixels[to] = data[from];
+    pixels[to + 1] = data[from + (step > 1 ? 1 : 0)];
+    pixels[to + 2] = data[from + (step > 1 ? 2 : 0)];
+  }
+  return { data: pixels, width, height };
 }

@@ -221,13 +221,26 @@ export abstract class Target extends RenderTarget implements FeatureSource {
     this.updateFeatures(decorations);
     const compositor = this.getCompositor();
     const frame = this.getFrame();
-    if (this.staleness === Staleness.Scene) compositor.drawScene(scene, frame);
+    if (this.staleness === Staleness.Scene) {
+      const isHasty = this.isHasty();
+      compositor.drawScene(scene, frame, isHasty ? 1 : (this.system.options.antialiasSamples ?? 4), isHasty);
+    }
     compositor.drawOutput(scene, decorations, frame, this.flashIntensity);
     // A context that was lost on the way leaves half a picture: the next frame starts anew.
     if (context.isLost) return;
     this.present(compositor);
     this.generation = context.generation;
     this.staleness = Staleness.None;
+  }
+
+  /** Whether the scene has to be drawn fast rather than well. */
+  protected isHasty(): boolean {
+    return false;
+  }
+
+  /** Has the scene drawn again with the next frame. */
+  protected redrawScene(): void {
+    this.markStale(Staleness.Scene);
   }
 
   /** Shows the finished picture where the target draws to. */
@@ -355,9 +368,8 @@ export abstract class Target extends RenderTarget implements FeatureSource {
 
   private getCompositor(): SceneCompositor {
     const { context, screenPrograms } = this.system;
-    const samples = this.system.options.antialiasSamples ?? 1;
     const { width, height } = this.rect;
-    this.compositor ??= new SceneCompositor(context, this.drawer, screenPrograms, width, height, samples);
+    this.compositor ??= new SceneCompositor(context, this.drawer, screenPrograms, width, height);
     return this.compositor;
   }
 

@@ -87,7 +87,7 @@ export class TestScene implements Disposable {
   private readonly owned: RenderGraphic[] = [];
   private numObjects = 0;
 
-  constructor(width = 100, height = 80, options: RenderSystemOptions = {}) {
+  constructor(width = 100, height = 80, options: RenderSystemOptions = { antialiasSamples: 1 }) {
     this.system = System.create(options);
     this.countObjects();
     this.target = this.system.createOffscreenTarget(new ViewRect(0, 0, width, height));

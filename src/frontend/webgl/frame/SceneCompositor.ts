@@ -10,6 +10,7 @@ import { FrameBuffer, MultisampleBuffer } from "#frontend/webgl/gl/FrameBuffer.t
 import type { GlContext } from "#frontend/webgl/gl/GlContext.ts";
 import { AttachmentTexture, type TexelFormat, texelFormats } from "#frontend/webgl/gl/TextureHandle.ts";
 import type { DrawCommand, RenderCommands } from "#frontend/webgl/graphics/RenderCommands.ts";
+import type { Sky } from "#frontend/webgl/graphics/Sky.ts";
 import type { CommandDrawer } from "./CommandDrawer.ts";
 import type { ScreenPrograms } from "./ScreenPrograms.ts";
 
@@ -28,39 +29,30 @@ export class SceneCompositor implements IDisposable {
   private readonly context: GlContext;
   private readonly drawer: CommandDrawer;
   private readonly programs: ScreenPrograms;
-  private readonly samples: number;
   private readonly textures = new Map<string, AttachmentTexture | MultisampleBuffer>();
   private readonly frameBuffers = new Map<string, FrameBuffer>();
   private readonly viewProjection = new Float32Array(16);
 
   /** Sizes are in device pixels. */
-  constructor(
-    context: GlContext,
-    drawer: CommandDrawer,
-    programs: ScreenPrograms,
-    width: number,
-    height: number,
-    samples: number,
-  ) {
+  constructor(context: GlContext, drawer: CommandDrawer, programs: ScreenPrograms, width: number, height: number) {
     this.context = context;
     this.drawer = drawer;
     this.programs = programs;
     this.width = width;
     this.height = height;
-    this.samples = samples;
     this.output = this.getFrameBuffer("output", () => [
       [this.getTexture("output", texelFormats.rgba8)],
       this.getTexture("outputDepth", texelFormats.depth32f),
     ]);
   }
 
-  /** Draws the model and what lies behind it. */
-  drawScene(commands: RenderCommands, base: BaseFrame): void {
+  /** Draws the model and what lies behind it. In haste it does without what only pleases the eye. */
+  drawScene(commands: RenderCommands, base: BaseFrame, samples: number, isHasty: boolean): void {
     const { gl } = this.context;
     const { plan } = base;
     const frame = this.toFrame(base, ProgramOutput.Color);
     const viewFrame = this.toViewFrame(base);
-    const target = this.samples > 1 ? this.multisampledScene : this.scene;
+    const target = samples > 1 ? this.getMultisampledScene(samples) : this.scene;
     target.bind();
     const { r, g, b, t } = plan.bgColor.colors;
     const alpha = 1 - t / 255;
@@ -71,7 +63,7 @@ export class SceneCompositor implements IDisposable {
     this.setBlending(true);
     this.setDepth("ignore");
     this.drawer.draw(commands.getCommands(RenderPass.Background), viewFrame);
-    this.drawer.draw(commands.getCommands(RenderPass.SkyBox), frame);
+    if (commands.sky) this.drawSky(commands.sky, frame);
     this.drawer.draw(commands.getCommands(RenderPass.BackgroundMap), frame);
     this.setDepth("write");
     this.drawOpaque(commands.getCommands(RenderPass.Opaque), frame);
@@ -89,9 +81,8 @@ export class SceneCompositor implements IDisposable {
       this.setDepth("behind");
       this.drawer.draw(commands.getCommands(RenderPass.HiddenEdge), { ...frame, isHiddenEdges: true });
     }
-    if (this.samples > 1) this.multisampledScene.blitTo(this.scene, gl.COLOR_BUFFER_BIT);
-    if (this.samples > 1) this.multisampledScene.blitTo(this.scene, gl.DEPTH_BUFFER_BIT);
-    const mayOcclude = this.context.capabilities.maxRenderType !== RenderType.TextureUnsignedByte;
+    if (target !== this.scene) target.blitTo(this.scene, gl.COLOR_BUFFER_BIT | gl.DEPTH_BUFFER_BIT);
+    const mayOcclude = !isHasty && this.context.capabilities.maxRenderType !== RenderType.TextureUnsignedByte;
     if (mayOcclude && plan.is3d && plan.viewFlags.ambientOcclusion) this.drawAmbientOcclusion(plan, frame);
 
     const mixed = commands
@@ -204,6 +195,11 @@ export class SceneCompositor implements IDisposable {
     this.programs.draw("mixTranslucent", { color: this.sumTexture, second: this.weightTexture });
   }
 
+  private drawSky(sky: Sky, { camera, plan }: FrameParams): void {
+    const name = sky.cube ? "skyCube" : sky.sphere ? "skySphere" : "skyGradient";
+    this.programs.draw(name, { sky: { sky, camera, up: plan.upVector } });
+  }
+
   private drawAmbientOcclusion(plan: RenderPlan, frame: FrameParams): void {
     const { gl } = this.context;
     const { camera } = frame;
@@ -300,10 +296,10 @@ export class SceneCompositor implements IDisposable {
     return texture;
   }
 
-  private getMultisampleBuffer(name: string, format: TexelFormat): MultisampleBuffer {
+  private getMultisampleBuffer(name: string, format: TexelFormat, samples: number): MultisampleBuffer {
     const known = this.textures.get(name);
     if (known instanceof MultisampleBuffer) return known;
-    const buffer = new MultisampleBuffer(this.context, this.width, this.height, format, this.samples);
+    const buffer = new MultisampleBuffer(this.context, this.width, this.height, format, samples);
     this.textures.set(name, buffer);
     return buffer;
   }
@@ -340,10 +336,10 @@ export class SceneCompositor implements IDisposable {
     return this.getFrameBuffer("sceneWithoutDepth", () => [[this.sceneColor]]);
   }
 
-  private get multisampledScene(): FrameBuffer {
+  private getMultisampledScene(samples: number): FrameBuffer {
     return this.getFrameBuffer("multisampledScene", () => [
-      [this.getMultisampleBuffer("multisampledColor", texelFormats.rgba8)],
-      this.getMultisampleBuffer("multisampledDepth", texelFormats.depth32f),
+      [this.getMultisampleBuffer("multisampledColor", texelFormats.rgba8, samples)],
+      this.getMultisampleBuffer("multisampledDepth", texelFormats.depth32f, samples),
     ]);
   }
 

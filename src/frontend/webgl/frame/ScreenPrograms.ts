@@ -9,9 +9,21 @@ import {
   mixTranslucent,
   type ScreenParams,
   type ScreenSnippet,
+  skyCube,
+  skyGradient,
+  skySphere,
 } from "#frontend/webgl/shaders/screen.ts";
 
-const snippets = { ambientOcclusion, blurOcclusion, emphasize, enlarge, mixTranslucent } as const;
+const snippets = {
+  ambientOcclusion,
+  blurOcclusion,
+  emphasize,
+  enlarge,
+  mixTranslucent,
+  skyCube,
+  skyGradient,
+  skySphere,
+} as const;
 export type ScreenProgramName = keyof typeof snippets;
 
 /** Programs that cover the whole view and read textures of earlier steps. */

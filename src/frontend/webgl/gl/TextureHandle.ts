@@ -185,6 +185,52 @@ export class ImageTexture extends TextureHandle {
   }
 }
 
+/** Six square pictures on the inside of a cube: right, left, back, front, top and bottom. Keeps them. */
+export class CubeTexture extends GpuResource<WebGLTexture> {
+  private readonly images: readonly HTMLImageElement[];
+
+  /** Throws unless the pictures are square and of one size. */
+  constructor(context: GlContext, images: readonly HTMLImageElement[]) {
+    super(context);
+    const size = images[0]?.naturalWidth;
+    const areAlike = images.every(({ naturalWidth, naturalHeight }) => naturalWidth === size && naturalHeight === size);
+    if (images.length !== 6 || !areAlike) throw new Error("A cube needs six square pictures of one size");
+    this.images = images;
+  }
+
+  get bytesUsed(): number {
+    return this.images[0].naturalWidth ** 2 * 6 * 4;
+  }
+
+  bind(unit: number): void {
+    const texture = this.get();
+    const { gl } = this.context;
+    gl.activeTexture(gl.TEXTURE0 + unit);
+    gl.bindTexture(gl.TEXTURE_CUBE_MAP, texture);
+  }
+
+  protected override create(gl: WebGL2RenderingContext): WebGLTexture {
+    const texture = gl.createTexture();
+    gl.activeTexture(gl.TEXTURE0 + scratchUnit);
+    gl.bindTexture(gl.TEXTURE_CUBE_MAP, texture);
+    this.images.forEach((image, face) => {
+      const { RGBA, RGBA8, UNSIGNED_BYTE, TEXTURE_CUBE_MAP_POSITIVE_X } = gl;
+      gl.texImage2D(TEXTURE_CUBE_MAP_POSITIVE_X + face, 0, RGBA8, RGBA, UNSIGNED_BYTE, image);
+    });
+    for (const filter of [gl.TEXTURE_MIN_FILTER, gl.TEXTURE_MAG_FILTER]) {
+      gl.texParameteri(gl.TEXTURE_CUBE_MAP, filter, gl.LINEAR);
+    }
+    for (const wrap of [gl.TEXTURE_WRAP_S, gl.TEXTURE_WRAP_T]) {
+      gl.texParameteri(gl.TEXTURE_CUBE_MAP, wrap, gl.CLAMP_TO_EDGE);
+    }
+    return texture;
+  }
+
+  protected override delete(gl: WebGL2RenderingContext, texture: WebGLTexture): void {
+    gl.deleteTexture(texture);
+  }
+}
+
 function setSampling(gl: WebGL2RenderingContext, filter: number, wrap: number): void {
   gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_MIN_FILTER, filter);
   gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_MAG_FILTER, filter);

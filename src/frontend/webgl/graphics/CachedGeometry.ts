@@ -8,7 +8,7 @@ import type { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 
 /** The kind of program that draws a geometry. */
-export type TechniqueId = "surface" | "edge" | "polyline" | "point-string";
+export type TechniqueId = "surface" | "edge" | "polyline" | "point-string" | "grid";
 
 /** How a geometry takes part in a frame under certain view flags. */
 export type GeometryPass = "none" | "opaque" | "translucent" | "linear" | "background-fill";

@@ -8,6 +8,7 @@ import { ClipVolume } from "#frontend/webgl/draw/ClipVolume.ts";
 import { numRenderPasses, RenderPass } from "#frontend/webgl/draw/RenderPass.ts";
 import { type AnimationTransformBranch, type Batch, type Branch, findGraphic, type Layer } from "./Graphic.ts";
 import type { Primitive } from "./Primitive.ts";
+import type { Sky } from "./Sky.ts";
 
 /** One draw with all that holds for it. */
 export interface DrawCommand {
@@ -30,6 +31,8 @@ export class RenderCommands {
   private batch: Batch | undefined;
   private layer: Layer | undefined;
   private forcedPass: RenderPass | undefined;
+  /** What fills the view behind everything. */
+  sky: Sky | undefined;
   /** All batches that were met, each with its branch. */
   readonly batches = new Map<Batch, BranchState>();
 

@@ -1,7 +1,7 @@
 import { Logger } from "#core/logging/Logger.ts";
 import { FrontendLoggerCategory } from "#frontend/services/FrontendLoggerCategory.ts";
 import type { GlContext } from "#frontend/webgl/gl/GlContext.ts";
-import type { TextureHandle } from "#frontend/webgl/gl/TextureHandle.ts";
+import type { CubeTexture, TextureHandle } from "#frontend/webgl/gl/TextureHandle.ts";
 
 /** Sets one uniform of a program in use. */
 export class Uniform {
@@ -56,7 +56,7 @@ export class Uniform {
     this.gl.uniformMatrix4fv(this.location, false, columns);
   }
 
-  setTexture(texture: TextureHandle): void {
+  setTexture(texture: TextureHandle | CubeTexture): void {
     texture.bind(this.unit);
   }
 }

@@ -4,6 +4,7 @@ import { vertexAttributes } from "#frontend/webgl/gl/attributes.ts";
 import type { GlContext } from "#frontend/webgl/gl/GlContext.ts";
 import type { CachedGeometry, TechniqueId } from "#frontend/webgl/graphics/CachedGeometry.ts";
 import { SurfaceGeometry } from "#frontend/webgl/graphics/SurfaceGeometry.ts";
+import { grid } from "./grid.ts";
 import { edge, lineSymbology, pointString, polyline } from "./lines.ts";
 import { ShaderProgram } from "./ShaderProgram.ts";
 import { surface, viewColors } from "./surface.ts";
@@ -15,6 +16,7 @@ const snippetsOf: Readonly<Record<TechniqueId, readonly DrawSnippet[]>> = {
   edge: [...common, lineSymbology, edge],
   polyline: [...common, lineSymbology, polyline],
   "point-string": [...common, lineSymbology, pointString],
+  grid: [...common, grid],
 };
 
 /** What tells the variants of a program apart. Everything else is a uniform. */

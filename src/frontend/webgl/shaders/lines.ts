@@ -2,7 +2,8 @@ import { LinePixels } from "#common/symbology/LinePixels.ts";
 import { type DrawParams, ProgramOutput } from "#frontend/webgl/draw/DrawParams.ts";
 import { EdgeGeometry } from "#frontend/webgl/graphics/EdgeGeometry.ts";
 import { PointStringGeometry, PolylineGeometry } from "#frontend/webgl/graphics/LinearGeometry.ts";
-import { type DrawSnippet, setColor } from "./vertices.ts";
+import { setColor } from "./setColor.ts";
+import type { DrawSnippet } from "./vertices.ts";
 
 /** The style that the view gives edges; `undefined` for lines that are no edges. */
 function getEdgeStyle({ frame, command }: DrawParams) {
@@ -80,7 +81,7 @@ export const lineSymbology: DrawSnippet = {
       vec4 color = applyInstanceColor(readColor(at));
       /* Edges without a colour of their own are darker than their surface, so that they are seen on it. */
       if (u_edgeColor.a >= 0.0) color = u_edgeColor;
-      else if (u_edgeColor.a == -1.0) color = vec4(color.rgb * 0.45, 1.0);
+      else if (u_edgeColor.a == -1.0) color = vec4(color.rgb * 0.6, 1.0);
       if ((feature.flags & kLineRgb) != 0u) color.rgb = feature.lineColor.rgb;
       if ((feature.flags & kLineAlpha) != 0u) color.a = feature.lineColor.a;
       color.a = applyTransparencyFlag(color.a);

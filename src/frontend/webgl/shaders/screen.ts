@@ -1,16 +1,21 @@
 import type { HiliteSettings } from "#frontend/render/HiliteSettings.ts";
+import type { Camera } from "#frontend/webgl/draw/Camera.ts";
 import type { TextureHandle } from "#frontend/webgl/gl/TextureHandle.ts";
+import type { Sky } from "#frontend/webgl/graphics/Sky.ts";
+import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import type { Snippet } from "./ShaderProgram.ts";
+import { setColor } from "./setColor.ts";
 
 /** What the programs that cover the whole view read. */
 export interface ScreenParams {
-  readonly color: TextureHandle;
+  readonly color?: TextureHandle;
   readonly second?: TextureHandle;
   readonly hilite?: HiliteSettings;
   readonly emphasis?: HiliteSettings;
   /** From 0 to 1; negative to take on the hilite colour in place of getting brighter. */
   readonly flashIntensity?: number;
   readonly ambientOcclusion?: AmbientOcclusionParams;
+  readonly sky?: { readonly sky: Sky; readonly camera: Camera; readonly up: XYAndZ };
 }
 
 export interface AmbientOcclusionParams {
@@ -35,7 +40,7 @@ const cover = /* glsl */ `
     }`;
 
 const u_color: ScreenSnippet["frameUniforms"] = {
-  u_color: ["highp sampler2D", (uniform, { color }) => uniform.setTexture(color)],
+  u_color: ["highp sampler2D", (uniform, { color }) => color && uniform.setTexture(color)],
 };
 const u_second: ScreenSnippet["frameUniforms"] = {
   u_second: ["highp sampler2D", (uniform, { second }) => second && uniform.setTexture(second)],
@@ -163,13 +168,14 @@ export const ambientOcclusion: ScreenSnippet = {
 
       float distance = u_space.z == 0.0 ? 1.0 : -point.z;
       vec2 reach = clamp(u_space.w / (u_size.xy * distance * 2.0), texel * 3.0, vec2(0.12));
-      /* Sixteen turns, one for each pixel that the blur mixes. */
+      /* Sixteen turns and distances, one for each pixel that the blur mixes. */
       ivec2 cell = ivec2(gl_FragCoord.xy) & 3;
       float turn = float((cell.x * 4 + cell.y) * 7 & 15) * 0.3927;
+      float spread = (float((cell.x + cell.y * 4) * 5 & 15) + 0.5) / 16.0;
       float hidden = 0.0;
       for (int i = 0; i < 6; i++) {
         float angle = turn + float(i) * 2.39996;
-        vec2 uv = v_uv + vec2(cos(angle), sin(angle)) * reach * sqrt((float(i) + 0.5) / 6.0);
+        vec2 uv = v_uv + vec2(cos(angle), sin(angle)) * reach * sqrt((float(i) + spread) / 6.0);
         vec3 toOther = getPoint(uv) - point;
         float size = length(toOther);
         float above = dot(normal, toOther) / max(size, 1e-6) - 0.08;
@@ -210,4 +216,97 @@ export const enlarge: ScreenSnippet = {
     in vec2 v_uv;
     out vec4 fragColor;
     void main() { fragColor = vec4(textureLod(u_color, v_uv, 0.0).rrr, 1.0); }`,
+};
+
+/** Where each pixel looks to in the world. Parallel views look the same way everywhere: they get a camera's sky. */
+const direction: ScreenSnippet["frameUniforms"] = {
+  /** The rotation from the world to the eye, row by row; its last column is half the size of what is seen. */
+  u_eyeAxes: [
+    "vec4[3]",
+    (uniform, { sky }) => {
+      if (!sky) return;
+      const m = sky.camera.worldToEye.matrix.coffs;
+      const p = sky.camera.projection;
+      const halfWidth = sky.camera.isPerspective ? 1 / p[0] : 0.5;
+      const halfHeight = halfWidth * (p[0] / p[5]);
+      uniform.setVec4s(Float32Array.of(m[0], m[1], m[2], halfWidth, m[3], m[4], m[5], halfHeight, m[6], m[7], m[8], 0));
+    },
+  ],
+  u_up: ["vec3", (uniform, { sky }) => sky && uniform.set3(sky.up.x, sky.up.y, sky.up.z)],
+};
+
+const getDirection = /* glsl */ `
+    in vec2 v_uv;
+    out vec4 fragColor;
+
+    vec3 getDirection() {
+      vec2 xy = (v_uv * 2.0 - 1.0) * vec2(u_eyeAxes[0].w, u_eyeAxes[1].w);
+      return normalize(u_eyeAxes[0].xyz * xy.x + u_eyeAxes[1].xyz * xy.y - u_eyeAxes[2].xyz);
+    }`;
+
+/** A sky of colours that change with the height. */
+export const skyGradient: ScreenSnippet = {
+  name: "skyGradient",
+  frameUniforms: {
+    ...direction,
+    u_zenith: ["vec4", (uniform, { sky }) => sky?.sky.gradient && setColor(uniform, sky.sky.gradient.zenithColor)],
+    u_sky: ["vec4", (uniform, { sky }) => sky?.sky.gradient && setColor(uniform, sky.sky.gradient.skyColor)],
+    u_ground: ["vec4", (uniform, { sky }) => sky?.sky.gradient && setColor(uniform, sky.sky.gradient.groundColor)],
+    u_nadir: ["vec4", (uniform, { sky }) => sky?.sky.gradient && setColor(uniform, sky.sky.gradient.nadirColor)],
+    /** How fast the colours change above and below; 0 for two plain colours. */
+    u_exponents: [
+      "vec2",
+      (uniform, { sky }) => {
+        const gradient = sky?.sky.gradient;
+        if (gradient?.twoColor) uniform.set2(0, 0);
+        else if (gradient) uniform.set2(gradient.skyExponent, gradient.groundExponent);
+      },
+    ],
+  },
+  vertex: cover,
+  fragment: /* glsl */ `${getDirection}
+    void main() {
+      /* From -1 straight below to 1 straight above. */
+      float height = asin(clamp(dot(getDirection(), u_up), -1.0, 1.0)) / 1.5707963;
+      vec3 horizon = height > 0.0 ? u_sky.rgb : u_ground.rgb;
+      vec3 end = height > 0.0 ? u_zenith.rgb : u_nadir.rgb;
+      float exponent = height > 0.0 ? u_exponents.x : u_exponents.y;
+      vec3 rgb = exponent > 0.0 ? mix(end, horizon, pow(1.0 - abs(height), exponent)) : horizon;
+      /* The horizon itself is soft. */
+      fragColor = vec4(mix(mix(u_ground.rgb, u_sky.rgb, 0.5), rgb, smoothstep(0.0, 0.02, abs(height))), 1.0);
+    }`,
+};
+
+/** A sky of one picture: the whole way around from left to right, from straight below to straight above. */
+export const skySphere: ScreenSnippet = {
+  name: "skySphere",
+  frameUniforms: {
+    ...direction,
+    u_picture: ["sampler2D", (uniform, { sky }) => sky?.sky.sphere && uniform.setTexture(sky.sky.sphere)],
+    u_rotation: ["float", (uniform, { sky }) => uniform.setFloat(sky?.sky.rotation ?? 0)],
+  },
+  vertex: cover,
+  fragment: /* glsl */ `${getDirection}
+    void main() {
+      vec3 direction = getDirection();
+      float turn = (atan(direction.x, direction.y) + u_rotation) / 6.2831853;
+      float height = asin(clamp(direction.z, -1.0, 1.0)) / 3.1415927;
+      fragColor = vec4(textureLod(u_picture, vec2(fract(turn), 0.5 - height), 0.0).rgb, 1.0);
+    }`,
+};
+
+/** A sky of six pictures. */
+export const skyCube: ScreenSnippet = {
+  name: "skyCube",
+  frameUniforms: {
+    ...direction,
+    u_cube: ["samplerCube", (uniform, { sky }) => sky?.sky.cube && uniform.setTexture(sky.sky.cube)],
+  },
+  vertex: cover,
+  fragment: /* glsl */ `${getDirection}
+    void main() {
+      vec3 direction = getDirection();
+      /* Cubes of pictures have y upwards. */
+      fragColor = vec4(texture(u_cube, vec3(direction.x, direction.z, direction.y)).rgb, 1.0);
+    }`,
 };

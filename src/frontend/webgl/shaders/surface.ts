@@ -4,7 +4,8 @@ import { RenderMode } from "#common/render/ViewFlags.ts";
 import { ColorDef } from "#common/symbology/ColorDef.ts";
 import type { DrawParams } from "#frontend/webgl/draw/DrawParams.ts";
 import { SurfaceGeometry } from "#frontend/webgl/graphics/SurfaceGeometry.ts";
-import { type DrawSnippet, setColor } from "./vertices.ts";
+import { setColor } from "./setColor.ts";
+import type { DrawSnippet } from "./vertices.ts";
 
 /** Colours that a whole view changes. */
 export const viewColors: DrawSnippet = {

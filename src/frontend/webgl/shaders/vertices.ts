@@ -1,15 +1,9 @@
 import { FeatureIndexType } from "#common/render/FeatureIndex.ts";
-import type { ColorDef } from "#common/symbology/ColorDef.ts";
 import type { DrawParams, FrameParams } from "#frontend/webgl/draw/DrawParams.ts";
-import type { Snippet, Uniform } from "./ShaderProgram.ts";
+import type { Snippet } from "./ShaderProgram.ts";
+import { setColor } from "./setColor.ts";
 
 export type DrawSnippet = Snippet<FrameParams, DrawParams>;
-
-/** Sets a `vec4` to a colour with its alpha, not premultiplied. */
-export function setColor(uniform: Uniform, color: ColorDef): void {
-  const { r, g, b, t } = color.colors;
-  uniform.set4(r / 255, g / 255, b / 255, 1 - t / 255);
-}
 
 /** The view: matrices, sizes and depths. */
 export const view: DrawSnippet = {

@@ -1,0 +1,56 @@
+import { GridGeometry } from "#frontend/webgl/graphics/GridGeometry.ts";
+import type { DrawSnippet } from "./vertices.ts";
+
+/** The lines of a planar grid, on one polygon. */
+export const grid: DrawSnippet = {
+  name: "grid",
+  drawUniforms: {
+    /** See `GridGeometry.axes`. */
+    u_gridAxes: [
+      "vec4[2]",
+      (uniform, { command }) => {
+        const { geometry } = command.primitive;
+        if (geometry instanceof GridGeometry) uniform.setVec4s(geometry.axes);
+      },
+    ],
+    /** Alpha of the plane, its lines and its stronger lines; lines from one stronger one to the next. */
+    u_gridStyle: [
+      "vec4",
+      (uniform, { command }) => {
+        const { geometry } = command.primitive;
+        if (!(geometry instanceof GridGeometry)) return;
+        const { planeTransparency, lineTransparency, refTransparency } = geometry.transparency;
+        uniform.set4(1 - planeTransparency, 1 - lineTransparency, 1 - refTransparency, geometry.gridsPerRef);
+      },
+    ],
+  },
+  vertex: /* glsl */ `
+    out vec2 v_grid;
+
+    void main() {
+      vec3 position = readPosition(findVertex(gl_VertexID));
+      v_grid = vec2(dot(u_gridAxes[0].xyz, position) + u_gridAxes[0].w, dot(u_gridAxes[1].xyz, position) + u_gridAxes[1].w);
+      vec3 eyePosition = (u_modelView * vec4(position, 1.0)).xyz;
+      gl_Position = u_projection * vec4(eyePosition, 1.0);
+      setOutputs(eyePosition, 0u, readFeature(0u));
+    }`,
+  fragment: /* glsl */ `
+    in vec2 v_grid;
+
+    /* How much of a pixel the nearest lines cover. Lines that get closer than a few pixels fade away. */
+    float getLines(vec2 at, vec2 pixel) {
+      vec2 distance = abs(fract(at - 0.5) - 0.5) / pixel;
+      vec2 lines = clamp(1.0 - distance, 0.0, 1.0) * clamp(1.5 - pixel * 6.0, 0.0, 1.0);
+      return max(lines.x, lines.y);
+    }
+
+    void main() {
+      #if CLIP
+        if (isClippedAway(v_eyePosition)) discard;
+      #endif
+      vec2 pixel = max(fwidth(v_grid), vec2(1e-6));
+      float alpha = max(u_gridStyle.x, getLines(v_grid, pixel) * u_gridStyle.y);
+      if (u_gridStyle.w > 0.0) alpha = max(alpha, getLines(v_grid / u_gridStyle.w, pixel / u_gridStyle.w) * u_gridStyle.z);
+      writeOutputs(vec4(u_color.rgb, alpha), 2u);
+    }`,
+};
