@@ -15,6 +15,9 @@ import {
 } from "#frontend/connection/entityClasses.ts";
 import { modelStateClasses } from "#frontend/connection/ModelState.ts";
 import { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
+import { FormatsProviderManager } from "#frontend/quantity/FormatsProviderManager.ts";
+import { QuantityFormatter } from "#frontend/quantity/QuantityFormatter.ts";
+import { QuantityTypeFormatsProvider } from "#frontend/quantity/QuantityTypeFormatsProvider.ts";
 import { NullRenderSystem } from "#frontend/render/NullRenderSystem.ts";
 import { RenderSystem, type RenderSystemOptions } from "#frontend/render/RenderSystem.ts";
 import { FrontendLoggerCategory } from "#frontend/services/FrontendLoggerCategory.ts";
@@ -22,6 +25,7 @@ import { TileAdmin, type TileAdminOptions } from "#frontend/tiles/TileAdmin.ts";
 import { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
 import { ViewManager } from "#frontend/viewport/ViewManager.ts";
 import { System } from "#frontend/webgl/System.ts";
+import type { FormatsProvider, UnitSystemKey } from "#quantity/format/FormatsProvider.ts";
 import { EmptyLocalization } from "#quantity/localization/EmptyLocalization.ts";
 import type { Localization } from "#quantity/localization/Localization.ts";
 import { EventLoop } from "./EventLoop.ts";
@@ -38,6 +42,8 @@ export interface VarnixAppOptions {
   readonly renderSys?: RenderSystem | RenderSystemOptions;
   readonly tileAdmin?: TileAdminOptions;
   readonly localization?: Localization;
+  /** In which people read and enter quantities; "imperial" unless given. */
+  readonly unitSystem?: UnitSystemKey;
   readonly authorizationClient?: AuthorizationClient;
   /** Where the page's images and scripts are served from. */
   readonly publicPath?: string;
@@ -57,6 +63,8 @@ interface RunningApp extends RequestContextSource {
   readonly localization: Localization;
   readonly publicPath: string;
   readonly eventLoop: EventLoop;
+  readonly quantityFormatter: QuantityFormatter;
+  readonly formatsProvider: FormatsProviderManager;
 }
 
 let running: RunningApp | undefined;
@@ -96,11 +104,17 @@ export const VarnixApp = {
     // So that what nobody uses any longer is freed even when nothing moves.
     eventLoop.animationInterval = QoDuration.fromSeconds(1);
     const { publicPath = "", authorizationClient } = options;
+    // Each of the two needs the other: the manager begins without formats.
+    const formatsProvider = new FormatsProviderManager(noFormats);
+    const quantityFormatter = new QuantityFormatter(options.unitSystem, formatsProvider);
+    formatsProvider.formatsProvider = new QuantityTypeFormatsProvider(quantityFormatter);
     running = {
       ...render,
       viewManager,
       tileAdmin,
       eventLoop,
+      quantityFormatter,
+      formatsProvider,
       localization: options.localization ?? new EmptyLocalization(),
       publicPath: publicPath === "" || publicPath.endsWith("/") ? publicPath : `${publicPath}/`,
       applicationId: options.applicationId ?? "",
@@ -120,6 +134,8 @@ export const VarnixApp = {
       );
     });
     viewManager.onInitialized();
+    // Nobody waits for it: who needs it first awaits `whenInitialized`.
+    quantityFormatter.onInitialized().catch((error: unknown) => Logger.logError(FrontendLoggerCategory.Package, error));
     VarnixApp.onAfterStartup.raiseEvent();
   },
 
@@ -129,11 +145,12 @@ export const VarnixApp = {
     VarnixApp.onBeforeShutdown.raiseEvent();
     VarnixApp.onBeforeShutdown.clear();
     stopFollowingModels();
-    const { eventLoop, viewManager, tileAdmin, renderSystem } = running;
+    const { eventLoop, viewManager, tileAdmin, renderSystem, quantityFormatter } = running;
     eventLoop.stop();
     viewManager.onShutDown();
     tileAdmin.onShutDown();
     renderSystem.dispose();
+    quantityFormatter.dispose();
     clearEntityClasses();
     AppServices.clear();
     running = undefined;
@@ -163,6 +180,20 @@ export const VarnixApp = {
 
   get localization(): Localization {
     return expectRunning().localization;
+  },
+
+  /** Writes and reads quantities in the unit system that people have chosen. */
+  get quantityFormatter(): QuantityFormatter {
+    return expectRunning().quantityFormatter;
+  },
+
+  /** The formats of kinds of quantity. Assigning another provider changes all texts. */
+  get formatsProvider(): FormatsProvider {
+    return expectRunning().formatsProvider;
+  },
+
+  set formatsProvider(provider: FormatsProvider) {
+    expectRunning().formatsProvider.formatsProvider = provider;
   },
 
   /** Ends in "/" unless it is empty. */
@@ -224,6 +255,8 @@ export const VarnixApp = {
     return VarnixApp.localization.getLocalizedString(`VarnixJs:${key.scope}.${key.val}`, key);
   },
 };
+
+const noFormats: FormatsProvider = { onFormatsChanged: new QoEvent(), getFormat: async () => undefined };
 
 function startRenderSystem(
   choice: VarnixAppOptions["renderSys"],

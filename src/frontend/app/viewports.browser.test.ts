@@ -144,12 +144,14 @@ test("a viewport shows elements where they are, follows what is switched off, an
   await nextFrame(() => viewport.changeModelDisplay("0x1c", false));
   expect(elementAt(viewport, onRed)).toBeUndefined();
 
-  const passes = vi.fn();
-  const remove = VarnixApp.viewManager.onBeginRender.addListener(passes);
-  const restingFrames = frames;
-  await vi.waitUntil(() => passes.mock.calls.length >= 2, { timeout: 20_000 });
-  remove();
-  expect(frames).toBe(restingFrames);
+  // Tiles that still arrive may draw a few more. After that the loop goes on without frames.
+  let passesSinceFrame = 0;
+  const removals = [
+    viewport.onRender.addListener(() => (passesSinceFrame = 0)),
+    VarnixApp.viewManager.onBeginRender.addListener(() => passesSinceFrame++),
+  ];
+  await vi.waitUntil(() => passesSinceFrame > 2, { timeout: 20_000 });
+  for (const remove of removals) remove();
   VarnixApp.viewManager.dropViewport(viewport);
   expect(parent.childElementCount).toBe(0);
 });
