@@ -24,10 +24,9 @@ export class Appearances {
     return toIdPair(look.subCategory);
   }
 
-  /** `undefined` for what isn't shown. */
   getSymbology(look: Look, subCategory: IdPair): Symbology {
-    const { color, transparency, weight } = look;
-    const key = `${subCategory.lower} ${subCategory.upper} ${color} ${transparency} ${weight}`;
+    const { color, transparency, weight, displayPriority = 0 } = look;
+    const key = `${subCategory.lower} ${subCategory.upper} ${color} ${transparency} ${weight} ${displayPriority}`;
     let symbology = this.symbologies.get(key);
     if (!symbology) {
       const appearance = this.bySubCategory.get(keyOf(subCategory)) ?? SubCategoryAppearance.defaults;
@@ -39,6 +38,7 @@ export class Appearances {
         color: ((base.tbgr & 0xffffff) | ((255 - alpha) << 24)) >>> 0,
         width: weight ?? appearance.weight,
         linePixels: 0,
+        priority: appearance.priority + displayPriority,
       };
       this.symbologies.set(key, symbology);
     }

@@ -20,6 +20,8 @@ export interface Symbology {
   /** Of lines and edges, in pixels. */
   readonly width: number;
   readonly linePixels: number;
+  /** What lies in one plane is drawn in the order of this number, the highest on top. */
+  readonly priority: number;
 }
 
 export interface PositionOptions {

@@ -4,9 +4,13 @@ import { computeChildTileRanges } from "#common/tile/childTiles.ts";
 import { expectDefined } from "#core/expectDefined.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { Appearances } from "./Appearances.ts";
+import { plainLook } from "./Body.ts";
 import { makeTile, type TileContents } from "./makeTile.ts";
 import { measureContent } from "./measureContent.ts";
+import { simplifyShape } from "./meshBodies.ts";
 import { readGeometry } from "./readGeometry.ts";
+import { createSphereBody } from "./roundBodies.ts";
+import { identityMatrix, type Shape } from "./Shape.ts";
 import { createPlacementMatrix, type TileElement } from "./TileElement.ts";
 import { areaOf, type DecodedElement, decodeTile, volumeOf } from "./testing/decodeTile.ts";
 
@@ -92,6 +96,26 @@ const bodies: Readonly<Record<string, readonly [geometry: GeometryStreamProps[nu
     { linearSweep: { contour: { parityRegion: [square(0, 4), square(1, 2)] }, capped: true, vector: [0, -0.5, 0] } },
     7.5,
   ],
+  "mesh of an L with an edge hidden": [
+    {
+      indexedMesh: {
+        point: [0, 1].flatMap((z) => [
+          [0, 0, z],
+          [2, 0, z],
+          [2, 1, z],
+          [1, 1, z],
+          [1, 2, z],
+          [0, 2, z],
+        ]),
+        pointIndex: [
+          ...[6, 5, 4, 3, 2, 1, 0],
+          ...[7, 8, 9, 10, 11, 12, 0],
+          ...[0, 1, 2, 3, 4, 5].flatMap((i) => [i + 1, ((i + 1) % 6) + 1, ((i + 1) % 6) + 7, -(i + 7), 0]),
+        ],
+      },
+    },
+    3,
+  ],
   "round plate": [{ linearSweep: { contour: circle, capped: true, vector: [0, 0, 1] } }, 4 * Math.PI],
 };
 
@@ -119,6 +143,15 @@ describe("bodies of tiles", () => {
       const area = parts.reduce((sum, part) => sum + areaOf(part.get(id)?.triangles ?? []), 0);
       expect(area / areaOf(expectDefined(whole.get(id)).triangles)).toBeCloseTo(1, 3);
     }
+  });
+
+  test("a mesh gets coarser, but stays where it is", () => {
+    const shape = createSphereBody(identityMatrix, -Math.PI / 2, Math.PI / 2, true, plainLook).getShape(1e-3) as Shape;
+    const { points, triangles } = simplifyShape(shape, 0.2);
+    expect(triangles.length).toBeLessThan(shape.triangles.length / 10);
+    for (let i = 0; i < points.length; i += 3)
+      expect(Math.hypot(points[i], points[i + 1], points[i + 2])).toBeGreaterThan(0.8);
+    expect(volumeOf(Array.from(triangles).flatMap((i) => [...points.subarray(3 * i, 3 * i + 3)]))).toBeGreaterThan(3.5);
   });
 
   test("what is thinner than a pixel keeps its outline", () => {

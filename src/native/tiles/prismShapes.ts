@@ -26,20 +26,20 @@ export function createPrismShape(outlines: readonly Outline[], isCapped: boolean
     const { xy, starts } = joinOutlines(loops);
     const caps = triangulateLoops(xy, starts);
     if (!caps) return undefined;
-    addCap(parts, xy, starts, caps, 1);
-    addCap(parts, xy, starts, caps, 0);
+    addCap(parts, xy, starts, caps, 1, true);
+    addCap(parts, xy, starts, caps, 0, false);
   }
   for (const loop of loops) addSides(parts, loop, isCapped);
   return parts.toShape();
 }
 
-/** The area inside outlines at z = 0.5, for bodies that are thinner than a pixel. */
-export function createSheetShape(outlines: readonly Outline[]): Shape | undefined {
+/** The area inside outlines at a height, which faces up. */
+export function createSheetShape(outlines: readonly Outline[], z: number): Shape | undefined {
   const { xy, starts } = joinOutlines(orientOutlines(outlines));
   const triangles = starts.length > 0 ? triangulateLoops(xy, starts) : undefined;
   if (!triangles) return undefined;
   const parts = new ShapeParts();
-  addCap(parts, xy, starts, triangles, 0.5);
+  addCap(parts, xy, starts, triangles, z, true);
   return parts.toShape();
 }
 
@@ -75,8 +75,14 @@ function orientOutline(outline: Outline, index: number): Outline {
   return { xy: turned, isSmooth: isSmooth && Array.from(isSmooth).reverse() };
 }
 
-/** The one at z = 0 faces down, all others face up. */
-function addCap(parts: ShapeParts, xy: Float64Array, starts: readonly number[], caps: Uint32Array, z: number): void {
+function addCap(
+  parts: ShapeParts,
+  xy: Float64Array,
+  starts: readonly number[],
+  caps: Uint32Array,
+  z: number,
+  facesUp: boolean,
+): void {
   const count = xy.length / 2;
   const next = new Uint32Array(count);
   for (const [loop, start] of starts.entries()) {
@@ -84,13 +90,13 @@ function addCap(parts: ShapeParts, xy: Float64Array, starts: readonly number[], 
     for (let i = start; i < end; i++) next[i] = i + 1 < end ? i + 1 : start;
   }
   const codeOf = (from: number, to: number) => (next[from] === to ? Visible : Hidden);
-  const normal = parts.addNormal(0, 0, z > 0 ? 1 : -1);
+  const normal = parts.addNormal(0, 0, facesUp ? 1 : -1);
   const first = parts.vertexCount;
   for (let i = 0; i < count; i++) parts.addVertex(xy[2 * i], xy[2 * i + 1], z, normal);
   for (let i = 0; i < caps.length; i += 3) {
     const [a, b, c] = [caps[i], caps[i + 1], caps[i + 2]];
     const [ab, bc, ca] = [codeOf(a, b), codeOf(b, c), codeOf(c, a)];
-    if (z > 0) parts.addTriangle(first + a, first + b, first + c, ab, bc, ca);
+    if (facesUp) parts.addTriangle(first + a, first + b, first + c, ab, bc, ca);
     else parts.addTriangle(first + a, first + c, first + b, ca, bc, ab);
   }
 }

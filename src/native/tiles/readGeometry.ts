@@ -9,8 +9,9 @@ import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import { YawPitchRollAngles } from "#geometry/matrices/YawPitchRollAngles.ts";
 import { type Body, type Look, type PartReference, plainLook, type StreamContent } from "./Body.ts";
+import { readIndexedMesh } from "./meshBodies.ts";
+import { readPath, readPointString, readRegion, readSweep } from "./readFlatGeometry.ts";
 import { readPoint } from "./readPoint.ts";
-import { readSweep } from "./readSweep.ts";
 import { createConeBody, createSphereBody, createTorusBody } from "./roundBodies.ts";
 import type { Matrix3x4 } from "./Shape.ts";
 import { createBoxBody, createCylinderBody } from "./simpleBodies.ts";
@@ -28,6 +29,14 @@ const readers: Readonly<Record<string, BodyReader>> = {
   sphere: readSphere,
   torusPipe: readTorusPipe,
   linearSweep: readSweep,
+  indexedMesh: readIndexedMesh,
+  loop: (loop, look) => readRegion({ loop }, look),
+  parityRegion: (parityRegion, look) => readRegion({ parityRegion }, look),
+  path: readPath,
+  lineSegment: (lineSegment, look) => readPath([{ lineSegment }], look),
+  lineString: (lineString, look) => readPath([{ lineString }], look),
+  arc: (arc, look) => readPath([{ arc }], look),
+  pointString: readPointString,
 };
 
 /** Reads the JSON form of a geometry stream. What can't be read is left out and named. */

@@ -74,7 +74,7 @@ export function createSweepBody(loops: readonly FlatLoop[], matrix: Matrix3x4, i
         const range = measureOutline(xy);
         return i === 0 || Math.max(range[2] - range[0], range[3] - range[1]) >= tolerance;
       });
-      if (length < thin && isCapped) return createSheetShape(seen);
+      if (length < thin && isCapped) return createSheetShape(seen, 0.5);
       const hasCaps = Math.max(width, height) >= capPixels * tolerance || length < capPixels * tolerance;
       return createPrismShape(seen, isCapped && hasCaps);
     }),

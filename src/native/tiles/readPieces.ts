@@ -2,55 +2,28 @@ import { isRecord } from "#core/json/isRecord.ts";
 import { AngleSweep } from "#geometry/foundation/AngleSweep.ts";
 import { Vector3d } from "#geometry/foundation/Point3d.ts";
 import type { AngleSweepProps, XYAndZ } from "#geometry/foundation/XYZProps.ts";
-import type { Body, Look } from "./Body.ts";
-import type { FlatArc, FlatLoop, FlatPiece } from "./outlines.ts";
+import type { FlatArc, FlatPiece } from "./outlines.ts";
 import { readPoint } from "./readPoint.ts";
-import { createSweepBody } from "./simpleBodies.ts";
 
-type Frame = readonly [u: Vector3d, v: Vector3d, origin: XYAndZ];
+/** Two axes in a plane, and a point of it. */
+export type Frame = readonly [u: Vector3d, v: Vector3d, origin: XYAndZ];
 
-/** Reads an area of straight edges and arcs that is swept along a vector; `undefined` for what takes the general road. */
-export function readSweep(value: unknown, look: Look): Body | undefined {
-  if (!isRecord(value) || !isRecord(value.contour)) return undefined;
-  const vector = readPoint(value.vector);
-  const { contour } = value;
-  const loops = isRecord(contour) && Array.isArray(contour.parityRegion) ? contour.parityRegion : [contour];
-  const corners = loops.map((loop) => (isRecord(loop) ? readCorners(loop.loop) : undefined));
-  const outer = corners[0];
-  if (!vector || !outer) return undefined;
-  const found = findFrame(outer);
-  if (!found) return undefined;
-  // So that the vector leads to the front of the plane.
-  const frame: Frame =
-    found[0].tripleProduct(found[1], Vector3d.createFrom(vector)) < 0 ? [found[1], found[0], found[2]] : found;
-  const flat: FlatLoop[] = [];
-  for (const loop of corners) {
-    if (!loop) return undefined;
-    flat.push(loop.map((piece) => flatten(piece, frame)));
-  }
-  const [u, v, origin] = frame;
-  const matrix = Float64Array.of(
-    ...[u.x, v.x, vector.x, origin.x],
-    ...[u.y, v.y, vector.y, origin.y],
-    ...[u.z, v.z, vector.z, origin.z],
-  );
-  return createSweepBody(flat, matrix, value.capped === true, look);
-}
-
-interface Arc {
+/** A point at angle a is center + vectorX cos a + vectorY sin a. */
+export interface Arc {
   readonly center: XYAndZ;
   readonly vectorX: XYAndZ;
   readonly vectorY: XYAndZ;
   readonly sweep: AngleSweep;
 }
 
-type Piece = readonly XYAndZ[] | Arc;
+/** A piece of a curve: straight lines between points, or an arc. */
+export type Piece = readonly XYAndZ[] | Arc;
 
-/** The pieces of a loop; `undefined` when there are others than line segments, line strings and arcs. */
-function readCorners(loop: unknown): readonly Piece[] | undefined {
-  if (!Array.isArray(loop) || loop.length === 0) return undefined;
+/** The pieces of a path or loop; `undefined` when there are others than line segments, line strings and arcs. */
+export function readPieces(curves: unknown): readonly Piece[] | undefined {
+  if (!Array.isArray(curves) || curves.length === 0) return undefined;
   const pieces: Piece[] = [];
-  for (const curve of loop) {
+  for (const curve of curves) {
     const piece = isRecord(curve)
       ? (readPoints(curve.lineString ?? curve.lineSegment) ?? readArc(curve.arc))
       : undefined;
@@ -60,7 +33,7 @@ function readCorners(loop: unknown): readonly Piece[] | undefined {
   return pieces;
 }
 
-function readPoints(value: unknown): readonly XYAndZ[] | undefined {
+export function readPoints(value: unknown): readonly XYAndZ[] | undefined {
   if (!Array.isArray(value) || value.length < 2) return undefined;
   const points = value.map(readPoint);
   return points.every((point) => point !== undefined) ? points : undefined;
@@ -73,12 +46,12 @@ function readArc(value: unknown): Arc | undefined {
   return { center, vectorX, vectorY, sweep: AngleSweep.fromJSON(value.sweepStartEnd as AngleSweepProps) };
 }
 
-function isArc(piece: Piece): piece is Arc {
+export function isArc(piece: Piece): piece is Arc {
   return "center" in piece;
 }
 
 /** Axes in the plane of a loop, which then runs counterclockwise. */
-function findFrame(loop: readonly Piece[]): Frame | undefined {
+export function findFrame(loop: readonly Piece[]): Frame | undefined {
   const points = loop.flatMap((piece) =>
     isArc(piece) ? [0, 0.25, 0.5, 0.75].map((part) => pointOfArc(piece, part)) : piece,
   );
@@ -107,7 +80,7 @@ function pointOfArc({ center, vectorX, vectorY, sweep }: Arc, fraction: number):
   };
 }
 
-function flatten(piece: Piece, [u, v, origin]: Frame): FlatPiece {
+export function flatten(piece: Piece, [u, v, origin]: Frame): FlatPiece {
   const flattenVector = ({ x, y, z }: XYAndZ): [number, number] => [
     x * u.x + y * u.y + z * u.z,
     x * v.x + y * v.y + z * v.z,
