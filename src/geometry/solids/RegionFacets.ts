@@ -48,8 +48,8 @@ function facetLoops(
   if (!worldToLocal) return undefined;
   const starts = listStarts(loops);
   const coordinates = transformCoordinates(loops, worldToLocal);
-  const triangles =
-    triangulateLoops(coordinates, starts, 3) ?? triangulateLoops(coordinates, starts, 3, Geometry.smallMetricDistance);
+  // Loops that touch in the world may cross a little here, by rounding.
+  const triangles = triangulateLoops(coordinates, starts, 3, Geometry.smallMetricDistance);
   if (!triangles) {
     if (!mayCross) return undefined;
     const uncrossed = uncross(coordinates, starts, localToWorld, loops[0].tangents !== undefined);

@@ -1,3 +1,4 @@
+import { GrowableXYZArray } from "#geometry/arrays/GrowableXYZArray.ts";
 import { CurveChain } from "#geometry/curves/CurveChain.ts";
 import type { AnyCurve } from "#geometry/curves/CurveCollection.ts";
 import { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
@@ -187,6 +188,14 @@ export class StrokedChain {
       this.isClosed = true;
     }
     if (tangents) tangents.length = 3 * corners.length;
+  }
+
+  /** The points of the polyline; of a closed one also the first at the end. */
+  getClosedPoints(): GrowableXYZArray {
+    const points = new GrowableXYZArray(this.vertexCount + 1);
+    points.pushFrom(this.coordinates);
+    if (this.isClosed) points.pushWrap(1);
+    return points;
   }
 
   /** The length of the polyline up to each corner. */

@@ -2,7 +2,6 @@ import { describe, expect, test } from "vitest";
 import { Arc3d } from "#geometry/curves/Arc3d.ts";
 import type { CurveCollection } from "#geometry/curves/CurveCollection.ts";
 import { LineSegment3d } from "#geometry/curves/LineSegment3d.ts";
-import type { LineString3d } from "#geometry/curves/LineString3d.ts";
 import { Loop } from "#geometry/curves/Loop.ts";
 import { ParityRegion } from "#geometry/curves/ParityRegion.ts";
 import { Path } from "#geometry/curves/Path.ts";

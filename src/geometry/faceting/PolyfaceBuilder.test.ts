@@ -1,0 +1,263 @@
+import { describe, expect, test } from "vitest";
+import { Arc3d } from "#geometry/curves/Arc3d.ts";
+import { LineSegment3d } from "#geometry/curves/LineSegment3d.ts";
+import { LineString3d } from "#geometry/curves/LineString3d.ts";
+import { Loop } from "#geometry/curves/Loop.ts";
+import { ParityRegion } from "#geometry/curves/ParityRegion.ts";
+import { Path } from "#geometry/curves/Path.ts";
+import { StrokeOptions } from "#geometry/curves/StrokeOptions.ts";
+import { Angle } from "#geometry/foundation/Angle.ts";
+import { AngleSweep } from "#geometry/foundation/AngleSweep.ts";
+import { AxisOrder } from "#geometry/foundation/Geometry.ts";
+import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
+import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
+import type { IndexedPolyface } from "#geometry/mesh/IndexedPolyface.ts";
+import { PolyfaceQuery } from "#geometry/mesh/PolyfaceQuery.ts";
+import { Ray3d } from "#geometry/planes/Ray3d.ts";
+import { Box } from "#geometry/solids/Box.ts";
+import { Cone } from "#geometry/solids/Cone.ts";
+import { LinearSweep } from "#geometry/solids/LinearSweep.ts";
+import { RotationalSweep } from "#geometry/solids/RotationalSweep.ts";
+import { RuledSweep } from "#geometry/solids/RuledSweep.ts";
+import type { SolidPrimitive } from "#geometry/solids/SolidPrimitive.ts";
+import { Sphere } from "#geometry/solids/Sphere.ts";
+import { TorusPipe } from "#geometry/solids/TorusPipe.ts";
+import { PolyfaceBuilder } from "./PolyfaceBuilder.ts";
+
+const { PI } = Math;
+const at = (x: number, y: number, z: number = 0) => Point3d.create(x, y, z);
+const origin = at(0, 0);
+
+function polygon(...xy: [number, number][]): Loop {
+  return Loop.createPolygon(xy.map(([x, y]) => at(x, y)));
+}
+
+function rectangle(x0: number, y0: number, x1: number, y1: number, isClockwise: boolean = false): Loop {
+  const loop = polygon([x0, y0], [x1, y0], [x1, y1], [x0, y1]);
+  if (isClockwise) loop.reverseInPlace();
+  return loop;
+}
+
+function facet(
+  solid: SolidPrimitive,
+  chordTol: number,
+  change: (options: StrokeOptions) => void = () => {},
+): IndexedPolyface {
+  const options = StrokeOptions.createForFacets();
+  options.chordTol = chordTol;
+  options.needNormals = true;
+  options.needParams = true;
+  change(options);
+  const builder = PolyfaceBuilder.create(options);
+  expect(builder.addGeometryQuery(solid)).toBe(true);
+  return builder.claimPolyface(false);
+}
+
+/** The smallest cosine between the normals at corners and those of their facets. */
+function worstNormal(mesh: IndexedPolyface): number {
+  let worst = 1;
+  const visitor = mesh.createVisitor();
+  while (visitor.moveToNextFacet()) {
+    const points = visitor.point.getPoint3dArray();
+    const area = Vector3d.createZero();
+    for (let i = 2; i < points.length; i++) area.addInPlace(points[0].crossProductToPoints(points[i - 1], points[i]));
+    if (!area.normalizeInPlace()) continue;
+    for (let i = 0; i < points.length; i++) {
+      worst = Math.min(worst, visitor.normal?.getVector3dAtCheckedVectorIndex(i)?.dotProduct(area) ?? -1);
+    }
+  }
+  return worst;
+}
+
+const wall = ParityRegion.createLoops([
+  rectangle(0, 0, 10, 3),
+  rectangle(1, 0, 2, 2, true),
+  rectangle(4, 1, 6, 2),
+  rectangle(8, 1, 9, 2, true),
+]);
+const roundedSquare = Loop.create(
+  LineSegment3d.create(at(1, 0), at(3, 0)),
+  Arc3d.create(at(3, 1), Vector3d.create(0, -1), Vector3d.create(1, 0), AngleSweep.createStartEndRadians(0, PI)),
+  LineSegment3d.create(at(3, 2), at(1, 2)),
+  Arc3d.create(at(1, 1), Vector3d.create(0, 1), Vector3d.create(-1, 0), AngleSweep.createStartEndRadians(0, PI)),
+);
+const circleFromCorner = Loop.create(Arc3d.create(at(0, 0, 1), Vector3d.create(-1, -1), Vector3d.create(1, -1)));
+const yAxis = () => Ray3d.create(origin, Vector3d.unitY());
+const degrees = Angle.createDegrees;
+const frustumVolume = (4 / 3) * (16 + 4 + 8);
+
+const solids: [string, SolidPrimitive | undefined, number][] = [
+  ["box", Box.createQvfBox(at(1, 2, 3), Vector3d.unitX(), Vector3d.unitY(), at(1, 2, 7), 2, 3, 2, 3, true), 24],
+  [
+    "slanted frustum with its top below",
+    Box.createQvfBox(origin, Vector3d.unitX(), Vector3d.unitY(), at(1, 1, -4), 4, 4, 2, 2, true),
+    frustumVolume,
+  ],
+  ["pyramid", Box.createQvfBox(origin, Vector3d.unitX(), Vector3d.unitY(), at(1, 1, 3), 2, 2, 0, 0, true), 4],
+  ["roof ridge", Box.createQvfBox(origin, Vector3d.unitX(), Vector3d.unitY(), at(0, 1, 3), 4, 2, 4, 0, true), 12],
+  ["cylinder", Cone.createAxisPoints(at(1, 0, 0), at(3, 2, 1), 1, 1, true), 3 * PI],
+  ["cone", Cone.createAxisPoints(origin, at(0, 0, 3), 1, 0, true), PI],
+  ["cone on its tip", Cone.createAxisPoints(origin, at(0, 0, 3), 0, 1, true), PI],
+  [
+    "slanted elliptic cone, upside down",
+    Cone.createBaseAndTarget(origin, at(5, 0, -3), Vector3d.unitX(), Vector3d.create(0, 2), 1, 1, true),
+    6 * PI,
+  ],
+  ["sphere", Sphere.createCenterRadius(at(5, 5, 5), 1), (4 / 3) * PI],
+  [
+    "half an ellipsoid",
+    Sphere.createFromAxesAndScales(origin, undefined, 1, 2, 3, AngleSweep.createStartEndRadians(0, PI / 2), true),
+    4 * PI,
+  ],
+  [
+    "half a sphere, from the pole down",
+    Sphere.createCenterRadius(origin, 1, AngleSweep.createStartEndRadians(PI / 2, 0), true),
+    (2 / 3) * PI,
+  ],
+  ["torus", TorusPipe.createInFrame(Transform.createIdentity(), 3, 1, degrees(360), false), 6 * PI * PI],
+  [
+    "bent pipe, clockwise",
+    TorusPipe.createInFrame(Transform.createIdentity(), 3, 1, degrees(-90), true),
+    1.5 * PI * PI,
+  ],
+  ["wall with openings", LinearSweep.create(wall, at(0, 0, 0.5), true), 12.5],
+  ["the same, down and slanted", LinearSweep.create(wall, at(1, 1, -0.5), true), 12.5],
+  ["extruded arcs", LinearSweep.create(roundedSquare, at(0, 0, 2), true), 8 + 2 * PI],
+  ["crossing contour", LinearSweep.create(polygon([0, 0], [2, 2], [2, 0], [0, 2]), at(0, 0, 3), true), 6],
+  ["ring", RotationalSweep.create(rectangle(2, 0, 3, 1), yAxis(), degrees(360), true), 5 * PI],
+  [
+    "part of a ring with a hole, backwards",
+    RotationalSweep.create(
+      ParityRegion.createLoops([rectangle(2, 0, 5, 3), rectangle(3, 1, 4, 2)]),
+      yAxis(),
+      degrees(-90),
+      true,
+    ),
+    ((63 - 7) * PI) / 4,
+  ],
+  [
+    "turned triangle with a side on the axis",
+    RotationalSweep.create(polygon([0, 0], [1, 0], [0, 3]), yAxis(), degrees(360), true),
+    PI,
+  ],
+  ["a slice of it", RotationalSweep.create(polygon([0, 0], [1, 0], [0, 3]), yAxis(), degrees(60), true), PI / 6],
+  [
+    "ruled frustum",
+    RuledSweep.create(
+      [rectangle(0, 0, 4, 4), rectangle(1, 1, 3, 3).cloneTransformed(Transform.createTranslationXYZ(0, 0, 4)) as Loop],
+      true,
+    ),
+    frustumVolume,
+  ],
+  [
+    "ruled from a square to a circle",
+    RuledSweep.create([rectangle(-1, -1, 1, 1), circleFromCorner], true),
+    4 / 3 + (2 * PI) / 3 + 16 / (3 * PI),
+  ],
+];
+
+describe("a solid becomes a closed mesh with the right volume and normals", () => {
+  const placements: [string, Transform][] = [
+    ["", Transform.createIdentity()],
+    [
+      ", mirrored and far away",
+      Transform.createOriginAndMatrix(
+        at(4e5, -3e5, 100),
+        Matrix3d.createRigidFromColumns(
+          Vector3d.create(1, 2, 3),
+          Vector3d.unitX(),
+          AxisOrder.XYZ,
+        )?.multiplyMatrixMatrix(Matrix3d.createScale(1, -1, 1)),
+      ),
+    ],
+  ];
+  for (const [place, transform] of placements) {
+    test.each(solids)(`%s${place}`, (_, given, volume) => {
+      const solid = given?.cloneTransformed(transform);
+      if (!solid) throw new Error("No solid");
+      expect(solid.isClosedVolume).toBe(true);
+      const mesh = facet(solid, 1e-4);
+      expect(PolyfaceQuery.isPolyfaceClosedByEdgePairing(mesh)).toBe(true);
+      const actual = PolyfaceQuery.sumTetrahedralVolumes(mesh, solid.range().center);
+      expect(Math.abs(actual / volume - 1)).toBeLessThan(2e-3);
+      // Between a corner and an arc a ruled surface turns by 45 degrees.
+      expect(worstNormal(mesh)).toBeGreaterThan(solid instanceof RuledSweep ? 0.7 : 0.99);
+    });
+  }
+});
+
+test("unlike contours are joined, and skipped parts leave no trace", () => {
+  const fan = RuledSweep.create(
+    [
+      polygon([0, 0], [1, 0], [0, 1]),
+      Path.create(LineSegment3d.create(at(0, 0, 1), at(1, 0, 1)), LineSegment3d.create(at(1, 0, 1), at(1, 1, 1))),
+    ],
+    false,
+  );
+  expect(fan && facet(fan, 0).facetCount).toBe(5);
+  const builder = PolyfaceBuilder.create();
+  const region = (count: number) =>
+    ParityRegion.createLoops(Array.from({ length: count }, (_, i) => rectangle(i, 0, i + 0.5, 1)));
+  builder.addBetweenStrokeSetPair(region(2), 0, region(3), 1);
+  expect(builder.claimPolyface().isEmpty).toBe(true);
+});
+
+test("faces, counts and options", () => {
+  const cylinder = Cone.createAxisPoints(origin, at(0, 0, 3), 1, 1, true) as Cone;
+  expect(facet(cylinder, 0).data.faceCount).toBe(3);
+  // 8 strokes round, 3 rows, and 6 triangles for each cap
+  expect(
+    facet(cylinder, 0, (options) => {
+      options.maxEdgeLength = 1.01;
+    }).facetCount,
+  ).toBe(8 * 3 + 2 * 6);
+  const builder = PolyfaceBuilder.create();
+  builder.addSphere(Sphere.createCenterRadius(origin, 1), 15);
+  const sphere = builder.claimPolyface();
+  // 16 round and 8 up, with triangles at the poles
+  expect([sphere.facetCount, sphere.data.pointCount]).toEqual([128, 16 * 7 + 2]);
+  const convex = facet(LinearSweep.create(rectangle(0, 0, 1, 1), at(0, 0, 1), true) as LinearSweep, 0, (options) => {
+    options.maximizeConvexFacets = true;
+  });
+  expect(convex.facetCount).toBe(6);
+  const triangles = facet(cylinder, 0, (options) => {
+    options.shouldTriangulate = true;
+  });
+  expect(triangles.facetCount).toBe(8 * 2 + 2 * 6);
+  expect(PolyfaceQuery.isPolyfaceClosedByEdgePairing(triangles)).toBe(true);
+});
+
+test("a reversed builder turns facets and normals over", () => {
+  const options = StrokeOptions.createForFacets();
+  options.needNormals = true;
+  const builder = PolyfaceBuilder.create(options);
+  builder.toggleReversedFacetFlag();
+  for (const [, solid] of solids) if (solid) builder.addGeometryQuery(solid);
+  const mesh = builder.claimPolyface(false);
+  expect(worstNormal(mesh)).toBeGreaterThan(0.5);
+  expect(PolyfaceQuery.sumTetrahedralVolumes(mesh, origin)).toBeLessThan(0);
+});
+
+describe("pipes along curves", () => {
+  const ell = LineString3d.create();
+  for (const point of [at(0, 0), at(5, 0), at(5, 5), at(5, 5, 5)]) ell.addPoint(point);
+  test("are mitered, with the volume of the pieces along their axis", () => {
+    const options = StrokeOptions.createForFacets();
+    options.chordTol = 1e-4;
+    options.needNormals = true;
+    const builder = PolyfaceBuilder.create(options);
+    builder.addMiteredPipes(ell, 0.5);
+    const mesh = builder.claimPolyface(false);
+    expect(PolyfaceQuery.sumFacetAreas(mesh) / (15 * PI)).toBeCloseTo(1, 3);
+    expect(worstNormal(mesh)).toBeGreaterThan(0.9);
+  });
+  test("close with a closed curve", () => {
+    const builder = PolyfaceBuilder.create();
+    builder.addMiteredPipes(rectangle(0, 0, 4, 4), 0.5);
+    const mesh = builder.claimPolyface(false);
+    expect(PolyfaceQuery.isPolyfaceClosedByEdgePairing(mesh)).toBe(true);
+    // Eight sides
+    expect(PolyfaceQuery.sumTetrahedralVolumes(mesh, origin)).toBeCloseTo(16 * 0.25 * 4 * Math.sin(PI / 4));
+  });
+});

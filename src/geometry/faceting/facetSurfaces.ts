@@ -1,0 +1,261 @@
+import { Geometry } from "#geometry/foundation/Geometry.ts";
+import { type Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
+import type { Segment1d } from "#geometry/foundation/Segment1d.ts";
+import { Segment1d as Segment } from "#geometry/foundation/Segment1d.ts";
+import { Plane3dByOriginAndVectors } from "#geometry/planes/Plane3dByOriginAndVectors.ts";
+import type { Box } from "#geometry/solids/Box.ts";
+import type { Cone } from "#geometry/solids/Cone.ts";
+import type { Sphere } from "#geometry/solids/Sphere.ts";
+import type { TorusPipe } from "#geometry/solids/TorusPipe.ts";
+import type { IsoParametricSurface, UVSurface } from "#geometry/solids/UVSurface.ts";
+import type { FacetRow, FacetWriter } from "./FacetWriter.ts";
+
+/**
+ * Adds a grid of facets over a surface, and returns its rows along u. Edges of the surface that coincide are joined.
+ * @param uMap the parameters at the start and the end of u
+ * @param flip the outside is opposite to the cross product of the derivatives along u and v
+ */
+export function addGrid(
+  writer: FacetWriter,
+  surface: UVSurface,
+  numU: number,
+  numV: number,
+  uMap: Segment1d,
+  vMap: Segment1d,
+  flip: boolean = false,
+): FacetRow[] {
+  const countU = Math.max(1, Math.round(numU));
+  const countV = Math.max(1, Math.round(numV));
+  const rows: FacetRow[] = [];
+  const plane = Plane3dByOriginAndVectors.createXYPlane();
+  const normal = new Vector3d();
+  for (let j = 0; j <= countV; j++) {
+    const v = j / countV;
+    const points: number[] = [];
+    const vectors: number[] = [];
+    const params: number[] = [];
+    for (let i = 0; i <= countU; i++) {
+      const u = i / countU;
+      if (writer.needNormals) {
+        surface.uvFractionToPointAndTangents(u, v, plane);
+        evaluateNormal(surface, u, v, plane, normal);
+        if (flip) normal.scaleInPlace(-1);
+        vectors.push(normal.x, normal.y, normal.z);
+      } else {
+        surface.uvFractionToPoint(u, v, plane.origin);
+      }
+      const opposite = j === countV && j > 0 ? rows[0].points[i] : undefined;
+      const prior = i === countU ? points[0] : points.at(-1);
+      points.push(writer.findOrAddPoint(plane.origin, prior, opposite));
+      if (writer.needParams) params.push(writer.addParam(uMap.fractionToPoint(u), vMap.fractionToPoint(v)));
+    }
+    const row: FacetRow = {
+      points,
+      normals: writer.needNormals ? writer.addNormals(vectors) : undefined,
+      params: writer.needParams ? params : undefined,
+    };
+    if (j > 0) writer.addStrip(rows[j - 1], row, flip);
+    rows.push(row);
+  }
+  return rows;
+}
+
+/** Where a surface comes to a point, as a cone does, the normal is that close by. */
+function evaluateNormal(
+  surface: UVSurface,
+  u: number,
+  v: number,
+  { vectorU, vectorV }: Plane3dByOriginAndVectors,
+  normal: Vector3d,
+): void {
+  vectorU.crossProduct(vectorV, normal);
+  if (normal.magnitude() > Geometry.smallFraction * vectorV.magnitudeSquared()) return;
+  const { vectorU: closeU, vectorV: closeV } = surface.uvFractionToPointAndTangents(u, v < 0.5 ? v + 1e-3 : v - 1e-3);
+  closeU.crossProduct(closeV, normal);
+}
+
+function addSurfaceGrid(
+  writer: FacetWriter,
+  surface: IsoParametricSurface,
+  numU: number,
+  numV: number,
+  flip: boolean,
+): FacetRow[] {
+  const { x, y } = surface.maxIsoParametricDistance();
+  const rows = addGrid(writer, surface, numU, numV, Segment.create(0, x), Segment.create(0, y), flip);
+  writer.endFace();
+  return rows;
+}
+
+/**
+ * Closes the end of a surface by a flat face between the points of a row.
+ * @param normal points outwards
+ * @param flip the points go round clockwise as seen from outside
+ */
+function addCap(
+  writer: FacetWriter,
+  { points }: FacetRow,
+  pointAt: (u: number) => Point3d,
+  normal: Vector3d,
+  flip: boolean,
+): void {
+  const index = writer.needNormals ? writer.addNormal(normal) : 0;
+  const count = points.length - 1;
+  let params: number[] | undefined;
+  if (writer.needParams) {
+    const center = pointAt(0).interpolate(0.5, pointAt(0.5));
+    const x = center.unitVectorTo(pointAt(0)) ?? Vector3d.unitX();
+    const y = normal.crossProduct(x);
+    params = points.map((_, i) => {
+      const toPoint = center.vectorTo(pointAt(i / count));
+      return writer.addParam(toPoint.dotProduct(x), toPoint.dotProduct(y));
+    });
+  }
+  const normals = writer.needNormals ? points.map(() => index) : undefined;
+  writer.addConvexPolygon({ points, normals, params }, flip);
+  writer.endFace();
+}
+
+export function facetCone(writer: FacetWriter, cone: Cone): void {
+  const { options } = writer;
+  const scale = Math.max(cone.getVectorX().magnitude(), cone.getVectorY().magnitude());
+  const count = Math.max(3, options.applyTolerancesToArc(scale * Math.abs(largestRadius(cone))));
+  let slant = Number.POSITIVE_INFINITY;
+  if (options.hasMaxEdgeLength) {
+    for (let i = 0; i < count; i++) {
+      slant = Math.min(slant, cone.uvFractionToPoint(i / count, 0).distance(cone.uvFractionToPoint(i / count, 1)));
+    }
+  }
+  const axialCount = Number.isFinite(slant) ? options.applyMaxEdgeLength(1, slant) : 1;
+  const flip = cone.isLeftHanded;
+  const rows = addSurfaceGrid(writer, cone, count, axialCount, flip);
+  if (!cone.capped) return;
+  const up = cone.getVectorX().unitCrossProductWithDefault(cone.getVectorY(), 0, 0, 1);
+  if (flip) up.scaleInPlace(-1);
+  if (!Geometry.isSmallMetricDistance(scale * cone.getRadiusA())) {
+    addCap(writer, rows[0], (u) => cone.uvFractionToPoint(u, 0), up.negate(), !flip);
+  }
+  if (!Geometry.isSmallMetricDistance(scale * cone.getRadiusB())) {
+    addCap(writer, rows[axialCount], (u) => cone.uvFractionToPoint(u, 1), up, flip);
+  }
+}
+
+function largestRadius(cone: Cone): number {
+  return Math.max(Math.abs(cone.getRadiusA()), Math.abs(cone.getRadiusB()));
+}
+
+/** @param strokeCount how many facets go once round; by default the options decide */
+export function facetSphere(writer: FacetWriter, sphere: Sphere, strokeCount?: number): void {
+  const wanted = Math.max(4, Math.round(strokeCount ?? writer.options.applyTolerancesToArc(sphere.maxAxisRadius())));
+  const countU = wanted + (wanted % 2);
+  const countV = Geometry.clamp(Math.round(Math.abs(countU * sphere.latitudeSweepFraction)), 1, Math.ceil(countU / 2));
+  // Latitudes may also go from north to south.
+  const flip = sphere.isLeftHanded !== sphere.latitudeSweepFraction < 0;
+  const rows = addSurfaceGrid(writer, sphere, countU, countV, flip);
+  if (!sphere.capped) return;
+  const up = sphere.cloneVectorX().unitCrossProductWithDefault(sphere.cloneVectorY(), 0, 0, 1);
+  if (flip) up.scaleInPlace(-1);
+  addCap(writer, rows[0], (u) => sphere.uvFractionToPoint(u, 0), up.negate(), !flip);
+  addCap(writer, rows[countV], (u) => sphere.uvFractionToPoint(u, 1), up, flip);
+}
+
+export function facetTorusPipe(writer: FacetWriter, torus: TorusPipe): void {
+  const { options } = writer;
+  const minorRadius = Math.abs(torus.getMinorRadius());
+  const scale = Math.max(torus.cloneVectorX().magnitude(), torus.cloneVectorY().magnitude());
+  const sweep = torus.getSweepAngle();
+  const countU = Math.max(3, options.applyTolerancesToArc(scale * minorRadius));
+  const alongCount = options.applyTolerancesToArc(scale * (torus.getMajorRadius() + minorRadius), sweep.radians);
+  const countV = sweep.isFullCircle ? Math.max(3, alongCount) : alongCount;
+  // Around the pipe and then along it leads inwards.
+  const flip = !torus.isLeftHanded;
+  const rows = addSurfaceGrid(writer, torus, countU, countV, flip);
+  if (!torus.capped || sweep.isFullCircle) return;
+  const normalAt = (v: number) => {
+    const { children } = torus.constantVSection(v);
+    const start = children[0].fractionToPoint(0);
+    const across = children[0].fractionToPoint(0.5).vectorTo(start);
+    const up = children[0].fractionToPoint(0.75).vectorTo(children[0].fractionToPoint(0.25));
+    // Against the sweep at the start
+    const normal = across.unitCrossProductWithDefault(up, 0, 0, 1);
+    return torus.isLeftHanded ? normal.negate() : normal;
+  };
+  addCap(writer, rows[0], (u) => torus.uvFractionToPoint(u, 0), normalAt(0), !flip);
+  addCap(writer, rows[countV], (u) => torus.uvFractionToPoint(u, 1), normalAt(1).negate(), flip);
+}
+
+export function facetBox(writer: FacetWriter, box: Box): void {
+  const { options } = writer;
+  const sizes = [
+    Math.max(Math.abs(box.getBaseX()), Math.abs(box.getTopX())) * box.getVectorX().magnitude(),
+    Math.max(Math.abs(box.getBaseY()), Math.abs(box.getTopY())) * box.getVectorY().magnitude(),
+    box.getVectorZ().magnitude(),
+  ];
+  const counts = sizes.map((size) => options.applyMaxEdgeLength(1, size));
+  const corners = box.getCorners();
+  const flip = box.isLeftHanded !== (box.getBaseX() + box.getTopX()) * (box.getBaseY() + box.getTopY()) < 0;
+  const indices = new Map<number, number>();
+  const pointAt = (i: number, j: number, k: number): number => {
+    const key = i + (counts[0] + 1) * (j + (counts[1] + 1) * k);
+    const known = indices.get(key);
+    if (known !== undefined) return known;
+    const [x, y, z] = [i / counts[0], j / counts[1], k / counts[2]];
+    const bottom = corners[0].interpolate(x, corners[1]).interpolate(y, corners[2].interpolate(x, corners[3]));
+    const top = corners[4].interpolate(x, corners[5]).interpolate(y, corners[6].interpolate(x, corners[7]));
+    const point = bottom.interpolate(z, top);
+    // Where the top or the base is a line or a point, neighbours coincide.
+    const index = writer.findOrAddPoint(
+      point,
+      i > 0 ? indices.get(key - 1) : undefined,
+      j > 0 ? indices.get(key - counts[0] - 1) : undefined,
+    );
+    indices.set(key, index);
+    return index;
+  };
+  // For each side the directions that run along it, counterclockwise as seen from outside, and where it is on the third one
+  const sides = [
+    { u: 1, v: 0, w: 2, at: 0 },
+    { u: 0, v: 1, w: 2, at: counts[2] },
+    { u: 0, v: 2, w: 1, at: 0 },
+    { u: 1, v: 2, w: 0, at: counts[0] },
+    { u: 2, v: 0, w: 1, at: counts[1] },
+    { u: 2, v: 1, w: 0, at: 0 },
+  ];
+  for (const { u, v, w, at } of box.capped ? sides : sides.slice(2)) {
+    const rows: FacetRow[] = [];
+    const normal = writer.needNormals ? writer.addNormal(sideNormal(corners, u, v, w, at > 0, flip)) : 0;
+    for (let b = 0; b <= counts[v]; b++) {
+      const points: number[] = [];
+      for (let a = 0; a <= counts[u]; a++) {
+        const place = [0, 0, 0];
+        place[u] = a;
+        place[v] = b;
+        place[w] = at;
+        points.push(pointAt(place[0], place[1], place[2]));
+      }
+      const distances = points.map((_, a) => (a / counts[u]) * sizes[u]);
+      rows.push({
+        points,
+        normals: writer.needNormals ? points.map(() => normal) : undefined,
+        params: writer.needParams ? writer.addParams(distances, (b / counts[v]) * sizes[v]) : undefined,
+      });
+      if (b > 0) writer.addStrip(rows[b - 1], rows[b], flip);
+    }
+    writer.endFace();
+  }
+}
+
+/** From the diagonals, since one edge of the side may have no length. */
+function sideNormal(
+  corners: readonly Point3d[],
+  u: number,
+  v: number,
+  w: number,
+  isFar: boolean,
+  flip: boolean,
+): Vector3d {
+  const base = isFar ? 1 << w : 0;
+  const first = corners[base].vectorTo(corners[base + (1 << u) + (1 << v)]);
+  const second = corners[base + (1 << u)].vectorTo(corners[base + (1 << v)]);
+  return first.crossProduct(second).scale(flip ? -1 : 1);
+}
