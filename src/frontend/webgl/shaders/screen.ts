@@ -142,32 +142,35 @@ export const ambientOcclusion: ScreenSnippet = {
   },
   vertex: cover,
   fragment: /* glsl */ `
-    in vec2 v_uv;
     out vec4 fragColor;
 
-    /* The point that is seen at a place of the view, in eye coordinates. */
-    vec3 getPoint(vec2 uv) {
-      float depth = textureLod(u_color, uv, 0.0).r;
-      vec2 xy = (uv * 2.0 - 1.0) * u_size.xy;
+    /* The point that is seen at a pixel of the depth texture, in eye coordinates. */
+    vec3 getPoint(ivec2 pixel) {
+      ivec2 size = textureSize(u_color, 0);
+      pixel = clamp(pixel, ivec2(0), size - 1);
+      float depth = texelFetch(u_color, pixel, 0).r;
+      vec2 xy = ((vec2(pixel) + 0.5) / vec2(size) * 2.0 - 1.0) * u_size.xy;
       if (u_space.z == 0.0) return vec3(xy, -(u_space.y - depth * (u_space.y - u_space.x)));
       float distance = u_space.x * u_space.y / (u_space.x + depth * (u_space.y - u_space.x));
       return vec3(xy * distance, -distance);
     }
 
     void main() {
-      vec2 texel = 1.0 / vec2(textureSize(u_color, 0));
-      vec3 point = getPoint(v_uv);
+      /* The result is half as large as the depth texture. */
+      ivec2 pixel = ivec2(gl_FragCoord.xy) * 2;
+      vec3 point = getPoint(pixel);
       fragColor = vec4(1.0, -point.z, 0.0, 1.0);
-      if (textureLod(u_color, v_uv, 0.0).r <= 0.0) return;
-      vec3 right = getPoint(v_uv + vec2(texel.x, 0.0)) - point;
-      vec3 left = point - getPoint(v_uv - vec2(texel.x, 0.0));
-      vec3 up = getPoint(v_uv + vec2(0.0, texel.y)) - point;
-      vec3 down = point - getPoint(v_uv - vec2(0.0, texel.y));
+      if (texelFetch(u_color, pixel, 0).r <= 0.0) return;
+      vec3 right = getPoint(pixel + ivec2(1, 0)) - point;
+      vec3 left = point - getPoint(pixel - ivec2(1, 0));
+      vec3 up = getPoint(pixel + ivec2(0, 1)) - point;
+      vec3 down = point - getPoint(pixel - ivec2(0, 1));
       /* Of two neighbours take the one on the same surface. */
       vec3 normal = normalize(cross(abs(right.z) < abs(left.z) ? right : left, abs(up.z) < abs(down.z) ? up : down));
 
+      vec2 size = vec2(textureSize(u_color, 0));
       float distance = u_space.z == 0.0 ? 1.0 : -point.z;
-      vec2 reach = clamp(u_space.w / (u_size.xy * distance * 2.0), texel * 3.0, vec2(0.12));
+      vec2 reach = clamp(u_space.w / (u_size.xy * distance * 2.0) * size, vec2(3.0), size * 0.12);
       /* Sixteen turns and distances, one for each pixel that the blur mixes. */
       ivec2 cell = ivec2(gl_FragCoord.xy) & 3;
       float turn = float((cell.x * 4 + cell.y) * 7 & 15) * 0.3927;
@@ -175,11 +178,11 @@ export const ambientOcclusion: ScreenSnippet = {
       float hidden = 0.0;
       for (int i = 0; i < 6; i++) {
         float angle = turn + float(i) * 2.39996;
-        vec2 uv = v_uv + vec2(cos(angle), sin(angle)) * reach * sqrt((float(i) + spread) / 6.0);
-        vec3 toOther = getPoint(uv) - point;
-        float size = length(toOther);
-        float above = dot(normal, toOther) / max(size, 1e-6) - 0.08;
-        hidden += max(above, 0.0) * clamp(1.5 - size / u_space.w, 0.0, 1.0);
+        vec2 offset = vec2(cos(angle), sin(angle)) * reach * sqrt((float(i) + spread) / 6.0);
+        vec3 toOther = getPoint(pixel + ivec2(offset)) - point;
+        float far = length(toOther);
+        float above = dot(normal, toOther) / max(far, 1e-6) - 0.08;
+        hidden += max(above, 0.0) * clamp(1.5 - far / u_space.w, 0.0, 1.0);
       }
       fragColor.r = clamp(1.0 - hidden / 6.0 * u_size.z, 0.0, 1.0);
     }`,
