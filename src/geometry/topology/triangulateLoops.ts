@@ -26,6 +26,10 @@ const oneLoop: readonly number[] = [0];
 const Side = { Left: 0, Right: 1 } as const;
 type Side = (typeof Side)[keyof typeof Side];
 
+/** Arrays for more vertices than this don't stay for the next input. */
+const largestKeptCapacity = 100_000;
+/** Faces with up to so many vertices are tried as convex ones first. */
+const largestQuickFace = 12;
 /** Coordinates may be off by this much of the largest one, and still count as being on an edge. */
 const relativeNoise = 16 * Number.EPSILON;
 /** Above this part of the sum of its products, the sign of a cross product is certain. */
@@ -85,13 +89,28 @@ class TriangulationSweep {
     tolerance: number,
   ): Uint32Array | undefined {
     const vertexCount = Math.floor(coordinates.length / stride);
-    if (loopStarts.length === 1 && vertexCount <= 4) {
+    if (loopStarts.length === 1 && vertexCount <= largestQuickFace) {
       const triangles = triangulateConvexFace(coordinates, stride, vertexCount);
       if (triangles) return triangles;
     }
     this.reserve(vertexCount, loopStarts.length);
-    const count = this.linkLoops(coordinates, loopStarts, stride, vertexCount);
-    this._noise = Math.max(this._noise, tolerance);
+    // Without any tolerance, loops are triangulated that don't cross but come closer to that than rounding.
+    const triangles =
+      this.sweepLoops(coordinates, loopStarts, stride, vertexCount, tolerance) ??
+      this.sweepLoops(coordinates, loopStarts, stride, vertexCount, undefined);
+    if (this._capacity > largestKeptCapacity) this.allocate(0);
+    return triangles;
+  }
+
+  private sweepLoops(
+    coordinates: ArrayLike<number>,
+    loopStarts: ArrayLike<number>,
+    stride: number,
+    vertexCount: number,
+    tolerance: number | undefined,
+  ): Uint32Array | undefined {
+    let count = this.linkLoops(coordinates, loopStarts, stride, vertexCount);
+    this._noise = tolerance === undefined ? 0 : Math.max(this._noise, tolerance);
     this._hasFailed = false;
     this._lineLength = 0;
     this._cellCount = 0;
@@ -99,19 +118,22 @@ class TriangulationSweep {
     this._triangleLength = 0;
 
     this.sortVertices(count);
+    if (this._noise > 0 && this.alignVertices(count)) count = this.dropRepeatedVertices(count);
+    this.sortVerticesAtSamePoints(count);
     const order = this._order;
     const isDone = this._isDone;
     for (let i = 0; i < count && !this._hasFailed; i++) {
       if (isDone[order[i]] === 0) this.passVertex(order[i]);
     }
-    if (this._hasFailed || this._lineLength > 0) return undefined;
-    return this._triangles.slice(0, this._triangleLength);
+    return this._hasFailed || this._lineLength > 0 ? undefined : this._triangles.slice(0, this._triangleLength);
   }
 
   private reserve(vertexCount: number, loopCount: number): void {
     const needed = vertexCount + 2 * loopCount;
-    if (needed <= this._capacity) return;
-    const capacity = Math.max(64, Math.ceil(1.5 * needed));
+    if (needed > this._capacity) this.allocate(Math.max(64, Math.ceil(1.5 * needed)));
+  }
+
+  private allocate(capacity: number): void {
     this._capacity = capacity;
     this._x = new Float64Array(capacity);
     this._y = new Float64Array(capacity);
@@ -249,13 +271,76 @@ class TriangulationSweep {
     }
     this._order = from;
     this._scratch = to;
+  }
 
-    for (let i = 1; i < count; i++) {
-      if (y[from[i]] !== y[from[i - 1]] || x[from[i]] !== x[from[i - 1]]) continue;
-      let end = i + 1;
-      while (end < count && y[from[end]] === y[from[i]] && x[from[end]] === x[from[i]]) end++;
-      from.subarray(i - 1, end).sort((a, b) => this.compareAtSamePoint(a, b));
-      i = end - 1;
+  /**
+   * Gives vertices one height that have it but for rounding, and one place where x is the same too. Rows of a turned grid
+   * would otherwise come in any order. False when nothing was to be done.
+   */
+  private alignVertices(count: number): boolean {
+    const x = this._x;
+    const y = this._y;
+    const order = this._order;
+    const noise = this._noise;
+    let hasMoved = false;
+    for (let start = 0, end = 1; start < count; start = end++) {
+      const height = y[order[start]];
+      let isAligned = true;
+      for (; end < count && y[order[end]] - height <= noise; end++) {
+        if (y[order[end]] === height) continue;
+        y[order[end]] = height;
+        isAligned = false;
+      }
+      if (end === start + 1) continue;
+      if (!isAligned) {
+        order.subarray(start, end).sort((a, b) => x[a] - x[b]);
+        hasMoved = true;
+      }
+      for (let i = start + 1, place = x[order[start]]; i < end; i++) {
+        const vertex = order[i];
+        if (x[vertex] === place) continue;
+        if (x[vertex] - place > noise) {
+          place = x[vertex];
+        } else {
+          x[vertex] = place;
+          hasMoved = true;
+        }
+      }
+    }
+    return hasMoved;
+  }
+
+  /** Takes vertices out of their loops that came to lie on the next one, and returns how many are left to pass. */
+  private dropRepeatedVertices(count: number): number {
+    const next = this._next;
+    const previous = this._previous;
+    const order = this._order;
+    const isDone = this._isDone;
+    let hasDropped = false;
+    for (let i = 0; i < count; i++) {
+      const vertex = order[i];
+      if (isDone[vertex] !== 0 || !this.isSamePoint(vertex, next[vertex])) continue;
+      hasDropped = true;
+      isDone[vertex] = 1;
+      next[previous[vertex]] = next[vertex];
+      previous[next[vertex]] = previous[vertex];
+      // Two vertices make no loop.
+      const rest = next[vertex];
+      if (next[next[rest]] !== rest) continue;
+      isDone[rest] = 1;
+      isDone[next[rest]] = 1;
+    }
+    if (!hasDropped) return count;
+    let left = 0;
+    for (let i = 0; i < count; i++) if (isDone[order[i]] === 0) order[left++] = order[i];
+    return left;
+  }
+
+  private sortVerticesAtSamePoints(count: number): void {
+    const order = this._order;
+    for (let start = 0, end = 1; start < count; start = end++) {
+      while (end < count && this.isSamePoint(order[start], order[end])) end++;
+      if (end > start + 1) order.subarray(start, end).sort((a, b) => this.compareAtSamePoint(a, b));
     }
   }
 
@@ -577,13 +662,27 @@ class TriangulationSweep {
       const bottom = linkVertex[below];
       const middle = linkVertex[link];
       const area = this.orientation(bottom, vertex, middle);
-      const isCut = side === Side.Left ? area > 0 : area < 0;
+      const isConvex = side === Side.Left ? area > 0 : area < 0;
+      const isCut = isConvex && !this.isStraight(bottom, middle, vertex, area);
       if (!isCut && !(area === 0 && (this.isSamePoint(middle, bottom) || this.isSamePoint(middle, vertex)))) break;
       if (side === Side.Left) this.addTriangle(bottom, vertex, middle);
       else this.addTriangle(bottom, middle, vertex);
       link = below;
     }
     this._chain[cell] = this.addLink(vertex, link);
+  }
+
+  /**
+   * Whether a corner is between its neighbours but for rounding. It stays then, for a better triangle with the other side.
+   * @param area twice that of the three
+   */
+  private isStraight(before: number, corner: number, after: number, area: number): boolean {
+    const x = this._x;
+    const y = this._y;
+    const size = Math.abs(x[after] - x[before]) + Math.abs(y[after] - y[before]);
+    if (Math.abs(area) > this._noise * size) return false;
+    const dot = (x[before] - x[corner]) * (x[after] - x[corner]) + (y[before] - y[corner]) * (y[after] - y[corner]);
+    return dot < 0;
   }
 
   /** Joins the vertex, which is on the other side or on top, to all of the chain. */
@@ -622,7 +721,7 @@ class TriangulationSweep {
   }
 }
 
-/** Most faces are triangles and quads, and most of those are convex. `undefined` for all others. */
+/** Most faces are small and convex. `undefined` for all others. */
 function triangulateConvexFace(
   coordinates: ArrayLike<number>,
   stride: number,
@@ -633,23 +732,39 @@ function triangulateConvexFace(
   const y0 = coordinates[1];
   const x1 = coordinates[stride] - x0;
   const y1 = coordinates[stride + 1] - y0;
-  const x2 = coordinates[2 * stride] - x0;
-  const y2 = coordinates[2 * stride + 1] - y0;
-  const a = x1 * y2 - y1 * x2;
-  const smallest = 1e-12 * (Math.abs(x1 * y2) + Math.abs(y1 * x2));
-  if (!(Math.abs(a) > smallest)) return undefined;
-  if (vertexCount === 3) return a > 0 ? new Uint32Array([0, 1, 2]) : new Uint32Array([0, 2, 1]);
-  const x3 = coordinates[3 * stride] - x0;
-  const y3 = coordinates[3 * stride + 1] - y0;
-  const b = x2 * y3 - y2 * x3;
-  const c = x1 * y3 - y1 * x3;
-  // Opposite triangles on both diagonals: a + b and c + the last one are both twice the area.
-  const d = a + b - c;
-  if (a > 0) {
-    return b > smallest && c > smallest && d > smallest ? new Uint32Array([0, 1, 2, 0, 2, 3]) : undefined;
+  let xa = x1;
+  let ya = y1;
+  let xb = coordinates[2 * stride] - x0;
+  let yb = coordinates[2 * stride + 1] - y0;
+  const sign = xa * yb - ya * xb > 0 ? 1 : -1;
+  // Seen from the first vertex, all others are on one side of the first edge, in order; and each corner turns their way.
+  for (let i = 2; ; i++) {
+    if (!isClearTurn(sign, xa, ya, xb, yb) || !isClearTurn(sign, x1, y1, xb, yb)) return undefined;
+    const isLast = i === vertexCount - 1;
+    const xc = isLast ? 0 : coordinates[(i + 1) * stride] - x0;
+    const yc = isLast ? 0 : coordinates[(i + 1) * stride + 1] - y0;
+    if (!isClearTurn(sign, xb - xa, yb - ya, xc - xb, yc - yb)) return undefined;
+    if (isLast) break;
+    xa = xb;
+    ya = yb;
+    xb = xc;
+    yb = yc;
   }
-  return b < -smallest && c < -smallest && d < -smallest ? new Uint32Array([0, 2, 1, 0, 3, 2]) : undefined;
+  const triangles = new Uint32Array(3 * (vertexCount - 2));
+  for (let i = 2, k = 0; i < vertexCount; i++) {
+    triangles[k++] = 0;
+    triangles[k++] = sign > 0 ? i - 1 : i;
+    triangles[k++] = sign > 0 ? i : i - 1;
+  }
+  return triangles;
 }
 
-/** Its arrays hold nothing between calls, and grow to the largest input so far. */
+/** Whether the second direction is to the left of the first, or to its right with a sign of -1, by more than rounding. */
+function isClearTurn(sign: number, ux: number, uy: number, vx: number, vy: number): boolean {
+  const left = ux * vy;
+  const right = uy * vx;
+  return sign * (left - right) > 1e-12 * (Math.abs(left) + Math.abs(right));
+}
+
+/** Its arrays hold nothing between calls. */
 const sweep = new TriangulationSweep();
