@@ -320,30 +320,41 @@ export abstract class Tile implements IDisposable {
   loadChildren(): TileTreeLoadStatus {
     if (this._childrenLoadStatus !== TileTreeLoadStatus.NotLoaded) return this._childrenLoadStatus;
     this._childrenLoadStatus = TileTreeLoadStatus.Loading;
+    let isLater = false;
+    const finish = () => {
+      this.tree.tileAdmin.onTileChildrenLoad.raiseEvent(this);
+      // Whoever asked sees the children at once, unless they come later.
+      if (isLater) this.tree.tileAdmin.notifyUsersOfTree(this.tree);
+    };
     const fail = (error: Error) => {
       if (this.isAbandoned) return;
       Logger.logError("frontend.tiles", `Can't load the children of a tile: ${error.message}`, this.getLogIds());
       this.setLeaf();
       this._childrenLoadStatus = TileTreeLoadStatus.NotFound;
-      this.tree.tileAdmin.onTileChildrenLoad.raiseEvent(this);
+      finish();
+    };
+    const succeed = (children: Tile[] | undefined) => {
+      if (this.takeChildren(children)) finish();
     };
     try {
-      this._loadChildren((children) => this.takeChildren(children), fail);
+      this._loadChildren(succeed, fail);
     } catch (error) {
       fail(error instanceof Error ? error : new Error(String(error)));
     }
+    isLater = true;
     return this._childrenLoadStatus;
   }
 
-  private takeChildren(children: Tile[] | undefined): void {
+  /** Returns false if the tile is gone, and its children with it. */
+  private takeChildren(children: Tile[] | undefined): boolean {
     if (this.isAbandoned) {
       for (const child of children ?? []) child.dispose();
-      return;
+      return false;
     }
     this._children = children;
     this._childrenLoadStatus = TileTreeLoadStatus.Loaded;
     if (!children || children.length === 0) this.setLeaf();
-    this.tree.tileAdmin.onTileChildrenLoad.raiseEvent(this);
+    return true;
   }
 
   /** What log records say to find the tile again. */

@@ -426,7 +426,12 @@ export class TileAdmin {
 
   private onTreeLoaded(owner: TileTreeOwner): void {
     this.onTileTreeLoad.raiseEvent(owner);
-    this.sceneUpdates.notify([...this.users].filter((user) => user.varnix === owner.varnix));
+    this.notifyUsersOfTree(owner);
+  }
+
+  /** Has all who may draw a tree look at it again. */
+  notifyUsersOfTree({ varnix }: { readonly varnix: VarnixConnection }): void {
+    this.sceneUpdates.notify([...this.users].filter((user) => user.varnix === varnix));
   }
 
   // Memory

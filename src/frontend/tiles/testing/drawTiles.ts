@@ -34,24 +34,29 @@ export function createTestViewport(varnix: VarnixConnection, range: Range3d, wid
   };
 }
 
-/** Draws one frame and returns its tiles. */
-export function drawTiles(viewport: SceneViewport, ...references: TileTreeReference[]): Tile[] {
+function drawScene(viewport: SceneViewport, references: readonly TileTreeReference[]): SceneContext {
   const { renderSystem, tileAdmin } = AppServices;
   const context = new SceneContext(viewport, renderSystem, tileAdmin);
   for (const reference of references) reference.addToScene(context);
   context.finish();
   tileAdmin.process();
-  return [...(tileAdmin.getTilesForUser(viewport)?.ready ?? [])];
+  return context;
+}
+
+const getDrawnTiles = (viewport: SceneViewport) => [...(AppServices.tileAdmin.getTilesForUser(viewport)?.ready ?? [])];
+
+/** Draws one frame and returns its tiles. */
+export function drawTiles(viewport: SceneViewport, ...references: TileTreeReference[]): Tile[] {
+  drawScene(viewport, references);
+  return getDrawnTiles(viewport);
 }
 
 /** Draws frames until nothing is missing, and returns the tiles of the last one. */
 export async function drawAllTiles(viewport: SceneViewport, ...references: TileTreeReference[]): Promise<Tile[]> {
-  let tiles: Tile[] = [];
   const isComplete = () => {
-    tiles = drawTiles(viewport, ...references);
-    const areTreesLoaded = references.every((reference) => reference.isLoadingComplete);
-    return areTreesLoaded && AppServices.tileAdmin.getNumRequestsForUser(viewport) === 0;
+    const { hasMissingTiles } = drawScene(viewport, references);
+    return !hasMissingTiles && references.every((reference) => reference.isLoadingComplete);
   };
   await vi.waitUntil(isComplete, { interval: 10, timeout: 60_000 });
-  return tiles;
+  return getDrawnTiles(viewport);
 }

@@ -1,0 +1,112 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { AppServices } from "#frontend/AppServices.ts";
+import { BlankConnection } from "#frontend/connection/BlankConnection.ts";
+import type { TileTreeOwner, TileTreeSupplier } from "#frontend/connection/TileTreeRegistry.ts";
+import type { Tile } from "#frontend/tiles/Tile.ts";
+import { TileAdmin } from "#frontend/tiles/TileAdmin.ts";
+import { TileLoadPriority } from "#frontend/tiles/TileTree.ts";
+import { TileTreeReference } from "#frontend/tiles/TileTreeReference.ts";
+import { createTestViewport, drawAllTiles, drawTiles } from "#frontend/tiles/testing/drawTiles.ts";
+import { TestGraphic, TestRenderSystem } from "#frontend/tiles/testing/TestRenderSystem.ts";
+import { Range3d } from "#geometry/foundation/Range3d.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
+import type { RealityTile } from "./RealityTile.ts";
+import type { RealityTileLoader } from "./RealityTileLoader.ts";
+import { RealityTileTree } from "./RealityTileTree.ts";
+
+const groundSize = 1024;
+let varnix: BlankConnection;
+
+/** A ground in four quarters, each of them in four quarters, and so on. */
+const loader: RealityTileLoader = {
+  priority: TileLoadPriority.Context,
+  maxDepth: 6,
+  async loadChildren(tile: RealityTile) {
+    const { low, high } = tile.range;
+    const half = (high.x - low.x) / 2;
+    return [0, 1, 2, 3].map((quarter) => {
+      const [x, y] = [low.x + (quarter & 1) * half, low.y + (quarter >> 1) * half];
+      const range = new Range3d(x, y, 0, x + half, y + half, 1);
+      const contentId = `${tile.contentId}${quarter}`;
+      const isLeaf = tile.depth === 5;
+      return tile.tree.createTile({
+        contentId,
+        range,
+        maximumSize: 1,
+        geometricError: half / 64,
+        parent: tile,
+        isLeaf,
+      });
+    });
+  },
+  getRequestChannel: (tile) => tile.tree.tileAdmin.channels.getForHttp("ground"),
+  requestTileContent: async (tile) => tile.contentId,
+  loadTileContent: async () => ({ graphic: new TestGraphic() }),
+};
+
+const supplier: TileTreeSupplier<string, RealityTileTree> = {
+  compareTileTreeIds: (lhs, rhs) => lhs.localeCompare(rhs),
+  createTileTree: async (id, connection) => {
+    const range = new Range3d(0, 0, 0, groundSize, groundSize, 1);
+    return new RealityTileTree({
+      varnix: connection,
+      id,
+      modelId: "0x1",
+      location: Transform.createIdentity(),
+      priority: TileLoadPriority.Context,
+      loader,
+      rootTile: { contentId: "r", range, maximumSize: 1, geometricError: groundSize / 64 },
+      cartesianRange: range,
+    });
+  },
+};
+
+class GroundReference extends TileTreeReference {
+  readonly treeOwner: TileTreeOwner<RealityTileTree> = varnix.tiles.getTileTreeOwner("ground", supplier);
+}
+
+beforeAll(() => {
+  AppServices.set({ tileAdmin: new TileAdmin(), renderSystem: new TestRenderSystem() });
+  varnix = BlankConnection.create({ name: "test" });
+});
+afterAll(async () => {
+  await varnix.close();
+  AppServices.tileAdmin.onShutDown();
+  AppServices.clear();
+});
+
+/** How much of the view is drawn: 1 when each place is drawn once. */
+function getCoverage(tiles: readonly Tile[], view: Range3d): number {
+  let area = 0;
+  for (const { range } of tiles) {
+    const seen = range.intersect(view);
+    if (!seen.isNull) area += seen.xLength() * seen.yLength();
+  }
+  return area / (view.xLength() * view.yLength());
+}
+
+test("the ground never has a hole, nor anything twice, however the view moves", async () => {
+  const reference = new GroundReference();
+  const lookAt = (x: number, y: number, size: number) => new Range3d(x, y, -size, x + size, y + size, size);
+  await drawAllTiles(createTestViewport(varnix, lookAt(0, 0, groundSize)), reference);
+  const places = [
+    [0, 0, 1024],
+    [10, 20, 500],
+    [200, 100, 64],
+    [230, 110, 64],
+    [600, 700, 40],
+    [0, 0, 1000],
+    [3, 900, 100],
+  ];
+  for (const [x, y, size] of places) {
+    const view = lookAt(x, y, size);
+    const viewport = createTestViewport(varnix, view);
+    expect(getCoverage(drawTiles(viewport, reference), view), `at once at ${x}, ${y}`).toBeCloseTo(1, 6);
+    const tiles = await drawAllTiles(viewport, reference);
+    expect(getCoverage(tiles, view), `at rest at ${x}, ${y}`).toBeCloseTo(1, 6);
+    // 16 pixels off at most, but for the finest tiles.
+    const finest = Math.max(groundSize / 64, ((16 * size) / 512) * 64);
+    for (const { range } of tiles) expect(range.xLength()).toBeLessThanOrEqual(Math.max(finest, 16));
+    AppServices.tileAdmin.forgetUser(viewport);
+  }
+});

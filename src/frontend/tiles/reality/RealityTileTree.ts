@@ -1,0 +1,193 @@
+import { Cartographic } from "#common/geo/Cartographic.ts";
+import type { ViewFlagOverrides } from "#common/render/ViewFlags.ts";
+import { Logger } from "#core/logging/Logger.ts";
+import { QoTimePoint } from "#core/time/QoTimePoint.ts";
+import { createDefaultViewFlagOverrides } from "#frontend/tiles/model/viewFlagOverrides.ts";
+import type { Tile } from "#frontend/tiles/Tile.ts";
+import type { TileDrawArgs } from "#frontend/tiles/TileDrawArgs.ts";
+import { TileTree, type TileTreeParams } from "#frontend/tiles/TileTree.ts";
+import { Point3d } from "#geometry/foundation/Point3d.ts";
+import type { Range3d } from "#geometry/foundation/Range3d.ts";
+import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
+import { RealityTile, type RealityTileParams } from "./RealityTile.ts";
+import type { RealityTileLoader } from "./RealityTileLoader.ts";
+import { TraversalChildrenDetails, TraversalDetails } from "./TraversalDetails.ts";
+
+/** Finds out where places on the earth lie in the model's projection. */
+export interface GeoConverter {
+  /** `undefined` for a place outside of the projection. */
+  getVarnixCoordinates(places: readonly Cartographic[]): Promise<readonly (XYAndZ | undefined)[]>;
+}
+
+export interface RealityTileTreeParams extends TileTreeParams {
+  readonly loader: RealityTileLoader;
+  readonly rootTile: RealityTileParams;
+  readonly yAxisUp?: boolean;
+  /** Where a plane earth is close enough to the model's projection, in the world. */
+  readonly cartesianRange: Range3d;
+  /** Absent where the model has no projection. */
+  readonly geoConverter?: GeoConverter;
+  /** From the coordinates of the tiles to those of the earth. */
+  readonly rootToEcef?: Transform;
+  readonly baseUrl?: string;
+  /** Whether collected geometry is moved to the model's projection too. */
+  readonly reprojectGeometry?: boolean;
+}
+
+/** The tiles of a reality data set. */
+export class RealityTileTree extends TileTree {
+  readonly loader: RealityTileLoader;
+  readonly yAxisUp: boolean;
+  readonly cartesianRange: Range3d;
+  /** Over which distance the plane earth goes over into the round one, in metres. */
+  readonly cartesianTransitionDistance: number;
+  readonly baseUrl: string | undefined;
+  readonly reprojectGeometry: boolean;
+  readonly rootTile: RealityTile;
+  private readonly geoConverter: GeoConverter | undefined;
+  private readonly rootToEcef: Transform | undefined;
+  private readonly ecefToDb: Transform | undefined;
+  private readonly traversalByDepth: TraversalChildrenDetails[] = [];
+
+  constructor(params: RealityTileTreeParams) {
+    super(params);
+    this.loader = params.loader;
+    this.yAxisUp = params.yAxisUp === true;
+    this.cartesianRange = params.cartesianRange;
+    this.cartesianTransitionDistance = Math.hypot(this.cartesianRange.xLength(), this.cartesianRange.yLength()) / 4;
+    this.geoConverter = params.geoConverter;
+    this.baseUrl = params.baseUrl;
+    this.reprojectGeometry = params.reprojectGeometry === true;
+    this.rootToEcef = params.rootToEcef;
+    const dbToRoot = this.location.inverse();
+    const dbToEcef = dbToRoot && params.rootToEcef?.multiplyTransformTransform(dbToRoot);
+    this.ecefToDb = dbToEcef?.inverse();
+    this.rootTile = this.createTile(params.rootTile);
+  }
+
+  /** Makes a tile of this tree. */
+  createTile(params: RealityTileParams): RealityTile {
+    return new RealityTile(params, this);
+  }
+
+  override get is3d(): boolean {
+    return true;
+  }
+
+  override get maxDepth(): number {
+    return this.loader.maxDepth;
+  }
+
+  override get viewFlagOverrides(): ViewFlagOverrides {
+    return createDefaultViewFlagOverrides({});
+  }
+
+  override get parentsAndChildrenExclusive(): boolean {
+    return false;
+  }
+
+  getTraversalChildren(depth: number): TraversalChildrenDetails {
+    while (this.traversalByDepth.length <= depth) this.traversalByDepth.push(new TraversalChildrenDetails());
+    return this.traversalByDepth[depth];
+  }
+
+  protected override _selectTiles(args: TileDrawArgs): Tile[] {
+    const { context } = args;
+    const details = new TraversalDetails();
+    this.rootTile.selectRealityTiles(context, args, details);
+    if (this.loader.minDepth !== undefined) {
+      this.rootTile.preloadRealityTilesAtDepth(this.loader.minDepth, context, args);
+    }
+    if (!this.tileAdmin.isMobile) this.rootTile.preloadProtectedTiles(args, context);
+    return details.queuedChildren;
+  }
+
+  override draw(args: TileDrawArgs): void {
+    for (const tile of this.selectTiles(args)) {
+      args.markSelected(tile);
+      tile.drawGraphics(args);
+    }
+    args.drawGraphics();
+  }
+
+  override prune(): void {
+    const olderThan = QoTimePoint.now().minus(this.tileAdmin.tileExpirationTime);
+    this.rootTile.purgeContents(olderThan, !this.tileAdmin.isMobile);
+  }
+
+  // Projection
+
+  /** Whether the children of a tile have to be moved to where the model's projection has them. */
+  doReprojectChildren(tile: Tile): boolean {
+    if (!(tile instanceof RealityTile) || !this.geoConverter || !this.rootToEcef || !this.ecefToDb) return false;
+    const range = this.location.isIdentity ? tile.range : this.location.multiplyRange(tile.range);
+    return this.cartesianRange.intersectsRange(range);
+  }
+
+  /** Hands over the children of a tile, moved if they have to be. */
+  async reprojectAndResolveChildren(
+    parent: Tile,
+    children: Tile[],
+    resolve: (children: Tile[] | undefined) => void,
+  ): Promise<void> {
+    if (this.doReprojectChildren(parent)) {
+      const tiles = children.filter((child) => child instanceof RealityTile);
+      const transforms = await Promise.all(tiles.map((tile) => this.computeReprojection(tile)));
+      for (const [index, transform] of transforms.entries()) if (transform) tiles[index].reproject(transform);
+    }
+    resolve(children);
+  }
+
+  /** Returns what takes a tile to the model's projection; `undefined` if it is there, or lies outside of it. */
+  private async computeReprojection(tile: RealityTile): Promise<Transform | undefined> {
+    const dbToRoot = this.location.inverse();
+    if (!this.geoConverter || !this.rootToEcef || !dbToRoot) return undefined;
+    const { center } = tile.range;
+    // The middle and a step along each axis: enough for the place, the turn and the scale.
+    const size = Math.max(1, tile.radius / 2);
+    const points = [
+      center,
+      Point3d.create(center.x + size, center.y, center.z),
+      Point3d.create(center.x, center.y + size, center.z),
+      Point3d.create(center.x, center.y, center.z + size),
+    ];
+    const places = points.map((point) => Cartographic.fromEcef(this.rootToEcef?.multiplyPoint3d(point) ?? point));
+    const found = places.filter((place) => place !== undefined);
+    if (found.length < points.length) return undefined;
+    const projected = (await this.geoConverter.getVarnixCoordinates(found)).map(
+      (point) => point && dbToRoot.multiplyPoint3d(point),
+    );
+    const [origin, x, y, z] = projected;
+    if (!origin || !x || !y || !z) return undefined;
+    const toUnit = Transform.createOriginAndMatrixColumns(
+      points[0],
+      ...([1, 2, 3].map((i) => points[0].vectorTo(points[i])) as Vectors),
+    ).inverse();
+    const fromUnit = Transform.createOriginAndMatrixColumns(
+      origin,
+      origin.vectorTo(x),
+      origin.vectorTo(y),
+      origin.vectorTo(z),
+    );
+    return toUnit && fromUnit.multiplyTransformTransform(toUnit);
+  }
+
+  /** Writes how many tiles there are of each depth, to look into problems with tiles. */
+  logTiles(label: string, tiles: Iterable<Tile>): void {
+    const counts = new Map<number, number>();
+    let count = 0;
+    let min = 10_000;
+    let max = -10_000;
+    for (const { depth } of tiles) {
+      count++;
+      min = Math.min(min, depth);
+      max = Math.max(max, depth);
+      counts.set(depth, (counts.get(depth) ?? 0) + 1);
+    }
+    const depths = [...counts].map(([depth, number]) => `${depth}(x${number}), `).join("");
+    Logger.logInfo("frontend.tiles", `${label}: ${count} Min: ${min} Max: ${max} Depths: ${depths}`);
+  }
+}
+
+type Vectors = [ReturnType<Point3d["vectorTo"]>, ReturnType<Point3d["vectorTo"]>, ReturnType<Point3d["vectorTo"]>];
