@@ -13,12 +13,15 @@ interface HierarchyNode {
 
 /**
  * Which class derives from which, for all schemas of a context, without loading any of them.
- * Classes are told apart by schema and name, whatever their case and the version of the schema.
+ * Classes are told apart by the name and version of their schema and by their own name, whatever the case: two versions
+ * of a schema may derive a class from different ones.
  */
 export class EntoClassHierarchy {
   /** Grows with every change that can alter what a class inherits; what was derived from an older state is stale. */
   revision = 0;
   private readonly nodes = new Map<string, HierarchyNode>();
+  /** By name alone, for keys that were made without knowing the version. */
+  private readonly latestNodes = new Map<string, HierarchyNode>();
 
   /**
    * Records that a class derives from another, or from a mixin. A class has one base class: a new one replaces it.
@@ -40,8 +43,8 @@ export class EntoClassHierarchy {
 
   /** Forgets that a class derives from another, base class or mixin. */
   removeBaseClass(classKey: SchemaItemKey, baseKey: SchemaItemKey): void {
-    const node = this.nodes.get(classKey.identity);
-    const base = this.nodes.get(baseKey.identity);
+    const node = this.findNode(classKey);
+    const base = this.findNode(baseKey);
     if (node === undefined || base === undefined) return;
     if (node.baseClass === base) node.baseClass = undefined;
     const index = node.mixins.indexOf(base);
@@ -52,7 +55,8 @@ export class EntoClassHierarchy {
   /** Forgets what the classes of a schema derive from, when the schema leaves the context. */
   removeSchema(schemaKey: SchemaKey): void {
     for (const node of this.nodes.values()) {
-      if (!node.key.schemaKey.compareByName(schemaKey)) continue;
+      const { schemaKey: nodeSchema } = node.key;
+      if (!nodeSchema.compareByName(schemaKey) || nodeSchema.version.compare(schemaKey.version) !== 0) continue;
       node.baseClass = undefined;
       node.mixins.length = 0;
     }
@@ -64,17 +68,22 @@ export class EntoClassHierarchy {
    * then each mixin with its own.
    */
   getBaseClassKeys(classKey: SchemaItemKey): SchemaItemKey[] {
-    const node = this.nodes.get(classKey.identity);
+    const node = this.findNode(classKey);
     if (node === undefined) return [];
     return Array.from(collectAncestors(node, new Set()), (ancestor) => ancestor.key);
   }
 
+  private findNode(key: SchemaItemKey): HierarchyNode | undefined {
+    return this.nodes.get(versionedIdentity(key)) ?? this.latestNodes.get(key.identity);
+  }
+
   private nodeOf(key: SchemaItemKey): HierarchyNode {
-    const { identity } = key;
+    const identity = versionedIdentity(key);
     let node = this.nodes.get(identity);
     if (node === undefined) {
       node = { key, mixins: [], hasDerived: false };
       this.nodes.set(identity, node);
+      this.latestNodes.set(key.identity, node);
     }
     return node;
   }
@@ -97,4 +106,8 @@ function collectAncestors(node: HierarchyNode, found: Set<HierarchyNode>): Set<H
       collectAncestors(mixin, found);
     }
   return found;
+}
+
+function versionedIdentity({ identity, schemaKey }: SchemaItemKey): string {
+  return `${identity} ${schemaKey.version}`;
 }

@@ -207,7 +207,8 @@ export class Schema implements CustomAttributeContainer {
   /** The key of an item that is named in full, whether the item exists or not. */
   getSchemaItemKey(fullName: string): SchemaItemKey {
     const [schemaName, itemName] = parseFullName(fullName);
-    const schemaKey = schemaName === this.name ? this.schemaKey : this.findReference(schemaName, fullName)?.schemaKey;
+    const isOwn = schemaName.toLowerCase() === this.name.toLowerCase();
+    const schemaKey = isOwn ? this.schemaKey : this.findReference(schemaName, fullName)?.schemaKey;
     if (schemaKey === undefined)
       throw new EntoSchemaError(
         EntoSchemaStatus.InvalidEntoJson,

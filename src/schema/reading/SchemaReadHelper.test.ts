@@ -147,7 +147,12 @@ describe("a schema is refused", () => {
     const faulty = createProps({ C: {}, B: { baseClass: "S.C" }, D: { baseClass: "S.X" } }, { version: "1.0.1" });
     expect(() => Schema.fromJsonSync(faulty, context)).toThrow("S.X");
     expect(context.classHierarchy.getBaseClassKeys(first.getSchemaItemKey("S.B"))).toMatchObject([{ name: "A" }]);
-    expect(Schema.fromJsonSync(createProps({}, { version: "1.1.0" }), context).writeVersion).toBe(1);
+    const next = createProps({ C: {}, B: { baseClass: "s.C" } }, { version: "1.1.0" });
+    const second = Schema.fromJsonSync(next, context);
+    expect(second.writeVersion).toBe(1);
+    const basesOfB = (schema: Schema) =>
+      Array.from(schema.getItemSync("B", EntityClass)?.getAllBaseClassesSync() ?? [], ({ name }) => name);
+    expect([basesOfB(first), basesOfB(second)]).toEqual([["A"], ["C"]]);
     expect(context.getSchemaSync(first.schemaKey)).toBe(first);
   });
 

@@ -10,21 +10,22 @@ export function addCAPropertyValues(customAttributeClass: EntoClass, elements: r
   return { className: customAttributeClass.fullName, ...readValues(elements, customAttributeClass) };
 }
 
-/** The values of a custom attribute or struct, under the tags of their elements. */
+/** The values of a custom attribute or struct, under the names of their properties. Tags may be in another case. */
 function readValues(elements: readonly XmlElement[], entoClass: EntoClass): Record<string, unknown> {
   const values: Record<string, unknown> = {};
   for (const element of elements) {
-    const value = readPropertyValue(element, entoClass);
-    if (value !== undefined) values[element.tagName] = value;
+    const property = entoClass.getPropertySync(element.tagName);
+    if (property === undefined) continue;
+    const value = readPropertyValue(element, property);
+    if (value !== undefined) values[property.name] = value;
   }
   return values;
 }
 
-function readPropertyValue(element: XmlElement, entoClass: EntoClass): unknown {
-  const property = entoClass.getPropertySync(element.tagName);
-  if (property?.isArray()) return readArrayPropertyValue(element, property);
-  if (property?.isPrimitive()) return readPrimitivePropertyValue(element, property.primitiveType, property.name);
-  return property?.isStruct() ? readValues(element.children, property.structClass) : undefined;
+function readPropertyValue(element: XmlElement, property: Property): unknown {
+  if (property.isArray()) return readArrayPropertyValue(element, property);
+  if (property.isPrimitive()) return readPrimitivePropertyValue(element, property.primitiveType, property.name);
+  return property.isStruct() ? readValues(element.children, property.structClass) : undefined;
 }
 
 function readArrayPropertyValue(element: XmlElement, property: Property): unknown[] | undefined {

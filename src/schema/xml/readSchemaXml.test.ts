@@ -154,8 +154,8 @@ describe("values of custom attributes", () => {
     ["point2d", "1, -2.5", { x: 1, y: -2.5 }],
     ["string", " <![CDATA[<a>]]> &amp; b", " <a> & b"],
   ])("%s %s", (type, text, value) => {
-    // Found in any case and in the base class, and kept under the name that the document gives it.
-    expect(readValue(type, `<value>${text}</value>`)).toEqual({ value });
+    // Found in any case and in the base class, and kept under the name of the property, which writers look for.
+    expect(readValue(type, `<value>${text}</value>`)).toEqual({ Value: value });
     const name = type === "dateTime" ? "DATETIME" : type;
     expect(readValue(type, `<List><${name}>${text}</${name}><x>1</x></List>`)).toEqual({ List: [value] });
   });
