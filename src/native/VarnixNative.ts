@@ -15,6 +15,7 @@ import { BlobIO } from "./sqlite/BlobIO.ts";
 import { SQLiteDb } from "./sqlite/SQLiteDb.ts";
 import type { SqliteConnection } from "./sqlite/SqliteConnection.ts";
 import { SqliteStatement } from "./sqlite/SqliteStatement.ts";
+import { setMaxTileCacheSize } from "./tiles/tileCacheFolder.ts";
 
 /** All that the backend calls on this layer. The types of its objects are exported beside it, under a prefix. */
 export const VarnixNative = {
@@ -38,6 +39,7 @@ export const VarnixNative = {
   /** Databases in a store that others use too. */
   CloudContainer,
   CloudPrefetch,
+  setMaxTileCacheSize,
   /** Whether every model has a schema of this name by itself. */
   isBuiltInSchema: (name: string): boolean => modelSchemas.some((schema) => schema.name === name),
   /** Whether the copies of a model share their schemas through a container. False for a file that is no model. */

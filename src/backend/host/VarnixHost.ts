@@ -10,6 +10,7 @@ import { VarnixError } from "#common/VarnixError.ts";
 import { DbResult } from "#core/database/DbResult.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { Logger } from "#core/logging/Logger.ts";
+import { VarnixNative } from "#native/VarnixNative.ts";
 import { hostState, type VarnixHostConfiguration } from "./hostState.ts";
 import { defaultCacheDir, KnownLocations } from "./KnownLocations.ts";
 import { RpcTrace } from "./RpcTrace.ts";
@@ -17,6 +18,8 @@ import { ApplicationSettings } from "./settings/ApplicationSettings.ts";
 import { deleteSettingDictionary, getDaxelWorkspace, saveSettingDictionary } from "./settings/daxelSettings.ts";
 
 const logCategory = "Backend.VarnixHost";
+
+const defaultMaxTileCacheDbSize = 2 ** 30;
 
 let isValid = false;
 
@@ -35,6 +38,10 @@ export const VarnixHost = Object.assign(hostState, {
     RpcTrace.start();
     try {
       setUpCacheDir(configuration);
+      VarnixNative.setMaxTileCacheSize(
+        configuration.maxTileCacheDbSize ?? defaultMaxTileCacheDbSize,
+        join(hostState.cacheDir, "tiles"),
+      );
       initializeWorkspace(configuration);
     } catch (error) {
       await VarnixHost.shutdown();

@@ -9,6 +9,8 @@ export interface VarnixHostConfiguration {
   /** "default" unless given. One process at a time runs a profile. */
   readonly profileName?: string;
   readonly workspace?: WorkspaceOpts;
+  /** How many bytes tiles of models may take on the disk; 1 GB unless given, and none are kept with 0. */
+  readonly maxTileCacheDbSize?: number;
   /** Signs the user in; without it, nobody makes containers here. */
   readonly authorizationClient?: { getAccessToken(): Promise<string> };
   /** Makes local changes anew by their meaning when others have changed the model. */

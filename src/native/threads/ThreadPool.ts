@@ -1,6 +1,7 @@
 import { Worker } from "node:worker_threads";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { Logger } from "#core/logging/Logger.ts";
+import type { LoggingMetaData } from "#core/logging/LoggingMetaData.ts";
 import { AbandonedError } from "#core/time/AbandonedError.ts";
 import { CancelToken } from "./CancelToken.ts";
 import { type ThreadAnswer, ThreadOrder, type ThreadScript } from "./threadMessages.ts";
@@ -167,7 +168,12 @@ class Thread {
       execArgv: ["--disable-warning=ExperimentalWarning"],
       resourceLimits: { maxOldGenerationSizeMb: maxHeap, maxYoungGenerationSizeMb: maxYoungHeap },
     });
-    worker.on("message", ({ result, error }: ThreadAnswer) => {
+    worker.on("message", ({ log, result, error }: ThreadAnswer) => {
+      if (log) {
+        const write = log.isError ? Logger.logError : Logger.logWarning;
+        write(log.category, log.message, log.metaData as LoggingMetaData);
+        return;
+      }
       const task = this.finish();
       if (!error) task?.resolve(result);
       else if (error.errorNumber === undefined)

@@ -1,5 +1,7 @@
 import { parentPort, type Transferable } from "node:worker_threads";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { type LogFunction, Logger } from "#core/logging/Logger.ts";
+import { LogLevel } from "#core/logging/LogLevel.ts";
 import { CancelToken } from "./CancelToken.ts";
 import { type ThreadAnswer, type ThreadMessage, ThreadOrder } from "./threadMessages.ts";
 
@@ -24,6 +26,14 @@ export interface ThreadResult {
 export function serveThread<File>(work: ThreadWork<File>): void {
   const port = parentPort;
   if (!port) throw new Error("This script runs in a thread only");
+  const log = (isError: boolean): LogFunction => {
+    return (category, message, metaData) => {
+      const record = { isError, category, message, metaData: toPlain(Logger.getMetaData(metaData)) };
+      port.postMessage({ log: record } satisfies ThreadAnswer);
+    };
+  };
+  Logger.initialize(log(true), log(false));
+  Logger.setLevelDefault(LogLevel.Warning);
   const files = new Map<string, File>();
   const run = (path: string, request: unknown, token: CancelToken): ThreadResult => {
     let file = files.get(path);
@@ -56,6 +66,11 @@ export function serveThread<File>(work: ThreadWork<File>): void {
       port.postMessage({ error: describeError(error) } satisfies ThreadAnswer);
     }
   });
+}
+
+/** Only what can be copied to another thread. */
+function toPlain(metaData: unknown): unknown {
+  return metaData === undefined ? undefined : JSON.parse(JSON.stringify(metaData));
 }
 
 function describeError(error: unknown): ThreadAnswer["error"] {

@@ -17,8 +17,17 @@ export type ThreadMessage =
     }
   | { readonly order: typeof ThreadOrder.Close; readonly path: string; readonly closedCell: Int32Array };
 
-/** The end of a task. */
+/** A record for the log of the process. */
+export interface ThreadLogRecord {
+  readonly isError: boolean;
+  readonly category: string;
+  readonly message: string;
+  readonly metaData: unknown;
+}
+
+/** The end of a task, or a log record on the way. */
 export interface ThreadAnswer {
+  readonly log?: ThreadLogRecord;
   readonly result?: unknown;
   readonly error?: { readonly message: string; readonly stack?: string; readonly errorNumber?: number };
 }

@@ -2,15 +2,15 @@ import type { Range3d } from "#geometry/foundation/Range3d.ts";
 
 /** How many boxes share one around them. */
 const blockSize = 64;
-/** 6 floats for the box, then the id in two numbers. */
-const wordsPerBox = 8;
+/** 6 floats for the box, the id in two numbers, and the version. */
+const wordsPerBox = 9;
 
 /** The arrays of an index, which threads can share. */
 export interface BoxIndexData {
   readonly count: number;
   /** The boxes are relative to it. */
   readonly center: readonly [x: number, y: number, z: number];
-  /** `wordsPerBox` for each box: low x, y, z, high x, y, z, lower and upper half of the id. */
+  /** `wordsPerBox` for each box: low x, y, z, high x, y, z, lower and upper half of the id, version. */
   readonly boxes: SharedArrayBuffer;
   /** 6 floats for each block. */
   readonly blocks: SharedArrayBuffer;
@@ -50,10 +50,10 @@ export class BoxIndex {
   /**
    * Sorts boxes into an index.
    * @param boxes low x, y, z, high x, y, z of each
-   * @param ids lower and upper half of each
+   * @param ids lower and upper half of each, and a number that changes when the element does
    */
   static create(boxes: Float64Array, ids: Uint32Array, center: readonly [number, number, number]): BoxIndex {
-    const count = ids.length / 2;
+    const count = ids.length / 3;
     const sizes = new Float64Array(count);
     const order = new Uint32Array(count);
     const keys = new Float64Array(count);
@@ -102,8 +102,7 @@ export class BoxIndex {
         if (isFirst || low < blocks[block + axis]) blocks[block + axis] = low;
         if (isFirst || high > blocks[block + axis + 3]) blocks[block + axis + 3] = high;
       }
-      words[at + 6] = ids[2 * order[i]];
-      words[at + 7] = ids[2 * order[i] + 1];
+      for (let word = 0; word < 3; word++) words[at + 6 + word] = ids[3 * order[i] + word];
     }
   }
 
@@ -135,6 +134,44 @@ export class BoxIndex {
       } else for (const box of large) chosen.push(box);
     }
     return { ids: this.toIds(chosen), leftOutSize, emptySubRangeMask: this.findEmpty(range, children) };
+  }
+
+  /**
+   * The boxes, old and new ones, of all elements that another state of the model doesn't have like this: low x, y, z, high
+   * x, y, z each, in the tree's coordinates. `undefined` when there are more than `maxCount`.
+   */
+  findChanges(other: BoxIndex, maxCount: number): Float64Array | undefined {
+    const changes: number[] = [];
+    const places = new Map<number, number>();
+    for (let box = 0; box < other.data.count; box++) places.set(other.idOf(box), box);
+    for (let box = 0; box < this.data.count; box++) {
+      const id = this.idOf(box);
+      const place = places.get(id);
+      places.delete(id);
+      if (place !== undefined && this.isSame(box, other, place)) continue;
+      this.addBox(box, changes);
+      if (place !== undefined) other.addBox(place, changes);
+      if (changes.length > 6 * maxCount) return undefined;
+    }
+    if (changes.length / 6 + places.size > maxCount) return undefined;
+    for (const place of places.values()) other.addBox(place, changes);
+    return Float64Array.from(changes);
+  }
+
+  private idOf(box: number): number {
+    // Those of the highest copies of a model lose bits: what changes there may be taken for another change.
+    return this.words[wordsPerBox * box + 7] * 2 ** 32 + this.words[wordsPerBox * box + 6];
+  }
+
+  private isSame(box: number, other: BoxIndex, place: number): boolean {
+    const [start, end] = [wordsPerBox * box, wordsPerBox * place];
+    for (let i = 0; i < wordsPerBox; i++) if (this.words[start + i] !== other.words[end + i]) return false;
+    return true;
+  }
+
+  private addBox(box: number, changes: number[]): void {
+    const { center } = this.data;
+    for (let i = 0; i < 6; i++) changes.push(this.floats[wordsPerBox * box + i] + center[i % 3]);
   }
 
   private sizeOf(box: number): number {

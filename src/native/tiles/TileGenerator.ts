@@ -13,6 +13,7 @@ import { ThreadPool } from "#native/threads/ThreadPool.ts";
 import { readQualifier, type TileModel } from "./readTileModel.ts";
 import { TileCache } from "./TileCache.ts";
 import { readElementRow } from "./TileReader.ts";
+import { findTileStore, type TileStoreProps } from "./tileCacheFolder.ts";
 import type { GeneratedTile, TileTaskRequest, TileTaskResults } from "./tileTasks.ts";
 
 /** The threads that make the tiles of all open models. */
@@ -29,6 +30,7 @@ const cache = new TileCache();
 export class TileGenerator {
   private readonly connection: SqliteConnection;
   private readonly path: string;
+  private readonly store: TileStoreProps | undefined;
   /** By the ids of models. */
   private readonly models = new Map<Id64String, Promise<TileModel>>();
   /** Those that are being made, by tree and content id. */
@@ -44,14 +46,14 @@ export class TileGenerator {
   constructor(connection: SqliteConnection) {
     this.connection = connection;
     this.path = connection.path;
+    this.store = findTileStore(connection.path);
   }
 
   /** The tree behind an id. Throws for a malformed one. */
   async requestTileTreeProps(treeId: string): Promise<VarnixTileTreeProps> {
     const { modelId } = parseVarnixTileTreeId(treeId);
     // A tree is asked for when a view opens, or when the model has changed.
-    this.models.delete(modelId);
-    const { state, contentRange, rootRange } = await this.readModel(modelId);
+    const { state, contentRange, rootRange } = await this.readModel(modelId, true);
     const isEmpty = contentRange === undefined;
     return {
       id: treeId,
@@ -139,29 +141,36 @@ export class TileGenerator {
 
   private async makeTile(treeId: string, contentId: string, token: CancelToken): Promise<GeneratedTile | undefined> {
     const { modelId } = parseVarnixTileTreeId(treeId);
-    for (;;) {
-      const model = await this.readModel(modelId);
-      const request: TileTaskRequest = { kind: "content", model, treeId, contentId };
+    for (let isStale = false; ; isStale = true) {
+      // Somebody may have saved changes of the model since its boxes were read.
+      const model = await this.readModel(modelId, isStale);
+      const request: TileTaskRequest = { kind: "content", model, treeId, contentId, store: this.store };
       const tile = await tileThreads.run<TileTaskResults["content"]>(this.path, request, { token });
       if (tile !== "stale") {
         const { geometryGuid, qualifier } = model.state;
         if (tile) cache.set(`${this.path} ${geometryGuid}_${qualifier} ${treeId} ${contentId}`, tile);
         return tile;
       }
-      // Somebody saved changes of the model since its boxes were read.
-      this.models.delete(modelId);
     }
   }
 
-  private readModel(modelId: Id64String): Promise<TileModel> {
-    let model = this.models.get(modelId);
-    if (!model) {
-      const request: TileTaskRequest = { kind: "model", modelId };
-      model = tileThreads.run<TileModel>(this.path, request, { priority: -1 });
-      this.models.set(modelId, model);
-      model.catch(() => this.models.delete(modelId));
-    }
+  /** @param isChecked whether it has to be as the file is now */
+  private readModel(modelId: Id64String, isChecked: boolean): Promise<TileModel> {
+    const known = this.models.get(modelId);
+    if (known && !isChecked) return known;
+    const model = this.readCurrentModel(modelId, known);
+    this.models.set(modelId, model);
+    model.catch(() => {
+      if (this.models.get(modelId) === model) this.models.delete(modelId);
+    });
     return model;
+  }
+
+  private async readCurrentModel(modelId: Id64String, before?: Promise<TileModel>): Promise<TileModel> {
+    const known = await before?.catch(() => undefined);
+    const request: TileTaskRequest = { kind: "model", modelId, known, store: this.store };
+    const model = await tileThreads.run<TileTaskResults["model"]>(this.path, request, { priority: -1 });
+    return model === "current" && known ? known : (model as TileModel);
   }
 }
 

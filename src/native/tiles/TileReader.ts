@@ -6,6 +6,7 @@ import { computeChildTileRanges } from "#common/tile/childTiles.ts";
 import type { ElementGraphicsRequestProps } from "#common/tile/TileProps.ts";
 import { parseVarnixTileTreeId } from "#common/tile/VarnixTileTreeId.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import { idToInteger } from "#native/ids.ts";
@@ -20,6 +21,7 @@ import { readGeometry, toMatrix3x4 } from "./readGeometry.ts";
 import type { TileModel } from "./readTileModel.ts";
 import { identityMatrix } from "./Shape.ts";
 import { StreamCache } from "./StreamCache.ts";
+import type { IdPair } from "./TileBuilder.ts";
 import { createPlacementMatrix, type TileElement } from "./TileElement.ts";
 import { findTileRange } from "./tileRange.ts";
 
@@ -128,20 +130,24 @@ export class TileReader {
       category: { lower: category, upper: categoryUpper },
       range,
       matrix: createPlacementMatrix(x, y, z, yaw, pitch, roll),
-      content: this.readStream(row[16]),
+      content: this.readStream(row[16], { lower: id, upper: idUpper }),
     };
   }
 
-  private readStream(bytes: Uint8Array): StreamContent {
+  private readStream(bytes: Uint8Array, owner: IdPair): StreamContent {
     return this.streams.get(bytes, () => {
-      const { geom } = unpackGeometry(bytes);
-      return geom ? readGeometry(geom) : { bodies: [], parts: [], unreadable: ["entryArray"] };
+      const content = parseStream(bytes);
+      if (content.unreadable.length > 0) {
+        const id = `0x${((BigInt(owner.upper) << 32n) + BigInt(owner.lower)).toString(16)}`;
+        Logger.logWarning("VarnixNative.Tiles", `Some geometry of ${id} isn't shown`, { kinds: content.unreadable });
+      }
+      return content;
     });
   }
 
   private readPart(id: string): StreamContent | undefined {
     const row = this.connection.readRow("SELECT Stream FROM fundo_Geometry WHERE Id=?", BigInt(id));
-    return row && this.readStream(row[0] as Uint8Array);
+    return row && this.readStream(row[0] as Uint8Array, toIdPair(id));
   }
 
   private readAppearances(qualifier: string): Appearances {
@@ -202,6 +208,16 @@ const elements3dSql = `SELECT ${idColumns}, Origin_X, Origin_Y, Origin_Z, Yaw, P
 const elements2dSql = `SELECT ${idColumns}, Origin_X, Origin_Y, 0.0, Rotation, 0.0, 0.0,
   Low_X, Low_Y, 0.0, High_X, High_Y, 0.0, s.Stream
   FROM json_each(?) j CROSS JOIN fundo_GeometricElement2d g ON g.Id=j.value JOIN fundo_Geometry s ON s.Id=g.Id`;
+
+/** What is damaged shows nothing, and doesn't keep the rest of a tile from being seen. */
+function parseStream(bytes: Uint8Array): StreamContent {
+  try {
+    const { geom } = unpackGeometry(bytes);
+    return geom ? readGeometry(geom) : { bodies: [], parts: [], unreadable: ["entryArray"] };
+  } catch (error) {
+    return { bodies: [], parts: [], unreadable: [String(error)] };
+  }
+}
 
 function toJsonIds(ids: Uint32Array): string {
   const texts: string[] = [];

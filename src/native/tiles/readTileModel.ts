@@ -28,6 +28,10 @@ export interface TileModelState {
   readonly qualifier: string;
 }
 
+export function isSameState(a: TileModelState, b: TileModelState): boolean {
+  return a.geometryGuid === b.geometryGuid && a.qualifier === b.qualifier;
+}
+
 /** Reads the boxes of all elements of a model. Throws for a model that holds no geometry by its class. */
 export function readTileModel(connection: SqliteConnection, modelId: Id64String): TileModel {
   const is2d = readIs2d(connection, modelId);
@@ -93,13 +97,13 @@ function readBoxes(connection: SqliteConnection, modelId: Id64String, is2d: bool
     Number(connection.readRow(`SELECT count(*) FROM ${table} ${condition}`, ...values)?.[0]);
   const count = readCount("WHERE ModelId=?", id);
   // Past a tenth of the table, reading all of it is faster than looking up each row.
-  const from = `${table} ${10 * count > readCount("") ? "NOT INDEXED" : ""}`;
+  const from = `${table} g ${10 * count > readCount("") ? "NOT INDEXED" : ""}`;
   const columns = is2d ? "Low_X,Low_Y,0.0,High_X,High_Y,0.0" : "Low_X,Low_Y,Low_Z,High_X,High_Y,High_Z";
   const boxes = new Float64Array(6 * count);
-  const ids = new Uint32Array(2 * count);
+  const ids = new Uint32Array(3 * count);
   let found = 0;
   // A function that SQLite calls for each row takes half as long as rows that come as arrays.
-  const collect = (...[lowX, lowY, lowZ, highX, highY, highZ, lower, upper]: number[]) => {
+  const collect = (...[lowX, lowY, lowZ, highX, highY, highZ, lower, upper, version]: number[]) => {
     const at = 6 * found;
     boxes[at] = lowX;
     boxes[at + 1] = lowY;
@@ -107,16 +111,18 @@ function readBoxes(connection: SqliteConnection, modelId: Id64String, is2d: bool
     boxes[at + 3] = highX;
     boxes[at + 4] = highY;
     boxes[at + 5] = highZ;
-    ids[2 * found] = lower;
-    ids[2 * found + 1] = upper;
+    ids[3 * found] = lower;
+    ids[3 * found + 1] = upper;
+    ids[3 * found + 2] = version;
     found++;
     return null;
   };
   connection.db.function("collect_box", { varargs: true, directOnly: true }, collect as () => null);
   connection.readRow(
-    `SELECT count(collect_box(${columns}, Id & 4294967295, (Id >> 32) & 4294967295)) FROM ${from}
-      WHERE ModelId=? AND Low_X IS NOT NULL`,
+    `SELECT count(collect_box(${columns}, g.Id & 4294967295, (g.Id >> 32) & 4294967295,
+        CAST(e.LastMod * 86400000 AS INT) & 4294967295))
+      FROM ${from} CROSS JOIN fundo_Element e ON e.Id=g.Id WHERE g.ModelId=? AND Low_X IS NOT NULL`,
     id,
   );
-  return { boxes: boxes.subarray(0, 6 * found), ids: ids.subarray(0, 2 * found) };
+  return { boxes: boxes.subarray(0, 6 * found), ids: ids.subarray(0, 3 * found) };
 }

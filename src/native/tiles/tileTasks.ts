@@ -2,19 +2,27 @@ import type { ElementGraphicsRequestProps } from "#common/tile/TileProps.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import type { TileModel } from "./readTileModel.ts";
 import type { ElementGraphicsSource } from "./TileReader.ts";
+import type { TileStoreProps } from "./tileCacheFolder.ts";
 
 /** What a thread is asked to do with a model file. */
-export type TileTaskRequest =
-  | { readonly kind: "model"; readonly modelId: Id64String }
+export type TileTaskRequest = { readonly store?: TileStoreProps } & (
+  | {
+      readonly kind: "model";
+      readonly modelId: Id64String;
+      /** As it was known before. */
+      readonly known?: TileModel;
+    }
   | { readonly kind: "content"; readonly model: TileModel; readonly treeId: string; readonly contentId: string }
   | {
       readonly kind: "graphics";
       readonly source: ElementGraphicsSource;
       readonly request: ElementGraphicsRequestProps;
-    };
+    }
+);
 
 export interface TileTaskResults {
-  readonly model: TileModel;
+  /** "current" when the known one is still right. */
+  readonly model: TileModel | "current";
   /** "stale" when the file has another state of the model by now; `undefined` when the tile was cancelled. */
   readonly content: GeneratedTile | "stale" | undefined;
   readonly graphics: Uint8Array<ArrayBuffer> | undefined;

@@ -1,45 +1,78 @@
 import { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
-import { serveThread } from "#native/threads/serveThread.ts";
-import { readTileModel, readTileModelState } from "./readTileModel.ts";
+import { serveThread, type ThreadResult } from "#native/threads/serveThread.ts";
+import { isSameState, readTileModel, readTileModelState } from "./readTileModel.ts";
 import { TileReader } from "./TileReader.ts";
+import { TileStore } from "./TileStore.ts";
 import type { TileTaskRequest, TileTaskResults } from "./tileTasks.ts";
 
 /** How much of a file each connection keeps in memory, in KB. */
 const pageCacheSize = 64 * 1024;
+/** Tiles that took less time to make aren't kept on the disk, in seconds. */
+const minStoredTime = 0.01;
+
+/** A model file as one thread has it open. */
+class TileFile {
+  private readonly connection: SqliteConnection;
+  private readonly reader: TileReader;
+  private store: TileStore | undefined;
+
+  constructor(path: string) {
+    this.connection = new SqliteConnection(path, { readonly: true });
+    this.connection.execute(`PRAGMA cache_size=-${pageCacheSize}`);
+    this.reader = new TileReader(this.connection);
+  }
+
+  close(): void {
+    this.store?.close();
+    this.connection.close();
+  }
+
+  run(task: TileTaskRequest, isCanceled: () => boolean): ThreadResult {
+    if (task.store) this.store ??= new TileStore(task.store.path, task.store.maxSize);
+    // Nothing that is saved meanwhile gets into half of a tile.
+    this.connection.execute("BEGIN");
+    try {
+      if (task.kind === "model") return { result: this.readModel(task) };
+      const content = task.kind === "content" ? this.makeContent(task, isCanceled) : undefined;
+      if (task.kind === "content")
+        return { result: content, transfer: typeof content === "object" ? [content.content.buffer] : [] };
+      const graphics = this.reader.makeElementGraphics(task.source, task.request);
+      return { result: graphics, transfer: graphics ? [graphics.buffer] : [] };
+    } finally {
+      this.connection.execute("COMMIT");
+    }
+  }
+
+  private readModel({ modelId, known }: TileTaskRequest & { kind: "model" }): TileTaskResults["model"] {
+    const state = readTileModelState(this.connection, modelId);
+    if (known && isSameState(known.state, state)) return "current";
+    const stored = this.store?.readModel(modelId);
+    if (stored && isSameState(stored.state, state)) return stored;
+    const model = readTileModel(this.connection, modelId);
+    this.store?.writeModel(model, stored);
+    return model;
+  }
+
+  private makeContent(
+    { model, treeId, contentId }: TileTaskRequest & { kind: "content" },
+    isCanceled: () => boolean,
+  ): TileTaskResults["content"] {
+    const { state, modelId } = model;
+    if (!isSameState(readTileModelState(this.connection, modelId), state)) return "stale";
+    const stored = this.store?.readTile(treeId, contentId, state);
+    if (stored) return { content: stored, elapsedSeconds: 0 };
+    const start = performance.now();
+    const content = this.reader.makeContent(model, treeId, contentId, isCanceled);
+    if (!content) return undefined;
+    const elapsedSeconds = (performance.now() - start) / 1000;
+    if (elapsedSeconds >= minStoredTime) this.store?.writeTile(treeId, contentId, state, content);
+    return { content, elapsedSeconds };
+  }
+}
 
 // The script of a thread that makes tiles. It reads what is saved, through a connection of its own.
 serveThread({
-  open(path) {
-    const connection = new SqliteConnection(path, { readonly: true });
-    connection.execute(`PRAGMA cache_size=-${pageCacheSize}`);
-    return { connection, reader: new TileReader(connection) };
-  },
-
-  close({ connection }) {
-    connection.close();
-  },
-
-  run({ connection, reader }, request, token) {
-    const task = request as TileTaskRequest;
-    // Nothing that is saved meanwhile gets into half of a tile.
-    connection.execute("BEGIN");
-    try {
-      if (task.kind === "model") return { result: readTileModel(connection, task.modelId) };
-      if (task.kind === "graphics") {
-        const graphics = reader.makeElementGraphics(task.source, task.request);
-        return { result: graphics, transfer: graphics ? [graphics.buffer] : [] };
-      }
-      const { model, treeId, contentId } = task;
-      const state = readTileModelState(connection, model.modelId);
-      if (state.geometryGuid !== model.state.geometryGuid || state.qualifier !== model.state.qualifier)
-        return { result: "stale" satisfies TileTaskResults["content"] };
-      const start = performance.now();
-      const content = reader.makeContent(model, treeId, contentId, () => token.isCanceled);
-      const elapsedSeconds = (performance.now() - start) / 1000;
-      const result: TileTaskResults["content"] = content && { content, elapsedSeconds };
-      return { result, transfer: content ? [content.buffer] : [] };
-    } finally {
-      connection.execute("COMMIT");
-    }
-  },
+  open: (path) => new TileFile(path),
+  close: (file) => file.close(),
+  run: (file, request, token) => file.run(request as TileTaskRequest, () => token.isCanceled),
 });

@@ -1,0 +1,82 @@
+import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, describe, expect, test } from "vitest";
+import { Range3d } from "#geometry/foundation/Range3d.ts";
+import { BoxIndex } from "./BoxIndex.ts";
+import type { TileModel } from "./readTileModel.ts";
+import { TileStore } from "./TileStore.ts";
+
+const treeId = "4_0-E:5_0x1c";
+/** The lower and the upper half of the tree, which is twice as long along x. */
+const [lowerTile, upperTile] = ["-1-1-0-0-0-1", "-1-1-1-1-1-1"];
+
+/** Elements are unit boxes at a place along x, with a version. */
+function createModel(
+  guid: string,
+  elements: readonly (readonly [id: number, x: number, version: number])[],
+): TileModel {
+  const root = new Range3d(0, 0, 0, 16, 8, 8);
+  const boxes = Float64Array.from(elements.flatMap(([, x]) => [x, x / 2, x / 2, x + 1, x / 2 + 1, x / 2 + 1]));
+  const ids = Uint32Array.from(elements.flatMap(([id, , version]) => [id, 0, version]));
+  return {
+    modelId: "0x1c",
+    is2d: false,
+    state: { geometryGuid: guid, qualifier: "q" },
+    contentRange: undefined,
+    rootRange: Range3d.toFloat64Array(root),
+    index: BoxIndex.create(boxes, ids, [8, 4, 4]).data,
+  };
+}
+
+describe("TileStore", () => {
+  let folder: string;
+  let store: TileStore;
+  beforeEach(() => {
+    folder = mkdtempSync(join(tmpdir(), "tile-store-"));
+    store = new TileStore(join(folder, "a.tiles"), 2 ** 30);
+  });
+  afterEach(() => {
+    store.close();
+    rmSync(folder, { recursive: true });
+  });
+
+  test.each([
+    ["moved within the upper half", [13, 1], [lowerTile]],
+    ["changed where it is", [12, 2], [lowerTile]],
+    ["moved from the upper half to the lower one", [2, 2], []],
+    ["deleted", undefined, [lowerTile]],
+  ] as const)("tiles stay good that an element wasn't and isn't in: %s", (_, change, expected) => {
+    const before = createModel("a", [
+      [1, 1, 1],
+      [2, 12, 1],
+    ]);
+    store.writeModel(before);
+    for (const id of [lowerTile, upperTile]) store.writeTile(treeId, id, before.state, Uint8Array.of(1, 2, 3));
+    const after = createModel(
+      "b",
+      change
+        ? [
+            [1, 1, 1],
+            [2, ...change],
+          ]
+        : [[1, 1, 1]],
+    );
+    store.writeModel(after, store.readModel("0x1c"));
+    expect([lowerTile, upperTile].filter((id) => store.readTile(treeId, id, after.state))).toEqual(expected);
+    expect(store.readTile(treeId, lowerTile, before.state)).toBeUndefined();
+    expect(
+      new BoxIndex(after.index).findChanges(new BoxIndex(store.readModel("0x1c")?.index ?? before.index), 9),
+    ).toEqual(new Float64Array());
+  });
+
+  test("a damaged file is made anew", () => {
+    const path = join(folder, "b.tiles");
+    writeFileSync(path, "no database".repeat(1000));
+    const damaged = new TileStore(path, 2 ** 30);
+    const { state } = createModel("a", []);
+    damaged.writeTile(treeId, lowerTile, state, Uint8Array.of(4));
+    expect(damaged.readTile(treeId, lowerTile, state)).toEqual(Uint8Array.of(4));
+    damaged.close();
+  });
+});

@@ -1,0 +1,48 @@
+import { createHash } from "node:crypto";
+import { mkdirSync, readdirSync, rmSync, statSync } from "node:fs";
+import { join } from "node:path";
+
+/** Where tiles of one model file are kept on the disk, and how many bytes they may take. */
+export interface TileStoreProps {
+  readonly path: string;
+  readonly maxSize: number;
+}
+
+let folder: string | undefined;
+let maxSize = 0;
+
+/**
+ * Keeps tiles on the disk from now on, those of each model in a file.
+ * @param bytes for all files together; with 0, none are kept
+ */
+export function setMaxTileCacheSize(bytes: number, cacheFolder: string): void {
+  folder = bytes > 0 ? cacheFolder : undefined;
+  maxSize = bytes;
+  if (!folder) return;
+  mkdirSync(folder, { recursive: true });
+  removeOldest(folder, bytes);
+}
+
+/** `undefined` when no tiles are kept. */
+export function findTileStore(modelPath: string): TileStoreProps | undefined {
+  if (!folder || modelPath === ":memory:") return undefined;
+  const name = createHash("sha1").update(modelPath).digest("hex").slice(0, 20);
+  return { path: join(folder, `${name}.tiles`), maxSize };
+}
+
+/** Removes the files that weren't written for longest, until the others are small enough together. */
+function removeOldest(folder: string, bytes: number): void {
+  const files = readdirSync(folder)
+    .filter((name) => name.endsWith(".tiles"))
+    .map((name) => {
+      const path = join(folder, name);
+      const { size, mtimeMs } = statSync(path);
+      return { path, size, time: mtimeMs };
+    })
+    .sort((a, b) => b.time - a.time);
+  let sum = 0;
+  for (const { path, size } of files) {
+    sum += size;
+    if (sum > bytes) for (const suffix of ["", "-wal", "-shm"]) rmSync(path + suffix, { force: true });
+  }
+}
