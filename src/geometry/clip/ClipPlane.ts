@@ -191,15 +191,15 @@ export class ClipPlane implements Plane3d, Clipper, PolygonClipper {
     return this._inwardNormal;
   }
 
-  get normalX(): number {
+  normalX(): number {
     return this._inwardNormal.x;
   }
 
-  get normalY(): number {
+  normalY(): number {
     return this._inwardNormal.y;
   }
 
-  get normalZ(): number {
+  normalZ(): number {
     return this._inwardNormal.z;
   }
 
