@@ -15,6 +15,8 @@ export interface RegisteredTree extends IDisposable {
   readonly modelId: string;
   /** When the tree was last drawn or, if it never was, made. */
   readonly lastDrawn: QoTimePoint;
+  /** Whether the tree follows the changes of its model by itself for now. */
+  readonly isBeingEdited?: boolean;
 }
 
 /** Makes the tile trees of one kind. Suppliers are compared by identity, so a kind has one supplier object. */
@@ -33,6 +35,7 @@ export class TileTreeOwner<Tree extends RegisteredTree = RegisteredTree, Id = un
   private readonly onLoad: (owner: TileTreeOwner) => void;
   private status: TileTreeLoadStatus = TileTreeLoadStatus.NotLoaded;
   private tree: Tree | undefined;
+  private _predecessor: Tree | undefined;
   private pending: Promise<Tree | undefined> | undefined;
   /** Counts loads and disposals, so that a load that ends knows whether it is still wanted. */
   private numAttempts = 0;
@@ -75,8 +78,35 @@ export class TileTreeOwner<Tree extends RegisteredTree = RegisteredTree, Id = un
     return this.pending;
   }
 
+  /** The tree from before `reload`, which is drawn until the new one can be. */
+  get predecessor(): Tree | undefined {
+    return this._predecessor;
+  }
+
+  /** Has the next use load the tree anew, as its model has changed. */
+  reload(): void {
+    const { tree } = this;
+    if (tree?.isBeingEdited) return;
+    if (tree && !this._predecessor) {
+      this._predecessor = tree;
+      this.tree = undefined;
+    }
+    this.dropTree();
+  }
+
+  /** Called once the new tree can be drawn. */
+  releasePredecessor(): void {
+    this._predecessor?.dispose();
+    this._predecessor = undefined;
+  }
+
   /** Drops the tree; the next use loads it anew. A load that is under way is given up. */
   dispose(): void {
+    this.releasePredecessor();
+    this.dropTree();
+  }
+
+  private dropTree(): void {
     this.tree?.dispose();
     this.tree = undefined;
     this.pending = undefined;
@@ -152,11 +182,9 @@ export class TileTreeRegistry implements Iterable<TileTreeOwner>, IDisposable {
     this.findOwners(supplier)?.get(id)?.dispose();
   }
 
-  /** Drops the trees of these models, or all of them, so that their next use makes them again. */
-  resetModels(modelIds?: ReadonlySet<string>): void {
-    for (const owner of this) {
-      if (!modelIds || (owner.tileTree && modelIds.has(owner.tileTree.modelId))) owner.dispose();
-    }
+  /** Has the trees of a model loaded anew. */
+  reloadModel(modelId: string): void {
+    for (const owner of this) if (owner.tileTree?.modelId === modelId) owner.reload();
   }
 
   /** Drops the trees that are not in use and have not been drawn since the time given. */

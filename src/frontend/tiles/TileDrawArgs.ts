@@ -1,5 +1,5 @@
 import { FrustumPlanes } from "#common/frustum/FrustumPlanes.ts";
-import type { FeatureAppearanceProvider } from "#common/render/FeatureAppearanceProvider.ts";
+import { FeatureAppearanceProvider } from "#common/render/FeatureAppearanceProvider.ts";
 import type { FeatureOverrides } from "#common/render/FeatureOverrides.ts";
 import type { ViewFlagOverrides } from "#common/render/ViewFlags.ts";
 import type { QoTimePoint } from "#core/time/QoTimePoint.ts";
@@ -51,7 +51,7 @@ export class TileDrawArgs {
   readonly now: QoTimePoint;
   readonly location: Transform;
   readonly parentsAndChildrenExclusive: boolean;
-  readonly appearanceProvider: FeatureAppearanceProvider | undefined;
+  appearanceProvider: FeatureAppearanceProvider | undefined;
   readonly hiddenLineSettings: EdgeDisplay | undefined;
   readonly animationTransformNodeId: number | undefined;
   readonly groupNodeId: number | undefined;
@@ -62,7 +62,7 @@ export class TileDrawArgs {
   readonly intersectionClip: TileClip | undefined;
   boundingRange: Range3d | undefined;
   /** Collects the graphics to draw. */
-  readonly graphics = new GraphicBranch();
+  graphics = new GraphicBranch();
   planarClassifier: RenderPlanarClassifier | undefined;
   drape: RenderTextureDrape | undefined;
   secondaryClassifiers: Map<number, RenderPlanarClassifier> | undefined;
@@ -211,6 +211,21 @@ export class TileDrawArgs {
   drawGraphics(): void {
     const graphic = this.produceGraphics();
     if (graphic) this.context.outputGraphic(graphic);
+  }
+
+  /**
+   * Adds what was collected to the scene, with the appearance of its features reworked by a provider of its own, and
+   * begins to collect anew.
+   */
+  drawGraphicsWith(provider: FeatureAppearanceProvider): void {
+    const own = this.appearanceProvider;
+    this.appearanceProvider = own ? FeatureAppearanceProvider.chain(provider, own) : provider;
+    this.drawGraphics();
+    this.appearanceProvider = own;
+    const { viewFlagOverrides, symbologyOverrides } = this.graphics;
+    this.graphics = new GraphicBranch();
+    this.graphics.setViewFlagOverrides(viewFlagOverrides);
+    this.graphics.symbologyOverrides = symbologyOverrides;
   }
 
   protected _produceGraphicBranch(graphics: GraphicBranch): RenderGraphic | undefined {

@@ -8,6 +8,8 @@ import { TileRequestChannel, TileRequestChannelStatistics } from "./TileRequestC
 /** How the backend is told that nobody waits for tiles any longer. */
 export interface TileRequestCancellations {
   cancelTileContentRequests(token: VarnixRpcProps, trees: readonly TileTreeContentIds[]): Promise<void>;
+  /** `key` is that of the open model, `requestIds` are the ids in the requests. */
+  cancelElementGraphicsRequests(key: string, requestIds: readonly string[]): Promise<void>;
 }
 
 export interface TileRequestChannelsOptions {
@@ -46,6 +48,35 @@ class VarnixTileChannel extends TileRequestChannel {
       for (const { contentIds } of list) this._statistics.totalAbortedRequests += contentIds.length;
       // A failure costs no more than tiles that are made in vain.
       this.cancellations.cancelTileContentRequests(varnix.getRpcProps(), list).catch(() => {});
+    }
+    this.canceled.clear();
+  }
+
+  override onVarnixClosed(varnix: VarnixConnection): void {
+    this.canceled.delete(varnix);
+  }
+}
+
+/** The graphics of single elements, which the backend makes. Their tiles' content ids are those of the requests. */
+class ElementGraphicsChannel extends TileRequestChannel {
+  private readonly cancellations: TileRequestCancellations | undefined;
+  private readonly canceled = new Map<VarnixConnection, string[]>();
+
+  constructor(name: string, concurrency: number, cancellations: TileRequestCancellations | undefined) {
+    super(name, concurrency);
+    this.cancellations = cancellations;
+  }
+
+  override onActiveRequestCanceled({ tile }: TileRequest): void {
+    const ids = this.canceled.get(tile.tree.varnix);
+    if (ids) ids.push(tile.contentId);
+    else this.canceled.set(tile.tree.varnix, [tile.contentId]);
+  }
+
+  override processCancellations(): void {
+    for (const [varnix, ids] of this.canceled) {
+      this._statistics.totalAbortedRequests += ids.length;
+      this.cancellations?.cancelElementGraphicsRequests(varnix.key, ids).catch(() => {});
     }
     this.canceled.clear();
   }
@@ -120,11 +151,14 @@ const httpConcurrency = 6;
 /** All channels, by their names. */
 export class TileRequestChannels implements Iterable<TileRequestChannel> {
   readonly varnixChannels: VarnixTileRequestChannels;
+  readonly elementGraphics: TileRequestChannel;
   private readonly channels = new Map<string, TileRequestChannel>();
 
   constructor(options: TileRequestChannelsOptions) {
     this.varnixChannels = new VarnixTileRequestChannels(options);
-    for (const channel of this.varnixChannels) this.add(channel);
+    const { rpcConcurrency, cancellations } = options;
+    this.elementGraphics = new ElementGraphicsChannel("daxeljs-element-graphics-rpc", rpcConcurrency, cancellations);
+    for (const channel of [...this.varnixChannels, this.elementGraphics]) this.add(channel);
   }
 
   get size(): number {

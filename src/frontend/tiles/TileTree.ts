@@ -109,6 +109,11 @@ export abstract class TileTree implements RegisteredTree {
     return undefined;
   }
 
+  /** Whether the tree follows the changes of its model by itself for now. */
+  get isBeingEdited(): boolean {
+    return false;
+  }
+
   /** Whether a tile and its children are never drawn together. */
   get parentsAndChildrenExclusive(): boolean {
     return true;

@@ -42,8 +42,29 @@ export abstract class TileTreeReference implements TileTreeDiscloser {
 
   /** Selects the tiles that the view needs and adds them to its scene. Starts to load the tree if needed. */
   addToScene(context: SceneContext): void {
-    const args = this.createDrawArgs(context);
-    if (args) this.draw(args);
+    const { treeOwner } = this;
+    const tree = treeOwner.load();
+    const isSettled = tree ? tree.rootTile.isReady : treeOwner.loadStatus === TileTreeLoadStatus.NotFound;
+    const standIn = isSettled ? undefined : this.findStandIn();
+    if (!standIn) {
+      if (isSettled) this.releaseStandIn();
+      const args = this.createDrawArgs(context);
+      if (args) this.draw(args);
+      return;
+    }
+    if (tree) context.insertMissingTile(tree.rootTile);
+    const params = this.createDrawArgParams(context, standIn);
+    if (params) this.draw(new TileDrawArgs(params));
+  }
+
+  /** Returns an older tree to draw until the right one can be drawn, so that nothing disappears meanwhile. */
+  protected findStandIn(): TileTree | undefined {
+    return this.treeOwner.predecessor;
+  }
+
+  /** Called when the right tree can be drawn. */
+  protected releaseStandIn(): void {
+    this.treeOwner.releasePredecessor();
   }
 
   draw(args: TileDrawArgs): void {

@@ -9,8 +9,10 @@ import { ElementState } from "#frontend/connection/EntityState.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import type { ClipVectorLike } from "#frontend/render/RenderClipVolume.ts";
 import type { DisclosedTileTreeSet } from "#frontend/tiles/DisclosedTileTreeSet.ts";
+import type { SceneContext } from "#frontend/tiles/SceneContext.ts";
 import type { TileTreeReference } from "#frontend/tiles/TileTreeReference.ts";
 import type { TileClip } from "#frontend/tiles/TileUser.ts";
+import { ClipVector } from "#geometry/clip/ClipVector.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import { Range2d } from "#geometry/foundation/Range2d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
@@ -71,6 +73,11 @@ export interface ComputeDisplayTransformArgs {
 /** What a view needs of the viewport that shows it. */
 export interface AttachedViewport {
   invalidateDecorations(): void;
+  invalidateScene(): void;
+  /** Whether sheets show the outlines of the views that are placed on them. */
+  readonly wantViewAttachmentBoundaries: boolean;
+  /** Whether sheets show how those views are clipped. */
+  readonly wantViewAttachmentClipShapes: boolean;
 }
 
 /** What a grid needs to know of the viewport that draws it. */
@@ -97,7 +104,8 @@ export abstract class ViewState extends ElementState {
   private selector: CategorySelectorState;
   private removeSelectorListener: (() => void) | undefined;
   private viewport: AttachedViewport | undefined;
-  private clip: ViewClip | undefined;
+  /** `null` until the one that was saved with the view is read. */
+  private clip: ViewClip | undefined | null = null;
   private displayTransforms: ModelDisplayTransformProvider | undefined;
   private acs: AuxCoordSystemState | undefined;
 
@@ -268,6 +276,10 @@ export abstract class ViewState extends ElementState {
 
   /** The clip that the view applies to all models, in world coordinates. */
   getViewClip(): ViewClip | undefined {
+    if (this.clip === null) {
+      const saved = ClipVector.fromJSON(this.details.clip);
+      this.clip = saved.isValid ? saved : undefined;
+    }
     return this.clip;
   }
 
@@ -305,6 +317,11 @@ export abstract class ViewState extends ElementState {
     for (const { treeRef } of this.getRealityModelTreeRefs()) yield treeRef;
   }
 
+  /** Adds what is drawn of the models. */
+  addToScene(context: SceneContext): void {
+    for (const reference of this.getTileTreeRefs()) reference.addToScene(context);
+  }
+
   /** The reality models that are attached to the view. */
   getRealityModelTreeRefs(): Iterable<{ treeRef: TileTreeReference; name?: string; description?: string }> {
     return [];
@@ -321,13 +338,13 @@ export abstract class ViewState extends ElementState {
     for (const reference of this.getTileTreeRefs()) trees.disclose(reference);
   }
 
-  /** Drops the tile trees of changed models, of all without ids. Returns whether there were any. */
+  /** Has the tile trees of changed models loaded anew, all without ids. Returns whether there were any. */
   refreshForModifiedModels(modelIds?: Id64Arg): boolean {
     let anyDropped = false;
     for (const { treeOwner } of this.getModelTreeRefs()) {
       const modelId = treeOwner.tileTree?.modelId;
       if (modelId === undefined || (modelIds !== undefined && !Id64.has(modelIds, modelId))) continue;
-      treeOwner.dispose();
+      treeOwner.reload();
       anyDropped = true;
     }
     return anyDropped;

@@ -8,6 +8,8 @@ import type { PrimaryTreeId } from "./primaryTreeSupplier.ts";
 
 /** Draws a model as a plan: at one height, translucent or over all else, as the display style says. */
 export class PlanProjectionTreeReference extends PrimaryTreeReference {
+  private fading: { readonly transparency: number; readonly provider: FeatureAppearanceProvider } | undefined;
+
   private get settings(): Partial<PlanProjectionSettings> {
     return this.view.displayStyle.settings.planProjectionSettings?.get(this.model.id) ?? {};
   }
@@ -38,11 +40,16 @@ export class PlanProjectionTreeReference extends PrimaryTreeReference {
     return transform;
   }
 
+  /** The same object as long as the transparency stays, so that appearances aren't computed for each frame. */
   protected override getAppearanceProvider(_tree: TileTree): FeatureAppearanceProvider | undefined {
     const { transparency = 0 } = this.settings;
     if (transparency <= 0) return undefined;
-    return FeatureAppearanceProvider.supplement((appearance) =>
-      appearance.clone({ transparency: Math.max(appearance.transparency ?? 0, transparency) }),
-    );
+    if (this.fading?.transparency !== transparency) {
+      const provider = FeatureAppearanceProvider.supplement((appearance) =>
+        appearance.clone({ transparency: Math.max(appearance.transparency ?? 0, transparency) }),
+      );
+      this.fading = { transparency, provider };
+    }
+    return this.fading.provider;
   }
 }

@@ -3,8 +3,6 @@ import { RenderMode } from "#common/render/ViewFlags.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import type { TileTreeOwner } from "#frontend/connection/TileTreeRegistry.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
-import type { SceneContext } from "#frontend/tiles/SceneContext.ts";
-import { TileDrawArgs } from "#frontend/tiles/TileDrawArgs.ts";
 import type { TileTree } from "#frontend/tiles/TileTree.ts";
 import { TileTreeReference } from "#frontend/tiles/TileTreeReference.ts";
 import type { Transform } from "#geometry/matrices/Transform.ts";
@@ -52,17 +50,13 @@ export class PrimaryTreeReference extends TileTreeReference {
     return this.owner;
   }
 
-  override addToScene(context: SceneContext): void {
-    const tree = this.treeOwner.load();
-    const previous = this.previousOwner?.tileTree;
-    if (previous && !tree?.rootTile.isReady) {
-      if (tree) context.insertMissingTile(tree.rootTile);
-      const params = this.createDrawArgParams(context, previous);
-      if (params) this.draw(new TileDrawArgs(params));
-      return;
-    }
+  protected override findStandIn(): TileTree | undefined {
+    return super.findStandIn() ?? this.previousOwner?.tileTree;
+  }
+
+  protected override releaseStandIn(): void {
+    super.releaseStandIn();
     this.previousOwner = undefined;
-    super.addToScene(context);
   }
 
   protected override computeTransform(tree: TileTree): Transform {

@@ -1,5 +1,8 @@
 import { afterEach, beforeAll, beforeEach, describe, expect, test } from "vitest";
 import type { VarnixRpcProps } from "#common/element/VarnixRpcProps.ts";
+import { FeatureAppearance } from "#common/render/FeatureAppearance.ts";
+import type { FeatureAppearanceProvider } from "#common/render/FeatureAppearanceProvider.ts";
+import { PackedFeature } from "#common/render/PackedFeatureTable.ts";
 import { ViewFlags } from "#common/render/ViewFlags.ts";
 import { VarnixTileRpcInterface } from "#common/rpc/model/VarnixTileRpcInterface.ts";
 import { RpcManager } from "#common/rpc/RpcManager.ts";
@@ -7,19 +10,31 @@ import { TestRpcManager } from "#common/rpc/TestRpcManager.ts";
 import { parseContentId } from "#common/tile/ContentIdProvider.ts";
 import { halveTileRange } from "#common/tile/childTiles.ts";
 import { TileContentSource } from "#common/tile/TileContentSource.ts";
-import type { TileContentRequestProps, VarnixTileTreeProps } from "#common/tile/TileProps.ts";
+import type {
+  ElementGraphicsRequestProps,
+  TileContentRequestProps,
+  VarnixTileTreeProps,
+} from "#common/tile/TileProps.ts";
+import { QoEvent } from "#core/events/QoEvent.ts";
+import { Id64 } from "#core/ids/Id64.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import { BlankConnection } from "#frontend/connection/BlankConnection.ts";
+import type { ElementGeometryChange, ModelGeometryChanges } from "#frontend/connection/GraphicalEditingScope.ts";
+import type { RenderGraphic } from "#frontend/render/RenderGraphic.ts";
+import type { Scene } from "#frontend/render/Scene.ts";
+import { SceneContext } from "#frontend/tiles/SceneContext.ts";
 import type { Tile } from "#frontend/tiles/Tile.ts";
 import { TileAdmin, type TileAdminOptions } from "#frontend/tiles/TileAdmin.ts";
 import type { TileTreeReference } from "#frontend/tiles/TileTreeReference.ts";
 import type { SceneViewport } from "#frontend/tiles/TileUser.ts";
-import { createTestViewport, drawAllTiles, drawTiles } from "#frontend/tiles/testing/drawTiles.ts";
-import { TestBatch, TestRenderSystem } from "#frontend/tiles/testing/TestRenderSystem.ts";
+import { createTestViewport, drawAllTiles, drawCompleteScene, drawTiles } from "#frontend/tiles/testing/drawTiles.ts";
+import { TestBatch, TestGraphic, TestRenderSystem } from "#frontend/tiles/testing/TestRenderSystem.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { makeTestTile, type TestElement } from "#testing/makeTestTile.ts";
 import { createTreeRef } from "./createTreeRef.ts";
+import type { PrimaryTreeReference } from "./PrimaryTreeReference.ts";
+import type { TreeEditingScope } from "./VarnixTileTree.ts";
 
 const modelRange = new Range3d(0, 0, 0, 64, 64, 64);
 
@@ -46,6 +61,10 @@ class TestTiles extends VarnixTileRpcInterface {
   override async generateTileContent(_model: VarnixRpcProps, _tree: string, id: string): Promise<TileContentSource> {
     TestTiles.requested.push(id);
     return TileContentSource.Backend;
+  }
+
+  override async requestElementGraphics(_model: VarnixRpcProps, { elementId }: ElementGraphicsRequestProps) {
+    return makeTestTile(elements.filter(({ id }) => id === elementId)).bytes;
   }
 
   override async retrieveTileContent(_model: VarnixRpcProps, { contentId }: TileContentRequestProps) {
@@ -88,6 +107,25 @@ const toIds = (tiles: readonly Tile[]) => tiles.map((tile) => tile.contentId);
 const drawFrame = (viewport: SceneViewport, reference: TileTreeReference) => toIds(drawTiles(viewport, reference));
 const drawCompletely = async (viewport: SceneViewport, reference: TileTreeReference) =>
   toIds(await drawAllTiles(viewport, reference));
+
+/** The elements that a scene shows, each as often as it is drawn. */
+function findVisibleElements({ foreground }: Scene): string[] {
+  const ids: string[] = [];
+  const visit = (graphic: RenderGraphic, provider?: FeatureAppearanceProvider) => {
+    if (!(graphic instanceof TestGraphic)) return;
+    const own = graphic.options?.appearanceProvider ?? provider;
+    for (const child of graphic.graphics) visit(child, own);
+    if (!(graphic instanceof TestBatch)) return;
+    const source = { getAppearance: () => FeatureAppearance.defaults };
+    for (const { elementId } of graphic.features.iterable(PackedFeature.createWithIndex())) {
+      const { lower, upper } = elementId;
+      const isVisible = !own || own.getFeatureAppearance(source, lower, upper, 0, 0, 0, 1, 0, 0, 0) !== undefined;
+      if (isVisible) ids.push(Id64.fromUint32Pair(lower, upper));
+    }
+  };
+  for (const graphic of foreground) visit(graphic);
+  return ids.sort();
+}
 
 beforeAll(() => {
   TestRpcManager.initialize([VarnixTileRpcInterface]);
@@ -147,6 +185,41 @@ describe("the tiles of a model", () => {
     admin.process();
     expect(admin.totalTileContentBytes).toBeLessThanOrEqual(2500);
     expect(await drawCompletely(octants[0], reference)).toEqual(["-1-1-0-0-0-1"]);
+  });
+
+  test("give way to elements that change while somebody edits, and come back with the changes", async () => {
+    const reference = createReference() as PrimaryTreeReference;
+    const viewport = createViewport(...whole);
+    const ids = elements.map(({ id }) => id);
+    expect(findVisibleElements(await drawCompleteScene(viewport, reference))).toEqual(ids);
+
+    const scope = {
+      onGeometryChanges: new QoEvent<(changes: readonly ModelGeometryChanges[]) => void>(),
+      onExiting: new QoEvent<() => void>(),
+    };
+    const tree = reference.treeOwner.tileTree;
+    tree?.enterEditingScope(scope as unknown as TreeEditingScope);
+    const [moved, deleted, ...others] = ids;
+    const range = new Range3d(10, 10, 10, 14, 14, 14);
+    const changes = new Map<string, ElementGeometryChange>([
+      [moved, { id: moved, type: "updated", range }],
+      [deleted, { id: deleted, type: "deleted" }],
+    ]);
+    scope.onGeometryChanges.raiseEvent([{ id: "0x1", geometryGuid: "b", range: modelRange, elements: changes }]);
+    // The old form stays until the new one is there, and neither is ever drawn twice.
+    const meanwhile = new SceneContext(viewport, AppServices.renderSystem, admin);
+    reference.addToScene(meanwhile);
+    expect(findVisibleElements(meanwhile.scene)).toEqual([moved, ...others]);
+    expect(findVisibleElements(await drawCompleteScene(viewport, reference))).toEqual([moved, ...others]);
+    expect(tree?.editingState).toBe("dynamic");
+
+    scope.onExiting.raiseEvent();
+    const atOnce = new SceneContext(viewport, AppServices.renderSystem, admin);
+    reference.addToScene(atOnce);
+    expect(findVisibleElements(atOnce.scene)).not.toEqual([]);
+    await drawCompleteScene(viewport, reference);
+    expect(reference.treeOwner.tileTree).not.toBe(tree);
+    expect(tree?.isDisposed).toBe(true);
   });
 
   test("free their graphics with the connection", async () => {

@@ -6,6 +6,8 @@ import { defaultTileScreenSize } from "#common/tile/childTiles.ts";
 import { defaultTileOptions, getMaximumMajorTileFormatVersion } from "#common/tile/TileOptions.ts";
 import type { TileProps, VarnixTileTreeProps } from "#common/tile/TileProps.ts";
 import { QoTimePoint } from "#core/time/QoTimePoint.ts";
+import { BriefcaseConnection } from "#frontend/connection/BriefcaseConnection.ts";
+import { GraphicalEditingScope } from "#frontend/connection/GraphicalEditingScope.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import type { Tile } from "#frontend/tiles/Tile.ts";
 import type { TileDrawArgs } from "#frontend/tiles/TileDrawArgs.ts";
@@ -13,6 +15,7 @@ import { TileLoadPriority, TileTree, type TileTreeParams } from "#frontend/tiles
 import { acquireVxtlDecoder, type VxtlDecoder } from "#frontend/tiles/vxtl/VxtlDecoder.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
+import { DynamicElements } from "./DynamicElements.ts";
 import { VarnixTile, varnixTileParamsFromJSON } from "./VarnixTile.ts";
 
 /** What the page decides about a tree, beside what the backend says of it. */
@@ -68,6 +71,16 @@ export function varnixTileTreeParamsFromJSON(
   };
 }
 
+/** What a tree needs of a `GraphicalEditingScope`. */
+export type TreeEditingScope = Pick<GraphicalEditingScope, "onGeometryChanges" | "onExiting">;
+
+function drawTiles(tiles: readonly Tile[], args: TileDrawArgs): void {
+  for (const tile of tiles) {
+    args.markSelected(tile);
+    tile.drawGraphics(args);
+  }
+}
+
 /** The tiles of a model of the open database. */
 export class VarnixTileTree extends TileTree {
   readonly decoder: VxtlDecoder;
@@ -78,6 +91,9 @@ export class VarnixTileTree extends TileTree {
   layerClassifiers: ReadonlyMap<number, object> | undefined;
   private readonly params: VarnixTileTreeParams;
   private readonly root: VarnixTile;
+  private editingScope: { readonly removeListeners: readonly (() => void)[] } | undefined;
+  private dynamicElements: DynamicElements | undefined;
+  private readonly removeScopeListener: () => void;
 
   constructor(params: VarnixTileTreeParams) {
     super(params);
@@ -100,6 +116,12 @@ export class VarnixTileTree extends TileTree {
     // The id says which kind of content the page wants, so it can't be the one in the backend's record.
     const rootTile = { ...params.rootTile, contentId: this.contentIdProvider.rootContentId };
     this.root = new VarnixTile(varnixTileParamsFromJSON(rootTile, undefined), this);
+    this.removeScopeListener = GraphicalEditingScope.onEnter.addListener((scope) => {
+      if (scope.varnix === this.varnix) this.enterEditingScope(scope);
+    });
+    const { varnix } = params;
+    const scope = varnix instanceof BriefcaseConnection ? varnix.editingScope : undefined;
+    if (scope) this.enterEditingScope(scope);
   }
 
   get rootTile(): VarnixTile {
@@ -142,11 +164,54 @@ export class VarnixTileTree extends TileTree {
   }
 
   override draw(args: TileDrawArgs): void {
-    for (const tile of this.selectTiles(args)) {
-      args.markSelected(tile);
-      tile.drawGraphics(args);
+    drawTiles(this.selectTiles(args), args);
+    const { dynamicElements } = this;
+    if (dynamicElements) {
+      const tiles: Tile[] = [];
+      dynamicElements.selectTiles(tiles, args);
+      args.drawGraphicsWith(dynamicElements.hidingProvider);
+      drawTiles(tiles, args);
     }
     args.drawGraphics();
+  }
+
+  // Editing
+
+  /** "static": the tiles as loaded. "interactive": an editing scope is open. "dynamic": in it, elements have changed. */
+  get editingState(): "static" | "interactive" | "dynamic" {
+    if (!this.editingScope) return "static";
+    return this.dynamicElements ? "dynamic" : "interactive";
+  }
+
+  override get isBeingEdited(): boolean {
+    return this.editingState === "dynamic";
+  }
+
+  /** Draws each element apart that changes while the scope is open. Afterwards the tree is loaded anew. */
+  enterEditingScope(scope: TreeEditingScope): void {
+    this.leaveEditingScope();
+    const removeListeners = [
+      scope.onGeometryChanges.addListener((models) => {
+        const changes = models.find(({ id }) => id === this.modelId);
+        if (!changes) return;
+        this.dynamicElements ??= new DynamicElements(this);
+        this.dynamicElements.handleGeometryChanges(changes.elements.values());
+        this.tileAdmin.notifyUsersOfTree(this);
+      }),
+      scope.onExiting.addOnce(() => {
+        const hasChanged = this.dynamicElements !== undefined;
+        this.leaveEditingScope();
+        if (hasChanged) this.varnix.tiles.reloadModel(this.modelId);
+      }),
+    ];
+    this.editingScope = { removeListeners };
+  }
+
+  private leaveEditingScope(): void {
+    for (const remove of this.editingScope?.removeListeners ?? []) remove();
+    this.editingScope = undefined;
+    this.dynamicElements?.dispose();
+    this.dynamicElements = undefined;
   }
 
   override prune(): void {
@@ -155,6 +220,8 @@ export class VarnixTileTree extends TileTree {
 
   override dispose(): void {
     if (this.isDisposed) return;
+    this.removeScopeListener();
+    this.leaveEditingScope();
     super.dispose();
     this.decoder.release();
   }

@@ -1,6 +1,6 @@
 import type { PackedFeatureTable } from "#common/render/PackedFeatureTable.ts";
 import type { MeshParams } from "#common/render/table/MeshParams.ts";
-import type { GraphicBranch } from "#frontend/render/GraphicBranch.ts";
+import type { GraphicBranch, GraphicBranchOptions } from "#frontend/render/GraphicBranch.ts";
 import { NullTarget } from "#frontend/render/NullTarget.ts";
 import { RenderGraphic } from "#frontend/render/RenderGraphic.ts";
 import type { RenderMemoryStatistics } from "#frontend/render/RenderMemoryStatistics.ts";
@@ -18,16 +18,23 @@ export class TestGraphic extends RenderGraphic {
   readonly mesh: MeshParams | undefined;
   readonly instances: InstancedGraphicParams | undefined;
   readonly transform: Transform | undefined;
+  readonly options: GraphicBranchOptions | undefined;
 
   constructor(
     graphics: readonly RenderGraphic[] = [],
-    made: { mesh?: MeshParams; instances?: InstancedGraphicParams; transform?: Transform } = {},
+    made: {
+      mesh?: MeshParams;
+      instances?: InstancedGraphicParams;
+      transform?: Transform;
+      options?: GraphicBranchOptions;
+    } = {},
   ) {
     super();
     this.graphics = graphics;
     this.mesh = made.mesh;
     this.instances = made.instances;
     this.transform = made.transform;
+    this.options = made.options;
   }
 
   override dispose(): void {
@@ -77,7 +84,7 @@ export class TestRenderSystem extends RenderSystem {
     new TestGraphic([], { mesh, instances });
   override createGraphicList = (graphics: RenderGraphic[]) => new TestGraphic(graphics);
   override createBatch = (graphic: RenderGraphic, features: PackedFeatureTable) => new TestBatch(graphic, features);
-  override createGraphicBranch = (branch: GraphicBranch, transform: Transform) =>
-    new TestGraphic(branch.ownsEntries ? branch.entries : [], { transform });
+  override createGraphicBranch = (branch: GraphicBranch, transform: Transform, options?: GraphicBranchOptions) =>
+    new TestGraphic(branch.entries, { transform, options });
   override dispose(): void {}
 }

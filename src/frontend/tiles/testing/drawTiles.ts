@@ -3,6 +3,7 @@ import { Frustum } from "#common/frustum/Frustum.ts";
 import { ViewFlags } from "#common/render/ViewFlags.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
+import type { Scene } from "#frontend/render/Scene.ts";
 import { SceneContext } from "#frontend/tiles/SceneContext.ts";
 import type { Tile } from "#frontend/tiles/Tile.ts";
 import type { TileTreeReference } from "#frontend/tiles/TileTreeReference.ts";
@@ -43,6 +44,18 @@ function drawScene(viewport: SceneViewport, references: readonly TileTreeReferen
   return context;
 }
 
+/** Draws frames until nothing is missing, and returns what the last one shows. */
+export async function drawCompleteScene(viewport: SceneViewport, ...references: TileTreeReference[]): Promise<Scene> {
+  let context: SceneContext | undefined;
+  const isComplete = () => {
+    context = drawScene(viewport, references);
+    return !context.hasMissingTiles && references.every((reference) => reference.isLoadingComplete);
+  };
+  await vi.waitUntil(isComplete, { interval: 10, timeout: 60_000 });
+  if (!context) throw new Error("Nothing was drawn");
+  return context.scene;
+}
+
 const getDrawnTiles = (viewport: SceneViewport) => [...(AppServices.tileAdmin.getTilesForUser(viewport)?.ready ?? [])];
 
 /** Draws one frame and returns its tiles. */
@@ -53,10 +66,6 @@ export function drawTiles(viewport: SceneViewport, ...references: TileTreeRefere
 
 /** Draws frames until nothing is missing, and returns the tiles of the last one. */
 export async function drawAllTiles(viewport: SceneViewport, ...references: TileTreeReference[]): Promise<Tile[]> {
-  const isComplete = () => {
-    const { hasMissingTiles } = drawScene(viewport, references);
-    return !hasMissingTiles && references.every((reference) => reference.isLoadingComplete);
-  };
-  await vi.waitUntil(isComplete, { interval: 10, timeout: 60_000 });
+  await drawCompleteScene(viewport, ...references);
   return getDrawnTiles(viewport);
 }
