@@ -13,7 +13,7 @@ import { SnapshotDb } from "./SnapshotDb.ts";
 import { StandaloneDb } from "./StandaloneDb.ts";
 
 /** How many elements the model has, and how many a run reads or adds. */
-const size = 20_000;
+const size = 100_000;
 const count = 1_000;
 const tables = ["fundo_Element", "fundo_GeometricElement3d"] as const;
 
@@ -39,7 +39,7 @@ beforeAll(() => {
   const copy = join(folder, "copy.qvf");
   db.nativeDb.connection.execute(`VACUUM INTO '${copy}'`);
   peer = new DatabaseSync(copy);
-  peer.exec("PRAGMA journal_mode=WAL");
+  peer.exec("PRAGMA journal_mode=WAL; PRAGMA temp_store=MEMORY");
 });
 afterAll(() => {
   peer.close();
@@ -84,6 +84,35 @@ test("insert 1,000 elements", async ({ bench }) => {
     for (let i = 0; i < count; i++) for (const { statement, values } of inserts) statement.run(...values[i]);
     peer.exec("ROLLBACK");
   }).run();
+});
+
+test("update 1,000 elements", async ({ bench }) => {
+  const updated = ids.slice(0, count);
+  const placement = { origin: [1, 2, 3], angles: { yaw: 4 }, bbox: { low: [0, 0, 0], high: [1, 1, 1] } };
+  const txn = new EditTxn(db, "bench");
+  txn.start();
+  const update = (members: object) => () => {
+    for (const id of updated) txn.updateElement({ id, userLabel: "New", ...members });
+    txn.abandonChanges();
+  };
+  await bench("EditTxn, label", update({})).run();
+  await bench("EditTxn, label and placement", update({ placement })).run();
+  txn.end("abandon");
+  const [element, geometric] = [
+    "UPDATE fundo_Element SET UserLabel=?,LastMod=julianday('now') WHERE Id=?",
+    `UPDATE fundo_GeometricElement3d SET Origin_X=?,Origin_Y=?,Origin_Z=?,Yaw=?,
+      Low_X=?,Low_Y=?,Low_Z=?,High_X=?,High_Y=?,High_Z=? WHERE Id=?`,
+  ].map((sql) => peer.prepare(sql));
+  const updatePlainly = (isMoved: boolean) => () => {
+    peer.exec("BEGIN");
+    for (const id of updated) {
+      element.run("New", Number(id));
+      if (isMoved) geometric.run(1, 2, 3, 4, 1, 2, 3, 2, 3, 4, Number(id));
+    }
+    peer.exec("ROLLBACK");
+  };
+  await bench("node:sqlite, label", updatePlainly(false)).run();
+  await bench("node:sqlite, label and placement", updatePlainly(true)).run();
 });
 
 test("read the properties of 1,000 elements", async ({ bench }) => {

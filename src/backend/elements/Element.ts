@@ -15,7 +15,6 @@ import { Id64, type Id64String } from "#core/ids/Id64.ts";
 import type { DeletedElement, ElementInsertOptions, InstanceRow } from "#native/VarnixNative.ts";
 import { EntityClass } from "#schema/model/classes/EntityClass.ts";
 import { Entity } from "./Entity.ts";
-import { queryModelId } from "./queryModelId.ts";
 import { EditTxn } from "./txn/EditTxn.ts";
 import type { VarnixElementCloneContext } from "./VarnixElementCloneContext.ts";
 
@@ -28,6 +27,9 @@ export interface OnElementInsertArg {
 export interface OnElementUpdateArg {
   readonly varnix: VarnixDb;
   readonly props: Partial<ElementProps>;
+  readonly id: Id64String;
+  /** The model that holds the element before the update. */
+  readonly model: Id64String;
 }
 
 export interface OnElementsDeletedArg {
@@ -181,10 +183,8 @@ export class Element extends Entity {
       varnix.reservations._onReservedElementInsert({ varnix, props, options });
   }
 
-  static onUpdate({ varnix, props }: OnElementUpdateArg): void {
-    const id = props.id ?? varnix.elements.resolveElementKey(props).id;
-    const model = queryModelId(varnix, id);
-    if (model !== undefined) varnix.channels._verifyChannel(model);
+  static onUpdate({ varnix, props, id, model }: OnElementUpdateArg): void {
+    varnix.channels._verifyChannel(model);
     varnix.locks.checkExclusiveLock(id, "element", "update");
     if (props.model !== undefined) varnix.channels._verifyChannel(RelatedElement.idFromJson(props.model));
   }

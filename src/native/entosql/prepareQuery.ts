@@ -59,6 +59,7 @@ function prepareSelect({ connection }: QueriedFile, query: TranslatedQuery, isGu
     open(args, skipped = 0) {
       const values = bindParameters(parameters, args);
       if (!hasLimit) values.push(BigInt(skipped));
+      connection.shareReads();
       // The typings know rows as objects only; the connection has them as arrays.
       const rows = withDbErrors(() => statement.iterate(...values)) as unknown as Iterator<SqliteRow>;
       const found = isRecursive ? limitSearches(rows) : rows;

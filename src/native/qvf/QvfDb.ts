@@ -61,7 +61,7 @@ import {
 } from "./fileProperties.ts";
 import { deleteAspect, insertAspect, updateAspect } from "./instances/aspects.ts";
 import { CloneContext } from "./instances/CloneContext.ts";
-import { deleteElement, insertElement, updateElement } from "./instances/elements.ts";
+import { deleteElement, insertElement, type UpdatedElement, updateElement } from "./instances/elements.ts";
 import type { InstanceKey, InstanceKeyArg, InstanceRow } from "./instances/InstanceRow.ts";
 import { InstanceStore } from "./instances/InstanceStore.ts";
 import { type ReadInstanceOptions, readInstance, resolveInstanceKey } from "./instances/instanceKeys.ts";
@@ -316,8 +316,8 @@ export class QvfDb {
     return insertElement(this.instances, props, options);
   }
 
-  updateElement(props: Partial<ElementProps>): void {
-    updateElement(this.instances, props);
+  updateElement(props: Partial<ElementProps>): UpdatedElement {
+    return updateElement(this.instances, props);
   }
 
   deleteElement(id: Id64String): void {

@@ -99,9 +99,9 @@ export class SqliteConnection {
 
   /**
    * Has the reads of one turn of the event loop share a transaction, from the second one on: locking the file takes
-   * longer than finding a row.
+   * longer than finding a row. Due before a read by a prepared statement; `readRow` and `readRows` do it themselves.
    */
-  private shareReads(): void {
+  shareReads(): void {
     if (this.isWriting || SqliteConnection.sharing.has(this)) return;
     if (!this.hasReadNow) {
       this.hasReadNow = true;
@@ -202,6 +202,11 @@ export class SqliteConnection {
     }
   }
 
+  /** Whether a statement reads rows and does nothing else. */
+  static isRead(sql: string): boolean {
+    return /^(?:select|values|with)\b/i.test(sql.replace(leadIn, "")) && !SqliteConnection.isWrite(sql);
+  }
+
   static isWrite(sql: string): boolean {
     return writes.test(sql.replace(leadIn, ""));
   }
@@ -264,6 +269,7 @@ export class SqliteConnection {
   }
 
   save(): void {
+    this.endSharedReads();
     this.checkNothingLost();
     if (this.isWriting) this.listener?.onSaving();
     if (this.db.isTransaction) withDbErrors(() => this.db.exec("COMMIT"));
@@ -272,6 +278,7 @@ export class SqliteConnection {
   }
 
   abandon(): void {
+    this.endSharedReads();
     if (this.db.isTransaction) withDbErrors(() => this.db.exec("ROLLBACK"));
     this.endWriting(false);
   }

@@ -12,6 +12,7 @@ export class SqliteStatement {
   private connection: SqliteConnection | undefined;
   private statement: StatementSync | undefined;
   private isWrite = false;
+  private isRead = false;
   private positional: SqliteValue[] = [];
   private named: Record<string, SqliteValue> | undefined;
   private rows: Iterator<SqliteRow, undefined> | undefined;
@@ -27,6 +28,7 @@ export class SqliteStatement {
     this.statement.setAllowUnknownNamedParameters(false);
     this.connection = connection;
     this.isWrite = SqliteConnection.isWrite(sql);
+    this.isRead = SqliteConnection.isRead(sql);
   }
 
   bind(parameter: number | string, value: SqliteValue): void {
@@ -54,7 +56,8 @@ export class SqliteStatement {
     if (!connection || !statement) throw new CorvaneError(DbResult.QO_SQLITE_MISUSE, "The statement is not prepared");
     try {
       // Pragmas and the like may not fit into a transaction.
-      if (!this.rows) connection.endSharedReads();
+      if (!this.rows && this.isRead) connection.shareReads();
+      else if (!this.rows) connection.endSharedReads();
       const next = this.isWrite && !this.rows ? connection.runWrite(() => this.next(statement)) : this.next(statement);
       this.row = next.done ? undefined : next.value;
       return next.done ? DbResult.QO_SQLITE_DONE : DbResult.QO_SQLITE_ROW;

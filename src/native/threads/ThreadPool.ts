@@ -27,7 +27,7 @@ export interface TaskOptions {
  * Threads that work with files: each opens the files of its tasks itself, and keeps them open. A task is one message to a
  * thread and one back, and goes to a thread that is idle, if possible one that has its file open.
  *
- * The threads start with the first task, or with `start`. They don't keep the process alive while they are idle.
+ * Threads start when there is work for them, or with `start`. They don't keep the process alive while they are idle.
  */
 export class ThreadPool {
   private readonly options: ThreadPoolOptions;
@@ -38,9 +38,9 @@ export class ThreadPool {
     this.options = options;
   }
 
-  /** Starts the threads before there is work. */
+  /** Starts all threads before there is work. */
   start(): void {
-    while (this.threads.length < this.options.size) this.threads.push(new Thread(this.options, () => this.feed()));
+    while (this.threads.length < this.options.size) this.addThread();
   }
 
   /**
@@ -49,7 +49,6 @@ export class ThreadPool {
    * @param request a record that can be copied between threads
    */
   run<T>(path: string, request: unknown, { priority = 0, token = new CancelToken() }: TaskOptions = {}): Promise<T> {
-    this.start();
     return new Promise<T>((resolve, reject) => {
       const task: Task = { path, request, priority, token, resolve: resolve as (value: unknown) => void, reject };
       const after = this.queue.findIndex((waiting) => waiting.priority > priority);
@@ -90,10 +89,17 @@ export class ThreadPool {
         continue;
       }
       const idle = this.threads.filter((thread) => !thread.isBusy);
-      if (idle.length === 0) return;
+      if (idle.length === 0 && this.threads.length === this.options.size) return;
       this.queue.splice(i, 1);
-      (idle.find((thread) => thread.hasOpen(task.path)) ?? idle[0]).run(task);
+      const thread = idle.find((candidate) => candidate.hasOpen(task.path)) ?? idle[0] ?? this.addThread();
+      thread.run(task);
     }
+  }
+
+  private addThread(): Thread {
+    const thread = new Thread(this.options, () => this.feed());
+    this.threads.push(thread);
+    return thread;
   }
 }
 

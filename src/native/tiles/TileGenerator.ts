@@ -49,6 +49,11 @@ export class TileGenerator {
     this.store = findTileStore(connection.path);
   }
 
+  /** Starts the threads, so that they are there when the first tree is asked for. */
+  prepare(): void {
+    tileThreads.start();
+  }
+
   /** The tree behind an id. Throws for a malformed one. */
   async requestTileTreeProps(treeId: string): Promise<VarnixTileTreeProps> {
     const { modelId } = parseVarnixTileTreeId(treeId);

@@ -127,16 +127,14 @@ export class EditTxn {
    */
   updateElement<T extends Partial<ElementProps>>(props: T): void {
     this.verifyWriteable();
-    this.forgetElement(props);
+    const { nativeDb, models } = this.varnix;
     try {
-      const id = props.id ?? this.varnix.elements.resolveElementKey(props).id;
-      const oldModel = queryModelId(this.varnix, id);
-      const newModel = props.model === undefined ? oldModel : RelatedElement.idFromJson(props.model);
-      const moved = newModel === oldModel ? [id] : this.collectSubtreeIds(id);
-      this.varnix.nativeDb.updateElement(props);
-      // The classes of elements may have read it meanwhile.
-      for (const movedId of moved) this.forgetElement({ id: movedId });
-      for (const model of [oldModel, newModel]) if (model !== undefined) this.varnix.models.cache.delete(model);
+      const { id, oldModel, model } = nativeDb.updateElement(props);
+      this.forgetElement({ id });
+      models.cache.delete(model);
+      if (model === oldModel) return;
+      models.cache.delete(oldModel);
+      for (const movedId of this.collectSubtreeIds(id)) this.forgetElement({ id: movedId });
     } catch (error) {
       const explain = (message: string) => `Error updating element [${message}], id: ${props.id}`;
       throw extendError(error, explain, { elProps: props });

@@ -37,7 +37,13 @@ export interface InstanceBehavior {
     readonly props: ElementProps;
     readonly options: ElementInsertOptions;
   }): void;
-  onUpdate?(arg: { readonly varnix: ModelDatabase; readonly props: Partial<ElementProps> }): void;
+  /** `id` and `model` say which element is meant, and which model holds it before the update. */
+  onUpdate?(arg: {
+    readonly varnix: ModelDatabase;
+    readonly props: Partial<ElementProps>;
+    readonly id: Id64String;
+    readonly model: Id64String;
+  }): void;
   /** Told once the rows are gone, of all elements of this class that one delete removed. */
   onBulkDeleted?(arg: { readonly varnix: ModelDatabase; readonly elements: readonly DeletedElement[] }): void;
   /** Told before a model is made that details an element of this class. */

@@ -24,6 +24,10 @@ interface StoredTable {
   readonly columns: readonly string[];
   readonly hasLastMod: boolean;
   readonly insertSql: string;
+  /** The update that ran last: mostly the next one changes the same columns. */
+  lastUpdate: { readonly columns: readonly number[]; readonly sql: string } | undefined;
+  /** Whether it takes more than the row itself to write a column: an index or a trigger depends on it. */
+  costly: readonly boolean[] | undefined;
 }
 
 /** How the instances of one class are written and read. Serves as long as the schemas stay. */
@@ -61,7 +65,15 @@ export class StoredClass {
         width += field.columns.length;
       }
       const hasLastMod = tablesWithLastMod.has(name);
-      return { name, start, columns, hasLastMod, insertSql: insertSqlOf(name, entoClass.id, columns, hasLastMod) };
+      return {
+        name,
+        start,
+        columns,
+        hasLastMod,
+        insertSql: insertSqlOf(name, entoClass.id, columns, hasLastMod),
+        lastUpdate: undefined,
+        costly: undefined,
+      };
     });
     this.fields = placed;
     // The first of two fields with one key is that of the root table.
@@ -112,11 +124,19 @@ export class StoredClass {
     }
   }
 
-  /** Leaves open what an instance has already, so that an update touches no more than it changes. */
+  /** Whether all values that are given lie in the root table. */
+  isWithinRoot(values: ColumnValues): boolean {
+    for (let i = this.tables[0].columns.length; i < values.length; i++) if (values[i] !== undefined) return false;
+    return true;
+  }
+
+  /** Leaves open what an instance has already, as far as writing it costs more than looking. */
   dropUnchanged(id: bigint, values: ColumnValues): void {
-    for (const { name, start, columns } of this.tables) {
+    for (const table of this.tables) {
+      const { name, start, columns } = table;
+      const costly = table.costly ?? this.findCostly(table);
       const given: number[] = [];
-      for (let i = 0; i < columns.length; i++) if (values[start + i] !== undefined) given.push(i);
+      for (let i = 0; i < columns.length; i++) if (costly[i] && values[start + i] !== undefined) given.push(i);
       if (given.length === 0) continue;
       const names = given.map((i) => quote(columns[i]));
       const stored = this.connection.readRow(`SELECT ${names} FROM ${quote(name)} WHERE Id=?`, id);
@@ -125,18 +145,29 @@ export class StoredClass {
     }
   }
 
+  private findCostly(table: StoredTable): readonly boolean[] {
+    const sql = "SELECT DISTINCT c.name FROM pragma_index_list(?) i JOIN pragma_index_info(i.name) c";
+    const indexed = new Set(this.connection.readRows(sql, table.name).map(([name]) => name));
+    const isDrawn = table.name.startsWith("fundo_GeometricElement");
+    table.costly = table.columns.map((column) => isDrawn || indexed.has(column));
+    return table.costly;
+  }
+
   /** Writes the values that are given into an instance that is there. */
   update(id: bigint, values: ColumnValues): void {
-    for (const { name, start, columns, hasLastMod } of this.tables) {
-      let assignments = hasLastMod ? "LastMod=julianday('now')" : "";
+    for (const table of this.tables) {
+      const { start, columns, hasLastMod } = table;
+      const given: number[] = [];
       const used: SqliteValue[] = [];
       for (let i = 0; i < columns.length; i++) {
         const value = values[start + i];
         if (value === undefined) continue;
-        assignments += `${assignments && ","}${quote(columns[i])}=?`;
+        given.push(i);
         used.push(value);
       }
-      if (assignments) this.connection.write(`UPDATE ${quote(name)} SET ${assignments} WHERE Id=?`, ...used, id);
+      if (given.length === 0 && !hasLastMod) continue;
+      used.push(id);
+      this.connection.write(findUpdateSql(table, given), ...used);
     }
   }
 
@@ -150,6 +181,17 @@ export class StoredClass {
     this.knownQuery ??= new RowQuery(this.connection, this.schemas, this.entoClass);
     return this.knownQuery.read(id, wantGeometry && this.hasGeometry);
   }
+}
+
+function findUpdateSql(table: StoredTable, columns: readonly number[]): string {
+  const last = table.lastUpdate;
+  if (last?.columns.length === columns.length && columns.every((column, i) => column === last.columns[i]))
+    return last.sql;
+  const assignments = columns.map((column) => `${quote(table.columns[column])}=?`);
+  if (table.hasLastMod) assignments.push("LastMod=julianday('now')");
+  const sql = `UPDATE ${quote(table.name)} SET ${assignments} WHERE Id=?`;
+  table.lastUpdate = { columns, sql };
+  return sql;
 }
 
 /** Integers are read as BigInt, but may be written as numbers. */

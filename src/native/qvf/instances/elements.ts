@@ -3,6 +3,7 @@ import { FundoCodeSpec } from "#common/element/FundoCodeSpec.ts";
 import { DbResult } from "#core/database/DbResult.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
+import { Guid } from "#core/ids/Guid.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { dbResultOf } from "#native/errors.ts";
 import { guidFromBytes, idFromInteger } from "#native/ids.ts";
@@ -171,24 +172,32 @@ function insertDefaultSubCategory(
   subCategory.insert(category + 1n, values);
 }
 
+/** Where an element was before an update, and where it is now. */
+export interface UpdatedElement {
+  readonly id: Id64String;
+  readonly oldModel: Id64String;
+  readonly model: Id64String;
+}
+
 /**
  * Changes what the record has a value for; `null` removes a value. The element is found by its id, or else by its
  * federation GUID or code. With a model, its children move along.
  */
-export function updateElement(store: InstanceStore, props: Partial<ElementProps>): void {
+export function updateElement(store: InstanceStore, props: Partial<ElementProps>): UpdatedElement {
   const id = findElement(store, props);
   const found = store.connection.readRow("SELECT EntoClassId,ModelId,ParentId FROM fundo_Element WHERE Id=?", id);
   if (!found) throw new CorvaneError(VarnixStatus.NotFound, `There is no element ${idFromInteger(id)}`);
   const stored = store.classById(Number(found[0]));
   const oldModel = found[1] as bigint;
+  const updated = { id: props.id ?? idFromInteger(id), oldModel: idFromInteger(oldModel) };
   store.checkSameClass(stored, props);
   const { database } = store;
-  if (database) store.behaviorOf(stored)?.onUpdate?.({ varnix: database, props });
-  const row = store.toRow(stored, props);
+  if (database)
+    store.behaviorOf(stored)?.onUpdate?.({ varnix: database, props, id: updated.id, model: updated.oldModel });
+  const row = database ? toUpdateRow(store, stored, props) : props;
   const values = stored.toValues(row);
-  if (database) dropInvented(stored, values, props);
   settle(store, stored, values, false);
-  for (const key of ["model", "codeSpec", "codeScope", "category"])
+  for (const key of needed)
     if (values[stored.indexOf(key)] === null)
       throw new CorvaneError(VarnixStatus.InvalidId, `${stored.fullName} needs a valid "${key}"`);
   const model = (values[stored.indexOf("model")] ?? oldModel) as bigint;
@@ -204,16 +213,29 @@ export function updateElement(store: InstanceStore, props: Partial<ElementProps>
   const packed = packRowGeometry(stored, row);
   const geometry = packed && hasGeometry(store, id, packed) ? undefined : packed;
   stored.dropUnchanged(id, values);
-  const isVisible = ["placement", "category", "model"].some((key) => stored.isGiven(key, values));
-  store.write(() => {
-    explainDuplicates(stored, values, () => stored.update(id, values));
-    if (geometry !== undefined) writeGeometry(store, stored, id, geometry);
-    if (model !== oldModel) moveChildren(store, id, model);
-    if (!store.isA(stored.entoClass.id, "GeometricElement") || (!isVisible && geometry === undefined)) return;
-    store.noteGeometryChange(model);
-    if (model !== oldModel) store.noteGeometryChange(oldModel);
-  });
+  const isVisible =
+    store.isA(stored.entoClass.id, "GeometricElement") &&
+    (geometry !== undefined || visibleKeys.some((key) => stored.isGiven(key, values)));
+  const write = () => explainDuplicates(stored, values, () => stored.update(id, values));
+  // One statement needs no precaution to be undone.
+  if (!isVisible && geometry === undefined && model === oldModel && stored.isWithinRoot(values))
+    store.connection.runWrite(write);
+  else
+    store.write(() => {
+      write();
+      if (geometry !== undefined) writeGeometry(store, stored, id, geometry);
+      if (model !== oldModel) moveChildren(store, id, model);
+      if (!isVisible) return;
+      store.noteGeometryChange(model);
+      if (model !== oldModel) store.noteGeometryChange(oldModel);
+    });
+  return { ...updated, model: idFromInteger(model) };
 }
+
+/** What an element can't be without. */
+const needed = ["model", "codeSpec", "codeScope", "category"];
+/** What changes how an element is drawn. */
+const visibleKeys = ["placement", "category", "model"];
 
 function findElement(store: InstanceStore, { id, federationGuid, code }: Partial<ElementProps>): bigint {
   if (id !== undefined) return requireId(id);
@@ -225,15 +247,19 @@ function findElement(store: InstanceStore, { id, federationGuid, code }: Partial
   );
 }
 
-/** A new element gets a GUID where its record has none; one that is there keeps its own, and its code and parent. */
-function dropInvented(stored: StoredClass, values: ColumnValues, props: Partial<ElementProps>): void {
-  const drop = (key: string, width = 1) => {
-    const start = stored.indexOf(key);
-    values.fill(undefined, start, start + width);
-  };
-  if (!props.federationGuid) drop("federationGuid");
-  if (props.code === undefined) for (const key of ["codeSpec", "codeScope", "codeValue"]) drop(key);
-  if (props.parent === undefined) drop("parent", 2);
+/** Classes turn records into rows for new elements. One that is there keeps what its record doesn't name. */
+function toUpdateRow(store: InstanceStore, stored: StoredClass, props: Partial<ElementProps>): InstanceRow {
+  // A new element would get a GUID of its own.
+  const named: Partial<ElementProps> = { ...props, federationGuid: props.federationGuid || Guid.empty };
+  const row: Record<string, unknown> = store.toRow(stored, named);
+  if (!props.federationGuid) row.federationGuid = undefined;
+  if (props.code === undefined) {
+    row.codeSpec = undefined;
+    row.codeScope = undefined;
+    row.codeValue = undefined;
+  }
+  if (props.parent === undefined) row.parent = undefined;
+  return row;
 }
 
 /** Whether an element would be below itself with that parent. */
