@@ -37,9 +37,6 @@ export class IndexedPolyfaceVisitor extends PolyfaceData implements PolyfaceVisi
   get numEdgesThisFacet(): number {
     return this._numEdges;
   }
-  override get requireNormals(): boolean {
-    return this.normal !== undefined;
-  }
 
   clientPolyface(): IndexedPolyface {
     return this._polyface;

@@ -10,7 +10,7 @@ import { HalfEdgeMask } from "./HalfEdgeMask.ts";
 import { HalfEdgePriorityQueueWithPartnerArray } from "./HalfEdgePriorityQueueWithPartnerArray.ts";
 import { directCreateChainsFromCoordinates, type LoopData } from "./loopsFromCoordinates.ts";
 import { RegularizationContext } from "./RegularizationContext.ts";
-import { splitAtIntersections } from "./splitIntersectingEdges.ts";
+import { splitAtIntersections } from "./splitAtIntersections.ts";
 
 /** A half-edge among those that leave one vertex. */
 export interface VertexNeighborhoodSortData {

@@ -88,6 +88,17 @@ describe("Triangulator", () => {
     expect(sumAreas(faces)).toBeCloseTo(area);
   });
 
+  test("leaves holes as they are, and their triangles outside", () => {
+    const graph = new HalfEdgeGraph();
+    const hole = pointsFromText("0,0 2,0 3,1 3,3 1,3 0,2");
+    const face = Triangulator.createFaceLoopFromCoordinatesAndMasks(graph, hole, true, HalfEdgeMask.EXTERIOR, 0);
+    if (!face) throw new Error("no loop");
+    expect(Triangulator.triangulateAllPositiveAreaFaces(graph)).toBe(true);
+    expect(face.countEdgesAroundFace()).toBe(6);
+    expect(Triangulator.triangulateSingleFace(graph, face)).toBe(true);
+    expect(graph.allHalfEdges.every((node) => node.isMaskSet(HalfEdgeMask.EXTERIOR))).toBe(true);
+  });
+
   test("doesn't flip the diagonal of a square", () => {
     const graph = new HalfEdgeGraph();
     const loop = pointsFromText("1000000,0 1000001,0 1000001,1 1000000,1");

@@ -97,10 +97,13 @@ export const Triangulator = {
 
   // Triangulating faces
 
-  /** Triangulates every counterclockwise face of more than three edges. False when one of them can't be. */
+  /**
+   * Triangulates every counterclockwise face of more than three edges but `EXTERIOR` ones. False when one of them can't be.
+   */
   triangulateAllPositiveAreaFaces(graph: HalfEdgeGraph): boolean {
     let failures = 0;
     for (const face of graph.collectFaceLoops()) {
+      if (face.isMaskSet(HalfEdgeMask.EXTERIOR)) continue;
       if (face.countEdgesAroundFace() <= 3 || !(face.signedFaceArea() > 0)) continue;
       if (!Triangulator.triangulateSingleFace(graph, face)) failures++;
     }
@@ -142,6 +145,8 @@ export const Triangulator = {
     HalfEdge.pinch(next, alpha.edgeMate);
     HalfEdge.pinch(previous, alpha);
     ear.setMaskAroundFace(HalfEdgeMask.TRIANGULATED_FACE);
+    // What is outside stays outside.
+    if (ear.isMaskSet(HalfEdgeMask.EXTERIOR)) alpha.setMaskAroundEdge(HalfEdgeMask.EXTERIOR);
   },
 
   /** Whether the face is a triangle that was cut off before. */
