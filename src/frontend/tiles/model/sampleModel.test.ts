@@ -86,7 +86,12 @@ test("each element of the sample model is drawn where the model has it", async (
   const tiles = await drawAllTiles(viewport, ...references);
   const ranges = new Map<string, Range3d>();
   for (const tile of tiles) collectRanges(tile.graphic, ranges);
-  expect(ranges.size).toBeGreaterThan(150);
+  const reader = varnix.createQueryReader(
+    "SELECT EntoInstanceId FROM FundoCore.GeometricElement3d WHERE GeometryStream IS NOT NULL",
+  );
+  const ids = ((await reader.toArray()) as [string][]).map(([id]) => id);
+  expect(ids.length).toBeGreaterThan(150);
+  expect(ids.filter((id) => !ranges.has(id))).toEqual([]);
 
   const misplaced: string[] = [];
   for (const placement of await varnix.elements.getPlacements([...ranges.keys()])) {
