@@ -115,10 +115,38 @@ export interface IndexedMeshProps {
   readonly paramIndex?: readonly number[];
   readonly color?: readonly number[];
   readonly colorIndex?: readonly number[];
-  /** The facets are the whole surface of a body. */
+  /** The number of facets up to the end of each face. */
+  readonly faceEnd?: readonly number[];
+  /**
+   * For each corner the place in this list of the neighbour's side of its edge, or -2 where there is none. -1 ends each
+   * facet.
+   */
+  readonly edgeMateIndex?: readonly number[];
+  /** 0: not known; 1: an open sheet; 2: the whole surface of a body. */
   readonly expectedClosure?: number;
   readonly twoSided?: boolean;
-  readonly [other: string]: unknown;
+  readonly auxData?: AuxDataProps;
+  readonly tags?: TaggedNumericProps;
+}
+
+/** Analysis results at the vertices of a mesh. */
+export interface AuxDataProps {
+  /** For each corner the place of its values, counted from 1. 0 ends each facet. */
+  readonly indices: readonly number[];
+  readonly channels: readonly {
+    readonly data: readonly { readonly input: number; readonly values: readonly number[] }[];
+    readonly dataType: number;
+    readonly name?: string;
+    readonly inputName?: string;
+  }[];
+}
+
+/** Numbers with tags that say what they are. */
+export interface TaggedNumericProps {
+  readonly tagA: number;
+  readonly tagB?: number;
+  readonly intData?: readonly number[];
+  readonly doubleData?: readonly number[];
 }
 
 /** One piece of geometry, under the one key that says what it is. */
@@ -127,6 +155,7 @@ export interface GeometryProps {
   readonly lineSegment?: readonly [XYZProps, XYZProps];
   readonly lineString?: readonly XYZProps[];
   readonly pointString?: readonly XYZProps[];
+  readonly point?: XYZProps;
   /** Three points are the start, one between, and the end of a circular arc. */
   readonly arc?: ArcProps | readonly XYZProps[];
   readonly bcurve?: BcurveProps;
@@ -137,6 +166,10 @@ export interface GeometryProps {
   readonly path?: readonly GeometryProps[];
   /** The same, closed: an area. */
   readonly loop?: readonly GeometryProps[];
+  /** A loop that was marked as the boundary of a hole. */
+  readonly innerLoop?: readonly GeometryProps[];
+  /** A path that acts as one curve. */
+  readonly chainWithDistanceIndex?: readonly GeometryProps[];
   /** The first loop without what lies in the others. */
   readonly parityRegion?: readonly GeometryProps[];
   readonly unionRegion?: readonly GeometryProps[];

@@ -1,0 +1,208 @@
+import { describe, expect, test } from "vitest";
+import type { GeometryQuery } from "#geometry/curves/GeometryQuery.ts";
+import { PolyfaceBuilder } from "#geometry/faceting/PolyfaceBuilder.ts";
+import { PolyfaceQuery } from "#geometry/mesh/PolyfaceQuery.ts";
+import { Box } from "#geometry/solids/Box.ts";
+import type { Cone } from "#geometry/solids/Cone.ts";
+import { createSampleGeometry } from "#geometry/testing/sampleGeometry.ts";
+import { VarnixJson } from "./VarnixJson.ts";
+
+const { Reader, Writer } = VarnixJson;
+const samples = createSampleGeometry();
+
+test.each(samples)("%s comes back as it was, through text", (_, geometry) => {
+  const text = JSON.stringify(Writer.toVarnixJson(geometry));
+  const back = Reader.parse(JSON.parse(text));
+  expect(back?.constructor).toBe(geometry.constructor);
+  expect(back && geometry.isAlmostEqual(back)).toBe(true);
+  // Writing it again makes no difference but rounding.
+  const again = Writer.toVarnixJson(back as GeometryQuery);
+  expect(again && Object.keys(again)).toEqual(Object.keys(JSON.parse(text)));
+});
+
+test.each(["arc", "box", "torusPipe"])("the written form of %s stays the same", (kind) => {
+  const json = {
+    arc: { arc: { center: [0, 0, 0], vectorX: [1, 0, 0], vectorY: [0, 1, 0], sweepStartEnd: [-90, 90] } },
+    box: { box: { origin: [0, 0, 0], baseOrigin: [0, 0, 0], baseX: 2, baseY: 2, capped: false, topOrigin: [0, 0, 2] } },
+    torusPipe: {
+      torusPipe: {
+        center: [0, 0, 0],
+        majorRadius: 3,
+        minorRadius: 1,
+        xyVectors: [
+          [1, 0, 0],
+          [0, 1, 0],
+        ],
+        sweepAngle: -90,
+        capped: true,
+      },
+    },
+  }[kind];
+  const written = Writer.toVarnixJson(Reader.parse(json) as GeometryQuery);
+  expect(JSON.parse(JSON.stringify(written).replaceAll("-0,", "0,"))).toEqual(json);
+});
+
+describe("what is left out has a default", () => {
+  const volumeOf = (json: unknown) => {
+    const builder = PolyfaceBuilder.create();
+    const solid = Reader.parse(json);
+    if (solid) builder.addGeometryQuery(solid);
+    return PolyfaceQuery.sumTetrahedralVolumes(builder.claimPolyface());
+  };
+  test.each<[string, object, number]>([
+    ["a cube by its edge", { box: { baseOrigin: [1, 1], baseX: 2, capped: true } }, 8],
+    [
+      "the first orientation that is there counts",
+      {
+        box: {
+          origin: [0, 0, 0],
+          baseX: 1,
+          capped: true,
+          xyVectors: [
+            [1, 0, 0],
+            [0, 1, 0],
+          ],
+          xyzVectors: [
+            [2, 0, 0],
+            [0, 3, 0],
+            [0, 0, 4],
+          ],
+        },
+      },
+      24,
+    ],
+    [
+      "a record as a point",
+      { box: { origin: { x: 1, y: 2 }, baseX: 1, topOrigin: { x: 1, y: 2, z: 5 }, capped: true } },
+      5,
+    ],
+  ])("%s", (_, json, volume) => expect(volumeOf(json)).toBeCloseTo(volume));
+
+  test("cones and cylinders", () => {
+    const cylinder = Reader.parse({ cylinder: { start: [0, 0, 0], end: [0, 0, 5], radius: 1, capped: "yes" } }) as Cone;
+    expect([cylinder.getRadiusA(), cylinder.getRadiusB(), cylinder.capped]).toEqual([1, 1, false]);
+    const cone = Reader.parse({ cone: { start: [0, 0, 0], end: [0, 0, 1], startRadius: 2 } }) as Cone;
+    expect([cone.getVectorX().x, cone.getRadiusB()]).toEqual([1, 2]);
+  });
+});
+
+describe("what can't be read gives nothing, and is left out of lists", () => {
+  const loop = {
+    loop: [
+      {
+        lineString: [
+          [0, 0, 0],
+          [1, 0, 0],
+          [0, 1, 0],
+          [0, 0, 0],
+        ],
+      },
+    ],
+  };
+  test.each<[string, unknown]>([
+    ["nothing", undefined],
+    ["null", null],
+    ["text", "arc"],
+    ["an unknown kind", { cloud: [] }],
+    ["an arc without a sweep", { arc: { center: [0, 0], vectorX: [1, 0], vectorY: [0, 1] } }],
+    [
+      "an arc with text for a coordinate",
+      { arc: { center: [0, "1"], vectorX: [1, 0], vectorY: [0, 1], sweepStartEnd: [0, 1] } },
+    ],
+    ["a sphere of radius 0", { sphere: { center: [0, 0], radius: 0 } }],
+    ["a cylinder of radius 0", { cylinder: { start: [0, 0], end: [1, 0], radius: 0 } }],
+    ["a box without height", { box: { origin: [0, 0], baseX: 1, height: 0 } }],
+    [
+      "a sweep of a curve without a collection",
+      {
+        linearSweep: {
+          contour: {
+            lineString: [
+              [0, 0],
+              [1, 0],
+              [1, 1],
+            ],
+          },
+          capped: true,
+          vector: [0, 0, 1],
+        },
+      },
+    ],
+    ["a sweep that may be capped or not", { linearSweep: { contour: loop, capped: "true", vector: [0, 0, 1] } }],
+    [
+      "a rotation about nothing",
+      { rotationalSweep: { contour: loop, capped: true, axis: [0, 0, 0], center: [2, 0], sweepAngle: 9 } },
+    ],
+    [
+      "a mesh whose index leads nowhere",
+      {
+        indexedMesh: {
+          point: [
+            [0, 0],
+            [1, 0],
+            [1, 1],
+          ],
+          pointIndex: [1, 2, 4, 0],
+        },
+      },
+    ],
+    [
+      "a mesh with a fraction as an index",
+      {
+        indexedMesh: {
+          point: [
+            [0, 0],
+            [1, 0],
+            [1, 1],
+          ],
+          pointIndex: [1, 2, 2.5, 0],
+        },
+      },
+    ],
+    [
+      "a mesh with too few normals",
+      {
+        indexedMesh: {
+          point: [
+            [0, 0],
+            [1, 0],
+            [1, 1],
+          ],
+          pointIndex: [1, 2, 3],
+          normal: [[0, 0, 1]],
+          normalIndex: [1, 1],
+        },
+      },
+    ],
+  ])("%s", (_, json) => {
+    expect(Reader.parse(json)).toBeUndefined();
+    expect(Reader.parseArray([json, loop])).toHaveLength(1);
+  });
+
+  test("endless nesting ends", () => {
+    let json: unknown = loop;
+    for (let i = 0; i < 1e5; i++) json = { bagOfCurves: [json] };
+    expect(Reader.parse(json)).toBeDefined();
+  });
+
+  test("every sample with one value damaged gives something or nothing, but never throws", () => {
+    for (const [, geometry] of samples) {
+      const text = JSON.stringify(Writer.toVarnixJson(geometry));
+      const values = [...text.matchAll(/-?\d[\d.e-]*|true|false/g)];
+      for (let i = 0; i < values.length; i += Math.ceil(values.length / 40)) {
+        for (const damage of ["null", "1e300", "-5", '"x"', "[]", "{}"]) {
+          const { index, 0: value } = values[i];
+          const back = Reader.parse(JSON.parse(text.slice(0, index) + damage + text.slice(index + value.length)));
+          back?.range();
+        }
+      }
+    }
+  });
+});
+
+test("writes records of numbers bare, and nothing for what is no geometry", () => {
+  const tags = Reader.parseTaggedNumericProps({ tagA: 5, intData: [], doubleData: [1] });
+  expect(Writer.toVarnixJson(tags as unknown)).toEqual({ tagA: 5, tagB: 0, doubleData: [1] });
+  expect(Writer.toVarnixJson({} as unknown)).toBeUndefined();
+  expect(Reader.parse({ box: { origin: [0, 0], baseX: 1 } })).toBeInstanceOf(Box);
+});
