@@ -1,5 +1,7 @@
 import { describe, expect, test, vi } from "vitest";
+import { LightSettings } from "#common/display/LightSettings.ts";
 import { SkyGradient } from "#common/display/SkyBox.ts";
+import { Frustum } from "#common/frustum/Frustum.ts";
 import { ColorIndex } from "#common/render/ColorIndex.ts";
 import { FeatureAppearance } from "#common/render/FeatureAppearance.ts";
 import { FeatureIndex, FeatureIndexType } from "#common/render/FeatureIndex.ts";
@@ -291,6 +293,27 @@ describe("System", () => {
     scene.target.changeDecorations(decorations);
     expect([10, 40, 60, 85].map((x) => scene.getColor(x, 20))).toEqual([green, red, green, blue]);
     expect([10, 40, 60].map((x) => scene.getPixel(x, 20).feature?.elementId)).toEqual(["0x31", "0x21", "0x33"]);
+    expect(scene.disposeAndCount()).toBe(0);
+  });
+
+  test("casts shadows that stay where they are while the view moves", () => {
+    const scene = createScene();
+    // Light falls straight from above and a little from the left, onto a floor under a table.
+    const lights = LightSettings.fromJSON({ solar: { direction: [0.2, 0, -1] } });
+    scene.changePlan({ lights, shadowColor: { r: 0, g: 0, b: 0 } });
+    scene.changeFlags({ shadows: true });
+    const floor = box("0x21", [0, 0, 0], [10, 10, 1]);
+    scene.show(scene.createBoxes([floor, box("0x22", [3, 3, 5], [7, 7, 6], lime)]));
+    const lookDown = (x: number) => {
+      // From above, 10 units wide and 8 high.
+      const frustum = Frustum.fromRange({ low: { x, y: 1, z: -5 }, high: { x: x + 10, y: 9, z: 4.5 } });
+      scene.changePlan({ frustum });
+    };
+    for (const x of [0, 1]) {
+      lookDown(x);
+      const columns = [15, 45, 75, 95].map((column) => scene.getColor(column - x * 10, 40)[0]);
+      expect(columns).toEqual([255, 0, 0, 255]);
+    }
     expect(scene.disposeAndCount()).toBe(0);
   });
 

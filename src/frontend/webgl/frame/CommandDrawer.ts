@@ -1,7 +1,7 @@
 import type { IDisposable } from "#core/disposal/dispose.ts";
 import { ClipTexture } from "#frontend/webgl/draw/ClipTexture.ts";
 import type { ClipVolume } from "#frontend/webgl/draw/ClipVolume.ts";
-import { type DrawParams, type FrameParams, ProgramOutput } from "#frontend/webgl/draw/DrawParams.ts";
+import type { DrawParams, FrameParams } from "#frontend/webgl/draw/DrawParams.ts";
 import type { FeatureLookup } from "#frontend/webgl/draw/FeatureLookup.ts";
 import type { GlContext } from "#frontend/webgl/gl/GlContext.ts";
 import type { DrawCommand } from "#frontend/webgl/graphics/RenderCommands.ts";
@@ -88,7 +88,7 @@ export class CommandDrawer implements IDisposable {
 
   private getClip({ branch }: DrawCommand, frame: FrameParams): ClipTexture | undefined {
     const { clips } = branch;
-    if (clips.length === 0 || frame.output === ProgramOutput.Depth) return undefined;
+    if (clips.length === 0) return undefined;
     let texture = this.clipTextures.get(clips);
     if (!texture) {
       texture = new ClipTexture(this.context, clips);

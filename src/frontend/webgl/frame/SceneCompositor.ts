@@ -13,6 +13,7 @@ import type { DrawCommand, RenderCommands } from "#frontend/webgl/graphics/Rende
 import type { Sky } from "#frontend/webgl/graphics/Sky.ts";
 import type { CommandDrawer } from "./CommandDrawer.ts";
 import type { ScreenPrograms } from "./ScreenPrograms.ts";
+import { ShadowMap } from "./ShadowMap.ts";
 
 /** A frame's parameters without what the compositor adds. */
 export type BaseFrame = Omit<FrameParams, "output" | "projection" | "isHiddenEdges" | "sceneDepth">;
@@ -32,6 +33,8 @@ export class SceneCompositor implements IDisposable {
   private readonly textures = new Map<string, AttachmentTexture | MultisampleBuffer>();
   private readonly frameBuffers = new Map<string, FrameBuffer>();
   private readonly viewProjection = new Float32Array(16);
+  private readonly eyeToMap = new Float32Array(16);
+  private shadowMap: ShadowMap | undefined;
 
   /** Sizes are in device pixels. */
   constructor(context: GlContext, drawer: CommandDrawer, programs: ScreenPrograms, width: number, height: number) {
@@ -76,12 +79,20 @@ export class SceneCompositor implements IDisposable {
       1,
     );
     this.setBlending(true);
-    this.drawer.draw(commands.getCommands(RenderPass.Linear), frame);
+    const linear = commands.getCommands(RenderPass.Linear);
+    this.drawer.draw(
+      linear.filter((command) => !isEdge(command)),
+      frame,
+    );
+    // Edges lie on surfaces, whose depths are smooth where theirs aren't: light and shadow go by them.
+    this.setDepth("test");
+    this.drawer.draw(linear.filter(isEdge), frame);
     if (commands.hasCommands(RenderPass.HiddenEdge)) {
       this.setDepth("behind");
       this.drawer.draw(commands.getCommands(RenderPass.HiddenEdge), { ...frame, isHiddenEdges: true });
     }
     if (target !== this.scene) target.blitTo(this.scene, gl.COLOR_BUFFER_BIT | gl.DEPTH_BUFFER_BIT);
+    if (plan.is3d && plan.viewFlags.shadows) this.drawShadows(commands, frame);
     const mayOcclude = !isHasty && this.context.capabilities.maxRenderType !== RenderType.TextureUnsignedByte;
     if (mayOcclude && plan.is3d && plan.viewFlags.ambientOcclusion) this.drawAmbientOcclusion(plan, frame);
 
@@ -131,9 +142,11 @@ export class SceneCompositor implements IDisposable {
 
   collectStatistics(statistics: RenderMemoryStatistics): void {
     for (const texture of this.textures.values()) statistics.addTextureAttachment(texture.bytesUsed);
+    if (this.shadowMap) statistics.addShadowMap(this.shadowMap.texture.bytesUsed);
   }
 
   dispose(): void {
+    this.shadowMap?.dispose();
     for (const frameBuffer of this.frameBuffers.values()) frameBuffer.dispose();
     for (const texture of this.textures.values()) texture.dispose();
   }
@@ -211,12 +224,8 @@ export class SceneCompositor implements IDisposable {
     const sceneSize = camera.isPerspective ? (camera.near + camera.far) * 0.5 * halfWidth : halfWidth;
     this.programs.draw("ambientOcclusion", {
       color: this.sceneDepth,
+      camera,
       ambientOcclusion: {
-        near: camera.near,
-        far: camera.far,
-        isPerspective: camera.isPerspective,
-        halfWidth,
-        halfHeight: 1 / p[5],
         radius: plan.ao?.radius ?? Math.min(2, sceneSize * 0.06),
         intensity: plan.ao?.intensity ?? 1.6,
       },
@@ -227,6 +236,29 @@ export class SceneCompositor implements IDisposable {
     gl.enable(gl.BLEND);
     gl.blendFunc(gl.ZERO, gl.SRC_COLOR);
     this.programs.draw("enlarge", { color: this.blurredTexture });
+  }
+
+  private drawShadows(commands: RenderCommands, frame: FrameParams): void {
+    const { camera, plan, lights } = frame;
+    this.shadowMap ??= new ShadowMap(this.context, this.drawer);
+    if (!this.shadowMap.update(commands.getCommands(RenderPass.Opaque), frame, lights.sunDirection)) return;
+    this.shadowMap.writeEyeToMap(camera, this.eyeToMap);
+    this.sceneWithoutDepth.bind();
+    this.setDepth("ignore");
+    this.context.gl.enable(this.context.gl.BLEND);
+    this.context.gl.blendFunc(this.context.gl.ZERO, this.context.gl.SRC_COLOR);
+    const [x, y, z] = lights.values;
+    this.programs.draw("shadows", {
+      color: this.sceneDepth,
+      camera,
+      shadow: {
+        map: this.shadowMap.texture,
+        eyeToMap: this.eyeToMap,
+        toSun: { x, y, z },
+        texelSize: this.shadowMap.texelSize,
+        color: plan.shadowColor ?? { r: 128, g: 128, b: 128 },
+      },
+    });
   }
 
   private findEmphasized(commands: RenderCommands): DrawCommand[] {
@@ -388,6 +420,10 @@ export class SceneCompositor implements IDisposable {
   private get blurredOcclusion(): FrameBuffer {
     return this.getFrameBuffer("blurredOcclusion", () => [[this.blurredTexture]]);
   }
+}
+
+function isEdge({ primitive }: DrawCommand): boolean {
+  return primitive.geometry.technique === "edge";
 }
 
 function isBackgroundFill({ primitive, branch }: DrawCommand): boolean {

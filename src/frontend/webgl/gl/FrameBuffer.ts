@@ -82,7 +82,7 @@ export class FrameBuffer extends GpuResource<WebGLFramebuffer> {
       return gl.COLOR_ATTACHMENT0 + i;
     });
     if (this.depth) attach(gl, gl.DEPTH_ATTACHMENT, this.depth);
-    gl.drawBuffers(points);
+    gl.drawBuffers(points.length > 0 ? points : [gl.NONE]);
     const status = gl.checkFramebufferStatus(gl.FRAMEBUFFER);
     if (status !== gl.FRAMEBUFFER_COMPLETE && !gl.isContextLost()) {
       throw new Error(`Frame buffer of ${this.width} × ${this.height} can't be drawn into: status ${status}`);

@@ -1,4 +1,5 @@
 import type { HiliteSettings } from "#frontend/render/HiliteSettings.ts";
+import type { RgbProps } from "#frontend/render/RenderPlan.ts";
 import type { Camera } from "#frontend/webgl/draw/Camera.ts";
 import type { TextureHandle } from "#frontend/webgl/gl/TextureHandle.ts";
 import type { Sky } from "#frontend/webgl/graphics/Sky.ts";
@@ -14,19 +15,27 @@ export interface ScreenParams {
   readonly emphasis?: HiliteSettings;
   /** From 0 to 1; negative to take on the hilite colour in place of getting brighter. */
   readonly flashIntensity?: number;
+  readonly camera?: Camera;
   readonly ambientOcclusion?: AmbientOcclusionParams;
+  readonly shadow?: ShadowParams;
   readonly sky?: { readonly sky: Sky; readonly camera: Camera; readonly up: XYAndZ };
 }
 
 export interface AmbientOcclusionParams {
-  readonly near: number;
-  readonly far: number;
-  readonly isPerspective: boolean;
-  /** Half the width and height of what is seen at distance 1, or of all that is seen in parallel views. */
-  readonly halfWidth: number;
-  readonly halfHeight: number;
+  /** In world units. */
   readonly radius: number;
   readonly intensity: number;
+}
+
+export interface ShadowParams {
+  readonly map: TextureHandle;
+  /** From eye coordinates to the map, column after column. */
+  readonly eyeToMap: Float32Array;
+  /** Towards the sun, in eye coordinates. */
+  readonly toSun: XYAndZ;
+  /** The size of the map's texels in the world. */
+  readonly texelSize: number;
+  readonly color: RgbProps;
 }
 
 export type ScreenSnippet = Snippet<ScreenParams, never>;
@@ -124,24 +133,8 @@ function setHilite(uniform: { set4(x: number, y: number, z: number, w: number): 
   uniform.set4(r / 255, g / 255, b / 255, settings.visibleRatio);
 }
 
-/** Finds corners and crevices in the depth of the scene. Red: how much light there is. Green: distance. */
-export const ambientOcclusion: ScreenSnippet = {
-  name: "ambientOcclusion",
-  frameUniforms: {
-    ...u_color,
-    /** Front, rear, 1 for perspective views, radius in world units. */
-    u_space: [
-      "vec4",
-      (uniform, { ambientOcclusion: ao }) => ao && uniform.set4(ao.near, ao.far, ao.isPerspective ? 1 : 0, ao.radius),
-    ],
-    /** Half the width and height of what is seen, and how dark it gets. */
-    u_size: [
-      "vec3",
-      (uniform, { ambientOcclusion: ao }) => ao && uniform.set3(ao.halfWidth, ao.halfHeight, ao.intensity),
-    ],
-  },
-  vertex: cover,
-  fragment: /* glsl */ `
+/** What a pixel shows, from the depth of the scene. */
+const seenPoints = /* glsl */ `
     out vec4 fragColor;
 
     /* The point that is seen at a pixel of the depth texture, in eye coordinates. */
@@ -155,22 +148,48 @@ export const ambientOcclusion: ScreenSnippet = {
       return vec3(xy * distance, -distance);
     }
 
+    vec3 getNormal(ivec2 pixel, vec3 point) {
+      vec3 right = getPoint(pixel + ivec2(1, 0)) - point;
+      vec3 left = point - getPoint(pixel - ivec2(1, 0));
+      vec3 up = getPoint(pixel + ivec2(0, 1)) - point;
+      vec3 down = point - getPoint(pixel - ivec2(0, 1));
+      /* Of two neighbours take the one on the same surface. */
+      return normalize(cross(abs(right.z) < abs(left.z) ? right : left, abs(up.z) < abs(down.z) ? up : down));
+    }
+`;
+
+const seenPointUniforms: ScreenSnippet["frameUniforms"] = {
+  ...u_color,
+  /** Front, rear, 1 for perspective views. */
+  u_space: [
+    "vec3",
+    (uniform, { camera }) => camera && uniform.set3(camera.near, camera.far, camera.isPerspective ? 1 : 0),
+  ],
+  /** Half the width and height of what is seen at distance 1, or of all that is seen in parallel views. */
+  u_size: ["vec2", (uniform, { camera }) => camera && uniform.set2(1 / camera.projection[0], 1 / camera.projection[5])],
+};
+
+/** Finds corners and crevices in the depth of the scene. Red: how much light there is. Green: distance. */
+export const ambientOcclusion: ScreenSnippet = {
+  name: "ambientOcclusion",
+  frameUniforms: {
+    ...seenPointUniforms,
+    /** How far it looks, in world units, and how dark it gets. */
+    u_occlusion: ["vec2", (uniform, { ambientOcclusion: ao }) => ao && uniform.set2(ao.radius, ao.intensity)],
+  },
+  vertex: cover,
+  fragment: /* glsl */ `${seenPoints}
     void main() {
       /* The result is half as large as the depth texture. */
       ivec2 pixel = ivec2(gl_FragCoord.xy) * 2;
       vec3 point = getPoint(pixel);
       fragColor = vec4(1.0, -point.z, 0.0, 1.0);
       if (texelFetch(u_color, pixel, 0).r <= 0.0) return;
-      vec3 right = getPoint(pixel + ivec2(1, 0)) - point;
-      vec3 left = point - getPoint(pixel - ivec2(1, 0));
-      vec3 up = getPoint(pixel + ivec2(0, 1)) - point;
-      vec3 down = point - getPoint(pixel - ivec2(0, 1));
-      /* Of two neighbours take the one on the same surface. */
-      vec3 normal = normalize(cross(abs(right.z) < abs(left.z) ? right : left, abs(up.z) < abs(down.z) ? up : down));
+      vec3 normal = getNormal(pixel, point);
 
       vec2 size = vec2(textureSize(u_color, 0));
       float distance = u_space.z == 0.0 ? 1.0 : -point.z;
-      vec2 reach = clamp(u_space.w / (u_size.xy * distance * 2.0) * size, vec2(3.0), size * 0.12);
+      vec2 reach = clamp(u_occlusion.x / (u_size.xy * distance * 2.0) * size, vec2(3.0), size * 0.12);
       /* Sixteen turns and distances, one for each pixel that the blur mixes. */
       ivec2 cell = ivec2(gl_FragCoord.xy) & 3;
       float turn = float((cell.x * 4 + cell.y) * 7 & 15) * 0.3927;
@@ -182,9 +201,54 @@ export const ambientOcclusion: ScreenSnippet = {
         vec3 toOther = getPoint(pixel + ivec2(offset)) - point;
         float far = length(toOther);
         float above = dot(normal, toOther) / max(far, 1e-6) - 0.08;
-        hidden += max(above, 0.0) * clamp(1.5 - far / u_space.w, 0.0, 1.0);
+        hidden += max(above, 0.0) * clamp(1.5 - far / u_occlusion.x, 0.0, 1.0);
       }
-      fragColor.r = clamp(1.0 - hidden / 6.0 * u_size.z, 0.0, 1.0);
+      fragColor.r = clamp(1.0 - hidden / 6.0 * u_occlusion.y, 0.0, 1.0);
+    }`,
+};
+
+/** Finds what the sun doesn't reach. The result is multiplied with the scene's colour. */
+export const shadows: ScreenSnippet = {
+  name: "shadows",
+  frameUniforms: {
+    ...seenPointUniforms,
+    u_shadowMap: ["highp sampler2D", (uniform, { shadow }) => shadow && uniform.setTexture(shadow.map)],
+    u_eyeToMap: ["mat4", (uniform, { shadow }) => shadow && uniform.setMatrix4(shadow.eyeToMap)],
+    /** Towards the sun, and the size of the map's texels. */
+    u_sun: [
+      "vec4",
+      (uniform, { shadow }) => shadow && uniform.set4(shadow.toSun.x, shadow.toSun.y, shadow.toSun.z, shadow.texelSize),
+    ],
+    u_shadowColor: [
+      "vec3",
+      (uniform, { shadow }) => shadow && uniform.set3(shadow.color.r / 255, shadow.color.g / 255, shadow.color.b / 255),
+    ],
+  },
+  vertex: cover,
+  fragment: /* glsl */ `${seenPoints}
+    float isLit(ivec2 texel, float depth) {
+      ivec2 last = textureSize(u_shadowMap, 0) - 1;
+      return depth >= texelFetch(u_shadowMap, clamp(texel, ivec2(0), last), 0).r ? 1.0 : 0.0;
+    }
+
+    void main() {
+      ivec2 pixel = ivec2(gl_FragCoord.xy);
+      fragColor = vec4(1.0);
+      if (texelFetch(u_color, pixel, 0).r <= 0.0) return;
+      vec3 point = getPoint(pixel);
+      vec3 normal = getNormal(pixel, point);
+      float facing = dot(normal, u_sun.xyz);
+      /* Sides that turn away are dark already. */
+      if (facing <= 0.0) return;
+      /* A little outside of the surface, or it would shade itself. */
+      vec3 map = (u_eyeToMap * vec4(point + normal * u_sun.w * 2.0, 1.0)).xyz;
+      vec2 at = map.xy * vec2(textureSize(u_shadowMap, 0)) - 0.5;
+      ivec2 texel = ivec2(floor(at));
+      vec2 part = at - floor(at);
+      float left = mix(isLit(texel, map.z), isLit(texel + ivec2(0, 1), map.z), part.y);
+      float right = mix(isLit(texel + ivec2(1, 0), map.z), isLit(texel + ivec2(1, 1), map.z), part.y);
+      float light = mix(left, right, part.x);
+      fragColor.rgb = mix(vec3(1.0), u_shadowColor, (1.0 - light) * min(facing * 3.0, 1.0));
     }`,
 };
 
