@@ -1,8 +1,9 @@
 import { Geometry } from "#geometry/foundation/Geometry.ts";
 import { Point2d } from "#geometry/foundation/Point2d.ts";
-import { type Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
+import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import type { XAndY } from "#geometry/foundation/XYZProps.ts";
 import { ConvexPolygon2d } from "#geometry/polygons/ConvexPolygon2d.ts";
+import { PolygonOps } from "#geometry/polygons/PolygonOps.ts";
 import type { HalfEdge, NodeFunction } from "#geometry/topology/HalfEdge.ts";
 import { HalfEdgeGraphOps } from "#geometry/topology/HalfEdgeGraphOps.ts";
 import { HalfEdgeMask } from "#geometry/topology/HalfEdgeMask.ts";
@@ -66,9 +67,12 @@ export function addPrismOutside(union: UnionOfConvexClipPlaneSets, prism: Prism)
   }
   addHullOutside(union, hull, polygon, invisible);
   // The pockets between the hull and the polygon
-  for (const face of divideIntoConvexFaces([hull, polygon])) {
-    const isSeam = (edge: HalfEdge) => !edge.isMaskSet(HalfEdgeMask.BOUNDARY_EDGE) || isOnHull(hull, edge);
-    union.addConvexSet(createFromFace(face, invisible, isSeam));
+  const area = faces.reduce((sum, face) => sum + face.signedFaceArea(), 0);
+  if (PolygonOps.areaXY(hull.map(({ x, y }) => Point3d.create(x, y))) - area > Geometry.smallMetricDistanceSquared) {
+    for (const face of divideIntoConvexFaces([addTouchingPoints(hull, polygon), polygon])) {
+      const isSeam = (edge: HalfEdge) => !edge.isMaskSet(HalfEdgeMask.BOUNDARY_EDGE) || isOnHull(hull, edge);
+      union.addConvexSet(createFromFace(face, invisible, isSeam));
+    }
   }
   // The space above and below
   for (const [low, high] of [
@@ -115,12 +119,24 @@ function addHullOutside(
   });
 }
 
+/** The hull with those points of the polygon that lie between its corners, so that the edges of both are the same. */
+function addTouchingPoints(hull: readonly Point2d[], polygon: readonly XAndY[]): XAndY[] {
+  return hull.flatMap((pointA, i) => {
+    const pointB = hull[(i + 1) % hull.length];
+    const between = polygon.filter(
+      (point) => !pointA.isAlmostEqual(point) && !pointB.isAlmostEqual(point) && isOnLine({ pointA, pointB }, point),
+    );
+    between.sort((a, b) => pointA.distance(a) - pointA.distance(b));
+    return [pointA, ...between];
+  });
+}
+
 /** One half-edge of each convex face into which the region inside an odd number of loops falls. */
 function divideIntoConvexFaces(loops: readonly (readonly XAndY[])[]): HalfEdge[] {
   const graph = Triangulator.createTriangulatedGraphFromLoops(loops);
   if (!graph) return [];
   HalfEdgeGraphOps.expandConvexFaces(graph);
-  return graph.collectFaceLoops().filter((face) => !face.isMaskSet(HalfEdgeMask.EXTERIOR));
+  return graph.collectFaceLoops().filter((face) => !face.isMaskSet(HalfEdgeMask.EXTERIOR) && face.signedFaceArea() > 0);
 }
 
 function createFromFace(face: HalfEdge, invisible: boolean, isSeam: NodeFunction<boolean>): ConvexClipPlaneSet {
