@@ -83,6 +83,21 @@ describe("FrustumPlanes", () => {
     expect(planes.computeFrustumContainment(box, new BoundingSphere(center, radius))).toBe(expected);
   });
 
+  test("are those of the frustum as a clip, which may stay open in front and behind", () => {
+    const toWorld = (x: number, y: number, z: number) => placement.multiplyXYZ(x, y, z);
+    const points = [toWorld(0, 0, -7), toWorld(0, 0, -4), toWorld(0, 0, -11), toWorld(1.5, 0, -7)];
+    const keep = (...flags: [boolean, boolean, number]) =>
+      points.map((point) => frustum.getRangePlanes(...flags).isPointOnOrInside(point));
+    expect(keep(false, false, 0)).toEqual([true, true, true, false]);
+    expect(keep(true, false, 0)).toEqual([true, false, true, false]);
+    expect(keep(false, true, 0)).toEqual([true, true, false, false]);
+    expect(keep(true, true, 2)).toEqual([true, true, true, true]);
+    expect(FrustumPlanes.computeFrustumPlanes(frustum).map((plane) => plane.altitude(frustum.getCenter()) > 0)).toEqual(
+      Array(6).fill(true),
+    );
+    expect(FrustumPlanes.computeFrustumPlanes(Frustum.fromRange(new Range3d(0, 0, 0, 1, 1, 0)))).toEqual([]);
+  });
+
   test("a line counts on both sides of its origin", () => {
     const cube = FrustumPlanes.fromFrustum(new Frustum());
     const origin = Point3d.create(0.5, 0.5, 5);

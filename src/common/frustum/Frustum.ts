@@ -1,3 +1,4 @@
+import { ConvexClipPlaneSet } from "#geometry/clip/ConvexClipPlaneSet.ts";
 import { AxisOrder } from "#geometry/foundation/Geometry.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
@@ -7,6 +8,7 @@ import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 import type { Transform } from "#geometry/matrices/Transform.ts";
 import type { Plane3dByOriginAndUnitNormal } from "#geometry/planes/Plane3dByOriginAndUnitNormal.ts";
 import { Npc } from "./Npc.ts";
+import { createFrustumPlanes, packFrustumPlanes } from "./packFrustumPlanes.ts";
 
 /**
  * The volume that a view sees, by its eight corners: a box for a parallel projection, a pyramid without its tip for a
@@ -148,6 +150,17 @@ export class Frustum {
     const rear = this.points[Npc.LeftBottomRear];
     const toFront = Vector3d.createStartEnd(rear, this.points[Npc.LeftBottomFront], scratchX);
     return rear.plusScaled(toFront, 1 / (1 - fraction), result);
+  }
+
+  /**
+   * What lies between the four sides. Without planes for a frustum without volume.
+   * @param clipFront cut off what is before the front, too
+   * @param clipBack cut off what is behind the rear, too
+   * @param expandPlaneDistance how far the planes lie outside of their faces
+   */
+  getRangePlanes(clipFront: boolean, clipBack: boolean, expandPlaneDistance: number): ConvexClipPlaneSet {
+    const planes = createFrustumPlanes(packFrustumPlanes(this.points, expandPlaneDistance));
+    return ConvexClipPlaneSet.createPlanes(planes.filter((_, i) => i < 4 || (i === 4 ? clipBack : clipFront)));
   }
 
   /**

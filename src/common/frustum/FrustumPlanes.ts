@@ -1,7 +1,8 @@
+import type { ClipPlane } from "#geometry/clip/ClipPlane.ts";
 import type { BoundingSphere } from "#geometry/foundation/BoundingSphere.ts";
 import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import type { Frustum } from "./Frustum.ts";
-import { Npc } from "./Npc.ts";
+import { createFrustumPlanes, packFrustumPlanes } from "./packFrustumPlanes.ts";
 
 /** How a body lies to the planes of a frustum. */
 export const FrustumContainment = {
@@ -13,21 +14,6 @@ export const FrustumContainment = {
   Inside: 2,
 } as const;
 export type FrustumContainment = (typeof FrustumContainment)[keyof typeof FrustumContainment];
-
-/**
- * For each side face and the rear face three corners: the edges from the first to the second and to the third make, in
- * this order, a normal that points into the frustum.
- */
-const faces = [
-  [Npc.LeftBottomRear, Npc.LeftTopRear, Npc.LeftBottomFront],
-  [Npc.RightBottomRear, Npc.RightBottomFront, Npc.RightTopRear],
-  [Npc.LeftBottomRear, Npc.LeftBottomFront, Npc.RightBottomRear],
-  [Npc.LeftTopRear, Npc.RightTopRear, Npc.LeftTopFront],
-  [Npc.LeftBottomRear, Npc.RightBottomRear, Npc.LeftTopRear],
-] as const;
-
-/** How far the planes lie outside of their faces, in metres. */
-const margin = 1e-6;
 
 /** The six planes around a frustum, to sort out quickly what a view can't see. Tests of many boxes reuse one of these. */
 export class FrustumPlanes {
@@ -47,7 +33,12 @@ export class FrustumPlanes {
 
   /** A frustum without volume gives planes that leave nothing out. */
   static fromFrustum(frustum: Frustum): FrustumPlanes {
-    return new FrustumPlanes(computePlanes(frustum));
+    return new FrustumPlanes(packFrustumPlanes(frustum.points));
+  }
+
+  /** The same planes as clip planes: the four sides, the rear and the front. None for a frustum without volume. */
+  static computeFrustumPlanes(frustum: Frustum): ClipPlane[] {
+    return createFrustumPlanes(packFrustumPlanes(frustum.points));
   }
 
   /** Whether there are planes. */
@@ -97,21 +88,4 @@ export class FrustumPlanes {
     }
     return near <= far;
   }
-}
-
-function computePlanes(frustum: Frustum): Float64Array {
-  const planes = new Float64Array(24);
-  const { points } = frustum;
-  let at = 0;
-  for (const [i0, i1, i2] of faces) {
-    const normal = points[i0].crossProductToPoints(points[i1], points[i2]);
-    if (!normal.normalizeInPlace()) return new Float64Array();
-    planes.set([normal.x, normal.y, normal.z, normal.dotProduct(points[i0]) - margin], at);
-    at += 4;
-  }
-  // The front is parallel to the rear, the last face.
-  const [x, y, z] = [-planes[at - 4], -planes[at - 3], -planes[at - 2]];
-  const front = points[Npc.LeftBottomFront];
-  planes.set([x, y, z, x * front.x + y * front.y + z * front.z - margin], at);
-  return planes;
 }

@@ -176,6 +176,9 @@ describe("Timeline", () => {
     const plane = timeline.getCuttingPlane(15);
     expect(plane?.getOriginRef().toArray()).toEqual([0, 0, 3]);
     expect(plane?.altitude(Point3d.create(0, 0, 0))).toBeCloseTo(3);
+    const clip = timeline.getClipVector(15);
+    expect([2, 4].map((z) => clip?.isPointOnOrInside(Point3d.create(0, 0, z)))).toEqual([true, false]);
+    expect(timeline.getClipVector(5)).toBeUndefined();
     expect(timeline.getCuttingPlane(30)).toBeUndefined();
   });
 

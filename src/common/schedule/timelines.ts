@@ -11,6 +11,10 @@ import {
 import { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
 import type { Id64String, Uint32Pair } from "#core/ids/Id64.ts";
 import { Uint32Map } from "#core/ids/Uint32Map.ts";
+import { ClipPlane } from "#geometry/clip/ClipPlane.ts";
+import { ClipPrimitive } from "#geometry/clip/ClipPrimitive.ts";
+import { ClipVector } from "#geometry/clip/ClipVector.ts";
+import { ConvexClipPlaneSet } from "#geometry/clip/ConvexClipPlaneSet.ts";
 import { Vector3d } from "#geometry/foundation/Point3d.ts";
 import { Range1d } from "#geometry/foundation/Range1d.ts";
 import type { Transform } from "#geometry/matrices/Transform.ts";
@@ -93,6 +97,14 @@ export class Timeline {
       return undefined;
     }
     return Plane3dByOriginAndUnitNormal.create(position, direction.negate());
+  }
+
+  /** The clip that keeps what the cutting plane leaves; `undefined` without a plane. */
+  getClipVector(time: number): ClipVector | undefined {
+    const plane = this.getCuttingPlane(time);
+    if (!plane) return undefined;
+    const set = ConvexClipPlaneSet.createPlanes([ClipPlane.createPlane(plane)]);
+    return ClipVector.createCapture([ClipPrimitive.createCapture(set)]);
   }
 
   /** Whether everything is cut away at a time. */
