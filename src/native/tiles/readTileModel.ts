@@ -3,6 +3,7 @@ import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Guid, type GuidString } from "#core/ids/Guid.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
+import { AbandonedError } from "#core/time/AbandonedError.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { idToInteger } from "#native/ids.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
@@ -32,11 +33,18 @@ export function isSameState(a: TileModelState, b: TileModelState): boolean {
   return a.geometryGuid === b.geometryGuid && a.qualifier === b.qualifier;
 }
 
-/** Reads the boxes of all elements of a model. Throws for a model that holds no geometry by its class. */
-export function readTileModel(connection: SqliteConnection, modelId: Id64String): TileModel {
+/**
+ * Reads the boxes of all elements of a model. Throws for a model that holds no geometry by its class, and when it is
+ * cancelled.
+ */
+export function readTileModel(
+  connection: SqliteConnection,
+  modelId: Id64String,
+  isCanceled: () => boolean = () => false,
+): TileModel {
   const is2d = readIs2d(connection, modelId);
   const state = readTileModelState(connection, modelId);
-  const { boxes, ids } = readBoxes(connection, modelId, is2d);
+  const { boxes, ids } = readBoxes(connection, modelId, is2d, isCanceled);
   const range = new Range3d();
   for (let i = 0; i < boxes.length; i += 6) {
     range.extendXYZ(boxes[i], boxes[i + 1], boxes[i + 2]);
@@ -90,7 +98,7 @@ function readIs2d(connection: SqliteConnection, modelId: Id64String): boolean {
 }
 
 /** 2D elements lie in the plane z = 0. */
-function readBoxes(connection: SqliteConnection, modelId: Id64String, is2d: boolean) {
+function readBoxes(connection: SqliteConnection, modelId: Id64String, is2d: boolean, isCanceled: () => boolean) {
   const id = idToInteger(modelId);
   const table = is2d ? "fundo_GeometricElement2d" : "fundo_GeometricElement3d";
   const readCount = (condition: string, ...values: bigint[]) =>
@@ -115,6 +123,7 @@ function readBoxes(connection: SqliteConnection, modelId: Id64String, is2d: bool
     ids[3 * found + 1] = upper;
     ids[3 * found + 2] = version;
     found++;
+    if (found % 4096 === 0 && isCanceled()) throw new AbandonedError("Reading the model was cancelled");
     return null;
   };
   connection.db.function("collect_box", { varargs: true, directOnly: true }, collect as () => null);

@@ -32,7 +32,7 @@ class TileFile {
     // Nothing that is saved meanwhile gets into half of a tile.
     this.connection.execute("BEGIN");
     try {
-      if (task.kind === "model") return { result: this.readModel(task) };
+      if (task.kind === "model") return { result: this.readModel(task, isCanceled) };
       const content = task.kind === "content" ? this.makeContent(task, isCanceled) : undefined;
       if (task.kind === "content")
         return { result: content, transfer: typeof content === "object" ? [content.content.buffer] : [] };
@@ -43,12 +43,15 @@ class TileFile {
     }
   }
 
-  private readModel({ modelId, known }: TileTaskRequest & { kind: "model" }): TileTaskResults["model"] {
+  private readModel(
+    { modelId, known }: TileTaskRequest & { kind: "model" },
+    isCanceled: () => boolean,
+  ): TileTaskResults["model"] {
     const state = readTileModelState(this.connection, modelId);
     if (known && isSameState(known.state, state)) return "current";
     const stored = this.store?.readModel(modelId);
     if (stored && isSameState(stored.state, state)) return stored;
-    const model = readTileModel(this.connection, modelId);
+    const model = readTileModel(this.connection, modelId, isCanceled);
     this.store?.writeModel(model, stored);
     return model;
   }
