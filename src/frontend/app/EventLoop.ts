@@ -28,6 +28,7 @@ export class EventLoop {
   }
 
   stop(): void {
+    if (!this.isWanted) return;
     this.isWanted = false;
     removeEventListener("resize", this.requestFrame);
     if (this.pendingFrame !== undefined) cancelAnimationFrame(this.pendingFrame);

@@ -21,7 +21,10 @@ import { QuantityTypeFormatsProvider } from "#frontend/quantity/QuantityTypeForm
 import { NullRenderSystem } from "#frontend/render/NullRenderSystem.ts";
 import { RenderSystem, type RenderSystemOptions } from "#frontend/render/RenderSystem.ts";
 import { FrontendLoggerCategory } from "#frontend/services/FrontendLoggerCategory.ts";
+import { DrawingViewState } from "#frontend/sheets/DrawingViewState.ts";
+import { SheetViewState } from "#frontend/sheets/SheetViewState.ts";
 import { TileAdmin, type TileAdminOptions } from "#frontend/tiles/TileAdmin.ts";
+import { OrthographicViewState } from "#frontend/view/OrthographicViewState.ts";
 import { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
 import { ViewManager } from "#frontend/viewport/ViewManager.ts";
 import { System } from "#frontend/webgl/System.ts";
@@ -125,7 +128,7 @@ export const VarnixApp = {
     };
     AppServices.set({ renderSystem: render.renderSystem, tileAdmin, viewManager, eventLoop });
     setRpcRequestContext(running);
-    for (const entityClass of [...modelStateClasses, SpatialViewState])
+    for (const entityClass of [...modelStateClasses, ...viewStateClasses])
       registerEntityState(entityClass.classFullName, entityClass);
     stopFollowingModels = VarnixConnection.onOpen.addListener((varnix) => {
       if (!varnix.isBriefcaseConnection()) return;
@@ -256,6 +259,7 @@ export const VarnixApp = {
   },
 };
 
+const viewStateClasses = [SpatialViewState, OrthographicViewState, DrawingViewState, SheetViewState];
 const noFormats: FormatsProvider = { onFormatsChanged: new QoEvent(), getFormat: async () => undefined };
 
 function startRenderSystem(

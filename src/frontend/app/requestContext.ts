@@ -26,7 +26,7 @@ export function setRpcRequestContext(source: RequestContextSource): void {
     getId: () => Guid.createValue(),
     serialize: async ({ id }) => {
       const { applicationId, applicationVersion, sessionId } = source;
-      const csrfToken = findCsrfToken(source.security, document.cookie);
+      const csrfToken = findCsrfToken(source.security);
       return {
         id,
         applicationId,
@@ -40,12 +40,11 @@ export function setRpcRequestContext(source: RequestContextSource): void {
 }
 
 /** The header with the whole value of the cookie; `undefined` without such a cookie. */
-export function findCsrfToken(
+function findCsrfToken(
   security: SecurityOptions | undefined,
-  cookies: string,
 ): { readonly headerName: string; readonly headerValue: string } | undefined {
   const { enabled, cookieName = "XSRF-TOKEN", headerName = "X-XSRF-TOKEN" } = security?.csrfProtection ?? {};
   if (!enabled) return undefined;
-  const entry = cookies.split("; ").find((cookie) => cookie.startsWith(`${cookieName}=`));
+  const entry = document.cookie.split("; ").find((cookie) => cookie.startsWith(`${cookieName}=`));
   return entry === undefined ? undefined : { headerName, headerValue: entry.slice(cookieName.length + 1) };
 }

@@ -8,8 +8,12 @@ import { TileContentSource } from "#common/tile/TileContentSource.ts";
 import type { VarnixTileTreeProps } from "#common/tile/TileProps.ts";
 import { BlankConnection } from "#frontend/connection/BlankConnection.ts";
 import { PixelSelector } from "#frontend/render/Pixel.ts";
+import { SheetViewState } from "#frontend/sheets/SheetViewState.ts";
+import { AttachmentInfos } from "#frontend/sheets/ViewAttachmentList.ts";
+import { DisplayStyle2dState } from "#frontend/view/DisplayStyleState.ts";
 import { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
 import { StandardView, StandardViewId } from "#frontend/view/StandardView.ts";
+import type { ViewState } from "#frontend/view/ViewState.ts";
 import { queryVisibleFeatures } from "#frontend/viewport/queryVisibleFeatures.ts";
 import { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import type { Viewport } from "#frontend/viewport/Viewport.ts";
@@ -29,6 +33,7 @@ const elements = [red, green].map(
     geom: geom as unknown as TestElement["geom"],
   }),
 );
+const attachmentId = "0x31";
 const range = Range3d.create({ x: 0, y: 0, z: 0 }, { x: 30, y: 10, z: 10 });
 const { bytes } = makeTestTile(elements, { [red.subCategory]: red.color, [green.subCategory]: green.color }, { range });
 
@@ -86,8 +91,8 @@ beforeEach(() => {
   view.lookAtVolume(range, 2);
 });
 
-async function open(): Promise<ScreenViewport> {
-  const viewport = ScreenViewport.create(parent, view);
+async function open(shown: ViewState = view): Promise<ScreenViewport> {
+  const viewport = ScreenViewport.create(parent, shown);
   VarnixApp.viewManager.addViewport(viewport);
   await viewport.waitForSceneCompletion();
   return viewport;
@@ -103,10 +108,18 @@ function elementAt(viewport: Viewport, point: XYAndZ): string | undefined {
       const [deviceX, deviceY] = [viewport.cssPixelsToDevicePixels(x), viewport.cssPixelsToDevicePixels(y)];
       id = pixels?.getPixel(deviceX, deviceY).feature?.elementId;
       const found = pixels && viewport.getPixelDataWorldPoint({ pixels, x: deviceX, y: deviceY });
-      if (found) expect(found.z).toBeCloseTo(10, 1);
+      // Points in attached views are back in their model; only their images have no depth.
+      if (found && id !== attachmentId) expect(found.z).toBeCloseTo(10, 1);
     },
   });
   return id;
+}
+
+function colorAt(viewport: Viewport, point: XYAndZ): number[] {
+  const { x, y } = viewport.worldToView(point);
+  const { data, width } = viewport.readImageBuffer() ?? { data: [], width: 0 };
+  const pixel = viewport.cssPixelsToDevicePixels(y) * width + viewport.cssPixelsToDevicePixels(x);
+  return [...data.slice(4 * pixel, 4 * pixel + 3)];
 }
 
 const onRed = { x: 5, y: 5, z: 10 };
@@ -120,13 +133,7 @@ test("a viewport shows elements where they are, follows what is switched off, an
   queryVisibleFeatures(viewport, { source: "screen" }, (features) => {
     expect(new Set(Array.from(features, ({ elementId }) => elementId))).toEqual(new Set([red.id, green.id]));
   });
-  const image = viewport.readImageBuffer();
-  const colorAt = (point: XYAndZ) => {
-    const { x, y } = viewport.worldToView(point);
-    const pixel = viewport.cssPixelsToDevicePixels(y) * (image?.width ?? 0) + viewport.cssPixelsToDevicePixels(x);
-    return image?.data.slice(4 * pixel, 4 * pixel + 3);
-  };
-  const [[r], [, g]] = [colorAt(onRed) ?? [], colorAt(onGreen) ?? []];
+  const [[r], [, g]] = [colorAt(viewport, onRed), colorAt(viewport, onGreen)];
   expect([r, g].map((part) => part > 100)).toEqual([true, true]);
 
   let frames = 0;
@@ -167,5 +174,39 @@ test("hiding and showing the panel around a viewport changes nothing, and a new 
   await resize("400px");
   expect(viewport.view.savePose().equal(before)).toBe(true);
   expect(elementAt(viewport, onRed)).toBe(red.id);
+  VarnixApp.viewManager.dropViewport(viewport);
+});
+
+test.each([false, true])("a sheet shows the views that are placed on it (as images: %s)", async (drawAsRaster) => {
+  const placement = { origin: [0, 0], angle: 0, bbox: { low: [0, 0], high: [0.4, 0.2] } };
+  const common = { model: "0x30", code: { spec: "0x1", scope: "0x1" } };
+  const attachment = {
+    id: attachmentId,
+    classFullName: "FundoCore:ViewAttachment",
+    category: "0x10",
+    ...common,
+    placement,
+  };
+  const attachments = new AttachmentInfos([
+    { props: { ...attachment, jsonProperties: { displayOptions: { drawAsRaster } } }, attachedView: view },
+  ]);
+  const sheet = new SheetViewState(
+    { ...common, classFullName: SheetViewState.classFullName, baseModel: { id: "0x30" } },
+    model,
+    view.categorySelector.clone(),
+    new DisplayStyle2dState({ ...common, classFullName: DisplayStyle2dState.classFullName }, model),
+    { ...common, classFullName: "FundoCore:Sheet", width: 0.4, height: 0.2 },
+    attachments,
+    Range3d.createNull(),
+  );
+  sheet.lookAtVolume(sheet.getViewedExtents(), 2);
+  const viewport = await open(sheet);
+  const onSheet = ({ x, y }: XYAndZ) => {
+    const [origin, extents] = [view.getOrigin(), view.getExtents()];
+    return { x: ((x - origin.x) / extents.x) * 0.4, y: ((y - origin.y) / extents.y) * 0.2, z: 0 };
+  };
+  const [[r], [, g]] = [colorAt(viewport, onSheet(onRed)), colorAt(viewport, onSheet(onGreen))];
+  expect([r, g].map((part) => part > 100)).toEqual([true, true]);
+  expect(elementAt(viewport, onSheet(onGreen))).toBe(drawAsRaster ? attachmentId : green.id);
   VarnixApp.viewManager.dropViewport(viewport);
 });

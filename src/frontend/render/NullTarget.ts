@@ -1,9 +1,10 @@
 import { ViewRect } from "#frontend/services/ViewRect.ts";
+import type { RenderSystem } from "./RenderSystem.ts";
 import { RenderTarget } from "./RenderTarget.ts";
 
 /** Draws nothing. For programs that need models and views, but no pictures. */
 export class NullTarget extends RenderTarget {
-  override get renderSystem(): undefined {
+  override get renderSystem(): RenderSystem | undefined {
     return undefined;
   }
 

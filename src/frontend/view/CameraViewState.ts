@@ -221,6 +221,23 @@ export abstract class CameraViewState extends ViewState {
     this._cameraOn = false;
   }
 
+  /** Looks at what is shown with a camera, from as far away that it stays as large. */
+  turnCameraOn(lensAngle: Angle = this.getLensAngle()): ViewStatus {
+    const lens = lensAngle.clone();
+    if (!(lens.radians > 0 && lens.radians < Math.PI)) lens.setDegrees(90);
+    const target = this.getTargetPoint();
+    const extents = this.getExtents();
+    const distance = (0.5 * extents.x) / Math.tan(0.5 * lens.radians);
+    return this.lookAt({
+      eyePoint: target.plusScaled(this.getZVector(), distance),
+      targetPoint: target,
+      upVector: this.getYVector(),
+      lensAngle: lens,
+      frontDistance: 0.01 * distance,
+      backDistance: distance + 0.5 * extents.z,
+    });
+  }
+
   /** Looks from one point at another, and turns the camera on. */
   lookAt(args: LookAtArgs): ViewStatus {
     const eye = Point3d.createFrom(args.eyePoint);

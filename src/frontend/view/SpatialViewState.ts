@@ -21,7 +21,7 @@ import { ViewState3d } from "./ViewState3d.ts";
 
 /** A view of models in the coordinates of the project. */
 export class SpatialViewState extends ViewState3d {
-  static override readonly className = "SpatialViewDefinition";
+  static override readonly className: string = "SpatialViewDefinition";
 
   /** Raised while the view is attached to a viewport, when other models are shown. */
   readonly onViewedModelsChanged = new QoEvent();

@@ -315,7 +315,7 @@ export abstract class Viewport extends ViewportContents implements SceneViewport
     const { renderSystem } = this.target;
     if (!renderSystem) return;
     const context = new SceneContext(this, renderSystem, AppServices.tileAdmin);
-    for (const reference of this.view.getTileTreeRefs()) reference.addToScene(context);
+    this.view.addToScene(context);
     for (const provider of this.tiledGraphicsProviders) TiledGraphicsProvider.addToScene(provider, context);
     context.finish();
     this.hasMissingTiles = context.hasMissingTiles;

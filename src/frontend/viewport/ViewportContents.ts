@@ -43,6 +43,8 @@ export abstract class ViewportContents extends ViewportNavigation {
   private _isFadeOutActive = false;
   private _tileSizeModifier: number | undefined;
   private _debugBoundingBoxes: TileBoundingBoxes = TileBoundingBoxes.None;
+  private _wantViewAttachmentBoundaries = false;
+  private _wantViewAttachmentClipShapes = false;
 
   abstract get isDisposed(): boolean;
   /** Has the tiles chosen anew with the next frame. */
@@ -299,6 +301,26 @@ export abstract class ViewportContents extends ViewportNavigation {
 
   set debugBoundingBoxes(boxes: TileBoundingBoxes) {
     this._debugBoundingBoxes = boxes;
+    this.invalidateScene();
+  }
+
+  /** Whether sheets show the outlines of the views that are placed on them. */
+  get wantViewAttachmentBoundaries(): boolean {
+    return this._wantViewAttachmentBoundaries;
+  }
+
+  set wantViewAttachmentBoundaries(want: boolean) {
+    this._wantViewAttachmentBoundaries = want;
+    this.invalidateScene();
+  }
+
+  /** Whether sheets show how those views are clipped. */
+  get wantViewAttachmentClipShapes(): boolean {
+    return this._wantViewAttachmentClipShapes;
+  }
+
+  set wantViewAttachmentClipShapes(want: boolean) {
+    this._wantViewAttachmentClipShapes = want;
     this.invalidateScene();
   }
 

@@ -156,19 +156,7 @@ export abstract class ViewportNavigation extends ViewportSpace {
   /** Looks through a camera. What lies in the plane that the view turns about stays as large as it is. */
   turnCameraOn(lensAngle?: Angle): ViewStatus {
     if (!this.view.supportsCamera()) return ViewStatus.InvalidViewport;
-    const view = this.view as CameraViewState;
-    const lens = (lensAngle ?? view.getLensAngle()).clone();
-    if (!(lens.radians > 0 && lens.radians < Math.PI)) lens.setDegrees(90);
-    const target = view.getTargetPoint();
-    const distance = (0.5 * view.getExtents().x) / Math.tan(0.5 * lens.radians);
-    const status = view.lookAt({
-      eyePoint: target.plusScaled(view.getZVector(), distance),
-      targetPoint: target,
-      upVector: view.getYVector(),
-      lensAngle: lens,
-      frontDistance: 0.01 * distance,
-      backDistance: distance + 0.5 * view.getExtents().z,
-    });
+    const status = (this.view as CameraViewState).turnCameraOn(lensAngle);
     if (status === ViewStatus.Success) this.synchWithView();
     return status;
   }

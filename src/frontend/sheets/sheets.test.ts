@@ -1,0 +1,63 @@
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
+import { VarnixApp } from "#frontend/app/VarnixApp.ts";
+import { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
+import { NullRenderSystem } from "#frontend/render/NullRenderSystem.ts";
+import { IpcApp } from "#frontend/services/IpcApp.ts";
+import { BackendUnderTest } from "#testing/BackendUnderTest.ts";
+import { createSampleSheet, type SampleSheet } from "#testing/createSampleSheet.ts";
+import { SheetViewState } from "./SheetViewState.ts";
+import { ViewCreator2d } from "./ViewCreator2d.ts";
+import { ViewCreator3d } from "./ViewCreator3d.ts";
+
+const backend = new BackendUnderTest();
+let model: VarnixConnection;
+let sample: SampleSheet;
+
+beforeAll(async () => {
+  await backend.start();
+  IpcApp.startup(backend.ipc);
+  await VarnixApp.startup({ renderSys: new NullRenderSystem() });
+  sample = createSampleSheet(join(backend.modelFolder, "sheet.qvf"));
+  model = await VarnixConnection.openSnapshot("sheet.qvf");
+}, 60_000);
+afterAll(async () => {
+  await VarnixApp.shutdown();
+  await backend.dispose();
+});
+
+test("a sheet loads with the views that are placed on it, but without other sheets", async () => {
+  const view = (await model.views.load(sample.sheetView)) as SheetViewState;
+  expect(view).toBeInstanceOf(SheetViewState);
+  const defaultView = await model.views.queryDefaultViewId();
+  expect(view.viewAttachments.infos?.map(({ props, attachedView }) => [props.id, attachedView.id])).toEqual([
+    [sample.attachment, defaultView],
+  ]);
+  expect(view.toProps()).toMatchObject({
+    sheetAttachments: [sample.attachment],
+    sheetProps: { width: 0.42, height: 0.297, scale: 1, model: "", code: { spec: "", scope: "", value: "" } },
+  });
+  const [clone] = view.clone().viewAttachments.infos ?? [];
+  expect(clone.attachedView.id).toBe(defaultView);
+  expect(clone.attachedView).not.toBe(view.viewAttachments.infos?.[0].attachedView);
+});
+
+test("new views show all of a model's space, a sheet or a drawing, like the views that there are", async () => {
+  const defaultView = await model.views.load(await model.views.queryDefaultViewId());
+  const spatial = await new ViewCreator3d(model).createDefaultView({ vpAspect: 2 });
+  expect(spatial.categorySelector.categories).toEqual(defaultView.categorySelector.categories);
+  expect(spatial.displayStyle.equalState(defaultView.displayStyle)).toBe(true);
+  expect([spatial.id, spatial.displayStyle.id, spatial.modelSelector.id]).toEqual(["0", "0", "0"]);
+  const frustum = spatial.calculateFrustum();
+  expect(frustum?.toRange().containsPoint(model.projectExtents.center)).toBe(true);
+
+  const creator = new ViewCreator2d(model);
+  const sheet = (await creator.getViewForModel(sample.sheet)) as SheetViewState;
+  expect([sheet.sheetSize.x, sheet.attachmentIds]).toEqual([0.42, [sample.attachment]]);
+  expect(sheet.getExtents().x).toBeGreaterThan(0.42);
+  const drawing = await creator.getViewForModel(sample.emptyDrawing);
+  expect([drawing.isDrawingView(), drawing.baseModelId]).toEqual([true, sample.emptyDrawing]);
+  await expect(creator.getViewForModel("0x1")).rejects.toMatchObject({ errorNumber: VarnixStatus.WrongClass });
+  await expect(creator.getViewForModel("0x999")).rejects.toMatchObject({ errorNumber: VarnixStatus.BadModel });
+});
