@@ -116,6 +116,18 @@ const bodies: Readonly<Record<string, readonly [geometry: GeometryStreamProps[nu
     },
     3,
   ],
+  "square ring by the geometry library": [
+    {
+      rotationalSweep: {
+        contour: square(2, 3),
+        axis: [0, 0, 1],
+        center: [0, 0, 0],
+        sweepAngle: 360,
+        capped: true,
+      },
+    },
+    5 * Math.PI,
+  ],
   "round plate": [{ linearSweep: { contour: circle, capped: true, vector: [0, 0, 1] } }, 4 * Math.PI],
 };
 

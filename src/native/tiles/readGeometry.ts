@@ -9,6 +9,7 @@ import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import { YawPitchRollAngles } from "#geometry/matrices/YawPitchRollAngles.ts";
 import { type Body, type Look, type PartReference, plainLook, type StreamContent } from "./Body.ts";
+import { readAnyGeometry } from "./geometryBodies.ts";
 import { readIndexedMesh } from "./meshBodies.ts";
 import { readPath, readPointString, readRegion, readSweep } from "./readFlatGeometry.ts";
 import { readPoint } from "./readPoint.ts";
@@ -52,7 +53,7 @@ export function readGeometry(stream: GeometryStreamProps): StreamContent {
     else {
       const [kind, value] = Object.entries(entry)[0] ?? ["nothing", undefined];
       if (silentKinds.has(kind)) continue;
-      const body = Object.hasOwn(readers, kind) ? readers[kind](value, look) : undefined;
+      const body = (Object.hasOwn(readers, kind) && readers[kind](value, look)) || readAnyGeometry(kind, value, look);
       if (body) bodies.push(body);
       else unreadable.add(kind);
     }

@@ -1,0 +1,82 @@
+import { endOfPolyline } from "#common/tile/VxtlDocumentProps.ts";
+import { CoordinateXYZ } from "#geometry/curves/CoordinateXYZ.ts";
+import { CurveChain } from "#geometry/curves/CurveChain.ts";
+import { CurveCollection } from "#geometry/curves/CurveCollection.ts";
+import { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
+import type { GeometryQuery } from "#geometry/curves/GeometryQuery.ts";
+import { LineString3d } from "#geometry/curves/LineString3d.ts";
+import { PointString3d } from "#geometry/curves/PointString3d.ts";
+import { StrokeOptions } from "#geometry/curves/StrokeOptions.ts";
+import { PolyfaceBuilder } from "#geometry/faceting/PolyfaceBuilder.ts";
+import { VarnixJson } from "#geometry/serialization/VarnixJson.ts";
+import type { Body, Look } from "./Body.ts";
+import { createPointBody } from "./flatBodies.ts";
+import { createMeshShape, simplifyShape } from "./meshBodies.ts";
+import { identityMatrix, type LineShape, type Shape } from "./Shape.ts";
+import { keepByTolerance } from "./simpleBodies.ts";
+
+/** Reads any kind of geometry through the geometry library; `undefined` for what is none. */
+export function readAnyGeometry(kind: string, value: unknown, look: Look): Body | undefined {
+  const geometry = VarnixJson.Reader.parse({ [kind]: value });
+  const pieces = Array.isArray(geometry) ? geometry : [geometry];
+  return pieces.length === 1 && pieces[0] ? createGeometryBody(pieces[0], look) : undefined;
+}
+
+function createGeometryBody(geometry: GeometryQuery, look: Look): Body | undefined {
+  if (geometry instanceof PointString3d) return createPointBody(geometry.points, look);
+  if (geometry instanceof CoordinateXYZ) return createPointBody([geometry.point], look);
+  const range = geometry.range();
+  if (range.isNull) return undefined;
+  const isLine = geometry instanceof CurvePrimitive || (geometry instanceof CurveCollection && !geometry.isAnyRegion());
+  return {
+    look,
+    matrix: identityMatrix,
+    radius: isLine ? 0 : range.diagonal().magnitude() / 2,
+    isCurved: true,
+    getShape: keepByTolerance((tolerance) => {
+      const options = new StrokeOptions();
+      options.chordTol = tolerance;
+      return isLine ? strokeCurves(geometry, options) : facetGeometry(geometry, options, tolerance);
+    }),
+  };
+}
+
+function facetGeometry(geometry: GeometryQuery, options: StrokeOptions, tolerance: number): Shape | undefined {
+  options.needNormals = true;
+  const builder = PolyfaceBuilder.create(options);
+  if (!builder.addGeometryQuery(geometry)) return undefined;
+  const polyface = builder.claimPolyface();
+  const { data } = polyface;
+  const pointIndex: number[] = [];
+  const normalIndex: number[] = [];
+  for (let facet = 0; facet < polyface.facetCount; facet++) {
+    for (let i = polyface.facetIndex0(facet); i < polyface.facetIndex1(facet); i++) {
+      pointIndex.push((data.pointIndex[i] + 1) * (data.edgeVisible[i] ? 1 : -1));
+      normalIndex.push((data.normalIndex?.[i] ?? -1) + 1);
+    }
+    pointIndex.push(0);
+    normalIndex.push(0);
+  }
+  const points = data.point.float64Data.slice(0, 3 * data.pointCount);
+  const normals = data.normal?.float64Data.slice(0, 3 * data.normalCount);
+  const shape = createMeshShape(points, pointIndex, normals, data.normalIndex && normalIndex);
+  return shape && simplifyShape(shape, tolerance);
+}
+
+function strokeCurves(geometry: GeometryQuery, options: StrokeOptions): LineShape {
+  const points: number[] = [];
+  const lines: number[] = [];
+  const add = (curve: GeometryQuery) => {
+    if (curve instanceof CurveCollection && !(curve instanceof CurveChain)) {
+      for (const child of curve.children ?? []) add(child);
+      return;
+    }
+    const strokes = LineString3d.create();
+    if (curve instanceof CurvePrimitive) curve.emitStrokes(strokes, options);
+    else if (curve instanceof CurveChain) for (const child of curve.children) child.emitStrokes(strokes, options);
+    for (const { x, y, z } of strokes.points) lines.push(points.push(x, y, z) / 3 - 1);
+    if (strokes.points.length > 0) lines.push(endOfPolyline);
+  };
+  add(geometry);
+  return { points: Float64Array.from(points), lines: Uint32Array.from(lines), isPoints: false };
+}
