@@ -55,6 +55,8 @@ export interface DrawParams {
   readonly alphaTest: 0 | 1 | 2;
   /** Whether edges are drawn as lines of the graphics card. */
   readonly isThin: boolean;
+  /** Whether the backs of triangles are left out. */
+  readonly isCulled: boolean;
   /** Added to the index of a feature when it is picked. */
   readonly batchBase: number;
 }

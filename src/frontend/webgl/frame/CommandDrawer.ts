@@ -48,8 +48,9 @@ export class CommandDrawer implements IDisposable {
         alphaTest: options.alphaTest ?? 0,
         batchBase: options.getBatchBase?.(command) ?? 0,
         isThin: false,
+        isCulled: false,
       };
-      const draw: DrawParams = areEdgesThin(params) ? { ...params, isThin: true } : params;
+      const draw: DrawParams = { ...params, isThin: areEdgesThin(params), isCulled: isCullable(params) };
       const next = this.techniques.findProgram(draw);
       if (next !== program) {
         program = next;
@@ -57,7 +58,7 @@ export class CommandDrawer implements IDisposable {
       }
       if (!isUsable) continue;
       program.bindDraw(draw);
-      this.setCulling(isCullable(draw));
+      this.setCulling(draw.isCulled);
       command.primitive.draw(gl, draw.isThin);
     }
     gl.bindVertexArray(null);

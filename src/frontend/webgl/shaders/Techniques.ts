@@ -29,6 +29,8 @@ export interface ProgramVariant {
   readonly isTextured: boolean;
   /** Whether edges are drawn as lines of the graphics card. */
   readonly isThin: boolean;
+  /** Whether the backs of triangles are left out. */
+  readonly isCulled: boolean;
 }
 
 export type DrawProgram = ShaderProgram<FrameParams, DrawParams>;
@@ -47,6 +49,7 @@ export class Techniques implements IDisposable {
       hasClip: false,
       isTextured: false,
       isThin: technique === "edge",
+      isCulled: technique === "surface",
     })),
   );
 
@@ -55,8 +58,8 @@ export class Techniques implements IDisposable {
   }
 
   getProgram(variant: ProgramVariant): DrawProgram {
-    const { technique, output, isInstanced, hasFeatures, hasClip, isTextured, isThin } = variant;
-    const key = `${technique}${output}${isInstanced}${hasFeatures}${hasClip}${isTextured}${isThin}`;
+    const { technique, output, isInstanced, hasFeatures, hasClip, isTextured, isThin, isCulled } = variant;
+    const key = `${technique}${output}${isInstanced}${hasFeatures}${hasClip}${isTextured}${isThin}${isCulled}`;
     let program = this.programs.get(key);
     if (!program) {
       const defines = {
@@ -66,6 +69,7 @@ export class Techniques implements IDisposable {
         CLIP: Number(hasClip),
         TEXTURED: Number(isTextured),
         THIN: Number(isThin),
+        CULLED: Number(isCulled),
       };
       program = new ShaderProgram(this.context, technique, snippetsOf[technique], defines, vertexAttributes);
       this.programs.set(key, program);
@@ -85,6 +89,7 @@ export class Techniques implements IDisposable {
       hasClip: draw.clip !== undefined,
       isTextured: output <= ProgramOutput.Translucent && isTextured(primitive.geometry, branch),
       isThin: draw.isThin,
+      isCulled: output <= ProgramOutput.Translucent && draw.isCulled,
     });
   }
 
@@ -101,10 +106,12 @@ export class Techniques implements IDisposable {
     for (const technique of Object.keys(snippetsOf) as TechniqueId[]) {
       for (const output of Object.values(ProgramOutput)) {
         // Each bit is a switch.
-        for (let bits = 0; bits < 32; bits++) {
+        for (let bits = 0; bits < 64; bits++) {
           const isTextured = (bits & 8) !== 0;
           const isThin = (bits & 16) !== 0;
           if (isTextured && (technique !== "surface" || output > ProgramOutput.Translucent)) continue;
+          const isCulled = (bits & 32) !== 0;
+          if (isCulled && (technique !== "surface" || output > ProgramOutput.Translucent)) continue;
           if (isThin && (technique !== "edge" || output > ProgramOutput.Translucent)) continue;
           const program = this.getProgram({
             technique,
@@ -114,6 +121,7 @@ export class Techniques implements IDisposable {
             hasClip: (bits & 4) !== 0,
             isTextured,
             isThin,
+            isCulled,
           });
           areAllValid = program.compile() && areAllValid;
         }

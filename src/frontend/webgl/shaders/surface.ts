@@ -127,7 +127,9 @@ export const surface: DrawSnippet = {
   vertex: /* glsl */ `
     out vec4 v_color;
     #if OUTPUT <= 1
-      out vec3 v_backColor;
+      #if !CULLED
+        out vec3 v_backColor;
+      #endif
       #if TEXTURED
         out vec2 v_uv;
       #endif
@@ -181,27 +183,33 @@ export const surface: DrawSnippet = {
           /* The texture's colour takes the place of the surface's; only light is left to multiply it with. */
           color.rgb = mix(color.rgb, vec3(1.0), u_textureWeight);
         #endif
-        v_backColor = color.rgb;
+        vec3 back = color.rgb;
         if (u_normals.x != 0) {
           vec3 normal = readNormal(at);
           vec3 toEye = u_normals.x == 2 ? vec3(0.0, 0.0, 1.0) : getToEye(eyePosition);
           vec3 facing = vec3(dot(normal, u_lights[0].xyz), dot(normal, toEye), dot(normal, u_lights[4].xyz));
-          v_backColor = color.rgb * getLight(-facing);
           color.rgb *= getLight(facing);
+          #if !CULLED
+            back *= getLight(-facing);
+          #endif
           if (u_material.y > 0.0) {
-            v_backColor += getHighlight(-normal, toEye);
             color.rgb += getHighlight(normal, toEye);
+            back += getHighlight(-normal, toEye);
           }
-          v_backColor = min(v_backColor, 1.0);
           color.rgb = min(color.rgb, 1.0);
         }
+        #if !CULLED
+          v_backColor = min(back, 1.0);
+        #endif
       #endif
       v_color = color;
     }`,
   fragment: /* glsl */ `
     in vec4 v_color;
     #if OUTPUT <= 1
-      in vec3 v_backColor;
+      #if !CULLED
+        in vec3 v_backColor;
+      #endif
       #if TEXTURED
         in vec2 v_uv;
       #endif
@@ -213,7 +221,9 @@ export const surface: DrawSnippet = {
       #endif
       vec4 color = v_color;
       #if OUTPUT <= 1
-        if (!gl_FrontFacing) color.rgb = v_backColor;
+        #if !CULLED
+          if (!gl_FrontFacing) color.rgb = v_backColor;
+        #endif
         #if TEXTURED
           /* Textures hold premultiplied colours, their top row first. */
           vec4 texel = texture(u_texture, vec2(v_uv.x, 1.0 - v_uv.y));

@@ -74,6 +74,15 @@ export const vertexTable: DrawSnippet = {
         uniform.setIntVec([width, numRgbaPerVertex, numVertices, qParams ? 1 : 0]);
       },
     ],
+    /** Where the colours begin: column and row. */
+    u_colorTable: [
+      "ivec2",
+      (uniform, { command }) => {
+        const { width, numRgbaPerVertex, numVertices } = command.primitive.geometry.vertices.table;
+        const first = numRgbaPerVertex * numVertices;
+        uniform.setIntVec([first % width, Math.floor(first / width)]);
+      },
+    ],
     u_qOrigin: [
       "vec3",
       (uniform, { command }) => {
@@ -130,7 +139,8 @@ export const vertexTable: DrawSnippet = {
     vec4 readColor(ivec2 at) {
       if (u_color.a >= 0.0) return u_color;
       uint color = u_vertParams.w == 0 ? firstWord(readTexel(at, 4)) : secondWord(readTexel(at, 1));
-      ivec2 colorAt = findTexel(u_vertParams.y * u_vertParams.z + int(color), u_vertParams.x);
+      ivec2 colorAt = ivec2(u_colorTable.x + int(color), u_colorTable.y);
+      if (colorAt.x >= u_vertParams.x) colorAt = findTexel(colorAt.x + colorAt.y * u_vertParams.x, u_vertParams.x);
       vec4 rgba = vec4(texelFetch(u_vertLUT, colorAt, 0)) / 255.0;
       return vec4(rgba.rgb / max(rgba.a, 0.0001), rgba.a);
     }`,
