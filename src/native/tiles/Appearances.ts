@@ -1,5 +1,6 @@
 import { ColorDef } from "#common/symbology/ColorDef.ts";
 import { SubCategoryAppearance, type SubCategoryAppearanceProps } from "#common/symbology/SubCategoryAppearance.ts";
+import type { VxtlMaterialProps } from "#common/tile/VxtlDocumentProps.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import type { Look } from "./Body.ts";
 import type { IdPair, Symbology } from "./TileBuilder.ts";
@@ -7,11 +8,17 @@ import type { IdPair, Symbology } from "./TileBuilder.ts";
 /** How the sub-categories of a model look, and what pieces of geometry look like in them. */
 export class Appearances {
   private readonly bySubCategory = new Map<string, SubCategoryAppearance>();
+  private readonly materials = new Map<Id64String, VxtlMaterialProps>();
   private readonly symbologies = new Map<string, Symbology>();
 
   /** @param properties the JSON that the database has for a sub-category */
   add(subCategory: IdPair, properties: SubCategoryAppearanceProps): void {
     this.bySubCategory.set(keyOf(subCategory), new SubCategoryAppearance(properties));
+  }
+
+  /** @param props how the surface reflects light, as tiles tell it */
+  addMaterial(id: Id64String, props: VxtlMaterialProps): void {
+    this.materials.set(id, props);
   }
 
   /** Of an element in a category: the sub-category that a piece is in. */
@@ -25,8 +32,8 @@ export class Appearances {
   }
 
   getSymbology(look: Look, subCategory: IdPair): Symbology {
-    const { color, transparency, weight, displayPriority = 0 } = look;
-    const key = `${subCategory.lower} ${subCategory.upper} ${color} ${transparency} ${weight} ${displayPriority}`;
+    const { color, transparency, weight, displayPriority = 0, material } = look;
+    const key = `${subCategory.lower} ${subCategory.upper} ${color} ${transparency} ${weight} ${displayPriority} ${material}`;
     let symbology = this.symbologies.get(key);
     if (!symbology) {
       const appearance = this.bySubCategory.get(keyOf(subCategory)) ?? SubCategoryAppearance.defaults;
@@ -34,11 +41,15 @@ export class Appearances {
       // What shines through both shines through the whole.
       const opacity = (1 - transparency) * (1 - Math.min(Math.max(appearance.transparency, 0), 1));
       const alpha = Math.round(opacity * (255 - (base.tbgr >>> 24)));
+      const materialId = material ?? appearance.materialId;
+      const props = this.materials.get(materialId);
       symbology = {
         color: ((base.tbgr & 0xffffff) | ((255 - alpha) << 24)) >>> 0,
         width: weight ?? appearance.weight,
         linePixels: 0,
         priority: appearance.priority + displayPriority,
+        subCategory: `0x${((BigInt(subCategory.upper) << 32n) + BigInt(subCategory.lower)).toString(16)}`,
+        ...(props && { material: { id: materialId, props } }),
       };
       this.symbologies.set(key, symbology);
     }

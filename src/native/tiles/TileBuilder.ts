@@ -1,8 +1,14 @@
 import type { EdgeOptions } from "#common/tile/EdgeOptions.ts";
-import type { VxtlDisplayParamsProps, VxtlMeshProps } from "#common/tile/VxtlDocumentProps.ts";
+import type {
+  VxtlDisplayParamsProps,
+  VxtlMaterialProps,
+  VxtlMeshProps,
+  VxtlPrimitiveProps,
+} from "#common/tile/VxtlDocumentProps.ts";
 import type { Range3d } from "#geometry/foundation/Range3d.ts";
 import { BinaryBody } from "./BinaryBody.ts";
 import { cutLines, cutShape } from "./cutShape.ts";
+import { measurePoints } from "./measurePoints.ts";
 import { determinantOf, type LineShape, type Matrix3x4, multiplyMatrices, type Shape, turnInsideOut } from "./Shape.ts";
 import { type TableScale, TileMesh } from "./TileMesh.ts";
 import { type FeatureWords, type VxtlDescription, writeVxtl } from "./writeVxtl.ts";
@@ -22,6 +28,19 @@ export interface Symbology {
   readonly linePixels: number;
   /** What lies in one plane is drawn in the order of this number, the highest on top. */
   readonly priority: number;
+  /** The id of the sub-category. */
+  readonly subCategory: string;
+  readonly material?: { readonly id: string; readonly props: VxtlMaterialProps };
+}
+
+export interface TileBuilderOptions extends PositionOptions {
+  readonly edges: EdgeOptions | false;
+  /** Whether bodies that return often come once, with all their places. */
+  readonly allowInstancing?: boolean;
+  /** Whether each sub-category has a mesh of its own, which pages can draw over others. */
+  readonly hasLayers?: boolean;
+  /** Whether all that the tile shows lies in one plane. */
+  readonly isPlanar?: boolean;
 }
 
 export interface PositionOptions {
@@ -39,18 +58,20 @@ export class TileBuilder {
   /** All positions in the tile are relative to it. */
   private readonly center: readonly [x: number, y: number, z: number];
   private readonly tableScale: TableScale | undefined;
-  private readonly edges: EdgeOptions | false;
+  private readonly options: TileBuilderOptions;
+  /** Bodies that may become instances, by their shape and look. */
+  private readonly repeated = new Map<Shape, Map<Symbology, RepeatedShape>>();
   private readonly groups = new Map<string, MeshGroup>();
   private readonly features = new FeatureList();
 
-  constructor(range: Range3d, edges: EdgeOptions | false, positions: PositionOptions = {}) {
+  constructor(range: Range3d, options: TileBuilderOptions) {
     this.range = range;
-    this.edges = edges;
+    this.options = options;
     const { low, high } = range;
-    const { x, y, z } = positions.isAbsolute ? { x: 0, y: 0, z: 0 } : range.center;
+    const { x, y, z } = options.isAbsolute ? { x: 0, y: 0, z: 0 } : range.center;
     this.center = [x, y, z];
     const scale = (size: number) => (size > 0 ? 65535 / size : 1);
-    if (!positions.isUnquantized)
+    if (!options.isUnquantized)
       this.tableScale = {
         origin: [low.x - x, low.y - y, low.z - z],
         scale: [scale(high.x - low.x), scale(high.y - low.y), scale(high.z - low.z)],
@@ -80,13 +101,34 @@ export class TileBuilder {
     const cut = elementRange ? cutShape(facing, placed, this.range, elementRange, this.center) : facing;
     if (cut.triangles.length === 0) return;
     this.triangleCount += cut.triangles.length / 3;
-    this.findMesh("mesh", symbology, cut.points.length / 3).addShape(
-      cut,
-      elementRange ? identity : placed,
+    if (this.options.allowInstancing && cut === shape) this.addRepeated(shape, placed, symbology, feature, hasEdges);
+    else this.addMerged(cut, elementRange ? identity : placed, symbology, feature, hasEdges);
+  }
+
+  private addMerged(shape: Shape, placed: Matrix3x4, symbology: Symbology, feature: number, hasEdges: boolean): void {
+    this.findMesh("mesh", symbology, shape.points.length / 3).addShape(
+      shape,
+      placed,
       symbology.color,
       feature,
       hasEdges,
     );
+  }
+
+  private addRepeated(shape: Shape, placed: Matrix3x4, symbology: Symbology, feature: number, hasEdges: boolean): void {
+    let looks = this.repeated.get(shape);
+    if (!looks) {
+      looks = new Map();
+      this.repeated.set(shape, looks);
+    }
+    let bodies = looks.get(symbology);
+    if (!bodies) {
+      bodies = { matrices: [], features: [], hasEdges };
+      looks.set(symbology, bodies);
+    }
+    for (const value of placed) bodies.matrices.push(value);
+    bodies.features.push(feature);
+    bodies.hasEdges ||= hasEdges;
   }
 
   /** Like `addShape`, for lines and points. */
@@ -104,19 +146,45 @@ export class TileBuilder {
 
   /** The content of the tile. Nothing can be added afterwards. */
   finish(description: VxtlDescription): Uint8Array<ArrayBuffer> {
+    const instances = this.takeInstances();
     const body = new BinaryBody();
     const materials: Record<string, VxtlDisplayParamsProps> = {};
     const meshes: Record<string, VxtlMeshProps> = {};
-    for (const { type, params, meshes: parts } of this.groups.values()) {
+    const { isPlanar } = this.options;
+    const addMesh = (params: VxtlDisplayParamsProps, layer: string | undefined, create: PrimitiveMaker) => {
       const material = `m${Object.keys(materials).length}`;
       materials[material] = params;
-      const primitives = parts.map((mesh) => mesh.toProps(body, material, type));
-      meshes[`mesh${Object.keys(meshes).length}`] = { primitives };
-    }
+      const primitives = create(material).map((primitive) => ({ ...primitive, ...(isPlanar && { isPlanar }) }));
+      meshes[`mesh${Object.keys(meshes).length}`] = { primitives, ...(layer !== undefined && { layer }) };
+    };
+    for (const { type, params, layer, meshes: parts } of this.groups.values())
+      addMesh(params, layer, (material) => parts.map((mesh) => mesh.toProps(body, material, type)));
+    for (const [shape, symbology, bodies] of instances)
+      addMesh(toDisplayParams("mesh", symbology), this.layerOf(symbology), (material) => [
+        createInstances(shape, symbology, bodies, this.options.edges !== false, body, material),
+      ]);
     const document = { rtcCenter: this.center, meshes, materials, bufferViews: body.bufferViews };
     const content = writeVxtl(description, this.features.toWords(), document, body);
     for (const group of this.groups.values()) for (const mesh of group.meshes) mesh.release();
     return content;
+  }
+
+  /** Merges what isn't repeated often enough, and returns the rest. */
+  private takeInstances(): [Shape, Symbology, RepeatedShape][] {
+    const instances: [Shape, Symbology, RepeatedShape][] = [];
+    for (const [shape, looks] of this.repeated)
+      for (const [symbology, bodies] of looks) {
+        const { matrices, features, hasEdges } = bodies;
+        if (features.length >= minInstances) instances.push([shape, symbology, bodies]);
+        else
+          for (const [i, feature] of features.entries())
+            this.addMerged(shape, Float64Array.from(matrices.slice(12 * i, 12 * i + 12)), symbology, feature, hasEdges);
+      }
+    return instances;
+  }
+
+  private layerOf({ subCategory }: Symbology): string | undefined {
+    return this.options.hasLayers ? subCategory : undefined;
   }
 
   private toTile(matrix: Matrix3x4): Matrix3x4 {
@@ -127,24 +195,19 @@ export class TileBuilder {
     return placed;
   }
 
-  private findMesh(type: MeshGroup["type"], { color, width, linePixels }: Symbology, vertexCount: number): TileMesh {
+  private findMesh(type: MeshGroup["type"], symbology: Symbology, vertexCount: number): TileMesh {
+    const { color, width, linePixels, material } = symbology;
+    const layer = this.layerOf(symbology);
     const isTranslucent = color >>> 24 !== 0;
-    const key = `${type}${isTranslucent ? "t" : ""}${width}:${linePixels}`;
+    const key = `${type}${isTranslucent ? "t" : ""}${width}:${linePixels}:${material?.id}:${layer}`;
     let group = this.groups.get(key);
     if (!group) {
-      const params = {
-        type: type === "mesh" ? "mesh" : "linear",
-        lineColor: color,
-        fillColor: color,
-        ...(width > 0 && { width }),
-        ...(linePixels !== 0 && { linePixels }),
-      } as const;
-      group = { type, params, meshes: [] };
+      group = { type, params: toDisplayParams(type, symbology), layer, meshes: [] };
       this.groups.set(key, group);
     }
     let mesh = group.meshes.at(-1);
     if (!mesh?.hasRoomFor(vertexCount)) {
-      mesh = new TileMesh(this.tableScale, type === "mesh" && this.edges !== false);
+      mesh = new TileMesh(this.tableScale, type === "mesh" && this.options.edges !== false);
       group.meshes.push(mesh);
     }
     return mesh;
@@ -158,7 +221,60 @@ const placedMatrix: Matrix3x4 = new Float64Array(12);
 interface MeshGroup {
   readonly type: "mesh" | "polyline" | "pointString";
   readonly params: VxtlDisplayParamsProps;
+  readonly layer: string | undefined;
   readonly meshes: TileMesh[];
+}
+
+type PrimitiveMaker = (material: string) => VxtlPrimitiveProps[];
+
+/** One shape at many places: 12 numbers of a matrix and a feature for each. */
+interface RepeatedShape {
+  readonly matrices: number[];
+  readonly features: number[];
+  hasEdges: boolean;
+}
+
+/** Shapes that are repeated less often are merged. */
+const minInstances = 16;
+
+function toDisplayParams(type: MeshGroup["type"], { color, width, linePixels, material }: Symbology) {
+  return {
+    type: type === "mesh" ? "mesh" : "linear",
+    lineColor: color,
+    fillColor: color,
+    ...(width > 0 && { width }),
+    ...(linePixels !== 0 && { linePixels }),
+    ...(material && { material: material.props }),
+  } as const;
+}
+
+function createInstances(
+  shape: Shape,
+  { color }: Symbology,
+  { matrices, features, hasEdges }: RepeatedShape,
+  wantsEdges: boolean,
+  body: BinaryBody,
+  material: string,
+): VxtlPrimitiveProps {
+  const { low, high } = measurePoints(shape.points);
+  const scale = (size: number) => (size > 0 ? 65535 / size : 1);
+  const mesh = new TileMesh(
+    { origin: [low.x, low.y, low.z], scale: [scale(high.x - low.x), scale(high.y - low.y), scale(high.z - low.z)] },
+    wantsEdges,
+  );
+  mesh.addShape(shape, identity, color, 0, hasEdges);
+  const featureIds = new Uint8Array(3 * features.length);
+  for (const [i, feature] of features.entries()) {
+    featureIds[3 * i] = feature;
+    featureIds[3 * i + 1] = feature >>> 8;
+    featureIds[3 * i + 2] = feature >>> 16;
+  }
+  return mesh.toProps(body, material, "mesh", {
+    count: features.length,
+    transformCenter: [0, 0, 0],
+    featureIds: body.add(featureIds),
+    transforms: body.add(new Uint8Array(Float32Array.from(matrices).buffer)),
+  });
 }
 
 /** The features of a tile, as the words of a packed feature table. */

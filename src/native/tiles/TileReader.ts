@@ -3,6 +3,7 @@ import type { GeometryStreamProps } from "#common/element/GeometryStreamProps.ts
 import { BatchType } from "#common/render/BatchType.ts";
 import { parseContentId } from "#common/tile/ContentIdProvider.ts";
 import { computeChildTileRanges } from "#common/tile/childTiles.ts";
+import { ContentFlags, contentFlagsFromId } from "#common/tile/TileOptions.ts";
 import type { ElementGraphicsRequestProps } from "#common/tile/TileProps.ts";
 import { parseVarnixTileTreeId } from "#common/tile/VarnixTileTreeId.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
@@ -68,6 +69,8 @@ export class TileReader {
       appearances: this.readAppearances(model.state.qualifier),
       findPart: (part) => this.readPart(part),
       edges: tree.type === BatchType.Primary ? tree.edges : false,
+      hasLayers: tree.type === BatchType.Primary && tree.enforceDisplayPriority,
+      allowInstancing: (contentFlagsFromId(contentId) & ContentFlags.AllowInstancing) !== 0,
       is2d,
       multiplier: position.multiplier,
       leftOutSize,
@@ -110,7 +113,8 @@ export class TileReader {
       leftOutSize: 0,
       emptySubRangeMask: 0xff,
       tolerance,
-      positions: { isUnquantized: !request.quantizePositions, isAbsolute: request.useAbsolutePositions },
+      isUnquantized: !request.quantizePositions,
+      isAbsolute: request.useAbsolutePositions,
     });
   }
 
@@ -159,6 +163,14 @@ export class TileReader {
         WHERE s.Name='FundoCore' AND c.Name='SubCategory' AND d.Properties IS NOT NULL`,
     );
     for (const [id, properties] of rows) value.add(toIdPair(`0x${(id as bigint).toString(16)}`), parseJson(properties));
+    const materials = this.connection.readRows(
+      `SELECT e.Id, e.JsonProperties ->> '$.materialAssets.renderMaterial' FROM fundo_Element e
+        WHERE e.JsonProperties IS NOT NULL AND e.EntoClassId IN (SELECT h.ClassId FROM ento_cache_ClassHierarchy h
+          JOIN ento_Class c ON c.Id=h.BaseClassId JOIN ento_Schema s ON s.Id=c.SchemaId
+          WHERE s.Name='FundoCore' AND c.Name='RenderMaterial')`,
+    );
+    for (const [id, material] of materials)
+      if (material !== null) value.addMaterial(`0x${(id as bigint).toString(16)}`, parseJson(material));
     this.appearances = { qualifier, value };
     return value;
   }

@@ -1,15 +1,14 @@
 import { defaultTileScreenSize, minToleranceRatioMultiplier } from "#common/tile/childTiles.ts";
-import type { EdgeOptions } from "#common/tile/EdgeOptions.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { Appearances } from "./Appearances.ts";
 import { type Body, type PartReference, plainLook, type StreamContent } from "./Body.ts";
 import { tileSideSlack } from "./cutShape.ts";
 import { type LineShape, type Matrix3x4, multiplyMatrices, type Shape } from "./Shape.ts";
-import { type PositionOptions, TileBuilder } from "./TileBuilder.ts";
+import { TileBuilder, type TileBuilderOptions } from "./TileBuilder.ts";
 import type { TileElement } from "./TileElement.ts";
 
 /** What a tile is made of. */
-export interface TileContents {
+export interface TileContents extends Omit<TileBuilderOptions, "isPlanar"> {
   /** In the tree's coordinates. */
   readonly range: Range3d;
   /** The largest first or in any other order; those that lie outside the range are left out. */
@@ -17,7 +16,6 @@ export interface TileContents {
   readonly appearances: Appearances;
   /** The geometry that elements share. */
   findPart(part: string): StreamContent | undefined;
-  readonly edges: EdgeOptions | false;
   readonly is2d: boolean;
   /** How many times as large as usual the tile is meant to be seen. */
   readonly multiplier: number;
@@ -26,7 +24,6 @@ export interface TileContents {
   readonly emptySubRangeMask: number;
   /** How far curves may be off, in metres, unless the size of the tile says it. */
   readonly tolerance?: number;
-  readonly positions?: PositionOptions;
   /** Whether nobody waits for the tile any more; asked between elements. */
   isCanceled?(): boolean;
 }
@@ -51,13 +48,13 @@ export function computePixelSize(range: Range3d, multiplier: number, is2d: boole
 
 /** The content of a tile; `undefined` when it was cancelled. */
 export function makeTile(contents: TileContents): Uint8Array<ArrayBuffer> | undefined {
-  const { range, appearances, edges, is2d, multiplier, emptySubRangeMask } = contents;
+  const { range, appearances, is2d, multiplier, emptySubRangeMask } = contents;
   const pixel = computePixelSize(range, multiplier, is2d);
   let { leftOutSize } = contents;
   // What is left out is too small to be missed until the tile is seen larger than this.
   const detail = leftOutSize > 0 ? Math.min(1, (minElementPixels * pixel) / leftOutSize) : 1;
   const tolerance = contents.tolerance ?? pixel / Math.max(detail, 0.5);
-  const builder = new TileBuilder(range, edges, contents.positions);
+  const builder = new TileBuilder(range, { ...contents, isPlanar: is2d });
   const contentRange = new Range3d();
   let elementCount = 0;
   let hasCurves = false;

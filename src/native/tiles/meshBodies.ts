@@ -2,6 +2,7 @@ import { VxtlEdgeVisibility } from "#common/tile/VxtlDocumentProps.ts";
 import { isRecord } from "#core/json/isRecord.ts";
 import { triangulateLoops } from "#geometry/topology/triangulateLoops.ts";
 import type { Body, Look } from "./Body.ts";
+import { measurePoints } from "./measurePoints.ts";
 import { ShapeParts } from "./prismShapes.ts";
 import { readPoint } from "./readPoint.ts";
 import { identityMatrix, type Shape } from "./Shape.ts";
@@ -20,21 +21,10 @@ export function readIndexedMesh(value: unknown, look: Look): Body | undefined {
 
 /** A body that has its facets already. They get fewer as the tolerance grows. */
 export function createShapeBody(shape: Shape, look: Look): Body {
-  let [lowX, lowY, lowZ] = [Infinity, Infinity, Infinity];
-  let [highX, highY, highZ] = [-Infinity, -Infinity, -Infinity];
-  const { points } = shape;
-  for (let i = 0; i < points.length; i += 3) {
-    [lowX, lowY, lowZ] = [Math.min(lowX, points[i]), Math.min(lowY, points[i + 1]), Math.min(lowZ, points[i + 2])];
-    [highX, highY, highZ] = [
-      Math.max(highX, points[i]),
-      Math.max(highY, points[i + 1]),
-      Math.max(highZ, points[i + 2]),
-    ];
-  }
   return {
     look,
     matrix: identityMatrix,
-    radius: Math.hypot(highX - lowX, highY - lowY, highZ - lowZ) / 2,
+    radius: measurePoints(shape.points).diagonal().magnitude() / 2,
     isCurved: false,
     getShape: keepByTolerance((tolerance) => simplifyShape(shape, tolerance)),
   };

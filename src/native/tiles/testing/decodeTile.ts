@@ -62,25 +62,52 @@ export function decodeTile(content: Uint8Array): DecodedTile {
       if (primitive.type !== "mesh") continue;
       const vertices = readVertices(primitive.vertices, viewBytes(primitive.vertices.bufferView), document.rtcCenter);
       const indices = viewBytes(primitive.surface.indices);
-      for (let i = 0; i < indices.length; i += 9) {
-        const corners = [0, 3, 6].map((at) => {
-          const index = indices[i + at] | (indices[i + at + 1] << 8) | (indices[i + at + 2] << 16);
-          return expectDefined(vertices[index]);
-        });
-        const element = elementOf(corners[0].feature);
-        const normal = Vector3d.createZero();
-        for (const { point, normal: own, color } of corners) {
-          element.triangles.push(...point);
-          element.range.extendXYZ(point[0], point[1], point[2]);
-          element.colors.add(color);
-          normal.addInPlace(own);
-        }
-        const [a, b, c] = corners.map(({ point }) => Vector3d.create(point[0], point[1], point[2]));
-        const front = b.minus(a).crossProduct(c.minus(a));
-        if (front.dotProduct(normal) < -1e-3 * front.magnitude()) element.turnedCount++;
+      const corners = Array.from({ length: indices.length / 3 }, (_, i) => {
+        const index = indices[3 * i] | (indices[3 * i + 1] << 8) | (indices[3 * i + 2] << 16);
+        return expectDefined(vertices[index]);
+      });
+      const { instances } = primitive;
+      const places = instances && new Float32Array(viewBytes(instances.transforms).buffer);
+      const featureIds = instances && viewBytes(instances.featureIds);
+      for (let instance = 0; instance < (instances?.count ?? 1); instance++) {
+        const matrix = places?.subarray(12 * instance, 12 * instance + 12);
+        const ids = featureIds?.subarray(3 * instance);
+        const feature = ids && ids[0] | (ids[1] << 8) | (ids[2] << 16);
+        for (let i = 0; i < corners.length; i += 3)
+          addTriangle(
+            elementOf(feature ?? corners[i].feature),
+            corners.slice(i, i + 3).map((corner) => placeVertex(corner, matrix, document.rtcCenter)),
+          );
       }
     }
   return { header, document, elements };
+}
+
+function addTriangle(element: DecodedElement, corners: readonly Vertex[]): void {
+  const normal = Vector3d.createZero();
+  for (const { point, normal: own, color } of corners) {
+    element.triangles.push(...point);
+    element.range.extendXYZ(point[0], point[1], point[2]);
+    element.colors.add(color);
+    normal.addInPlace(own);
+  }
+  const [a, b, c] = corners.map(({ point }) => Vector3d.create(point[0], point[1], point[2]));
+  const front = b.minus(a).crossProduct(c.minus(a));
+  if (front.dotProduct(normal) < -1e-3 * front.magnitude()) element.turnedCount++;
+}
+
+/** Where an instance has a vertex. Its own coordinates count from the middle of the tile too. */
+function placeVertex(vertex: Vertex, m: Float32Array | undefined, center: readonly number[] = [0, 0, 0]): Vertex {
+  if (!m) return vertex;
+  const [x, y, z] = vertex.point.map((value, axis) => value - center[axis]);
+  const { normal } = vertex;
+  const place = (row: number) => m[row] * x + m[row + 1] * y + m[row + 2] * z + m[row + 3] + center[row / 4];
+  const turn = (row: number) => m[row] * normal.x + m[row + 1] * normal.y + m[row + 2] * normal.z;
+  return {
+    ...vertex,
+    point: [place(0), place(4), place(8)],
+    normal: Vector3d.create(turn(0), turn(4), turn(8)),
+  };
 }
 
 interface Vertex {
