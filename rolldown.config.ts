@@ -7,6 +7,7 @@ export default defineConfig({
     "root/main": "src/root/main.ts",
     "backend/main": "src/backend/main.ts",
     "threads/tiles": "src/native/tiles/tileThread.ts",
+    "threads/queries": "src/native/query/queryThread.ts",
   },
   platform: "node",
   plugins: [recordInputs("host")],

@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
-import { afterAll, beforeAll, describe, expect, onTestFinished, test, vi } from "vitest";
+import { afterAll, beforeAll, describe, expect, onTestFinished, test } from "vitest";
 import { EntoSqlValueType } from "#common/query/EntoSqlValueType.ts";
 import { QueryBinder } from "#common/query/QueryBinder.ts";
 import { QueryParamType } from "#common/query/QueryParamType.ts";
@@ -11,6 +11,7 @@ import type { QvfDb } from "#native/qvf/QvfDb.ts";
 import { EntoDb } from "#native/schema/EntoDb.ts";
 import { varnixChange } from "#native/schemas/builtInSchemas.ts";
 import { EntoSqlStatement } from "./EntoSqlStatement.ts";
+import { searchLimit } from "./searchLimit.ts";
 import { readRows } from "./testing/readRows.ts";
 import { fillTinyModel, insertInstance, openModelFile, wall } from "./testing/tinyModel.ts";
 
@@ -153,14 +154,31 @@ test("joins over any class have as many rows as over the views of the classes", 
   db.abandonChanges();
 });
 
-test("a recursion without an end is stopped", () => {
-  let time = 0;
-  const clock = vi.spyOn(performance, "now").mockImplementation(() => (time += 1000));
-  onTestFinished(() => clock.mockRestore());
+const manyElements = Array.from("abcdefghijkl", (alias) => `FundoCore.Element ${alias}`).join();
+test.each([
+  [
+    "a recursion without an end",
+    "WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i+1 FROM n) SELECT count(*) FROM n",
+  ],
+  ["a join without a condition", `SELECT count(*) FROM ${manyElements}`],
+  [
+    "a join that finds nothing",
+    `SELECT 1 FROM ${manyElements} WHERE ${Array.from("abcdefghijkl", (alias) => `${alias}.EntoClassId`).join("+")}=0`,
+  ],
+  [
+    "a join of queries",
+    `SELECT count(*) FROM ${Array.from("abcdefghijkl", (alias) => `(SELECT CodeValue FROM FundoCore.Element) ${alias}`)}`,
+  ],
+])("%s is stopped", (_, text) => {
+  const { longest } = searchLimit;
+  searchLimit.longest = 10;
+  onTestFinished(() => {
+    searchLimit.longest = longest;
+  });
   const statement = new EntoSqlStatement();
-  statement.prepare(db, "WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i+1 FROM n) SELECT count(*) FROM n");
+  expect(statement.prepare(db, text).status).toBe(DbResult.QO_SQLITE_OK);
   expect(statement.step()).toBe(DbResult.QO_SQLITE_INTERRUPT);
-  expect(db.connection.getLastError()).toContain("no end");
+  expect(db.connection.getLastError()).toContain("is a condition missing");
   statement.dispose();
 });
 

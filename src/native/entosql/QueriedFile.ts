@@ -4,6 +4,13 @@ import type { SchemaSelection } from "#schema/view/SchemaSelection.ts";
 import type { SchemaViewBlob } from "#schema/view/SchemaViewBlob.ts";
 import type { SchemaFinder } from "./SelectTranslator.ts";
 
+/** Where other threads can read what is saved of a file, and of those that are attached to it. */
+export interface SavedFile {
+  readonly path: string;
+  /** Paths by alias. */
+  readonly attached: ReadonlyMap<string, string>;
+}
+
 /** An open file as queries need it. */
 export interface QueriedFile {
   readonly isOpen: boolean;
@@ -14,6 +21,8 @@ export interface QueriedFile {
   schemasOf(alias: string): FileSchemas | undefined;
   /** Notices schemas that others have imported into the file. */
   lookForNewSchemas(): void;
+  /** `undefined` for files that only their own connection reads. */
+  readonly savedFile?: SavedFile | undefined;
   /** Writes schemas as a blob for `SchemaView`. */
   readSchemaView?(selection: SchemaSelection): SchemaViewBlob;
 }

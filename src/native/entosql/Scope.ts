@@ -14,6 +14,8 @@ export class Scope {
   readonly sources: Source[] = [];
   /** The columns of the result, which later clauses may call by their names. */
   results: readonly NamedValue[] = [];
+  /** Whether the query reads values of the one around it, and runs anew for each of its rows. */
+  isCorrelated = false;
   private readonly withQueries = new Map<string, WithQuery>();
   readonly parent: Scope | undefined;
 
@@ -33,7 +35,11 @@ export class Scope {
   resolve({ names, at }: Path): NamedValue {
     for (let scope: Scope | undefined = this; scope; scope = scope.parent) {
       const found = scope.findHere(names, at);
-      if (found) return found;
+      if (found) {
+        for (let inner: Scope | undefined = this; inner && inner !== scope; inner = inner.parent)
+          inner.isCorrelated = true;
+        return found;
+      }
     }
     const source = names.length > 1 ? this.findSource(names[0]) : undefined;
     const unknown = names.slice(source ? 1 : 0).join(".");

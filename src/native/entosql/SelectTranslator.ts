@@ -13,10 +13,10 @@ import type { ClassModel, FileSchemas } from "#native/schema/FileSchemas.ts";
 import { unifyValues } from "./adaptValue.ts";
 import { ClassSource } from "./ClassSource.ts";
 import { checkCollation, ExpressionTranslator, type QueryTranslator, toScalar } from "./ExpressionTranslator.ts";
-import { mayGoOn } from "./endlessRecursion.ts";
 import { Scope } from "./Scope.ts";
 import { type NamedValue, QuerySource } from "./Source.ts";
 import { joinSql, type Sql } from "./Sql.ts";
+import { mayGoOn, mayJoinOn } from "./searchLimit.ts";
 import type { Value } from "./Value.ts";
 
 export interface SelectedColumn extends NamedValue {
@@ -151,8 +151,9 @@ export class SelectTranslator implements QueryTranslator {
         from.length > 0 ? [" FROM ", from] : "",
         () => {
           const filters = classes.map((source) => source.filter()).filter((filter) => filter !== undefined);
-          const all = joinSql([...filters, ...conditions], " AND ");
-          return filters.length + conditions.length > 0 ? [" WHERE ", all] : "";
+          // First of all: conditions behind one that fails aren't looked at.
+          const all = [...limitSearch(scope), ...filters, ...conditions];
+          return all.length > 0 ? [" WHERE ", joinSql(all, " AND ")] : "";
         },
         groups.length > 0 ? [" GROUP BY ", joinSql(groups.flat(), ",")] : "",
         having ? [" HAVING ", having] : "",
@@ -261,6 +262,20 @@ export class SelectTranslator implements QueryTranslator {
     if (value.parameter) value.parameter.expects = "integer";
     return [keyword, value.columns];
   }
+}
+
+/** The condition that ends a search without end, where a query goes through combinations of rows. */
+function limitSearch({ sources, isCorrelated }: Scope): Sql[] {
+  if (sources.length < (isCorrelated ? 1 : 2)) return [];
+  return [
+    mayJoinOn(
+      sources.map((source) =>
+        source instanceof ClassSource
+          ? (source.find(["EntoInstanceId"])?.columns ?? "1")
+          : ["(", source.all()[0].value.columns[0], " IS NULL)"],
+      ),
+    ),
+  ];
 }
 
 function findByNumber(columns: readonly SelectedColumn[], literal: Expression): SelectedColumn | undefined {

@@ -1,7 +1,7 @@
 import { idFromInteger, idToInteger } from "#native/ids.ts";
 import type { FileSchemas } from "#native/schema/FileSchemas.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
-import { addRecursionGuard } from "./endlessRecursion.ts";
+import { addSearchLimit } from "./searchLimit.ts";
 
 /**
  * What a function does with the types of its values. `choice`: it answers one of its arguments. `json`: ids written
@@ -40,7 +40,7 @@ export function addFunctions(
 ): void {
   if (prepared.has(connection)) return;
   prepared.add(connection);
-  addRecursionGuard(connection);
+  addSearchLimit(connection);
   const options = { deterministic: true, useBigIntArguments: true } as const;
   const isInteger = (value: unknown): value is bigint => typeof value === "bigint";
   connection.db.function("idtohex", options, (id) => (isInteger(id) ? idFromInteger(id) : null));

@@ -5,12 +5,12 @@ import { withDbErrors } from "#native/errors.ts";
 import type { SqliteRow } from "#native/sqlite/SqliteConnection.ts";
 import { addFunctions } from "./addFunctions.ts";
 import { bindParameters } from "./bindParameters.ts";
-import { limitSearches, mayGoOn } from "./endlessRecursion.ts";
 import { InstanceReader } from "./InstanceReader.ts";
 import { type QueriedFile, schemaFinderOf } from "./QueriedFile.ts";
 import { type RowOptions, RowReader } from "./RowReader.ts";
 import { runPragma } from "./runPragma.ts";
 import type { SelectedColumn } from "./SelectTranslator.ts";
+import { isLimited, LimitedRows } from "./searchLimit.ts";
 import { type TranslatedQuery, translateEntoSql } from "./translateEntoSql.ts";
 
 /** A query that is ready to run. Only one run of it can be open at a time. */
@@ -50,7 +50,7 @@ type Opened = Pick<PreparedQuery, "columns" | "open">;
 function prepareSelect({ connection }: QueriedFile, query: TranslatedQuery, isGuarded: boolean): Opened {
   const { parameters, columns, hasLimit } = query;
   const sql = hasLimit ? query.sql : `${query.sql} LIMIT -1 OFFSET ?`;
-  const isRecursive = sql.includes(mayGoOn);
+  const hasLimitedSearch = isLimited(sql);
   // The SQL is all of our own making: the guard holds even where that should have a fault.
   const prepare = () => connection.prepare(sql);
   const statement = isGuarded ? connection.withReadsOnly(prepare) : prepare();
@@ -62,7 +62,7 @@ function prepareSelect({ connection }: QueriedFile, query: TranslatedQuery, isGu
       connection.shareReads();
       // The typings know rows as objects only; the connection has them as arrays.
       const rows = withDbErrors(() => statement.iterate(...values)) as unknown as Iterator<SqliteRow>;
-      const found = isRecursive ? limitSearches(rows) : rows;
+      const found = hasLimitedSearch ? new LimitedRows(rows) : rows;
       if (hasLimit) skip(found, skipped);
       return found;
     },

@@ -4,14 +4,15 @@ import { DbResult } from "#core/database/DbResult.ts";
 import { describeColumns } from "#native/entosql/describeColumns.ts";
 import type { QueriedFile } from "#native/entosql/QueriedFile.ts";
 import { dbResultOf } from "#native/errors.ts";
+import type { KeptCursors } from "./KeptCursors.ts";
 import { QueryCursor, rowOptionsOf } from "./QueryCursor.ts";
 import { queryQuota } from "./queryQuota.ts";
 
 /** One page of a query in the making. It runs in slices, and goes on where it was. */
 export class QueryTask {
   readonly request: DbQueryRequest;
-  /** Where the rows go on behind this page; the owner of the task keeps or closes them. */
-  cursor: QueryCursor | undefined;
+  /** Where the rows go on behind this page. */
+  private cursor: QueryCursor | undefined;
   private readonly file: QueriedFile;
   private readonly offset: number;
   private readonly count: number;
@@ -34,14 +35,14 @@ export class QueryTask {
   }
 
   /** The row behind those of this page. */
-  get nextOffset(): number {
+  private get nextOffset(): number {
     return this.offset + this.rows.length;
   }
 
   /** Works until a time of `performance.now()`. Answers once the page is complete. */
   run(until: number): DbQueryResponse | undefined {
     const start = performance.now();
-    if (!this.file.isOpen) return notOpen;
+    if (!this.file.isOpen) return respondWithoutRows(DbResponseStatus.NotOpen);
     if (this.cpuTime === 0 && start - this.startTime > queryQuota.timeLimit) {
       return this.respond(DbResponseStatus.Timeout);
     }
@@ -80,6 +81,19 @@ export class QueryTask {
     };
   }
 
+  /** The response when a newer request has taken the place of this one. */
+  cancel(): DbQueryResponse {
+    this.closeCursor();
+    this.rows.length = 0;
+    return this.respond(DbResponseStatus.Cancel, "A newer query took its place");
+  }
+
+  /** Keeps the rows behind the page for the next request, or closes them when there are none. */
+  releaseCursor(status: DbResponseStatus, cursors: KeptCursors): void {
+    if (this.cursor && status === DbResponseStatus.Partial) cursors.keep(this.request, this.nextOffset, this.cursor);
+    else this.closeCursor();
+  }
+
   closeCursor(): void {
     this.cursor?.close();
     this.cursor = undefined;
@@ -115,14 +129,18 @@ export class QueryTask {
   }
 }
 
-const notOpen: DbQueryResponse = {
-  status: DbResponseStatus.NotOpen,
-  kind: DbResponseKind.EntoSql,
-  data: [],
-  meta: [],
-  rowCount: 0,
-  stats: { cpuTime: 0, totalTime: 0, memUsed: 0, prepareTime: 0, timeLimit: 0, memLimit: 0 },
-};
+/** A response without rows, for a request that never ran. */
+export function respondWithoutRows(status: DbResponseStatus, error?: string): DbQueryResponse {
+  return {
+    status,
+    kind: DbResponseKind.EntoSql,
+    data: [],
+    meta: [],
+    rowCount: 0,
+    stats: { cpuTime: 0, totalTime: 0, memUsed: 0, prepareTime: 0, timeLimit: 0, memLimit: 0 },
+    ...(error !== undefined && { error }),
+  };
+}
 
 /** About what a row takes: texts count, all else is small. */
 function sizeOf(row: readonly unknown[]): number {

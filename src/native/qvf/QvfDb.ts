@@ -20,7 +20,9 @@ import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Guid, type GuidString } from "#core/ids/Guid.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import type { Range3dProps } from "#geometry/foundation/XYZProps.ts";
+import type { SavedFile } from "#native/entosql/QueriedFile.ts";
 import { idToInteger } from "#native/ids.ts";
+import { queryThreads } from "#native/query/queryThreads.ts";
 import { createClassViews } from "#native/schema/createClassViews.ts";
 import { EntoFile } from "#native/schema/EntoFile.ts";
 import { exportSchemas, type SchemaExportOptions, type SchemaWriteStatus } from "#native/schema/exportSchemas.ts";
@@ -127,6 +129,7 @@ export class QvfDb {
     // Threads that read the file would keep its log alive.
     this.openTiles?.close();
     this.openTiles = undefined;
+    if (file) queryThreads.closeFile(file.connection.path);
     try {
       txns?.close();
     } finally {
@@ -190,6 +193,10 @@ export class QvfDb {
   /** The schemas of an attached file; nothing for an alias that is not in use. */
   schemasOf(alias: string): FileSchemas | undefined {
     return this.file.schemasOf(alias);
+  }
+
+  get savedFile(): SavedFile | undefined {
+    return this.openFile && { path: this.openFile.connection.path, attached: this.openFile.attached.paths };
   }
 
   lookForNewSchemas(): void {

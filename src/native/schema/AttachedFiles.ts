@@ -7,6 +7,8 @@ import { loadFileSchemas } from "./loadFileSchemas.ts";
 /** Other files that are read beside the main one. Queries reach their classes as "alias.Schema.Class". */
 export class AttachedFiles {
   private readonly connection: SqliteConnection;
+  /** By alias, as it was given. */
+  readonly paths = new Map<string, string>();
   private readonly schemas = new Map<string, FileSchemas>();
 
   constructor(connection: SqliteConnection) {
@@ -17,9 +19,11 @@ export class AttachedFiles {
     const url = pathToFileURL(path);
     // Otherwise, each transaction of the main file would lock this one too, and wait for whoever writes it.
     url.search = "?mode=ro";
+    this.connection.endSharedReads();
     this.connection.readRows("ATTACH DATABASE ? AS ?", url.href, alias);
     try {
       this.schemas.set(alias.toLowerCase(), loadFileSchemas(this.connection, alias));
+      this.paths.set(alias, path);
     } catch (error) {
       this.connection.execute(`DETACH DATABASE ${quote(alias)}`);
       throw error;
@@ -31,6 +35,7 @@ export class AttachedFiles {
     this.connection.clearStatements();
     this.connection.execute(`DETACH DATABASE ${quote(alias)}`);
     this.schemas.delete(alias.toLowerCase());
+    for (const known of this.paths.keys()) if (known.toLowerCase() === alias.toLowerCase()) this.paths.delete(known);
   }
 
   /** The schemas of an attached file; nothing for an alias that is not in use. */

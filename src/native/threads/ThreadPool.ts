@@ -21,6 +21,8 @@ export interface TaskOptions {
   readonly priority?: number;
   /** Ends the task early. One that waits doesn't begin. */
   readonly token?: CancelToken;
+  /** Tasks of one group go to the thread that had the last of them, if it is idle: it may still know something. */
+  readonly group?: string;
 }
 
 /**
@@ -48,9 +50,21 @@ export class ThreadPool {
    * before it begins.
    * @param request a record that can be copied between threads
    */
-  run<T>(path: string, request: unknown, { priority = 0, token = new CancelToken() }: TaskOptions = {}): Promise<T> {
+  run<T>(
+    path: string,
+    request: unknown,
+    { priority = 0, token = new CancelToken(), group }: TaskOptions = {},
+  ): Promise<T> {
     return new Promise<T>((resolve, reject) => {
-      const task: Task = { path, request, priority, token, resolve: resolve as (value: unknown) => void, reject };
+      const task: Task = {
+        path,
+        request,
+        priority,
+        token,
+        group,
+        resolve: resolve as (value: unknown) => void,
+        reject,
+      };
       const after = this.queue.findIndex((waiting) => waiting.priority > priority);
       this.queue.splice(after < 0 ? this.queue.length : after, 0, task);
       this.feed();
@@ -91,7 +105,11 @@ export class ThreadPool {
       const idle = this.threads.filter((thread) => !thread.isBusy);
       if (idle.length === 0 && this.threads.length === this.options.size) return;
       this.queue.splice(i, 1);
-      const thread = idle.find((candidate) => candidate.hasOpen(task.path)) ?? idle[0] ?? this.addThread();
+      const thread =
+        idle.find((candidate) => candidate.hasServed(task.group)) ??
+        idle.find((candidate) => candidate.hasOpen(task.path)) ??
+        idle[0] ??
+        this.addThread();
       thread.run(task);
     }
   }
@@ -108,6 +126,7 @@ interface Task {
   readonly request: unknown;
   readonly priority: number;
   readonly token: CancelToken;
+  readonly group: string | undefined;
   readonly resolve: (value: unknown) => void;
   readonly reject: (error: Error) => void;
 }
@@ -123,6 +142,8 @@ class Thread {
   private worker: Worker | undefined;
   private task: Task | undefined;
   private readonly openFiles = new Set<string>();
+  /** The groups of the last tasks, the newest last. */
+  private readonly groups = new Set<string>();
 
   constructor(options: ThreadPoolOptions, onIdle: () => void) {
     this.options = options;
@@ -138,17 +159,30 @@ class Thread {
     return this.openFiles.has(path);
   }
 
+  hasServed(group: string | undefined): boolean {
+    return group !== undefined && this.groups.has(group);
+  }
+
   run(task: Task): void {
     this.worker ??= this.startWorker();
     this.worker.ref();
     this.task = task;
     this.openFiles.add(task.path);
+    this.noteGroup(task.group);
     const { path, request, token } = task;
     try {
       this.worker.postMessage({ order: ThreadOrder.Run, path, request, cancelCell: token.cell });
     } catch (error) {
       this.finish()?.reject(error as Error);
     }
+  }
+
+  private noteGroup(group: string | undefined): void {
+    if (group === undefined) return;
+    this.groups.delete(group);
+    this.groups.add(group);
+    const [oldest] = this.groups;
+    if (this.groups.size > 16) this.groups.delete(oldest);
   }
 
   /** `undefined` when the thread doesn't have the file open. */

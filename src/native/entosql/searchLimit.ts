@@ -1,0 +1,70 @@
+import { DbResult } from "#core/database/DbResult.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import type { SqliteConnection, SqliteRow } from "#native/sqlite/SqliteConnection.ts";
+import { joinSql, type Sql } from "./Sql.ts";
+
+// SQLite can't be stopped from outside while it looks for a row. A recursion that finds no end, or a join of large tables
+// without a condition, would occupy its thread for hours. So such queries have a condition that asks now and then whether
+// they may go on.
+
+/** Limits for all queries of this thread. */
+export const searchLimit = {
+  /** How long a query may search for its next row, in milliseconds. */
+  longest: 30_000,
+  /** Whether nobody waits for the rows any more. */
+  isCanceled: (): boolean => false,
+};
+
+/** The condition of each round of a recursion. */
+export const mayGoOn = "ento_may_go_on()";
+
+/**
+ * The condition of a join: a call costs more than finding a row, so chance picks one row in a thousand for it. `columns` are
+ * numbers, one of each joined table, which have it looked at in the innermost loop.
+ */
+export function mayJoinOn(columns: readonly Sql[]): Sql {
+  return ["(random()&(1023+0*(", joinSql(columns, "+"), `)) OR ${mayGoOn})`];
+}
+
+/** Whether the SQL text of a query has such a condition. */
+export function isLimited(sql: string): boolean {
+  return sql.includes(mayGoOn);
+}
+
+/** When the current search ends; 0 until the clock has been read for it. */
+let deadline = 0;
+let rounds = 0;
+
+export function addSearchLimit({ db }: SqliteConnection): void {
+  db.function("ento_may_go_on", () => {
+    // The clock costs more than a round.
+    if ((++rounds & 1023) !== 0) return 1;
+    if (searchLimit.isCanceled()) throw new CorvaneError(DbResult.QO_SQLITE_INTERRUPT, "The query was cancelled");
+    const now = performance.now();
+    if (deadline === 0) deadline = now + searchLimit.longest;
+    else if (now > deadline)
+      throw new CorvaneError(
+        DbResult.QO_SQLITE_INTERRUPT,
+        `The query has searched for its next row for ${searchLimit.longest / 1000} s: is a condition missing?`,
+      );
+    return 1;
+  });
+}
+
+/** The rows of a query with such a condition. Each row has the whole time to itself. */
+export class LimitedRows implements Iterator<SqliteRow> {
+  private readonly rows: Iterator<SqliteRow>;
+
+  constructor(rows: Iterator<SqliteRow>) {
+    this.rows = rows;
+  }
+
+  next(): IteratorResult<SqliteRow> {
+    deadline = 0;
+    return this.rows.next();
+  }
+
+  return(): IteratorResult<SqliteRow> {
+    return this.rows.return?.() ?? { done: true, value: undefined };
+  }
+}
