@@ -1,38 +1,55 @@
 import type { Frustum } from "#common/frustum/Frustum.ts";
 import type { SceneViewport } from "./TileUser.ts";
 
-/** How many times coarser tiles may be while a view moves, on machines without a graphics card. */
-const movingModifier = 3;
 /** How long a view must stand still until it gets its full detail back, in milliseconds. */
 const restDelay = 200;
+/** Frames that take longer than this, in milliseconds, get less detail; those shorter than half of it get more. */
+const wantedFrameDuration = 80;
+/** How many times coarser than usual tiles may be at most. */
+const maxModifier = 6;
+/** Where a moving view begins on machines without a graphics card. */
+const softwareModifier = 3;
 
 interface Motion {
   readonly frustum: Frustum;
+  /** Runs while the view moves, and a little longer. */
   timer: ReturnType<typeof setTimeout> | undefined;
+  /** How many times coarser than usual tiles may be while the view moves. */
+  modifier: number;
+  isMeasuring: boolean;
 }
 
-/** Has views draw fewer triangles while they move, so that they move smoothly on slow machines. */
+/** Has views draw fewer triangles while they move, as few as it takes to move smoothly. */
 export class MotionDetail {
   private readonly motions = new WeakMap<SceneViewport, Motion>();
 
   /** Returns how many times coarser the viewport's tiles may be in this frame. */
-  getSizeModifier(viewport: SceneViewport): number {
+  getSizeModifier(viewport: SceneViewport, isSoftware: boolean): number {
     const frustum = viewport.getWorldFrustum();
     const motion = this.motions.get(viewport);
     if (!motion) {
-      this.motions.set(viewport, { frustum: frustum.clone(), timer: undefined });
+      const modifier = isSoftware ? softwareModifier : 1;
+      this.motions.set(viewport, { frustum: frustum.clone(), timer: undefined, modifier, isMeasuring: false });
       return 1;
     }
     const hasMoved = motion.frustum.points.some((corner, index) => !corner.isAlmostEqual(frustum.points[index]));
     if (hasMoved) {
       frustum.clone(motion.frustum);
       clearTimeout(motion.timer);
-      motion.timer = setTimeout(() => {
-        motion.timer = undefined;
-        viewport.invalidateScene();
-      }, restDelay);
+      motion.timer = this.waitForRest(viewport, motion);
+      measureFrame(motion);
     }
-    return motion.timer === undefined ? 1 : movingModifier;
+    return motion.timer === undefined ? 1 : motion.modifier;
+  }
+
+  private waitForRest(viewport: SceneViewport, motion: Motion): Motion["timer"] {
+    const due = performance.now() + restDelay;
+    return setTimeout(() => {
+      // After a long frame, the next movement may be waiting behind this timer.
+      const isLate = performance.now() > due + restDelay / 4;
+      motion.timer = isLate ? this.waitForRest(viewport, motion) : undefined;
+      if (!isLate && motion.modifier > 1) viewport.invalidateScene();
+    }, restDelay);
   }
 
   /** Forgets a viewport that is no longer shown. */
@@ -41,4 +58,17 @@ export class MotionDetail {
     clearTimeout(motion?.timer);
     this.motions.delete(viewport as SceneViewport);
   }
+}
+
+/** Measures how long the frame takes that is about to be drawn, and adapts the detail of the next ones. */
+function measureFrame(motion: Motion): void {
+  if (motion.isMeasuring || typeof requestAnimationFrame === "undefined") return;
+  motion.isMeasuring = true;
+  const start = performance.now();
+  requestAnimationFrame(() => {
+    motion.isMeasuring = false;
+    const duration = performance.now() - start;
+    if (duration > wantedFrameDuration) motion.modifier = Math.min(maxModifier, motion.modifier * 1.5);
+    else if (duration < wantedFrameDuration / 2) motion.modifier = Math.max(1, motion.modifier / 1.1);
+  });
 }

@@ -40,7 +40,7 @@ export class SceneContext {
     this.renderSystem = renderSystem;
     this.tileAdmin = tileAdmin;
     this.scene = scene;
-    const motionModifier = renderSystem.isSoftware ? tileAdmin.motionDetail.getSizeModifier(viewport) : 1;
+    const motionModifier = tileAdmin.motionDetail.getSizeModifier(viewport, renderSystem.isSoftware);
     this.isDetailLowered = motionModifier > 1;
     this.sizeModifier = viewport.tileSizeModifier * motionModifier;
     tileAdmin.clearUsageForUser(viewport);
