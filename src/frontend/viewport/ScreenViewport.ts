@@ -6,6 +6,7 @@ import { ViewRect } from "#frontend/services/ViewRect.ts";
 import type { ViewPose } from "#frontend/view/ViewPose.ts";
 import type { ViewState } from "#frontend/view/ViewState.ts";
 import type { GlobalLocation, ViewState3d } from "#frontend/view/ViewState3d.ts";
+import type { Point3d } from "#geometry/foundation/Point3d.ts";
 import { FrustumAnimator } from "./Animator.ts";
 import { CoordSystem } from "./CoordSystem.ts";
 import type { ViewChangeOptions } from "./ViewChangeOptions.ts";
@@ -45,6 +46,8 @@ export class ScreenViewport extends Viewport {
   /** For decorations that are elements of the page. */
   readonly decorationDiv: HTMLDivElement;
   readonly toolTipDiv: HTMLDivElement;
+  /** The point that people have chosen to turn the view about, for one view tool after another. */
+  viewCmdTargetCenter: Point3d | undefined;
   private readonly history = new ViewHistory();
   private readonly resizeObserver: ResizeObserver;
   private webglCanvas: HTMLCanvasElement | undefined;
