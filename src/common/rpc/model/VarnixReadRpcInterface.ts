@@ -10,6 +10,7 @@ import type { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import type { GuidString } from "#core/ids/Guid.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import type { Range3dProps } from "#geometry/foundation/XYZProps.ts";
+import type { SnapRequestProps, SnapResponseProps } from "./SnapRequestProps.ts";
 
 export interface ModelExtentsProps {
   readonly id: Id64String;
@@ -140,6 +141,18 @@ export class VarnixReadRpcInterface extends RpcInterface {
 
   /** The sub-categories of all categories that elements in space belong to. */
   queryAllUsedSpatialSubCategories(_model: VarnixRpcProps): Promise<SubCategoryProps[]> {
+    return this.remote();
+  }
+
+  /**
+   * Finds the exact point of an element that is meant; `undefined` when it has none of the kinds asked for. A later
+   * request of the same session ends this one.
+   */
+  requestSnap(
+    _model: VarnixRpcProps,
+    _sessionId: string,
+    _request: SnapRequestProps,
+  ): Promise<SnapResponseProps | undefined> {
     return this.remote();
   }
 

@@ -1,0 +1,127 @@
+import { QoEvent } from "#core/events/QoEvent.ts";
+import { Logger } from "#core/logging/Logger.ts";
+import type { Localization } from "#quantity/localization/Localization.ts";
+import { FrontendLoggerCategory } from "./FrontendLoggerCategory.ts";
+import { ToolAssistance, type ToolAssistanceInstructions } from "./ToolAssistance.ts";
+
+export const OutputMessagePriority = { None: 0, Success: 1, Error: 10, Warning: 11, Info: 12, Fatal: 17 } as const;
+export type OutputMessagePriority = (typeof OutputMessagePriority)[keyof typeof OutputMessagePriority];
+
+/** Where a message is shown. */
+export const OutputMessageType = { Toast: 0, Pointer: 1, Sticky: 2, InputField: 3, Alert: 4 } as const;
+export type OutputMessageType = (typeof OutputMessageType)[keyof typeof OutputMessageType];
+
+export const OutputMessageAlert = { None: 0, Dialog: 1, Balloon: 2 } as const;
+export type OutputMessageAlert = (typeof OutputMessageAlert)[keyof typeof OutputMessageAlert];
+
+export const MessageBoxType = { OkCancel: 0, Ok: 1, LargeOk: 2, MediumAlert: 3, YesNoCancel: 4, YesNo: 5 } as const;
+export type MessageBoxType = (typeof MessageBoxType)[keyof typeof MessageBoxType];
+
+export const MessageBoxIconType = {
+  NoSymbol: 0,
+  Information: 1,
+  Question: 2,
+  Warning: 3,
+  Critical: 4,
+  Success: 5,
+} as const;
+export type MessageBoxIconType = (typeof MessageBoxIconType)[keyof typeof MessageBoxIconType];
+
+export const MessageBoxValue = { Apply: 1, Reset: 2, Ok: 3, Cancel: 4, Yes: 5, No: 6 } as const;
+export type MessageBoxValue = (typeof MessageBoxValue)[keyof typeof MessageBoxValue];
+
+/** A message to people. */
+export class NotifyMessageDetails {
+  readonly priority: OutputMessagePriority;
+  readonly briefMessage: HTMLElement | string;
+  readonly detailedMessage?: HTMLElement | string;
+  readonly msgType: OutputMessageType;
+  readonly openAlert: OutputMessageAlert;
+  /** What an `InputField` message belongs to. */
+  inputField?: HTMLElement;
+
+  constructor(
+    priority: OutputMessagePriority,
+    briefMessage: HTMLElement | string,
+    detailedMessage?: HTMLElement | string,
+    msgType: OutputMessageType = OutputMessageType.Toast,
+    openAlert: OutputMessageAlert = OutputMessageAlert.None,
+  ) {
+    this.priority = priority;
+    this.briefMessage = briefMessage;
+    this.detailedMessage = detailedMessage;
+    this.msgType = msgType;
+    this.openAlert = openAlert;
+  }
+}
+
+/**
+ * How tools and views speak to people. This one keeps what the active tool expects, for screens to show, and writes
+ * messages to the log; an app with a user interface starts with a subclass that shows them.
+ */
+export class NotificationManager {
+  /** Raised when tools expect something else. */
+  readonly onToolAssistanceChanged = new QoEvent();
+  private readonly localization: Localization;
+  private assistance: ToolAssistanceInstructions | undefined;
+
+  constructor(localization: Localization) {
+    this.localization = localization;
+  }
+
+  get toolAssistance(): ToolAssistanceInstructions | undefined {
+    return this.assistance;
+  }
+
+  setToolAssistance(instructions: ToolAssistanceInstructions | undefined): void {
+    this.assistance = instructions;
+    this.onToolAssistanceChanged.raiseEvent();
+  }
+
+  /** Shows one line that says what the active tool expects; an empty text for nothing. */
+  outputPrompt(text: string): void {
+    const instruction = text && ToolAssistance.createInstruction("", text);
+    this.setToolAssistance(instruction ? ToolAssistance.createInstructions(instruction) : undefined);
+  }
+
+  outputPromptByKey(key: string): void {
+    this.outputPrompt(this.localization.getLocalizedString(key));
+  }
+
+  outputMessage({ priority, briefMessage }: NotifyMessageDetails): void {
+    const text = typeof briefMessage === "string" ? briefMessage : (briefMessage.textContent ?? "");
+    if (priority === OutputMessagePriority.Error || priority === OutputMessagePriority.Fatal)
+      Logger.logError(FrontendLoggerCategory.Package, text);
+    else if (priority === OutputMessagePriority.Warning) Logger.logWarning(FrontendLoggerCategory.Package, text);
+    else Logger.logInfo(FrontendLoggerCategory.Package, text);
+  }
+
+  /** Asks people something. Resolves to their answer; to `Ok` where nobody can be asked. */
+  async openMessageBox(
+    _type: MessageBoxType,
+    message: HTMLElement | string,
+    _icon: MessageBoxIconType,
+  ): Promise<MessageBoxValue> {
+    this.outputMessage(new NotifyMessageDetails(OutputMessagePriority.Warning, message));
+    return MessageBoxValue.Ok;
+  }
+
+  // Tool tips
+
+  get isToolTipSupported(): boolean {
+    return false;
+  }
+
+  get isToolTipOpen(): boolean {
+    return false;
+  }
+
+  clearToolTip(): void {}
+
+  /** Shows something beside a point of an element of the page, in its CSS pixels. */
+  openToolTip(
+    _element: HTMLElement,
+    _message: HTMLElement | string,
+    _point?: { readonly x: number; readonly y: number },
+  ): void {}
+}
