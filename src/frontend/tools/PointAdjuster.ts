@@ -1,0 +1,77 @@
+import type { CameraViewState } from "#frontend/view/CameraViewState.ts";
+import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
+import type { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
+import { CoordinateLockOverrides } from "./input/InteractiveTool.ts";
+import { ToolServices } from "./input/ToolServices.ts";
+import { linePlaneIntersect } from "./linePlaneIntersect.ts";
+import { TentativeOrFerrix } from "./locate/TentativeOrFerrix.ts";
+import { ToolStack } from "./ToolStack.ts";
+
+/** The part of the tool administrator that moves points to where people want them: locks, grid, coordinate system. */
+export abstract class PointAdjuster extends ToolStack {
+  /** Moves a point of the cursor in place. */
+  adjustPoint(point: Point3d, viewport: ScreenViewport, projectToACS = true, applyLocks = true): void {
+    clearTinyZ(point);
+    const { trivec, tentativePoint, ferrix } = ToolServices;
+    let isHandled = false;
+    if (applyLocks && !tentativePoint.isActive && !ferrix.isHot)
+      isHandled = trivec?.adjustPoint(point, viewport, false) ?? false;
+    if (!isHandled && isPointAdjustmentRequired(viewport)) {
+      if (applyLocks) this.adjustPointToGrid(point, viewport);
+      if (projectToACS) this.adjustPointToACS(point, viewport, false);
+    } else if (applyLocks) {
+      const before = point.clone();
+      this.adjustPointToGrid(point, viewport);
+      if (isHandled && !point.isExactEqual(before)) trivec?.adjustPoint(point, viewport, false);
+    }
+    clearTinyZ(point);
+  }
+
+  /** Moves a point along the line of sight to the plane in which people draw. */
+  adjustPointToACS(point: Point3d, viewport: ScreenViewport, perpendicular: boolean): void {
+    if (this.toolState.coordLockOvr & CoordinateLockOverrides.ACS) return;
+    const { view } = viewport;
+    const sight: Vector3d = view.isCameraOn
+      ? (view as CameraViewState).getEyePoint().vectorTo(point)
+      : viewport.rotation.rowZ();
+    if (!sight.normalizeInPlace()) return;
+    const [origin, rotation] = [viewport.getAuxCoordOrigin(), viewport.getAuxCoordRotation()];
+    let normal = rotation.rowZ();
+    const isEdgeOn = Math.abs(normal.dotProduct(sight)) < 1e-3;
+    if (isEdgeOn && !TentativeOrFerrix.isHot) {
+      const [x, y] = [rotation.rowX(), rotation.rowY()];
+      normal = Math.abs(x.dotProduct(sight)) > Math.abs(y.dotProduct(sight)) ? x : y;
+    }
+    linePlaneIntersect(point, point.clone(), sight, origin, normal, perpendicular);
+  }
+
+  adjustPointToGrid(point: Point3d, viewport: ScreenViewport): void {
+    if (this.gridLock && !(this.toolState.coordLockOvr & CoordinateLockOverrides.Grid)) viewport.pointToGrid(point);
+  }
+
+  /** Adjusts the point of the current snap. */
+  adjustSnapPoint(perpendicular = true): void {
+    const snap = TentativeOrFerrix.getCurrentSnap();
+    if (!snap) return;
+    const { viewport, isHot } = snap;
+    const point = snap.snapPoint.clone();
+    if (!isHot) this.adjustPointToGrid(point, viewport);
+    const { trivec } = ToolServices;
+    if (!trivec?.adjustPoint(point, viewport, isHot) && isSnapAdjustmentRequired(viewport))
+      this.adjustPointToACS(point, viewport, perpendicular || (trivec?.isActive ?? false));
+    if (!point.isExactEqual(snap.snapPoint)) snap.adjustedPoint.setFromPoint3d(point);
+  }
+}
+
+function clearTinyZ(point: Point3d): void {
+  if (Math.abs(point.z) < 1e-7) point.z = 0;
+}
+
+/** Whether points belong on the plane of the auxiliary coordinate system: in flat views always, else when it is locked. */
+function isPointAdjustmentRequired(viewport: ScreenViewport): boolean {
+  return viewport.view.is3d() && viewport.isContextRotationRequired;
+}
+
+function isSnapAdjustmentRequired(viewport: ScreenViewport): boolean {
+  return isPointAdjustmentRequired(viewport) && ToolServices.toolAdmin.acsPlaneSnapLock;
+}

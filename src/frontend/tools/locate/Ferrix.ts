@@ -1,0 +1,444 @@
+import { SnapHeat, SnapMode } from "#common/rpc/model/SnapRequestProps.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
+import { QoDuration } from "#core/time/QoDuration.ts";
+import { AppServices } from "#frontend/AppServices.ts";
+import type { DecorateContext } from "#frontend/tools/input/DecorateContext.ts";
+import { type HitDetail, HitPriority, HitSource } from "#frontend/tools/input/HitDetail.ts";
+import { LocateAction, LocateFilterStatus, LocateResponse, SnapStatus } from "#frontend/tools/input/LocateResponse.ts";
+import { InputSource, QoButtonEvent, type QoTouchEvent } from "#frontend/tools/input/QoButtonEvent.ts";
+import { IntersectDetail, SnapDetail } from "#frontend/tools/input/SnapDetail.ts";
+import { ToolServices } from "#frontend/tools/input/ToolServices.ts";
+import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
+import type { XAndY, XYAndZ } from "#geometry/foundation/XYZProps.ts";
+import { ElementLocateManager } from "./ElementLocateManager.ts";
+import type { HitList } from "./HitList.ts";
+import { intersectXY } from "./intersectXY.ts";
+import { requestSnap } from "./requestSnap.ts";
+import { SpriteLocation } from "./SpriteLocation.ts";
+import { TouchCursor } from "./TouchCursor.ts";
+
+/** What the active tool wants. Kept while another one takes the input. */
+export class FerrixToolState {
+  /** Whether points snap to elements. */
+  enabled = false;
+  /** Whether the element that the tool would take is found. */
+  locate = false;
+  /** Elements that never light up. */
+  neverFlash?: ReadonlySet<Id64String>;
+
+  clone(): FerrixToolState {
+    const copy = new FerrixToolState();
+    copy.setFrom(this);
+    return copy;
+  }
+
+  setFrom({ enabled, locate, neverFlash }: FerrixToolState): void {
+    Object.assign(this, { enabled, locate, neverFlash });
+  }
+}
+
+/** How the aid behaves. Apps may change these. */
+export class FerrixSettings {
+  toolTip = true;
+  toolTipDelay = QoDuration.fromSeconds(0.5);
+  /** How much farther the cursor may go from a tentative point before its tool tip goes, in apertures. */
+  stickyFactor = 1;
+  /** Whether elements light up before the cursor is near enough to snap. */
+  hiliteColdHits = true;
+  /** How far around the cursor snaps are looked for, in apertures. */
+  searchDistance = 2;
+  hotDistanceInches = 0.21;
+  /** Into how many parts keypoints divide a segment. */
+  keypointDivisor = 2;
+}
+
+/**
+ * Finds while the cursor moves what lies under it: the exact point of an element, if the active tool snaps, or the
+ * element that the tool would take. Lights it up, and hands the snap to the events of tools.
+ */
+export class Ferrix {
+  readonly toolState = new FerrixToolState();
+  readonly settings = new FerrixSettings();
+  currHit: HitDetail | undefined;
+  /** What the last search found. */
+  aSnapHits: HitList | undefined;
+  /** Why the last search failed. */
+  explanation = "";
+  errorKey: string | undefined;
+  readonly cross = new SpriteLocation();
+  readonly icon = new SpriteLocation();
+  readonly errorIcon = new SpriteLocation();
+  touchCursor: TouchCursor | undefined;
+  private toolTipPromise: Promise<void> | undefined;
+  private flashedView: ScreenViewport | undefined;
+
+  /** The kinds of points that are looked for. User interfaces override this. */
+  getActiveSnapModes(): SnapMode[] {
+    return [SnapMode.NearestKeypoint];
+  }
+
+  static readonly requestSnap = requestSnap;
+
+  // States
+
+  get isSnapEnabled(): boolean {
+    return this.toolState.enabled;
+  }
+
+  get isLocateEnabled(): boolean {
+    return this.toolState.locate;
+  }
+
+  get isHot(): boolean {
+    return this.getCurrSnapDetail()?.isHot ?? false;
+  }
+
+  /** Whether taps place a cursor that is moved beside the finger: where exact points are wanted. */
+  get wantVirtualCursor(): boolean {
+    return this.isSnapEnabled;
+  }
+
+  /** Whether there is anything to look for. */
+  get isActive(): boolean {
+    if (ToolServices.tentativePoint.isActive)
+      return this.isSnapEnabled && this.getActiveSnapModes().includes(SnapMode.Intersection);
+    return this.isSnapEnabled || this.isLocateEnabled;
+  }
+
+  getCurrSnapDetail(): SnapDetail | undefined {
+    return this.currHit instanceof SnapDetail ? this.currHit : undefined;
+  }
+
+  /** Called when a tool begins. */
+  onStartTool(): void {
+    this.enableSnap(false);
+    this.enableLocate(false);
+    this.toolState.neverFlash = undefined;
+    this.clear();
+  }
+
+  enableSnap(isOn: boolean): void {
+    const previous = this.toolState.enabled;
+    this.toolState.enabled = isOn;
+    if (!isOn) {
+      this.setCurrHit(undefined);
+      if (this.touchCursor && !this.wantVirtualCursor) this.removeTouchCursor();
+    }
+    if (isOn !== previous) this.onEnabledStateChange(isOn, previous);
+  }
+
+  enableLocate(isOn: boolean): void {
+    this.toolState.locate = isOn;
+    if (!isOn && !this.isSnapEnabled) this.setCurrHit(undefined);
+  }
+
+  /** For user interfaces that show whether snapping is on. */
+  protected onEnabledStateChange(_isEnabled: boolean, _wasEnabled: boolean): void {}
+
+  /** For user interfaces with a snap mode for a single point: it is over. */
+  synchSnapMode(): void {}
+
+  /** Forgets what was found. */
+  clear(): void {
+    this.setCurrHit(undefined);
+    this.aSnapHits = undefined;
+    this.errorIcon.deactivate();
+    this.clearToolTip();
+  }
+
+  // Motion
+
+  async onMotion(event: QoButtonEvent): Promise<void> {
+    this.clearToolTip();
+    const { viewport } = event;
+    if (!viewport) return;
+    const response = new LocateResponse();
+    response.snapStatus = SnapStatus.Disabled;
+    let hit: HitDetail | undefined;
+    if (this.isActive) {
+      if (this.isSnapEnabled) {
+        response.snapStatus = this.findHits(event);
+        if (response.snapStatus === SnapStatus.Success) hit = await this.getFerrixDetail(this.aSnapHits, response);
+        if (!this.isSnapEnabled) hit = undefined;
+      } else {
+        hit = await this.findLocatableHit(event, true, response);
+        if (!this.isLocateEnabled) hit = undefined;
+      }
+    }
+    if (hit || this.currHit) this.setCurrHit(hit);
+    this.showSnapError(response, event);
+    this.displayToolTip(event.viewPoint, viewport, event.rawPoint);
+    if (this.touchCursor && event.inputSource === InputSource.Mouse) this.removeTouchCursor();
+  }
+
+  /** Looks for what lies under the cursor. With `force`, what was found last has no advantage. */
+  findHits(event: QoButtonEvent, force = false): SnapStatus {
+    const { viewport } = event;
+    if (!viewport) return SnapStatus.NoElements;
+    const { locateManager } = ToolServices;
+    const point = this.isLocateEnabled ? event.point : event.rawPoint;
+    const options = locateManager.options.clone();
+    options.hitSource = this.isSnapEnabled ? HitSource.Ferrix : HitSource.MotionLocate;
+    const distance = this.isSnapEnabled ? this.settings.searchDistance : 1;
+    const aperture = (0.5 * viewport.pixelsFromInches(locateManager.apertureInches) + 1.5) * distance;
+    if (locateManager.picker.doPick(viewport, point, aperture, options) === 0) {
+      this.aSnapHits = undefined;
+      return SnapStatus.NoElements;
+    }
+    const list = locateManager.picker.getHitList(true);
+    this.aSnapHits = list;
+    const { currHit } = this;
+    // The element that has lit up stays, although another one is now a little nearer.
+    const isSticky = currHit && !(currHit instanceof IntersectDetail) && currHit.priority < HitPriority.PlanarSurface;
+    if (!force && isSticky) {
+      const index = list.hits.findIndex((hit) => hit?.isSameHit(currHit));
+      if (index > 0) list.hits.unshift(...list.hits.splice(index, 1));
+    }
+    return SnapStatus.Success;
+  }
+
+  /** Returns the snap of the next hit in the list. */
+  async getFerrixDetail(list: HitList | undefined, response: LocateResponse): Promise<SnapDetail | undefined> {
+    const hit = list?.getNextHit();
+    if (!list || !hit) return undefined;
+    if (this.isLocateEnabled && !(await this.isAccepted(hit, response))) return undefined;
+    const { tentativePoint, trivec } = ToolServices;
+    const modes = tentativePoint.isActive ? [SnapMode.Nearest] : this.getActiveSnapModes();
+    const { hotDistanceInches, keypointDivisor } = this.settings;
+    const snap = await requestSnap(hit, modes, hotDistanceInches, keypointDivisor, list, response);
+    if (!snap) return undefined;
+    if (tentativePoint.isActive) {
+      const tentative = tentativePoint.getCurrSnap();
+      const crossing = tentative && intersectXY(tentative, snap);
+      if (crossing) list.setCurrentHit(hit);
+      return crossing;
+    }
+    trivec?.onSnap(snap);
+    list.setCurrentHit(hit);
+    return snap;
+  }
+
+  /** Returns the best element that the active tool takes; without `newSearch` the next one of the last search. */
+  async findLocatableHit(
+    event: QoButtonEvent,
+    newSearch: boolean,
+    response: LocateResponse,
+  ): Promise<HitDetail | undefined> {
+    response.snapStatus = SnapStatus.NoElements;
+    if (newSearch) {
+      this.aSnapHits = undefined;
+      if (this.findHits(event) !== SnapStatus.Success) return undefined;
+    }
+    const list = this.aSnapHits;
+    if (!list) return undefined;
+    let refusal: LocateResponse | undefined;
+    for (let hit = list.getNextHit(); hit; hit = list.getNextHit()) {
+      const attempt = new LocateResponse();
+      if (await this.isAccepted(hit, attempt)) {
+        response.snapStatus = SnapStatus.Success;
+        return hit;
+      }
+      refusal ??= attempt;
+    }
+    if (refusal) response.setFrom(refusal);
+    list.resetCurrentHit();
+    return undefined;
+  }
+
+  private async isAccepted(hit: HitDetail, response: LocateResponse): Promise<boolean> {
+    const { locateManager, toolAdmin } = ToolServices;
+    const status = await locateManager.filterHit(hit, LocateAction.AutoLocate, response);
+    if (status === LocateFilterStatus.Accept) return true;
+    response.snapStatus = toolAdmin.wantToolTip(hit) ? SnapStatus.FilteredByApp : SnapStatus.FilteredByAppQuietly;
+    return false;
+  }
+
+  /** Goes on to the next element under the cursor. */
+  async resetButton(): Promise<SnapStatus> {
+    const response = new LocateResponse();
+    response.snapStatus = SnapStatus.Disabled;
+    this.clearToolTip();
+    const event = new QoButtonEvent();
+    ToolServices.toolAdmin.fillEventFromCursorLocation(event);
+    let hit: HitDetail | undefined;
+    if (this.isSnapEnabled) {
+      if (this.aSnapHits && this.aSnapHits.length > 0) {
+        this.aSnapHits.removeCurrentHit();
+        response.snapStatus = SnapStatus.NoElements;
+        hit = await this.getFerrixDetail(this.aSnapHits, response);
+      } else {
+        response.snapStatus = this.findHits(event);
+        if (response.snapStatus === SnapStatus.Success) hit = await this.getFerrixDetail(this.aSnapHits, response);
+      }
+      if (!this.isSnapEnabled) hit = undefined;
+    } else if (this.isLocateEnabled) {
+      hit = await this.findLocatableHit(event, false, response);
+      if (!this.isLocateEnabled) hit = undefined;
+    }
+    if (hit || this.currHit) this.setCurrHit(hit);
+    this.showSnapError(response, event);
+    return response.snapStatus;
+  }
+
+  // What was found
+
+  setCurrHit(hit: HitDetail | undefined): void {
+    const { currHit } = this;
+    const [oldSnap, newSnap] = [this.getCurrSnapDetail(), hit instanceof SnapDetail ? hit : undefined];
+    const isSame = hit ? hit.isSameHit(currHit) : !currHit;
+    const isSamePoint = isSame && (!oldSnap || !newSnap || oldSnap.snapPoint.isAlmostEqual(newSnap.snapPoint));
+    const isSameHeat = isSame && oldSnap?.isHot === newSnap?.isHot;
+    const isSameMode = oldSnap?.snapMode === newSnap?.snapMode;
+    const isSameType = hit?.getHitType() === currHit?.getHitType();
+    this.currHit = hit;
+    if (isSamePoint && isSameHeat && isSameMode && isSameType) return;
+    this.cross.deactivate();
+    this.icon.deactivate();
+    this.flashHitInView();
+    if (newSnap) this.showSnapSprite();
+  }
+
+  hitShouldBeHilited(hit: HitDetail | undefined): boolean {
+    if (!hit || hit.isModelHit || hit.isMapHit) return false;
+    if (this.toolState.neverFlash?.has(hit.sourceId)) return false;
+    return !(hit instanceof SnapDetail) || hit.isHot || this.settings.hiliteColdHits;
+  }
+
+  /** Lights the current hit up, and nothing else. */
+  private flashHitInView(): void {
+    const hit = this.hitShouldBeHilited(this.currHit) ? this.currHit : undefined;
+    const { flashedView } = this;
+    if (flashedView && flashedView !== hit?.viewport && !flashedView.isDisposed) flashedView.flashedId = undefined;
+    this.flashedView = hit?.viewport;
+    if (hit) hit.viewport.flashedId = hit.sourceId;
+  }
+
+  intersectXY(tentative: SnapDetail, second: SnapDetail): IntersectDetail | undefined {
+    return intersectXY(tentative, second);
+  }
+
+  // Marks
+
+  showSnapSprite(): void {
+    const snap = this.getCurrSnapDetail();
+    if (!snap) return;
+    const { viewport, snapPoint } = snap;
+    const name = snap.heat === SnapHeat.InRange ? "SnapCross" : "SnapUnfocused";
+    this.cross.activate(`${ToolServices.publicPath}sprites/${name}.png`, viewport, snapPoint);
+    if (snap.sprite) this.icon.activate(snap.sprite, viewport, snapPoint, besidePoint(viewport, snapPoint));
+  }
+
+  /** Shows why nothing was found, if the tool has refused an element or it has no points. */
+  showSnapError(response: LocateResponse, event: QoButtonEvent): void {
+    this.explanation = response.explanation;
+    this.errorKey = response.reason;
+    if (this.errorIcon.isActive) this.errorIcon.deactivate();
+    const { viewport } = event;
+    if (!viewport) return;
+    let name: string | undefined;
+    if (response.snapStatus === SnapStatus.FilteredByApp) name = "SnapAppFiltered";
+    else if (response.snapStatus === SnapStatus.FilteredByAppQuietly) this.errorKey = undefined;
+    else if (response.snapStatus === SnapStatus.NotSnappable) {
+      name = "SnapNotSnappable";
+      this.errorKey = ElementLocateManager.getFailureMessageKey("NotSnappable");
+    }
+    if (name === undefined) return;
+    const url = `${ToolServices.publicPath}sprites/${name}.png`;
+    this.errorIcon.activate(url, viewport, event.rawPoint, besidePoint(viewport, event.rawPoint));
+  }
+
+  // Tool tips
+
+  clearToolTip(): void {
+    this.toolTipPromise = undefined;
+    ToolServices.notifications.clearToolTip();
+  }
+
+  /** Shows what lies under the cursor, or why it can't be taken. */
+  displayToolTip(viewPoint: XAndY, viewport: ScreenViewport, worldPoint?: XYAndZ): void {
+    const { notifications, tentativePoint, locateManager, localization } = ToolServices;
+    if (!this.settings.toolTip || !notifications.isToolTipSupported || notifications.isToolTipOpen) return;
+    let hit = this.currHit;
+    const tentative = tentativePoint.isActive ? tentativePoint.getCurrSnap() : undefined;
+    if (tentative) {
+      const aperture = this.settings.stickyFactor * 0.5 * viewport.pixelsFromInches(locateManager.apertureInches) + 1.5;
+      const { picker, options } = locateManager;
+      if (worldPoint && !picker.testHit(tentative, viewport, worldPoint, aperture, options)) return;
+      hit = tentative;
+    }
+    if (!this.errorIcon.isActive) {
+      if (hit) this.showElemInfo(viewPoint, viewport, hit, this.settings.toolTipDelay);
+      return;
+    }
+    if (this.explanation === "" && this.errorKey !== undefined)
+      this.explanation = localization.getLocalizedString(`VarnixJs:${this.errorKey}`);
+    if (this.explanation !== "") notifications.openToolTip(viewport.vpDiv, this.explanation, viewPoint);
+  }
+
+  /** Shows what is known of a hit, unless the cursor has moved on by then. */
+  showElemInfo(viewPoint: XAndY, viewport: ScreenViewport, hit: HitDetail, delay: QoDuration): void {
+    const { toolAdmin, notifications } = ToolServices;
+    if (!AppServices.viewManager.doesHostHaveFocus || this.toolTipPromise || !toolAdmin.wantToolTip(hit)) return;
+    const promise = QoDuration.wait(delay.milliseconds).then(async () => {
+      if (promise !== this.toolTipPromise) return;
+      const text = await toolAdmin.getToolTip(hit);
+      if (promise === this.toolTipPromise && text) notifications.openToolTip(viewport.vpDiv, text, viewPoint);
+    });
+    this.toolTipPromise = promise;
+    // A tool tip that can't be had is none.
+    promise.catch(() => {});
+  }
+
+  // Touch
+
+  async onTouchTap(event: QoTouchEvent): Promise<boolean> {
+    if (this.touchCursor) return this.touchCursor.onTouchTap(event);
+    if (!this.wantVirtualCursor) return false;
+    this.touchCursor = TouchCursor.createFromTouchTap(event);
+    if (!this.touchCursor) return false;
+    AppServices.viewManager.invalidateDecorationsAllViews();
+    const tool = ToolServices.toolAdmin.activeTool;
+    await tool?.onSuspend();
+    await tool?.onUnsuspend();
+    return true;
+  }
+
+  private removeTouchCursor(): void {
+    this.touchCursor = undefined;
+    AppServices.viewManager.invalidateDecorationsAllViews();
+  }
+
+  // Drawing
+
+  /** Draws what stands out: the curve of the current snap, or of the tentative point. */
+  flashElements(context: DecorateContext): void {
+    const { currHit } = this;
+    if (currHit) {
+      if (currHit.viewport === context.viewport && this.hitShouldBeHilited(currHit)) currHit.draw(context);
+      return;
+    }
+    const tentative = ToolServices.tentativePoint.getCurrSnap();
+    if (!tentative || tentative.isModelHit || tentative.isMapHit) return;
+    if (!this.toolState.neverFlash?.has(tentative.sourceId)) tentative.draw(context);
+  }
+
+  decorate(context: DecorateContext): void {
+    if (this.touchCursor?.viewport === context.viewport) context.addCanvasDecoration(this.touchCursor, true);
+    this.flashElements(context);
+    if (this.cross.isActive) {
+      this.cross.decorate(context);
+      this.icon.decorate(context);
+    }
+    if (this.errorIcon.isActive) this.errorIcon.decorate(context);
+  }
+}
+
+/** Where a small picture hides neither the point nor leaves the view, in pixels from the point. */
+function besidePoint(viewport: ScreenViewport, point: XYAndZ): XAndY {
+  const distance = viewport.pixelsFromInches(0.15);
+  const { x, y } = viewport.worldToView(point);
+  return {
+    x: x < viewport.viewRect.width - 2 * distance ? distance : -distance,
+    y: y > 2 * distance ? -distance : distance,
+  };
+}

@@ -1,0 +1,92 @@
+import {
+  HitGeomType,
+  SnapHeat,
+  SnapMode,
+  type SnapRequestProps,
+  type SnapResponseProps,
+} from "#common/rpc/model/SnapRequestProps.ts";
+import { Logger } from "#core/logging/Logger.ts";
+import { FrontendLoggerCategory } from "#frontend/services/FrontendLoggerCategory.ts";
+import type { HitDetail } from "#frontend/tools/input/HitDetail.ts";
+import { type LocateResponse, SnapStatus } from "#frontend/tools/input/LocateResponse.ts";
+import { IntersectDetail, SnapDetail } from "#frontend/tools/input/SnapDetail.ts";
+import { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
+import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
+import type { GeometryProps } from "#geometry/serialization/GeometryProps.ts";
+import { VarnixJson } from "#geometry/serialization/VarnixJson.ts";
+import type { HitList } from "./HitList.ts";
+
+/** So many further elements under the cursor are tried for intersections. */
+const maxOthers = 5;
+
+/**
+ * Finds the exact point that is meant by a hit. `undefined` when the element has none; the response says why.
+ * The modes are tried together: the nearest point that is in range wins.
+ */
+export async function requestSnap(
+  hit: HitDetail,
+  modes: readonly SnapMode[],
+  hotDistanceInches: number,
+  keypointDivisor: number,
+  hitList: HitList | undefined,
+  response: LocateResponse,
+): Promise<SnapDetail | undefined> {
+  response.snapStatus = SnapStatus.NotSnappable;
+  if (modes.length === 0) return undefined;
+  if (!hit.isElementHit) return snapToSurface(hit, modes, response);
+  const { viewport } = hit;
+  const { varnix } = viewport;
+  if (varnix.isClosed || varnix.isBlank) return undefined;
+  const others = modes.includes(SnapMode.Intersection) ? collectOthers(hit, hitList) : [];
+  const request: SnapRequestProps = {
+    element: hit.sourceId,
+    hitPoint: hit.hitPoint.toJSON(),
+    worldToView: viewport.worldToViewMap.transform0.rowArrays().flat(),
+    modes,
+    hotDistance: viewport.pixelsFromInches(hotDistanceInches),
+    divisor: keypointDivisor,
+    ...(others.length > 0 && { others }),
+  };
+  let found: SnapResponseProps | undefined;
+  try {
+    found = await varnix.read.requestSnap(varnix.getRpcProps(), `${viewport.viewportId}`, request);
+  } catch (error) {
+    // Snapping is a help: without it, people still get the point under the cursor.
+    Logger.logTrace(FrontendLoggerCategory.Package, Logger.getExceptionMessage(error));
+    response.snapStatus = SnapStatus.Disabled;
+    return undefined;
+  }
+  if (!found) return snapToSurface(hit, modes, response);
+  response.snapStatus = SnapStatus.Success;
+  return createSnap(hit, found);
+}
+
+/** The point under the cursor is known without the element's geometry. */
+function snapToSurface(hit: HitDetail, modes: readonly SnapMode[], response: LocateResponse): SnapDetail | undefined {
+  if (!modes.includes(SnapMode.Nearest)) return undefined;
+  response.snapStatus = SnapStatus.Success;
+  const snap = new SnapDetail(hit, SnapMode.Nearest, SnapHeat.InRange);
+  snap.setCurvePrimitive(undefined, undefined, HitGeomType.Surface);
+  return snap;
+}
+
+function collectOthers(hit: HitDetail, hitList: HitList | undefined): string[] {
+  const others = hitList?.hits.filter((other) => other?.isElementHit && !other.isSameHit(hit)) ?? [];
+  return others.slice(0, maxOthers).map((other) => other?.sourceId ?? "");
+}
+
+function createSnap(hit: HitDetail, found: SnapResponseProps): SnapDetail {
+  const point = Point3d.fromJSON(found.snapPoint);
+  const snap = new SnapDetail(hit, found.snapMode, found.heat, point);
+  snap.setCurvePrimitive(readCurve(found.primitive), undefined, found.geomType);
+  if (found.parentGeomType !== undefined) snap.parentGeomType = found.parentGeomType;
+  if (found.normal) snap.normal = Vector3d.fromJSON(found.normal);
+  const other = readCurve(found.otherPrimitive);
+  if (!other || found.otherId === undefined) return snap;
+  return new IntersectDetail(snap, found.heat, point, other, found.otherId);
+}
+
+function readCurve(props: GeometryProps | undefined): CurvePrimitive | undefined {
+  const geometry = props && VarnixJson.Reader.parse(props);
+  return geometry instanceof CurvePrimitive ? geometry : undefined;
+}

@@ -1,0 +1,107 @@
+import { AppServices } from "#frontend/AppServices.ts";
+import { ViewTool } from "#frontend/tools/input/ViewTool.ts";
+import type { CameraViewState } from "#frontend/view/CameraViewState.ts";
+import { StandardView, StandardViewId } from "#frontend/view/StandardView.ts";
+import { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
+import { fitViewWithGlobeAnimation } from "./fitView.ts";
+import { getDefaultTargetPointWorld } from "./targetPoints.ts";
+
+/** A view tool that changes the view once and ends. Without a viewport it takes the selected one. */
+abstract class ImmediateViewTool extends ViewTool {
+  constructor(viewport?: ScreenViewport) {
+    super(viewport ?? AppServices.viewManager.selectedView);
+  }
+
+  protected abstract change(viewport: ScreenViewport): void;
+
+  override async onPostInstall(): Promise<void> {
+    await super.onPostInstall();
+    try {
+      if (this.viewport) this.change(this.viewport);
+    } finally {
+      await this.exitTool();
+    }
+  }
+}
+
+/** Shows all that there is. */
+export class FitViewTool extends ImmediateViewTool {
+  static override toolId = "View.Fit";
+  static override iconSpec = "icon-fit-to-view";
+
+  protected override change(viewport: ScreenViewport): void {
+    fitViewWithGlobeAnimation(viewport, true);
+  }
+}
+
+/** Looks from one of the sides. */
+export class StandardViewTool extends ImmediateViewTool {
+  static override toolId = "View.Standard";
+  static override iconSpec = "icon-cube-faces-top";
+  static override minArgs = 1;
+  static override maxArgs = 1;
+  private standardViewId: StandardViewId;
+
+  constructor(viewport?: ScreenViewport, standardViewId: StandardViewId = StandardViewId.Top) {
+    super(viewport);
+    this.standardViewId = standardViewId;
+  }
+
+  /** Takes the name of the side: "top", "front", "iso" and so on. */
+  override async parseAndRun(...args: string[]): Promise<boolean> {
+    const names = Object.entries(StandardViewId);
+    const found = names.find(([name]) => name.toLowerCase() === args[0]?.toLowerCase());
+    if (!found) return false;
+    this.standardViewId = found[1];
+    return this.run();
+  }
+
+  protected override change(viewport: ScreenViewport): void {
+    const { view } = viewport;
+    const id = view.allow3dManipulations() ? this.standardViewId : StandardViewId.Top;
+    let rotation = StandardView.getStandardRotation(id);
+    if (viewport.isContextRotationRequired) rotation = rotation.multiplyMatrixMatrix(viewport.getAuxCoordRotation());
+    const change = rotation.inverse()?.multiplyMatrixMatrix(viewport.rotation);
+    if (!change) return;
+    const frustum = viewport.getWorldFrustum();
+    frustum.multiply(Transform.createFixedPointAndMatrix(getDefaultTargetPointWorld(viewport), change));
+    view.setupFromFrustum(frustum);
+    viewport.synchWithView({ animateFrustumChange: true });
+  }
+}
+
+/** Looks through a camera, or without one. */
+export class ViewToggleCameraTool extends ImmediateViewTool {
+  static override toolId = "View.ToggleCamera";
+  static override iconSpec = "icon-camera";
+
+  override async run(...args: unknown[]): Promise<boolean> {
+    return this.viewport?.view.allow3dManipulations() ? super.run(...args) : false;
+  }
+
+  protected override change(viewport: ScreenViewport): void {
+    if (viewport.isCameraOn) (viewport.view as CameraViewState).turnCameraOff();
+    else viewport.turnCameraOn();
+    viewport.synchWithView();
+  }
+}
+
+/** Goes back to where the view looked from before. */
+export class ViewUndoTool extends ImmediateViewTool {
+  static override toolId = "View.Undo";
+  static override iconSpec = "icon-window-back";
+
+  protected override change(viewport: ScreenViewport): void {
+    viewport.doUndo(ScreenViewport.animation.time.fast);
+  }
+}
+
+export class ViewRedoTool extends ImmediateViewTool {
+  static override toolId = "View.Redo";
+  static override iconSpec = "icon-window-forward";
+
+  protected override change(viewport: ScreenViewport): void {
+    viewport.doRedo(ScreenViewport.animation.time.fast);
+  }
+}

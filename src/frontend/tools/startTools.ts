@@ -1,0 +1,76 @@
+import { NotificationManager } from "#frontend/services/NotificationManager.ts";
+import type { Localization } from "#quantity/localization/Localization.ts";
+import { CoreTools } from "./input/CoreTools.ts";
+import type { HitDetail } from "./input/HitDetail.ts";
+import type { PrecisionAid } from "./input/PrecisionAid.ts";
+import { ToolServices } from "./input/ToolServices.ts";
+import { ElementLocateManager } from "./locate/ElementLocateManager.ts";
+import { Ferrix } from "./locate/Ferrix.ts";
+import { TentativePoint } from "./locate/TentativePoint.ts";
+import { IdleTool } from "./navigate/IdleTool.ts";
+import {
+  FitViewTool,
+  StandardViewTool,
+  ViewRedoTool,
+  ViewToggleCameraTool,
+  ViewUndoTool,
+} from "./navigate/immediateViewTools.ts";
+import { LookViewTool, PanViewTool, RotateViewTool, ScrollViewTool, ZoomViewTool } from "./navigate/viewTools.ts";
+import { WindowAreaTool } from "./navigate/WindowAreaTool.ts";
+import { SelectTool } from "./SelectTool.ts";
+import { ToolAdmin } from "./ToolAdmin.ts";
+import { ToolRegistry } from "./ToolRegistry.ts";
+
+/** The services of tools that an app may replace by its own. */
+export interface ToolOptions {
+  readonly toolAdmin?: ToolAdmin;
+  readonly notifications?: NotificationManager;
+  readonly locateManager?: ElementLocateManager;
+  readonly ferrix?: Ferrix;
+  readonly tentativePoint?: TentativePoint;
+  readonly trivec?: PrecisionAid;
+}
+
+export type RunningTools = Readonly<Required<Omit<ToolOptions, "trivec">>> & {
+  readonly tools: ToolRegistry;
+  readonly trivec?: PrecisionAid;
+};
+
+const coreTools = [
+  IdleTool,
+  SelectTool,
+  PanViewTool,
+  RotateViewTool,
+  LookViewTool,
+  ScrollViewTool,
+  ZoomViewTool,
+  WindowAreaTool,
+  FitViewTool,
+  StandardViewTool,
+  ViewToggleCameraTool,
+  ViewUndoTool,
+  ViewRedoTool,
+];
+
+/** Starts what a running app needs for tools. Call `toolAdmin.onInitialized` once the other services run. */
+export function startTools(options: ToolOptions, localization: Localization, publicPath: string): RunningTools {
+  const running: RunningTools = {
+    toolAdmin: options.toolAdmin ?? new ToolAdmin(),
+    notifications: options.notifications ?? new NotificationManager(localization),
+    locateManager: options.locateManager ?? new ElementLocateManager(),
+    ferrix: options.ferrix ?? new Ferrix(),
+    tentativePoint: options.tentativePoint ?? new TentativePoint(),
+    trivec: options.trivec,
+    tools: new ToolRegistry(),
+  };
+  const toolTips = { getToolTip: async (_hit: HitDetail) => "" };
+  ToolServices.set({ ...running, localization, publicPath, toolTips });
+  for (const toolClass of coreTools) running.tools.register(toolClass, CoreTools.namespace);
+  return running;
+}
+
+export function stopTools({ toolAdmin, tools }: RunningTools): void {
+  toolAdmin.onShutDown();
+  tools.shutdown();
+  ToolServices.set(undefined);
+}
