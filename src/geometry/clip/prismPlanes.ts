@@ -1,13 +1,13 @@
 import { Geometry } from "#geometry/foundation/Geometry.ts";
 import { Point2d } from "#geometry/foundation/Point2d.ts";
-import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
+import { type Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import type { XAndY } from "#geometry/foundation/XYZProps.ts";
 import { ConvexPolygon2d } from "#geometry/polygons/ConvexPolygon2d.ts";
-import { PolygonOps } from "#geometry/polygons/PolygonOps.ts";
 import type { HalfEdge, NodeFunction } from "#geometry/topology/HalfEdge.ts";
 import { HalfEdgeGraphOps } from "#geometry/topology/HalfEdgeGraphOps.ts";
 import { HalfEdgeMask } from "#geometry/topology/HalfEdgeMask.ts";
 import { Triangulator } from "#geometry/topology/Triangulator.ts";
+import { uncrossLoops } from "#geometry/topology/uncrossLoops.ts";
 import { ClipPlane } from "./ClipPlane.ts";
 import { ConvexClipPlaneSet } from "./ConvexClipPlaneSet.ts";
 import { PolyEdge } from "./PolyEdge.ts";
@@ -49,7 +49,7 @@ export function addConvexPrism(union: UnionOfConvexClipPlaneSets, prism: Prism, 
 /** Adds the inside of a prism in convex pieces. */
 export function addPrism(union: UnionOfConvexClipPlaneSets, prism: Prism): void {
   for (const face of divideIntoConvexFaces([prism.polygon])) {
-    const set = createFromFace(face, prism.invisible, (edge) => !edge.isMaskSet(HalfEdgeMask.BOUNDARY_EDGE));
+    const set = createFromFace(face, prism.invisible, (edge) => !isOnBoundary(edge));
     set.addZClipPlanes(prism.invisible, prism.zLow, prism.zHigh);
     union.addConvexSet(set);
   }
@@ -67,12 +67,9 @@ export function addPrismOutside(union: UnionOfConvexClipPlaneSets, prism: Prism)
   }
   addHullOutside(union, hull, polygon, invisible);
   // The pockets between the hull and the polygon
-  const area = faces.reduce((sum, face) => sum + face.signedFaceArea(), 0);
-  if (PolygonOps.areaXY(hull.map(({ x, y }) => Point3d.create(x, y))) - area > Geometry.smallMetricDistanceSquared) {
-    for (const face of divideIntoConvexFaces([addTouchingPoints(hull, polygon), polygon])) {
-      const isSeam = (edge: HalfEdge) => !edge.isMaskSet(HalfEdgeMask.BOUNDARY_EDGE) || isOnHull(hull, edge);
-      union.addConvexSet(createFromFace(face, invisible, isSeam));
-    }
+  for (const face of divideIntoConvexFaces([hull, polygon])) {
+    const isSeam = (edge: HalfEdge) => !isOnBoundary(edge) || isOnHull(hull, edge);
+    union.addConvexSet(createFromFace(face, invisible, isSeam));
   }
   // The space above and below
   for (const [low, high] of [
@@ -119,24 +116,14 @@ function addHullOutside(
   });
 }
 
-/** The hull with those points of the polygon that lie between its corners, so that the edges of both are the same. */
-function addTouchingPoints(hull: readonly Point2d[], polygon: readonly XAndY[]): XAndY[] {
-  return hull.flatMap((pointA, i) => {
-    const pointB = hull[(i + 1) % hull.length];
-    const between = polygon.filter(
-      (point) => !pointA.isAlmostEqual(point) && !pointB.isAlmostEqual(point) && isOnLine({ pointA, pointB }, point),
-    );
-    between.sort((a, b) => pointA.distance(a) - pointA.distance(b));
-    return [pointA, ...between];
-  });
-}
-
 /** One half-edge of each convex face into which the region inside an odd number of loops falls. */
 function divideIntoConvexFaces(loops: readonly (readonly XAndY[])[]): HalfEdge[] {
-  const graph = Triangulator.createTriangulatedGraphFromLoops(loops);
+  // Where loops run along each other, nothing is between them.
+  const simpleLoops = uncrossLoops(loops).filter((loop) => loop.length > 2);
+  const graph = simpleLoops.length > 0 ? Triangulator.createTriangulatedGraphFromLoops(simpleLoops) : undefined;
   if (!graph) return [];
   HalfEdgeGraphOps.expandConvexFaces(graph);
-  return graph.collectFaceLoops().filter((face) => !face.isMaskSet(HalfEdgeMask.EXTERIOR) && face.signedFaceArea() > 0);
+  return graph.collectFaceLoops().filter((face) => !face.isMaskSet(HalfEdgeMask.EXTERIOR) && !isSliver(face));
 }
 
 function createFromFace(face: HalfEdge, invisible: boolean, isSeam: NodeFunction<boolean>): ConvexClipPlaneSet {
@@ -153,6 +140,19 @@ function createFromFace(face: HalfEdge, invisible: boolean, isSeam: NodeFunction
 function createPlaneOnLeft(start: XAndY, end: XAndY, invisible: boolean, interior: boolean): ClipPlane | undefined {
   const [x, y] = [start.y - end.y, end.x - start.x];
   return ClipPlane.createNormalAndPointXYZXYZ(x, y, 0, start.x, start.y, 0, invisible, interior);
+}
+
+function isOnBoundary(edge: HalfEdge): boolean {
+  return edge.edgeMate.isMaskSet(HalfEdgeMask.EXTERIOR) || isSliver(edge.edgeMate);
+}
+
+/** Whether a face is thinner than points may be off. Points on a line give such faces. */
+function isSliver(face: HalfEdge): boolean {
+  let length = 0;
+  face.announceEdgesInFace((edge) => {
+    length = Math.max(length, edge.distanceXY(edge.faceSuccessor));
+  });
+  return face.signedFaceArea() <= Geometry.smallMetricDistance * length;
 }
 
 function isOnHull(hull: readonly Point2d[], edge: HalfEdge): boolean {
