@@ -1,3 +1,4 @@
+import type { InterpolationCurve3dProps } from "#geometry/bspline/InterpolationCurve3dOptions.ts";
 import type { AngleProps, AngleSweepProps, XYZProps } from "#geometry/foundation/XYZProps.ts";
 import type { YawPitchRollProps } from "#geometry/matrices/YawPitchRollAngles.ts";
 
@@ -20,9 +21,10 @@ export interface ArcProps {
 /** A pole has three numbers, or four with a weight, by which the first three are multiplied. */
 export interface BcurveProps {
   readonly points: readonly (readonly number[])[];
-  /** As many as poles and order together. */
+  /** As many as poles and order together; more when it is closed. */
   readonly knots: readonly number[];
   readonly order: number;
+  /** The poles that repeat the first ones are left out. */
   readonly closed?: boolean;
 }
 
@@ -35,6 +37,11 @@ export interface BsurfProps {
   readonly orderV: number;
   readonly closedU?: boolean;
   readonly closedV?: boolean;
+}
+
+/** A curve by the points that it goes through. */
+export interface AkimaCurveProps {
+  readonly fitPoints: readonly XYZProps[];
 }
 
 /** A box, or a truncated pyramid. `baseY`, `topX` and `topY` are as `baseX` unless they are given. */
@@ -160,8 +167,8 @@ export interface GeometryProps {
   readonly arc?: ArcProps | readonly XYZProps[];
   readonly bcurve?: BcurveProps;
   readonly transitionSpiral?: unknown;
-  readonly interpolationCurve?: unknown;
-  readonly akimaCurve?: unknown;
+  readonly interpolationCurve?: InterpolationCurve3dProps;
+  readonly akimaCurve?: AkimaCurveProps;
   /** Curves, each beginning where the one before ends. */
   readonly path?: readonly GeometryProps[];
   /** The same, closed: an area. */

@@ -15,6 +15,7 @@ import { UnionRegion } from "#geometry/curves/UnionRegion.ts";
 import { AngleSweep } from "#geometry/foundation/AngleSweep.ts";
 import type { Point3d } from "#geometry/foundation/Point3d.ts";
 import type { AngleSweepProps } from "#geometry/foundation/XYZProps.ts";
+import { parseAkimaCurve, parseBcurve, parseBsurf, parseInterpolationCurve } from "./bsplineReaders.ts";
 import * as properties from "./jsonProperties.ts";
 import { isJsonObject, parsePoint3dProperty, parseVector3dProperty, readPoint } from "./jsonProperties.ts";
 import { parseIndexedMesh, parsePolyfaceAuxData, parseTaggedNumericProps } from "./meshReaders.ts";
@@ -69,6 +70,8 @@ export const JsonGeometryReader = {
     const [start, middle, end] = [readPoint(json[0]), readPoint(json[1]), readPoint(json[2])];
     return start && middle && end && Arc3d.createCircularStartMiddleEnd(start, middle, end);
   },
+
+  parseBcurve,
 
   parseConeProps: solids.parseConeProps,
   parseCylinderProps: solids.parseCylinderProps,
@@ -136,6 +139,10 @@ const kindReaders = new Map<string, (json: unknown) => GeometryQuery | undefined
   ],
   ["point", parseCoordinate],
   ["arc", (json) => JsonGeometryReader.parseArcByVectorProps(json) ?? JsonGeometryReader.parseArcBy3Points(json)],
+  ["bcurve", parseBcurve],
+  ["bsurf", parseBsurf],
+  ["interpolationCurve", parseInterpolationCurve],
+  ["akimaCurve", parseAkimaCurve],
   ["path", (json) => parseCurveCollectionMembers(new Path(), json)],
   ["loop", (json) => parseCurveCollectionMembers(new Loop(), json)],
   ["innerLoop", (json) => parseCurveCollectionMembers(new Loop(), json, true)],

@@ -1,3 +1,14 @@
+import { AkimaCurve3d } from "#geometry/bspline/AkimaCurve3d.ts";
+import type { BezierCurve3d } from "#geometry/bspline/BezierCurve3d.ts";
+import type { BezierCurve3dH } from "#geometry/bspline/BezierCurve3dH.ts";
+import type { BSpline2dNd } from "#geometry/bspline/BSpline2dNd.ts";
+import type { BSplineCurve3d } from "#geometry/bspline/BSplineCurve3d.ts";
+import type { BSplineCurve3dBase } from "#geometry/bspline/BSplineCurve3dBase.ts";
+import type { BSplineCurve3dH } from "#geometry/bspline/BSplineCurve3dH.ts";
+import type { BSplineSurface3d } from "#geometry/bspline/BSplineSurface3d.ts";
+import type { BSplineSurface3dH } from "#geometry/bspline/BSplineSurface3dH.ts";
+import { C2CubicFit } from "#geometry/bspline/C2CubicFit.ts";
+import { InterpolationCurve3d } from "#geometry/bspline/InterpolationCurve3d.ts";
 import type { Arc3d } from "#geometry/curves/Arc3d.ts";
 import type { BagOfCurves } from "#geometry/curves/BagOfCurves.ts";
 import type { CoordinateXYZ } from "#geometry/curves/CoordinateXYZ.ts";
@@ -27,6 +38,7 @@ import type { RotationalSweep } from "#geometry/solids/RotationalSweep.ts";
 import type { RuledSweep } from "#geometry/solids/RuledSweep.ts";
 import type { Sphere } from "#geometry/solids/Sphere.ts";
 import type { TorusPipe } from "#geometry/solids/TorusPipe.ts";
+import { writeBezierCurve, writeBSplineCurve, writeBSplineSurface } from "./bsplineWriters.ts";
 import type { GeometryProps, IndexedMeshProps, OrientationProps } from "./GeometryProps.ts";
 import { writeAuxData, writeIndexedMesh, writeTaggedNumericData } from "./meshWriters.ts";
 
@@ -52,7 +64,7 @@ export class JsonGeometryWriter extends GeometryHandler<GeometryProps> {
   emit(data: unknown): unknown;
   emit(data: unknown): unknown {
     if (Array.isArray(data)) return this.emitArray(data);
-    if (data instanceof GeometryQuery) return data.dispatchToGeometryHandler(this);
+    if (data instanceof GeometryQuery) return this.handleDesignedCurve(data) ?? data.dispatchToGeometryHandler(this);
     return data instanceof TaggedNumericData ? this.handleTaggedNumericData(data) : undefined;
   }
 
@@ -118,17 +130,41 @@ export class JsonGeometryWriter extends GeometryHandler<GeometryProps> {
     };
   }
 
-  handleBSplineCurve3d(_curve: CurvePrimitive): GeometryProps | undefined {
-    return undefined;
+  /** Curves that are designed by points keep that. */
+  private handleDesignedCurve(curve: GeometryQuery): GeometryProps | undefined {
+    if (curve instanceof InterpolationCurve3d) {
+      const interpolationCurve = curve.cloneProps();
+      C2CubicFit.convertToJsonKnots(interpolationCurve);
+      return { interpolationCurve };
+    }
+    return curve instanceof AkimaCurve3d
+      ? { akimaCurve: { fitPoints: curve.options.fitPoints.map(point) } }
+      : undefined;
   }
-  handleBSplineCurve3dH(_curve: CurvePrimitive): GeometryProps | undefined {
-    return undefined;
+
+  handleBSplineCurve(curve: BSplineCurve3dBase): GeometryProps | undefined {
+    return writeBSplineCurve(curve);
   }
-  handleBezierCurve3d(_curve: CurvePrimitive): GeometryProps | undefined {
-    return undefined;
+  handleBSplineCurve3d(curve: BSplineCurve3d): GeometryProps | undefined {
+    return this.handleBSplineCurve(curve);
   }
-  handleBezierCurve3dH(_curve: CurvePrimitive): GeometryProps | undefined {
-    return undefined;
+  handleBSplineCurve3dH(curve: BSplineCurve3dH): GeometryProps | undefined {
+    return this.handleBSplineCurve(curve);
+  }
+  handleBezierCurve3d(curve: BezierCurve3d): GeometryProps {
+    return writeBezierCurve(curve);
+  }
+  handleBezierCurve3dH(curve: BezierCurve3dH): GeometryProps {
+    return writeBezierCurve(curve);
+  }
+  handleBSplineSurface(surface: BSpline2dNd): GeometryProps | undefined {
+    return writeBSplineSurface(surface);
+  }
+  override handleBSplineSurface3d(surface: BSplineSurface3d): GeometryProps | undefined {
+    return this.handleBSplineSurface(surface);
+  }
+  override handleBSplineSurface3dH(surface: BSplineSurface3dH): GeometryProps | undefined {
+    return this.handleBSplineSurface(surface);
   }
   handleTransitionSpiral(_spiral: CurvePrimitive): GeometryProps | undefined {
     return undefined;

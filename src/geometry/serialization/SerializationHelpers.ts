@@ -1,4 +1,5 @@
 import { NumberArray } from "#geometry/arrays/NumberArray.ts";
+import * as bspline from "./bsplineData.ts";
 
 /** Where the blocks of an index array start, with its separators and without. Each list ends with the end of the last one. */
 export interface BlockStarts {
@@ -6,8 +7,20 @@ export interface BlockStarts {
   readonly compressedStarts: number[];
 }
 
-/** Conversions between stored index arrays, which separate facets, and those in memory, which don't. */
+/**
+ * What the formats of geometry share: records of B-splines, and conversions between stored index arrays, which separate
+ * facets, and those in memory, which don't.
+ */
 export const SerializationHelpers = {
+  createBSplineCurveData: bspline.createBSplineCurveData,
+  createBSplineSurfaceData: bspline.createBSplineSurfaceData,
+  cloneBSplineCurveData: bspline.cloneBSplineCurveData,
+  cloneBSplineSurfaceData: bspline.cloneBSplineSurfaceData,
+  convertBSplineCurveDataArrays: bspline.convertBSplineCurveDataArrays,
+  convertBSplineSurfaceDataArrays: bspline.convertBSplineSurfaceDataArrays,
+  Import: bspline.Import,
+  Export: bspline.Export,
+
   /**
    * Announces the index behind each entry that isn't 0. Stored indices count from 1, and their sign may have a meaning of
    * its own.

@@ -1,6 +1,10 @@
 import { describe, expect, test } from "vitest";
+import { BezierCurve3d } from "#geometry/bspline/BezierCurve3d.ts";
+import { BezierCurve3dH } from "#geometry/bspline/BezierCurve3dH.ts";
+import { BSplineCurve3dBase } from "#geometry/bspline/BSplineCurve3dBase.ts";
 import type { GeometryQuery } from "#geometry/curves/GeometryQuery.ts";
 import { PolyfaceBuilder } from "#geometry/faceting/PolyfaceBuilder.ts";
+import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { PolyfaceQuery } from "#geometry/mesh/PolyfaceQuery.ts";
 import { Box } from "#geometry/solids/Box.ts";
 import type { Cone } from "#geometry/solids/Cone.ts";
@@ -15,6 +19,9 @@ test.each(samples)("%s comes back as it was, through text", (_, geometry) => {
   const back = Reader.parse(JSON.parse(text));
   expect(back?.constructor).toBe(geometry.constructor);
   expect(back && geometry.isAlmostEqual(back)).toBe(true);
+  if (geometry instanceof BSplineCurve3dBase) {
+    expect((back as BSplineCurve3dBase).getWrappable()).toBe(geometry.getWrappable());
+  }
   // Writing it again makes no difference but rounding.
   const again = Writer.toVarnixJson(back as GeometryQuery);
   expect(again && Object.keys(again)).toEqual(Object.keys(JSON.parse(text)));
@@ -40,6 +47,16 @@ test.each(["arc", "box", "torusPipe"])("the written form of %s stays the same", 
   }[kind];
   const written = Writer.toVarnixJson(Reader.parse(json) as GeometryQuery);
   expect(JSON.parse(JSON.stringify(written).replaceAll("-0,", "0,"))).toEqual(json);
+});
+
+test("a Bezier curve comes back as a B-spline curve with the same points", () => {
+  const poles = [0, 1, 2, 3].map((x) => Point3d.create(x, x * x, -x));
+  for (const curve of [BezierCurve3d.create(poles), BezierCurve3dH.create(poles)]) {
+    const json = Writer.toVarnixJson(curve as BezierCurve3d);
+    expect(json?.bcurve?.knots).toEqual([0, 0, 0, 0, 1, 1, 1, 1]);
+    const back = Reader.parse(json) as BSplineCurve3dBase;
+    expect(back.fractionToPoint(0.3).isAlmostEqual(curve?.fractionToPoint(0.3) as Point3d, 1e-14)).toBe(true);
+  }
 });
 
 describe("what is left out has a default", () => {

@@ -1,3 +1,12 @@
+import { AkimaCurve3d, AkimaCurve3dOptions } from "#geometry/bspline/AkimaCurve3d.ts";
+import { UVSelect } from "#geometry/bspline/BSpline2dNd.ts";
+import { BSplineCurve3d } from "#geometry/bspline/BSplineCurve3d.ts";
+import { BSplineCurve3dH } from "#geometry/bspline/BSplineCurve3dH.ts";
+import { BSplineSurface3d } from "#geometry/bspline/BSplineSurface3d.ts";
+import { BSplineSurface3dH } from "#geometry/bspline/BSplineSurface3dH.ts";
+import { InterpolationCurve3d } from "#geometry/bspline/InterpolationCurve3d.ts";
+import { InterpolationCurve3dOptions } from "#geometry/bspline/InterpolationCurve3dOptions.ts";
+import { BSplineWrapMode, KnotVector } from "#geometry/bspline/KnotVector.ts";
 import { Arc3d } from "#geometry/curves/Arc3d.ts";
 import { BagOfCurves } from "#geometry/curves/BagOfCurves.ts";
 import { CoordinateXYZ } from "#geometry/curves/CoordinateXYZ.ts";
@@ -67,6 +76,7 @@ export function createSampleGeometry(): [name: string, geometry: GeometryQuery][
     ["segment", segment()],
     ["line string", polyline()],
     ["arc", arc()],
+    ...createSampleSplines(),
     [
       "chain with distance index",
       CurveChainWithDistanceIndex.createCapture(
@@ -107,6 +117,85 @@ export function createSampleGeometry(): [name: string, geometry: GeometryQuery][
     if (!geometry) throw new Error(`No geometry for "${name}"`);
     return [name, geometry];
   });
+}
+
+function createSampleSplines(): [string, GeometryQuery | undefined][] {
+  const { OpenByAddingControlPoints: periodic, OpenByRemovingKnots: wrapped } = BSplineWrapMode;
+  const close = <Curve extends BSplineCurve3d | BSplineCurve3dH>(curve: Curve | undefined, mode: BSplineWrapMode) => {
+    curve?.setWrappable(mode);
+    return curve;
+  };
+  const poles = [
+    [0, 0, 0],
+    [1, 3, 0],
+    [2, -1, 1],
+    [4, 0, 2],
+    [5, 2, 0],
+    [7, 2, 3],
+    [8, -2, 1],
+    [9, 1, 1],
+  ];
+  const ring = [
+    [0, 0, 0],
+    [2, 0, 1],
+    [2, 2, 0],
+    [0, 2, 1],
+  ];
+  const uniform = KnotVector.createUniformWrapped(4, 3, 0, 1).knots;
+  const c = Math.SQRT1_2;
+  const circle = [
+    [1, 0, 0, 1],
+    [c, c, 0, c],
+    [0, 1, 0, 1],
+    [-c, c, 0, c],
+    [-1, 0, 0, 1],
+    [0, -2 * c, 0, c],
+    [1, 0, 0, 1],
+  ];
+  const tube = [0, 1, 3].map((z) => [...ring, ...ring.slice(0, 3)].map(([x, y]) => [x, y, z]));
+  const surface = BSplineSurface3d.create(tube, 7, 4, uniform, 3, 2, [0, 1, 4]);
+  surface?.setWrappable(UVSelect.uDirection, periodic);
+  const fitPoints = [
+    [0, 0],
+    [3, 1],
+    [4, 4, 1],
+    [7, 5],
+    [0, 0],
+  ];
+  return [
+    ["B-spline curve", BSplineCurve3d.create(poles, [-1, 0, 0.5, 1, 2, 2, 2, 3, 4, 4.5], 4)],
+    ["periodic B-spline curve", close(BSplineCurve3d.create([...ring, ...ring.slice(0, 3)], uniform, 4), periodic)],
+    ["closed polyline as a B-spline", close(BSplineCurve3d.create([...ring, ring[0]], [0, 1, 2, 3, 4], 2), wrapped)],
+    ["closed rational curve", close(BSplineCurve3dH.create(circle, [0, 0, 1, 1, 2, 2, 3, 3], 3), wrapped)],
+    ["closed B-spline surface", surface],
+    [
+      "rational B-spline surface",
+      BSplineSurface3dH.create(
+        [0, 2].map((z) => [
+          [1, 0, z, 1],
+          [c, c, z * c, c],
+          [0, 1, z, 1],
+        ]),
+        3,
+        3,
+        [0, 0, 1, 1],
+        2,
+        2,
+        [0, 1],
+      ),
+    ],
+    [
+      "interpolating curve",
+      InterpolationCurve3d.createCapture(
+        InterpolationCurve3dOptions.create({ fitPoints, startTangent: [0, 1, 0], isNaturalTangents: 1 }),
+      ),
+    ],
+    [
+      "closed interpolating curve",
+      InterpolationCurve3d.createCapture(InterpolationCurve3dOptions.create({ fitPoints, closed: true })),
+    ],
+    ["Akima curve", AkimaCurve3d.createCapture(new AkimaCurve3dOptions([at(0, 0), at(1, 0), at(2, 3), at(5, 5, 5)]))],
+  ];
 }
 
 /** A mesh with everything that a mesh can have. */
