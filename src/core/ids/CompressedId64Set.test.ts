@@ -22,6 +22,7 @@ describe("CompressedId64Set", () => {
 
     const text = compressIds(ids);
     expect([...iterable(text)]).toEqual(valid);
+    expect(CompressedId64Set.count(text)).toBe(valid.length);
     expect(decompressSet(text)).toEqual(new Set(valid));
     expect(sortAndCompress(new Set([...ids].reverse()))).toBe(text);
   });

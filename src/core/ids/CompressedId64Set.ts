@@ -27,6 +27,8 @@ export const CompressedId64Set = {
   /** The ids in ascending order. Throws where the text is damaged. */
   iterable: (text: CompressedId64Set): OrderedId64Iterable => ({ [Symbol.iterator]: () => new IdReader(text) }),
   decompressSet,
+  /** How many ids there are, without reading them one by one. Throws where the text is damaged. */
+  count: (text: CompressedId64Set): number => new IdReader(text).countRest(),
 } as const;
 
 function compressAscending(ids: OrderedId64Iterable): CompressedId64Set {
@@ -207,6 +209,15 @@ class IdReader implements Iterator<Id64String, undefined> {
     if (tail < 0x1000) this.tail = tail;
     else this.moveHead();
     return { value: this.head === "" ? fromUint32Pair(this.tail, 0) : this.head + tails[this.tail], done: false };
+  }
+
+  countRest(): number {
+    let total = this.count;
+    while (this.position < this.text.length) {
+      this.readRun();
+      total += this.count;
+    }
+    return total;
   }
 
   /** Reads the next distance and how often it comes. */

@@ -218,6 +218,7 @@ test("parameters that don't fit are refused by name", () => {
     ["id", Blob, "no base64!", "doesn't fit its type"],
     ["ids", Text, "0x1", "has to be a set"],
     ["ids", IdSet, "0x1", "is a damaged set"],
+    ["ids", IdSet, "B.uuuuuB", "is a damaged set"],
     ["other", Integer, 1, "is not in the query"],
   ] as const)
     expect.soft(statement.bindParams({ [name]: { type, value } }).message).toContain(`"${name}" ${message}`);
