@@ -7,7 +7,7 @@ import type { ViewRect } from "#frontend/services/ViewRect.ts";
 import type { XAndY } from "#geometry/foundation/XYZProps.ts";
 import type { Transform } from "#geometry/matrices/Transform.ts";
 import type { CanvasDecoration, Decorations } from "./Decorations.ts";
-import type { ReadPixelsArgs } from "./Pixel.ts";
+import type { PixelFeature, ReadPixelsArgs } from "./Pixel.ts";
 import type { RenderClipVolume } from "./RenderClipVolume.ts";
 import type { GraphicList } from "./RenderGraphic.ts";
 import type { RenderMemoryStatistics } from "./RenderMemoryStatistics.ts";
@@ -22,6 +22,12 @@ export interface HiliteSet {
   readonly models: Uint32Set;
   /** Whether a feature stands out with its model or its sub-category ("union"), or only with both ("intersection"). */
   readonly modelSubCategoryMode: "union" | "intersection";
+}
+
+/** A feature of the scene, with the connection that it comes from when that isn't the viewport's own. */
+export interface SceneFeature extends PixelFeature {
+  readonly modelId: Id64String;
+  readonly varnix?: object;
 }
 
 /** Where an animation has moved a branch, and how it cuts it. */
@@ -124,6 +130,11 @@ export abstract class RenderTarget implements IDisposable {
 
   /** Calls `args.receiver`, before it returns, with what the pixels of the view show. */
   abstract readPixels(args: ReadPixelsArgs): void;
+  /** Returns the features of all graphics in the scene that aren't hidden, also of those outside of the view. */
+  getSceneFeatures(_includeNonLocatable: boolean): Iterable<SceneFeature> {
+    return [];
+  }
+
   /** Returns the last frame; `undefined` when there is none. */
   readImage(_args?: ReadImageArgs): TargetImage | undefined {
     return undefined;

@@ -22,11 +22,35 @@ export interface QueryScreenFeaturesOptions {
   readonly includeNonLocatable?: boolean;
 }
 
+export interface QueryTileFeaturesOptions {
+  readonly source: "tiles";
+  /** Also what tools can't pick. */
+  readonly includeNonLocatable?: boolean;
+}
+
 /** The features can be iterated only until the callback returns. One that covers several pixels comes several times. */
 export type QueryVisibleFeaturesCallback = (features: Iterable<VisibleFeature>) => void;
 
-/** Calls back with the features that the pixels of a viewport show. */
+/**
+ * Calls back with the features that the pixels of a viewport show, or with all that its tiles hold: also what is hidden
+ * behind others.
+ */
 export function queryVisibleFeatures(
+  viewport: Viewport,
+  options: QueryScreenFeaturesOptions | QueryTileFeaturesOptions,
+  callback: QueryVisibleFeaturesCallback,
+): void {
+  if (options.source === "screen") queryScreenFeatures(viewport, options, callback);
+  else callWhileValid(callback, () => readTileFeatures(viewport, options.includeNonLocatable === true));
+}
+
+function* readTileFeatures(viewport: Viewport, includeNonLocatable: boolean): Iterable<VisibleFeature> {
+  for (const { varnix = viewport.varnix, ...feature } of viewport.target.getSceneFeatures(includeNonLocatable)) {
+    yield { ...feature, varnix };
+  }
+}
+
+function queryScreenFeatures(
   viewport: Viewport,
   { rect = viewport.viewRect, includeNonLocatable = false }: QueryScreenFeaturesOptions,
   callback: QueryVisibleFeaturesCallback,
@@ -38,29 +62,35 @@ export function queryVisibleFeatures(
     selector: PixelSelector.Feature,
     excludeNonLocatable: !includeNonLocatable,
     receiver(pixels) {
-      let isValid = true;
-      function* readFeatures(): Iterator<VisibleFeature> {
+      callWhileValid(callback, function* () {
         if (!pixels) return;
         for (let x = left; x < right; x++)
           for (let y = top; y < bottom; y++) {
-            if (!isValid) throw new Error(expiredMessage);
             const { feature, modelId, varnix = viewport.varnix } = pixels.getPixel(x, y);
             if (feature && modelId !== undefined) yield { ...feature, modelId, varnix };
           }
-      }
-      const features: Iterable<VisibleFeature> = {
-        [Symbol.iterator]() {
-          if (!isValid) throw new Error(expiredMessage);
-          return readFeatures();
-        },
-      };
-      try {
-        callback(features);
-      } finally {
-        isValid = false;
-      }
+      });
     },
   });
+}
+
+/** Hands features to the callback that can't be read any more once it has returned. */
+function callWhileValid(callback: QueryVisibleFeaturesCallback, read: () => Iterable<VisibleFeature>): void {
+  let isValid = true;
+  const features: Iterable<VisibleFeature> = {
+    *[Symbol.iterator]() {
+      if (!isValid) throw new Error(expiredMessage);
+      for (const feature of read()) {
+        yield feature;
+        if (!isValid) throw new Error(expiredMessage);
+      }
+    },
+  };
+  try {
+    callback(features);
+  } finally {
+    isValid = false;
+  }
 }
 
 const expiredMessage =

@@ -173,6 +173,8 @@ describe("System", () => {
       }
       scene.target.overrideFeatureSymbology(scene.overrides);
       const [hidden, recolored, transparent, nonLocatable, untouched] = look(scene, true);
+      const found = [...scene.target.getSceneFeatures(false)].map(({ elementId }) => elementId);
+      expect(found).toEqual(["0x22", "0x23", "0x25"]);
       expect([hidden, recolored, nonLocatable, untouched]).toEqual([
         [white, undefined],
         [green, "0x22"],
@@ -271,6 +273,8 @@ describe("System", () => {
       [green, "0x22"],
       [white, undefined],
     ]);
+    scene.changePlan({ clipStyle: { outsideColor: { r: 0, g: 0, b: 255 } } });
+    expect(look()[2]).toEqual([blue, "0x21"]);
     scene.changeFlags({ clipVolume: false });
     expect(look()[2]).toEqual([red, "0x21"]);
     expect(scene.disposeAndCount()).toBe(0);

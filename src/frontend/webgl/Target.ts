@@ -1,5 +1,6 @@
 import { Frustum } from "#common/frustum/Frustum.ts";
 import type { FeatureOverrides } from "#common/render/FeatureOverrides.ts";
+import { PackedFeature } from "#common/render/PackedFeatureTable.ts";
 import { RenderMode, type ViewFlags } from "#common/render/ViewFlags.ts";
 import { Id64, type Id64String, type Uint32Pair } from "#core/ids/Id64.ts";
 import { Uint32Set } from "#core/ids/Uint32Set.ts";
@@ -13,6 +14,7 @@ import {
   type HiliteSet,
   type ReadImageArgs,
   RenderTarget,
+  type SceneFeature,
   type TargetImage,
 } from "#frontend/render/RenderTarget.ts";
 import { Scene } from "#frontend/render/Scene.ts";
@@ -20,7 +22,7 @@ import { ViewRect } from "#frontend/services/ViewRect.ts";
 import { BranchState, identityTransform } from "./draw/BranchState.ts";
 import { Camera } from "./draw/Camera.ts";
 import { ClipVolume } from "./draw/ClipVolume.ts";
-import type { FeatureSource } from "./draw/FeatureLookup.ts";
+import { type FeatureSource, findAppearance } from "./draw/FeatureLookup.ts";
 import { RenderPass } from "./draw/RenderPass.ts";
 import { ViewLights } from "./draw/ViewLights.ts";
 import { CommandDrawer } from "./frame/CommandDrawer.ts";
@@ -284,6 +286,23 @@ export abstract class Target extends RenderTarget implements FeatureSource {
   }
 
   private pickKey = "";
+
+  override *getSceneFeatures(includeNonLocatable: boolean): Iterable<SceneFeature> {
+    const feature = PackedFeature.create();
+    for (const [{ features }, branch] of this.getSceneCommands().batches) {
+      for (let i = 0; i < features.numFeatures; i++) {
+        const appearance = findAppearance(features.getPackedFeature(i, feature), features.type, branch);
+        if (!appearance || (appearance.nonLocatable && !includeNonLocatable)) continue;
+        yield {
+          elementId: Id64.fromUint32PairObject(feature.elementId),
+          subCategoryId: Id64.fromUint32PairObject(feature.subCategoryId),
+          geometryClass: feature.geometryClass,
+          modelId: Id64.fromUint32PairObject(feature.modelId),
+          varnix: branch.origin?.varnix,
+        };
+      }
+    }
+  }
 
   override readImage(args: ReadImageArgs = {}): TargetImage | undefined {
     const { context } = this.system;

@@ -1,5 +1,6 @@
+import type { BatchType } from "#common/render/BatchType.ts";
 import { computeDimensions } from "#common/render/computeDimensions.ts";
-import type { FeatureAppearance } from "#common/render/FeatureAppearance.ts";
+import { FeatureAppearance } from "#common/render/FeatureAppearance.ts";
 import { PackedFeature, type PackedFeatureTable } from "#common/render/PackedFeatureTable.ts";
 import type { IDisposable } from "#core/disposal/dispose.ts";
 import type { Uint32Pair } from "#core/ids/Id64.ts";
@@ -109,32 +110,14 @@ export class FeatureLookup implements IDisposable {
 
   private writeAppearances(source: FeatureSource, branch: BranchState): void {
     const { bytes, features } = this;
-    const { overrides, appearanceProvider } = branch;
     this.anyOverridden = this.anyLineOverridden = this.anyTranslucent = this.anyOpaque = this.anyEmphasized = false;
-    if (!overrides) {
+    if (!branch.overrides) {
       bytes.fill(0);
       return;
     }
     const feature = PackedFeature.create();
     for (let i = 0, at = 0; i < this.numFeatures; i++, at += bytesPerFeature) {
-      const { elementId, subCategoryId, geometryClass, modelId, animationNodeId } = features.getPackedFeature(
-        i,
-        feature,
-      );
-      const args = [
-        elementId.lower,
-        elementId.upper,
-        subCategoryId.lower,
-        subCategoryId.upper,
-        geometryClass,
-        modelId.lower,
-        modelId.upper,
-        features.type,
-        animationNodeId,
-      ] as const;
-      const appearance = appearanceProvider
-        ? appearanceProvider.getFeatureAppearance(overrides, ...args)
-        : overrides.getAppearance(...args);
+      const appearance = findAppearance(features.getPackedFeature(i, feature), features.type, branch);
       const flags = appearance ? this.writeAppearance(appearance, at, source.lineCodes) : FeatureFlags.Visibility;
       bytes[at] = flags & 0xff;
       bytes[at + 1] = flags >> 8;
@@ -245,6 +228,29 @@ export class FeatureLookup implements IDisposable {
     const subCategoryId = this.features.getSubCategoryIdPair(index);
     return hilites.subcategories.has(subCategoryId.lower, subCategoryId.upper);
   }
+}
+
+/** Returns how a feature looks in a branch; `undefined` when it isn't drawn. */
+export function findAppearance(
+  { elementId, subCategoryId, geometryClass, modelId, animationNodeId }: PackedFeature,
+  type: BatchType,
+  { overrides, appearanceProvider }: BranchState,
+): FeatureAppearance | undefined {
+  if (!overrides) return FeatureAppearance.defaults;
+  const args = [
+    elementId.lower,
+    elementId.upper,
+    subCategoryId.lower,
+    subCategoryId.upper,
+    geometryClass,
+    modelId.lower,
+    modelId.upper,
+    type,
+    animationNodeId,
+  ] as const;
+  return appearanceProvider
+    ? appearanceProvider.getFeatureAppearance(overrides, ...args)
+    : overrides.getAppearance(...args);
 }
 
 function isEmpty({ elements, models, subcategories }: HiliteSet): boolean {

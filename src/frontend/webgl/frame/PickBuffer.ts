@@ -151,14 +151,14 @@ export class PickBuffer implements IDisposable {
         frame,
         { getBatchBase: (command) => this.getBatchBase(command), needsFeatures: base.hasPickExclusions },
       );
+    gl.depthFunc(gl.ALWAYS);
+    draw(scene.getCommands(RenderPass.Layers));
+    gl.depthFunc(gl.GEQUAL);
     gl.enable(gl.POLYGON_OFFSET_FILL);
     gl.polygonOffset(-1, -1);
     draw(scene.getCommands(RenderPass.Opaque));
     draw(scene.getCommands(RenderPass.Translucent));
     gl.disable(gl.POLYGON_OFFSET_FILL);
-    gl.depthFunc(gl.ALWAYS);
-    draw(scene.getCommands(RenderPass.Layers));
-    gl.depthFunc(gl.GEQUAL);
     draw(scene.getCommands(RenderPass.Linear));
     draw(decorations.getCommands(RenderPass.WorldDecoration).filter(isPickable));
     gl.disable(gl.DEPTH_TEST);

@@ -69,8 +69,8 @@ export class SceneCompositor implements IDisposable {
     if (commands.sky) this.drawSky(commands.sky, frame);
     this.drawer.draw(commands.getCommands(RenderPass.BackgroundMap), frame);
     this.setDepth("write");
-    this.drawOpaque(commands.getCommands(RenderPass.Opaque), frame);
     this.drawLayers(commands.getCommands(RenderPass.Layers), frame);
+    this.drawOpaque(commands.getCommands(RenderPass.Opaque), frame);
     // What shows through the features of an opaque mesh, and what doesn't in a translucent one.
     const translucent = commands.getCommands(RenderPass.Translucent);
     this.drawOpaque(

@@ -1,5 +1,5 @@
-import type { Id64String } from "#core/ids/Id64.ts";
-import { Id64 } from "#core/ids/Id64.ts";
+import { compareStrings } from "#core/collections/compare.ts";
+import { Id64, type Id64String } from "#core/ids/Id64.ts";
 import type { Decorations } from "#frontend/render/Decorations.ts";
 import type { GraphicList, RenderGraphic } from "#frontend/render/RenderGraphic.ts";
 import type { AnimationBranchStates } from "#frontend/render/RenderTarget.ts";
@@ -10,14 +10,20 @@ import { type AnimationTransformBranch, type Batch, type Branch, findGraphic, ty
 import type { Primitive } from "./Primitive.ts";
 import type { Sky } from "./Sky.ts";
 
+/** Layers lie over each other by their height, then by the priority of their sub-categories, then by their ids. */
+interface LayerOrder {
+  readonly elevation: number;
+  readonly priority: number;
+  readonly id: Id64String;
+}
+
 /** One draw with all that holds for it. */
 export interface DrawCommand {
   readonly primitive: Primitive;
   readonly branch: BranchState;
   readonly batch: Batch | undefined;
-  /** In a plan: what is greater lies on top. */
-  readonly layerPriority: number;
-  readonly layerId: Id64String | undefined;
+  /** For what belongs to a plan. */
+  readonly layer: LayerOrder | undefined;
 }
 
 /**
@@ -117,9 +123,7 @@ export class RenderCommands {
     const flags = branch.viewFlags;
     const geometryPass = primitive.geometry.getPass(flags);
     if (geometryPass === "none") return;
-    const layerId = layer?.layerId;
-    const layerPriority = layerId && branch.overrides ? getPriority(branch, layerId) : 0;
-    const command: DrawCommand = { primitive, branch, batch, layerPriority, layerId };
+    const command: DrawCommand = { primitive, branch, batch, layer: layer && getLayerOrder(layer, branch, batch) };
     if (this.forcedPass !== undefined) {
       this.lists[this.forcedPass].push(command);
       return;
@@ -133,11 +137,19 @@ export class RenderCommands {
 
   /** Puts the layers of plans in their order. Call it once all graphics are there. */
   finish(): void {
-    this.lists[RenderPass.Layers].sort((a, b) => a.layerPriority - b.layerPriority);
+    this.lists[RenderPass.Layers].sort(({ layer: a }, { layer: b }) =>
+      a && b ? a.elevation - b.elevation || a.priority - b.priority || compareStrings(a.id, b.id) : 0,
+    );
   }
 }
 
-function getPriority(branch: BranchState, layerId: Id64String): number {
+function getLayerOrder({ layerId }: Layer, branch: BranchState, batch: Batch | undefined): LayerOrder {
   const { lower, upper } = Id64.getUint32Pair(layerId);
-  return branch.overrides?.getSubCategoryPriority(lower, upper) ?? 0;
+  const top = batch && !batch.range.isNull ? branch.transform.multiplyRange(batch.range).high.z : 0;
+  return {
+    // In millimetres: the tiles of one plan differ by rounding.
+    elevation: Math.round(top * 1000),
+    priority: branch.overrides?.getSubCategoryPriority(lower, upper) ?? 0,
+    id: layerId,
+  };
 }

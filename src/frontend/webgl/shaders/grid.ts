@@ -46,7 +46,7 @@ export const grid: DrawSnippet = {
 
     void main() {
       #if CLIP
-        if (isClippedAway(v_eyePosition)) discard;
+        if (getClipDistance(v_eyePosition) < 0.0) discard;
       #endif
       vec2 pixel = max(fwidth(v_grid), vec2(1e-6));
       float alpha = max(u_gridStyle.x, getLines(v_grid, pixel) * u_gridStyle.y);

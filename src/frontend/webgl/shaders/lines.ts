@@ -134,14 +134,16 @@ const lineFragment = /* glsl */ `
     in float v_distance;
 
     void main() {
+      vec4 color = v_color;
       #if CLIP
-        if (isClippedAway(v_eyePosition)) discard;
+        color = clipColor(color, v_eyePosition);
+        if (color.a <= 0.0) discard;
       #endif
       if (v_pattern != 0xffffffffu) {
         uint pixel = uint(int(floor(v_distance / u_frustum.w)) & 31);
         if (((v_pattern >> pixel) & 1u) == 0u) discard;
       }
-      writeOutputs(v_color, LINE_KIND);
+      writeOutputs(color, LINE_KIND);
     }`;
 
 /** Edges from their table, see `EdgeTable`: six corners each. */
@@ -346,11 +348,13 @@ export const pointString: DrawSnippet = {
     in float v_size;
 
     void main() {
+      vec4 color = v_color;
       #if CLIP
-        if (isClippedAway(v_eyePosition)) discard;
+        color = clipColor(color, v_eyePosition);
+        if (color.a <= 0.0) discard;
       #endif
       /* Large dots are round. */
       if (v_size > 4.0 && distance(gl_PointCoord, vec2(0.5)) > 0.5) discard;
-      writeOutputs(v_color, 3u);
+      writeOutputs(color, 3u);
     }`,
 };

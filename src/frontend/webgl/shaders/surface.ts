@@ -216,9 +216,6 @@ export const surface: DrawSnippet = {
     #endif
 
     void main() {
-      #if CLIP
-        if (isClippedAway(v_eyePosition)) discard;
-      #endif
       vec4 color = v_color;
       #if OUTPUT <= 1
         #if !CULLED
@@ -231,6 +228,10 @@ export const surface: DrawSnippet = {
           color.rgb *= texel.rgb / texel.a;
           color.a *= mix(1.0, texel.a, u_textureWeight);
         #endif
+      #endif
+      #if CLIP
+        color = clipColor(color, v_eyePosition);
+        if (color.a <= 0.0) discard;
       #endif
       writeOutputs(color, 2u);
     }`,

@@ -1,4 +1,5 @@
 import { FeatureIndexType } from "#common/render/FeatureIndex.ts";
+import type { RgbProps } from "#frontend/render/RenderPlan.ts";
 import type { DrawParams, FrameParams } from "#frontend/webgl/draw/DrawParams.ts";
 import type { Snippet } from "./ShaderProgram.ts";
 import { setColor } from "./setColor.ts";
@@ -300,7 +301,7 @@ export const features: DrawSnippet = {
     const vec4 kNowhere = vec4(2.0, 2.0, 0.5, 1.0);`,
 };
 
-/** Drops what a clip cuts away. */
+/** Drops what a clip cuts away, or colours it as the view's clip style says. */
 export const clips: DrawSnippet = {
   name: "clips",
   drawUniforms: {
@@ -311,26 +312,53 @@ export const clips: DrawSnippet = {
       },
     ],
     u_numClipRows: ["int", (uniform, { clip }) => uniform.setInt(clip?.numRows ?? 0)],
+    /** Colours inside and outside of the clip, and where it cuts; alpha 0 for none, or the width of the cut in pixels. */
+    u_clipColors: [
+      "vec4[3]",
+      (uniform, { frame, command }) => {
+        const { insideColor, outsideColor, colorizeIntersection, intersectionStyle } = frame.plan.clipStyle;
+        const cut = colorizeIntersection ? intersectionStyle : undefined;
+        const isDisabled = command.branch.isClipStyleDisabled;
+        const toRow = (color: RgbProps | undefined, w = 1) =>
+          color && !isDisabled ? [color.r / 255, color.g / 255, color.b / 255, w] : [0, 0, 0, 0];
+        const width = (cut?.width ?? 0) * frame.pixelRatio;
+        uniform.setVec4s([...toRow(insideColor), ...toRow(outsideColor), ...toRow(cut?.color, width)]);
+      },
+    ],
   },
   fragment: /* glsl */ `
     #if CLIP
-      /* Rows with a normal are planes. One without ends a convex set; with w = 0 also the union that it is in. */
-      bool isClippedAway(vec3 eyePosition) {
-        bool inSet = true;
-        bool inUnion = false;
+      /*
+       * Returns how far inside of the clip a point is: less than 0 outside. Rows with a normal are planes. One without
+       * ends a convex set; with w = 0 also the union that it is in.
+       */
+      float getClipDistance(vec3 eyePosition) {
+        const float kFar = 1e30;
+        float inAll = kFar;
+        float inUnion = -kFar;
+        float inSet = kFar;
         for (int i = 0; i < u_numClipRows; i++) {
           vec4 row = texelFetch(u_clips, ivec2(0, i), 0);
           if (row.xyz != vec3(0.0)) {
-            inSet = inSet && dot(row.xyz, eyePosition) >= row.w;
+            inSet = min(inSet, dot(row.xyz, eyePosition) - row.w);
             continue;
           }
-          inUnion = inUnion || inSet;
-          inSet = true;
+          inUnion = max(inUnion, inSet);
+          inSet = kFar;
           if (row.w > 0.0) continue;
-          if (!inUnion) return true;
-          inUnion = false;
+          inAll = min(inAll, inUnion);
+          inUnion = -kFar;
         }
-        return false;
+        return inAll;
+      }
+
+      /* Returns the colour with what the clip does to it; without alpha where nothing is left. */
+      vec4 clipColor(vec4 color, vec3 eyePosition) {
+        float inside = getClipDistance(eyePosition);
+        float pixel = fwidth(inside);
+        if (inside < 0.0) return u_clipColors[1].a > 0.0 ? vec4(u_clipColors[1].rgb, color.a) : vec4(0.0);
+        if (inside < pixel * u_clipColors[2].a) return vec4(u_clipColors[2].rgb, color.a);
+        return u_clipColors[0].a > 0.0 ? vec4(u_clipColors[0].rgb, color.a) : color;
       }
     #endif`,
 };
