@@ -3,17 +3,18 @@ import { SubCategoryAppearance, type SubCategoryAppearanceProps } from "#common/
 import type { VxtlMaterialProps } from "#common/tile/VxtlDocumentProps.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import type { Look } from "./Body.ts";
-import type { IdPair, Symbology } from "./TileBuilder.ts";
+import { type IdPair, keyOfId, type Symbology } from "./TileBuilder.ts";
 
 /** How the sub-categories of a model look, and what pieces of geometry look like in them. */
 export class Appearances {
-  private readonly bySubCategory = new Map<string, SubCategoryAppearance>();
+  private readonly bySubCategory = new Map<number | string, SubCategoryAppearance>();
   private readonly materials = new Map<Id64String, VxtlMaterialProps>();
-  private readonly symbologies = new Map<string, Symbology>();
+  private readonly symbologies = new WeakMap<Look, Map<number | string, Symbology>>();
+  private readonly distinct = new Map<string, Symbology>();
 
   /** @param properties the JSON that the database has for a sub-category */
   add(subCategory: IdPair, properties: SubCategoryAppearanceProps): void {
-    this.bySubCategory.set(keyOf(subCategory), new SubCategoryAppearance(properties));
+    this.bySubCategory.set(keyOfId(subCategory), new SubCategoryAppearance(properties));
   }
 
   /** @param props how the surface reflects light, as tiles tell it */
@@ -32,33 +33,43 @@ export class Appearances {
   }
 
   getSymbology(look: Look, subCategory: IdPair): Symbology {
-    const { color, transparency, weight, displayPriority = 0, material } = look;
-    const key = `${subCategory.lower} ${subCategory.upper} ${color} ${transparency} ${weight} ${displayPriority} ${material}`;
-    let symbology = this.symbologies.get(key);
+    let ofLook = this.symbologies.get(look);
+    if (!ofLook) {
+      ofLook = new Map();
+      this.symbologies.set(look, ofLook);
+    }
+    const key = keyOfId(subCategory);
+    let symbology = ofLook.get(key);
     if (!symbology) {
-      const appearance = this.bySubCategory.get(keyOf(subCategory)) ?? SubCategoryAppearance.defaults;
-      const base = color === undefined ? appearance.color : ColorDef.fromTbgr(color);
-      // What shines through both shines through the whole.
-      const opacity = (1 - transparency) * (1 - Math.min(Math.max(appearance.transparency, 0), 1));
-      const alpha = Math.round(opacity * (255 - (base.tbgr >>> 24)));
-      const materialId = material ?? appearance.materialId;
-      const props = this.materials.get(materialId);
-      symbology = {
-        color: ((base.tbgr & 0xffffff) | ((255 - alpha) << 24)) >>> 0,
-        width: weight ?? appearance.weight,
-        linePixels: 0,
-        priority: appearance.priority + displayPriority,
-        subCategory: `0x${((BigInt(subCategory.upper) << 32n) + BigInt(subCategory.lower)).toString(16)}`,
-        ...(props && { material: { id: materialId, props } }),
-      };
-      this.symbologies.set(key, symbology);
+      symbology = this.createSymbology(look, subCategory);
+      ofLook.set(key, symbology);
     }
     return symbology;
   }
-}
 
-function keyOf({ lower, upper }: IdPair): string {
-  return `${lower} ${upper}`;
+  /** Looks that say the same share one. */
+  private createSymbology(look: Look, subCategory: IdPair): Symbology {
+    const { color, transparency, weight, displayPriority = 0, material } = look;
+    const appearance = this.bySubCategory.get(keyOfId(subCategory)) ?? SubCategoryAppearance.defaults;
+    const base = color === undefined ? appearance.color : ColorDef.fromTbgr(color);
+    // What shines through both shines through the whole.
+    const opacity = (1 - transparency) * (1 - Math.min(Math.max(appearance.transparency, 0), 1));
+    const alpha = Math.round(opacity * (255 - (base.tbgr >>> 24)));
+    const materialId = material ?? appearance.materialId;
+    const props = this.materials.get(materialId);
+    const symbology: Symbology = {
+      color: ((base.tbgr & 0xffffff) | ((255 - alpha) << 24)) >>> 0,
+      width: weight ?? appearance.weight,
+      linePixels: 0,
+      priority: appearance.priority + displayPriority,
+      subCategory: `0x${((BigInt(subCategory.upper) << 32n) + BigInt(subCategory.lower)).toString(16)}`,
+      ...(props && { material: { id: materialId, props } }),
+    };
+    const text = JSON.stringify(symbology);
+    const shared = this.distinct.get(text);
+    if (!shared) this.distinct.set(text, symbology);
+    return shared ?? symbology;
+  }
 }
 
 /** 0 for what is no id. */

@@ -28,22 +28,27 @@ export interface LineShape {
 }
 
 /** Rows of a 3 by 4 matrix: x' = m[0] x + m[1] y + m[2] z + m[3], and so on. */
-export type Matrix3x4 = Float64Array;
+export type Matrix3x4 = readonly number[];
 
-export const identityMatrix: Matrix3x4 = Float64Array.of(1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0);
+export const identityMatrix: Matrix3x4 = [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0];
 
 /** Places by `b` first, then by `a`. */
-export function multiplyMatrices(a: Matrix3x4, b: Matrix3x4, result: Matrix3x4 = new Float64Array(12)): Matrix3x4 {
-  for (let row = 0; row < 12; row += 4) {
-    const x = a[row];
-    const y = a[row + 1];
-    const z = a[row + 2];
-    result[row] = x * b[0] + y * b[4] + z * b[8];
-    result[row + 1] = x * b[1] + y * b[5] + z * b[9];
-    result[row + 2] = x * b[2] + y * b[6] + z * b[10];
-    result[row + 3] = x * b[3] + y * b[7] + z * b[11] + a[row + 3];
-  }
-  return result;
+export function multiplyMatrices(a: Matrix3x4, b: Matrix3x4): Matrix3x4 {
+  // A plain array: small typed ones take much longer to make.
+  return [
+    a[0] * b[0] + a[1] * b[4] + a[2] * b[8],
+    a[0] * b[1] + a[1] * b[5] + a[2] * b[9],
+    a[0] * b[2] + a[1] * b[6] + a[2] * b[10],
+    a[0] * b[3] + a[1] * b[7] + a[2] * b[11] + a[3],
+    a[4] * b[0] + a[5] * b[4] + a[6] * b[8],
+    a[4] * b[1] + a[5] * b[5] + a[6] * b[9],
+    a[4] * b[2] + a[5] * b[6] + a[6] * b[10],
+    a[4] * b[3] + a[5] * b[7] + a[6] * b[11] + a[7],
+    a[8] * b[0] + a[9] * b[4] + a[10] * b[8],
+    a[8] * b[1] + a[9] * b[5] + a[10] * b[9],
+    a[8] * b[2] + a[9] * b[6] + a[10] * b[10],
+    a[8] * b[3] + a[9] * b[7] + a[10] * b[11] + a[11],
+  ];
 }
 
 /** What takes normals along with a matrix, by its nine cofactors. Mirrors are taken care of by `determinant`. */

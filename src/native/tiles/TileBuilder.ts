@@ -9,7 +9,7 @@ import type { Range3d } from "#geometry/foundation/Range3d.ts";
 import { BinaryBody } from "./BinaryBody.ts";
 import { cutLines, cutShape } from "./cutShape.ts";
 import { measurePoints } from "./measurePoints.ts";
-import { determinantOf, type LineShape, type Matrix3x4, multiplyMatrices, type Shape, turnInsideOut } from "./Shape.ts";
+import { determinantOf, identityMatrix, type LineShape, type Matrix3x4, type Shape, turnInsideOut } from "./Shape.ts";
 import { type TableScale, TileMesh } from "./TileMesh.ts";
 import { type FeatureWords, type VxtlDescription, writeVxtl } from "./writeVxtl.ts";
 
@@ -17,6 +17,11 @@ import { type FeatureWords, type VxtlDescription, writeVxtl } from "./writeVxtl.
 export interface IdPair {
   readonly lower: number;
   readonly upper: number;
+}
+
+/** A key for maps. Strings take much longer, so only ids that numbers can't hold are ones. */
+export function keyOfId({ lower, upper }: IdPair): number | string {
+  return upper < 0x200000 ? upper * 2 ** 32 + lower : `${lower} ${upper}`;
 }
 
 /** How a piece looks in the end, its sub-category taken into account. */
@@ -102,7 +107,7 @@ export class TileBuilder {
     if (cut.triangles.length === 0) return;
     this.triangleCount += cut.triangles.length / 3;
     if (this.options.allowInstancing && cut === shape) this.addRepeated(shape, placed, symbology, feature, hasEdges);
-    else this.addMerged(cut, elementRange ? identity : placed, symbology, feature, hasEdges);
+    else this.addMerged(cut, elementRange ? identityMatrix : placed, symbology, feature, hasEdges);
   }
 
   private addMerged(shape: Shape, placed: Matrix3x4, symbology: Symbology, feature: number, hasEdges: boolean): void {
@@ -138,7 +143,7 @@ export class TileBuilder {
     if (cut.lines.length === 0) return;
     this.findMesh(lines.isPoints ? "pointString" : "polyline", symbology, cut.points.length / 3).addLines(
       cut,
-      elementRange ? identity : placed,
+      elementRange ? identityMatrix : placed,
       symbology.color,
       feature,
     );
@@ -178,7 +183,7 @@ export class TileBuilder {
         if (features.length >= minInstances) instances.push([shape, symbology, bodies]);
         else
           for (const [i, feature] of features.entries())
-            this.addMerged(shape, Float64Array.from(matrices.slice(12 * i, 12 * i + 12)), symbology, feature, hasEdges);
+            this.addMerged(shape, matrices.slice(12 * i, 12 * i + 12), symbology, feature, hasEdges);
       }
     return instances;
   }
@@ -187,12 +192,9 @@ export class TileBuilder {
     return this.options.hasLayers ? subCategory : undefined;
   }
 
-  private toTile(matrix: Matrix3x4): Matrix3x4 {
-    const placed = multiplyMatrices(identity, matrix, placedMatrix);
-    placed[3] -= this.center[0];
-    placed[7] -= this.center[1];
-    placed[11] -= this.center[2];
-    return placed;
+  private toTile(m: Matrix3x4): Matrix3x4 {
+    const [x, y, z] = this.center;
+    return [m[0], m[1], m[2], m[3] - x, m[4], m[5], m[6], m[7] - y, m[8], m[9], m[10], m[11] - z];
   }
 
   private findMesh(type: MeshGroup["type"], symbology: Symbology, vertexCount: number): TileMesh {
@@ -213,9 +215,6 @@ export class TileBuilder {
     return mesh;
   }
 }
-
-const identity: Matrix3x4 = Float64Array.of(1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0);
-const placedMatrix: Matrix3x4 = new Float64Array(12);
 
 /** Pieces that can be drawn together. */
 interface MeshGroup {
@@ -262,7 +261,7 @@ function createInstances(
     { origin: [low.x, low.y, low.z], scale: [scale(high.x - low.x), scale(high.y - low.y), scale(high.z - low.z)] },
     wantsEdges,
   );
-  mesh.addShape(shape, identity, color, 0, hasEdges);
+  mesh.addShape(shape, identityMatrix, color, 0, hasEdges);
   const featureIds = new Uint8Array(3 * features.length);
   for (const [i, feature] of features.entries()) {
     featureIds[3 * i] = feature;
@@ -280,7 +279,7 @@ function createInstances(
 /** The features of a tile, as the words of a packed feature table. */
 class FeatureList {
   private readonly words: number[] = [];
-  private readonly subCategories = new Map<string, number>();
+  private readonly subCategories = new Map<number | string, number>();
   private readonly subCategoryWords: number[] = [];
   private lastElement: IdPair = { lower: 0, upper: 0 };
   /** Those of the last element, by their third word: elements come one after the other. */
@@ -291,7 +290,7 @@ class FeatureList {
       this.ofLastElement.clear();
       this.lastElement = element;
     }
-    const key = `${subCategory.lower} ${subCategory.upper}`;
+    const key = keyOfId(subCategory);
     let subCategoryIndex = this.subCategories.get(key);
     if (subCategoryIndex === undefined) {
       subCategoryIndex = this.subCategories.size;

@@ -24,20 +24,7 @@ export function createPlacementMatrix(
   pitch: number,
   roll: number,
 ): Matrix3x4 {
-  if (yaw === 0 && pitch === 0 && roll === 0) return Float64Array.of(1, 0, 0, x, 0, 1, 0, y, 0, 0, 1, z);
+  if (yaw === 0 && pitch === 0 && roll === 0) return [1, 0, 0, x, 0, 1, 0, y, 0, 0, 1, z];
   const { coffs } = YawPitchRollAngles.createDegrees(yaw, pitch, roll).toMatrix3d();
-  return Float64Array.of(
-    coffs[0],
-    coffs[1],
-    coffs[2],
-    x,
-    coffs[3],
-    coffs[4],
-    coffs[5],
-    y,
-    coffs[6],
-    coffs[7],
-    coffs[8],
-    z,
-  );
+  return [coffs[0], coffs[1], coffs[2], x, coffs[3], coffs[4], coffs[5], y, coffs[6], coffs[7], coffs[8], z];
 }

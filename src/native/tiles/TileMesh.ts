@@ -125,21 +125,25 @@ export class TileMesh {
 
   private addQuantized(
     points: Float64Array,
-    matrix: Matrix3x4,
+    m: Matrix3x4,
     { origin, scale }: TableScale,
     colorIndex: number,
     feature: number,
   ): void {
-    const m = tableMatrix;
-    for (let row = 0; row < 3; row++) {
-      const at = 4 * row;
-      m[at] = matrix[at] * scale[row];
-      m[at + 1] = matrix[at + 1] * scale[row];
-      m[at + 2] = matrix[at + 2] * scale[row];
-      // Half a step more, so that cutting off the fraction rounds.
-      m[at + 3] = (matrix[at + 3] - origin[row]) * scale[row] + 0.5;
-    }
-    const [m0, m1, m2, m3, m4, m5, m6, m7, m8, m9, m10, m11] = m;
+    const [scaleX, scaleY, scaleZ] = scale;
+    const m0 = m[0] * scaleX;
+    const m1 = m[1] * scaleX;
+    const m2 = m[2] * scaleX;
+    const m4 = m[4] * scaleY;
+    const m5 = m[5] * scaleY;
+    const m6 = m[6] * scaleY;
+    const m8 = m[8] * scaleZ;
+    const m9 = m[9] * scaleZ;
+    const m10 = m[10] * scaleZ;
+    // Half a step more, so that cutting off the fraction rounds.
+    const m3 = (m[3] - origin[0]) * scaleX + 0.5;
+    const m7 = (m[7] - origin[1]) * scaleY + 0.5;
+    const m11 = (m[11] - origin[2]) * scaleZ + 0.5;
     const { vertices } = this;
     const colorBits = colorIndex << 16;
     for (let i = 0, at = 4 * this.vertexCount; i < points.length; i += 3, at += 4) {
@@ -282,8 +286,6 @@ export class TileMesh {
 const vertexBuffers: Uint32Array<ArrayBuffer>[] = [];
 const indexBuffers: Uint8Array<ArrayBuffer>[] = [];
 const maxSpareBuffers = 3;
-
-const tableMatrix = new Float64Array(12);
 
 function toTable(value: number): number {
   return value < 0 ? 0 : value > 65535 ? 65535 : value | 0;

@@ -66,9 +66,9 @@ export function makeTile(contents: TileContents): Uint8Array<ArrayBuffer> | unde
     const subCategory = Appearances.subCategoryOf(body.look, element.category);
     const symbology = appearances.getSymbology(body.look, subCategory);
     const feature = builder.addFeature(element.id, subCategory, body.look.geometryClass);
-    const placed = multiplyMatrices(matrix, body.matrix);
+    let placed = multiplyMatrices(matrix, body.matrix);
     // In drawings, what has a higher priority lies on top.
-    if (is2d) placed[11] = Math.min(Math.max(symbology.priority / 32768, -1), 1);
+    if (is2d) placed = placed.with(11, Math.min(Math.max(symbology.priority / 32768, -1), 1));
     if (isLineShape(shape)) builder.addLines(shape, placed, symbology, feature, reach);
     else builder.addShape(shape, placed, symbology, feature, 2 * body.radius >= minEdgePixels * tolerance, reach);
   };

@@ -54,5 +54,5 @@ function flattenLoops(loops: readonly (readonly Piece[])[], frame: Frame): FlatL
 }
 
 function toMatrix([u, v, origin]: Frame, w: XYAndZ): Matrix3x4 {
-  return Float64Array.of(u.x, v.x, w.x, origin.x, u.y, v.y, w.y, origin.y, u.z, v.z, w.z, origin.z);
+  return [u.x, v.x, w.x, origin.x, u.y, v.y, w.y, origin.y, u.z, v.z, w.z, origin.z];
 }

@@ -93,7 +93,7 @@ function readBox(value: unknown, look: Look): Body | undefined {
   const top = value.topOrigin === undefined ? { ...origin, z: origin.z + height } : readPoint(value.topOrigin);
   if (!top) return undefined;
   const [x, y, z] = [top.x - origin.x, top.y - origin.y, top.z - origin.z];
-  const matrix = Float64Array.of(baseX, 0, x, origin.x, 0, baseY, y, origin.y, 0, 0, z, origin.z);
+  const matrix = [baseX, 0, x, origin.x, 0, baseY, y, origin.y, 0, 0, z, origin.z];
   return createBoxBody(matrix, value.capped === true, look);
 }
 
@@ -101,8 +101,8 @@ function readCylinder(value: unknown, look: Look): Body | undefined {
   const axis = readAxis(value);
   if (!axis || !isRecord(value) || typeof value.radius !== "number" || value.radius === 0) return undefined;
   const radius = Math.abs(value.radius);
-  const matrix = axis.slice();
-  for (const i of [0, 1, 4, 5, 8, 9]) matrix[i] *= radius;
+  // Its first two columns.
+  const matrix = axis.map((value, i) => (i % 4 < 2 ? value * radius : value));
   return createCylinderBody(matrix, radius, value.capped === true, look);
 }
 
@@ -122,7 +122,7 @@ function readAxis(value: unknown): Matrix3x4 | undefined {
   const axis = start && end && Vector3d.createStartEnd(start, end);
   if (!start || !axis || !(axis.magnitude() > 0)) return undefined;
   const { coffs: c } = Matrix3d.createRigidHeadsUp(axis);
-  return Float64Array.of(c[0], c[1], axis.x, start.x, c[3], c[4], axis.y, start.y, c[6], c[7], axis.z, start.z);
+  return [c[0], c[1], axis.x, start.x, c[3], c[4], axis.y, start.y, c[6], c[7], axis.z, start.z];
 }
 
 function readSphere(value: unknown, look: Look): Body | undefined {
@@ -138,11 +138,11 @@ function readSphere(value: unknown, look: Look): Body | undefined {
       : AngleSweep.fromJSON(value.latitudeStartEnd as AngleSweepProps);
   const { startRadians, endRadians } = latitudes;
   const [low, high] = [Math.min(startRadians, endRadians), Math.max(startRadians, endRadians)];
-  const matrix = Float64Array.of(
+  const matrix = [
     ...[Math.abs(radiusX), 0, 0, center.x],
     ...[0, Math.abs(radiusY), 0, center.y],
     ...[0, 0, Math.abs(radiusZ), center.z],
-  );
+  ];
   return createSphereBody(matrix, low, high, value.capped === true, look);
 }
 
@@ -162,11 +162,11 @@ function readTorusPipe(value: unknown, look: Look): Body | undefined {
   const axisZ = axisX?.crossProduct(y).scale(Math.sign(sweep)).normalize();
   if (!axisX || !axisZ) return undefined;
   const axisY = axisZ.crossProduct(axisX);
-  const matrix = Float64Array.of(
+  const matrix = [
     ...[axisX.x, axisY.x, axisZ.x, center.x],
     ...[axisX.y, axisY.y, axisZ.y, center.y],
     ...[axisX.z, axisY.z, axisZ.z, center.z],
-  );
+  ];
   return createTorusBody(matrix, majorRadius, minorRadius, Math.abs(sweep), value.capped === true, look);
 }
 
@@ -176,5 +176,5 @@ function hasOrientation(value: object): boolean {
 
 export function toMatrix3x4({ matrix: { coffs }, origin }: Transform): Matrix3x4 {
   const [a, b, c, d, e, f, g, h, i] = coffs;
-  return Float64Array.of(a, b, c, origin.x, d, e, f, origin.y, g, h, i, origin.z);
+  return [a, b, c, origin.x, d, e, f, origin.y, g, h, i, origin.z];
 }
