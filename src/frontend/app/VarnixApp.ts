@@ -21,11 +21,18 @@ import { QuantityTypeFormatsProvider } from "#frontend/quantity/QuantityTypeForm
 import { NullRenderSystem } from "#frontend/render/NullRenderSystem.ts";
 import { RenderSystem, type RenderSystemOptions } from "#frontend/render/RenderSystem.ts";
 import { FrontendLoggerCategory } from "#frontend/services/FrontendLoggerCategory.ts";
+import type { NotificationManager } from "#frontend/services/NotificationManager.ts";
 import { DrawingViewState } from "#frontend/sheets/DrawingViewState.ts";
 import { SheetViewState } from "#frontend/sheets/SheetViewState.ts";
 import { TileAdmin, type TileAdminOptions } from "#frontend/tiles/TileAdmin.ts";
 import { OrthographicViewState } from "#frontend/view/OrthographicViewState.ts";
 import { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
+import type { Ferrix } from "#frontend/tools/locate/Ferrix.ts";
+import type { TentativePoint } from "#frontend/tools/locate/TentativePoint.ts";
+import type { ElementLocateManager } from "#frontend/tools/locate/ElementLocateManager.ts";
+import { type RunningTools, startTools, stopTools, type ToolOptions } from "#frontend/tools/startTools.ts";
+import type { ToolAdmin } from "#frontend/tools/ToolAdmin.ts";
+import type { ToolRegistry } from "#frontend/tools/ToolRegistry.ts";
 import { ViewManager } from "#frontend/viewport/ViewManager.ts";
 import { System } from "#frontend/webgl/System.ts";
 import type { FormatsProvider, UnitSystemKey } from "#quantity/format/FormatsProvider.ts";
@@ -40,7 +47,7 @@ export interface AuthorizationClient {
   getAccessToken(): Promise<string>;
 }
 
-export interface VarnixAppOptions {
+export interface VarnixAppOptions extends ToolOptions {
   /** Another render system than WebGL, or options for that one. */
   readonly renderSys?: RenderSystem | RenderSystemOptions;
   readonly tileAdmin?: TileAdminOptions;
@@ -57,7 +64,7 @@ export interface VarnixAppOptions {
 }
 
 /** What a running app has, from `startup` to `shutdown`. */
-interface RunningApp extends RequestContextSource {
+interface RunningApp extends RequestContextSource, RunningTools {
   readonly viewManager: ViewManager;
   readonly tileAdmin: TileAdmin;
   readonly renderSystem: RenderSystem;
@@ -111,15 +118,18 @@ export const VarnixApp = {
     const formatsProvider = new FormatsProviderManager(noFormats);
     const quantityFormatter = new QuantityFormatter(options.unitSystem, formatsProvider);
     formatsProvider.formatsProvider = new QuantityTypeFormatsProvider(quantityFormatter);
+    const localization = options.localization ?? new EmptyLocalization();
+    const publicUrl = publicPath === "" || publicPath.endsWith("/") ? publicPath : `${publicPath}/`;
     running = {
       ...render,
+      ...startTools(options, localization, publicUrl),
       viewManager,
       tileAdmin,
       eventLoop,
       quantityFormatter,
       formatsProvider,
-      localization: options.localization ?? new EmptyLocalization(),
-      publicPath: publicPath === "" || publicPath.endsWith("/") ? publicPath : `${publicPath}/`,
+      localization,
+      publicPath: publicUrl,
       applicationId: options.applicationId ?? "",
       applicationVersion: options.applicationVersion ?? "",
       sessionId: options.sessionId ?? Guid.createValue(),
@@ -137,6 +147,7 @@ export const VarnixApp = {
       );
     });
     viewManager.onInitialized();
+    running.toolAdmin.onInitialized();
     // Nobody waits for it: who needs it first awaits `whenInitialized`.
     quantityFormatter.onInitialized().catch((error: unknown) => Logger.logError(FrontendLoggerCategory.Package, error));
     VarnixApp.onAfterStartup.raiseEvent();
@@ -150,6 +161,7 @@ export const VarnixApp = {
     stopFollowingModels();
     const { eventLoop, viewManager, tileAdmin, renderSystem, quantityFormatter } = running;
     eventLoop.stop();
+    stopTools(running);
     viewManager.onShutDown();
     tileAdmin.onShutDown();
     renderSystem.dispose();
@@ -179,6 +191,32 @@ export const VarnixApp = {
 
   get tileAdmin(): TileAdmin {
     return expectRunning().tileAdmin;
+  },
+
+  get toolAdmin(): ToolAdmin {
+    return expectRunning().toolAdmin;
+  },
+
+  /** The classes of tools, by their ids. */
+  get tools(): ToolRegistry {
+    return expectRunning().tools;
+  },
+
+  get locateManager(): ElementLocateManager {
+    return expectRunning().locateManager;
+  },
+
+  /** Snaps to what lies under the cursor. */
+  get ferrix(): Ferrix {
+    return expectRunning().ferrix;
+  },
+
+  get tentativePoint(): TentativePoint {
+    return expectRunning().tentativePoint;
+  },
+
+  get notifications(): NotificationManager {
+    return expectRunning().notifications;
   },
 
   get localization(): Localization {
