@@ -21,24 +21,29 @@ import { QuantityTypeFormatsProvider } from "#frontend/quantity/QuantityTypeForm
 import { NullRenderSystem } from "#frontend/render/NullRenderSystem.ts";
 import { RenderSystem, type RenderSystemOptions } from "#frontend/render/RenderSystem.ts";
 import { FrontendLoggerCategory } from "#frontend/services/FrontendLoggerCategory.ts";
+import { IpcApp } from "#frontend/services/IpcApp.ts";
+import { NativeApp } from "#frontend/services/NativeApp.ts";
 import type { NotificationManager } from "#frontend/services/NotificationManager.ts";
+import { makeHTMLElement, makeLogoCard, makeModalDiv } from "#frontend/services/pageElements.ts";
 import { DrawingViewState } from "#frontend/sheets/DrawingViewState.ts";
 import { SheetViewState } from "#frontend/sheets/SheetViewState.ts";
 import { TileAdmin, type TileAdminOptions } from "#frontend/tiles/TileAdmin.ts";
-import { OrthographicViewState } from "#frontend/view/OrthographicViewState.ts";
-import { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
 import type { ElementLocateManager } from "#frontend/tools/locate/ElementLocateManager.ts";
 import type { Ferrix } from "#frontend/tools/locate/Ferrix.ts";
 import type { TentativePoint } from "#frontend/tools/locate/TentativePoint.ts";
 import { type RunningTools, startTools, stopTools, type ToolOptions } from "#frontend/tools/startTools.ts";
 import type { ToolAdmin } from "#frontend/tools/ToolAdmin.ts";
 import type { ToolRegistry } from "#frontend/tools/ToolRegistry.ts";
+import { OrthographicViewState } from "#frontend/view/OrthographicViewState.ts";
+import { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
+import { aboutBoxContent, makeVarnixJsLogoCard } from "#frontend/viewport/aboutBox.ts";
 import { ViewManager } from "#frontend/viewport/ViewManager.ts";
 import { System } from "#frontend/webgl/System.ts";
 import type { FormatsProvider, UnitSystemKey } from "#quantity/format/FormatsProvider.ts";
 import { EmptyLocalization } from "#quantity/localization/EmptyLocalization.ts";
 import type { Localization } from "#quantity/localization/Localization.ts";
 import { EventLoop } from "./EventLoop.ts";
+import { ExtensionAdmin } from "./ExtensionAdmin.ts";
 import { type RequestContextSource, type SecurityOptions, setRpcRequestContext } from "./requestContext.ts";
 
 /** Gives the access token of whoever is signed in. */
@@ -137,6 +142,11 @@ export const VarnixApp = {
       getAccessToken: async () => (await authorizationClient?.getAccessToken()) ?? "",
     };
     AppServices.set({ renderSystem: render.renderSystem, tileAdmin, viewManager, eventLoop });
+    Object.assign(aboutBoxContent, { localization: running.localization, publicPath: running.publicPath });
+    running.localization
+      .registerNamespace("VarnixJs")
+      .catch((error: unknown) => Logger.logError(FrontendLoggerCategory.Package, error));
+    if (IpcApp.isValid) NativeApp.startup();
     setRpcRequestContext(running);
     for (const entityClass of [...modelStateClasses, ...viewStateClasses])
       registerEntityState(entityClass.classFullName, entityClass);
@@ -166,6 +176,7 @@ export const VarnixApp = {
     tileAdmin.onShutDown();
     renderSystem.dispose();
     quantityFormatter.dispose();
+    NativeApp.shutdown();
     clearEntityClasses();
     AppServices.clear();
     running = undefined;
@@ -293,8 +304,38 @@ export const VarnixApp = {
   /** Returns the text for people of a status number. */
   translateStatus(status: unknown): string {
     const key = findStatusKey(status);
-    return VarnixApp.localization.getLocalizedString(`VarnixJs:${key.scope}.${key.val}`, key);
+    // "AlreadyOpen" says enough where nobody has written more.
+    const words = key.val.replace(/(?<=[a-z])(?=[A-Z])/g, " ");
+    const options = { ...key, defaultValue: words };
+    return VarnixApp.localization.getLocalizedString(`VarnixJs:${key.scope}.${key.val}`, options);
   },
+
+  // The page
+
+  makeHTMLElement,
+  makeModalDiv,
+  makeLogoCard,
+  makeVarnixJsLogoCard,
+
+  /** The first card in the about box of each viewport. */
+  get applicationLogoCard(): (() => HTMLTableRowElement) | undefined {
+    return aboutBoxContent.applicationLogoCard;
+  },
+
+  set applicationLogoCard(makeCard: (() => HTMLTableRowElement) | undefined) {
+    aboutBoxContent.applicationLogoCard = makeCard;
+  },
+
+  /** The last card there. */
+  get applicationLogoCardFooter(): (() => HTMLTableRowElement) | undefined {
+    return aboutBoxContent.applicationLogoCardFooter;
+  },
+
+  set applicationLogoCardFooter(makeCard: (() => HTMLTableRowElement) | undefined) {
+    aboutBoxContent.applicationLogoCardFooter = makeCard;
+  },
+
+  extensionAdmin: new ExtensionAdmin(),
 };
 
 const viewStateClasses = [SpatialViewState, OrthographicViewState, DrawingViewState, SheetViewState];

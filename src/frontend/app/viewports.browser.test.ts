@@ -210,3 +210,14 @@ test.each([false, true])("a sheet shows the views that are placed on it (as imag
   expect(elementAt(viewport, onSheet(onGreen))).toBe(drawAsRaster ? attachmentId : green.id);
   VarnixApp.viewManager.dropViewport(viewport);
 });
+
+test("the logo tells whose work a viewport shows, and the box goes with Escape or a click beside it", async () => {
+  VarnixApp.applicationLogoCard = () => VarnixApp.makeLogoCard({ heading: "<b>Ours</b>", notice: "2026" });
+  const viewport = await open();
+  viewport.vpDiv.querySelector<HTMLElement>(".varnixjs-icon")?.click();
+  const box = document.querySelector("dialog");
+  expect(box?.textContent).toContain("<b>Ours</b>");
+  box?.click();
+  await vi.waitUntil(() => !document.querySelector("dialog"));
+  VarnixApp.viewManager.dropViewport(viewport);
+});

@@ -23,6 +23,11 @@ export const IpcApp = {
     return expectSocket().addListener(channel, listener);
   },
 
+  /** Calls a method of the backend's handler of a channel. */
+  invoke(channel: string, methodName: string, ...args: unknown[]): Promise<unknown> {
+    return expectSocket().invoke(channel, methodName, ...args);
+  },
+
   /** An object whose methods are those of the backend's handler of this channel. */
   makeIpcProxy<Methods extends object>(channel: string): Methods {
     return createCaller<Methods>((methodName, ...args) => expectSocket().invoke(channel, methodName, ...args));

@@ -8,6 +8,7 @@ import type { ViewState } from "#frontend/view/ViewState.ts";
 import type { GlobalLocation, ViewState3d } from "#frontend/view/ViewState3d.ts";
 import type { Point3d } from "#geometry/foundation/Point3d.ts";
 import { FrustumAnimator } from "./Animator.ts";
+import { addLogo } from "./aboutBox.ts";
 import { CoordSystem } from "./CoordSystem.ts";
 import type { ViewChangeOptions } from "./ViewChangeOptions.ts";
 import { ViewHistory } from "./ViewHistory.ts";
@@ -64,6 +65,7 @@ export class ScreenViewport extends Viewport {
     this.toolTipDiv = addLayer(this.vpDiv, "overlay-tooltip", layers.toolTip);
     // Only what lies in them takes the mouse.
     for (const div of [this.decorationDiv, this.toolTipDiv]) div.style.pointerEvents = "none";
+    addLogo(this);
     target.updateViewRect();
     this.resizeObserver = new ResizeObserver(() => this.requestFrame());
     this.resizeObserver.observe(this.vpDiv);

@@ -1,0 +1,53 @@
+import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
+import { makeHTMLElement, makeLogoCard, makeModalDiv } from "#frontend/services/pageElements.ts";
+import type { Localization } from "#quantity/localization/Localization.ts";
+import type { ScreenViewport } from "./ScreenViewport.ts";
+
+/** What the about boxes of viewports say. `VarnixApp` sets it when it starts. */
+export const aboutBoxContent: {
+  localization?: Localization;
+  /** Where the page's images are served from. */
+  publicPath: string;
+  /** The first card, and the last one. */
+  applicationLogoCard?: () => HTMLTableRowElement;
+  applicationLogoCardFooter?: () => HTMLTableRowElement;
+} = { publicPath: "" };
+
+/** Returns the card of the library that draws the views. */
+export function makeVarnixJsLogoCard(): HTMLTableRowElement {
+  const heading = makeHTMLElement("span");
+  const lead = aboutBoxContent.localization?.getLocalizedString("VarnixJs:Notices.PoweredBy") ?? "";
+  makeHTMLElement("span", { className: "daxeljs-header-lead", innerText: lead, parent: heading });
+  heading.append("\u00a0Daxel.js");
+  return makeLogoCard({ iconSrc: `${aboutBoxContent.publicPath}images/about-varnixjs.svg`, heading });
+}
+
+/** Adds the logo to a viewport. A click tells whose work the viewport shows. */
+export function addLogo(viewport: ScreenViewport): void {
+  const logo = makeHTMLElement("img", { className: "varnixjs-icon", parent: viewport.vpDiv });
+  Object.assign(logo, { src: `${aboutBoxContent.publicPath}images/varnixjs-icon.svg`, alt: "" });
+  Object.assign(logo.style, { position: "absolute", left: "8px", bottom: "8px", zIndex: "35", cursor: "pointer" });
+  // The view must not turn when somebody presses the logo.
+  for (const type of ["mousemove", "mousedown", "mouseup", "pointerdown", "pointermove", "pointerup"] as const)
+    logo.addEventListener(type, (event) => event.stopPropagation());
+  const open = (event: Event) => {
+    event.stopPropagation();
+    event.preventDefault();
+    void openAboutBox(viewport).catch(UnexpectedErrors.handle);
+  };
+  logo.addEventListener("click", open);
+  logo.addEventListener("touchstart", open);
+}
+
+async function openAboutBox(viewport: ScreenViewport): Promise<void> {
+  const { modal } = makeModalDiv({ autoClose: true, width: 460, closeBox: true, rootDiv: document.body });
+  modal.classList.add("varnixjs-about");
+  const cards = makeHTMLElement("table", { className: "logo-cards", parent: modal });
+  const { applicationLogoCard, applicationLogoCardFooter } = aboutBoxContent;
+  if (applicationLogoCard) cards.append(applicationLogoCard());
+  cards.append(makeVarnixJsLogoCard());
+  const attributions = viewport.getTileTreeRefs().map((reference) => reference.addAttributions(cards, viewport));
+  if (applicationLogoCardFooter) cards.append(applicationLogoCardFooter());
+  for (const result of await Promise.allSettled(attributions))
+    if (result.status === "rejected") UnexpectedErrors.handle(result.reason);
+}
