@@ -2,7 +2,7 @@ import type { IDisposable } from "#core/disposal/dispose.ts";
 import { type DrawParams, type FrameParams, ProgramOutput } from "#frontend/webgl/draw/DrawParams.ts";
 import { vertexAttributes } from "#frontend/webgl/gl/attributes.ts";
 import type { GlContext } from "#frontend/webgl/gl/GlContext.ts";
-import type { CachedGeometry, TechniqueId } from "#frontend/webgl/graphics/CachedGeometry.ts";
+import type { TechniqueId } from "#frontend/webgl/graphics/CachedGeometry.ts";
 import { SurfaceGeometry } from "#frontend/webgl/graphics/SurfaceGeometry.ts";
 import { grid } from "./grid.ts";
 import { edge, lineSymbology, pointString, polyline } from "./lines.ts";
@@ -18,124 +18,116 @@ const snippetsOf: Readonly<Record<TechniqueId, readonly DrawSnippet[]>> = {
   "point-string": [...common, lineSymbology, pointString],
   grid: [...common, grid],
 };
+const techniqueIds = Object.keys(snippetsOf) as TechniqueId[];
 
-/** What tells the variants of a program apart. Everything else is a uniform. */
-export interface ProgramVariant {
-  readonly technique: TechniqueId;
-  readonly output: ProgramOutput;
-  readonly isInstanced: boolean;
-  readonly hasFeatures: boolean;
-  readonly hasClip: boolean;
-  readonly isTextured: boolean;
-  /** Whether edges are drawn as lines of the graphics card. */
-  readonly isThin: boolean;
-  /** Whether the backs of triangles are left out. */
-  readonly isCulled: boolean;
-}
+/** What tells the variants of a program apart, as bits. Everything else is a uniform. */
+const ProgramSwitch = {
+  Instanced: 1,
+  /** Features that are drawn otherwise than their geometry says. */
+  Features: 2,
+  Clip: 4,
+  Textured: 8,
+  /** Edges as lines of the graphics card. */
+  Thin: 16,
+  /** Only the fronts of triangles. */
+  Culled: 32,
+} as const;
+const allSwitches = 63;
 
 export type DrawProgram = ShaderProgram<FrameParams, DrawParams>;
 
 /** The programs that draw graphics. Each variant is made when it is first needed. */
 export class Techniques implements IDisposable {
   private readonly context: GlContext;
-  private readonly programs = new Map<string, DrawProgram>();
+  private readonly programs = new Map<number, DrawProgram>();
   /** Common variants that haven't been compiled ahead of need. */
-  private readonly idleWork: ProgramVariant[] = (["surface", "edge", "polyline"] as const).flatMap((technique) =>
-    [false, true].map((hasFeatures) => ({
-      technique,
-      output: ProgramOutput.Color,
-      isInstanced: false,
-      hasFeatures,
-      hasClip: false,
-      isTextured: false,
-      isThin: technique === "edge",
-      isCulled: technique === "surface",
-    })),
-  );
+  private readonly idleWork: (readonly [TechniqueId, ProgramOutput, number])[] = [
+    ["surface", ProgramOutput.Color, 0],
+    ["edge", ProgramOutput.Color, ProgramSwitch.Thin],
+    ["surface", ProgramOutput.Translucent, 0],
+    ["surface", ProgramOutput.Pick, 0],
+    ["edge", ProgramOutput.Pick, 0],
+    ["surface", ProgramOutput.Emphasis, ProgramSwitch.Features],
+    ["edge", ProgramOutput.Emphasis, ProgramSwitch.Features],
+    ["polyline", ProgramOutput.Color, 0],
+  ];
 
   constructor(context: GlContext) {
     this.context = context;
   }
 
-  getProgram(variant: ProgramVariant): DrawProgram {
-    const { technique, output, isInstanced, hasFeatures, hasClip, isTextured, isThin, isCulled } = variant;
-    const key = `${technique}${output}${isInstanced}${hasFeatures}${hasClip}${isTextured}${isThin}${isCulled}`;
-    let program = this.programs.get(key);
-    if (!program) {
-      const defines = {
-        OUTPUT: output,
-        INSTANCED: Number(isInstanced),
-        FEATURES: Number(hasFeatures),
-        CLIP: Number(hasClip),
-        TEXTURED: Number(isTextured),
-        THIN: Number(isThin),
-        CULLED: Number(isCulled),
-      };
-      program = new ShaderProgram(this.context, technique, snippetsOf[technique], defines, vertexAttributes);
-      this.programs.set(key, program);
-    }
-    return program;
-  }
-
   /** Returns the program for a draw. */
-  findProgram(draw: DrawParams): DrawProgram {
-    const { primitive, branch } = draw.command;
-    const { output } = draw.frame;
-    return this.getProgram({
-      technique: primitive.geometry.technique,
-      output,
-      isInstanced: primitive.instances !== undefined,
-      hasFeatures: draw.lookup !== undefined,
-      hasClip: draw.clip !== undefined,
-      isTextured: output <= ProgramOutput.Translucent && isTextured(primitive.geometry, branch),
-      isThin: draw.isThin,
-      isCulled: output <= ProgramOutput.Translucent && draw.isCulled,
-    });
+  findProgram({ command, frame, lookup, clip, isThin, isCulled }: DrawParams): DrawProgram {
+    const { primitive, branch } = command;
+    const { geometry } = primitive;
+    const isTextured = geometry instanceof SurfaceGeometry && geometry.wantTextures(branch.viewFlags);
+    const switches =
+      (primitive.instances ? ProgramSwitch.Instanced : 0) |
+      (lookup ? ProgramSwitch.Features : 0) |
+      (clip ? ProgramSwitch.Clip : 0) |
+      (isTextured ? ProgramSwitch.Textured : 0) |
+      (isThin ? ProgramSwitch.Thin : 0) |
+      (isCulled ? ProgramSwitch.Culled : 0);
+    return this.getProgram(geometry.technique, frame.output, switches);
   }
 
   /** Compiles one more program that is likely to be needed. Returns whether there are others. */
   doIdleWork(): boolean {
     const variant = this.idleWork.shift();
-    if (variant) this.getProgram(variant).compile();
+    if (variant) this.getProgram(...variant).compile();
     return this.idleWork.length > 0;
   }
 
-  /** Compiles all variants of all programs. Returns whether each can be used. */
+  /** Compiles all programs: plain, with each switch, and with all of them. Returns whether each can be used. */
   compileAllShaders(): boolean {
-    let areAllValid = true;
-    for (const technique of Object.keys(snippetsOf) as TechniqueId[]) {
+    const programs = new Set<DrawProgram>();
+    for (const technique of techniqueIds) {
       for (const output of Object.values(ProgramOutput)) {
-        // Each bit is a switch.
-        for (let bits = 0; bits < 64; bits++) {
-          const isTextured = (bits & 8) !== 0;
-          const isThin = (bits & 16) !== 0;
-          if (isTextured && (technique !== "surface" || output > ProgramOutput.Translucent)) continue;
-          const isCulled = (bits & 32) !== 0;
-          if (isCulled && (technique !== "surface" || output > ProgramOutput.Translucent)) continue;
-          if (isThin && (technique !== "edge" || output > ProgramOutput.Translucent)) continue;
-          const program = this.getProgram({
-            technique,
-            output,
-            isInstanced: (bits & 1) !== 0,
-            hasFeatures: (bits & 2) !== 0,
-            hasClip: (bits & 4) !== 0,
-            isTextured,
-            isThin,
-            isCulled,
-          });
-          areAllValid = program.compile() && areAllValid;
+        for (const switches of [0, ...Object.values(ProgramSwitch), allSwitches]) {
+          programs.add(this.getProgram(technique, output, switches));
         }
       }
     }
-    return areAllValid;
+    return [...programs].map((program) => program.compile()).every((isValid) => isValid);
   }
 
   dispose(): void {
     for (const program of this.programs.values()) program.dispose();
     this.programs.clear();
   }
+
+  private getProgram(technique: TechniqueId, output: ProgramOutput, wantedSwitches: number): DrawProgram {
+    const switches = wantedSwitches & getPossibleSwitches(technique, output);
+    const key = ((techniqueIds.indexOf(technique) << 3) | output) * (allSwitches + 1) + switches;
+    let program = this.programs.get(key);
+    if (!program) {
+      const isOn = (bit: number) => Number((switches & bit) !== 0);
+      const defines = {
+        OUTPUT: output,
+        INSTANCED: isOn(ProgramSwitch.Instanced),
+        FEATURES: isOn(ProgramSwitch.Features),
+        CLIP: isOn(ProgramSwitch.Clip),
+        TEXTURED: isOn(ProgramSwitch.Textured),
+        THIN: isOn(ProgramSwitch.Thin),
+        CULLED: isOn(ProgramSwitch.Culled),
+      };
+      program = new ShaderProgram(this.context, technique, snippetsOf[technique], defines, vertexAttributes);
+      this.programs.set(key, program);
+    }
+    return program;
+  }
 }
 
-function isTextured(geometry: CachedGeometry, branch: DrawParams["command"]["branch"]): boolean {
-  return geometry instanceof SurfaceGeometry && geometry.wantTextures(branch.viewFlags);
+/** Returns the switches that change anything. */
+function getPossibleSwitches(technique: TechniqueId, output: ProgramOutput): number {
+  const { Instanced, Features, Clip, Textured, Thin, Culled } = ProgramSwitch;
+  if (technique === "grid") return Clip;
+  const isColor = output <= ProgramOutput.Translucent;
+  return (
+    Instanced |
+    Features |
+    Clip |
+    (technique === "surface" && isColor ? Textured | Culled : 0) |
+    (technique === "edge" && isColor ? Thin : 0)
+  );
 }

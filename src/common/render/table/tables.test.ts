@@ -1,0 +1,97 @@
+import { describe, expect, test } from "vitest";
+import { ColorIndex } from "#common/render/ColorIndex.ts";
+import { FeatureIndex, FeatureIndexType } from "#common/render/FeatureIndex.ts";
+import { QPoint3dList } from "#common/render/QPoint3d.ts";
+import { Point3d } from "#geometry/foundation/Point3d.ts";
+import { computePolylineCumulativeDistances } from "./createPolylineParams.ts";
+import { buildEdgeTable, CompactEdgeCode, calculateEdgeTableParams, edgeTableFromCompactEdges } from "./edgeTable.ts";
+import { PolylineVertex } from "./PolylineVertex.ts";
+import { tessellatePolylines } from "./tessellatePolylines.ts";
+import { VertexIndices } from "./VertexIndices.ts";
+import { buildVertexTable } from "./VertexTable.ts";
+
+describe("vertex tables", () => {
+  const points = Array.from({ length: 100 }, (_, i) => Point3d.create(i, i * 2, -i));
+  const features = new FeatureIndex();
+  features.type = FeatureIndexType.NonUniform;
+  features.featureIDs = Uint32Array.from(points, (_, i) => 70_000 + i);
+  const colors = new ColorIndex();
+  colors.initNonUniform(
+    Uint32Array.of(0x0000ff, 0x00ff00),
+    points.map((_, i) => i % 2),
+    false,
+  );
+  const normals = points.map((_, i) => 1000 + i);
+
+  // Where shaders look for the feature, the colour index and the normal of a vertex, in bytes.
+  test.each([
+    ["quantized", QPoint3dList.fromPoints(points), { feature: 8, color: 6, normal: 12 }],
+    ["unquantized", points, { feature: 12, color: 16, normal: 18 }],
+  ])("hold all that a vertex has, on several rows: %s", (_, positions, at) => {
+    const table = buildVertexTable({ points: positions, features, colors, normals }, 40);
+    if (!table) throw new Error("The table has no room");
+    expect(table.width % table.numRgbaPerVertex, "vertices lie in one row").toBe(0);
+    expect(Math.max(table.width, table.height)).toBeLessThanOrEqual(40);
+    const view = new DataView(table.data.buffer);
+    const start = 99 * table.numRgbaPerVertex * 4;
+    const read = [at.feature, at.color, at.normal].map((offset, i) =>
+      i === 0 ? view.getUint32(start + offset, true) : view.getUint16(start + offset, true),
+    );
+    expect(read).toEqual([70_099, 1, 1099]);
+    const firstColor = 100 * table.numRgbaPerVertex * 4;
+    expect([...table.data.subarray(firstColor, firstColor + 8)]).toEqual([255, 0, 0, 255, 0, 255, 0, 255]);
+  });
+
+  test("are not made when the vertices have no room", () => {
+    expect(buildVertexTable({ points, features, colors, normals }, 20)).toBeUndefined();
+  });
+});
+
+describe("edge tables", () => {
+  test.each([
+    [[7, 3, 16], { width: 15, height: 2, silhouettePadding: 8, silhouetteStartByteIndex: 42 }],
+    [[7, 3, 19], { width: 18, height: 1, silhouettePadding: 0, silhouetteStartByteIndex: 42 }],
+    // A table of exactly the largest size isn't one row.
+    [[12, 0, 18], { width: 15, height: 2, silhouettePadding: 0, silhouetteStartByteIndex: 72 }],
+  ])("of %j segments, silhouettes and largest size", ([segments, silhouettes, maxSize], expected) => {
+    expect(calculateEdgeTableParams(segments, silhouettes, maxSize)).toEqual(expected);
+  });
+
+  test("are the same from codes and from lists", () => {
+    const { Hidden, Visible, Silhouette, VisibleDuplicate } = CompactEdgeCode;
+    const codes = [Visible, Hidden, Silhouette, VisibleDuplicate, Visible, Hidden];
+    const visibility = new Uint8Array(2);
+    codes.forEach((code, i) => {
+      visibility[i >> 2] |= code << ((i & 3) * 2);
+    });
+    const indices = VertexIndices.fromArray([0, 1, 2, 70_000, 1, 3]);
+    const compact = edgeTableFromCompactEdges(visibility, indices, [0xfedc1234], 2048);
+    const lists = { segments: [0, 1, 1, 3], silhouettes: [2, 0], normalPairs: [0xfedc1234] };
+    expect(compact).toEqual(buildEdgeTable(lists, 2048));
+    expect([...(compact?.data ?? [])].slice(12, 22)).toEqual([2, 0, 0, 0, 0, 0, 0x34, 0x12, 0xdc, 0xfe]);
+  });
+});
+
+describe("lines", () => {
+  test("have corners that say where they go", () => {
+    const vertex = new PolylineVertex();
+    expect(vertex.computeParam(true, true, true, true)).toBe(12);
+    vertex.init(false, true, 1, 0, 1);
+    expect(vertex.computeParam(true)).toBe(75);
+  });
+
+  test.each([
+    ["open", [0, 1, 2], 1, 12],
+    ["open and wide: a joint", [0, 1, 2], 8, 24],
+    ["closed and wide: a joint at each vertex", [0, 1, 2, 0], 8, 54],
+    ["a single point", [0], 1, undefined],
+  ])("become triangles: %s", (_, line, width, numCorners) => {
+    expect(tessellatePolylines([line], width)?.indices.length).toBe(numCorners);
+  });
+
+  test("know how far along each vertex is", () => {
+    const points = [0, 3, 3, 9].map((x, i) => Point3d.create(x, i === 2 ? 4 : 0, 0));
+    const distances = computePolylineCumulativeDistances({ points, polylines: [[0, 1, 2, 0], [3]] });
+    expect([...distances]).toEqual([0, 3, 7, 0]);
+  });
+});
