@@ -35,6 +35,18 @@ export class Box extends FrameSolid {
     this._topY = topY;
   }
 
+  /** Keeps the frame itself: its origin is that of the base, and its z axis leads to that of the top. */
+  static createInFrame(
+    localToWorld: Transform,
+    baseX: number,
+    baseY: number,
+    topX: number,
+    topY: number,
+    capped: boolean,
+  ): Box {
+    return new Box(localToWorld, baseX, baseY, topX, topY, capped);
+  }
+
   /** The sizes are multiples of the vectors, which usually have length 1. */
   static createQvfBox(
     baseOrigin: XYAndZ,

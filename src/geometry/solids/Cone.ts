@@ -29,6 +29,11 @@ export class Cone extends FrameSolid implements IsoParametricSurface {
     this._radiusB = radiusB;
   }
 
+  /** Keeps the frame itself: its origin is center A, and its z axis leads to center B. */
+  static createInFrame(localToWorld: Transform, radiusA: number, radiusB: number, capped: boolean): Cone {
+    return new Cone(localToWorld, radiusA, radiusB, capped);
+  }
+
   /**
    * A right circular cone or cylinder. `undefined` when the centers coincide, when both radii are zero, and when they
    * have opposite signs.

@@ -29,6 +29,11 @@ export class Sphere extends FrameSolid implements IsoParametricSurface {
     this._latitudeSweep = latitudeSweep?.clone() ?? AngleSweep.createFullLatitude();
   }
 
+  /** Keeps the frame itself: its origin is the center, and its columns are the semi-axes. */
+  static createInFrame(localToWorld: Transform, latitudeSweep: AngleSweep, capped: boolean): Sphere {
+    return new Sphere(localToWorld, latitudeSweep, capped);
+  }
+
   /** @param latitudeSweep all latitudes unless given */
   static createCenterRadius(
     center: XYAndZ,

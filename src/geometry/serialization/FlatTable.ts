@@ -1,0 +1,160 @@
+/** Little-endian bytes of which no more is read than there is. */
+class BoundedBytes {
+  readonly bytes: Uint8Array;
+  readonly view: DataView;
+  private _budget: number;
+
+  constructor(bytes: Uint8Array) {
+    this.bytes = bytes;
+    this.view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+    // Nothing is stored twice. What goes beyond this is bytes that refer to the same data again and again.
+    this._budget = bytes.byteLength;
+  }
+
+  /** Refuses bytes that aren't there. */
+  check(start: number, size: number): void {
+    if (start + size > this.bytes.byteLength || start < 0) this.fail(start, `${size} bytes are missing`);
+  }
+
+  /** The same for the data of a table or a vector, which is counted. */
+  spend(start: number, size: number): void {
+    this.check(start, size);
+    this._budget -= size;
+    if (this._budget < 0) this.fail(start, "it refers to data that was read before");
+  }
+
+  fail(position: number, problem: string): never {
+    throw new Error(`Damaged geometry: at byte ${position} of ${this.bytes.byteLength}, ${problem}`);
+  }
+
+  int32(position: number): number {
+    if (!(position >= 0 && position + 4 <= this.bytes.byteLength)) this.fail(position, "a number is missing");
+    return this.view.getInt32(position, true);
+  }
+
+  uint16(position: number): number {
+    if (!(position >= 0 && position + 2 <= this.bytes.byteLength)) this.fail(position, "a number is missing");
+    return this.view.getUint16(position, true);
+  }
+
+  /** Where an offset leads. Offsets only go forward, so nothing can contain itself. */
+  follow(position: number): number {
+    const offset = this.int32(position);
+    if (offset <= 0) this.fail(position, "an offset leads nowhere");
+    return position + offset;
+  }
+}
+
+/**
+ * A table of FlatBuffers data, whose fields are found by their place in its declaration. Absent fields have a default or
+ * give `undefined`. Damaged data throws an error that says where.
+ */
+export class FlatTable {
+  private readonly _source: BoundedBytes;
+  private readonly _position: number;
+  private readonly _vtable: number;
+  private readonly _vtableSize: number;
+
+  private constructor(source: BoundedBytes, position: number) {
+    source.spend(position, 4);
+    this._source = source;
+    this._position = position;
+    this._vtable = position - source.int32(position);
+    this._vtableSize = source.uint16(this._vtable);
+  }
+
+  /** The root table of a finished buffer. */
+  static getRoot(bytes: Uint8Array): FlatTable {
+    const source = new BoundedBytes(bytes);
+    return new FlatTable(source, source.follow(0));
+  }
+
+  /** Where a field is; 0 when it is absent. */
+  private find(field: number): number {
+    const entry = 4 + 2 * field;
+    const offset = entry + 2 <= this._vtableSize ? this._source.uint16(this._vtable + entry) : 0;
+    return offset === 0 ? 0 : this._position + offset;
+  }
+
+  getInt32(field: number): number {
+    const position = this.find(field);
+    return position === 0 ? 0 : this._source.int32(position);
+  }
+
+  getUint8(field: number): number {
+    const position = this.find(field);
+    if (position === 0) return 0;
+    this._source.check(position, 1);
+    return this._source.view.getUint8(position);
+  }
+
+  getBoolean(field: number): boolean {
+    return this.getUint8(field) !== 0;
+  }
+
+  getFloat64(field: number): number {
+    return this.getStruct(field, 1)?.[0] ?? 0;
+  }
+
+  /** Numbers that are stored in the table itself. */
+  getStruct(field: number, count: number): Float64Array | undefined {
+    const position = this.find(field);
+    return position === 0 ? undefined : this.readFloat64Array(position, count);
+  }
+
+  getTable(field: number): FlatTable | undefined {
+    const position = this.find(field);
+    return position === 0 ? undefined : new FlatTable(this._source, this._source.follow(position));
+  }
+
+  /** The start and the length of a vector or text. */
+  private findVector(field: number): { start: number; length: number } | undefined {
+    const position = this.find(field);
+    if (position === 0) return undefined;
+    const start = this._source.follow(position);
+    const length = this._source.int32(start);
+    if (length < 0) this._source.fail(start, "a length is negative");
+    return { start: start + 4, length };
+  }
+
+  getVectorLength(field: number): number {
+    return this.findVector(field)?.length ?? 0;
+  }
+
+  getTables(field: number): FlatTable[] {
+    const vector = this.findVector(field);
+    if (!vector) return [];
+    this._source.spend(vector.start, 4 * vector.length);
+    const tables: FlatTable[] = [];
+    for (let i = 0; i < vector.length; i++) {
+      tables.push(new FlatTable(this._source, this._source.follow(vector.start + 4 * i)));
+    }
+    return tables;
+  }
+
+  /** A copy. */
+  getFloat64Array(field: number): Float64Array | undefined {
+    const vector = this.findVector(field);
+    return vector && this.readFloat64Array(vector.start, vector.length);
+  }
+
+  private readFloat64Array(start: number, count: number): Float64Array {
+    this._source.spend(start, 8 * count);
+    return new Float64Array(this._source.bytes.slice(start, start + 8 * count).buffer);
+  }
+
+  /** A copy. */
+  getInt32Array(field: number): Int32Array | undefined {
+    const vector = this.findVector(field);
+    if (!vector) return undefined;
+    this._source.spend(vector.start, 4 * vector.length);
+    return new Int32Array(this._source.bytes.slice(vector.start, vector.start + 4 * vector.length).buffer);
+  }
+
+  getString(field: number): string | undefined {
+    const vector = this.findVector(field);
+    if (!vector) return undefined;
+    this._source.spend(vector.start, vector.length);
+    return new TextDecoder().decode(this._source.bytes.subarray(vector.start, vector.start + vector.length));
+  }
+}
