@@ -275,11 +275,21 @@ export class MeshCutter {
   private splitEdge(insideVertex: number, outsideVertex: number, plane: ClipPlane): number {
     const { points } = this;
     const key = getEdgeKey(insideVertex, outsideVertex);
-    let vertex = this.splits.get(key);
-    if (vertex !== undefined) return vertex;
+    const known = this.splits.get(key);
+    if (known !== undefined) {
+      // An earlier plane may have split an edge that a cover has again. Its part that passes through this plane is split.
+      const side = this.sides[known];
+      if (side === 0) return known;
+      const [vertex, end] =
+        side > 0
+          ? [this.splitEdge(known, outsideVertex, plane), insideVertex]
+          : [this.splitEdge(insideVertex, known, plane), outsideVertex];
+      this.splits.set(getEdgeKey(vertex, end), known);
+      return vertex;
+    }
     const altitude = points.evaluateUncheckedIndexPlaneAltitude(insideVertex, plane);
     const fraction = altitude / (altitude - points.evaluateUncheckedIndexPlaneAltitude(outsideVertex, plane));
-    vertex = points.length;
+    const vertex = points.length;
     points.pushInterpolatedFromGrowableXYZArray(points, insideVertex, fraction, outsideVertex);
     this.splits.set(key, vertex);
     if (vertex >= this.sides.length) {

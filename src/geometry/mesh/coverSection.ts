@@ -101,7 +101,7 @@ export function coverSection(
   if (loops.isAnyOpen) {
     const merged = section.mergeVertices(points);
     hasMerged = merged.hasMerged;
-    if (hasMerged) loops = findLoops(merged.edges);
+    loops = findLoops(merged.edges, points);
   }
   // What triangles leave of the boundary has no area, such as several vertices on a line. It gets triangles without area.
   const rest = new SectionEdges();
@@ -191,7 +191,8 @@ interface Loops {
   readonly isAnyOpen: boolean;
 }
 
-function findLoops(section: SectionEdges): Loops {
+/** @param points if given, chains that are open by a very small gap count as closed */
+function findLoops(section: SectionEdges, points?: GrowableXYZArray): Loops {
   const outgoing = new Map<number, number[]>();
   const balance = new Map<number, number>();
   section.forEach((start, end) => {
@@ -201,16 +202,21 @@ function findLoops(section: SectionEdges): Loops {
     balance.set(start, (balance.get(start) ?? 0) + 1);
     balance.set(end, (balance.get(end) ?? 0) - 1);
   });
-  // Chains that begin somewhere also end somewhere. Without them, each edge belongs to a loop.
-  let isAnyOpen = false;
-  for (const [vertex, count] of balance) {
-    for (let i = 0; i < count; i++) {
-      isAnyOpen = true;
-      for (let at: number | undefined = vertex; at !== undefined; at = outgoing.get(at)?.pop());
-    }
-  }
   const vertices: number[] = [];
   const loopStarts: number[] = [];
+  // Chains that begin somewhere also end somewhere. Without them, each edge belongs to a loop.
+  let isAnyOpen = false;
+  for (const [first, count] of balance) {
+    for (let i = 0; i < count; i++) {
+      isAnyOpen = true;
+      const chain = [first];
+      for (let next = outgoing.get(first)?.pop(); next !== undefined; next = outgoing.get(next)?.pop())
+        chain.push(next);
+      if (!points || !isNearlyClosed(chain, points)) continue;
+      loopStarts.push(vertices.length);
+      for (const vertex of chain) vertices.push(vertex);
+    }
+  }
   for (const [first, ends] of outgoing) {
     while (ends.length > 0) {
       loopStarts.push(vertices.length);
@@ -222,4 +228,11 @@ function findLoops(section: SectionEdges): Loops {
     }
   }
   return { vertices, loopStarts, isAnyOpen };
+}
+
+/** Small faults of a mesh leave such gaps. */
+function isNearlyClosed(chain: readonly number[], points: GrowableXYZArray): boolean {
+  let length = 0;
+  for (let i = 1; i < chain.length; i++) length += points.distanceUncheckedIndexIndex(chain[i - 1], chain[i]);
+  return points.distanceUncheckedIndexIndex(chain[0], chain[chain.length - 1]) < 1e-3 * length;
 }
