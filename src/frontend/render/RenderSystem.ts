@@ -17,6 +17,7 @@ import type { TextureTransparency } from "#common/symbology/TextureTransparency.
 import type { IDisposable } from "#core/disposal/dispose.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
+import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import type { ViewRect } from "#frontend/services/ViewRect.ts";
 import type { Point3d } from "#geometry/foundation/Point3d.ts";
 import type { Range3d } from "#geometry/foundation/Range3d.ts";
@@ -31,6 +32,7 @@ import type { ClipVectorLike, RenderClipVolume } from "./RenderClipVolume.ts";
 import type { GraphicList, RenderGraphic } from "./RenderGraphic.ts";
 import type { RenderMemoryStatistics } from "./RenderMemoryStatistics.ts";
 import type { RenderTarget } from "./RenderTarget.ts";
+import { loadTexture } from "./TextureLoader.ts";
 
 /** How a render system works. */
 export interface RenderSystemOptions {
@@ -103,6 +105,7 @@ export interface CreateTextureArgs {
   /** Without one the graphic that shows the texture owns it. */
   readonly ownership?: TextureOwnership;
   readonly image: {
+    /** A bitmap must hold colours that are premultiplied by their alpha, as is the default. */
     readonly source: HTMLImageElement | ImageBitmap | HTMLCanvasElement | PixelImage;
     /** `Mixed` when absent. */
     readonly transparency?: TextureTransparency;
@@ -297,6 +300,11 @@ export abstract class RenderSystem implements IDisposable {
 
   findTexture(_key: string, _varnix: object): RenderTexture | undefined {
     return undefined;
+  }
+
+  /** Returns the texture of a texture element, which the connection keeps; `undefined` when it has no picture. */
+  loadTexture(id: Id64String, varnix: VarnixConnection): Promise<RenderTexture | undefined> {
+    return loadTexture(this, id, varnix);
   }
 
   /** Frees the textures of a connection that is closed. */

@@ -27,7 +27,7 @@ async function loadTexture(
   const isJpeg = props.format === ImageSourceFormat.Jpeg;
   try {
     const blob = new Blob([bytes], { type: isJpeg ? "image/jpeg" : "image/png" });
-    const source = await createImageBitmap(blob, { premultiplyAlpha: "none" });
+    const source = await createImageBitmap(blob, { premultiplyAlpha: "premultiply" });
     const transparency = isJpeg ? TextureTransparency.Opaque : (props.transparency ?? TextureTransparency.Mixed);
     return system.createTexture({ ownership: { varnix, key: name }, image: { source, transparency } });
   } catch {
