@@ -20,6 +20,7 @@ import { computePixelSize, makeTile, minElementPixels } from "./makeTile.ts";
 import { growRange, measureContent } from "./measureContent.ts";
 import { readGeometry, toMatrix3x4 } from "./readGeometry.ts";
 import type { TileModel } from "./readTileModel.ts";
+import { SectionCut } from "./SectionCut.ts";
 import { identityMatrix } from "./Shape.ts";
 import { StreamCache } from "./StreamCache.ts";
 import type { IdPair } from "./TileBuilder.ts";
@@ -70,6 +71,9 @@ export class TileReader {
       findPart: (part) => this.readPart(part),
       edges: tree.type === BatchType.Primary ? tree.edges : false,
       hasLayers: tree.type === BatchType.Primary && tree.enforceDisplayPriority,
+      sectionCut:
+        tree.type === BatchType.Primary && tree.sectionCut !== undefined ? new SectionCut(tree.sectionCut) : undefined,
+      hasWholeBodies: tree.type === BatchType.VolumeClassifier,
       allowInstancing: (contentFlagsFromId(contentId) & ContentFlags.AllowInstancing) !== 0,
       is2d,
       multiplier: position.multiplier,

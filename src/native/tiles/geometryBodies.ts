@@ -11,7 +11,7 @@ import { PolyfaceBuilder } from "#geometry/faceting/PolyfaceBuilder.ts";
 import { VarnixJson } from "#geometry/serialization/VarnixJson.ts";
 import type { Body, Look } from "./Body.ts";
 import { createPointBody } from "./flatBodies.ts";
-import { createMeshShape, simplifyShape } from "./meshBodies.ts";
+import { createShapeOfPolyface, simplifyShape } from "./meshBodies.ts";
 import { identityMatrix, type LineShape, type Shape } from "./Shape.ts";
 import { keepByTolerance } from "./simpleBodies.ts";
 
@@ -45,21 +45,7 @@ function facetGeometry(geometry: GeometryQuery, options: StrokeOptions, toleranc
   options.needNormals = true;
   const builder = PolyfaceBuilder.create(options);
   if (!builder.addGeometryQuery(geometry)) return undefined;
-  const polyface = builder.claimPolyface();
-  const { data } = polyface;
-  const pointIndex: number[] = [];
-  const normalIndex: number[] = [];
-  for (let facet = 0; facet < polyface.facetCount; facet++) {
-    for (let i = polyface.facetIndex0(facet); i < polyface.facetIndex1(facet); i++) {
-      pointIndex.push((data.pointIndex[i] + 1) * (data.edgeVisible[i] ? 1 : -1));
-      normalIndex.push((data.normalIndex?.[i] ?? -1) + 1);
-    }
-    pointIndex.push(0);
-    normalIndex.push(0);
-  }
-  const points = data.point.float64Data.slice(0, 3 * data.pointCount);
-  const normals = data.normal?.float64Data.slice(0, 3 * data.normalCount);
-  const shape = createMeshShape(points, pointIndex, normals, data.normalIndex && normalIndex);
+  const shape = createShapeOfPolyface(builder.claimPolyface());
   return shape && simplifyShape(shape, tolerance);
 }
 

@@ -10,6 +10,7 @@ import { measureContent } from "./measureContent.ts";
 import { simplifyShape } from "./meshBodies.ts";
 import { readGeometry } from "./readGeometry.ts";
 import { createSphereBody } from "./roundBodies.ts";
+import { SectionCut } from "./SectionCut.ts";
 import { identityMatrix, type Shape } from "./Shape.ts";
 import { createPlacementMatrix, type TileElement } from "./TileElement.ts";
 import { areaOf, type DecodedElement, decodeTile, volumeOf } from "./testing/decodeTile.ts";
@@ -155,6 +156,37 @@ describe("bodies of tiles", () => {
       const area = parts.reduce((sum, part) => sum + areaOf(part.get(id)?.triangles ?? []), 0);
       expect(area / areaOf(expectDefined(whole.get(id)).triangles)).toBeCloseTo(1, 3);
     }
+  });
+
+  test("a section cut opens the model, and closes what it cuts", () => {
+    const box = (x: number) => [{ box: { origin: [x, 0, 0], baseX: 2, baseY: 2, topOrigin: [x, 0, 3], capped: true } }];
+    const line = [
+      {
+        lineSegment: [
+          [0, 0, 0],
+          [6, 0, 0],
+        ],
+      },
+    ];
+    const elements = [
+      createElement(1, box(0)),
+      createElement(2, box(2)),
+      createElement(3, box(5)),
+      createElement(4, line),
+    ];
+    // What lies below x = 3.
+    const clip = [{ planes: { clips: [[{ normal: [-1, 0, 0], dist: -3 }]] } }];
+    const shown = decode(elements, new Range3d(-1, -1, -1, 9, 9, 9), {
+      sectionCut: new SectionCut(JSON.stringify(clip)),
+    });
+    expect([...shown.keys()]).toEqual(["0x1", "0x2"]);
+    const cut = expectDefined(shown.get("0x2"));
+    expect([volumeOf(cut.triangles), cut.range.high.x, cut.turnedCount, countOpenEdges(cut)]).toEqual([
+      expect.closeTo(6, 2),
+      expect.closeTo(3, 3),
+      0,
+      0,
+    ]);
   });
 
   test("a mesh gets coarser, but stays where it is", () => {

@@ -1,9 +1,10 @@
 import { defaultTileScreenSize, minToleranceRatioMultiplier } from "#common/tile/childTiles.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { Appearances } from "./Appearances.ts";
-import { type Body, type PartReference, plainLook, type StreamContent } from "./Body.ts";
+import { type Body, plainLook, type StreamContent } from "./Body.ts";
 import { tileSideSlack } from "./cutShape.ts";
-import { type LineShape, type Matrix3x4, multiplyMatrices, type Shape } from "./Shape.ts";
+import type { SectionCut } from "./SectionCut.ts";
+import { identityMatrix, type LineShape, type Matrix3x4, multiplyMatrices, type Shape } from "./Shape.ts";
 import { TileBuilder, type TileBuilderOptions } from "./TileBuilder.ts";
 import type { TileElement } from "./TileElement.ts";
 
@@ -24,6 +25,10 @@ export interface TileContents extends Omit<TileBuilderOptions, "isPlanar"> {
   readonly emptySubRangeMask: number;
   /** How far curves may be off, in metres, unless the size of the tile says it. */
   readonly tolerance?: number;
+  /** What opens the model. */
+  readonly sectionCut?: SectionCut;
+  /** Whether bodies aren't cut at the sides of tiles, since they have to be closed. */
+  readonly hasWholeBodies?: boolean;
   /** Whether nobody waits for the tile any more; asked between elements. */
   isCanceled?(): boolean;
 }
@@ -48,64 +53,92 @@ export function computePixelSize(range: Range3d, multiplier: number, is2d: boole
 
 /** The content of a tile; `undefined` when it was cancelled. */
 export function makeTile(contents: TileContents): Uint8Array<ArrayBuffer> | undefined {
-  const { range, appearances, is2d, multiplier, emptySubRangeMask } = contents;
+  const { range, is2d, multiplier, emptySubRangeMask } = contents;
   const pixel = computePixelSize(range, multiplier, is2d);
-  let { leftOutSize } = contents;
   // What is left out is too small to be missed until the tile is seen larger than this.
-  const detail = leftOutSize > 0 ? Math.min(1, (minElementPixels * pixel) / leftOutSize) : 1;
-  const tolerance = contents.tolerance ?? pixel / Math.max(detail, 0.5);
+  const detailWithout = (size: number) => (size > 0 ? Math.min(1, (minElementPixels * pixel) / size) : 1);
+  const tolerance = contents.tolerance ?? pixel / Math.max(detailWithout(contents.leftOutSize), 0.5);
   const builder = new TileBuilder(range, { ...contents, isPlanar: is2d });
-  const contentRange = new Range3d();
-  let elementCount = 0;
-  let hasCurves = false;
-
-  const addBody = (body: Body, element: TileElement, matrix: Matrix3x4, reach: Range3d | undefined) => {
-    const shape = (is2d && body.getOutline?.(tolerance)) || body.getShape(tolerance);
-    if (!shape) return;
-    hasCurves ||= body.isCurved;
-    const subCategory = Appearances.subCategoryOf(body.look, element.category);
-    const symbology = appearances.getSymbology(body.look, subCategory);
-    const feature = builder.addFeature(element.id, subCategory, body.look.geometryClass);
-    let placed = multiplyMatrices(matrix, body.matrix);
-    // In drawings, what has a higher priority lies on top.
-    if (is2d) placed = placed.with(11, Math.min(Math.max(symbology.priority / 32768, -1), 1));
-    if (isLineShape(shape)) builder.addLines(shape, placed, symbology, feature, reach);
-    else builder.addShape(shape, placed, symbology, feature, 2 * body.radius >= minEdgePixels * tolerance, reach);
-  };
-  const addPart = ({ part, matrix: toStream, look }: PartReference, element: TileElement, reach?: Range3d) => {
-    const matrix = multiplyMatrices(element.matrix, toStream);
-    for (const body of contents.findPart(part)?.bodies ?? [])
-      addBody(body.look === plainLook ? { ...body, look } : body, element, matrix, reach);
-  };
-
+  const adder = new ElementAdder(contents, builder, tolerance);
+  let { leftOutSize } = contents;
   for (const element of contents.elements) {
     if (contents.isCanceled?.()) return undefined;
-    if (!meetsTile(element.range, range)) continue;
-    if (builder.triangleCount > maxTriangles) {
-      const { range: box } = element;
-      leftOutSize = Math.max(leftOutSize, box.xLength(), box.yLength(), box.zLength());
-      continue;
-    }
-    elementCount++;
-    contentRange.extendRange(element.range);
-    const reach = isWithin(element.range, range) ? undefined : element.range;
-    for (const body of element.content.bodies) addBody(body, element, element.matrix, reach);
-    for (const part of element.content.parts) addPart(part, element, reach);
+    if (!(contents.hasWholeBodies ? isCenterInTile : meetsTile)(element.range, range)) continue;
+    if (builder.triangleCount <= maxTriangles) adder.add(element);
+    else leftOutSize = Math.max(leftOutSize, ...element.range.diagonal().toArray());
   }
 
   const isComplete = leftOutSize === 0;
-  const finest = is2d ? finestTolerance2d : finestTolerance3d;
-  const isLeaf = isComplete && (!hasCurves || tolerance <= finest);
-  const sizeMultiplier = isComplete && !isLeaf && elementCount <= maxMagnifiedElements ? multiplier : undefined;
-  const shown = contentRange.intersect(range);
-  const finalDetail = leftOutSize > 0 ? Math.min(1, (minElementPixels * pixel) / leftOutSize) : 1;
+  const isLeaf = isComplete && (!adder.hasCurves || tolerance <= (is2d ? finestTolerance2d : finestTolerance3d));
+  const isMagnified = isComplete && !isLeaf && adder.elementCount <= maxMagnifiedElements;
   return builder.finish({
     isLeaf,
-    contentRange: shown.isNull ? undefined : shown,
-    maximumSize: defaultTileScreenSize * multiplier * finalDetail,
-    sizeMultiplier,
+    contentRange: adder.shownRange,
+    maximumSize: defaultTileScreenSize * multiplier * detailWithout(leftOutSize),
+    sizeMultiplier: isMagnified ? multiplier : undefined,
     emptySubRangeMask,
   });
+}
+
+/** Adds elements to a tile, body by body. */
+class ElementAdder {
+  elementCount = 0;
+  hasCurves = false;
+  private readonly contents: TileContents;
+  private readonly builder: TileBuilder;
+  private readonly tolerance: number;
+  private readonly contentRange = new Range3d();
+
+  constructor(contents: TileContents, builder: TileBuilder, tolerance: number) {
+    this.contents = contents;
+    this.builder = builder;
+    this.tolerance = tolerance;
+  }
+
+  /** Around what the tile shows; `undefined` when it shows nothing. */
+  get shownRange(): Range3d | undefined {
+    const { hasWholeBodies, range } = this.contents;
+    const shown = hasWholeBodies ? this.contentRange : this.contentRange.intersect(range);
+    return shown.isNull ? undefined : shown;
+  }
+
+  add(element: TileElement): void {
+    const { range, sectionCut, hasWholeBodies } = this.contents;
+    const place = sectionCut?.classify(element.range) ?? "inside";
+    if (place === "outside") return;
+    this.elementCount++;
+    this.contentRange.extendRange(element.range);
+    // Only what reaches out of the tile has to be cut.
+    const reach = hasWholeBodies || isWithin(element.range, range) ? undefined : element.range;
+    const cut = place === "cut" ? sectionCut : undefined;
+    for (const body of element.content.bodies) this.addBody(body, element, element.matrix, reach, cut);
+    for (const { part, matrix, look } of element.content.parts) {
+      const toTree = multiplyMatrices(element.matrix, matrix);
+      for (const body of this.contents.findPart(part)?.bodies ?? [])
+        this.addBody(body.look === plainLook ? { ...body, look } : body, element, toTree, reach, cut);
+    }
+  }
+
+  private addBody(body: Body, element: TileElement, toTree: Matrix3x4, reach?: Range3d, cut?: SectionCut): void {
+    const { tolerance, builder } = this;
+    const { is2d, appearances } = this.contents;
+    let shape = (is2d && body.getOutline?.(tolerance)) || body.getShape(tolerance);
+    if (!shape) return;
+    this.hasCurves ||= body.isCurved;
+    const subCategory = Appearances.subCategoryOf(body.look, element.category);
+    const symbology = appearances.getSymbology(body.look, subCategory);
+    const feature = builder.addFeature(element.id, subCategory, body.look.geometryClass);
+    let matrix = multiplyMatrices(toTree, body.matrix);
+    // In drawings, what has a higher priority lies on top.
+    if (is2d) matrix = matrix.with(11, Math.min(Math.max(symbology.priority / 32768, -1), 1));
+    if (cut) {
+      shape = isLineShape(shape) ? cut.cutLines(shape, matrix) : cut.cutShape(shape, matrix);
+      matrix = identityMatrix;
+      if (!shape) return;
+    }
+    if (isLineShape(shape)) builder.addLines(shape, matrix, symbology, feature, reach);
+    else builder.addShape(shape, matrix, symbology, feature, 2 * body.radius >= minEdgePixels * tolerance, reach);
+  }
 }
 
 function isLineShape(shape: Shape | LineShape): shape is LineShape {
@@ -121,6 +154,11 @@ export function meetsTile(element: Range3d, tile: Range3d): boolean {
     meets(element.low.y, element.high.y, tile.low.y, tile.high.y) &&
     meets(element.low.z, element.high.z, tile.low.z, tile.high.z)
   );
+}
+
+/** Each element is in one tile of a level, whole. */
+function isCenterInTile({ center: { x, y, z } }: Range3d, { low, high }: Range3d): boolean {
+  return x >= low.x && x < high.x && y >= low.y && y < high.y && z >= low.z && z < high.z;
 }
 
 /** Whether nothing of the element has to be cut off. */

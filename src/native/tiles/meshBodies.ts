@@ -1,5 +1,6 @@
 import { VxtlEdgeVisibility } from "#common/tile/VxtlDocumentProps.ts";
 import { isRecord } from "#core/json/isRecord.ts";
+import type { IndexedPolyface } from "#geometry/mesh/IndexedPolyface.ts";
 import { triangulateLoops } from "#geometry/topology/triangulateLoops.ts";
 import type { Body, Look } from "./Body.ts";
 import { measurePoints } from "./measurePoints.ts";
@@ -96,6 +97,24 @@ export function createMeshShape(
     }
   }
   return parts.toShape();
+}
+
+/** Edges are visible where the mesh says so. Without normals of its own, its facets are flat. */
+export function createShapeOfPolyface(polyface: IndexedPolyface): Shape | undefined {
+  const { data } = polyface;
+  const pointIndex: number[] = [];
+  const normalIndex: number[] = [];
+  for (let facet = 0; facet < polyface.facetCount; facet++) {
+    for (let i = polyface.facetIndex0(facet); i < polyface.facetIndex1(facet); i++) {
+      pointIndex.push((data.pointIndex[i] + 1) * (data.edgeVisible[i] ? 1 : -1));
+      normalIndex.push((data.normalIndex?.[i] ?? -1) + 1);
+    }
+    pointIndex.push(0);
+    normalIndex.push(0);
+  }
+  const points = data.point.float64Data.slice(0, 3 * data.pointCount);
+  const normals = data.normal?.float64Data.slice(0, 3 * data.normalCount);
+  return createMeshShape(points, pointIndex, normals, data.normalIndex && normalIndex);
 }
 
 function computeNormal(points: Float64Array, corners: readonly number[]): [number, number, number] {
