@@ -89,20 +89,24 @@ export class BoxIndex {
   private fill(order: Uint32Array, boxes: Float64Array, ids: Uint32Array): void {
     const { floats, words, blocks } = this;
     const { center } = this.data;
+    const block = new Float64Array(6);
     for (let i = 0; i < order.length; i++) {
       const at = wordsPerBox * i;
       const from = 6 * order[i];
-      const block = 6 * Math.floor(i / blockSize);
-      const isFirst = i % blockSize === 0;
+      if (i % blockSize === 0) block.fill(Infinity, 0, 3).fill(-Infinity, 3, 6);
       for (let axis = 0; axis < 3; axis++) {
         const low = roundDown(boxes[from + axis] - center[axis]);
         const high = -roundDown(center[axis] - boxes[from + axis + 3]);
         floats[at + axis] = low;
         floats[at + axis + 3] = high;
-        if (isFirst || low < blocks[block + axis]) blocks[block + axis] = low;
-        if (isFirst || high > blocks[block + axis + 3]) blocks[block + axis + 3] = high;
+        if (low < block[axis]) block[axis] = low;
+        if (high > block[axis + 3]) block[axis + 3] = high;
       }
-      for (let word = 0; word < 3; word++) words[at + 6 + word] = ids[3 * order[i] + word];
+      const id = 3 * order[i];
+      words[at + 6] = ids[id];
+      words[at + 7] = ids[id + 1];
+      words[at + 8] = ids[id + 2];
+      if (i % blockSize === blockSize - 1 || i === order.length - 1) blocks.set(block, 6 * Math.floor(i / blockSize));
     }
   }
 

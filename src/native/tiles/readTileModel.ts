@@ -111,7 +111,17 @@ function readBoxes(connection: SqliteConnection, modelId: Id64String, is2d: bool
   const ids = new Uint32Array(3 * count);
   let found = 0;
   // A function that SQLite calls for each row takes half as long as rows that come as arrays.
-  const collect = (...[lowX, lowY, lowZ, highX, highY, highZ, lower, upper, version]: number[]) => {
+  const collect = (
+    lowX: number,
+    lowY: number,
+    lowZ: number,
+    highX: number,
+    highY: number,
+    highZ: number,
+    lower: number,
+    upper: number,
+    version: number,
+  ) => {
     const at = 6 * found;
     boxes[at] = lowX;
     boxes[at + 1] = lowY;
@@ -126,7 +136,7 @@ function readBoxes(connection: SqliteConnection, modelId: Id64String, is2d: bool
     if (found % 4096 === 0 && isCanceled()) throw new AbandonedError("Reading the model was cancelled");
     return null;
   };
-  connection.db.function("collect_box", { varargs: true, directOnly: true }, collect as () => null);
+  connection.db.function("collect_box", { directOnly: true }, collect as unknown as () => null);
   connection.readRow(
     `SELECT count(collect_box(${columns}, g.Id & 4294967295, (g.Id >> 32) & 4294967295,
         CAST(e.LastMod * 86400000 AS INT) & 4294967295))
