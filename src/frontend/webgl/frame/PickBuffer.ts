@@ -55,7 +55,7 @@ export class PickBuffer implements IDisposable {
     this.drawer = drawer;
     this.width = width;
     this.height = height;
-    this.picks = new AttachmentTexture(context, width, height, texelFormats.rgba32ui);
+    this.picks = new AttachmentTexture(context, width, height, texelFormats.rg32ui);
     this.depth = new AttachmentTexture(context, width, height, texelFormats.depth32f);
     this.frameBuffer = new FrameBuffer(context, [this.picks], this.depth);
     this.numColumns = Math.ceil(width / cellSize);
@@ -227,7 +227,7 @@ function mayMeet(
 const floatWord = new Uint32Array(1);
 const float = new Float32Array(floatWord.buffer);
 
-/** Pixels in the order of WebGL, the bottom row first: feature, how near (a float), kind of geometry, 1 if drawn. */
+/** Pixels in the order of WebGL, the bottom row first: the feature, then how near it is (a float) with its kind. */
 class ReadPixels implements PixelBuffer {
   private readonly rect: PixelRect;
   private readonly words: Uint32Array;
@@ -243,13 +243,14 @@ class ReadPixels implements PixelBuffer {
     const { left, top, right, bottom } = this.rect;
     if (!(x >= left && x < right && y >= top && y < bottom)) return emptyPixel;
     const at = ((bottom - 1 - Math.floor(y)) * (right - left) + Math.floor(x) - left) * 4;
-    if (this.words[at + 3] === 0) return emptyPixel;
-    floatWord[0] = this.words[at + 1];
-    const kind = this.words[at + 2];
+    const nearness = this.words[at + 1];
+    if (nearness === 0) return emptyPixel;
+    floatWord[0] = nearness & ~15;
+    const kind = nearness & 15;
     const pixel = {
       distanceFraction: float[0],
-      type: ((kind & 0xff) as PixelGeometryType) || PixelGeometryType.Unknown,
-      isPlanar: (kind & 0x100) !== 0,
+      type: ((kind & 7) as PixelGeometryType) || PixelGeometryType.Unknown,
+      isPlanar: (kind & 8) !== 0,
     };
     const id = this.words[at];
     const picked = id === 0 ? undefined : this.findBatch(id);

@@ -15,6 +15,7 @@ const GL = {
   RED: 0x1903,
   RG: 0x8227,
   RGBA_INTEGER: 0x8d99,
+  RG_INTEGER: 0x8228,
   DEPTH_COMPONENT: 0x1902,
   UNSIGNED_BYTE: 0x1401,
   UNSIGNED_INT: 0x1405,
@@ -27,7 +28,7 @@ export const texelFormats = {
   r8: { internalFormat: 0x8229, format: GL.RED, type: GL.UNSIGNED_BYTE, bytes: 1 },
   /** Whole numbers, read by `usampler2D`. */
   rgba8ui: { internalFormat: 0x8d7c, format: GL.RGBA_INTEGER, type: GL.UNSIGNED_BYTE, bytes: 4 },
-  rgba32ui: { internalFormat: 0x8d70, format: GL.RGBA_INTEGER, type: GL.UNSIGNED_INT, bytes: 16 },
+  rg32ui: { internalFormat: 0x823c, format: GL.RG_INTEGER, type: GL.UNSIGNED_INT, bytes: 8 },
   rgba16f: { internalFormat: 0x881a, format: GL.RGBA, type: GL.HALF_FLOAT, bytes: 8 },
   rgba32f: { internalFormat: 0x8814, format: GL.RGBA, type: GL.FLOAT, bytes: 16 },
   rg16f: { internalFormat: 0x822f, format: GL.RG, type: GL.HALF_FLOAT, bytes: 4 },

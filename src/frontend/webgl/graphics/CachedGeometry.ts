@@ -45,6 +45,8 @@ export class VertexLookup {
 export abstract class CachedGeometry implements RenderGeometry {
   abstract readonly technique: TechniqueId;
   abstract readonly renderGeometryType: "mesh" | "polyline" | "point-string";
+  /** Whether all of it lies in one plane. */
+  abstract readonly isPlanar: boolean;
   readonly context: GlContext;
   readonly vertices: VertexLookup;
   /** The geometry keeps facing the viewer, turned about this point. */

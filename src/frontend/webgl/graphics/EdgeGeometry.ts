@@ -10,6 +10,7 @@ import { CachedGeometry, type GeometryPass, type VertexLookup } from "./CachedGe
 export class EdgeGeometry extends CachedGeometry {
   override readonly technique = "edge";
   override readonly renderGeometryType = "mesh";
+  override readonly isPlanar = false;
   readonly edges: EdgeParams;
   readonly table: EdgeTable;
   readonly texture: DataTexture;

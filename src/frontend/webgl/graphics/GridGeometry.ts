@@ -13,6 +13,7 @@ import { CachedGeometry, type GeometryPass, VertexLookup } from "./CachedGeometr
 export class GridGeometry extends CachedGeometry {
   override readonly technique = "grid";
   override readonly renderGeometryType = "mesh";
+  override readonly isPlanar = true;
   /** Takes a point to grid coordinates: x, y, z and what is added, for each of the two. */
   readonly axes: Float32Array;
   readonly gridsPerRef: number;

@@ -16,7 +16,7 @@ export class PolylineGeometry extends CachedGeometry {
   readonly weight: number;
   readonly linePixels: LinePixels;
   readonly type: PolylineTypeFlags;
-  readonly isPlanar: boolean;
+  override readonly isPlanar: boolean;
   readonly hasDistances: boolean;
   readonly attributes: readonly BufferAttribute[];
   private readonly numCorners: number;
@@ -90,6 +90,7 @@ function packCorners(strip: PolylineStrip, distances: Float32Array | undefined):
 export class PointStringGeometry extends CachedGeometry {
   override readonly technique = "point-string";
   override readonly renderGeometryType = "point-string";
+  override readonly isPlanar = false;
   readonly weight: number;
   readonly indices: GpuBuffer;
   private readonly numPoints: number;

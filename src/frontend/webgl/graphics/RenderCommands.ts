@@ -87,9 +87,10 @@ export class RenderCommands {
     const animation = branch.animationId === undefined ? undefined : this.animations?.get(branch.animationId);
     if (animation?.omit) return;
     const clips = [options.clipVolume, animation?.clip].filter((clip) => clip instanceof ClipVolume);
-    const place = animation?.transform ? animation.transform.multiplyTransformTransform(transform) : transform;
     const outer = this.branch;
-    this.branch = outer.derive(branch, place, options, clips);
+    const state = outer.derive(branch, transform, options, clips);
+    // An animation moves in the world, wherever the branch lies within others.
+    this.branch = animation?.transform ? state.moveBy(animation.transform) : state;
     for (const entry of branch.entries) this.addGraphic(entry);
     this.branch = outer;
   }

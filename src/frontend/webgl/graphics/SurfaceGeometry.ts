@@ -18,7 +18,7 @@ export class SurfaceGeometry extends CachedGeometry {
   readonly texture: Texture | undefined;
   readonly isTextureAlwaysDisplayed: boolean;
   readonly surface: SurfaceParams;
-  readonly isPlanar: boolean;
+  override readonly isPlanar: boolean;
   private readonly numIndices: number;
   private readonly hasWideIndices: boolean;
 

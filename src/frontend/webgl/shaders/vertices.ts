@@ -374,6 +374,9 @@ export const outputs: DrawSnippet = {
       },
     ],
   },
+  drawUniforms: {
+    u_planar: ["uint", (uniform, { command }) => uniform.setUint(command.primitive.geometry.isPlanar ? 8 : 0)],
+  },
   vertex: /* glsl */ `
     #if OUTPUT == 1 || OUTPUT == 2
       out float v_depthFraction;
@@ -425,10 +428,12 @@ export const outputs: DrawSnippet = {
       }
     #elif OUTPUT == 2
       flat in uint v_feature;
-      out uvec4 fragPick;
+      out uvec2 fragPick;
 
+      /* The lowest bits of the distance make room for the kind of geometry, with 8 for planar ones. */
       void writeOutputs(vec4 color, uint kind) {
-        fragPick = uvec4(v_feature, floatBitsToUint(clamp(v_depthFraction, 1e-7, 1.0)), kind, 1u);
+        uint distance = floatBitsToUint(clamp(v_depthFraction, 1e-7, 1.0)) & ~15u;
+        fragPick = uvec2(v_feature, distance | kind | u_planar);
       }
     #elif OUTPUT == 3
       flat in vec3 v_emphasis;
