@@ -1,4 +1,5 @@
 import { describe, expect, test } from "vitest";
+import { BSplineSurface3dH } from "#geometry/bspline/BSplineSurface3dH.ts";
 import { Arc3d } from "#geometry/curves/Arc3d.ts";
 import { LineSegment3d } from "#geometry/curves/LineSegment3d.ts";
 import { LineString3d } from "#geometry/curves/LineString3d.ts";
@@ -226,6 +227,26 @@ test("faces, counts and options", () => {
   });
   expect(triangles.facetCount).toBe(8 * 2 + 2 * 6);
   expect(PolyfaceQuery.isPolyfaceClosedByEdgePairing(triangles)).toBe(true);
+});
+
+test("a B-spline surface is followed closely, with its spans as fine as they need", () => {
+  const c = Math.SQRT1_2;
+  const rows = [0, 2].map((z) => [
+    [1, 0, z, 1],
+    [c, c, z * c, c],
+    [0, 1, z, 1],
+    [-2, 1, z, 1],
+    [-4, 1, z, 1],
+  ]);
+  const surface = BSplineSurface3dH.create(rows, 5, 3, [0, 0, 1, 1, 2, 2], 2, 2, [0, 1]) as BSplineSurface3dH;
+  const options = StrokeOptions.createForFacets();
+  options.chordTol = 1e-3;
+  const builder = PolyfaceBuilder.create(options);
+  expect(builder.addGeometryQuery(surface)).toBe(true);
+  const mesh = builder.claimPolyface(false);
+  expect(PolyfaceQuery.sumFacetAreas(mesh)).toBeCloseTo(2 * (PI / 2 + 4), 2);
+  // The flat half is a single facet.
+  expect(mesh.facetCount).toBeLessThan(24);
 });
 
 test("a reversed builder turns facets and normals over", () => {

@@ -1,3 +1,4 @@
+import { BSpline2dNd } from "#geometry/bspline/BSpline2dNd.ts";
 import { ConstructCurveBetweenCurves } from "#geometry/curves/ConstructCurveBetweenCurves.ts";
 import { CurveChain } from "#geometry/curves/CurveChain.ts";
 import { type AnyCurve, CurveCollection } from "#geometry/curves/CurveCollection.ts";
@@ -24,7 +25,7 @@ import { TorusPipe } from "#geometry/solids/TorusPipe.ts";
 import type { UVSurface } from "#geometry/solids/UVSurface.ts";
 import { FacetWriter } from "./FacetWriter.ts";
 import { facetPipe } from "./facetPipe.ts";
-import { addGrid, facetBox, facetCone, facetSphere, facetTorusPipe } from "./facetSurfaces.ts";
+import { addGrid, facetBox, facetBSplineSurface, facetCone, facetSphere, facetTorusPipe } from "./facetSurfaces.ts";
 import { addStripBetween, facetLinearSweep, facetRotationalSweep, facetRuledSweep } from "./facetSweeps.ts";
 
 /**
@@ -43,7 +44,7 @@ export class PolyfaceBuilder extends PolyfaceBuilderBase {
     return new FacetWriter(this.polyface, this.options, this.isReversed);
   }
 
-  /** Adds the facets of a solid, a mesh or a planar region. False for geometry that has none. */
+  /** Adds the facets of a solid, a surface, a mesh or a planar region. False for geometry that has none. */
   addGeometryQuery(geometry: GeometryQuery): boolean {
     const countBefore = this.polyface.facetCount;
     if (geometry instanceof Box) this.addBox(geometry);
@@ -53,6 +54,7 @@ export class PolyfaceBuilder extends PolyfaceBuilderBase {
     else if (geometry instanceof LinearSweep) this.addLinearSweep(geometry);
     else if (geometry instanceof RotationalSweep) this.addRotationalSweep(geometry);
     else if (geometry instanceof RuledSweep) this.addRuledSweep(geometry);
+    else if (geometry instanceof BSpline2dNd) facetBSplineSurface(this.createWriter(), geometry);
     else if (geometry instanceof IndexedPolyface) this.addIndexedPolyface(geometry, false);
     else if (geometry instanceof CurveCollection) this.addRegion(geometry);
     return this.polyface.facetCount > countBefore;

@@ -1,3 +1,6 @@
+import { type BSpline2dNd, UVSelect } from "#geometry/bspline/BSpline2dNd.ts";
+import { BSplineCurve3d } from "#geometry/bspline/BSplineCurve3d.ts";
+import { BSplineCurve3dH } from "#geometry/bspline/BSplineCurve3dH.ts";
 import { Geometry } from "#geometry/foundation/Geometry.ts";
 import { type Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import type { Segment1d } from "#geometry/foundation/Segment1d.ts";
@@ -24,18 +27,36 @@ export function addGrid(
   vMap: Segment1d,
   flip: boolean = false,
 ): FacetRow[] {
-  const countU = Math.max(1, Math.round(numU));
-  const countV = Math.max(1, Math.round(numV));
+  return addGridAtFractions(writer, surface, evenFractions(numU), evenFractions(numV), uMap, vMap, flip);
+}
+
+function evenFractions(strokeCount: number): number[] {
+  const count = Math.max(1, Math.round(strokeCount));
+  return Array.from({ length: count + 1 }, (_, i) => i / count);
+}
+
+/** The same with lines at any fractions, which begin with 0 and end with 1. */
+function addGridAtFractions(
+  writer: FacetWriter,
+  surface: UVSurface,
+  fractionsU: readonly number[],
+  fractionsV: readonly number[],
+  uMap: Segment1d,
+  vMap: Segment1d,
+  flip: boolean,
+): FacetRow[] {
+  const countU = fractionsU.length - 1;
+  const countV = fractionsV.length - 1;
   const rows: FacetRow[] = [];
   const plane = Plane3dByOriginAndVectors.createXYPlane();
   const normal = new Vector3d();
   for (let j = 0; j <= countV; j++) {
-    const v = j / countV;
+    const v = fractionsV[j];
     const points: number[] = [];
     const vectors: number[] = [];
     const params: number[] = [];
     for (let i = 0; i <= countU; i++) {
-      const u = i / countU;
+      const u = fractionsU[i];
       if (writer.needNormals) {
         surface.uvFractionToPointAndTangents(u, v, plane);
         evaluateNormal(surface, u, v, plane, normal);
@@ -72,6 +93,50 @@ function evaluateNormal(
   if (normal.magnitude() > Geometry.smallFraction * vectorV.magnitudeSquared()) return;
   const { vectorU: closeU, vectorV: closeV } = surface.uvFractionToPointAndTangents(u, v < 0.5 ? v + 1e-3 : v - 1e-3);
   closeU.crossProduct(closeV, normal);
+}
+
+/** The outside of the surface is where the cross product of its derivatives points. */
+export function facetBSplineSurface(writer: FacetWriter, surface: BSpline2dNd): void {
+  const [u, v] = [UVSelect.uDirection, UVSelect.vDirection].map((select) =>
+    listSurfaceStrokes(writer, surface, select),
+  );
+  const uMap = Segment.create(0, u.length);
+  addGridAtFractions(writer, surface, u.fractions, v.fractions, uMap, Segment.create(0, v.length), false);
+  writer.endFace();
+}
+
+/** As many strokes in each span as the rows of poles along it need at most: the surface bends less than they do. */
+function listSurfaceStrokes(
+  writer: FacetWriter,
+  surface: BSpline2dNd,
+  select: UVSelect,
+): { fractions: number[]; length: number } {
+  const { coffs, poleDimension: dimension } = surface;
+  const knots = surface.knots[select];
+  const numPolesU = surface.numPolesUV(UVSelect.uDirection);
+  const [along, across] = select === UVSelect.uDirection ? [1, numPolesU] : [numPolesU, 1];
+  const other = select === UVSelect.uDirection ? UVSelect.vDirection : UVSelect.uDirection;
+  const counts: number[] = [];
+  let length = 0;
+  for (let row = 0; row < surface.numPolesUV(other); row++) {
+    const poles = new Float64Array(surface.numPolesUV(select) * dimension);
+    for (let i = 0; i * dimension < poles.length; i++) {
+      const start = (row * across + i * along) * dimension;
+      poles.set(coffs.subarray(start, start + dimension), i * dimension);
+    }
+    const create = dimension === 4 ? BSplineCurve3dH.create : BSplineCurve3d.create;
+    const curve = create(poles, knots.knots, knots.degree + 1);
+    for (let span = 0; curve && span < curve.numSpan; span++) {
+      const strokes = curve.getSaturatedBezierSpan3dOr3dH(span, false)?.computeStrokeCountForOptions(writer.options);
+      counts[span] = Math.max(counts[span] ?? 0, strokes ?? 0);
+    }
+    length = Math.max(length, curve?.quickLength() ?? 0);
+  }
+  const fractions = [0];
+  for (const [span, count] of counts.entries()) {
+    for (let i = 1; i <= count; i++) fractions.push(knots.spanFractionToFraction(span, i / count));
+  }
+  return { fractions, length };
 }
 
 function addSurfaceGrid(
