@@ -68,6 +68,24 @@ describe("records of elements", () => {
     });
     expect(read()).not.toHaveProperty("jsonProperties");
   });
+
+  test("a member that has lost its value loses it in the file too", () => {
+    const id = findPart(db, "Hot branch 1.3");
+    withEditTxn(db, (txn) => {
+      const pipe = db.elements.getElement(id, Element);
+      pipe.userLabel = "Label";
+      pipe.update(txn);
+      expect(db.elements.getElementProps(id)).toMatchObject({ userLabel: "Label", diameter: expect.anything() });
+      Object.assign(pipe, { userLabel: undefined, diameter: undefined });
+      pipe.update(txn);
+      // This object never knew what others write.
+      txn.updateElement({ id, userLabel: "Another" });
+      pipe.update(txn);
+    });
+    const props = db.elements.getElementProps(id);
+    expect(props).toMatchObject({ userLabel: "Another", parent: expect.anything() });
+    expect(props).not.toHaveProperty("diameter");
+  });
 });
 
 test("classes have the bases that their schemas say, those without behaviour of their own too", async () => {

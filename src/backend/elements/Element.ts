@@ -78,9 +78,12 @@ export class Element extends Entity {
   /** An empty label is one too. */
   userLabel?: string;
   jsonProperties: { [name: string]: unknown };
+  /** What the file has, as far as this object knows. */
+  #stored: Readonly<ElementProps>;
 
   constructor(props: ElementProps, varnix: VarnixDb) {
     super(props, varnix);
+    this.#stored = props;
     this.code = Code.fromJSON(props.code);
     this.model = RelatedElement.idFromJson(props.model);
     this.parent = RelatedElement.fromJSON(props.parent);
@@ -160,15 +163,24 @@ export class Element extends Entity {
 
   /** Writes the element as a new one and answers its id. */
   insert(txn: EditTxn | VarnixDb): Id64String {
-    this.id = EditTxn.from(txn).insertElement(this.toJSON());
+    const props = this.toJSON();
+    this.id = EditTxn.from(txn).insertElement(props);
+    this.#stored = props;
     return this.id;
   }
 
-  /** Writes back what the object holds. Members without a value leave the file's value as it is. */
+  /**
+   * Writes back what the object holds. A member that has lost its value since the object was made or written loses it in the
+   * file too; one that never had a value here leaves the file's value as it is.
+   */
   update(txn: EditTxn | VarnixDb): void {
-    const hasJson = Object.keys(this.jsonProperties).length > 0;
-    // The last one may have been removed, which the record alone doesn't say.
-    EditTxn.from(txn).updateElement({ ...this.toJSON(), ...(!hasJson && { jsonProperties: null }) } as ElementProps);
+    const props = this.toJSON();
+    const changes: Record<string, unknown> = { ...props };
+    for (const name of Object.keys(this.#stored)) if (changes[name] === undefined) changes[name] = null;
+    // An element always has one.
+    if (changes.code === null) delete changes.code;
+    EditTxn.from(txn).updateElement(changes as Partial<ElementProps>);
+    this.#stored = props;
   }
 
   // What happens around writes. Throwing refuses them.

@@ -107,7 +107,7 @@ function createReader(type: ValueType, index: number, options: RowOptions, conte
     case "json":
       return (row) => {
         const value = row[index];
-        return typeof value === "string" ? parseJson(value) : plainValue(value);
+        return typeof value === "string" ? parseJson(value, options.bytesAsText === true) : plainValue(value);
       };
     case "point2d":
     case "point3d": {
@@ -205,9 +205,11 @@ function plainValue(value: SqliteValue): unknown {
 }
 
 /** A stored list that can't be read is given as it is: one such value must not end the query. */
-function parseJson(text: string): unknown {
+function parseJson(text: string, bytesAsText: boolean): unknown {
   try {
-    return JSON.parse(text);
+    // Most lists have no bytes in them, and then it takes a fraction of the time.
+    const hasBytes = !bytesAsText && text.includes("base64,");
+    return JSON.parse(text, hasBytes ? Base64EncodedString.reviver : undefined);
   } catch {
     return text;
   }

@@ -24,7 +24,14 @@ export function isoFromJulianDay(julianDay: number): string {
   return `${knownDate}${clock}.${fraction}Z`;
 }
 
-/** NaN for a text that is no date. */
+const isoDate = /^([+-]\d\d)?\d{4}-\d\d-(\d\d)(?:[T ]\d\d:\d\d(?::\d\d(?:\.\d+)?)?(Z|[+-]\d\d:\d\d)?)?$/i;
+
+/** The Julian day of an ISO text, which is in UTC when it names no zone. NaN for any other text, and for 30 February. */
 export function julianDayFromIso(text: string): number {
-  return Date.parse(text) / dayLength + dayOfEpoch;
+  const [, , day, zone] = isoDate.exec(text) ?? [];
+  if (day === undefined) return Number.NaN;
+  const [date] = text.split(/[T ]/i);
+  // Days that the month doesn't have would count on into the next one.
+  if (new Date(Date.parse(date)).getUTCDate() !== Number(day)) return Number.NaN;
+  return Date.parse(date === text || zone ? text : `${text}Z`) / dayLength + dayOfEpoch;
 }

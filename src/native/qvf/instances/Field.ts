@@ -3,7 +3,8 @@ import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import type { ClassModel, FileSchemas, PropertyModel } from "#native/schema/FileSchemas.ts";
 import { PropertyKind } from "#schema/PropertyKind.ts";
-import { toColumnValue, toId, unfit, writePoint } from "./columnValues.ts";
+import { toColumnValue, toId, toJsonText, unfit, writePoint } from "./columnValues.ts";
+import { toListText } from "./listValues.ts";
 import {
   boxColumns,
   placement2dColumns,
@@ -66,6 +67,14 @@ function createWriter(key: string, property: PropertyModel, schemas: FileSchemas
     return (value, values, at) => writePoint(key, value, size, values, at);
   }
   const [{ storage }] = columns;
+  if (storage === "json")
+    return (value, values, at) => {
+      values[at] = toListText(key, property, value);
+    };
+  if (property.extendedTypeName?.toLowerCase() === "json")
+    return (value, values, at) => {
+      values[at] = toJsonText(key, value);
+    };
   return (value, values, at) => {
     values[at] = toColumnValue(key, storage, value);
   };

@@ -3,6 +3,7 @@ import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Guid } from "#core/ids/Guid.ts";
 import { julianDayFromIso } from "#native/entosql/julianDay.ts";
 import { guidToBytes, idToInteger } from "#native/ids.ts";
+import { hasOnlyNumbers } from "#native/qvf/hasOnlyNumbers.ts";
 import type { Storage } from "#native/schema/FileSchemas.ts";
 import type { SqliteValue } from "#native/sqlite/SqliteConnection.ts";
 
@@ -19,10 +20,7 @@ export function toColumnValue(name: string, storage: Storage, value: unknown): S
     case "classId":
       return toId(name, value);
     case "integer":
-      if (typeof value === "number" && Number.isInteger(value)) return value;
-      // Integers that a number can't hold exactly are read as text.
-      if (typeof value === "string" && /^-?\d{1,19}$/.test(value)) return BigInt.asIntN(64, BigInt(value));
-      throw unfit(name, value, "a whole number");
+      return toInteger(name, value);
     case "double":
       if (typeof value === "number" && Number.isFinite(value)) return value;
       throw unfit(name, value, "a number");
@@ -30,12 +28,9 @@ export function toColumnValue(name: string, storage: Storage, value: unknown): S
       if (typeof value === "boolean" || value === 0 || value === 1) return value ? 1 : 0;
       throw unfit(name, value, "true or false");
     case "string":
-      if (typeof value === "string") return value;
-      if (typeof value === "object") return JSON.stringify(value);
-      throw unfit(name, value, "text");
     case "json":
-      if (Array.isArray(value)) return JSON.stringify(value);
-      throw unfit(name, value, "a list");
+      if (typeof value === "string") return value;
+      throw unfit(name, value, "text");
     case "binary":
     case "geometry":
       if (value instanceof Uint8Array) return value;
@@ -50,6 +45,25 @@ export function toColumnValue(name: string, storage: Storage, value: unknown): S
       throw unfit(name, value, "a date");
     }
   }
+}
+
+function toInteger(name: string, value: unknown): number | bigint {
+  if (Number.isSafeInteger(value)) return value as number;
+  // Integers that a number can't hold exactly are read as text.
+  const isWhole = typeof value === "string" ? /^-?\d{1,19}$/.test(value) : Number.isInteger(value);
+  const integer = isWhole ? BigInt(value as string | number) : undefined;
+  if (integer === undefined || BigInt.asIntN(64, integer) !== integer)
+    throw unfit(name, value, "a whole number of at most 64 bits");
+  return integer;
+}
+
+/** The stored form of a record that a text column keeps. A text is taken for the JSON of one. */
+export function toJsonText(name: string, value: unknown): string {
+  if (typeof value === "string") return value;
+  if (typeof value !== "object") throw unfit(name, value, "a record");
+  // JSON would have null in place of them.
+  if (!hasOnlyNumbers(value)) throw unfit(name, value, "a record with finite numbers");
+  return JSON.stringify(value);
 }
 
 /** The integer of an id; nothing for the invalid one. */
