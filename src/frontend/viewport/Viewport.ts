@@ -363,6 +363,8 @@ export abstract class Viewport extends ViewportContents implements SceneViewport
     receiver?: PixelReceiver,
     excludeNonLocatable?: boolean,
   ): void {
+    // The pixels are those of the view as it is now, even if no frame has shown it yet.
+    if (!this.isRenderPlanValid && this.hasViewingSpace) this.target.changeRenderPlan(createRenderPlan(this));
     if ("receiver" in rectOrArgs) {
       this.target.readPixels({ rect: this.viewRect, selector: PixelSelector.All, ...rectOrArgs });
       return;
