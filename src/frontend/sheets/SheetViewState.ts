@@ -12,6 +12,7 @@ import { CategorySelectorState } from "#frontend/view/selectors.ts";
 import { depth2d } from "#frontend/view/ViewPose.ts";
 import type { AttachedViewport, ComputeDisplayTransformArgs } from "#frontend/view/ViewState.ts";
 import { ViewState2d } from "#frontend/view/ViewState2d.ts";
+import type { Viewport } from "#frontend/viewport/Viewport.ts";
 import { Point2d } from "#geometry/foundation/Point2d.ts";
 import { Point3d, type Vector3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
@@ -182,6 +183,10 @@ export class SheetViewState extends ViewState2d {
   }
 
   // What is drawn
+
+  override get secondaryViewports(): Viewport[] {
+    return (this.renderers ?? []).flatMap(({ viewport }) => viewport ?? []);
+  }
 
   override addToScene(context: SceneContext): void {
     super.addToScene(context);

@@ -80,6 +80,13 @@ export interface AttachedViewport {
   readonly wantViewAttachmentClipShapes: boolean;
 }
 
+/** What a viewport asks those that show parts of its view. */
+export interface AttachedTileUser {
+  /** How many tiles they asked for and haven't got yet. */
+  readonly numRequestedTiles: number;
+  hasAdditionalTiles(): boolean;
+}
+
 /** What a grid needs to know of the viewport that draws it. */
 export interface GridViewport {
   readonly rotation: Matrix3d;
@@ -315,6 +322,11 @@ export abstract class ViewState extends ElementState {
   *getTileTreeRefs(): Iterable<TileTreeReference> {
     yield* this.getModelTreeRefs();
     for (const { treeRef } of this.getRealityModelTreeRefs()) yield treeRef;
+  }
+
+  /** The viewports that show parts of this view, such as the views on a sheet. */
+  get secondaryViewports(): Iterable<AttachedTileUser> {
+    return [];
   }
 
   /** Adds what is drawn of the models. */

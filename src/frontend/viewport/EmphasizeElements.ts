@@ -3,7 +3,7 @@ import type { FeatureOverrides } from "#common/render/FeatureOverrides.ts";
 import { ColorDef } from "#common/symbology/ColorDef.ts";
 import { Id64, type Id64Arg, type Id64Set, type Id64String } from "#core/ids/Id64.ts";
 import type { Viewport } from "./Viewport.ts";
-import type { FeatureOverrideProvider } from "./ViewportContents.ts";
+import type { FeatureOverrideProvider } from "./ViewportAppearance.ts";
 
 /** What a colour changes of elements. */
 export const FeatureOverrideType = { ColorOnly: 0, AlphaOnly: 1, ColorAndAlpha: 2 } as const;

@@ -1,3 +1,4 @@
+import { ModelMapLayerDrapeTarget, ModelMapLayerSettings } from "#common/display/MapLayerSettings.ts";
 import type { IDisposable } from "#core/disposal/dispose.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
 import { Id64 } from "#core/ids/Id64.ts";
@@ -6,7 +7,7 @@ import { AppServices } from "#frontend/AppServices.ts";
 import { Decorations } from "#frontend/render/Decorations.ts";
 import { type PixelBuffer, type PixelReceiver, PixelSelector, type ReadPixelsArgs } from "#frontend/render/Pixel.ts";
 import type { GraphicList } from "#frontend/render/RenderGraphic.ts";
-import type { RenderTarget, TargetImage } from "#frontend/render/RenderTarget.ts";
+import type { AnimationBranchStates, RenderTarget, TargetImage } from "#frontend/render/RenderTarget.ts";
 import type { ViewRect } from "#frontend/services/ViewRect.ts";
 import { SceneContext } from "#frontend/tiles/SceneContext.ts";
 import { TiledGraphicsProvider } from "#frontend/tiles/TileTreeReference.ts";
@@ -16,6 +17,7 @@ import type { ViewState } from "#frontend/view/ViewState.ts";
 import type { Point3d } from "#geometry/foundation/Point3d.ts";
 import type { Animator } from "./Animator.ts";
 import { ChangeFlag, MutableChangeFlags } from "./ChangeFlags.ts";
+import { createAnimationBranches } from "./createAnimationBranches.ts";
 import { createFeatureOverrides } from "./createFeatureOverrides.ts";
 import { createRenderPlan } from "./createRenderPlan.ts";
 import type { OnFlashedIdChangedArgs } from "./Flash.ts";
@@ -77,6 +79,7 @@ export abstract class Viewport extends ViewportContents implements SceneViewport
     this.detachFromView();
     this.subcategoriesQueue.dispose();
     AppServices.tileAdmin.forgetUser(this);
+    disposeClips(this.target.animationBranches);
     this.target.dispose();
   }
 
@@ -85,10 +88,11 @@ export abstract class Viewport extends ViewportContents implements SceneViewport
   /** Shows another view, which must be loaded. */
   changeView(view: ViewState, _options?: ViewChangeOptions): void {
     const previous = this.hasView ? this.view : undefined;
+    const drapedBefore = previous && findDrapedModels(previous);
     this.updateChangeFlags(view);
     this.doSetupFromView(view);
     this.invalidateController();
-    if (previous) this.target.reset();
+    if (drapedBefore !== undefined) this.target.reset(drapedBefore !== findDrapedModels(view));
     if (previous && previous !== view) {
       this.onChangeView.raiseEvent(this, previous);
       this.changeFlags.setViewState();
@@ -136,6 +140,7 @@ export abstract class Viewport extends ViewportContents implements SceneViewport
       this.maybeInvalidateScene();
     });
     follow(view.onModelDisplayTransformProviderChanged, () => this.invalidateScene());
+    this.removers.push(view.details.onModelClipGroupsChanged.addListener(() => this.invalidateScene()));
     follow(view.onViewClipChanged, () => {
       this.invalidateRenderPlan();
       this.invalidateScene();
@@ -264,6 +269,7 @@ export abstract class Viewport extends ViewportContents implements SceneViewport
       const overrides = createFeatureOverrides(this);
       for (const provider of this.featureOverrideProviders) provider.addFeatureOverrides(overrides, this);
       target.overrideFeatureSymbology(overrides);
+      this.updateAnimation();
       isRedrawNeeded = true;
     }
     if (!this.isHiliteValid) {
@@ -294,8 +300,19 @@ export abstract class Viewport extends ViewportContents implements SceneViewport
       this.requestFrame();
     }
     if (isRedrawNeeded) target.drawFrame(performance.now() - startTime);
+    if (this.continuousRendering) this.invalidateRenderPlan();
     this.tellChanges();
     if (isRedrawNeeded) this.onRender.raiseEvent(this);
+  }
+
+  /** Hands what the view's animation shows now to the target. */
+  private updateAnimation(): void {
+    const { target, analysisFraction } = this;
+    const before = target.animationBranches;
+    const branches = createAnimationBranches(this.view, target.renderSystem);
+    if (before || branches) target.animationBranches = branches;
+    disposeClips(before);
+    if (target.analysisFraction !== analysisFraction) target.analysisFraction = analysisFraction;
   }
 
   protected override onFlashChanged(args: OnFlashedIdChangedArgs): void {
@@ -389,6 +406,19 @@ export abstract class Viewport extends ViewportContents implements SceneViewport
   readImageToCanvas(): HTMLCanvasElement {
     return this.target.readImageToCanvas();
   }
+}
+
+function disposeClips(branches: AnimationBranchStates | undefined): void {
+  for (const { clip } of branches?.values() ?? []) clip?.dispose();
+}
+
+/** Returns the models that are laid over others like maps, in their order. */
+function findDrapedModels({ displayStyle }: ViewState): string {
+  return displayStyle
+    .getMapLayers(false)
+    .filter((layer) => layer instanceof ModelMapLayerSettings && layer.drapeTarget !== ModelMapLayerDrapeTarget.Globe)
+    .map((layer) => (layer as ModelMapLayerSettings).modelId)
+    .join();
 }
 
 function showSameModels(oldView: ViewState, newView: ViewState): boolean {
