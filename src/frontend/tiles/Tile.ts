@@ -8,6 +8,7 @@ import type { GraphicBuilder } from "#frontend/render/GraphicBuilder.ts";
 import type { RenderGraphic } from "#frontend/render/RenderGraphic.ts";
 import type { RenderMemoryStatistics } from "#frontend/render/RenderMemoryStatistics.ts";
 import type { RenderSystem } from "#frontend/render/RenderSystem.ts";
+import { ClipPlaneContainment } from "#geometry/clip/PolygonClipper.ts";
 import { BoundingSphere } from "#geometry/foundation/BoundingSphere.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Point4d } from "#geometry/foundation/Point4d.ts";
@@ -67,9 +68,6 @@ export interface TileContent {
 
 /** What a request answers: bytes, or what a tile of that kind reads. `undefined`: there is no such content. */
 export type TileResponse = Uint8Array | string | object | undefined;
-
-/** What `TileClip.classifyPointContainment` returns. */
-const ClipPlaneContainment = { StronglyInside: 1, Ambiguous: 2, StronglyOutside: 3 } as const;
 
 /** After how many requests without an answer the content of a tile counts as missing. */
 const maxFailedRequests = 3;
@@ -367,14 +365,11 @@ export abstract class Tile implements IDisposable {
    * With `testClipIntersection`, also whether it doesn't straddle the arguments' `intersectionClip`.
    */
   isFrustumCulled(box: Frustum, args: TileDrawArgs, testClipIntersection: boolean, sphere?: BoundingSphere): boolean {
-    const worldBox = box.transformBy(args.location, scratchWorldFrustum);
-    const worldSphere = sphere?.transformBy(args.location, scratchWorldSphere);
-    if (args.frustumPlanes.computeFrustumContainment(worldBox, worldSphere) === FrustumPlanes.Containment.Outside) {
-      return true;
-    }
-    if (isOutsideClip(args.clip, worldBox) || isOutsideClip(args.viewClip, worldBox)) return true;
-    if (!testClipIntersection || !args.intersectionClip) return false;
-    return args.intersectionClip.classifyPointContainment(worldBox.points) !== ClipPlaneContainment.Ambiguous;
+    // Parts that an animation has moved may be in the view though their tile isn't.
+    return args.partLocations.every((location) => {
+      const worldBox = box.transformBy(location, scratchWorldFrustum);
+      return isCulledInWorld(worldBox, args, testClipIntersection, sphere?.transformBy(location, scratchWorldSphere));
+    });
   }
 
   /** Whether the tile lies outside the view or a clip. */
@@ -504,6 +499,20 @@ export function addRangeGraphic(builder: GraphicBuilder, range: Range3d, is2d: b
   const points: Point3d[] = [];
   for (let i = 0; i < corners.length; i += 2) points.push(Point3d.create(corners[i], corners[i + 1], 0));
   builder.addLineString(points);
+}
+
+function isCulledInWorld(
+  worldBox: Frustum,
+  args: TileDrawArgs,
+  testClipIntersection: boolean,
+  worldSphere?: BoundingSphere,
+): boolean {
+  if (args.frustumPlanes.computeFrustumContainment(worldBox, worldSphere) === FrustumPlanes.Containment.Outside) {
+    return true;
+  }
+  if (isOutsideClip(args.clip, worldBox) || isOutsideClip(args.viewClip, worldBox)) return true;
+  if (!testClipIntersection || !args.intersectionClip) return false;
+  return args.intersectionClip.classifyPointContainment(worldBox.points) !== ClipPlaneContainment.Ambiguous;
 }
 
 function isOutsideClip(clip: TileClip | undefined, box: Frustum): boolean {

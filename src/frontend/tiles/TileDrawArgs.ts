@@ -26,6 +26,8 @@ export interface TileDrawArgParams {
   readonly now: QoTimePoint;
   /** From the coordinates of the tree to the world. */
   readonly location: Transform;
+  /** How an animation has moved parts of the content in the world. */
+  readonly partMovements?: Iterable<Transform>;
   readonly viewFlagOverrides: ViewFlagOverrides;
   readonly clipVolume?: RenderClipVolume;
   readonly parentsAndChildrenExclusive: boolean;
@@ -50,6 +52,8 @@ export class TileDrawArgs {
   readonly tree: TileTree;
   readonly now: QoTimePoint;
   readonly location: Transform;
+  /** `location`, and where it would be for each part that an animation has moved. */
+  readonly partLocations: readonly Transform[];
   readonly parentsAndChildrenExclusive: boolean;
   appearanceProvider: FeatureAppearanceProvider | undefined;
   readonly hiddenLineSettings: EdgeDisplay | undefined;
@@ -79,6 +83,8 @@ export class TileDrawArgs {
     this.tree = tree;
     this.now = params.now;
     this.location = location;
+    const movements = [...(params.partMovements ?? [])];
+    this.partLocations = [location, ...movements.map((movement) => movement.multiplyTransformTransform(location))];
     this.parentsAndChildrenExclusive = params.parentsAndChildrenExclusive;
     this.appearanceProvider = params.appearanceProvider;
     this.hiddenLineSettings = params.hiddenLineSettings;

@@ -2,6 +2,7 @@ import type { Frustum } from "#common/frustum/Frustum.ts";
 import type { ViewFlags } from "#common/render/ViewFlags.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import type { RenderTarget } from "#frontend/render/RenderTarget.ts";
+import type { ClipPlaneContainment } from "#geometry/clip/PolygonClipper.ts";
 import type { Point3d } from "#geometry/foundation/Point3d.ts";
 import type { Map4d } from "#geometry/matrices/Map4d.ts";
 import type { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
@@ -28,8 +29,7 @@ export function nextTileUserId(): number {
 
 /** What tiles read of a `ClipVector`. */
 export interface TileClip {
-  /** Returns 1 when all points are inside, 3 when all are outside, and 2 otherwise. */
-  classifyPointContainment(points: readonly Point3d[]): number;
+  classifyPointContainment(points: readonly Point3d[]): ClipPlaneContainment;
 }
 
 /** What tiles read of the view that a viewport shows. */

@@ -16,6 +16,10 @@ export interface ModelTreeView extends SceneView {
       readonly hiddenLineSettings?: EdgeDisplay;
     };
   };
+  readonly details?: {
+    /** Clips of single models, in JSON form. */
+    readonly modelClipGroups: readonly { readonly clip?: unknown; readonly models?: readonly string[] }[];
+  };
 }
 
 /** What they read of a model. `GeometricModelState` has it. */

@@ -3,10 +3,15 @@ import { RenderMode } from "#common/render/ViewFlags.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import type { TileTreeOwner } from "#frontend/connection/TileTreeRegistry.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
+import type { RenderClipVolume } from "#frontend/render/RenderClipVolume.ts";
+import type { SceneContext } from "#frontend/tiles/SceneContext.ts";
+import type { TileDrawArgParams } from "#frontend/tiles/TileDrawArgs.ts";
 import type { TileTree } from "#frontend/tiles/TileTree.ts";
 import { TileTreeReference } from "#frontend/tiles/TileTreeReference.ts";
 import type { Transform } from "#geometry/matrices/Transform.ts";
+import { ModelClip } from "./ModelClip.ts";
 import type { ModelTreeView, TreeModel } from "./ModelTreeView.ts";
+import { getModelMovement, getPartMovements } from "./modelAnimation.ts";
 import { getPrimaryTreeOwner, type PrimaryTreeId, primaryTreeSupplier } from "./primaryTreeSupplier.ts";
 import { getScriptInfoForTreeId } from "./scriptInfo.ts";
 import type { VarnixTileTree } from "./VarnixTileTree.ts";
@@ -14,8 +19,6 @@ import type { VarnixTileTree } from "./VarnixTileTree.ts";
 export interface PrimaryTreeReferenceOptions {
   /** Whether the model is only to colour others. */
   readonly forClassification?: boolean;
-  /** Draws only what this node of the view's animation moves. */
-  readonly transformNodeId?: number;
   /** The JSON text of a clip that cuts the model open. */
   readonly sectionCut?: string;
 }
@@ -25,6 +28,7 @@ export class PrimaryTreeReference extends TileTreeReference {
   protected readonly view: ModelTreeView;
   protected readonly model: TreeModel & { readonly varnix: VarnixConnection };
   protected readonly options: PrimaryTreeReferenceOptions;
+  private readonly clip = new ModelClip();
   private owner: TileTreeOwner<VarnixTileTree, PrimaryTreeId>;
   /** Drawn until its successor can be. */
   private previousOwner: TileTreeOwner<VarnixTileTree, PrimaryTreeId> | undefined;
@@ -61,12 +65,17 @@ export class PrimaryTreeReference extends TileTreeReference {
 
   protected override computeTransform(tree: TileTree): Transform {
     const transform = super.computeTransform(tree);
-    const displayTransform = this.view.modelDisplayTransformProvider?.getModelDisplayTransform(this.model.id);
-    return displayTransform ? displayTransform.multiplyTransformTransform(transform) : transform;
+    return getModelMovement(this.view, this.model.id)?.multiplyTransformTransform(transform) ?? transform;
   }
 
-  protected override getAnimationTransformNodeId(): number | undefined {
-    return this.options.transformNodeId;
+  override createDrawArgParams(context: SceneContext, tree?: TileTree): TileDrawArgParams | undefined {
+    const params = super.createDrawArgParams(context, tree);
+    const partMovements = getPartMovements(this.view, this.model.id).values();
+    return params && { ...params, partMovements };
+  }
+
+  protected override getClipVolume(tree: TileTree): RenderClipVolume | undefined {
+    return this.clip.getVolume(this.view, this.model.id) ?? super.getClipVolume(tree);
   }
 
   protected createTreeId(): PrimaryTreeId {

@@ -7,6 +7,7 @@ import { ViewFlags } from "#common/render/ViewFlags.ts";
 import { VarnixTileRpcInterface } from "#common/rpc/model/VarnixTileRpcInterface.ts";
 import { RpcManager } from "#common/rpc/RpcManager.ts";
 import { TestRpcManager } from "#common/rpc/TestRpcManager.ts";
+import { RenderScheduleScript, RenderScheduleScriptReference } from "#common/schedule/RenderScheduleScript.ts";
 import { parseContentId } from "#common/tile/ContentIdProvider.ts";
 import { halveTileRange } from "#common/tile/childTiles.ts";
 import { TileContentSource } from "#common/tile/TileContentSource.ts";
@@ -31,6 +32,7 @@ import { createTestViewport, drawAllTiles, drawCompleteScene, drawTiles } from "
 import { TestBatch, TestGraphic, TestRenderSystem } from "#frontend/tiles/testing/TestRenderSystem.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
 import { makeTestTile, type TestElement } from "#testing/makeTestTile.ts";
 import { createTreeRef } from "./createTreeRef.ts";
 import type { PrimaryTreeReference } from "./PrimaryTreeReference.ts";
@@ -159,6 +161,18 @@ describe("the tiles of a model", () => {
     expect(await drawCompletely(near, reference)).toEqual(["-1-1-0-0-0-1"]);
     // The others lie outside of the view.
     expect(TestTiles.requested).toHaveLength(2);
+  });
+
+  test("are drawn where an animation has moved their elements to", async () => {
+    const value = { transform: Transform.createTranslationXYZ(1000, 0, 0).toRows() };
+    const elementTimelines = [{ batchId: 1, elementIds: [elements[0].id], transformTimeline: [{ time: 0, value }] }];
+    const script = RenderScheduleScript.fromJSON([{ modelId: "0x1", elementTimelines }]);
+    const scheduleScriptReference = script && new RenderScheduleScriptReference(script);
+    // Their tiles come without repeated bodies, which could not move apart.
+    const animatedView = { ...view, displayStyle: { ...view.displayStyle, scheduleScriptReference } };
+    const reference = createTreeRef(animatedView, { id: "0x1", is3d: true, varnix });
+    expect(await drawCompletely(createViewport([1012, 12, 12], 16), reference)).toEqual(["-0-1-0-0-0-1"]);
+    expect(await drawCompletely(createViewport([2012, 12, 12], 16), reference)).toEqual([]);
   });
 
   test("that fail leave the coarse one, and are asked for three times at most", async () => {

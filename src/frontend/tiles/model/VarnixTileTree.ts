@@ -38,8 +38,6 @@ export interface VarnixTileTreeParams extends TileTreeParams {
   readonly geometryGuid: string | undefined;
   readonly tileScreenSize: number;
   readonly contentRange: Range3d | undefined;
-  /** What the elements of each animation node cover. */
-  readonly transformNodeRanges: ReadonlyMap<number, Range3d> | undefined;
   readonly options: VarnixTileTreeOptions;
 }
 
@@ -61,9 +59,6 @@ export function varnixTileTreeParamsFromJSON(
     location: Transform.fromJSON(props.location),
     tileScreenSize: props.tileScreenSize ?? defaultTileScreenSize,
     contentRange: props.contentRange && Range3d.fromJSON(props.contentRange),
-    transformNodeRanges:
-      props.transformNodeRanges &&
-      new Map(props.transformNodeRanges.map((range) => [range.id, Range3d.fromJSON(range)])),
     priority: options.batchType === BatchType.Primary ? TileLoadPriority.Primary : TileLoadPriority.Classifier,
     varnix,
     modelId,
@@ -150,11 +145,6 @@ export class VarnixTileTree extends TileTree {
 
   override get contentRange(): Range3d | undefined {
     return this.params.contentRange;
-  }
-
-  /** Returns what the elements of an animation node cover, in the coordinates of the tree. */
-  getTransformNodeRange(nodeId: number): Range3d | undefined {
-    return this.params.transformNodeRanges?.get(nodeId);
   }
 
   protected override _selectTiles(args: TileDrawArgs): Tile[] {
