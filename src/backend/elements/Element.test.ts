@@ -61,8 +61,12 @@ describe("records of elements", () => {
 
     withEditTxn(db, (txn) => {
       const element = db.elements.getElement(id, Element);
-      element.jsonProperties.a = 1;
+      element.jsonProperties.a = { b: 1 };
       element.update(txn);
+      const other = db.elements.getElement(id, Element);
+      Object.assign(other.jsonProperties.a as object, { b: 2 });
+      // Records that were read are shared.
+      expect(read().jsonProperties).toEqual({ a: { b: 1 } });
       delete element.jsonProperties.a;
       element.update(txn);
     });

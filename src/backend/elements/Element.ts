@@ -89,7 +89,7 @@ export class Element extends Entity {
     this.parent = RelatedElement.fromJSON(props.parent);
     this.federationGuid = props.federationGuid;
     this.userLabel = props.userLabel;
-    this.jsonProperties = { ...props.jsonProperties };
+    this.jsonProperties = props.jsonProperties ? structuredClone(props.jsonProperties) : {};
   }
 
   /** An object of the class that this is called on. */

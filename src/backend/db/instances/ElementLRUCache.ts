@@ -3,7 +3,7 @@ import { aliasesOf } from "./elementNames.ts";
 import { InstanceCache } from "./InstanceCache.ts";
 
 interface CachedElement {
-  readonly props: ElementProps;
+  readonly props: Readonly<ElementProps>;
   readonly hasGeometry: boolean;
 }
 
@@ -15,14 +15,14 @@ export class ElementLRUCache {
     this.elements = new InstanceCache(limit);
   }
 
-  /** Nothing when the element was read with more or less than is wanted now. */
-  get(loadProps: ElementLoadProps): ElementProps | undefined {
+  /** `undefined` when the element was read with more or less than is wanted now. */
+  get(loadProps: ElementLoadProps): Readonly<ElementProps> | undefined {
     const id = this.idOf(loadProps);
     const element = id === undefined ? undefined : this.elements.get(id);
     return element && element.hasGeometry === (loadProps.wantGeometry === true) ? element.props : undefined;
   }
 
-  set({ wantGeometry }: ElementLoadProps, props: ElementProps): void {
+  set({ wantGeometry }: ElementLoadProps, props: Readonly<ElementProps>): void {
     if (props.id !== undefined)
       this.elements.set(props.id, { props, hasGeometry: wantGeometry === true }, aliasesOf(props));
   }

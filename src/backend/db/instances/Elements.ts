@@ -20,7 +20,7 @@ export type ElementArg = Id64String | GuidString | Code | ElementLoadProps;
 
 /** The elements of an open model file. */
 export class Elements {
-  /** Loaded records. They are shared: nobody changes them. */
+  /** Loaded records, which all callers share. */
   readonly cache = new ElementLRUCache();
   readonly instanceKeyCache = new InstanceKeyLRUCache();
   private readonly varnix: VarnixDb;
@@ -33,8 +33,8 @@ export class Elements {
     return this.instanceKeyCache.resolve(toKeyArg(arg), this.varnix.nativeDb);
   }
 
-  /** Throws when there is no such element. */
-  getElementProps<T extends ElementProps = ElementProps>(arg: ElementArg): T {
+  /** The record is shared: copy it to change it. Throws when there is no such element. */
+  getElementProps<T extends ElementProps = ElementProps>(arg: ElementArg): Readonly<T> {
     const loadProps = toLoadProps(arg);
     const cached = this.cache.get(loadProps);
     if (cached) return cached as T;
@@ -45,8 +45,8 @@ export class Elements {
     return props;
   }
 
-  /** Nothing when there is no such element. */
-  tryGetElementProps<T extends ElementProps = ElementProps>(arg: ElementArg): T | undefined {
+  /** Like `getElementProps`; `undefined` when there is no such element. */
+  tryGetElementProps<T extends ElementProps = ElementProps>(arg: ElementArg): Readonly<T> | undefined {
     const { id } = toLoadProps(arg);
     if (id !== undefined && !Id64.isValidId64(id)) return undefined;
     try {

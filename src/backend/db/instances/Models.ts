@@ -20,8 +20,8 @@ export type ModelArg = { readonly id: Id64String } | { readonly code: Code };
 
 /** The models of an open model file. */
 export class Models {
-  /** Loaded records by id. They are shared: nobody changes them. */
-  readonly cache = new InstanceCache<ModelProps>(500);
+  /** Loaded records by id, which all callers share. */
+  readonly cache = new InstanceCache<Readonly<ModelProps>>(500);
   readonly instanceKeyCache = new InstanceKeyLRUCache(500);
   private readonly varnix: VarnixDb;
 
@@ -29,8 +29,8 @@ export class Models {
     this.varnix = varnix;
   }
 
-  /** Throws when there is no such model. */
-  getModelProps(id: Id64String): ModelProps {
+  /** The record is shared: copy it to change it. Throws when there is no such model. */
+  getModelProps(id: Id64String): Readonly<ModelProps> {
     const cached = this.cache.get(id);
     if (cached) return cached;
     const { varnix } = this;
@@ -41,8 +41,8 @@ export class Models {
     return props;
   }
 
-  /** Nothing when the model is missing or can't be read. */
-  tryGetModelProps(id: Id64String): ModelProps | undefined {
+  /** Like `getModelProps`; `undefined` when the model is missing or can't be read. */
+  tryGetModelProps(id: Id64String): Readonly<ModelProps> | undefined {
     try {
       return this.getModelProps(id);
     } catch {

@@ -51,7 +51,7 @@ export class Model extends Entity {
     this.parentModel = props.parentModel;
     this.isPrivate = JsonUtils.asBool(props.isPrivate);
     this.isTemplate = JsonUtils.asBool(props.isTemplate);
-    this.jsonProperties = { ...props.jsonProperties };
+    this.jsonProperties = props.jsonProperties ? structuredClone(props.jsonProperties) : {};
   }
 
   static override deserialize(arg: { readonly row: InstanceRow; readonly varnix: VarnixDb }): ModelProps {
