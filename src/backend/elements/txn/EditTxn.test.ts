@@ -80,12 +80,14 @@ describe("EditTxn", () => {
     const branch = findPart(db, "Hot branch 1.1");
     const { model } = db.elements.getElementProps(branch);
     const [structure] = db.queryEntityIds({ from: "FundoCore.PhysicalModel", where: `EntoInstanceId<>${model}` });
-    const geometryGuid = () => JSON.stringify(db.models.getModelProps(structure));
-    const before = geometryGuid();
+    const geometryGuids = () =>
+      [model, structure].map((id) => Reflect.get(db.models.getModelProps(id), "geometryGuid"));
+    const before = geometryGuids();
     withEditTxn(db, (txn) => {
       txn.updateElement({ id: main, model: structure });
       expect(db.elements.getElementProps(branch).model).toBe(structure);
-      expect(geometryGuid()).not.toBe(before);
+      for (const [i, guid] of geometryGuids().entries())
+        expect(guid, ["old model", "new model"][i]).not.toBe(before[i]);
       const partition = db.elements.getElementProps(structure);
       txn.updateElement({ id: structure, code: { ...partition.code, value: "Renamed" } });
       expect(db.models.getModelProps(structure).name).toBe("Renamed");
