@@ -226,8 +226,8 @@ export class SceneCompositor implements IDisposable {
       color: this.sceneDepth,
       camera,
       ambientOcclusion: {
-        radius: plan.ao?.radius ?? Math.min(2, sceneSize * 0.06),
-        intensity: plan.ao?.intensity ?? 1.6,
+        radius: plan.ao?.radius ?? Math.min(2, sceneSize * 0.045),
+        intensity: plan.ao?.intensity ?? 1.8,
       },
     });
     this.blurredOcclusion.bind();

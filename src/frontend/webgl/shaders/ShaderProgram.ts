@@ -3,12 +3,17 @@ import { FrontendLoggerCategory } from "#frontend/services/FrontendLoggerCategor
 import type { GlContext } from "#frontend/webgl/gl/GlContext.ts";
 import type { CubeTexture, TextureHandle } from "#frontend/webgl/gl/TextureHandle.ts";
 
-/** Sets one uniform of a program in use. */
+/** Sets one uniform of a program in use. Small values that the uniform has already cost no call. */
 export class Uniform {
   private readonly gl: WebGL2RenderingContext;
   private readonly location: WebGLUniformLocation;
   /** For a sampler: the texture unit that is its own. */
   private readonly unit: number;
+  // What was set last. NaN differs from everything.
+  private x = Number.NaN;
+  private y = Number.NaN;
+  private z = Number.NaN;
+  private w = Number.NaN;
 
   constructor(gl: WebGL2RenderingContext, location: WebGLUniformLocation, unit: number) {
     this.gl = gl;
@@ -17,34 +22,39 @@ export class Uniform {
   }
 
   setInt(value: number): void {
-    this.gl.uniform1i(this.location, value);
+    if (this.change(value, 0, 0, 0)) this.gl.uniform1i(this.location, value);
   }
 
-  setIntVec(values: Int32List): void {
-    const { gl, location } = this;
-    if (values.length === 2) gl.uniform2iv(location, values);
-    else if (values.length === 3) gl.uniform3iv(location, values);
-    else gl.uniform4iv(location, values);
+  setInt2(x: number, y: number): void {
+    if (this.change(x, y, 0, 0)) this.gl.uniform2i(this.location, x, y);
+  }
+
+  setInt3(x: number, y: number, z: number): void {
+    if (this.change(x, y, z, 0)) this.gl.uniform3i(this.location, x, y, z);
+  }
+
+  setInt4(x: number, y: number, z: number, w: number): void {
+    if (this.change(x, y, z, w)) this.gl.uniform4i(this.location, x, y, z, w);
   }
 
   setUint(value: number): void {
-    this.gl.uniform1ui(this.location, value);
+    if (this.change(value, 0, 0, 0)) this.gl.uniform1ui(this.location, value);
   }
 
   setFloat(value: number): void {
-    this.gl.uniform1f(this.location, value);
+    if (this.change(value, 0, 0, 0)) this.gl.uniform1f(this.location, value);
   }
 
   set2(x: number, y: number): void {
-    this.gl.uniform2f(this.location, x, y);
+    if (this.change(x, y, 0, 0)) this.gl.uniform2f(this.location, x, y);
   }
 
   set3(x: number, y: number, z: number): void {
-    this.gl.uniform3f(this.location, x, y, z);
+    if (this.change(x, y, z, 0)) this.gl.uniform3f(this.location, x, y, z);
   }
 
   set4(x: number, y: number, z: number, w: number): void {
-    this.gl.uniform4f(this.location, x, y, z, w);
+    if (this.change(x, y, z, w)) this.gl.uniform4f(this.location, x, y, z, w);
   }
 
   /** Sets an array of `vec4`. */
@@ -58,6 +68,15 @@ export class Uniform {
 
   setTexture(texture: TextureHandle | CubeTexture): void {
     texture.bind(this.unit);
+  }
+
+  private change(x: number, y: number, z: number, w: number): boolean {
+    if (x === this.x && y === this.y && z === this.z && w === this.w) return false;
+    this.x = x;
+    this.y = y;
+    this.z = z;
+    this.w = w;
+    return true;
   }
 }
 

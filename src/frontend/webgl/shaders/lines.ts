@@ -164,7 +164,7 @@ export const edge: DrawSnippet = {
         const { geometry } = command.primitive;
         if (!(geometry instanceof EdgeGeometry)) return;
         const { width, numSegments, silhouettePadding } = geometry.table;
-        uniform.setIntVec([width, numSegments, numSegments * 6 + silhouettePadding]);
+        uniform.setInt3(width, numSegments, numSegments * 6 + silhouettePadding);
       },
     ],
   },

@@ -195,15 +195,15 @@ export const ambientOcclusion: ScreenSnippet = {
       float turn = float((cell.x * 4 + cell.y) * 7 & 15) * 0.3927;
       float spread = (float((cell.x + cell.y * 4) * 5 & 15) + 0.5) / 16.0;
       float hidden = 0.0;
-      for (int i = 0; i < 6; i++) {
+      for (int i = 0; i < 8; i++) {
         float angle = turn + float(i) * 2.39996;
-        vec2 offset = vec2(cos(angle), sin(angle)) * reach * sqrt((float(i) + spread) / 6.0);
+        vec2 offset = vec2(cos(angle), sin(angle)) * reach * sqrt((float(i) + spread) / 8.0);
         vec3 toOther = getPoint(pixel + ivec2(offset)) - point;
         float far = length(toOther);
-        float above = dot(normal, toOther) / max(far, 1e-6) - 0.08;
+        float above = dot(normal, toOther) / max(far, 1e-6) - 0.12;
         hidden += max(above, 0.0) * clamp(1.5 - far / u_occlusion.x, 0.0, 1.0);
       }
-      fragColor.r = clamp(1.0 - hidden / 6.0 * u_occlusion.y, 0.0, 1.0);
+      fragColor.r = clamp(1.0 - hidden / 8.0 * u_occlusion.y, 0.0, 1.0);
     }`,
 };
 

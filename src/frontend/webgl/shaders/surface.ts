@@ -68,7 +68,7 @@ export const surface: DrawSnippet = {
         const hasColors = table.uniformColor === undefined;
         const isLit = getSurface(draw)?.isLit && viewFlags.lighting && viewFlags.renderMode === RenderMode.SmoothShade;
         const [texel, word] = table.qParams ? (hasColors ? [3, 0] : [1, 1]) : hasColors ? [4, 1] : [5, 0];
-        uniform.setIntVec([isLit ? (isViewCoords ? 2 : 1) : 0, texel, word]);
+        uniform.setInt3(isLit ? (isViewCoords ? 2 : 1) : 0, texel, word);
       },
     ],
     /** The colour that a material or the view gives the surface; alpha is -1 for none. */

@@ -72,7 +72,7 @@ export const vertexTable: DrawSnippet = {
       "ivec4",
       (uniform, { command }) => {
         const { width, numRgbaPerVertex, numVertices, qParams } = command.primitive.geometry.vertices.table;
-        uniform.setIntVec([width, numRgbaPerVertex, numVertices, qParams ? 1 : 0]);
+        uniform.setInt4(width, numRgbaPerVertex, numVertices, qParams ? 1 : 0);
       },
     ],
     /** Where the colours begin: column and row. */
@@ -81,7 +81,7 @@ export const vertexTable: DrawSnippet = {
       (uniform, { command }) => {
         const { width, numRgbaPerVertex, numVertices } = command.primitive.geometry.vertices.table;
         const first = numRgbaPerVertex * numVertices;
-        uniform.setIntVec([first % width, Math.floor(first / width)]);
+        uniform.setInt2(first % width, Math.floor(first / width));
       },
     ],
     u_qOrigin: [
@@ -156,7 +156,7 @@ export const instances: DrawSnippet = {
       "ivec2",
       (uniform, { command }) => {
         const { instances } = command.primitive;
-        uniform.setIntVec([instances?.hasFeatures ? 1 : 0, instances?.hasOverrides ? 1 : 0]);
+        uniform.setInt2(instances?.hasFeatures ? 1 : 0, instances?.hasOverrides ? 1 : 0);
       },
     ],
   },
