@@ -1,6 +1,6 @@
 import { BriefcaseDb } from "#backend/db/BriefcaseDb.ts";
 import { StandaloneDb } from "#backend/db/StandaloneDb.ts";
-import { withEditTxn } from "#backend/elements/txn/withEditTxn.ts";
+import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { createSampleModel } from "#backend/sample/createSampleModel.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 

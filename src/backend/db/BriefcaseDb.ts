@@ -1,5 +1,5 @@
 import { type LockControl, NoLocks } from "#backend/db/access/LockControl.ts";
-import type { EditTxn } from "#backend/elements/txn/EditTxn.ts";
+import type { EditTxn } from "#backend/db/txn/EditTxn.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { DbConflictCause } from "#core/database/DbConflictCause.ts";
 import type { DbConflictResolution } from "#core/database/DbConflictResolution.ts";

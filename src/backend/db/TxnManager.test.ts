@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import type { EditTxn } from "#backend/elements/txn/EditTxn.ts";
-import { withEditTxn } from "#backend/elements/txn/withEditTxn.ts";
+import type { EditTxn } from "#backend/db/txn/EditTxn.ts";
+import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { findPart, openSample } from "#backend/sample/testing/openSample.ts";
 
 test("an element follows those that drive it, in the same transaction", () => {

@@ -1,4 +1,4 @@
-import { IndirectTxn } from "#backend/elements/txn/IndirectTxn.ts";
+import { IndirectTxn } from "#backend/db/txn/IndirectTxn.ts";
 import { pageConnection } from "#backend/host/pageConnection.ts";
 import type { ModelGeometryChangesProps } from "#common/element/ModelGeometryChangesProps.ts";
 import { using } from "#core/disposal/using.ts";

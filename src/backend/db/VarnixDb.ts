@@ -1,12 +1,12 @@
-import { Relationships } from "#backend/elements/Relationships.ts";
+import { Relationships } from "#backend/db/instances/Relationships.ts";
 import "#backend/elements/registerCoreClasses.ts";
 import { ChannelAdmin } from "#backend/db/access/ChannelAdmin.ts";
 import type { CodeService } from "#backend/db/access/CodeService.ts";
 import { type ElementReservations, NoReservations } from "#backend/db/access/ElementReservations.ts";
 import { type LockControl, NoLocks } from "#backend/db/access/LockControl.ts";
+import type { BehaviorClass, EntityConstructor, EntityObject } from "#backend/db/classes/BehaviorClass.ts";
 import { ClassMetaDataRegistry } from "#backend/db/classes/ClassMetaDataRegistry.ts";
 import { ClassRegistry } from "#backend/db/classes/ClassRegistry.ts";
-import type { EntityClass, EntityConstructor, EntityObject } from "#backend/db/classes/EntityClass.ts";
 import type { EntityMetaData } from "#backend/db/classes/EntityMetaData.ts";
 import { SchemaMap, Schemas } from "#backend/db/classes/SchemaMap.ts";
 import { checkAttachAlias } from "#backend/db/entosql/checkAttachAlias.ts";
@@ -24,8 +24,8 @@ import { importSchemas } from "#backend/db/schemas/importSchemas.ts";
 import { VarnixIncrementalSchemaLocater } from "#backend/db/schemas/VarnixIncrementalSchemaLocater.ts";
 import type { SqliteStatement } from "#backend/db/sqlite/SqliteStatement.ts";
 import { SqliteStatements } from "#backend/db/sqlite/SqliteStatements.ts";
-import type { EditTxn } from "#backend/elements/txn/EditTxn.ts";
-import { ImplicitWriteTxn } from "#backend/elements/txn/ImplicitWriteTxn.ts";
+import type { EditTxn } from "#backend/db/txn/EditTxn.ts";
+import { ImplicitWriteTxn } from "#backend/db/txn/ImplicitWriteTxn.ts";
 import { hostState } from "#backend/host/hostState.ts";
 import { pageConnection } from "#backend/host/pageConnection.ts";
 import { getDaxelSettingsSources } from "#backend/workspace/SettingsEditor.ts";
@@ -123,7 +123,7 @@ export abstract class VarnixDb extends Varnix {
   readonly implicitTxn: EditTxn = new ImplicitWriteTxn(this);
 
   /** Generated behaviour classes, for `ClassRegistry`. */
-  readonly entityClasses = new Map<string, EntityClass>();
+  readonly entityClasses = new Map<string, BehaviorClass>();
   private metaData: ClassMetaDataRegistry | undefined;
   private schemas: SchemaMap | undefined;
   private context: SchemaContext | undefined;
@@ -368,7 +368,7 @@ export abstract class VarnixDb extends Varnix {
   }
 
   /** The class that gives the instances of an Ento class their behaviour, by "Schema:Class". */
-  getJsClass(classFullName: string): EntityClass {
+  getJsClass(classFullName: string): BehaviorClass {
     try {
       return ClassRegistry.getClass(classFullName, this);
     } catch (error) {
@@ -380,8 +380,8 @@ export abstract class VarnixDb extends Varnix {
 
   /** The object that a record of an instance stands for. */
   constructEntity(props: EntityProps): EntityObject {
-    const EntityClass = this.getJsClass(props.classFullName);
-    return new EntityClass(props, this);
+    const BehaviorClass = this.getJsClass(props.classFullName);
+    return new BehaviorClass(props, this);
   }
 
   /** The same, but nothing when it is not of the class asked for. */

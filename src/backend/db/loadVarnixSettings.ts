@@ -1,4 +1,4 @@
-import { EditTxn } from "#backend/elements/txn/EditTxn.ts";
+import { EditTxn } from "#backend/db/txn/EditTxn.ts";
 import { isSettingsContainer } from "#backend/workspace/Setting.ts";
 import { SettingsPriority } from "#backend/workspace/SettingsPriority.ts";
 import { Workspace } from "#backend/workspace/WorkspaceImpl.ts";

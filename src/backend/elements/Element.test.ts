@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, test } from "vitest";
 import { NoReservations } from "#backend/db/access/ElementReservations.ts";
 import { EntityReferenceSet } from "#backend/db/classes/EntityReferences.ts";
 import type { StandaloneDb } from "#backend/db/StandaloneDb.ts";
+import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { findPart, openSample } from "#backend/sample/testing/openSample.ts";
 import type { GeometricElement3dProps } from "#common/element/ElementProps.ts";
 import { Range2d } from "#geometry/foundation/Range2d.ts";
@@ -12,7 +13,6 @@ import { GeometricElement3d, PhysicalElement, SectionDrawingLocation } from "./G
 import { PhysicalPartition } from "./InformationPartitionElement.ts";
 import { GenericGraphicalModel3d, PhysicalModel } from "./models/spatialModels.ts";
 import { Subject } from "./Subject.ts";
-import { withEditTxn } from "./txn/withEditTxn.ts";
 
 let db: StandaloneDb;
 beforeEach(() => {

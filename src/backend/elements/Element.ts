@@ -1,6 +1,7 @@
+import type { BehaviorClass, DependencyArg } from "#backend/db/classes/BehaviorClass.ts";
 import { derivesFrom } from "#backend/db/classes/derivesFrom.ts";
-import type { EntityClass as BehaviorClass, DependencyArg } from "#backend/db/classes/EntityClass.ts";
 import type { EntityReferenceSet } from "#backend/db/classes/EntityReferences.ts";
+import { EditTxn } from "#backend/db/txn/EditTxn.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import { Code } from "#common/element/Code.ts";
 import type { ElementProps } from "#common/element/ElementProps.ts";
@@ -15,7 +16,6 @@ import { Id64, type Id64String } from "#core/ids/Id64.ts";
 import type { DeletedElement, ElementInsertOptions, InstanceRow } from "#native/VarnixNative.ts";
 import { EntityClass } from "#schema/model/classes/EntityClass.ts";
 import { Entity } from "./Entity.ts";
-import { EditTxn } from "./txn/EditTxn.ts";
 import type { VarnixElementCloneContext } from "./VarnixElementCloneContext.ts";
 
 export interface OnElementInsertArg {

@@ -1,5 +1,5 @@
+import type { EntityObject } from "#backend/db/classes/BehaviorClass.ts";
 import { derivesFrom } from "#backend/db/classes/derivesFrom.ts";
-import type { EntityObject } from "#backend/db/classes/EntityClass.ts";
 import type { EntityMetaData, PropertyMetaData } from "#backend/db/classes/EntityMetaData.ts";
 import type { EntityReferenceSet } from "#backend/db/classes/EntityReferences.ts";
 import type { SchemaClass } from "#backend/db/classes/Schema.ts";

@@ -1,9 +1,9 @@
 import type { EntityReferenceSet } from "#backend/db/classes/EntityReferences.ts";
+import { EditTxn } from "#backend/db/txn/EditTxn.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import type { ElementGroupsMembersProps, RelationshipProps } from "#common/element/RelationshipProps.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { Entity } from "./Entity.ts";
-import { EditTxn } from "./txn/EditTxn.ts";
 
 /** A relationship between two elements that is an instance of its own. */
 export class Relationship extends Entity {

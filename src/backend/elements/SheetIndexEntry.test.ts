@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
+import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { openSample } from "#backend/sample/testing/openSample.ts";
 import { Code } from "#common/element/Code.ts";
 import { SheetIndexModel } from "./models/informationModels.ts";
 import { SheetIndexFolder } from "./SheetIndexEntry.ts";
-import { withEditTxn } from "./txn/withEditTxn.ts";
 
 test("folders are made in an index or in one another, and names may come again elsewhere", () => {
   const db = openSample();

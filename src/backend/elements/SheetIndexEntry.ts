@@ -1,9 +1,9 @@
+import { EditTxn } from "#backend/db/txn/EditTxn.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import type { ElementProps } from "#common/element/ElementProps.ts";
 import { FundoCodeSpec } from "#common/element/FundoCodeSpec.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { InformationReferenceElement } from "./InformationReferenceElement.ts";
-import { EditTxn } from "./txn/EditTxn.ts";
 
 export interface SheetIndexEntryProps extends ElementProps {
   /** Entries are listed from the lowest to the highest. */

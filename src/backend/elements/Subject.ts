@@ -1,3 +1,4 @@
+import { EditTxn } from "#backend/db/txn/EditTxn.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import type { Code } from "#common/element/Code.ts";
 import type { ElementProps } from "#common/element/ElementProps.ts";
@@ -6,7 +7,6 @@ import { Varnix } from "#common/element/Varnix.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { InformationReferenceElement } from "./InformationReferenceElement.ts";
 import { SubjectOwnsSubjects } from "./navigationValues.ts";
-import { EditTxn } from "./txn/EditTxn.ts";
 
 export interface SubjectProps extends ElementProps {
   description?: string;

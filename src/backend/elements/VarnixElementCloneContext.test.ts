@@ -2,6 +2,7 @@ import { rmSync } from "node:fs";
 import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
 import { StandaloneDb } from "#backend/db/StandaloneDb.ts";
+import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { findPart, openSample } from "#backend/sample/testing/openSample.ts";
 import { Code } from "#common/element/Code.ts";
 import type { GeometricElement3dProps } from "#common/element/ElementProps.ts";
@@ -9,7 +10,6 @@ import type { RelatedElement } from "#common/element/RelatedElement.ts";
 import { defaultSubCategoryId } from "#common/symbology/defaultSubCategoryId.ts";
 import { DefinitionModel } from "./models/informationModels.ts";
 import { PhysicalModel } from "./models/spatialModels.ts";
-import { withEditTxn } from "./txn/withEditTxn.ts";
 import { VarnixElementCloneContext } from "./VarnixElementCloneContext.ts";
 
 interface PipeProps extends GeometricElement3dProps {

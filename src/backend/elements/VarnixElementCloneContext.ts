@@ -1,3 +1,4 @@
+import type { EditTxn } from "#backend/db/txn/EditTxn.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import type { ElementProps } from "#common/element/ElementProps.ts";
 import { EditTxnError } from "#common/errors/EditTxnError.ts";
@@ -5,7 +6,6 @@ import type { Id64String } from "#core/ids/Id64.ts";
 import type { CloneContext } from "#native/VarnixNative.ts";
 import { SubCategory } from "./DefinitionElement.ts";
 import type { Element } from "./Element.ts";
-import type { EditTxn } from "./txn/EditTxn.ts";
 
 /**
  * Copies elements within a model or into another one. It knows what became of which element, so that copies refer to

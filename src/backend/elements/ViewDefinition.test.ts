@@ -1,11 +1,11 @@
 import { expect, test } from "vitest";
+import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { openSample } from "#backend/sample/testing/openSample.ts";
 import type { SpatialViewDefinitionProps } from "#common/element/ViewStateProps.ts";
 import { Id64 } from "#core/ids/Id64.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { StandardViewIndex } from "#geometry/matrices/StandardViewIndex.ts";
-import { withEditTxn } from "./txn/withEditTxn.ts";
 import { SpatialViewDefinition } from "./ViewDefinition.ts";
 
 test.each(Object.entries(StandardViewIndex))(

@@ -1,4 +1,5 @@
 import type { EntityReferenceSet } from "#backend/db/classes/EntityReferences.ts";
+import { EditTxn } from "#backend/db/txn/EditTxn.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import { Code } from "#common/element/Code.ts";
 import type { ElementProps } from "#common/element/ElementProps.ts";
@@ -27,7 +28,6 @@ import { YawPitchRollAngles } from "#geometry/matrices/YawPitchRollAngles.ts";
 import type { InstanceRow } from "#native/VarnixNative.ts";
 import { DefinitionElement } from "./DefinitionElement.ts";
 import { toDegrees } from "./toDegrees.ts";
-import { EditTxn } from "./txn/EditTxn.ts";
 import type { VarnixElementCloneContext } from "./VarnixElementCloneContext.ts";
 
 interface DeserializeArg {

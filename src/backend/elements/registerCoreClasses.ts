@@ -1,5 +1,5 @@
+import type { DomainClass } from "#backend/db/classes/BehaviorClass.ts";
 import { ClassRegistry } from "#backend/db/classes/ClassRegistry.ts";
-import type { DomainClass } from "#backend/db/classes/EntityClass.ts";
 import * as coordSystems from "./AuxCoordSystem.ts";
 import { FundoCoreSchema, GenericSchema } from "./coreSchemas.ts";
 import * as definitions from "./DefinitionElement.ts";

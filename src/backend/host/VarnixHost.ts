@@ -1,7 +1,7 @@
 import { mkdirSync } from "node:fs";
 import { userInfo } from "node:os";
 import { join, normalize } from "node:path";
-import { EditTxn } from "#backend/elements/txn/EditTxn.ts";
+import { EditTxn } from "#backend/db/txn/EditTxn.ts";
 import { CloudCaches } from "#backend/workspace/cloud/CloudCaches.ts";
 import { SettingsPriority } from "#backend/workspace/SettingsPriority.ts";
 import { constructSettingsSchemas } from "#backend/workspace/SettingsSchemasImpl.ts";

@@ -1,9 +1,9 @@
 import { existsSync, renameSync, rmSync } from "node:fs";
 import { StandaloneDb } from "#backend/db/StandaloneDb.ts";
+import type { EditTxn } from "#backend/db/txn/EditTxn.ts";
+import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { DefinitionModel } from "#backend/elements/models/informationModels.ts";
 import { PhysicalModel } from "#backend/elements/models/spatialModels.ts";
-import type { EditTxn } from "#backend/elements/txn/EditTxn.ts";
-import { withEditTxn } from "#backend/elements/txn/withEditTxn.ts";
 import { Code } from "#common/element/Code.ts";
 import { FundoCodeSpec } from "#common/element/FundoCodeSpec.ts";
 import { Cartographic } from "#common/geo/Cartographic.ts";

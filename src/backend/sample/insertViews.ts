@@ -1,5 +1,5 @@
+import type { EditTxn } from "#backend/db/txn/EditTxn.ts";
 import { toDegrees } from "#backend/elements/toDegrees.ts";
-import type { EditTxn } from "#backend/elements/txn/EditTxn.ts";
 import { CategorySelector, ModelSelector, SpatialViewDefinition } from "#backend/elements/ViewDefinition.ts";
 import type { DisplayStyle3dSettingsProps } from "#common/display/DisplayStyleSettingsProps.ts";
 import { Code } from "#common/element/Code.ts";

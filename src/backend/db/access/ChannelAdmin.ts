@@ -1,7 +1,7 @@
 import { gte } from "semver";
+import type { EditTxn } from "#backend/db/txn/EditTxn.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import { Subject } from "#backend/elements/Subject.ts";
-import type { EditTxn } from "#backend/elements/txn/EditTxn.ts";
 import { hostState } from "#backend/host/hostState.ts";
 import type { ChannelRootAspectProps } from "#common/element/ElementAspectProps.ts";
 import { Varnix } from "#common/element/Varnix.ts";

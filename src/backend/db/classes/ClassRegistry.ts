@@ -4,7 +4,7 @@ import { RelatedElement } from "#common/element/RelatedElement.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Id64 } from "#core/ids/Id64.ts";
-import type { DomainClass, EntityClass } from "./EntityClass.ts";
+import type { BehaviorClass, DomainClass } from "./BehaviorClass.ts";
 import type { EntityMetaData, PropertyMetaData } from "./EntityMetaData.ts";
 import { type EntityReferenceSet, EntityReferences } from "./EntityReferences.ts";
 import { Schema, type SchemaClass } from "./Schema.ts";
@@ -17,7 +17,7 @@ class MetaDataNotFoundError extends VarnixError {
   }
 }
 
-const registered = new Map<string, EntityClass>();
+const registered = new Map<string, BehaviorClass>();
 
 /**
  * Finds the class that gives the instances of an Ento class their behaviour. Where no domain has registered one, it is
@@ -30,12 +30,12 @@ export const ClassRegistry = {
     for (const entityClass of entityClasses) {
       entityClass.schema = schema;
       // The database gives each class the records of its own kind, and no others.
-      registered.set(keyOf(`${schema.schemaName}:${entityClass.className}`), entityClass as unknown as EntityClass);
+      registered.set(keyOf(`${schema.schemaName}:${entityClass.className}`), entityClass as unknown as BehaviorClass);
     }
   },
 
   /** By "Schema:Class". Throws what `isNotFoundError` knows when the class's metadata is needed and not loaded. */
-  getClass(classFullName: string, db: VarnixDb): EntityClass {
+  getClass(classFullName: string, db: VarnixDb): BehaviorClass {
     const key = keyOf(classFullName);
     return registered.get(key) ?? db.entityClasses.get(key) ?? ClassRegistry.generateClass(classFullName, db);
   },
@@ -43,7 +43,7 @@ export const ClassRegistry = {
   makeMetaDataNotFoundError: (classFullName: string): VarnixError => new MetaDataNotFoundError(classFullName),
   isNotFoundError: (error: unknown): boolean => error instanceof MetaDataNotFoundError,
 
-  generateClass(classFullName: string, db: VarnixDb): EntityClass {
+  generateClass(classFullName: string, db: VarnixDb): BehaviorClass {
     const metaData = db.classMetaDataRegistry.find(classFullName);
     if (!metaData?.entoclass) throw ClassRegistry.makeMetaDataNotFoundError(classFullName);
     const generated = ClassRegistry.generateClassForEntity(metaData, db);
@@ -51,9 +51,9 @@ export const ClassRegistry = {
     return generated;
   },
 
-  generateClassForEntity(metaData: EntityMetaData, db: VarnixDb): EntityClass {
+  generateClassForEntity(metaData: EntityMetaData, db: VarnixDb): BehaviorClass {
     const [baseName] = metaData.baseClasses;
-    const base: EntityClass = baseName === undefined ? Entity : ClassRegistry.getClass(baseName, db);
+    const base: BehaviorClass = baseName === undefined ? Entity : ClassRegistry.getClass(baseName, db);
     const [schemaName, className] = metaData.entoclass.split(":");
     const schema = db.schemaMap.get(schemaName) ?? ClassRegistry.generateProxySchema(schemaName, db);
     const references = findOwnReferences(metaData, db);

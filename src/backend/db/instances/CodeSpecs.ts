@@ -1,5 +1,5 @@
+import { EditTxn } from "#backend/db/txn/EditTxn.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
-import { EditTxn } from "#backend/elements/txn/EditTxn.ts";
 import { CodeSpec } from "#common/element/CodeSpec.ts";
 import { EditTxnError } from "#common/errors/EditTxnError.ts";
 import { VarnixError } from "#common/VarnixError.ts";

@@ -1,5 +1,5 @@
+import type { EntityConstructor, EntityObject } from "#backend/db/classes/BehaviorClass.ts";
 import { checkClassName } from "#backend/db/classes/checkClassName.ts";
-import type { EntityConstructor, EntityObject } from "#backend/db/classes/EntityClass.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import type { Element } from "#backend/elements/Element.ts";
 import { Code, type CodeProps } from "#common/element/Code.ts";

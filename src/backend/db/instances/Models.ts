@@ -1,4 +1,4 @@
-import type { EntityConstructor } from "#backend/db/classes/EntityClass.ts";
+import type { EntityConstructor } from "#backend/db/classes/BehaviorClass.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import type { Model } from "#backend/elements/models/Model.ts";
 import { hostState } from "#backend/host/hostState.ts";

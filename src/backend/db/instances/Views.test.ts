@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from "vitest";
 import type { StandaloneDb } from "#backend/db/StandaloneDb.ts";
-import { withEditTxn } from "#backend/elements/txn/withEditTxn.ts";
+import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { VarnixReadRpcImpl } from "#backend/host/VarnixReadRpcImpl.ts";
 import { openSample } from "#backend/sample/testing/openSample.ts";
 import type { ElementProps } from "#common/element/ElementProps.ts";

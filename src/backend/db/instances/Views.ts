@@ -1,5 +1,5 @@
+import type { EntityObject } from "#backend/db/classes/BehaviorClass.ts";
 import { derivesFrom } from "#backend/db/classes/derivesFrom.ts";
-import type { EntityObject } from "#backend/db/classes/EntityClass.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import { resolveNavPropId } from "#common/element/resolveNavProp.ts";
 import type { ThumbnailProps } from "#common/element/ThumbnailProps.ts";

@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, test } from "vitest";
 import type { StandaloneDb } from "#backend/db/StandaloneDb.ts";
-import { withEditTxn } from "#backend/elements/txn/withEditTxn.ts";
+import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { findPart, openSample } from "#backend/sample/testing/openSample.ts";
 import type { GeometricModel3dProps } from "#common/element/ModelProps.ts";
 import { GeometricModel, GeometricModel2d } from "./GeometricModel.ts";

@@ -1,7 +1,7 @@
+import { EditTxn } from "#backend/db/txn/EditTxn.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import type { InformationPartitionElement } from "#backend/elements/InformationPartitionElement.ts";
 import { SubjectOwnsPartitionElements } from "#backend/elements/navigationValues.ts";
-import { EditTxn } from "#backend/elements/txn/EditTxn.ts";
 import type { GeometricModel3dProps } from "#common/element/ModelProps.ts";
 import { Varnix } from "#common/element/Varnix.ts";
 import type { Id64String } from "#core/ids/Id64.ts";

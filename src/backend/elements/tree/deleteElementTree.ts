@@ -1,5 +1,5 @@
+import { EditTxn } from "#backend/db/txn/EditTxn.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
-import { EditTxn } from "#backend/elements/txn/EditTxn.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { ElementTreeDeleter } from "./ElementTreeDeleter.ts";
 

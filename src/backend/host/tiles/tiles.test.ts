@@ -3,7 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { StandaloneDb } from "#backend/db/StandaloneDb.ts";
-import { withEditTxn } from "#backend/elements/txn/withEditTxn.ts";
+import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { createSampleModel } from "#backend/sample/createSampleModel.ts";
 import type { VarnixRpcProps } from "#common/element/VarnixRpcProps.ts";
 import { ContentIdProvider } from "#common/tile/ContentIdProvider.ts";

@@ -2,7 +2,7 @@ import { copyFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { BriefcaseDb } from "#backend/db/BriefcaseDb.ts";
-import { withEditTxn } from "#backend/elements/txn/withEditTxn.ts";
+import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { startCloud, type TestCloud } from "#backend/workspace/testing/startCloud.ts";
 import { DbResult } from "#core/database/DbResult.ts";
 import { Guid } from "#core/ids/Guid.ts";

@@ -1,5 +1,5 @@
+import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
-import { withEditTxn } from "#backend/elements/txn/withEditTxn.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { DbResult } from "#core/database/DbResult.ts";
 import { OpenMode } from "#core/database/OpenMode.ts";

@@ -1,5 +1,5 @@
-import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
+import type { VarnixDb } from "./VarnixDb.ts";
 
 /** The model that holds an element now; nothing when there is no such element. */
 export function queryModelId(varnix: VarnixDb, elementId: Id64String): Id64String | undefined {

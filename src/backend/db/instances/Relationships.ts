@@ -1,12 +1,12 @@
 import { checkClassName } from "#backend/db/classes/checkClassName.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
+import type { Relationship } from "#backend/elements/Relationship.ts";
 import type { RelationshipProps } from "#common/element/RelationshipProps.ts";
 import { QueryBinder } from "#common/query/QueryBinder.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { DbResult } from "#core/database/DbResult.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
-import type { Relationship } from "./Relationship.ts";
 
 /** Says which relationship of a class is meant: by its own id, or by the elements that it relates. */
 export type RelationshipCriteria = Id64String | { readonly sourceId: Id64String; readonly targetId: Id64String };

@@ -1,5 +1,5 @@
+import { queryModelId } from "#backend/db/queryModelId.ts";
 import type { SaveChangesArgs, VarnixDb } from "#backend/db/VarnixDb.ts";
-import { queryModelId } from "#backend/elements/queryModelId.ts";
 import type { ElementAspectProps } from "#common/element/ElementAspectProps.ts";
 import type { ElementProps } from "#common/element/ElementProps.ts";
 import type { ModelProps } from "#common/element/ModelProps.ts";

@@ -1,5 +1,5 @@
+import type { EditTxn } from "#backend/db/txn/EditTxn.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
-import type { EditTxn } from "#backend/elements/txn/EditTxn.ts";
 import type { EntityProps } from "#common/element/EntityProps.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import type { InstanceBehavior, InstanceRow } from "#native/VarnixNative.ts";
@@ -20,7 +20,7 @@ export interface EntityConstructor<T extends EntityObject> {
 }
 
 /** The class that gives the instances of an Ento class their behaviour, as the database calls it. */
-export interface EntityClass extends InstanceBehavior {
+export interface BehaviorClass extends InstanceBehavior {
   new (props: EntityProps, varnix: VarnixDb): EntityObject;
   readonly className: string;
   /** The schema that the class is registered with. */
