@@ -6,13 +6,13 @@ import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts"
 import { TileTreeReference } from "#frontend/tiles/TileTreeReference.ts";
 import type { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { TreeModel } from "./ModelTreeView.ts";
-import { getPrimaryTreeOwner, type PrimaryTreeId } from "./primaryTreeSupplier.ts";
+import { getModelTreeOwner, type ModelTreeId } from "./modelTreeSupplier.ts";
 import type { VarnixTileTree } from "./VarnixTileTree.ts";
 
 /** A model whose shape cuts holes into a ground or a reality model. */
 export class MaskTreeReference extends TileTreeReference {
   readonly model: TreeModel & { readonly varnix: VarnixConnection };
-  private owner: TileTreeOwner<VarnixTileTree, PrimaryTreeId>;
+  private owner: TileTreeOwner<VarnixTileTree, ModelTreeId>;
 
   constructor(model: TreeModel & { readonly varnix: VarnixConnection }) {
     super();
@@ -24,7 +24,7 @@ export class MaskTreeReference extends TileTreeReference {
     return false;
   }
 
-  override get treeOwner(): TileTreeOwner<VarnixTileTree, PrimaryTreeId> {
+  override get treeOwner(): TileTreeOwner<VarnixTileTree, ModelTreeId> {
     const treeId = this.createTreeId();
     if (compareVarnixTileTreeIds(this.owner.id.treeId, treeId) !== 0) this.owner = this.findOwner(treeId);
     return this.owner;
@@ -35,9 +35,9 @@ export class MaskTreeReference extends TileTreeReference {
     return { type: BatchType.Primary, edges: false, disablePolyfaceDecimation };
   }
 
-  private findOwner(treeId: PrimaryTileTreeId): TileTreeOwner<VarnixTileTree, PrimaryTreeId> {
+  private findOwner(treeId: PrimaryTileTreeId): TileTreeOwner<VarnixTileTree, ModelTreeId> {
     const { id: modelId, is3d, varnix } = this.model;
-    return getPrimaryTreeOwner({ modelId, is3d, treeId, isPlanProjection: false }, varnix);
+    return getModelTreeOwner({ modelId, is3d, treeId, isPlanProjection: false }, varnix);
   }
 }
 

@@ -1,10 +1,11 @@
 import type { PlanProjectionSettings } from "#common/display/PlanProjectionSettings.ts";
 import { FeatureAppearanceProvider } from "#common/render/FeatureAppearanceProvider.ts";
+import type { PrimaryTileTreeId } from "#common/tile/VarnixTileTreeId.ts";
 import type { TileDrawArgs } from "#frontend/tiles/TileDrawArgs.ts";
 import type { TileTree } from "#frontend/tiles/TileTree.ts";
 import type { Transform } from "#geometry/matrices/Transform.ts";
+import type { ModelTreeId } from "./modelTreeSupplier.ts";
 import { PrimaryTreeReference } from "./PrimaryTreeReference.ts";
-import type { PrimaryTreeId } from "./primaryTreeSupplier.ts";
 
 /** Draws a model as a plan: at one height, translucent or over all else, as the display style says. */
 export class PlanProjectionTreeReference extends PrimaryTreeReference {
@@ -24,7 +25,7 @@ export class PlanProjectionTreeReference extends PrimaryTreeReference {
     else super.draw(args);
   }
 
-  protected override createTreeId(): PrimaryTreeId {
+  protected override createTreeId(): ModelTreeId<PrimaryTileTreeId> {
     const id = super.createTreeId();
     const { enforceDisplayPriority } = this.settings;
     return { ...id, isPlanProjection: true, treeId: { ...id.treeId, enforceDisplayPriority } };

@@ -1,5 +1,6 @@
 import { BatchType } from "#common/render/BatchType.ts";
 import { RenderMode } from "#common/render/ViewFlags.ts";
+import type { PrimaryTileTreeId } from "#common/tile/VarnixTileTreeId.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import type { TileTreeOwner } from "#frontend/connection/TileTreeRegistry.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
@@ -12,7 +13,7 @@ import type { Transform } from "#geometry/matrices/Transform.ts";
 import { ModelClip } from "./ModelClip.ts";
 import type { ModelTreeView, TreeModel } from "./ModelTreeView.ts";
 import { getModelMovement, getPartMovements } from "./modelAnimation.ts";
-import { getPrimaryTreeOwner, type PrimaryTreeId, primaryTreeSupplier } from "./primaryTreeSupplier.ts";
+import { getModelTreeOwner, type ModelTreeId, modelTreeSupplier } from "./modelTreeSupplier.ts";
 import { getScriptInfoForTreeId } from "./scriptInfo.ts";
 import type { VarnixTileTree } from "./VarnixTileTree.ts";
 
@@ -29,9 +30,9 @@ export class PrimaryTreeReference extends TileTreeReference {
   protected readonly model: TreeModel & { readonly varnix: VarnixConnection };
   protected readonly options: PrimaryTreeReferenceOptions;
   private readonly clip = new ModelClip();
-  private owner: TileTreeOwner<VarnixTileTree, PrimaryTreeId>;
+  private owner: TileTreeOwner<VarnixTileTree, ModelTreeId>;
   /** Drawn until its successor can be. */
-  private previousOwner: TileTreeOwner<VarnixTileTree, PrimaryTreeId> | undefined;
+  private previousOwner: TileTreeOwner<VarnixTileTree, ModelTreeId> | undefined;
 
   constructor(
     view: ModelTreeView,
@@ -42,15 +43,15 @@ export class PrimaryTreeReference extends TileTreeReference {
     this.view = view;
     this.model = model;
     this.options = options;
-    this.owner = getPrimaryTreeOwner(this.createTreeId(), model.varnix);
+    this.owner = getModelTreeOwner(this.createTreeId(), model.varnix);
   }
 
   /** The owner of the tree that fits how the view looks now. */
-  override get treeOwner(): TileTreeOwner<VarnixTileTree, PrimaryTreeId> {
+  override get treeOwner(): TileTreeOwner<VarnixTileTree, ModelTreeId> {
     const id = this.createTreeId();
-    if (primaryTreeSupplier.compareTileTreeIds(id, this.owner.id) === 0) return this.owner;
+    if (modelTreeSupplier.compareTileTreeIds(id, this.owner.id) === 0) return this.owner;
     if (this.owner.tileTree) this.previousOwner = this.owner;
-    this.owner = getPrimaryTreeOwner(id, this.model.varnix);
+    this.owner = getModelTreeOwner(id, this.model.varnix);
     return this.owner;
   }
 
@@ -78,7 +79,7 @@ export class PrimaryTreeReference extends TileTreeReference {
     return this.clip.getVolume(this.view, this.model.id) ?? super.getClipVolume(tree);
   }
 
-  protected createTreeId(): PrimaryTreeId {
+  protected createTreeId(): ModelTreeId<PrimaryTileTreeId> {
     const { id: modelId, is3d } = this.model;
     const { sectionCut, forClassification } = this.options;
     const { tileAdmin } = AppServices;

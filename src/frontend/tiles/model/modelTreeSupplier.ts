@@ -1,21 +1,23 @@
+import { BatchType } from "#common/render/BatchType.ts";
 import type { ModelTimeline } from "#common/schedule/timelines.ts";
 import { defaultTileOptions } from "#common/tile/TileOptions.ts";
 import {
   compareVarnixTileTreeIds,
-  type PrimaryTileTreeId,
+  type VarnixTileTreeId,
   varnixTileTreeIdToString,
 } from "#common/tile/VarnixTileTreeId.ts";
 import { compareBooleans, compareStrings } from "#core/collections/compare.ts";
+import { Id64 } from "#core/ids/Id64.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import type { TileTreeOwner, TileTreeSupplier } from "#frontend/connection/TileTreeRegistry.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import { VarnixTileTree, varnixTileTreeParamsFromJSON } from "./VarnixTileTree.ts";
 
-/** Names the tree of a model's own graphics. */
-export interface PrimaryTreeId {
+/** Names a tree of a model: of its graphics, or of what it classifies others with. */
+export interface ModelTreeId<Id extends VarnixTileTreeId = VarnixTileTreeId> {
   readonly modelId: string;
   readonly is3d: boolean;
-  readonly treeId: PrimaryTileTreeId;
+  readonly treeId: Id;
   readonly isPlanProjection: boolean;
   /** Splits the tiles by the nodes of an animation. */
   readonly timeline?: ModelTimeline;
@@ -33,8 +35,8 @@ function getTimelineNumber(timeline: ModelTimeline | undefined): number {
   return numTimelines;
 }
 
-/** Makes the trees of models' own graphics. */
-export const primaryTreeSupplier: TileTreeSupplier<PrimaryTreeId, VarnixTileTree> = {
+/** Makes the trees of models. */
+export const modelTreeSupplier: TileTreeSupplier<ModelTreeId, VarnixTileTree> = {
   compareTileTreeIds: (lhs, rhs) =>
     compareStrings(lhs.modelId, rhs.modelId) ||
     compareBooleans(lhs.isPlanProjection, rhs.isPlanProjection) ||
@@ -42,19 +44,21 @@ export const primaryTreeSupplier: TileTreeSupplier<PrimaryTreeId, VarnixTileTree
     compareVarnixTileTreeIds(lhs.treeId, rhs.treeId),
 
   async createTileTree({ modelId, is3d, treeId, timeline }, varnix) {
+    if (!Id64.isValid(modelId)) return undefined;
     const { tileAdmin, renderSystem } = AppServices;
     const id = varnixTileTreeIdToString(modelId, treeId, defaultTileOptions);
     const props = await tileAdmin.requestTileTreeProps(varnix, id);
     // Each instance costs a software renderer as much as a whole mesh, and a moving node can't share instances.
     const allowInstancing = !renderSystem.isSoftware && !timeline && treeId.animationId === undefined;
-    const options = { is3d, batchType: treeId.type, edges: treeId.edges !== false, allowInstancing, timeline };
+    const edges = treeId.type === BatchType.Primary && treeId.edges !== false;
+    const options = { is3d, batchType: treeId.type, edges, allowInstancing, timeline };
     return new VarnixTileTree(varnixTileTreeParamsFromJSON(props, varnix, modelId, options));
   },
 };
 
-export function getPrimaryTreeOwner(
-  id: PrimaryTreeId,
+export function getModelTreeOwner(
+  id: ModelTreeId,
   varnix: VarnixConnection,
-): TileTreeOwner<VarnixTileTree, PrimaryTreeId> {
-  return varnix.tiles.getTileTreeOwner(id, primaryTreeSupplier);
+): TileTreeOwner<VarnixTileTree, ModelTreeId> {
+  return varnix.tiles.getTileTreeOwner(id, modelTreeSupplier);
 }
