@@ -1,14 +1,30 @@
 import { StandaloneDb } from "#backend/db/StandaloneDb.ts";
+import type { EditTxn } from "#backend/db/txn/EditTxn.ts";
+import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { DefinitionModel } from "#backend/elements/models/informationModels.ts";
 import { PhysicalModel } from "#backend/elements/models/spatialModels.ts";
-import type { EditTxn } from "#backend/elements/txn/EditTxn.ts";
-import { withEditTxn } from "#backend/elements/txn/withEditTxn.ts";
+import { registerCoreClasses } from "#backend/elements/registerCoreClasses.ts";
+import { toDegrees } from "#backend/elements/toDegrees.ts";
+import { CategorySelector, ModelSelector, SpatialViewDefinition } from "#backend/elements/ViewDefinition.ts";
 import { Code } from "#common/element/Code.ts";
 import { FundoCodeSpec } from "#common/element/FundoCodeSpec.ts";
+import type {
+  CategorySelectorProps,
+  ModelSelectorProps,
+  SpatialViewDefinitionProps,
+} from "#common/element/ViewStateProps.ts";
+import { Camera } from "#common/frustum/Camera.ts";
+import { ViewFlags } from "#common/render/ViewFlags.ts";
 import { defaultSubCategoryId } from "#common/symbology/defaultSubCategoryId.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
+import { Vector3d } from "#geometry/foundation/Point3d.ts";
+import { Range3d } from "#geometry/foundation/Range3d.ts";
+import { StandardViewIndex, standardViewRotation } from "#geometry/matrices/StandardViewIndex.ts";
+import { YawPitchRollAngles } from "#geometry/matrices/YawPitchRollAngles.ts";
 import type { GeometryProps } from "#geometry/serialization/GeometryProps.ts";
 import { seededRandom } from "#geometry/testing/seededRandom.ts";
+
+registerCoreClasses();
 
 /** Each bay has twelve or thirteen elements: 8,000 bays make 100,000. */
 export interface PlantSize {
@@ -51,7 +67,9 @@ export function createPlantModel(path: string, { columns, levels, rows }: PlantS
         for (let row = 0; row < rows; row++)
           for (let column = 0; column < columns; column++)
             builder.addBay([6 * column, 6 * row, 5 * level], column % 2 === 1);
-      txn.updateProjectExtents(db.computeProjectExtents().extents.toJSON());
+      const { extents } = db.computeProjectExtents();
+      txn.updateProjectExtents(extents.toJSON());
+      insertView(txn, model, [...categories.values()], extents);
     });
     db.nativeDb.txns.deleteAllTxns();
     return model;
@@ -71,6 +89,48 @@ function insertCategories(txn: EditTxn): ReadonlyMap<CategoryName, Id64String> {
     categories.set(name as CategoryName, id);
   }
   return categories;
+}
+
+/** The whole plant from above one corner, without perspective. */
+function insertView(txn: EditTxn, modelId: Id64String, categories: Id64String[], plant: Range3d): void {
+  const { varnix } = txn;
+  const model = DefinitionModel.insert(txn, StandaloneDb.rootSubjectId, "Views");
+  const codeOf = (spec: FundoCodeSpec) =>
+    new Code({ spec: varnix.codeSpecs.getByName(spec).id, scope: model, value: "Overview" });
+  const modelSelector: ModelSelectorProps = {
+    classFullName: ModelSelector.classFullName,
+    model,
+    code: ModelSelector.createCode(varnix, model, "Plant"),
+    models: [modelId],
+  };
+  const categorySelector: CategorySelectorProps = {
+    classFullName: CategorySelector.classFullName,
+    model,
+    code: CategorySelector.createCode(varnix, model, "All"),
+    categories,
+  };
+  const styles = { viewflags: new ViewFlags({ visibleEdges: true }).toJSON(), backgroundColor: 0xfbf7f3 };
+  const displayStyle = {
+    classFullName: "FundoCore:DisplayStyle3d",
+    model,
+    code: codeOf(FundoCodeSpec.displayStyle),
+    jsonProperties: { styles },
+  };
+  const rotation = standardViewRotation(StandardViewIndex.Iso);
+  const seen = Range3d.createArray(plant.corners().map((corner) => rotation.multiplyXYZ(corner.x, corner.y, corner.z)));
+  const view: SpatialViewDefinitionProps = {
+    classFullName: SpatialViewDefinition.classFullName,
+    model,
+    code: codeOf(FundoCodeSpec.viewDefinition),
+    modelSelector: { id: txn.insertElement(modelSelector) },
+    categorySelector: { id: txn.insertElement(categorySelector) },
+    displayStyle: { id: txn.insertElement(displayStyle) },
+    cameraOn: false,
+    origin: rotation.multiplyTransposeVector(Vector3d.createFrom(seen.low)).toJSON(),
+    extents: seen.diagonal().toJSON(),
+    ...toDegrees(YawPitchRollAngles.createFromMatrix3d(rotation) ?? new YawPitchRollAngles(), new Camera()),
+  };
+  varnix.views.setDefaultViewId(txn.insertElement(view));
 }
 
 interface Body {

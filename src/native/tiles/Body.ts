@@ -24,8 +24,8 @@ export const plainLook: Look = { geometryClass: GeometryClass.Primary, transpare
 /** One piece of the geometry of an element or a part. */
 export interface Body {
   readonly look: Look;
-  /** Half of its longest extent or more, in metres, before `matrix`. */
-  readonly radius: number;
+  /** The second largest of its three extents, in metres: long thin bodies have a small one. */
+  readonly breadth: number;
   /** From the shape's coordinates to those of the stream. */
   readonly matrix: Matrix3x4;
   /** Whether it has curves, so that a smaller tolerance gives more facets. */

@@ -13,7 +13,7 @@ export function createLineBody(paths: readonly (readonly Piece[])[], look: Look)
   return {
     look,
     matrix: identityMatrix,
-    radius: 0,
+    breadth: 0,
     isCurved,
     getShape: keepByTolerance((tolerance) => createLineShape(paths, tolerance)),
   };
@@ -25,7 +25,7 @@ export function createPointBody(points: readonly XYAndZ[], look: Look): Body {
     lines: Uint32Array.from(points.keys()),
     isPoints: true,
   };
-  return { look, matrix: identityMatrix, radius: 0, isCurved: false, getShape: () => shape };
+  return { look, matrix: identityMatrix, breadth: 0, isCurved: false, getShape: () => shape };
 }
 
 /**
@@ -38,7 +38,7 @@ export function createRegionBody(loops: readonly FlatLoop[], matrix: Matrix3x4, 
   return {
     look,
     matrix,
-    radius: Math.hypot(highX - lowX, highY - lowY) / 2,
+    breadth: Math.min(highX - lowX, highY - lowY),
     isCurved: loops.some((loop) => loop.some(isFlatArc)),
     getShape: keepByTolerance((tolerance) => createSheetShape(outlinesOf(tolerance), 0)),
     getOutline: keepByTolerance((tolerance) => createClosedLines(outlinesOf(tolerance))),

@@ -13,7 +13,7 @@ import type { Body, Look } from "./Body.ts";
 import { createPointBody } from "./flatBodies.ts";
 import { createShapeOfPolyface, simplifyShape } from "./meshBodies.ts";
 import { identityMatrix, type LineShape, type Shape } from "./Shape.ts";
-import { keepByTolerance } from "./simpleBodies.ts";
+import { breadthOf, keepByTolerance } from "./simpleBodies.ts";
 
 /** Reads any kind of geometry through the geometry library; `undefined` for what is none. */
 export function readAnyGeometry(kind: string, value: unknown, look: Look): Body | undefined {
@@ -31,7 +31,7 @@ function createGeometryBody(geometry: GeometryQuery, look: Look): Body | undefin
   return {
     look,
     matrix: identityMatrix,
-    radius: isLine ? 0 : range.diagonal().magnitude() / 2,
+    breadth: breadthOf(range.xLength(), range.yLength(), range.zLength()),
     isCurved: true,
     getShape: keepByTolerance((tolerance) => {
       const options = new StrokeOptions();

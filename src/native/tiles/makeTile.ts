@@ -42,8 +42,8 @@ const maxMagnifiedElements = 200;
 /** Curves that are off by less aren't made finer, in metres. */
 const finestTolerance3d = 0.5e-3;
 const finestTolerance2d = 0.02e-3;
-/** Bodies that measure less have no edges, in pixels: they would be nothing but edges. */
-const minEdgePixels = 12;
+/** Bodies that are less broad have no edges, in pixels: little else would be seen of them. */
+const minEdgePixels = 6;
 
 /** One pixel of a tile in metres. */
 export function computePixelSize(range: Range3d, multiplier: number, is2d: boolean): number {
@@ -137,7 +137,7 @@ class ElementAdder {
       if (!shape) return;
     }
     if (isLineShape(shape)) builder.addLines(shape, matrix, symbology, feature, reach);
-    else builder.addShape(shape, matrix, symbology, feature, 2 * body.radius >= minEdgePixels * tolerance, reach);
+    else builder.addShape(shape, matrix, symbology, feature, body.breadth >= minEdgePixels * tolerance, reach);
   }
 }
 

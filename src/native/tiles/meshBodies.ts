@@ -7,7 +7,7 @@ import { measurePoints } from "./measurePoints.ts";
 import { ShapeParts } from "./prismShapes.ts";
 import { readPoint } from "./readPoint.ts";
 import { identityMatrix, type Shape } from "./Shape.ts";
-import { keepByTolerance } from "./simpleBodies.ts";
+import { breadthOf, keepByTolerance } from "./simpleBodies.ts";
 
 /** Reads a mesh whose lists of indices count from 1 and end each facet with 0. */
 export function readIndexedMesh(value: unknown, look: Look): Body | undefined {
@@ -22,10 +22,11 @@ export function readIndexedMesh(value: unknown, look: Look): Body | undefined {
 
 /** A body that has its facets already. They get fewer as the tolerance grows. */
 export function createShapeBody(shape: Shape, look: Look): Body {
+  const range = measurePoints(shape.points);
   return {
     look,
     matrix: identityMatrix,
-    radius: measurePoints(shape.points).diagonal().magnitude() / 2,
+    breadth: breadthOf(range.xLength(), range.yLength(), range.zLength()),
     isCurved: false,
     getShape: keepByTolerance((tolerance) => simplifyShape(shape, tolerance)),
   };

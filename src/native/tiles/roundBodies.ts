@@ -20,7 +20,6 @@ export function createConeBody(
   isCapped: boolean,
   look: Look,
 ): Body {
-  const length = Math.hypot(matrix[2], matrix[6], matrix[10]);
   const radius = Math.max(startRadius, endRadius);
   // In the scaled coordinates, where the height is 1.
   const slope = startRadius - endRadius;
@@ -28,7 +27,7 @@ export function createConeBody(
   return {
     look,
     matrix,
-    radius: Math.hypot(length / 2, radius),
+    breadth: 2 * radius,
     isCurved: true,
     getShape: keepByTolerance((tolerance) => {
       const sides = countSides(radius, tolerance);
@@ -56,7 +55,7 @@ export function createSphereBody(
   return {
     look,
     matrix,
-    radius,
+    breadth: 2 * radius,
     isCurved: true,
     getShape: keepByTolerance((tolerance) => {
       const steps = Math.max(2, countSteps(radius, endLatitude - startLatitude, tolerance));
@@ -88,7 +87,7 @@ export function createTorusBody(
   return {
     look,
     matrix,
-    radius: majorRadius + minorRadius,
+    breadth: 2 * minorRadius,
     isCurved: true,
     getShape: keepByTolerance((tolerance) => {
       const steps = Math.max(isClosedAlong ? 3 : 1, countSteps(majorRadius + minorRadius, sweep, tolerance));

@@ -22,7 +22,7 @@ export function createBoxBody(matrix: Matrix3x4, isCapped: boolean, look: Look):
   return {
     look,
     matrix,
-    radius: Math.hypot(x, y, z) / 2,
+    breadth: breadthOf(x, y, z),
     isCurved: false,
     getShape: (tolerance) => {
       if (!isCapped) return getBoxShape(false);
@@ -39,7 +39,7 @@ export function createCylinderBody(matrix: Matrix3x4, radius: number, isCapped: 
   return {
     look,
     matrix,
-    radius: Math.hypot(length / 2, radius),
+    breadth: 2 * radius,
     isCurved: true,
     getShape: (tolerance) => {
       // Two strips through the axis look the same.
@@ -63,7 +63,7 @@ export function createSweepBody(loops: readonly FlatLoop[], matrix: Matrix3x4, i
   return {
     look,
     matrix,
-    radius: Math.hypot(width, height, length) / 2,
+    breadth: breadthOf(width, height, length),
     isCurved,
     getShape: keepByTolerance((tolerance) => {
       const thin = thinPixels * tolerance;
@@ -79,6 +79,10 @@ export function createSweepBody(loops: readonly FlatLoop[], matrix: Matrix3x4, i
       return createPrismShape(seen, isCapped && hasCaps);
     }),
   };
+}
+
+export function breadthOf(x: number, y: number, z: number): number {
+  return x + y + z - Math.min(x, y, z) - Math.max(x, y, z);
 }
 
 /** Tolerances that differ little give the same shape: they are taken to the nearest of two steps in a power of two. */
