@@ -1,8 +1,11 @@
 import { StandaloneDb } from "#backend/db/StandaloneDb.ts";
 import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
+import { registerCoreClasses } from "#backend/elements/registerCoreClasses.ts";
 import { createSampleModel } from "#backend/sample/createSampleModel.ts";
 import type { ElementProps } from "#common/element/ElementProps.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
+
+registerCoreClasses();
 
 /** What `createSampleSheet` has made. */
 export interface SampleSheet {

@@ -6,11 +6,14 @@ import { afterAll, beforeAll, test } from "vitest";
 import { EditTxn } from "#backend/db/txn/EditTxn.ts";
 import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { PhysicalModel } from "#backend/elements/models/spatialModels.ts";
+import { registerCoreClasses } from "#backend/elements/registerCoreClasses.ts";
 import type { GeometricElement3dProps } from "#common/element/ElementProps.ts";
 import { Guid } from "#core/ids/Guid.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { SnapshotDb } from "./SnapshotDb.ts";
 import { StandaloneDb } from "./StandaloneDb.ts";
+
+registerCoreClasses();
 
 /** How many elements the model has, and how many a run reads or adds. */
 const size = 100_000;

@@ -4,6 +4,7 @@ import { join } from "node:path";
 import { afterEach, beforeEach, describe, expect, onTestFinished, test } from "vitest";
 import { EditTxn } from "#backend/db/txn/EditTxn.ts";
 import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
+import { registerCoreClasses } from "#backend/elements/registerCoreClasses.ts";
 import { hostState } from "#backend/host/hostState.ts";
 import { pageConnection } from "#backend/host/pageConnection.ts";
 import { SettingsImpl } from "#backend/workspace/SettingsImpl.ts";
@@ -15,6 +16,8 @@ import { EntoSchemaNamespaceUris } from "#schema/SchemaNamespaces.ts";
 import { performQuickIntegrityCheck } from "./performQuickIntegrityCheck.ts";
 import { StandaloneDb } from "./StandaloneDb.ts";
 import { VarnixDb } from "./VarnixDb.ts";
+
+registerCoreClasses();
 
 let folder: string;
 let path: string;

@@ -1,5 +1,3 @@
-import { Relationships } from "#backend/db/instances/Relationships.ts";
-import "#backend/elements/registerCoreClasses.ts";
 import { ChannelAdmin } from "#backend/db/access/ChannelAdmin.ts";
 import type { CodeService } from "#backend/db/access/CodeService.ts";
 import { type ElementReservations, NoReservations } from "#backend/db/access/ElementReservations.ts";
@@ -18,6 +16,7 @@ import { Elements } from "#backend/db/instances/Elements.ts";
 import { Models } from "#backend/db/instances/Models.ts";
 import { type EntityQueryParams, queryEntityIds } from "#backend/db/instances/queryEntityIds.ts";
 import { queryAllUsedSpatialSubCategories, querySubCategories } from "#backend/db/instances/querySubCategories.ts";
+import { Relationships } from "#backend/db/instances/Relationships.ts";
 import { Views } from "#backend/db/instances/Views.ts";
 import { exportSchemas } from "#backend/db/schemas/exportSchemas.ts";
 import { importSchemas } from "#backend/db/schemas/importSchemas.ts";
@@ -136,6 +135,7 @@ export abstract class VarnixDb extends Varnix {
   /** `nativeDb` is open, and this object's own from now on. */
   protected constructor({ nativeDb, key }: { readonly nativeDb: NativeQvfDb; readonly key: string }) {
     super();
+    if (!Schemas.get("FundoCore")) throw new Error("registerCoreClasses is due before a model is opened");
     this.key = key;
     this.nativeDb = nativeDb;
     this.pathName = nativeDb.getFilePath();
@@ -380,11 +380,11 @@ export abstract class VarnixDb extends Varnix {
 
   /** The object that a record of an instance stands for. */
   constructEntity(props: EntityProps): EntityObject {
-    const BehaviorClass = this.getJsClass(props.classFullName);
-    return new BehaviorClass(props, this);
+    const JsClass = this.getJsClass(props.classFullName);
+    return new JsClass(props, this);
   }
 
-  /** The same, but nothing when it is not of the class asked for. */
+  /** Like `constructEntity`; `undefined` when the result is no `entityClass`. */
   constructEntityOf<T extends EntityObject>(props: EntityProps, entityClass?: EntityConstructor<T>): T | undefined {
     const entity = this.constructEntity(props);
     const isWanted = !entityClass || Object.prototype.isPrototypeOf.call(entityClass.prototype, entity);

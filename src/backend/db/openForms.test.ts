@@ -2,6 +2,7 @@ import { existsSync, mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
+import { registerCoreClasses } from "#backend/elements/registerCoreClasses.ts";
 import { CloudCaches } from "#backend/workspace/cloud/CloudCaches.ts";
 import { CloudSqlite } from "#backend/workspace/cloud/CloudSqlite.ts";
 import { DbAccess } from "#backend/workspace/cloud/DbAccess.ts";
@@ -14,6 +15,8 @@ import { cleanupSnapshot } from "./cleanupSnapshot.ts";
 import { SnapshotDb } from "./SnapshotDb.ts";
 import { StandaloneDb } from "./StandaloneDb.ts";
 import { VarnixDb } from "./VarnixDb.ts";
+
+registerCoreClasses();
 
 let folder: string;
 let path: string;

@@ -30,14 +30,23 @@ const { Relationship, ...fundoRelationships } = relationships;
 const entityClasses = (...groups: readonly Readonly<Record<string, DomainClass>>[]) =>
   groups.flatMap((group) => Object.values(group));
 
-// Ento classes that have none here behave like their base class.
-ClassRegistry.registerSchema(
-  FundoCoreSchema,
-  entityClasses(
-    { Element, GeometricElement, RenderMaterialElement, Subject, Model, ViewAttachment },
-    ...[elements2d, elements3d, references, partitions, documents, sheetIndex, definitions, types],
-    ...[views, coordSystems],
-    ...[geometricModels, fundoSpatialModels, fundoInformationModels, fundoRelationships, aspects],
-  ),
-);
-ClassRegistry.registerSchema(GenericSchema, entityClasses({ GenericGraphicalModel3d, GroupModel }));
+let isDone = false;
+
+/**
+ * Gives the core classes of model files their behaviour in this process. Due before the first model is opened; further
+ * calls do nothing. Ento classes that have no class here behave like their base class.
+ */
+export function registerCoreClasses(): void {
+  if (isDone) return;
+  isDone = true;
+  ClassRegistry.registerSchema(
+    FundoCoreSchema,
+    entityClasses(
+      { Element, GeometricElement, RenderMaterialElement, Subject, Model, ViewAttachment },
+      ...[elements2d, elements3d, references, partitions, documents, sheetIndex, definitions, types],
+      ...[views, coordSystems],
+      ...[geometricModels, fundoSpatialModels, fundoInformationModels, fundoRelationships, aspects],
+    ),
+  );
+  ClassRegistry.registerSchema(GenericSchema, entityClasses({ GenericGraphicalModel3d, GroupModel }));
+}

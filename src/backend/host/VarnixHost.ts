@@ -2,6 +2,7 @@ import { mkdirSync } from "node:fs";
 import { userInfo } from "node:os";
 import { join, normalize } from "node:path";
 import { EditTxn } from "#backend/db/txn/EditTxn.ts";
+import { registerCoreClasses } from "#backend/elements/registerCoreClasses.ts";
 import { CloudCaches } from "#backend/workspace/cloud/CloudCaches.ts";
 import { SettingsPriority } from "#backend/workspace/SettingsPriority.ts";
 import { constructSettingsSchemas } from "#backend/workspace/SettingsSchemasImpl.ts";
@@ -34,6 +35,7 @@ export const VarnixHost = Object.assign(hostState, {
     if (isValid) throw new Error("The host runs already");
     isValid = true;
     hostState.configuration = configuration;
+    registerCoreClasses();
     process.on("beforeExit", VarnixHost.shutdown);
     RpcTrace.start();
     try {

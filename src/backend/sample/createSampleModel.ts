@@ -4,6 +4,7 @@ import type { EditTxn } from "#backend/db/txn/EditTxn.ts";
 import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { DefinitionModel } from "#backend/elements/models/informationModels.ts";
 import { PhysicalModel } from "#backend/elements/models/spatialModels.ts";
+import { registerCoreClasses } from "#backend/elements/registerCoreClasses.ts";
 import { Code } from "#common/element/Code.ts";
 import { FundoCodeSpec } from "#common/element/FundoCodeSpec.ts";
 import { Cartographic } from "#common/geo/Cartographic.ts";
@@ -59,6 +60,7 @@ const looks: Readonly<
  */
 export function createSampleModel(path: string): void {
   if (existsSync(path)) throw new VarnixError(DbResult.QO_SQLITE_CANTOPEN, `${path} exists already`);
+  registerCoreClasses();
   // Under its name there is never half a building, whatever happens meanwhile.
   const unfinished = `${path}.${Guid.createValue()}.new`;
   try {

@@ -3,10 +3,13 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import { StandaloneDb } from "#backend/db/StandaloneDb.ts";
+import { registerCoreClasses } from "#backend/elements/registerCoreClasses.ts";
 import { DbResult } from "#core/database/DbResult.ts";
 import { EntoSchemaNamespaceUris } from "#schema/SchemaNamespaces.ts";
 import { EntoDb, EntoDbOpenMode } from "./EntoDb.ts";
 import { validateCSVMapping } from "./validateCSVMapping.ts";
+
+registerCoreClasses();
 
 const schema = {
   $schema: EntoSchemaNamespaceUris.SCHEMAURL3_2_JSON,

@@ -10,10 +10,13 @@ import { PhysicalElement } from "#backend/elements/GeometricElement3d.ts";
 import { InformationReferenceElement } from "#backend/elements/InformationReferenceElement.ts";
 import { GeometricModel } from "#backend/elements/models/GeometricModel.ts";
 import { PhysicalModel } from "#backend/elements/models/spatialModels.ts";
+import { registerCoreClasses } from "#backend/elements/registerCoreClasses.ts";
 import { Subject } from "#backend/elements/Subject.ts";
 import type { GeometricElement3dProps } from "#common/element/ElementProps.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { EntoSchemaNamespaceUris } from "#schema/SchemaNamespaces.ts";
+
+registerCoreClasses();
 
 let folder: string;
 let db: StandaloneDb;

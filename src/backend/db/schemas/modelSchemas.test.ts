@@ -3,6 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, describe, expect, onTestFinished, test } from "vitest";
 import { StandaloneDb } from "#backend/db/StandaloneDb.ts";
+import { registerCoreClasses } from "#backend/elements/registerCoreClasses.ts";
 import { hostState } from "#backend/host/hostState.ts";
 import { SchemaContext } from "#schema/context/SchemaContext.ts";
 import { EntityClass } from "#schema/model/classes/EntityClass.ts";
@@ -10,6 +11,8 @@ import { SchemaKey } from "#schema/SchemaKey.ts";
 import { QueriedSchemaView } from "#schema/view/QueriedSchemaView.ts";
 import { SchemaViewManager } from "#schema/view/SchemaViewManager.ts";
 import { VarnixIncrementalSchemaLocater } from "./VarnixIncrementalSchemaLocater.ts";
+
+registerCoreClasses();
 
 let folder: string;
 let db: StandaloneDb;

@@ -4,6 +4,7 @@ import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { StandaloneDb } from "#backend/db/StandaloneDb.ts";
 import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
+import { registerCoreClasses } from "#backend/elements/registerCoreClasses.ts";
 import { createSampleModel } from "#backend/sample/createSampleModel.ts";
 import type { VarnixRpcProps } from "#common/element/VarnixRpcProps.ts";
 import { ContentIdProvider } from "#common/tile/ContentIdProvider.ts";
@@ -14,6 +15,8 @@ import type { Id64String } from "#core/ids/Id64.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { decodeTile } from "#native/tiles/testing/decodeTile.ts";
 import { VarnixTileRpcImpl } from "./VarnixTileRpcImpl.ts";
+
+registerCoreClasses();
 
 const folder = mkdtempSync(join(tmpdir(), "tiles-"));
 const rpc = new VarnixTileRpcImpl();

@@ -3,7 +3,10 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { onTestFinished } from "vitest";
 import { StandaloneDb } from "#backend/db/StandaloneDb.ts";
+import { registerCoreClasses } from "#backend/elements/registerCoreClasses.ts";
 import { createSampleModel } from "#backend/sample/createSampleModel.ts";
+
+registerCoreClasses();
 
 let folder: string | undefined;
 let copies = 0;

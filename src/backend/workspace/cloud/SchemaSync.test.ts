@@ -3,11 +3,14 @@ import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { BriefcaseDb } from "#backend/db/BriefcaseDb.ts";
 import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
+import { registerCoreClasses } from "#backend/elements/registerCoreClasses.ts";
 import { startCloud, type TestCloud } from "#backend/workspace/testing/startCloud.ts";
 import { DbResult } from "#core/database/DbResult.ts";
 import { Guid } from "#core/ids/Guid.ts";
 import { schemaSyncProperty, VarnixNative } from "#native/VarnixNative.ts";
 import { SchemaSync } from "./SchemaSync.ts";
+
+registerCoreClasses();
 
 let cloud: TestCloud;
 let fileName: string;
