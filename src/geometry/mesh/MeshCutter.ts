@@ -96,6 +96,18 @@ export class MeshCutter {
     this.outside = outside;
   }
 
+  /** The part of a mesh inside one set, open where it is cut. */
+  static keepInside(source: PolyfaceSource, set: ConvexClipPlaneSet): IndexedPolyface {
+    const cutter = new MeshCutter(source, false);
+    let current = cutter.source;
+    for (const plane of set.planes) {
+      const next = new FacetList(current.count, current.cornerCount);
+      cutter.split(current, plane, next);
+      current = next;
+    }
+    return cutter.packMesh(current);
+  }
+
   /** A mesh with the points and facets of one side. A facet of the source that is there as a whole comes in one piece. */
   createMesh(isInside: boolean): IndexedPolyface {
     let facets = isInside ? this.inside : this.outside;
@@ -150,7 +162,7 @@ export class MeshCutter {
     const cutter = new MeshCutter(source, false);
     const { points } = cutter;
     const facets = new FacetList();
-    cutter.split(cutter.source, plane, facets, new FacetList());
+    cutter.split(cutter.source, plane, facets);
     const segments: { start: number; end: number; isFlat: boolean }[] = [];
     const { starts, corners } = facets;
     for (let facet = 0; facet < facets.count; facet++) {
@@ -180,7 +192,7 @@ export class MeshCutter {
 
   // Splitting
 
-  private split(facets: FacetList, plane: ClipPlane, inside: FacetList, outside: FacetList): void {
+  private split(facets: FacetList, plane: ClipPlane, inside: FacetList, outside?: FacetList): void {
     const section = this.coversCuts ? new SectionEdges() : undefined;
     this.planeCount++;
     this.findSides(plane);
@@ -199,7 +211,7 @@ export class MeshCutter {
       if (hasInside && hasOutside) {
         this.splitFacet(facets, facet, plane, inside, outside);
       } else if (hasOutside || (!hasInside && section && this.measureAcross(facets, facet, plane) > 0)) {
-        if (tags[facet] > Cover.NewVisible) outside.addFacet(facets, facet);
+        if (outside && tags[facet] > Cover.NewVisible) outside.addFacet(facets, facet);
         continue;
       } else {
         inside.addFacet(facets, facet);
@@ -248,7 +260,7 @@ export class MeshCutter {
     return Math.abs(size) > Geometry.smallMetricDistance * length ? size : 0;
   }
 
-  private splitFacet(facets: FacetList, facet: number, plane: ClipPlane, inside: FacetList, outside: FacetList): void {
+  private splitFacet(facets: FacetList, facet: number, plane: ClipPlane, inside: FacetList, outside?: FacetList): void {
     const { starts, corners, visible, tags } = facets;
     const start = starts[facet];
     const end = starts[facet + 1];
@@ -259,16 +271,16 @@ export class MeshCutter {
       const nextSide = this.sides[next];
       // Where a part leaves the boundary of the facet, the cut begins. It is drawn.
       if (side >= 0) inside.addCorner(vertex, side === 0 && nextSide < 0 ? 1 : visible[i]);
-      if (side <= 0) outside.addCorner(vertex, side === 0 && nextSide > 0 ? 1 : visible[i]);
+      if (side <= 0) outside?.addCorner(vertex, side === 0 && nextSide > 0 ? 1 : visible[i]);
       if (side * nextSide >= 0) continue;
       const middle = side > 0 ? this.splitEdge(vertex, next, plane) : this.splitEdge(next, vertex, plane);
       inside.addCorner(middle, side > 0 ? 1 : visible[i]);
-      outside.addCorner(middle, side < 0 ? 1 : visible[i]);
+      outside?.addCorner(middle, side < 0 ? 1 : visible[i]);
     }
     inside.endFacet(tags[facet]);
     // Covers end where the set ends.
-    if (tags[facet] > Cover.NewVisible) outside.endFacet(tags[facet]);
-    else outside.dropCorners();
+    if (tags[facet] > Cover.NewVisible) outside?.endFacet(tags[facet]);
+    else outside?.dropCorners();
   }
 
   /** The vertex at which an edge passes through the plane. */
@@ -385,7 +397,9 @@ export class MeshCutter {
     }
     data.pointIndex = pointIndex;
     data.edgeVisible = edgeVisible;
-    return new IndexedPolyface(data, Array.from(starts.subarray(0, count + 1)));
+    const facetStart = new Array<number>(count + 1);
+    for (let i = 0; i <= count; i++) facetStart[i] = starts[i];
+    return new IndexedPolyface(data, facetStart);
   }
 }
 

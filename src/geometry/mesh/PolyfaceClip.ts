@@ -39,11 +39,13 @@ export const PolyfaceClip = {
     insideClip: boolean = true,
     buildClosureFaces: boolean = false,
   ): IndexedPolyface {
-    return cutMesh(source, clipper, buildClosureFaces).createMesh(insideClip);
+    return insideClip && !buildClosureFaces
+      ? MeshCutter.keepInside(source, ConvexClipPlaneSet.createPlanes([clipper]))
+      : cutMesh(source, clipper, buildClosureFaces).createMesh(insideClip);
   },
 
   clipPolyfaceConvexClipPlaneSet(source: PolyfaceSource, clipper: ConvexClipPlaneSet): IndexedPolyface {
-    return cutMesh(source, clipper, false).createMesh(true);
+    return MeshCutter.keepInside(source, clipper);
   },
 
   /** @param outputSelect see `clipPolyfaceUnionOfConvexClipPlaneSetsToBuilders` */
