@@ -5,7 +5,7 @@ import {
   type CustomAttributeProvider,
   type ItemEntry,
   type PropertyEntry,
-  type PropertyKind,
+  type PropertyTag,
   type Typed,
 } from "#schema/reading/AbstractParser.ts";
 import { EntoSchemaNamespaceUris, type EntoSpecVersion } from "#schema/SchemaNamespaces.ts";
@@ -29,7 +29,7 @@ import type {
   SchemaItemProps,
   SchemaProps,
   SchemaReferenceProps,
-  UnitProps,
+  UnitItemProps,
 } from "./SchemaProps.ts";
 
 /** An object of a document, of whose values nothing is known yet. */
@@ -216,11 +216,11 @@ export class JsonParser extends AbstractParser<JsonObject> {
     return item;
   }
 
-  parseUnit(item: JsonObject): UnitProps {
+  parseUnit(item: JsonObject): UnitItemProps {
     this.checkSchemaItemProps(item);
     for (const key of ["phenomenon", "unitSystem", "definition"]) this.require(item, key, "string", "Unit");
     for (const key of ["numerator", "denominator", "offset"]) this.check(item, key, "number", "Unit");
-    return item as unknown as UnitProps;
+    return item as unknown as UnitItemProps;
   }
 
   parseInvertedUnit(item: JsonObject): InvertedUnitProps {
@@ -276,7 +276,7 @@ export class JsonParser extends AbstractParser<JsonObject> {
       const { name, type } = property;
       if (typeof name !== "string")
         throw invalid(`An EntoProperty in ${classFullName} is missing the required 'name' attribute.`);
-      const kind = parsePropertyKind(type);
+      const kind = parsePropertyTag(type);
       if (kind === undefined)
         throw invalid(`The EntoProperty ${classFullName}.${name} has an invalid 'type' attribute, "${type}".`);
       return [name, kind, property];
@@ -398,7 +398,7 @@ export class JsonParser extends AbstractParser<JsonObject> {
 }
 
 /** The lengths of the texts differ, so that a comparison costs less than a look-up. */
-function parsePropertyKind(type: unknown): PropertyKind | undefined {
+function parsePropertyTag(type: unknown): PropertyTag | undefined {
   switch (type) {
     case "PrimitiveProperty":
       return "primitiveproperty";

@@ -136,7 +136,7 @@ export interface PropertyCategoryProps extends SchemaItemProps {
   priority?: number;
 }
 
-export interface UnitProps extends SchemaItemProps {
+export interface UnitItemProps extends SchemaItemProps {
   phenomenon: string;
   unitSystem: string;
   definition: string;

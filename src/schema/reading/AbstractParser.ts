@@ -19,20 +19,21 @@ import type {
   SchemaItemProps,
   SchemaProps,
   SchemaReferenceProps,
-  UnitProps,
+  UnitItemProps,
 } from "#schema/json/SchemaProps.ts";
 import type { EntoClass } from "#schema/model/classes/EntoClass.ts";
 import type { EntoSpecVersion } from "#schema/SchemaNamespaces.ts";
 
 export type ItemEntry<Raw> = readonly [name: string, type: SchemaItemType, rawItem: Raw];
 
-export type PropertyKind =
+/** How a document says what a property holds, in lower case. */
+export type PropertyTag =
   "primitiveproperty" | "structproperty" | "primitivearrayproperty" | "structarrayproperty" | "navigationproperty";
 
 /** Props of a property that says the type of its values. */
 export type Typed<Props extends PropertyProps> = Props & { typeName: string };
 
-export type PropertyEntry<Raw> = readonly [name: string, kind: PropertyKind, rawProperty: Raw];
+export type PropertyEntry<Raw> = readonly [name: string, kind: PropertyTag, rawProperty: Raw];
 
 /** The full name of the class of a custom attribute, and what makes the custom attribute once the class is found. */
 export type CustomAttributeProvider = readonly [
@@ -73,7 +74,7 @@ export abstract class AbstractParser<Raw> {
   abstract parseEnumeration(rawItem: Raw): EnumerationProps;
   abstract parseKindOfQuantity(rawItem: Raw): KindOfQuantityProps;
   abstract parsePropertyCategory(rawItem: Raw): PropertyCategoryProps;
-  abstract parseUnit(rawItem: Raw): UnitProps;
+  abstract parseUnit(rawItem: Raw): UnitItemProps;
   abstract parseInvertedUnit(rawItem: Raw): InvertedUnitProps;
   abstract parseConstant(rawItem: Raw): ConstantProps;
   abstract parsePhenomenon(rawItem: Raw): PhenomenonProps;

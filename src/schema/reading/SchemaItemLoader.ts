@@ -23,7 +23,7 @@ import { Unit } from "#schema/model/quantities/Unit.ts";
 import type { Schema } from "#schema/model/Schema.ts";
 import type { SchemaItem } from "#schema/model/SchemaItem.ts";
 import { parseFullName } from "#schema/SchemaItemKey.ts";
-import type { AbstractParser, CustomAttributeProvider, PropertyKind } from "./AbstractParser.ts";
+import type { AbstractParser, CustomAttributeProvider, PropertyTag } from "./AbstractParser.ts";
 import { itemClasses } from "./itemClasses.ts";
 import { resolveSchemaAndItemName } from "./resolveSchemaAndItemName.ts";
 
@@ -183,7 +183,7 @@ export class SchemaItemLoader<Raw> {
 
   // Properties
 
-  private loadPropertyTypesSync(entoClass: EntoClass, name: string, kind: PropertyKind, rawProperty: Raw): void {
+  private loadPropertyTypesSync(entoClass: EntoClass, name: string, kind: PropertyTag, rawProperty: Raw): void {
     const { parser } = this;
     switch (kind) {
       case "primitiveproperty": {

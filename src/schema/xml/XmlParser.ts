@@ -23,7 +23,7 @@ import type {
   SchemaItemProps,
   SchemaProps,
   SchemaReferenceProps,
-  UnitProps,
+  UnitItemProps,
 } from "#schema/json/SchemaProps.ts";
 import { unbounded } from "#schema/model/properties/Property.ts";
 import { formatUnitSettings } from "#schema/model/quantities/Format.ts";
@@ -31,7 +31,7 @@ import type {
   CustomAttributeProvider,
   ItemEntry,
   PropertyEntry,
-  PropertyKind,
+  PropertyTag,
   Typed,
 } from "#schema/reading/AbstractParser.ts";
 import type { EntoSpecVersion } from "#schema/SchemaNamespaces.ts";
@@ -46,7 +46,7 @@ const itemTypes: ReadonlyMap<string, SchemaItemType> = new Map(
   }),
 );
 
-const propertyKinds: ReadonlyMap<string, PropertyKind> = new Map([
+const propertyKinds: ReadonlyMap<string, PropertyTag> = new Map([
   ["EntoProperty", "primitiveproperty"],
   ["EntoStructProperty", "structproperty"],
   ["EntoArrayProperty", "primitivearrayproperty"],
@@ -272,8 +272,8 @@ export class XmlParser extends XmlReader {
     };
   }
 
-  parseUnit(item: XmlElement): UnitProps {
-    const props: UnitProps = {
+  parseUnit(item: XmlElement): UnitItemProps {
+    const props: UnitItemProps = {
       ...this.getSchemaItemProps(item),
       phenomenon: this.getQualifiedTypeName(item.getAttribute("phenomenon") ?? ""),
       unitSystem: this.getQualifiedTypeName(item.getAttribute("unitSystem") ?? ""),

@@ -1,5 +1,5 @@
 import { SchemaItemType } from "#schema/EntoObjects.ts";
-import type { UnitProps } from "#schema/json/SchemaProps.ts";
+import type { UnitItemProps } from "#schema/json/SchemaProps.ts";
 import { createItemReference } from "#schema/model/createItemReference.ts";
 import type { DelayedPromiseWithProps } from "#schema/model/DelayedPromiseWithProps.ts";
 import { SchemaItem } from "#schema/model/SchemaItem.ts";
@@ -57,7 +57,7 @@ export class Unit extends SchemaItem {
     return this.#offset !== undefined;
   }
 
-  override fromJSONSync(props: UnitProps): void {
+  override fromJSONSync(props: UnitItemProps): void {
     super.fromJSONSync(props);
     const missing = (kind: string, name: string) => () =>
       `The Unit ${this.fullName} has a ${kind} ("${name}") that cannot be found.`;
@@ -81,8 +81,8 @@ export class Unit extends SchemaItem {
     this.#offset = props.offset;
   }
 
-  override toJSON(standalone = false, includeSchemaVersion = false): UnitProps {
-    const props: UnitProps = {
+  override toJSON(standalone = false, includeSchemaVersion = false): UnitItemProps {
+    const props: UnitItemProps = {
       ...super.toJSON(standalone, includeSchemaVersion),
       phenomenon: this.phenomenon?.fullName ?? "",
       unitSystem: this.unitSystem?.fullName ?? "",
