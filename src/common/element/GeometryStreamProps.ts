@@ -20,6 +20,15 @@ export interface GeometryStreamEntryProps {
     readonly displayPriority?: number;
     readonly geometryClass?: number;
   };
+  /** How the areas after it are filled, until the next `appearance`; in drawings, areas without it are outlines. */
+  readonly fill?: {
+    /** A `FillDisplay`. */
+    readonly display: number;
+    /** The number of a `ColorDef`; the sub-category's fill colour unless given. */
+    readonly color?: number;
+    /** From 0, opaque, to 1. */
+    readonly transparency?: number;
+  };
   readonly material?: { readonly materialId: Id64String };
   /** Geometry that several elements share, placed in the element's coordinates. */
   readonly geomPart?: {

@@ -1,4 +1,5 @@
-import { ColorDef } from "#common/symbology/ColorDef.ts";
+import { FillFlags } from "#common/render/FillFlags.ts";
+import { FillDisplay } from "#common/symbology/GeometryParams.ts";
 import { SubCategoryAppearance, type SubCategoryAppearanceProps } from "#common/symbology/SubCategoryAppearance.ts";
 import type { VxtlMaterialProps } from "#common/tile/VxtlDocumentProps.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
@@ -9,7 +10,8 @@ import { type IdPair, keyOfId, type Symbology } from "./TileBuilder.ts";
 export class Appearances {
   private readonly bySubCategory = new Map<number | string, SubCategoryAppearance>();
   private readonly materials = new Map<Id64String, VxtlMaterialProps>();
-  private readonly symbologies = new WeakMap<Look, Map<number | string, Symbology>>();
+  private readonly symbologies: SymbologyMap = new WeakMap();
+  private readonly fills: SymbologyMap = new WeakMap();
   private readonly distinct = new Map<string, Symbology>();
 
   /** @param properties the JSON that the database has for a sub-category */
@@ -33,43 +35,80 @@ export class Appearances {
   }
 
   getSymbology(look: Look, subCategory: IdPair): Symbology {
-    let ofLook = this.symbologies.get(look);
+    return this.find(this.symbologies, look, subCategory, () => this.createSymbology(look, subCategory));
+  }
+
+  /** How an area is filled; `undefined` when only its outline is drawn. */
+  getFill(look: Look, subCategory: IdPair): Symbology | undefined {
+    if (!look.fill || look.fill.display === FillDisplay.Never) return undefined;
+    return this.find(this.fills, look, subCategory, () => this.createFill(look, subCategory));
+  }
+
+  private find(looks: SymbologyMap, look: Look, subCategory: IdPair, create: () => Symbology): Symbology {
+    let ofLook = looks.get(look);
     if (!ofLook) {
       ofLook = new Map();
-      this.symbologies.set(look, ofLook);
+      looks.set(look, ofLook);
     }
     const key = keyOfId(subCategory);
     let symbology = ofLook.get(key);
     if (!symbology) {
-      symbology = this.createSymbology(look, subCategory);
+      symbology = this.share(create());
       ofLook.set(key, symbology);
     }
     return symbology;
   }
 
-  /** Looks that say the same share one. */
-  private createSymbology(look: Look, subCategory: IdPair): Symbology {
-    const { color, transparency, weight, displayPriority = 0, material } = look;
+  private createFill(look: Look, subCategory: IdPair): Symbology {
+    const { display = FillDisplay.ByView, color, transparency } = look.fill ?? {};
     const appearance = this.bySubCategory.get(keyOfId(subCategory)) ?? SubCategoryAppearance.defaults;
-    const base = color === undefined ? appearance.color : ColorDef.fromTbgr(color);
-    // What shines through both shines through the whole.
-    const opacity = (1 - transparency) * (1 - Math.min(Math.max(appearance.transparency, 0), 1));
-    const alpha = Math.round(opacity * (255 - (base.tbgr >>> 24)));
-    const materialId = material ?? appearance.materialId;
-    const props = this.materials.get(materialId);
-    const symbology: Symbology = {
-      color: ((base.tbgr & 0xffffff) | ((255 - alpha) << 24)) >>> 0,
-      width: weight ?? appearance.weight,
-      linePixels: 0,
-      priority: appearance.priority + displayPriority,
-      subCategory: `0x${((BigInt(subCategory.upper) << 32n) + BigInt(subCategory.lower)).toString(16)}`,
-      ...(props && { material: { id: materialId, props } }),
+    const base = this.createSymbology(look, subCategory);
+    return {
+      ...base,
+      color: withTransparency(color ?? appearance.fillColor.tbgr, transparency ?? appearance.fillTransparency, 0),
+      fillFlags: fillFlagsOf(display),
+      // Below the lines of the same element.
+      priority: base.priority - 0.5,
     };
+  }
+
+  /** Looks that say the same have one symbology. */
+  private share(symbology: Symbology): Symbology {
     const text = JSON.stringify(symbology);
     const shared = this.distinct.get(text);
     if (!shared) this.distinct.set(text, symbology);
     return shared ?? symbology;
   }
+
+  private createSymbology(look: Look, subCategory: IdPair): Symbology {
+    const { color, transparency, weight, displayPriority = 0, material } = look;
+    const appearance = this.bySubCategory.get(keyOfId(subCategory)) ?? SubCategoryAppearance.defaults;
+    const materialId = material ?? appearance.materialId;
+    const props = this.materials.get(materialId);
+    return {
+      color: withTransparency(color ?? appearance.color.tbgr, transparency, appearance.transparency),
+      width: weight ?? appearance.weight,
+      linePixels: 0,
+      fillFlags: FillFlags.None,
+      priority: appearance.priority + displayPriority,
+      subCategory: `0x${((BigInt(subCategory.upper) << 32n) + BigInt(subCategory.lower)).toString(16)}`,
+      ...(props && { material: { id: materialId, props } }),
+    };
+  }
+}
+
+type SymbologyMap = WeakMap<Look, Map<number | string, Symbology>>;
+
+/** What shines through both shines through the whole. Transparencies go from 0 to 1. */
+function withTransparency(color: number, one: number, other: number): number {
+  const opacityOf = (transparency: number) => 1 - Math.min(Math.max(transparency, 0), 1);
+  const alpha = Math.round(opacityOf(one) * opacityOf(other) * (255 - (color >>> 24)));
+  return ((color & 0xffffff) | ((255 - alpha) << 24)) >>> 0;
+}
+
+function fillFlagsOf(display: number): number {
+  if (display === FillDisplay.Always) return FillFlags.Always;
+  return display === FillDisplay.Blanking ? FillFlags.Always | FillFlags.Blanking : FillFlags.ByView;
 }
 
 /** 0 for what is no id. */

@@ -1,3 +1,4 @@
+import type { GeometryStreamEntryProps } from "#common/element/GeometryStreamProps.ts";
 import { GeometryClass } from "#common/symbology/GeometryClass.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import type { LineShape, Matrix3x4, Shape } from "./Shape.ts";
@@ -16,6 +17,7 @@ export interface Look {
   readonly style?: Id64String;
   readonly material?: Id64String;
   readonly displayPriority?: number;
+  readonly fill?: GeometryStreamEntryProps["fill"];
 }
 
 /** How geometry looks in a stream until the stream says otherwise. In a part: as the reference to it says. */

@@ -1,3 +1,4 @@
+import { FillFlags } from "#common/render/FillFlags.ts";
 import type { EdgeOptions } from "#common/tile/EdgeOptions.ts";
 import type {
   VxtlDisplayParamsProps,
@@ -33,6 +34,8 @@ export interface Symbology {
   readonly linePixels: number;
   /** What lies in one plane is drawn in the order of this number, the highest on top. */
   readonly priority: number;
+  /** `FillFlags`. */
+  readonly fillFlags: number;
   /** The id of the sub-category. */
   readonly subCategory: string;
   readonly material?: { readonly id: string; readonly props: VxtlMaterialProps };
@@ -198,10 +201,10 @@ export class TileBuilder {
   }
 
   private findMesh(type: MeshGroup["type"], symbology: Symbology, vertexCount: number): TileMesh {
-    const { color, width, linePixels, material } = symbology;
+    const { color, width, linePixels, material, fillFlags } = symbology;
     const layer = this.layerOf(symbology);
     const isTranslucent = color >>> 24 !== 0;
-    const key = `${type}${isTranslucent ? "t" : ""}${width}:${linePixels}:${material?.id}:${layer}`;
+    const key = `${type}${isTranslucent ? "t" : ""}${width}:${linePixels}:${fillFlags}:${material?.id}:${layer}`;
     let group = this.groups.get(key);
     if (!group) {
       group = { type, params: toDisplayParams(type, symbology), layer, meshes: [] };
@@ -236,13 +239,14 @@ interface RepeatedShape {
 /** Shapes that are repeated less often are merged. */
 const minInstances = 16;
 
-function toDisplayParams(type: MeshGroup["type"], { color, width, linePixels, material }: Symbology) {
+function toDisplayParams(type: MeshGroup["type"], { color, width, linePixels, material, fillFlags }: Symbology) {
   return {
     type: type === "mesh" ? "mesh" : "linear",
     lineColor: color,
     fillColor: color,
     ...(width > 0 && { width }),
     ...(linePixels !== 0 && { linePixels }),
+    ...(fillFlags !== FillFlags.None && { fillFlags }),
     ...(material && { material: material.props }),
   } as const;
 }

@@ -158,6 +158,47 @@ describe("bodies of tiles", () => {
     }
   });
 
+  test("drawings show outlines, with fills below them, and what has priority on top", () => {
+    const plan = {
+      loop: [
+        {
+          lineString: [
+            [0, 0],
+            [4, 0],
+            [4, 4],
+            [0, 4],
+            [0, 0],
+          ],
+        },
+      ],
+    };
+    const [red, green] = [0x0000ff, 0x00ff00];
+    const elements = [
+      createElement(1, [plan]),
+      createElement(2, [
+        { appearance: { color: red, displayPriority: 100 } },
+        { fill: { display: 2, color: green } },
+        plan,
+      ]),
+      createElement(3, [
+        {
+          lineSegment: [
+            [-2, 1],
+            [6, 1],
+          ],
+        },
+      ]),
+    ];
+    const shown = decode(elements, new Range3d(-1, -1, -1, 5, 5, 1), { is2d: true });
+    const [outline, filled, line] = ["0x1", "0x2", "0x3"].map((id) => expectDefined(shown.get(id)));
+    expect([outline.triangles.length, outline.lines.map((points) => points.length / 3)]).toEqual([0, [5]]);
+    expect([areaOf(filled.triangles), filled.colors]).toEqual([expect.closeTo(16, 2), new Set([green, red])]);
+    expect(outline.lines[0][2]).toBeLessThan(filled.triangles[2]);
+    expect(filled.triangles[2]).toBeLessThanOrEqual(filled.lines[0][2]);
+    // Cut at the sides of the tile.
+    expect([line.range.low.x, line.range.high.x]).toEqual([expect.closeTo(-1, 3), expect.closeTo(5, 3)]);
+  });
+
   test("a section cut opens the model, and closes what it cuts", () => {
     const box = (x: number) => [{ box: { origin: [x, 0, 0], baseX: 2, baseY: 2, topOrigin: [x, 0, 3], capped: true } }];
     const line = [
@@ -179,7 +220,8 @@ describe("bodies of tiles", () => {
     const shown = decode(elements, new Range3d(-1, -1, -1, 9, 9, 9), {
       sectionCut: new SectionCut(JSON.stringify(clip)),
     });
-    expect([...shown.keys()]).toEqual(["0x1", "0x2"]);
+    expect([...shown.keys()].sort()).toEqual(["0x1", "0x2", "0x4"]);
+    expect(shown.get("0x4")?.range.high.x).toBeCloseTo(3, 3);
     const cut = expectDefined(shown.get("0x2"));
     expect([volumeOf(cut.triangles), cut.range.high.x, cut.turnedCount, countOpenEdges(cut)]).toEqual([
       expect.closeTo(6, 2),

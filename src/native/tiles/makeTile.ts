@@ -5,7 +5,7 @@ import { type Body, plainLook, type StreamContent } from "./Body.ts";
 import { tileSideSlack } from "./cutShape.ts";
 import type { SectionCut } from "./SectionCut.ts";
 import { identityMatrix, type LineShape, type Matrix3x4, multiplyMatrices, type Shape } from "./Shape.ts";
-import { TileBuilder, type TileBuilderOptions } from "./TileBuilder.ts";
+import { type Symbology, TileBuilder, type TileBuilderOptions } from "./TileBuilder.ts";
 import type { TileElement } from "./TileElement.ts";
 
 /** What a tile is made of. */
@@ -122,23 +122,33 @@ class ElementAdder {
   private addBody(body: Body, element: TileElement, toTree: Matrix3x4, reach?: Range3d, cut?: SectionCut): void {
     const { tolerance, builder } = this;
     const { is2d, appearances } = this.contents;
-    let shape = (is2d && body.getOutline?.(tolerance)) || body.getShape(tolerance);
-    if (!shape) return;
     this.hasCurves ||= body.isCurved;
-    const subCategory = Appearances.subCategoryOf(body.look, element.category);
-    const symbology = appearances.getSymbology(body.look, subCategory);
-    const feature = builder.addFeature(element.id, subCategory, body.look.geometryClass);
-    let matrix = multiplyMatrices(toTree, body.matrix);
-    // In drawings, what has a higher priority lies on top.
-    if (is2d) matrix = matrix.with(11, Math.min(Math.max(symbology.priority / 32768, -1), 1));
-    if (cut) {
-      shape = isLineShape(shape) ? cut.cutLines(shape, matrix) : cut.cutShape(shape, matrix);
-      matrix = identityMatrix;
+    const { look } = body;
+    const subCategory = Appearances.subCategoryOf(look, element.category);
+    const feature = builder.addFeature(element.id, subCategory, look.geometryClass);
+    const symbology = appearances.getSymbology(look, subCategory);
+    const add = (wanted: Shape | LineShape | undefined, symbology: Symbology) => {
+      let matrix = multiplyMatrices(toTree, body.matrix);
+      // In drawings, what has a higher priority lies on top.
+      if (is2d) matrix = matrix.with(11, Math.min(Math.max(symbology.priority / 32768, -1), 1));
+      const shape = wanted && cut ? cutOpen(wanted, matrix, cut) : wanted;
+      if (cut) matrix = identityMatrix;
       if (!shape) return;
+      if (isLineShape(shape)) builder.addLines(shape, matrix, symbology, feature, reach);
+      else builder.addShape(shape, matrix, symbology, feature, body.breadth >= minEdgePixels * tolerance, reach);
+    };
+    if (!body.getOutline) {
+      add(body.getShape(tolerance), symbology);
+      return;
     }
-    if (isLineShape(shape)) builder.addLines(shape, matrix, symbology, feature, reach);
-    else builder.addShape(shape, matrix, symbology, feature, body.breadth >= minEdgePixels * tolerance, reach);
+    const fill = appearances.getFill(look, subCategory);
+    if (fill || !is2d) add(body.getShape(tolerance), fill ?? symbology);
+    if (is2d) add(body.getOutline(tolerance), symbology);
   }
+}
+
+function cutOpen(shape: Shape | LineShape, matrix: Matrix3x4, cut: SectionCut): Shape | LineShape | undefined {
+  return isLineShape(shape) ? cut.cutLines(shape, matrix) : cut.cutShape(shape, matrix);
 }
 
 function isLineShape(shape: Shape | LineShape): shape is LineShape {

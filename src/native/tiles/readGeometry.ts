@@ -48,6 +48,7 @@ export function readGeometry(stream: GeometryStreamProps): StreamContent {
   let look = plainLook;
   for (const entry of stream) {
     if (entry.appearance) look = readAppearance(entry.appearance, look);
+    else if (entry.fill) look = { ...look, fill: entry.fill };
     else if (entry.material) look = { ...look, material: entry.material.materialId };
     else if (entry.geomPart) parts.push(readPartReference(entry.geomPart, look));
     else {

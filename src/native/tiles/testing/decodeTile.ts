@@ -1,7 +1,7 @@
 import { OctEncodedNormal } from "#common/render/OctEncodedNormal.ts";
 import { ChunkType, consumeNextChunk } from "#common/tile/consumeNextChunk.ts";
 import { FeatureTableHeader } from "#common/tile/FeatureTableHeader.ts";
-import type { VxtlDocumentProps, VxtlVertexTableProps } from "#common/tile/VxtlDocumentProps.ts";
+import { endOfPolyline, type VxtlDocumentProps, type VxtlVertexTableProps } from "#common/tile/VxtlDocumentProps.ts";
 import { VxtlHeader } from "#common/tile/VxtlHeader.ts";
 import { ByteStream } from "#core/bytes/ByteStream.ts";
 import { expectDefined } from "#core/expectDefined.ts";
@@ -12,6 +12,8 @@ import { Range3d } from "#geometry/foundation/Range3d.ts";
 export interface DecodedElement {
   /** Three points with x, y and z for each triangle, in the tree's coordinates. */
   readonly triangles: number[];
+  /** The points of each polyline, x, y and z. */
+  readonly lines: number[][];
   readonly range: Range3d;
   /** The numbers of `ColorDef`s. */
   readonly colors: Set<number>;
@@ -52,15 +54,19 @@ export function decodeTile(content: Uint8Array): DecodedTile {
     const id = `0x${((BigInt(features[3 * feature + 1]) << 32n) | BigInt(features[3 * feature])).toString(16)}`;
     let element = elements.get(id);
     if (!element) {
-      element = { triangles: [], range: new Range3d(), colors: new Set(), turnedCount: 0 };
+      element = { triangles: [], lines: [], range: new Range3d(), colors: new Set(), turnedCount: 0 };
       elements.set(id, element);
     }
     return element;
   };
   for (const { primitives } of Object.values(document.meshes))
     for (const primitive of primitives) {
-      if (primitive.type !== "mesh") continue;
+      if (primitive.type === "areaPattern") continue;
       const vertices = readVertices(primitive.vertices, viewBytes(primitive.vertices.bufferView), document.rtcCenter);
+      if (primitive.type !== "mesh") {
+        addLines(vertices, viewBytes(primitive.lines), elementOf);
+        continue;
+      }
       const indices = viewBytes(primitive.surface.indices);
       const corners = Array.from({ length: indices.length / 3 }, (_, i) => {
         const index = indices[3 * i] | (indices[3 * i + 1] << 8) | (indices[3 * i + 2] << 16);
@@ -81,6 +87,27 @@ export function decodeTile(content: Uint8Array): DecodedTile {
       }
     }
   return { header, document, elements };
+}
+
+function addLines(
+  vertices: readonly Vertex[],
+  bytes: Uint8Array,
+  elementOf: (feature: number) => DecodedElement,
+): void {
+  let line: number[] = [];
+  for (let i = 0; i < bytes.length; i += 3) {
+    const index = bytes[i] | (bytes[i + 1] << 8) | (bytes[i + 2] << 16);
+    if (index === endOfPolyline) {
+      line = [];
+      continue;
+    }
+    const { point, feature, color } = expectDefined(vertices[index]);
+    const element = elementOf(feature);
+    if (line.length === 0) element.lines.push(line);
+    line.push(...point);
+    element.colors.add(color);
+    element.range.extendXYZ(point[0], point[1], point[2]);
+  }
 }
 
 function addTriangle(element: DecodedElement, corners: readonly Vertex[]): void {
