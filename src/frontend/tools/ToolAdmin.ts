@@ -57,6 +57,7 @@ export class ToolAdmin extends KeyboardInput {
   idleTool: InteractiveTool | undefined;
   private readonly touchInput = new TouchInput(this);
   private readonly controllers = new Map<ScreenViewport, EventController>();
+  private readonly movedViews = new WeakSet<ScreenViewport>();
   private readonly removals: (() => void)[] = [];
   private isProcessing = false;
   private canvasDecoration: InteractiveDecoration | undefined;
@@ -77,6 +78,11 @@ export class ToolAdmin extends KeyboardInput {
       this.listenToKeys((event) => ToolAdmin.addEvent(event)),
       viewManager.onViewOpen.addListener((viewport) => {
         this.controllers.set(viewport, new EventController(viewport, ToolAdmin.addEvent));
+        // What lies under the cursor is another thing once a moved view is drawn.
+        viewport.onViewChanged.addListener(() => this.movedViews.add(viewport));
+        viewport.onRender.addListener(() => {
+          if (this.movedViews.delete(viewport) && viewport === this.cursorView) this.lookAgainSoon();
+        });
       }),
       viewManager.onViewClose.addListener((viewport) => this.onViewClose(viewport)),
       viewManager.onSelectedViewportChanged.addListener(({ previous, current }) => {
@@ -366,15 +372,18 @@ export class ToolAdmin extends KeyboardInput {
     if (!ferrix.isActive && !ferrix.currHit) return;
     // Somebody who drags looks at what moves.
     if (this.currentInputState.isAnyDragging() && !ferrix.isSnapEnabled) return;
-    if (this.shouldSkipOnMotionSnap()) {
-      // So that the last motion counts when the hand rests.
-      const delay = 1000 / ToolSettings.maxOnMotionSnapCallPerSecond;
-      this.motionSnapTimer = setTimeout(() => this.simulateMotionEvent(), delay);
-      return;
-    }
+    if (this.shouldSkipOnMotionSnap()) return this.lookAgainSoon();
     this.lastMotionSnapTime = performance.now();
     await ferrix.onMotion(event);
     this.adjustSnapPoint();
+  }
+
+  /** Looks under the cursor once more when the hand and the view rest. */
+  private lookAgainSoon(): void {
+    clearTimeout(this.motionSnapTimer);
+    this.motionSnapTimer = setTimeout(() => {
+      if (!this.currentInputState.isAnyDragging()) this.simulateMotionEvent();
+    }, 1000 / ToolSettings.maxOnMotionSnapCallPerSecond);
   }
 
   /** Tells the tools of the cursor's place again, as when what lies under it has changed. */

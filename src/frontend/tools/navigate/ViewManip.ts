@@ -290,11 +290,11 @@ export abstract class ViewManip extends ViewTool {
     const radius = viewport.pixelsFromInches(ToolSettings.viewToolPickRadiusInches);
     const isHit = picker.doPick(viewport, event.rawPoint, radius, options) > 0;
     const hit = isHit ? picker.getHitList(true).hits[0] : undefined;
-    let point = hit?.hitPoint;
-    if (!point) {
-      const depth = viewport.npcToView({ x: 0.5, y: 0.5, z: getFocusPlaneNpc(viewport) }).z;
-      point = viewport.viewToWorld({ x: event.viewPoint.x, y: event.viewPoint.y, z: depth });
-    }
+    const depth = hit
+      ? viewport.worldToView(hit.hitPoint).z
+      : viewport.npcToView({ x: 0.5, y: 0.5, z: getFocusPlaneNpc(viewport) }).z;
+    // Exactly under the cursor, which may only be near the hit.
+    const point = viewport.viewToWorld({ x: event.viewPoint.x, y: event.viewPoint.y, z: depth });
     if (isPreview) this.depthPreview = { point, viewport, isDefaultDepth: !hit, sourceId: hit?.sourceId };
     return point;
   }

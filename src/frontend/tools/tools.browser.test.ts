@@ -1,0 +1,152 @@
+import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from "vitest";
+import { VarnixApp } from "#frontend/app/VarnixApp.ts";
+import type { ViewPose } from "#frontend/view/ViewPose.ts";
+import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
+import { Point3d } from "#geometry/foundation/Point3d.ts";
+import type { XAndY } from "#geometry/foundation/XYZProps.ts";
+import type { EventHandled } from "./input/QoButtonEvent.ts";
+import { PanViewTool } from "./navigate/viewTools.ts";
+import { showBoxes } from "./testing/showBoxes.ts";
+
+const [left, right] = ["0x21", "0x22"];
+const onLeft = Point3d.create(5, 5, 10);
+const onRight = Point3d.create(25, 5, 10);
+const between = Point3d.create(15, 5, 0);
+let viewport: ScreenViewport;
+let home: ViewPose;
+let close: () => Promise<void>;
+
+beforeAll(async () => {
+  ({ viewport, close } = await showBoxes({ [left]: [0, 0, 0], [right]: [20, 0, 0] }));
+  home = viewport.view.savePose();
+  await vi.waitUntil(() => VarnixApp.toolAdmin.activeTool?.toolId === "Select", { timeout: 20_000 });
+});
+afterAll(() => close());
+beforeEach(() => {
+  viewport.view.applyPose(home);
+  viewport.synchWithView();
+  viewport.varnix.selectionSet.emptyAll();
+});
+
+type Init = MouseEventInit & WheelEventInit;
+
+/** Sends an event of the page, as the browser does, and waits until the tools are done with it. */
+async function send(type: string, { x, y }: XAndY, init: Init = {}, target: EventTarget = viewport.canvas) {
+  const at = { bubbles: true, cancelable: true, clientX: x, clientY: y, ...init };
+  target.dispatchEvent(type === "wheel" ? new WheelEvent(type, at) : new MouseEvent(type, at));
+  await settle();
+}
+
+/** Tools take events one after the other, so an event of our own is handled last. */
+async function settle(): Promise<void> {
+  await new Promise((resolve) => setTimeout(resolve, 5));
+}
+
+async function drag(from: XAndY, to: XAndY, button: number, init: Init = {}, target?: EventTarget): Promise<void> {
+  const buttons = [1, 4, 2][button];
+  await send("mousemove", from);
+  await send("mousedown", from, { button, buttons, ...init });
+  // Shorter presses are clicks.
+  await new Promise((resolve) => setTimeout(resolve, 80));
+  for (const fraction of [0.3, 0.7, 1]) {
+    const point = { x: from.x + fraction * (to.x - from.x), y: from.y + fraction * (to.y - from.y) };
+    await send("mousemove", point, { buttons, ...init }, target);
+  }
+  await send("mouseup", to, { button, ...init }, target);
+}
+
+async function click(point: Point3d, init: Init = {}): Promise<string[]> {
+  const at = viewport.worldToView(point);
+  await send("mousedown", at, { buttons: 1, ...init });
+  await send("mouseup", at, init);
+  return [...viewport.varnix.selectionSet.elements];
+}
+
+const press = async (key: string) => {
+  document.body.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true }));
+  await settle();
+};
+
+test("a click selects, Ctrl adds and takes away, a click beside everything selects nothing", async () => {
+  expect(await click(onLeft)).toEqual([left]);
+  expect(await click(onRight)).toEqual([right]);
+  expect(await click(onLeft, { ctrlKey: true })).toEqual([right, left]);
+  expect(await click(onRight, { ctrlKey: true })).toEqual([left]);
+  expect(await click(between, { ctrlKey: true })).toEqual([left]);
+  expect(await click(between)).toEqual([]);
+});
+
+describe("the point under the cursor stays there", () => {
+  test.each([
+    ["when the wheel zooms", onLeft, async (at: XAndY) => send("wheel", at, { deltaY: -100 }), { x: 0, y: 0 }],
+    ["when a drag turns", onRight, async (at: XAndY) => drag(at, { x: at.x + 60, y: at.y - 30 }, 0), { x: 0, y: 0 }],
+    [
+      "when the middle button pans",
+      onLeft,
+      async (at: XAndY) => drag(at, { x: at.x + 60, y: at.y + 30 }, 1),
+      { x: 60, y: 30 },
+    ],
+  ])("%s", async (_, point, act, moved) => {
+    for (const isCameraOn of [false, true]) {
+      viewport.view.applyPose(home);
+      viewport.synchWithView();
+      if (isCameraOn) viewport.turnCameraOn();
+      const before = viewport.view.savePose();
+      const at = viewport.worldToView(point);
+      await act(at);
+      expect(viewport.view.savePose().equal(before)).toBe(false);
+      const after = viewport.worldToView(point);
+      expect(after.x - at.x).toBeCloseTo(moved.x, 0);
+      expect(after.y - at.y).toBeCloseTo(moved.y, 0);
+      expect(VarnixApp.toolAdmin.activeTool?.toolId).toBe("Select");
+    }
+  });
+});
+
+test("a drag goes on outside the view, and one step back undoes it whole", async () => {
+  const at = viewport.worldToView(onLeft);
+  await new Promise((resolve) => setTimeout(resolve, 600));
+  await drag(at, { x: at.x + 500, y: at.y + 300 }, 1, {}, document.body);
+  expect(viewport.worldToView(onLeft).x).toBeCloseTo(at.x + 500, 0);
+  viewport.doUndo();
+  expect(viewport.worldToView(onLeft).x).toBeCloseTo(at.x, 0);
+});
+
+test("the element under the cursor lights up, and then the view rests while the mouse moves on it", async () => {
+  const at = viewport.worldToView(onLeft);
+  await send("mousemove", at);
+  await vi.waitUntil(() => viewport.flashedId === left, { timeout: 20_000 });
+  let passesSinceFrame = 0;
+  const removals = [
+    viewport.onRender.addListener(() => (passesSinceFrame = 0)),
+    VarnixApp.viewManager.onBeginRender.addListener(() => passesSinceFrame++),
+  ];
+  await vi.waitUntil(() => passesSinceFrame > 2, { timeout: 20_000 });
+  let frames = 0;
+  removals.push(viewport.onRender.addListener(() => frames++));
+  for (let i = 0; i < 5; i++) {
+    await send("mousemove", { x: at.x + i, y: at.y });
+    await new Promise(requestAnimationFrame);
+  }
+  expect(frames).toBe(0);
+  for (const remove of removals) remove();
+  await send("mouseout", at, { relatedTarget: document.body });
+  expect(viewport.flashedId).toBeUndefined();
+});
+
+test("Escape leads back from a view tool, and a tool that throws ends itself", async () => {
+  await VarnixApp.tools.run("View.Pan");
+  expect(VarnixApp.toolAdmin.activeTool?.toolId).toBe("View.Pan");
+  await press("Escape");
+  expect(VarnixApp.toolAdmin.activeTool?.toolId).toBe("Select");
+
+  class FailingTool extends PanViewTool {
+    override async onDataButtonDown(): Promise<EventHandled> {
+      throw new Error("no such luck");
+    }
+  }
+  expect(await new FailingTool(viewport).run()).toBe(true);
+  await click(onLeft);
+  expect(VarnixApp.toolAdmin.activeTool?.toolId).toBe("Select");
+  expect(await click(onLeft)).toEqual([left]);
+});
