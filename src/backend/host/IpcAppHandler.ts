@@ -33,7 +33,7 @@ export class IpcAppHandler extends IpcHandler implements IpcAppFunctions {
   async openSnapshot(fileName: string, { key }: OpenSnapshotOptions = {}): Promise<VarnixConnectionProps> {
     const path = resolveFileName(fileName);
     const db = findOpen(path, key, (open) => open instanceof SnapshotDb) ?? SnapshotDb.openFile(path, { key });
-    db.nativeDb.tiles.prepare();
+    db.nativeDb.startThreads();
     return db.getConnectionProps();
   }
 
@@ -45,7 +45,7 @@ export class IpcAppHandler extends IpcHandler implements IpcAppFunctions {
     const path = resolveFileName(fileName);
     const isSame = (open: VarnixDb) => open instanceof BriefcaseDb && open.isReadonly === readonly;
     const db = findOpen(path, key, isSame) ?? BriefcaseDb.open(path, { key, readonly });
-    db.nativeDb.tiles.prepare();
+    db.nativeDb.startThreads();
     return { ...db.getConnectionProps(), briefcaseId: db.nativeDb.getBriefcaseId() };
   }
 

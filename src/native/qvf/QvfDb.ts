@@ -137,6 +137,13 @@ export class QvfDb {
     }
   }
 
+  /** Starts the threads that make tiles and run queries, so that they are there when a page asks. */
+  startThreads(): void {
+    this.tiles.prepare();
+    // A page asks for several things at first.
+    queryThreads.start(2);
+  }
+
   /** Makes the tiles of the models in the file. */
   get tiles(): TileGenerator {
     this.openTiles ??= new TileGenerator(this.connection);

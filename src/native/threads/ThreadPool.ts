@@ -40,9 +40,9 @@ export class ThreadPool {
     this.options = options;
   }
 
-  /** Starts all threads before there is work. */
-  start(): void {
-    while (this.threads.length < this.options.size) this.addThread();
+  /** Starts threads before there is work, as many as there can be unless `count` says less. */
+  start(count = this.options.size): void {
+    while (this.threads.length < Math.min(count, this.options.size)) this.addThread();
   }
 
   /**
