@@ -31,7 +31,7 @@ export const VarnixNative = {
   SqliteStatement,
   ConcurrentQuery,
   createModelFile,
-  /** The document of one schema of a file; nothing when the file doesn't have it. */
+  /** The document of one schema of a file; `undefined` when the file doesn't have it. */
   getSchemaProps: ({ connection }: SqlDatabase, schemaName: string): SchemaProps | undefined =>
     readSchemaProps(connection, schemaName),
   /** Local copies of databases that are in containers. */

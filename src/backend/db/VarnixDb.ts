@@ -153,7 +153,7 @@ export abstract class VarnixDb extends Varnix {
 
   // The open models
 
-  /** Throws what the RPC layer answers as "not found". */
+  /** Throws the response that the RPC layer sends as "not found". */
   static findByKey(key: string): VarnixDb {
     const db = VarnixDb.tryFindByKey(key);
     if (!db) throw new VarnixNotFoundResponse();
@@ -236,7 +236,7 @@ export abstract class VarnixDb extends Varnix {
     try {
       this.nativeDb.connection.execute("VACUUM; ANALYZE");
     } catch (error) {
-      // The file is as good as before: somebody else may have it open.
+      // The file is unchanged. Another process may have it open.
       Logger.logException(BackendLoggerCategory.VarnixDb, error);
     }
   }
@@ -276,7 +276,7 @@ export abstract class VarnixDb extends Varnix {
 
   // Statements and queries
 
-  /** Lends a reader of a query's rows, which answers them at once. */
+  /** Calls `callback` with a reader that returns the rows of a query synchronously. */
   withQueryReader<T>(entoSql: string, callback: (reader: EntoSqlSyncReader) => T, params?: QueryBinder): T {
     return this.entoSqlStatements.withReader(entoSql, callback, params);
   }
@@ -291,7 +291,7 @@ export abstract class VarnixDb extends Varnix {
     return this.entoSqlStatements.withPrepared(entoSql, callback);
   }
 
-  /** A statement that the caller disposes; nothing when the text is wrong. */
+  /** A statement that the caller disposes; `undefined` when the text is wrong. */
   tryPrepareStatement(entoSql: string): EntoSqlStatement | undefined {
     return this.entoSqlStatements.tryPrepare(entoSql);
   }
@@ -445,12 +445,12 @@ export abstract class VarnixDb extends Varnix {
     return this.nativeDb.getSchemaProps(schemaName);
   }
 
-  /** Nothing when the file has no such schema. */
+  /** `undefined` when the file has no such schema. */
   tryGetSchemaProps(schemaName: string): SchemaProps | undefined {
     return VarnixNative.getSchemaProps(this.nativeDb, schemaName);
   }
 
-  /** Nothing when the file has no such schema. */
+  /** `undefined` when the file has no such schema. */
   querySchemaVersionNumbers(schemaName: string): EntoVersion | undefined {
     return this.withQueryReader(
       "SELECT VersionMajor,VersionWrite,VersionMinor FROM EntoDbMeta.EntoSchemaDef WHERE Name=:schemaName LIMIT 1",

@@ -161,7 +161,7 @@ export class Element extends Entity {
 
   // Writing
 
-  /** Writes the element as a new one and answers its id. */
+  /** Writes the element as a new one and returns its id. */
   insert(txn: EditTxn | VarnixDb): Id64String {
     const props = this.toJSON();
     this.id = EditTxn.from(txn).insertElement(props);

@@ -26,7 +26,7 @@ export class ElementRefersToElements extends Relationship {
     return varnix.relationships.createInstance(props);
   }
 
-  /** Relates two elements and answers the id of the relationship. */
+  /** Relates two elements and returns the id of the relationship. */
   static insert(txnOrDb: EditTxn | VarnixDb, sourceId: Id64String, targetId: Id64String): Id64String {
     const txn = EditTxn.from(txnOrDb);
     return txn.insertRelationship(this.create(txn.varnix, sourceId, targetId).toJSON());

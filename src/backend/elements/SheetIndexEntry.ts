@@ -51,7 +51,7 @@ export class SheetIndexFolder extends SheetIndexEntry {
     return new this(this.createProps(arg), arg.varnix);
   }
 
-  /** Writes a new folder and answers its id. */
+  /** Writes a new folder and returns its id. */
   static insert(txn: EditTxn, arg: SheetIndexEntryArg): Id64String;
   static insert(arg: SheetIndexEntryCreateArg): Id64String;
   static insert(txnOrArg: EditTxn | SheetIndexEntryCreateArg, arg?: SheetIndexEntryArg): Id64String {

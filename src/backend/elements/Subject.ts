@@ -21,7 +21,7 @@ export class Subject extends InformationReferenceElement {
     return this.makeCode(varnix, FundoCodeSpec.subject, parentSubjectId, codeValue);
   }
 
-  /** Writes a new subject below another one and answers its id. */
+  /** Writes a new subject below another one and returns its id. */
   static insert(
     txnOrDb: EditTxn | VarnixDb,
     parentSubjectId: Id64String,

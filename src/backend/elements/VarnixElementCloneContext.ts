@@ -42,7 +42,7 @@ export class VarnixElementCloneContext {
     if (subCategory && !subCategory.isDefaultSubCategory) this.nativeContext.filterSubCategoryId(sourceSubCategoryId);
   }
 
-  /** Writes a copy of an element into the target, and answers its id. */
+  /** Writes a copy of an element into the target, and returns its id. */
   async cloneElement(txn: EditTxn, sourceElementId: Id64String): Promise<Id64String> {
     const { sourceDb, targetDb } = this;
     if (txn.varnix !== targetDb)

@@ -9,7 +9,7 @@ import type { ChangesetConflict } from "./ChangesetConflict.ts";
 import { type ChangedTable, ChangesetCursor } from "./ChangesetCursor.ts";
 import { TableWriter } from "./TableWriter.ts";
 
-/** What happens to a change when nobody decides. Two versions of the schemas can't be mixed row by row, though. */
+/** What happens to a conflict without a handler's decision. Rows of schemas always abort: versions can't be mixed. */
 const defaultResolutions: Readonly<Record<DbConflictCause, DbConflictResolution>> = {
   [DbConflictCause.Data]: DbConflictResolution.Replace,
   [DbConflictCause.Conflict]: DbConflictResolution.Replace,
@@ -191,7 +191,7 @@ function tryRow(cursor: ChangesetCursor, writer: TableWriter, isForced: boolean)
   }
 }
 
-/** Whether somebody else has made the same change already. */
+/** Whether the row already is as the change wants it. */
 function isMade(cursor: ChangesetCursor, row: SqliteRow | undefined): boolean {
   if (cursor.opcode === DbOpcode.Delete || !row) return cursor.opcode === DbOpcode.Delete && !row;
   for (let column = 0; column < cursor.table.columnCount; column++) {

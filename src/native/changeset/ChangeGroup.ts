@@ -73,7 +73,7 @@ export class ChangeGroup {
   }
 }
 
-/** One change in place of two; nothing when the row ends up as it was. */
+/** One change in place of two; `undefined` when the row ends up as it was. */
 function join(first: Change, second: Change, table: ChangedTable): Change | undefined {
   const isIndirect = first.isIndirect && second.isIndirect;
   const row = joinRows(rowOf(first, table), rowOf(second, table), table.keyFlags);

@@ -17,11 +17,11 @@ export interface ChangesetConflict {
   readonly oldValues: NamedValues;
   /** What the change makes of the row. */
   readonly newValues: NamedValues;
-  /** The row in the file; nothing when there is none. */
+  /** The row in the file; `undefined` when there is none. */
   readonly currentValues: NamedValues | undefined;
   /** The local transaction that the change is from; none when it comes from a changeset. */
   readonly txnId?: Id64String;
 }
 
-/** Decides what becomes of a row. Without an answer, the change prevails where there is a row to be changed. */
+/** Decides what becomes of a row. With `undefined`, the change prevails where there is a row to be changed. */
 export type ConflictHandler = (conflict: ChangesetConflict) => DbConflictResolution | undefined;

@@ -132,7 +132,7 @@ export class ChangesetCursor {
   }
 }
 
-/** Notes where the values of a row begin, and answers where the last one ends. */
+/** Notes where the values of a row begin, and returns where the last one ends. */
 export function findValues(bytes: Buffer, start: number, columnCount: number, values: Float64Array): number {
   let at = start;
   for (let column = 0; column < columnCount; column++) {

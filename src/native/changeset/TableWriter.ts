@@ -48,7 +48,7 @@ export class TableWriter {
   }
 
   /**
-   * Makes the change at the cursor and answers whether there was a row for it. Unless it is forced, the row has to
+   * Makes the change at the cursor and returns whether there was a row for it. Unless it is forced, the row has to
    * hold the values that the change was made from.
    */
   write(cursor: ChangesetCursor, isForced: boolean): boolean {

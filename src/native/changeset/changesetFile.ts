@@ -27,7 +27,7 @@ export interface ChangesetContent extends ChangesetHeader {
 const magic = Buffer.from("QVFC");
 const headerStart = 8;
 
-/** Writes a changeset file and answers its id, which follows from all that is in the file, and its size. */
+/** Writes a changeset file and returns its id, which follows from all that is in the file, and its size. */
 export function writeChangesetFile(
   path: string,
   header: Omit<ChangesetHeader, "uncompressedSize">,

@@ -31,7 +31,7 @@ export class Scope {
     return this.withQueries.get(name.toLowerCase()) ?? this.parent?.findWithQuery(name);
   }
 
-  /** The value that a path names. The name of the answer leaves out the alias of the source. */
+  /** The value that a path names. The name in the result leaves out the alias of the source. */
   resolve({ names, at }: Path): NamedValue {
     for (let scope: Scope | undefined = this; scope; scope = scope.parent) {
       const found = scope.findHere(names, at);

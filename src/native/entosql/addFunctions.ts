@@ -4,9 +4,9 @@ import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { addSearchLimit } from "./searchLimit.ts";
 
 /**
- * What a function does with the types of its values. `choice`: it answers one of its arguments. `json`: ids written
+ * What a function does with the types of its values. `choice`: it returns one of its arguments. `json`: ids written
  * bare go into JSON as text. `ofId` and `toId`: its first argument or its result is an id. `set`: looks a value up in
- * a set of ids. The others answer a `text`, or whatever SQLite says (`plain`).
+ * a set of ids. The others return `text`, or any type (`plain`).
  */
 export type FunctionKind = "choice" | "json" | "ofId" | "toId" | "set" | "text" | "plain";
 

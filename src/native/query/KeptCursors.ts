@@ -20,7 +20,7 @@ export class KeptCursors {
     const [oldest] = this.kept.keys();
     if (this.kept.size >= queryQuota.keptCursors) this.takeByKey(oldest)?.close();
     const timer = setTimeout(() => this.takeByKey(key)?.close(), queryQuota.keepTime);
-    // Nobody has to wait for rows that nobody asks for.
+    // The process may end while rows are kept.
     timer.unref();
     this.kept.set(key, { cursor, restartToken: request.restartToken, timer });
   }

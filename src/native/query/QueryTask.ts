@@ -39,7 +39,7 @@ export class QueryTask {
     return this.offset + this.rows.length;
   }
 
-  /** Works until a time of `performance.now()`. Answers once the page is complete. */
+  /** Works until a time of `performance.now()`. Returns `undefined` while the page is incomplete. */
   run(until: number): DbQueryResponse | undefined {
     const start = performance.now();
     if (!this.file.isOpen) return respondWithoutRows(DbResponseStatus.NotOpen);

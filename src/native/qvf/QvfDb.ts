@@ -197,7 +197,7 @@ export class QvfDb {
     return this.file.schemas;
   }
 
-  /** The schemas of an attached file; nothing for an alias that is not in use. */
+  /** The schemas of an attached file; `undefined` for an alias that is not in use. */
   schemasOf(alias: string): FileSchemas | undefined {
     return this.file.schemasOf(alias);
   }
@@ -239,13 +239,13 @@ export class QvfDb {
     return isSchemaSyncEnabled(this.connection);
   }
 
-  /** "Schema:Class"; nothing for an id that no class has. */
+  /** "Schema:Class"; `undefined` for an id that no class has. */
   classIdToName(classId: Id64String): string | undefined {
     const entoClass = this.schemas.classById(Number(idToInteger(classId)));
     return entoClass && fullNameOf(entoClass);
   }
 
-  /** By "Schema.Class" or "Schema:Class"; nothing when there is no such class. */
+  /** By "Schema.Class" or "Schema:Class"; `undefined` when there is no such class. */
   getClassMetadata(classFullName: string): EntityMetaDataProps | undefined {
     const entoClass = this.schemas.findClassByFullName(classFullName);
     return entoClass && readClassMetadata(this.connection, entoClass);
@@ -424,7 +424,7 @@ export class QvfDb {
     this.connection.clearStatements();
   }
 
-  /** Answers whether the listener is told of changed geometry from now on. */
+  /** Returns whether the listener is told of changed geometry from now on. */
   setGeometricModelTrackingEnabled(isEnabled: boolean): { result: boolean } {
     this.txns.isTrackingGeometry = isEnabled;
     return { result: isEnabled };

@@ -54,7 +54,7 @@ export function createModelFile(path: string, props: CreateModelFileProps): void
   }
 }
 
-/** Room for a building until somebody knows better, in metres. */
+/** The extents of a new model in metres: room for a building. */
 const defaultExtents = { low: [-50, -50, -50], high: [50, 50, 50] };
 
 function writeCodeSpecs(connection: SqliteConnection, classId: number): void {

@@ -46,7 +46,7 @@ export interface ComputedProjectExtents {
   readonly outliers?: readonly Id64String[];
 }
 
-/** Nothing this near the middle of things is an outlier, in metres. */
+/** Elements closer to the middle than this are never outliers, in metres. */
 const nearby = 10_000;
 /** How many times farther than the others an outlier is. */
 const outlierFactor = 100;

@@ -17,7 +17,7 @@ export class AttachedFiles {
 
   attach(path: string, alias: string): void {
     const url = pathToFileURL(path);
-    // Otherwise, each transaction of the main file would lock this one too, and wait for whoever writes it.
+    // Otherwise, each transaction of the main file would lock this one too, and wait for its writers.
     url.search = "?mode=ro";
     this.connection.endSharedReads();
     this.connection.readRows("ATTACH DATABASE ? AS ?", url.href, alias);
@@ -38,7 +38,7 @@ export class AttachedFiles {
     for (const known of this.paths.keys()) if (known.toLowerCase() === alias.toLowerCase()) this.paths.delete(known);
   }
 
-  /** The schemas of an attached file; nothing for an alias that is not in use. */
+  /** The schemas of an attached file; `undefined` for an alias that is not in use. */
   schemasOf(alias: string): FileSchemas | undefined {
     return this.schemas.get(alias.toLowerCase());
   }

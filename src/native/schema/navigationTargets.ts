@@ -23,7 +23,7 @@ export interface NavigationTarget extends RelationshipEnd {
   readonly isOwner: boolean;
 }
 
-/** What a navigation property may point at; nothing where that isn't stored. */
+/** What a navigation property may point at; `undefined` where that isn't stored. */
 export function findNavigationTarget(
   connection: SqliteConnection,
   schemas: FileSchemas,

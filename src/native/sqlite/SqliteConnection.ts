@@ -44,7 +44,7 @@ export class SqliteConnection {
   readonly path: string;
   readonly isReadonly: boolean;
   listener: TransactionListener | undefined;
-  /** Why nobody may write for now. */
+  /** Why writes are refused for now; `undefined` when they are allowed. */
   refusal: string | undefined;
   /** Another number in each transaction. */
   transactionNumber = 0;
@@ -91,7 +91,7 @@ export class SqliteConnection {
     return this.lastError;
   }
 
-  /** Keeps the text of a failure and answers its result code. */
+  /** Keeps the text of a failure and returns its result code. */
   noteError(error: unknown): DbResult {
     this.lastError = error instanceof Error ? error.message : String(error);
     return dbResultOf(error);
@@ -138,7 +138,7 @@ export class SqliteConnection {
     withDbErrors(() => this.db.exec(sql));
   }
 
-  /** Runs a write whose statement is kept for the next time. Answers the last inserted row id and the changed rows. */
+  /** Runs a write whose statement is kept for the next time. Returns the last inserted row id and the changed rows. */
   write(sql: string, ...values: SQLInputValue[]): { lastInsertRowid: number | bigint; changes: number | bigint } {
     for (const value of values) if (value instanceof Uint8Array) this.growth += value.length;
     this.growth += smallRow;
@@ -211,7 +211,7 @@ export class SqliteConnection {
     return writes.test(sql.replace(leadIn, ""));
   }
 
-  /** Another number when somebody else has saved something in the file. */
+  /** A number that changes when another connection has saved something in the file. */
   get foreignChanges(): bigint {
     return this.readRow("PRAGMA data_version")?.[0] as bigint;
   }
@@ -236,7 +236,7 @@ export class SqliteConnection {
     } catch (error) {
       const result = dbResultOf(error);
       if (result === DbResult.QO_SQLITE_BUSY_SNAPSHOT && this.openReads.size > 0) {
-        // Open reads keep the file as it was before somebody else's last save.
+        // Open reads see the file as it was before another connection's last save.
         this.endReads();
         this.begin();
         return;
@@ -284,8 +284,8 @@ export class SqliteConnection {
   }
 
   /**
-   * Drops all changes, for want of a way to drop only some, and refuses to write and save until `abandon`: whoever
-   * makes these changes has to know.
+   * Drops all unsaved changes, when some of them can't be dropped alone. Writes and saves fail until `abandon`, so that the
+   * caller notices.
    */
   loseChanges(): void {
     if (this.db.isTransaction) withDbErrors(() => this.db.exec("ROLLBACK"));
@@ -375,17 +375,17 @@ function openFile(path: string, readOnly: boolean, create: boolean): DatabaseSyn
   }
 }
 
-/** Ends the use of a log. That takes a connection without open statements, and nobody else in the file. */
+/** Ends the use of a log. That needs a connection without open statements, and no other connection. */
 function removeLog(path: string): void {
   // SQLite would make a file that was deleted meanwhile anew.
   if (!existsSync(path)) return;
   const db = new DatabaseSync(path, { timeout: 0 });
   try {
-    // While somebody else has the file open, the log stays, but nothing is missing from the file itself.
+    // While another process has the file open, the log stays. The file itself is complete.
     db.exec("PRAGMA wal_checkpoint(TRUNCATE)");
     db.exec("PRAGMA journal_mode=DELETE");
   } catch (error) {
-    // Whoever opens the file next reads the log too.
+    // The next connection reads the log too.
     Logger.logInfo("VarnixNative.Sqlite", `${path} still needs the log beside it`, { error });
   } finally {
     db.close();

@@ -36,7 +36,7 @@ export function removeEmbeddedFile(connection: SqliteConnection, name: string): 
   if (hasFiles(connection)) connection.write("DELETE FROM qo_File WHERE Name=?", name);
 }
 
-/** Nothing when the database holds no such file. */
+/** `undefined` when the database holds no such file. */
 export function queryEmbeddedFile(connection: SqliteConnection, name: string): EmbeddedFile | undefined {
   const row = hasFiles(connection) && connection.readRow("SELECT Size,Date,Ext FROM qo_File WHERE Name=?", name);
   return row ? { size: Number(row[0]), date: Number(row[1]), fileExt: String(row[2]) } : undefined;

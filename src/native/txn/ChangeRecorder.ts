@@ -4,7 +4,7 @@ import { ChangesetCursor } from "#native/changeset/ChangesetCursor.ts";
 import { isTrackedTable } from "#native/changeset/isTrackedTable.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 
-/** Records the changes of one transaction, and whether somebody made them or they followed from others. */
+/** Records the changes of one transaction, and which of them follow from others. */
 export class ChangeRecorder {
   private readonly connection: SqliteConnection;
   private session: Session | undefined;

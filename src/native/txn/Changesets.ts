@@ -76,7 +76,7 @@ export class Changesets {
       briefcaseId: readFileIds(this.connection).briefcaseId,
     };
     const { id, size } = writeChangesetFile(pathname, { ...header, tableChanges }, changes);
-    // Earlier ones may have arrived though nobody told us.
+    // Earlier ones may be in the history already: the confirmation can get lost.
     const created = [...this.readCreated(), { id, txnCount: txns.length }];
     store.markIncluded(created.length);
     saveLocalValue(this.connection, createdChangesets, JSON.stringify(created));

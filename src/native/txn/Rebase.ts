@@ -109,7 +109,7 @@ export class Rebase {
     return {
       isLeftOut: (cursor) => leftOut.size > 0 && leftOut.has(references.nameOf(cursor)),
       onConflict: (conflict, cursor) => {
-        // Nobody is asked twice when a transaction has to be repeated.
+        // A transaction may have to be repeated: the handler decides once for each row.
         const question = `${conflict.cause} ${rowName(cursor)}`;
         if (!answers.has(question))
           answers.set(question, database?.onChangesetConflict?.({ ...conflict, txnId: txn.id }));

@@ -57,7 +57,7 @@ export class TxnStore {
     return this.connection.readRow("SELECT 1 FROM qvf_Txn LIMIT 1") === undefined;
   }
 
-  /** Adds a transaction and answers its id. Those that are reversed can't be redone any more. */
+  /** Adds a transaction and returns its id. Those that are reversed can't be redone any more. */
   add(txn: TxnChanges & Pick<TxnProps, "type" | "description">): Id64String {
     const id = this.currentId;
     this.deleteReversed();

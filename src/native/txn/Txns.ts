@@ -18,7 +18,7 @@ import type { TxnDatabase } from "./TxnListener.ts";
 import { type TxnProps, TxnStore } from "./TxnStore.ts";
 import { updateDrivenElements } from "./updateDrivenElements.ts";
 
-/** Whether changes are made by somebody, or follow from others. */
+/** Whether changes are made by a caller, or follow from other changes. */
 export type TxnMode = "direct" | "indirect";
 
 /**
@@ -26,7 +26,7 @@ export type TxnMode = "direct" | "indirect";
  * redone until a changeset takes it up.
  */
 export class Txns implements TransactionListener {
-  /** The open model above the file; without one, nobody is told of changes. */
+  /** The open model above the file, which is notified of changes. */
   database: TxnDatabase | undefined;
   readonly store: TxnStore;
   readonly recorder: ChangeRecorder;
@@ -137,7 +137,7 @@ export class Txns implements TransactionListener {
     return idFromInteger(this.store.currentId);
   }
 
-  /** Nothing when there is no such transaction, or no longer. */
+  /** `undefined` when there is no such transaction, or no longer. */
   getTxnProps(id: Id64String): TxnProps | undefined {
     return this.store.readProps(id);
   }
@@ -209,7 +209,7 @@ export class Txns implements TransactionListener {
         this.deleteAllTxns();
       connection.shrink();
     } catch (error) {
-      // Somebody else is writing: there will be another time.
+      // Another process is writing. The next close tries again.
       connection.noteError(error);
     }
   }

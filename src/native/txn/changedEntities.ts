@@ -43,7 +43,7 @@ export function readChangedEntities(file: EntoFile, changes: Uint8Array, kind: E
   return entities;
 }
 
-/** The same by their ids alone, as the rows say it. */
+/** Like `readChangedEntities`, by ids alone and without a look into the file. */
 export function readChangedRows(
   connection: SqliteConnection,
   changes: Uint8Array,

@@ -76,7 +76,7 @@ function findChanges(connection: SqliteConnection, changes: Uint8Array): Changed
     const model = models.of(modelId as bigint);
     const [lowX, lowY, lowZ, highX, highY, highZ] = box.map(Number);
     const range = { low: [lowX, lowY, lowZ], high: [highX, highY, highZ] };
-    // Without a box there is nothing left to be seen.
+    // An element without a box isn't visible any more.
     if (box[0] === null) model.deleted.add(id as bigint);
     else (inserted.has(id as bigint) ? model.inserted : model.updated).set(id as bigint, range);
   }

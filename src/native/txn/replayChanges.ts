@@ -11,7 +11,7 @@ import type { TxnChanges, TxnProps } from "./TxnStore.ts";
 /** The changes of a transaction or a changeset. */
 type Replayed = TxnChanges & Pick<TxnProps, "type">;
 
-// Both run within the current transaction of the file, and answer the changes that they made to the rows.
+// Both run within the current transaction of the file, and return the changes that they made to the rows.
 
 export function makeChanges(
   file: EntoFile,

@@ -47,7 +47,7 @@ export function updateDrivenElements(file: EntoFile, recorder: ChangeRecorder, l
   }
 }
 
-/** Finds the links that have to be followed for changes. Each change is answered for once. */
+/** Finds the links that have to be followed for changes. Each change is followed once. */
 class LinkFinder {
   private readonly file: EntoFile;
   private readonly classIds: ReadonlySet<number>;
@@ -164,7 +164,7 @@ function tellElement(file: EntoFile, element: bigint, { inputs, outputs }: Node,
     return entoClass ? fullNameOf(entoClass) : "";
   };
   const row = connection.readRow("SELECT EntoClassId FROM fundo_Element WHERE Id=?", element);
-  // An element that is gone has nothing to bring up to date.
+  // Deleted elements aren't updated.
   if (!row) return;
   const [className, elementId] = [nameOf(Number(row[0])), idFromInteger(element)];
   for (const { id, classId, source, isDeleted } of inputs)

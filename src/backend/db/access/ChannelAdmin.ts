@@ -113,7 +113,7 @@ export class ChannelAdmin {
     );
   }
 
-  /** The element that a channel begins with; nothing when the model has no such channel. */
+  /** The element that a channel begins with; `undefined` when the model has no such channel. */
   queryChannelRoot(channelKey: string): Id64String | undefined {
     if (channelKey === sharedChannelName) return Varnix.rootSubjectId;
     return this.varnix.withQueryReader(
@@ -139,7 +139,7 @@ export class ChannelAdmin {
     this.clearCache();
   }
 
-  /** Makes a subject that is the root of a new channel, and answers its id. */
+  /** Makes a subject that is the root of a new channel, and returns its id. */
   insertChannelSubject(args: ChannelSubjectArgs): Id64String {
     const { subjectName, channelKey, parentSubjectId = Varnix.rootSubjectId, description } = args;
     const { txn = this.varnix.implicitTxn } = args;

@@ -31,7 +31,7 @@ export interface BehaviorClass extends InstanceBehavior {
   onAllInputsHandledArg?(arg: DependencyArg): void;
 }
 
-/** The same as a domain declares it: its constructor takes the records of its own kind. */
+/** A `BehaviorClass` as a domain declares it: its constructor takes the records of its own kind only. */
 export interface DomainClass {
   new (props: never, varnix: VarnixDb): EntityObject;
   readonly className: string;

@@ -10,7 +10,7 @@ import { type EntityReferenceSet, EntityReferences } from "./EntityReferences.ts
 import { Schema, type SchemaClass } from "./Schema.ts";
 import { Schemas } from "./SchemaMap.ts";
 
-/** The metadata of a class isn't loaded yet: whoever meets this loads it and asks again. */
+/** The metadata of a class isn't loaded yet: the caller has to load it and try again. */
 class MetaDataNotFoundError extends VarnixError {
   constructor(classFullName: string) {
     super(VarnixStatus.NotFound, `The metadata of ${classFullName} is not loaded`);

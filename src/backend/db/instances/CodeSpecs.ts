@@ -35,7 +35,7 @@ export class CodeSpecs {
     return this.getById(id);
   }
 
-  /** Nothing when there is none. */
+  /** `undefined` when there is none. */
   queryId(name: string): Id64String | undefined {
     return this.varnix.withPreparedSqliteStatement(
       `SELECT Id FROM ${CodeSpecs.tableName} WHERE Name=?`,

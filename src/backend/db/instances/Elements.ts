@@ -91,7 +91,7 @@ export class Elements {
     );
   }
 
-  /** Nothing for an element without a parent. */
+  /** `undefined` for an element without a parent. */
   queryParent(elementId: Id64String): Id64String | undefined {
     return this.varnix.withQueryReader(
       "SELECT Parent.Id FROM FundoCore:Element WHERE EntoInstanceId=?",

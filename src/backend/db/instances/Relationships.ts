@@ -43,7 +43,7 @@ export class Relationships {
     return props;
   }
 
-  /** A relationship of the class or one that derives from it; nothing when there is none. */
+  /** A relationship of the class or one that derives from it; `undefined` when there is none. */
   tryGetInstanceProps<T extends RelationshipProps = RelationshipProps>(
     relClassFullName: string,
     criteria: RelationshipCriteria,

@@ -40,7 +40,7 @@ export class Views {
     return props;
   }
 
-  /** Calls back for each view that can be read, until it is answered false. Tells whether that was all of them. */
+  /** Calls back for each view that can be read, until the callback returns `false`. Returns whether all were visited. */
   iterateViews(params: EntityQueryParams, callback: (view: EntityObject) => boolean): boolean {
     const ViewDefinition = this.varnix.getJsClass(viewDefinitionClass);
     for (const id of this.varnix.queryEntityIds(params))
@@ -98,7 +98,7 @@ export class Views {
 
   // Properties of the file
 
-  /** Nothing when the view has none. */
+  /** `undefined` when the view has none. */
   getThumbnail(viewDefinitionId: Id64String): ThumbnailProps | undefined {
     const property = getViewThumbnailArg(viewDefinitionId);
     const text = this.varnix.queryFilePropertyString(property);
@@ -106,7 +106,7 @@ export class Views {
     return text === undefined || !image ? undefined : { ...JSON.parse(text), image };
   }
 
-  /** The thumbnail is saved at once, unless other changes wait to be saved. Answers 0. */
+  /** The thumbnail is saved at once, unless other changes wait to be saved. Returns 0. */
   saveThumbnail(viewDefinitionId: Id64String, { format, height, width, image }: ThumbnailProps): number {
     const { varnix } = this;
     const txn = varnix.activeTxn ?? varnix.implicitTxn;

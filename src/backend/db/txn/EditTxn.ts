@@ -39,7 +39,7 @@ export class EditTxn {
   static readonly viewStoreProperty: FilePropertyKey = { namespace: "qvf_View", name: "DefaultViewStore" };
 
   readonly varnix: VarnixDb;
-  /** Whoever can't start a transaction because of this one gets to read it. */
+  /** Shown in the error when another transaction can't start because of this one. */
   readonly description: string;
 
   constructor(varnix: VarnixDb, description: string) {
@@ -107,7 +107,7 @@ export class EditTxn {
 
   // Elements. With their geometry, the model that holds them changes too.
 
-  /** Answers the new element's id, and sets it in the record. */
+  /** Returns the new element's id, and sets it in the record. */
   insertElement<T extends ElementProps>(props: T, options: ElementInsertOptions = {}): Id64String {
     this.verifyWriteable();
     const { elements, models, nativeDb } = this.varnix;
@@ -156,7 +156,7 @@ export class EditTxn {
         throw extendError(error, explain, { elementId });
       }
       this.forgetElement({ id: elementId });
-      // A category takes it along.
+      // Deleting a category also deletes its default sub-category.
       this.forgetElement({ id: defaultSubCategoryId(elementId) });
       if (model !== undefined) this.varnix.models.cache.delete(model);
     }
@@ -217,7 +217,7 @@ export class EditTxn {
 
   // Models
 
-  /** Answers the new model's id, which is that of the element it details, and sets it in the record. */
+  /** Returns the new model's id, which is that of the element it details, and sets it in the record. */
   insertModel<T extends ModelProps>(props: T): Id64String {
     this.verifyWriteable();
     props.id = wrapError(
@@ -236,7 +236,7 @@ export class EditTxn {
     );
   }
 
-  /** Tells whoever keeps the model's graphics that they are out of date. */
+  /** Marks the model's cached graphics as out of date. */
   updateGeometryGuid(modelId: Id64String): void {
     this.verifyWriteable();
     this.varnix.models.cache.delete(modelId);
@@ -261,7 +261,7 @@ export class EditTxn {
 
   // Relationships
 
-  /** Relates two elements. Answers the id of the relationship, and sets it in the record. */
+  /** Relates two elements. Returns the id of the relationship, and sets it in the record. */
   insertRelationship<T extends RelationshipProps>(props: T): Id64String {
     this.verifyWriteable();
     this.varnix.relationships.checkRelationshipClass(props.classFullName);

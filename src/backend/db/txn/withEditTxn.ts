@@ -29,7 +29,7 @@ export function withEditTxn<T>(
   };
   try {
     const result = work(txn);
-    // A save that fails ends the transaction too: nobody else could, and the model would take no other.
+    // A save that fails ends the transaction too: nobody else can end it, and the model has one at a time.
     if (result instanceof Promise) return result.then(save).catch(abandon) as T;
     return save(result);
   } catch (error) {

@@ -4,7 +4,7 @@ import { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
 
 type Explain = (message: string) => string;
 
-/** The same error, saying more: what it is told by stays as it was. */
+/** A copy of an error with a longer message. Its number and identity stay the same. */
 export function extendError(error: unknown, explain: Explain, metadata: object): unknown {
   if (!(error instanceof Error)) return error;
   return Object.assign(error, { message: explain(error.message), getMetaData: () => metadata });

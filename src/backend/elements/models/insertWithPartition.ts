@@ -10,7 +10,7 @@ interface ModelClass {
   readonly classFullName: string;
 }
 
-/** Writes a new model of the class called on, with its partition of a subject, and answers the model's id. */
+/** Writes a new model of the class called on, with its partition of a subject, and returns the model's id. */
 export type InsertModel = (
   this: ModelClass,
   txnOrDb: EditTxn | VarnixDb,
@@ -18,7 +18,7 @@ export type InsertModel = (
   name: string,
 ) => Id64String;
 
-/** The same, for models that may be plans of the world, seen from above. */
+/** Like `insertWithPartition`, for models that may be plans, seen from above. */
 export type InsertModel3d = (
   this: ModelClass,
   txnOrDb: EditTxn | VarnixDb,

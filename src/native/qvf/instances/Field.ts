@@ -106,7 +106,7 @@ function createNavigationWriter(key: string, property: PropertyModel, schemas: F
   };
 }
 
-/** What a navigation value or a bare id points at. A value without an id says nothing. */
+/** What a navigation value or a bare id points at. `undefined` for a value without an id. */
 function referredId(value: unknown): unknown {
   return typeof value === "object" && value !== null && "id" in value ? value.id : value;
 }

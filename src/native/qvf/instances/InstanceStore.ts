@@ -18,7 +18,7 @@ import { type ColumnValues, StoredClass } from "./StoredClass.ts";
 export class InstanceStore {
   readonly connection: SqliteConnection;
   readonly ids: InstanceIds;
-  /** The open model above the file; without one, nobody is told of writes. */
+  /** The open model above the file, whose classes are called around writes. */
   database: ModelDatabase | undefined;
   private readonly file: EntoFile;
   private knownSchemas: FileSchemas | undefined;
@@ -97,7 +97,7 @@ export class InstanceStore {
   }
 
   /**
-   * Runs the writes of a new instance and answers its id: when one of them fails, the rows before it go again. Much
+   * Runs the writes of a new instance and returns its id: when one of them fails, the rows before it go again. Much
    * faster than `write`, for which SQLite keeps a copy of each page that changes.
    */
   writeNew(stored: StoredClass, writes: (id: bigint) => void): Id64String {
@@ -124,7 +124,7 @@ export class InstanceStore {
     }
   }
 
-  /** Gives a model another geometry GUID, once in each transaction: whoever keeps its graphics can tell by it. */
+  /** Gives a model another geometry GUID, once in each transaction. Caches of its graphics are valid for one GUID. */
   noteGeometryChange(modelId: bigint): void {
     if (this.changedIn !== this.connection.transactionNumber) {
       this.changedIn = this.connection.transactionNumber;
@@ -156,7 +156,7 @@ export class InstanceStore {
       throw new CorvaneError(VarnixStatus.WrongClass, `A ${fullName} can't become a ${classFullName}`);
   }
 
-  /** The class of the instance with an id in a table; nothing when there is none. */
+  /** The class of the instance with an id in a table; `undefined` when there is none. */
   findClassId(table: string, id: bigint): number | undefined {
     const classId = this.connection.readRow(`SELECT EntoClassId FROM ${quote(table)} WHERE Id=?`, id)?.[0];
     return typeof classId === "bigint" ? Number(classId) : undefined;

@@ -7,7 +7,7 @@ import { createFields, type Field } from "./Field.ts";
 import type { InstanceRow } from "./InstanceRow.ts";
 import { RowQuery } from "./RowQuery.ts";
 
-/** The values of all columns of a class; `undefined` where a row says nothing. */
+/** The values of all columns of a class; `undefined` where a row has no member for them. */
 export type ColumnValues = (SqliteValue | undefined)[];
 
 /** A member that points at an instance, with the place of the id among the column values. */
@@ -176,7 +176,7 @@ export class StoredClass {
     if (this.hasGeometry) this.connection.write("DELETE FROM fundo_Geometry WHERE Id=?", id);
   }
 
-  /** Nothing when no instance of this class has the id. */
+  /** `undefined` when no instance of this class has the id. */
   read(id: bigint, wantGeometry = false): InstanceRow | undefined {
     this.knownQuery ??= new RowQuery(this.connection, this.schemas, this.entoClass);
     return this.knownQuery.read(id, wantGeometry && this.hasGeometry);

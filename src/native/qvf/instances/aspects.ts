@@ -9,7 +9,7 @@ import type { StoredClass } from "./StoredClass.ts";
 
 const table = "fundo_ElementAspect";
 
-/** Writes a new aspect of an element and answers its id. */
+/** Writes a new aspect of an element and returns its id. */
 export function insertAspect(store: InstanceStore, props: ElementAspectProps): Id64String {
   const stored = store.findClass(props.classFullName, "ElementAspect");
   const values = stored.toValues(store.toRow(stored, props));

@@ -66,7 +66,7 @@ export function toJsonText(name: string, value: unknown): string {
   return JSON.stringify(value);
 }
 
-/** The integer of an id; nothing for the invalid one. */
+/** The integer of an id; `undefined` for the invalid one. */
 export function toId(name: string, value: unknown): bigint | null {
   if (value === "0" || value === "") return null;
   const id = typeof value === "string" ? idToInteger(value) : 0n;

@@ -20,7 +20,7 @@ import type { ColumnValues, StoredClass } from "./StoredClass.ts";
 /** References that have checks of their own. */
 const checkedApart = new Set(["model", "parent", "codeScope"]);
 
-/** Writes a new element and answers its id. A category gets its default sub-category with the next id. */
+/** Writes a new element and returns its id. A category gets its default sub-category with the next id. */
 export function insertElement(
   store: InstanceStore,
   props: ElementProps,
@@ -128,7 +128,7 @@ function explainDuplicates(stored: StoredClass, values: ColumnValues, write: () 
   }
 }
 
-/** The bytes to store; `null` to remove what is there, nothing when the row says nothing about geometry. */
+/** The bytes to store; `null` to remove what is there, `undefined` when the row doesn't mention geometry. */
 function packRowGeometry({ hasGeometry }: StoredClass, row: InstanceRow): Uint8Array | null | undefined {
   const geometry = row as StoredGeometry;
   if (!hasGeometry || (geometry.geom === undefined && !geometry.elementGeometryBuilderParams)) return undefined;
@@ -150,7 +150,7 @@ function hasGeometry(store: InstanceStore, id: bigint, bytes: Uint8Array): boole
   return store.connection.readRow("SELECT 1 FROM fundo_Geometry WHERE Id=? AND Stream=?", id, bytes) !== undefined;
 }
 
-/** How elements of the category look when they say nothing else. It has the category's own name. */
+/** The default appearance of elements in the category. It has the category's own name. */
 function insertDefaultSubCategory(
   store: InstanceStore,
   category: bigint,
@@ -291,7 +291,7 @@ export function deleteElement(store: InstanceStore, elementId: Id64String): void
   if (!found) throw new CorvaneError(VarnixStatus.NotFound, `There is no element ${elementId}`);
   const stored = store.classById(Number(found[0]));
   const isCategory = store.isA(stored.entoClass.id, "Category");
-  // A category takes its default sub-category along.
+  // Deleting a category also deletes its default sub-category.
   const hindrance = findHindrance(store, stored, id, isCategory ? id + 1n : id);
   if (hindrance) throw new CorvaneError(VarnixStatus.BadRequest, `${elementId} can't be deleted: ${hindrance}`);
   const model = found[1] as bigint;

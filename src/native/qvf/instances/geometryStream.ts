@@ -20,7 +20,7 @@ export interface StoredGeometry {
   readonly elementGeometryBuilderParams?: ElementGeometryBuilderParams;
 }
 
-/** The bytes to store; nothing when the stream is empty. */
+/** The bytes to store; `undefined` when the stream is empty. */
 export function packGeometry({ geom, elementGeometryBuilderParams }: StoredGeometry): Uint8Array | undefined {
   if (elementGeometryBuilderParams) return packEntries(elementGeometryBuilderParams.entryArray);
   if (!Array.isArray(geom) || !geom.every((entry) => typeof entry === "object" && entry !== null))

@@ -11,7 +11,7 @@ import type { StoredClass } from "./StoredClass.ts";
 
 const checkedApart = new Set(["modeledElement", "parentModel"]);
 
-/** Writes a new model, which has the id of the element that it details, and answers that. */
+/** Writes a new model, which has the id of the element that it details, and returns it. */
 export function insertModel(store: InstanceStore, props: ModelProps): Id64String {
   const stored = store.findClass(props.classFullName, "Model");
   const values = stored.toValues(store.toRow(stored, props));
@@ -79,7 +79,7 @@ export function deleteModel(store: InstanceStore, modelId: Id64String): void {
   });
 }
 
-/** Gives a geometric model another geometry GUID, so that nobody takes graphics of before for those of now. */
+/** Gives a geometric model another geometry GUID, which marks its cached graphics as out of date. */
 export function updateGeometryGuid(store: InstanceStore, modelId: Id64String): VarnixStatus {
   const id = idToInteger(modelId);
   const classId = store.findClassId("fundo_Model", id);

@@ -17,7 +17,7 @@ export function isLinkTableRelationship(store: InstanceStore, classFullName: str
   return entoClass !== undefined && roots.some((root) => store.isA(entoClass.id, root));
 }
 
-/** Relates two elements and answers the id of the relationship. */
+/** Relates two elements and returns the id of the relationship. */
 export function insertRelationship(store: InstanceStore, props: RelationshipProps): Id64String {
   const root = roots.find((name) => isBelow(store, props.classFullName, name)) ?? roots[0];
   const stored = store.findClass(props.classFullName, root);
