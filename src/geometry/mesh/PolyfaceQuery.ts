@@ -1,5 +1,7 @@
 import { buildAverageNormals } from "./buildAverageNormals.ts";
+import * as drape from "./drapeLineString.ts";
 import { fixFacetOrientation } from "./FacetOrientationFixup.ts";
+import { intersectRay3d } from "./intersectRay3d.ts";
 import * as edges from "./polyfaceEdges.ts";
 import * as measures from "./polyfaceMeasures.ts";
 import * as partitions from "./polyfacePartitions.ts";
@@ -50,4 +52,28 @@ export const PolyfaceQuery = {
   collectDuplicateFacetIndices: partitions.collectDuplicateFacetIndices,
   buildAverageNormals,
   fixFacetOrientation,
+
+  // Lines
+  intersectRay3d,
+  announceSweepLinestringToConvexPolyfaceXY: drape.announceSweepLinestringToConvexPolyfaceXY,
+  continueAnnounceSweepLinestringToConvexPolyfaceXY: drape.continueAnnounceSweepLinestringToConvexPolyfaceXY,
+  asyncAnnounceSweepLinestringToConvexPolyfaceXY: drape.asyncAnnounceSweepLinestringToConvexPolyfaceXY,
+  sweepLineStringToFacets: drape.sweepLineStringToFacets,
+  sweepLineStringToFacetsXYReturnSweptFacets: drape.sweepLineStringToFacetsXYReturnSweptFacets,
+  sweepLinestringToFacetsXYReturnLines: drape.sweepLinestringToFacetsXYReturnLines,
+  asyncSweepLinestringToFacetsXYReturnChains: drape.asyncSweepLinestringToFacetsXYReturnChains,
+
+  /** How many pairs of segments and edges an asynchronous sweep looks at before others can go on. */
+  get asyncWorkLimit(): number {
+    return drape.sweepProgress.asyncWorkLimit;
+  },
+
+  setAsyncWorkLimit(limit: number): void {
+    drape.sweepProgress.asyncWorkLimit = limit;
+  },
+
+  /** How many blocks of work the last asynchronous sweep took. */
+  get awaitBlockCount(): number {
+    return drape.sweepProgress.awaitBlockCount;
+  },
 };
