@@ -1,3 +1,4 @@
+import type { Localization } from "#quantity/localization/Localization.ts";
 import type { RenderSystem } from "./render/RenderSystem.ts";
 import type { TileAdmin } from "./tiles/TileAdmin.ts";
 import type { ViewManager } from "./viewport/ViewManager.ts";
@@ -8,6 +9,8 @@ interface Services {
   renderSystem: RenderSystem;
   tileAdmin: TileAdmin;
   viewManager: ViewManager;
+  localization: Localization;
+  publicPath: string;
   eventLoop: {
     /** Begins to run a pass for each frame that is asked for. */
     start(): void;
@@ -36,6 +39,15 @@ export const AppServices = {
 
   get viewManager(): ViewManager {
     return expectService("viewManager");
+  },
+
+  get localization(): Localization {
+    return expectService("localization");
+  },
+
+  /** Where the page's images are served from. Ends in "/" unless it is empty. */
+  get publicPath(): string {
+    return services.publicPath ?? "";
   },
 
   /** Has the app run its next pass, in which views draw what has changed. An app without a loop draws nothing. */

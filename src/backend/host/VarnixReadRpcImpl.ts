@@ -1,6 +1,7 @@
 import { BackendLoggerCategory } from "#backend/db/BackendLoggerCategory.ts";
 import { checkClassName } from "#backend/db/classes/checkClassName.ts";
 import { VarnixDb } from "#backend/db/VarnixDb.ts";
+import { Element } from "#backend/elements/Element.ts";
 import { Code, type CodeProps } from "#common/element/Code.ts";
 import type { ElementLoadProps, ElementProps } from "#common/element/ElementProps.ts";
 import type { ModelProps } from "#common/element/ModelProps.ts";
@@ -99,6 +100,10 @@ export class VarnixReadRpcImpl extends VarnixReadRpcInterface {
     options?: Omit<ElementLoadProps, "id" | "federationGuid" | "code">,
   ): Promise<ElementProps | undefined> {
     return VarnixDb.findByKey(model.key).elements.tryGetElementProps({ ...options, ...toLoadProps(identifier) });
+  }
+
+  override async getToolTipMessage(model: VarnixRpcProps, elementId: Id64String): Promise<string[]> {
+    return VarnixDb.findByKey(model.key).elements.getElement(elementId, Element).getToolTipMessage();
   }
 
   override async getClassHierarchy(model: VarnixRpcProps, classFullName: string): Promise<string[]> {

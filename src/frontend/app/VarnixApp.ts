@@ -36,7 +36,7 @@ import type { ToolAdmin } from "#frontend/tools/ToolAdmin.ts";
 import type { ToolRegistry } from "#frontend/tools/ToolRegistry.ts";
 import { OrthographicViewState } from "#frontend/view/OrthographicViewState.ts";
 import { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
-import { aboutBoxContent, makeVarnixJsLogoCard } from "#frontend/viewport/aboutBox.ts";
+import { aboutBoxCards, makeVarnixJsLogoCard } from "#frontend/viewport/aboutBox.ts";
 import { ViewManager } from "#frontend/viewport/ViewManager.ts";
 import { System } from "#frontend/webgl/System.ts";
 import type { FormatsProvider, UnitSystemKey } from "#quantity/format/FormatsProvider.ts";
@@ -141,9 +141,9 @@ export const VarnixApp = {
       security: options.security,
       getAccessToken: async () => (await authorizationClient?.getAccessToken()) ?? "",
     };
-    AppServices.set({ renderSystem: render.renderSystem, tileAdmin, viewManager, eventLoop });
-    Object.assign(aboutBoxContent, { localization: running.localization, publicPath: running.publicPath });
-    running.localization
+    const { renderSystem } = render;
+    AppServices.set({ renderSystem, tileAdmin, viewManager, eventLoop, localization, publicPath: publicUrl });
+    localization
       .registerNamespace("VarnixJs")
       .catch((error: unknown) => Logger.logError(FrontendLoggerCategory.Package, error));
     if (IpcApp.isValid) NativeApp.startup();
@@ -157,6 +157,8 @@ export const VarnixApp = {
       );
     });
     viewManager.onInitialized();
+    for (const decorator of [running.ferrix, running.tentativePoint, running.toolAdmin])
+      viewManager.addDecorator(decorator);
     running.toolAdmin.onInitialized();
     // Nobody waits for it: who needs it first awaits `whenInitialized`.
     quantityFormatter.onInitialized().catch((error: unknown) => Logger.logError(FrontendLoggerCategory.Package, error));
@@ -319,20 +321,20 @@ export const VarnixApp = {
 
   /** The first card in the about box of each viewport. */
   get applicationLogoCard(): (() => HTMLTableRowElement) | undefined {
-    return aboutBoxContent.applicationLogoCard;
+    return aboutBoxCards.applicationLogoCard;
   },
 
   set applicationLogoCard(makeCard: (() => HTMLTableRowElement) | undefined) {
-    aboutBoxContent.applicationLogoCard = makeCard;
+    aboutBoxCards.applicationLogoCard = makeCard;
   },
 
   /** The last card there. */
   get applicationLogoCardFooter(): (() => HTMLTableRowElement) | undefined {
-    return aboutBoxContent.applicationLogoCardFooter;
+    return aboutBoxCards.applicationLogoCardFooter;
   },
 
   set applicationLogoCardFooter(makeCard: (() => HTMLTableRowElement) | undefined) {
-    aboutBoxContent.applicationLogoCardFooter = makeCard;
+    aboutBoxCards.applicationLogoCardFooter = makeCard;
   },
 
   extensionAdmin: new ExtensionAdmin(),

@@ -2,6 +2,7 @@ import { QoEvent } from "#core/events/QoEvent.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import type { Localization } from "#quantity/localization/Localization.ts";
 import { FrontendLoggerCategory } from "./FrontendLoggerCategory.ts";
+import { makeHTMLElement } from "./pageElements.ts";
 import { ToolAssistance, type ToolAssistanceInstructions } from "./ToolAssistance.ts";
 
 export const OutputMessagePriority = { None: 0, Success: 1, Error: 10, Warning: 11, Info: 12, Fatal: 17 } as const;
@@ -64,6 +65,7 @@ export class NotificationManager {
   readonly onToolAssistanceChanged = new QoEvent();
   private readonly localization: Localization;
   private assistance: ToolAssistanceInstructions | undefined;
+  private toolTip: HTMLElement | undefined;
 
   constructor(localization: Localization) {
     this.localization = localization;
@@ -109,19 +111,46 @@ export class NotificationManager {
   // Tool tips
 
   get isToolTipSupported(): boolean {
-    return false;
+    return true;
   }
 
   get isToolTipOpen(): boolean {
-    return false;
+    return this.toolTip !== undefined;
   }
 
-  clearToolTip(): void {}
+  clearToolTip(): void {
+    this.toolTip?.remove();
+    this.toolTip = undefined;
+  }
 
-  /** Shows something beside a point of an element of the page, in its CSS pixels. */
+  /** Shows something beside a point of an element of the page, in its CSS pixels. Texts are plain. */
   openToolTip(
-    _element: HTMLElement,
-    _message: HTMLElement | string,
-    _point?: { readonly x: number; readonly y: number },
-  ): void {}
+    element: HTMLElement,
+    message: HTMLElement | string,
+    point: { readonly x: number; readonly y: number } = { x: element.clientWidth / 2, y: element.clientHeight / 2 },
+  ): void {
+    this.clearToolTip();
+    const toolTip = makeHTMLElement("div", { className: "varnixjs-tooltip", parent: element });
+    toolTip.role = "tooltip";
+    toolTip.append(message);
+    Object.assign(toolTip.style, toolTipStyle);
+    const place = (at: number, size: number, space: number) =>
+      `${Math.max(0, at + cursorSize + size > space ? at - cursorSize - size : at + cursorSize)}px`;
+    toolTip.style.left = place(point.x, toolTip.offsetWidth, element.clientWidth);
+    toolTip.style.top = place(point.y, toolTip.offsetHeight, element.clientHeight);
+    this.toolTip = toolTip;
+  }
 }
+
+/** How far from the point a tool tip lies, in CSS pixels. */
+const cursorSize = 16;
+const toolTipStyle: Partial<CSSStyleDeclaration> = {
+  position: "absolute",
+  zIndex: "40",
+  maxWidth: "320px",
+  padding: "4px 8px",
+  borderRadius: "4px",
+  background: "#222e",
+  color: "#fff",
+  pointerEvents: "none",
+};

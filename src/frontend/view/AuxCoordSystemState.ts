@@ -1,6 +1,9 @@
 import type { ElementProps } from "#common/element/ElementProps.ts";
+import type { ColorDef } from "#common/symbology/ColorDef.ts";
 import { ElementState } from "#frontend/connection/EntityState.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
+import type { DecorateContext } from "#frontend/decorations/DecorateContext.ts";
+import { ACSDisplayOptions, drawCoordSystem } from "#frontend/decorations/drawCoordSystem.ts";
 import { Angle } from "#geometry/foundation/Angle.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import type { AngleProps, XYAndZ, XYProps, XYZProps } from "#geometry/foundation/XYZProps.ts";
@@ -36,6 +39,11 @@ export abstract class AuxCoordSystemState extends ElementState {
   /** From the world to the system: its rows are the system's axes. */
   abstract getRotation(result?: Matrix3d): Matrix3d;
   abstract setRotation(rotation: Matrix3d): void;
+  /** Draws the axes. */
+  display(context: DecorateContext, background: ColorDef, options: ACSDisplayOptions = ACSDisplayOptions.Active): void {
+    drawCoordSystem(context, this, background, options);
+  }
+
   /** Whether the system has its place in a kind of view. */
   abstract isValidForView(view: { isSpatialView(): boolean; is3d(): boolean }): boolean;
 }

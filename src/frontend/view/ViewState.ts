@@ -7,6 +7,7 @@ import { QoEvent } from "#core/events/QoEvent.ts";
 import { Id64, type Id64Arg, type Id64String } from "#core/ids/Id64.ts";
 import { ElementState } from "#frontend/connection/EntityState.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
+import type { DecorateContext } from "#frontend/decorations/DecorateContext.ts";
 import type { ClipVectorLike } from "#frontend/render/RenderClipVolume.ts";
 import type { DisclosedTileTreeSet } from "#frontend/tiles/DisclosedTileTreeSet.ts";
 import type { SceneContext } from "#frontend/tiles/SceneContext.ts";
@@ -346,6 +347,11 @@ export abstract class ViewState extends ElementState {
     return range.isNull ? this.getViewedExtents() : range;
   }
 
+  /** The box around everything that is drawn, also what no one would fit a view to. */
+  getDrawnExtents(): Range3d {
+    return this.getViewedExtents();
+  }
+
   discloseTileTrees(trees: DisclosedTileTreeSet): void {
     for (const reference of this.getTileTreeRefs()) trees.disclose(reference);
   }
@@ -565,6 +571,23 @@ export abstract class ViewState extends ElementState {
     this.acs = acs;
     this.details.auxiliaryCoordinateSystemId = acs?.id ?? Id64.invalid;
     this.viewport?.invalidateDecorations();
+  }
+
+  /** Adds what the view draws beside its models. */
+  decorate(context: DecorateContext): void {
+    const { viewport } = context;
+    if (viewport.isGridOn) this.drawGrid(context);
+    if (this.displayStyle.viewFlags.acsTriad) this.acs?.display(context, this.backgroundColor);
+  }
+
+  private drawGrid(context: DecorateContext): void {
+    const orientation = this.getGridOrientation();
+    const [origin, rotation] = [Point3d.create(), Matrix3d.createIdentity()];
+    if (orientation === GridOrientationType.AuxCoord) {
+      this.acs?.getOrigin(origin);
+      this.acs?.getRotation(rotation);
+    } else this.getGridSettings(context.viewport, origin, rotation, orientation);
+    context.drawStandardGrid(origin, rotation, this.getGridSpacing(), this.getGridsPerRef());
   }
 
   getGridOrientation(): GridOrientationType {

@@ -1,8 +1,11 @@
 import type { ViewDefinition3dProps } from "#common/element/ViewStateProps.ts";
 import { Cartographic } from "#common/geo/Cartographic.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
+import type { DecorateContext } from "#frontend/decorations/DecorateContext.ts";
+import { EnvironmentDecorations, getSurroundings } from "#frontend/decorations/EnvironmentDecorations.ts";
 import { Angle } from "#geometry/foundation/Angle.ts";
 import { type Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
+import type { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
@@ -10,7 +13,7 @@ import { CameraViewState } from "./CameraViewState.ts";
 import type { DisplayStyle3dState } from "./DisplayStyleState.ts";
 import type { CategorySelectorState } from "./selectors.ts";
 import { ViewDetails } from "./ViewDetails.ts";
-import type { ViewState } from "./ViewState.ts";
+import type { AttachedViewport, ViewState } from "./ViewState.ts";
 import { ViewStatus } from "./ViewStatus.ts";
 
 /** The radius of the WGS84 ellipsoid at the equator, in metres. */
@@ -31,6 +34,8 @@ export interface GlobalLocation {
 /** A view of what is in 3D, which can also look at the earth around the model. */
 export abstract class ViewState3d extends CameraViewState {
   override readonly details: ViewDetails;
+  /** While the view is shown. */
+  private surroundings: EnvironmentDecorations | undefined;
 
   protected constructor(
     props: ViewDefinition3dProps,
@@ -40,6 +45,35 @@ export abstract class ViewState3d extends CameraViewState {
   ) {
     super(props, varnix, categories, displayStyle);
     this.details = new ViewDetails(this.jsonProperties);
+  }
+
+  // The sky and the ground
+
+  override attachToViewport(viewport: AttachedViewport): void {
+    super.attachToViewport(viewport);
+    const { varnix } = this;
+    const { environment } = this.getDisplayStyle3d();
+    this.surroundings = new EnvironmentDecorations(varnix, environment, () => viewport.invalidateDecorations());
+  }
+
+  override detachFromViewport(): void {
+    super.detachFromViewport();
+    this.surroundings?.dispose();
+    this.surroundings = undefined;
+  }
+
+  override decorate(context: DecorateContext): void {
+    super.decorate(context);
+    this.surroundings?.setEnvironment(this.getDisplayStyle3d().environment);
+    this.surroundings?.decorate(context);
+  }
+
+  override getDrawnExtents(): Range3d {
+    const extents = this.getViewedExtents();
+    if (this.surroundings) extents.extendRange(this.surroundings.getGroundExtents());
+    // The grid shall end where nobody looks.
+    if (this.displayStyle.viewFlags.grid) extents.extendRange(getSurroundings(this.varnix, this.varnix.globalOrigin.z));
+    return extents;
   }
 
   getDisplayStyle3d(): DisplayStyle3dState {

@@ -1,6 +1,9 @@
 import { QoEvent } from "#core/events/QoEvent.ts";
 import { QoDuration } from "#core/time/QoDuration.ts";
 import { AppServices } from "#frontend/AppServices.ts";
+import { DecorateContext } from "#frontend/decorations/DecorateContext.ts";
+import { DecorationsCache } from "#frontend/decorations/DecorationsCache.ts";
+import type { Decorations } from "#frontend/render/Decorations.ts";
 import type { RenderTarget } from "#frontend/render/RenderTarget.ts";
 import { ViewRect } from "#frontend/services/ViewRect.ts";
 import type { ViewPose } from "#frontend/view/ViewPose.ts";
@@ -11,6 +14,7 @@ import { FrustumAnimator } from "./Animator.ts";
 import { addLogo } from "./aboutBox.ts";
 import { CoordSystem } from "./CoordSystem.ts";
 import type { ViewChangeOptions } from "./ViewChangeOptions.ts";
+import type { ToolTip, ViewDecorator, ViewHit } from "./ViewDecorators.ts";
 import { ViewHistory } from "./ViewHistory.ts";
 import { Viewport } from "./Viewport.ts";
 import { GlobeAnimator } from "./viewGlobalLocation.ts";
@@ -50,6 +54,7 @@ export class ScreenViewport extends Viewport {
   /** The point that people have chosen to turn the view about, for one view tool after another. */
   viewCmdTargetCenter: Point3d | undefined;
   private readonly history = new ViewHistory();
+  private readonly decorationsCache = new DecorationsCache();
   private readonly resizeObserver: ResizeObserver;
   private webglCanvas: HTMLCanvasElement | undefined;
   private _rendersToScreen = false;
@@ -90,6 +95,7 @@ export class ScreenViewport extends Viewport {
     if (this.isDisposed) return;
     super.dispose();
     this.resizeObserver.disconnect();
+    this.decorationsCache.dispose();
     this.vpDiv.remove();
   }
 
@@ -144,6 +150,26 @@ export class ScreenViewport extends Viewport {
   animateFlyoverToGlobalLocation(destination: GlobalLocation): void {
     const animator = GlobeAnimator.create(this, destination);
     if (animator) this.setAnimator(animator);
+  }
+
+  // What is drawn beside the models
+
+  protected override addDecorations(decorations: Decorations): void {
+    const context = new DecorateContext<ScreenViewport>(this, decorations, this.decorationsCache);
+    context.collect([this.view, ...this.getTileTreeRefs(), ...AppServices.viewManager.decorators]);
+  }
+
+  /** Has a decorator draw anew what the viewport keeps of it. */
+  invalidateCachedDecorations(decorator: ViewDecorator): void {
+    this.decorationsCache.delete(decorator);
+    this.invalidateDecorations();
+  }
+
+  /** Returns what the tile trees say of something under the cursor; an empty text for nothing. */
+  async getToolTip({ sourceId, modelId }: ViewHit): Promise<ToolTip> {
+    const hit = { sourceId, modelId, varnix: this.varnix };
+    const toolTips = await Promise.all(this.getTileTreeRefs().map((reference) => reference.getToolTipPromise(hit)));
+    return toolTips.find((toolTip) => toolTip !== undefined) ?? "";
   }
 
   // Steps back and forth

@@ -8,6 +8,7 @@ import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts"
 import { DisclosedTileTreeSet } from "#frontend/tiles/DisclosedTileTreeSet.ts";
 import type { TileTree } from "#frontend/tiles/TileTree.ts";
 import type { ScreenViewport } from "./ScreenViewport.ts";
+import { type ViewDecorator, ViewDecorators } from "./ViewDecorators.ts";
 
 export interface SelectedViewportChangedArgs {
   readonly previous?: ScreenViewport;
@@ -15,7 +16,7 @@ export interface SelectedViewportChangedArgs {
 }
 
 /** Keeps the viewports on the screen, knows the one that people work in, and has all of them draw. */
-export class ViewManager implements Iterable<ScreenViewport> {
+export class ViewManager extends ViewDecorators implements Iterable<ScreenViewport> {
   readonly onViewOpen = new QoEvent<(viewport: ScreenViewport) => void>();
   readonly onViewClose = new QoEvent<(viewport: ScreenViewport) => void>();
   readonly onSelectedViewportChanged = new QoUiEvent<SelectedViewportChangedArgs>();
@@ -49,6 +50,7 @@ export class ViewManager implements Iterable<ScreenViewport> {
       viewport.dispose();
     }
     this.selected = undefined;
+    this.decorators.length = this.toolTipProviders.length = 0;
   }
 
   [Symbol.iterator](): Iterator<ScreenViewport> {
@@ -144,8 +146,12 @@ export class ViewManager implements Iterable<ScreenViewport> {
     }, 1);
   }
 
-  invalidateDecorationsAllViews(): void {
+  override invalidateDecorationsAllViews(): void {
     for (const viewport of this.viewports) viewport.invalidateDecorations();
+  }
+
+  override invalidateCachedDecorationsAllViews(decorator: ViewDecorator): void {
+    for (const viewport of this.viewports) viewport.invalidateCachedDecorations(decorator);
   }
 
   invalidateViewportScenes(): void {

@@ -160,7 +160,7 @@ function adjustDepth(view: ViewState, supportsLogZBuffer: boolean): ViewVolume {
   const rotation = volume.rotation.clone();
   const origin = rotation.multiplyPoint(volume.origin);
   const extents = Vector3d.createFrom(volume.extents);
-  const seen = view.getViewedExtents();
+  const seen = view.getDrawnExtents();
   if (view.is3d() && !seen.isNull) {
     let [low, high] = [Infinity, -Infinity];
     for (const corner of seen.corners()) {

@@ -3,6 +3,7 @@ import type { DisplayStyle3dSettingsProps } from "#common/display/DisplayStyleSe
 import type { FeatureAppearance } from "#common/render/FeatureAppearance.ts";
 import type { FeatureOverrides } from "#common/render/FeatureOverrides.ts";
 import type { ViewFlags } from "#common/render/ViewFlags.ts";
+import { ColorDef } from "#common/symbology/ColorDef.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
@@ -176,6 +177,12 @@ export abstract class ViewportAppearance extends ViewportNavigation {
     if (isActive === this._isFadeOutActive) return;
     this._isFadeOutActive = isActive;
     this.invalidateRenderPlan();
+  }
+
+  /** Returns black or white, whichever stands out from the background. */
+  getContrastToBackgroundColor(): ColorDef {
+    const { r, g, b } = this.view.backgroundColor.colors;
+    return 0.3 * r + 0.59 * g + 0.11 * b < 128 ? ColorDef.white : ColorDef.black;
   }
 
   get isGridOn(): boolean {

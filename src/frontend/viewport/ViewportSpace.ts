@@ -182,6 +182,12 @@ export abstract class ViewportSpace {
     return this.target.cssPixelsToDevicePixels(pixels);
   }
 
+  /** Whether the eye is above a height in the world; without a camera, whether the view looks down. */
+  isAbove(z: number): boolean {
+    const { eyePoint } = this.viewingSpace;
+    return eyePoint ? eyePoint.z > z : this.rotation.rowZ().z >= 0;
+  }
+
   /** Whether a point lies in the viewport, and at least a part of its width and height away from the sides. */
   isPointVisibleXY(point: XYAndZ, system: CoordSystem = CoordSystem.World, borderPaddingFactor = 0): boolean {
     let seen = point;

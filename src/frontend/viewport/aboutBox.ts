@@ -1,31 +1,29 @@
 import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
+import { AppServices } from "#frontend/AppServices.ts";
 import { makeHTMLElement, makeLogoCard, makeModalDiv } from "#frontend/services/pageElements.ts";
-import type { Localization } from "#quantity/localization/Localization.ts";
 import type { ScreenViewport } from "./ScreenViewport.ts";
 
-/** What the about boxes of viewports say. `VarnixApp` sets it when it starts. */
-export const aboutBoxContent: {
-  localization?: Localization;
-  /** Where the page's images are served from. */
-  publicPath: string;
-  /** The first card, and the last one. */
+/** Cards that apps add to the about boxes of their viewports. */
+export const aboutBoxCards: {
+  /** The first one. */
   applicationLogoCard?: () => HTMLTableRowElement;
+  /** The last one. */
   applicationLogoCardFooter?: () => HTMLTableRowElement;
-} = { publicPath: "" };
+} = {};
 
 /** Returns the card of the library that draws the views. */
 export function makeVarnixJsLogoCard(): HTMLTableRowElement {
   const heading = makeHTMLElement("span");
-  const lead = aboutBoxContent.localization?.getLocalizedString("VarnixJs:Notices.PoweredBy") ?? "";
+  const lead = AppServices.localization.getLocalizedString("VarnixJs:Notices.PoweredBy");
   makeHTMLElement("span", { className: "daxeljs-header-lead", innerText: lead, parent: heading });
   heading.append("\u00a0Daxel.js");
-  return makeLogoCard({ iconSrc: `${aboutBoxContent.publicPath}images/about-varnixjs.svg`, heading });
+  return makeLogoCard({ iconSrc: `${AppServices.publicPath}images/about-varnixjs.svg`, heading });
 }
 
 /** Adds the logo to a viewport. A click tells whose work the viewport shows. */
 export function addLogo(viewport: ScreenViewport): void {
   const logo = makeHTMLElement("img", { className: "varnixjs-icon", parent: viewport.vpDiv });
-  Object.assign(logo, { src: `${aboutBoxContent.publicPath}images/varnixjs-icon.svg`, alt: "" });
+  Object.assign(logo, { src: `${AppServices.publicPath}images/varnixjs-icon.svg`, alt: "" });
   Object.assign(logo.style, { position: "absolute", left: "8px", bottom: "8px", zIndex: "35", cursor: "pointer" });
   // The view must not turn when somebody presses the logo.
   for (const type of ["mousemove", "mousedown", "mouseup", "pointerdown", "pointermove", "pointerup"] as const)
@@ -43,7 +41,7 @@ async function openAboutBox(viewport: ScreenViewport): Promise<void> {
   const { modal } = makeModalDiv({ autoClose: true, width: 460, closeBox: true, rootDiv: document.body });
   modal.classList.add("varnixjs-about");
   const cards = makeHTMLElement("table", { className: "logo-cards", parent: modal });
-  const { applicationLogoCard, applicationLogoCardFooter } = aboutBoxContent;
+  const { applicationLogoCard, applicationLogoCardFooter } = aboutBoxCards;
   if (applicationLogoCard) cards.append(applicationLogoCard());
   cards.append(makeVarnixJsLogoCard());
   const attributions = viewport.getTileTreeRefs().map((reference) => reference.addAttributions(cards, viewport));

@@ -106,6 +106,11 @@ export class VarnixReadRpcInterface extends RpcInterface {
     return this.remote();
   }
 
+  /** The lines of an element's tool tip, as HTML with names in them that the page puts into its language. */
+  getToolTipMessage(_model: VarnixRpcProps, _elementId: Id64String): Promise<string[]> {
+    return this.remote();
+  }
+
   /** The class, its first base class, the first base class of that, and so on. */
   getClassHierarchy(_model: VarnixRpcProps, _classFullName: string): Promise<string[]> {
     return this.remote();

@@ -1,0 +1,47 @@
+import { expect, test, vi } from "vitest";
+import { Decorations } from "#frontend/render/Decorations.ts";
+import { NullRenderSystem } from "#frontend/render/NullRenderSystem.ts";
+import { DecorateContext, type DecoratedViewport, type Decorator } from "./DecorateContext.ts";
+import { DecorationsCache } from "./DecorationsCache.ts";
+
+test("what a decorator lets keep comes back in the next frames, until it is dropped", () => {
+  const decorationDiv = document.createElement("div");
+  const target = { renderSystem: new NullRenderSystem() };
+  const viewport = { target, decorationDiv } as Partial<DecoratedViewport> as DecoratedViewport;
+  const cache = new DecorationsCache();
+  const [top, low, ordinary, fleeting] = ["top", "low", "ordinary", "fleeting"].map((name) => ({
+    name,
+    drawDecoration() {},
+  }));
+  const label = document.createElement("b");
+  const decorate = vi.fn((context: DecorateContext) => {
+    context.addCanvasDecoration(top, true);
+    context.addCanvasDecoration(low);
+    context.addHtmlDecoration(label);
+  });
+  const kept: Decorator = { useCachedDecorations: true, decorate };
+  const other: Decorator = { decorate: (context) => context.addCanvasDecoration(ordinary) };
+  const failing: Decorator = {
+    useCachedDecorations: true,
+    decorate(context) {
+      context.addCanvasDecoration(fleeting);
+      throw new Error("no");
+    },
+  };
+  const draw = (...decorators: Decorator[]) => {
+    const decorations = new Decorations();
+    new DecorateContext(viewport, decorations, cache).collect(decorators);
+    return decorations.canvasDecorations;
+  };
+  expect(() => draw(kept, failing)).toThrow("no");
+  expect(cache.get(failing)).toBeUndefined();
+  for (let frame = 0; frame < 2; frame++) expect(draw(kept, other)).toEqual([ordinary, low, top]);
+  expect(decorate).toHaveBeenCalledTimes(1);
+  expect([...decorationDiv.children]).toEqual([label]);
+
+  expect(draw(other)).toEqual([ordinary]);
+  expect(decorationDiv.children).toHaveLength(0);
+  cache.delete(kept);
+  draw(kept);
+  expect(decorate).toHaveBeenCalledTimes(2);
+});
