@@ -1,6 +1,7 @@
 import type { DbQueryRequest } from "#common/query/DbRequest.ts";
 import { type DbQueryResponse, DbResponseStatus } from "#common/query/DbResponse.ts";
 import type { QueriedFile } from "#native/entosql/QueriedFile.ts";
+import { searchLimit } from "#native/entosql/searchLimit.ts";
 import { KeptCursors } from "./KeptCursors.ts";
 import { QueryTask } from "./QueryTask.ts";
 import { queryQuota } from "./queryQuota.ts";
@@ -51,7 +52,10 @@ export class QueryQueue {
     this.isScheduled = true;
     setImmediate(() => {
       this.isScheduled = false;
+      const { longest } = searchLimit;
+      searchLimit.longest = Math.min(longest, queryQuota.longestPrimarySearch);
       this.runSlice(performance.now() + queryQuota.slice);
+      searchLimit.longest = longest;
       this.schedule();
     });
   }

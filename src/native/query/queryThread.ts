@@ -12,12 +12,16 @@ import { queryQuota } from "./queryQuota.ts";
 import type { ThreadQuery } from "./queryThreads.ts";
 import { readBlob } from "./readBlob.ts";
 
+/** How much of a file each thread keeps in memory, in KB. */
+const pageCacheSize = 16 * 1024;
+
 /** A file as one thread has it open, for reading what is saved. */
 class ThreadFile extends EntoFile implements QueriedFile {
   private readonly cursors = new KeptCursors();
 
   constructor(path: string) {
     super(new SqliteConnection(path, { readonly: true }));
+    this.connection.execute(`PRAGMA cache_size=-${pageCacheSize}`);
   }
 
   get isOpen(): boolean {

@@ -366,8 +366,9 @@ function openFile(path: string, readOnly: boolean, create: boolean): DatabaseSyn
   try {
     // Reads the header, so that a file of another kind is refused here and not at the first query.
     db.exec("PRAGMA schema_version");
-    // Each statement that changes the spatial index keeps a journal, which would be a file otherwise.
-    db.exec("PRAGMA temp_store=MEMORY");
+    // Each statement that changes the spatial index keeps a journal, which would be a file otherwise. Readers use files: they
+    // may sort more than there is memory for.
+    if (!readOnly) db.exec("PRAGMA temp_store=MEMORY");
     return db;
   } catch (error) {
     db.close();
