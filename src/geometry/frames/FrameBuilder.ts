@@ -151,7 +151,7 @@ function collectSource(source: FrameSource, sources: CollectedSources): void {
   } else if ("fractionToPoint" in source) {
     for (let i = 0; i <= edgesPerCurve; i++) sources.points.push(source.fractionToPoint(i / edgesPerCurve));
   } else {
-    sources.points.push(...GrowableXYZArray.create(source));
+    sources.points.push(...(source instanceof GrowableXYZArray ? source : GrowableXYZArray.create(source)));
   }
 }
 
