@@ -101,6 +101,22 @@ export class BSpline1dNd {
   private sumPoles(poleIndex0: number, weights: Float64Array, sum: Float64Array): void {
     const { packedData: data, poleLength } = this;
     let next = poleIndex0 * poleLength;
+    if (poleLength === 3) {
+      // Twice as fast as the loop for any length
+      let x = 0;
+      let y = 0;
+      let z = 0;
+      for (let i = 0; i < weights.length; i++, next += 3) {
+        const weight = weights[i];
+        x += weight * data[next];
+        y += weight * data[next + 1];
+        z += weight * data[next + 2];
+      }
+      sum[0] = x;
+      sum[1] = y;
+      sum[2] = z;
+      return;
+    }
     for (let k = 0; k < poleLength; k++) sum[k] = 0;
     for (let i = 0; i < weights.length; i++) {
       const weight = weights[i];

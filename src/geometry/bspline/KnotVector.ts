@@ -229,10 +229,14 @@ export class KnotVector {
    * there is no room for them.
    */
   evaluateBasisFunctions(knotIndex0: number, u: number, f: Float64Array): boolean {
-    const { degree } = this;
+    const { degree, knots } = this;
     if (f.length <= degree) return false;
+    if (degree === 3 && knots[knotIndex0 + 1] > knots[knotIndex0]) {
+      fillCubicBasis(knots, knotIndex0, u, f);
+      return true;
+    }
     f[0] = 1;
-    raiseDegree(this.knots, knotIndex0, u, f, 0, degree);
+    raiseDegree(knots, knotIndex0, u, f, 0, degree);
     return true;
   }
 
@@ -295,6 +299,26 @@ function raiseDegree(knots: Float64Array, i: number, u: number, f: Float64Array,
     }
     f[degree] = saved;
   }
+}
+
+/** What `raiseDegree` gives for most curves, written out, which is faster. */
+function fillCubicBasis(knots: Float64Array, i: number, u: number, f: Float64Array): void {
+  const right1 = knots[i + 1] - u;
+  const right2 = knots[i + 2] - u;
+  const right3 = knots[i + 3] - u;
+  const left1 = u - knots[i];
+  const left2 = u - knots[i - 1];
+  const left3 = u - knots[i - 2];
+  const length = right1 + left1;
+  const linear0 = right1 / (length * (right1 + left2));
+  const linear1 = left1 / (length * (right2 + left1));
+  const quadratic0 = (right1 * linear0) / (right1 + left3);
+  const quadratic1 = (left2 * linear0 + right2 * linear1) / (right2 + left2);
+  const quadratic2 = (left1 * linear1) / (right3 + left1);
+  f[0] = right1 * quadratic0;
+  f[1] = left3 * quadratic0 + right2 * quadratic1;
+  f[2] = left2 * quadratic1 + right3 * quadratic2;
+  f[3] = left1 * quadratic2;
 }
 
 /** The derivatives of the basis functions of a degree from what is one degree lower. Both arrays may be the same. */

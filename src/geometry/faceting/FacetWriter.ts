@@ -43,6 +43,12 @@ export class FacetWriter {
 
   // Data
 
+  /** Makes room for so many more points, which is faster than growing. */
+  reservePoints(count: number): void {
+    const { point } = this._mesh.data;
+    point.ensureCapacity(point.length + count, point.length > 0);
+  }
+
   /**
    * Adds points, and returns the index of each.
    * @param previous the indices of a row whose points may be the same, as on the axis of a rotation
@@ -50,6 +56,7 @@ export class FacetWriter {
   addPoints(coordinates: ArrayLike<number>, transform?: Transform, previous?: readonly number[]): number[] {
     const indices: number[] = [];
     const point = new Point3d();
+    this.reservePoints(coordinates.length / 3);
     for (let i = 0; i < coordinates.length; i += 3) {
       point.set(coordinates[i], coordinates[i + 1], coordinates[i + 2]);
       transform?.multiplyPoint3d(point, point);
@@ -239,10 +246,9 @@ export class FacetWriter {
   addRegion(region: RegionFacets, points: readonly number[], localToWorld: Transform, flip: boolean): void {
     const { data } = this._mesh;
     const isTurned = flip !== this._isReversed;
-    const { vertices, facetStarts } = region;
+    const { vertices, facetStarts, nextVertices } = region;
     const normal = data.normal && this.addNormal(localToWorld.matrix.columnZ().scale(flip ? -1 : 1));
     const params = data.param && this.addLocalParams(points, localToWorld);
-    const isBoundary = findBoundaryEdges(region, points.length);
     const facetCount = facetStarts ? facetStarts.length - 1 : vertices.length / 3;
     for (let facet = 0; facet < facetCount; facet++) {
       const start = facetStarts ? facetStarts[facet] : 3 * facet;
@@ -253,7 +259,7 @@ export class FacetWriter {
         const nextCorner = isTurned ? corner - 1 : corner + 1;
         const next = vertices[nextCorner < start ? end - 1 : nextCorner === end ? start : nextCorner];
         data.pointIndex.push(points[vertex]);
-        data.edgeVisible.push(isBoundary(vertex, next));
+        data.edgeVisible.push(nextVertices[vertex] === next || nextVertices[next] === vertex);
         if (normal !== undefined) data.normalIndex?.push(normal);
         if (params) data.paramIndex?.push(params[vertex]);
       }
@@ -271,16 +277,4 @@ export class FacetWriter {
       return this._mesh.addParamUV(point.x, point.y);
     });
   }
-}
-
-/** Tells whether an edge between two vertices is part of a loop. */
-function findBoundaryEdges({ loops }: RegionFacets, vertexCount: number): (a: number, b: number) => boolean {
-  const next = new Int32Array(vertexCount);
-  let start = 0;
-  for (const loop of loops) {
-    const end = start + loop.vertexCount;
-    for (let i = start; i < end; i++) next[i] = i + 1 < end ? i + 1 : start;
-    start = end;
-  }
-  return (a, b) => next[a] === b || next[b] === a;
 }

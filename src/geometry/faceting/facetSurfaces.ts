@@ -32,7 +32,9 @@ export function addGrid(
 
 function evenFractions(strokeCount: number): number[] {
   const count = Math.max(1, Math.round(strokeCount));
-  return Array.from({ length: count + 1 }, (_, i) => i / count);
+  const fractions: number[] = [];
+  for (let i = 0; i <= count; i++) fractions.push(i / count);
+  return fractions;
 }
 
 /** The same with lines at any fractions, which begin with 0 and end with 1. */
@@ -48,6 +50,8 @@ function addGridAtFractions(
   const countU = fractionsU.length - 1;
   const countV = fractionsV.length - 1;
   const rows: FacetRow[] = [];
+  const { needNormals, needParams } = writer;
+  writer.reservePoints(countU * (countV + 1));
   const plane = Plane3dByOriginAndVectors.createXYPlane();
   const normal = new Vector3d();
   for (let j = 0; j <= countV; j++) {
@@ -57,7 +61,7 @@ function addGridAtFractions(
     const params: number[] = [];
     for (let i = 0; i <= countU; i++) {
       const u = fractionsU[i];
-      if (writer.needNormals) {
+      if (needNormals) {
         surface.uvFractionToPointAndTangents(u, v, plane);
         evaluateNormal(surface, u, v, plane, normal);
         if (flip) normal.scaleInPlace(-1);
@@ -68,12 +72,12 @@ function addGridAtFractions(
       const opposite = j === countV && j > 0 ? rows[0].points[i] : undefined;
       const prior = i === countU ? points[0] : points.at(-1);
       points.push(writer.findOrAddPoint(plane.origin, prior, opposite));
-      if (writer.needParams) params.push(writer.addParam(uMap.fractionToPoint(u), vMap.fractionToPoint(v)));
+      if (needParams) params.push(writer.addParam(uMap.fractionToPoint(u), vMap.fractionToPoint(v)));
     }
     const row: FacetRow = {
       points,
-      normals: writer.needNormals ? writer.addNormals(vectors) : undefined,
-      params: writer.needParams ? params : undefined,
+      normals: needNormals ? writer.addNormals(vectors) : undefined,
+      params: needParams ? params : undefined,
     };
     if (j > 0) writer.addStrip(rows[j - 1], row, flip);
     rows.push(row);
@@ -249,64 +253,95 @@ export function facetTorusPipe(writer: FacetWriter, torus: TorusPipe): void {
   addCap(writer, rows[countV], (u) => torus.uvFractionToPoint(u, 1), normalAt(1).negate(), flip);
 }
 
+/**
+ * The sides of a box: the directions that run along each, counterclockwise as seen from outside, and the third one with the
+ * end of it where the side is. The base and the top come first.
+ */
+const boxSides = [
+  { u: 1, v: 0, w: 2, isFar: false },
+  { u: 0, v: 1, w: 2, isFar: true },
+  { u: 0, v: 2, w: 1, isFar: false },
+  { u: 1, v: 2, w: 0, isFar: true },
+  { u: 2, v: 0, w: 1, isFar: true },
+  { u: 2, v: 1, w: 0, isFar: false },
+];
+
 export function facetBox(writer: FacetWriter, box: Box): void {
-  const { options } = writer;
-  const sizes = [
-    Math.max(Math.abs(box.getBaseX()), Math.abs(box.getTopX())) * box.getVectorX().magnitude(),
-    Math.max(Math.abs(box.getBaseY()), Math.abs(box.getTopY())) * box.getVectorY().magnitude(),
-    box.getVectorZ().magnitude(),
-  ];
-  const counts = sizes.map((size) => options.applyMaxEdgeLength(1, size));
+  const { needNormals, needParams } = writer;
   const corners = box.getCorners();
+  const lattice = new BoxLattice(writer, box, corners);
+  const { counts, sizes } = lattice;
   const flip = box.isLeftHanded !== (box.getBaseX() + box.getTopX()) * (box.getBaseY() + box.getTopY()) < 0;
-  const indices = new Map<number, number>();
-  const pointAt = (i: number, j: number, k: number): number => {
-    const key = i + (counts[0] + 1) * (j + (counts[1] + 1) * k);
-    const known = indices.get(key);
-    if (known !== undefined) return known;
-    const [x, y, z] = [i / counts[0], j / counts[1], k / counts[2]];
-    const bottom = corners[0].interpolate(x, corners[1]).interpolate(y, corners[2].interpolate(x, corners[3]));
-    const top = corners[4].interpolate(x, corners[5]).interpolate(y, corners[6].interpolate(x, corners[7]));
-    const point = bottom.interpolate(z, top);
-    // Where the top or the base is a line or a point, neighbours coincide.
-    const index = writer.findOrAddPoint(
-      point,
-      i > 0 ? indices.get(key - 1) : undefined,
-      j > 0 ? indices.get(key - counts[0] - 1) : undefined,
-    );
-    indices.set(key, index);
-    return index;
-  };
-  // For each side the directions that run along it, counterclockwise as seen from outside, and where it is on the third one
-  const sides = [
-    { u: 1, v: 0, w: 2, at: 0 },
-    { u: 0, v: 1, w: 2, at: counts[2] },
-    { u: 0, v: 2, w: 1, at: 0 },
-    { u: 1, v: 2, w: 0, at: counts[0] },
-    { u: 2, v: 0, w: 1, at: counts[1] },
-    { u: 2, v: 1, w: 0, at: 0 },
-  ];
-  for (const { u, v, w, at } of box.capped ? sides : sides.slice(2)) {
-    const rows: FacetRow[] = [];
-    const normal = writer.needNormals ? writer.addNormal(sideNormal(corners, u, v, w, at > 0, flip)) : 0;
+  for (let side = box.capped ? 0 : 2; side < boxSides.length; side++) {
+    const { u, v, w, isFar } = boxSides[side];
+    const normal = needNormals ? writer.addNormal(sideNormal(corners, u, v, w, isFar, flip)) : 0;
+    const place = [0, 0, 0];
+    place[w] = isFar ? counts[w] : 0;
+    let last: FacetRow | undefined;
     for (let b = 0; b <= counts[v]; b++) {
       const points: number[] = [];
+      const params: number[] = [];
+      place[v] = b;
       for (let a = 0; a <= counts[u]; a++) {
-        const place = [0, 0, 0];
         place[u] = a;
-        place[v] = b;
-        place[w] = at;
-        points.push(pointAt(place[0], place[1], place[2]));
+        points.push(lattice.findOrAddPoint(place[0], place[1], place[2]));
+        if (needParams) params.push(writer.addParam((a / counts[u]) * sizes[u], (b / counts[v]) * sizes[v]));
       }
-      const distances = points.map((_, a) => (a / counts[u]) * sizes[u]);
-      rows.push({
+      const row: FacetRow = {
         points,
-        normals: writer.needNormals ? points.map(() => normal) : undefined,
-        params: writer.needParams ? writer.addParams(distances, (b / counts[v]) * sizes[v]) : undefined,
-      });
-      if (b > 0) writer.addStrip(rows[b - 1], rows[b], flip);
+        normals: needNormals ? points.map(() => normal) : undefined,
+        params: needParams ? params : undefined,
+      };
+      if (last) writer.addStrip(last, row, flip);
+      last = row;
     }
     writer.endFace();
+  }
+}
+
+/** The points into which a box is divided, of which neighbouring sides share some. */
+class BoxLattice {
+  /** Along x, y and z. */
+  readonly sizes: readonly number[];
+  readonly counts: readonly number[];
+  private readonly _writer: FacetWriter;
+  private readonly _corners: readonly Point3d[];
+  private readonly _indices: (number | undefined)[] = [];
+
+  constructor(writer: FacetWriter, box: Box, corners: readonly Point3d[]) {
+    this._writer = writer;
+    this._corners = corners;
+    this.sizes = [
+      Math.max(Math.abs(box.getBaseX()), Math.abs(box.getTopX())) * box.getVectorX().magnitude(),
+      Math.max(Math.abs(box.getBaseY()), Math.abs(box.getTopY())) * box.getVectorY().magnitude(),
+      box.getVectorZ().magnitude(),
+    ];
+    this.counts = this.sizes.map((size) => writer.options.applyMaxEdgeLength(1, size));
+    writer.reservePoints(8);
+  }
+
+  findOrAddPoint(i: number, j: number, k: number): number {
+    const { counts, _indices: indices } = this;
+    const stepY = counts[0] + 1;
+    const key = i + stepY * (j + (counts[1] + 1) * k);
+    const known = indices[key];
+    if (known !== undefined) return known;
+    // Where the top or the base is a line or a point, neighbours coincide.
+    const besideX = i > 0 ? indices[key - 1] : indices[key + 1];
+    const besideY = j > 0 ? indices[key - stepY] : indices[key + stepY];
+    const index = this._writer.findOrAddPoint(this.evaluate(i, j, k), besideX, besideY);
+    indices[key] = index;
+    return index;
+  }
+
+  private evaluate(i: number, j: number, k: number): Point3d {
+    const { counts, _corners: corners } = this;
+    if (counts[0] * counts[1] * counts[2] === 1) return corners[i + 2 * j + 4 * k];
+    const x = i / counts[0];
+    const y = j / counts[1];
+    const bottom = corners[0].interpolate(x, corners[1]).interpolate(y, corners[2].interpolate(x, corners[3]));
+    const top = corners[4].interpolate(x, corners[5]).interpolate(y, corners[6].interpolate(x, corners[7]));
+    return bottom.interpolate(k / counts[2], top);
   }
 }
 

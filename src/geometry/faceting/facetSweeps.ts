@@ -57,6 +57,7 @@ export function facetLinearSweep(writer: FacetWriter, sweep: LinearSweep): void 
   const rowCount = writer.options.applyMaxEdgeLength(1, length);
   const isAlongZ = vector.dotProduct(contour.localToWorld.matrix.columnZ()) > 0;
   for (const { loops, region } of strokeSections(writer, contour)) {
+    writer.reservePoints((rowCount + 1) * loops.reduce((sum, { vertexCount }) => sum + vertexCount, 0));
     const startPoints: number[] = [];
     const endPoints: number[] = [];
     for (const [i, loop] of loops.entries()) {
@@ -97,15 +98,13 @@ function addCaps(
   writer.endFace();
 }
 
-function crossProducts(vectors: readonly number[], { x, y, z }: Vector3d): Float64Array {
-  const products = new Float64Array(vectors.length);
+function crossProducts(vectors: readonly number[], { x, y, z }: Vector3d): number[] {
+  const products: number[] = [];
   for (let i = 0; i < vectors.length; i += 3) {
     const u = vectors[i];
     const v = vectors[i + 1];
     const w = vectors[i + 2];
-    products[i] = v * z - w * y;
-    products[i + 1] = w * x - u * z;
-    products[i + 2] = u * y - v * x;
+    products.push(v * z - w * y, w * x - u * z, u * y - v * x);
   }
   return products;
 }

@@ -1,3 +1,4 @@
+import { GrowableXYZArray } from "#geometry/arrays/GrowableXYZArray.ts";
 import { Point3dArray } from "#geometry/arrays/Point3dArray.ts";
 import { AkimaCurve3d, AkimaCurve3dOptions } from "#geometry/bspline/AkimaCurve3d.ts";
 import { BSplineCurve3d } from "#geometry/bspline/BSplineCurve3d.ts";
@@ -102,17 +103,16 @@ export class CGFBReader {
   }
 
   private readLineString(table: FlatTable): LineString3d {
-    const lineString = LineString3d.create();
     const points = table.getFloat64Array(CGFBAccessors.LineString.points) ?? new Float64Array(0);
-    lineString.packedPoints.pushFrom(points.subarray(0, points.length - (points.length % 3)));
-    return lineString;
+    return LineString3d.createCapture(new GrowableXYZArray(Math.floor(points.length / 3), undefined, points));
   }
 
   private readArc(table: FlatTable): Arc3d | undefined {
-    const numbers = table.getFloat64Array(CGFBAccessors.EllipticArc.numbers);
+    const numbers = table.getNumbers(CGFBAccessors.EllipticArc.numbers);
     if (numbers?.length !== 11) return undefined;
-    const [center, vector0, vector90] = [0, 3, 6].map((i) => Vector3d.createFrom(numbers.subarray(i, i + 3)));
-    return Arc3d.create(center, vector0, vector90, AngleSweep.createStartEndRadians(numbers[9], numbers[10]));
+    const vectorAt = (i: number) => Vector3d.create(numbers[i], numbers[i + 1], numbers[i + 2]);
+    const sweep = AngleSweep.createStartEndRadians(numbers[9], numbers[10]);
+    return Arc3d.create(vectorAt(0), vectorAt(3), vectorAt(6), sweep);
   }
 
   readBSplineCurve(table: FlatTable): BSplineCurve3d | BSplineCurve3dH | undefined {

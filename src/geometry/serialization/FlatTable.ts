@@ -132,6 +132,17 @@ export class FlatTable {
     return tables;
   }
 
+  /** A few numbers as a plain array, which is much faster to make than a packed one. */
+  getNumbers(field: number): number[] | undefined {
+    const vector = this.findVector(field);
+    if (!vector) return undefined;
+    const { start, length } = vector;
+    this._source.spend(start, 8 * length);
+    const numbers: number[] = [];
+    for (let i = 0; i < length; i++) numbers.push(this._source.view.getFloat64(start + 8 * i, true));
+    return numbers;
+  }
+
   /** A copy. */
   getFloat64Array(field: number): Float64Array | undefined {
     const vector = this.findVector(field);

@@ -1,3 +1,4 @@
+import { GrowableXYZArray } from "#geometry/arrays/GrowableXYZArray.ts";
 import { Arc3d } from "#geometry/curves/Arc3d.ts";
 import { BagOfCurves } from "#geometry/curves/BagOfCurves.ts";
 import { CoordinateXYZ } from "#geometry/curves/CoordinateXYZ.ts";
@@ -13,7 +14,7 @@ import { Path } from "#geometry/curves/Path.ts";
 import { PointString3d } from "#geometry/curves/PointString3d.ts";
 import { UnionRegion } from "#geometry/curves/UnionRegion.ts";
 import { AngleSweep } from "#geometry/foundation/AngleSweep.ts";
-import type { Point3d } from "#geometry/foundation/Point3d.ts";
+import { Point3d } from "#geometry/foundation/Point3d.ts";
 import type { AngleSweepProps } from "#geometry/foundation/XYZProps.ts";
 import { parseAkimaCurve, parseBcurve, parseBsurf, parseInterpolationCurve } from "./bsplineReaders.ts";
 import * as properties from "./jsonProperties.ts";
@@ -170,12 +171,13 @@ function parseLineSegment(json: unknown): LineSegment3d | undefined {
 
 function parseLineString(json: unknown): LineString3d | undefined {
   if (!Array.isArray(json)) return undefined;
-  const lineString = LineString3d.create();
+  const points = new GrowableXYZArray(json.length);
+  const work = new Point3d();
   for (const entry of json) {
-    const point = readPoint(entry);
-    if (point) lineString.addPoint(point);
+    const point = readPoint(entry, work);
+    if (point) points.push(point);
   }
-  return lineString;
+  return LineString3d.createCapture(points);
 }
 
 function parseCoordinate(json: unknown): CoordinateXYZ | undefined {

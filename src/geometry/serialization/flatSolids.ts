@@ -2,6 +2,7 @@ import type { AnyCurve, CurveCollection } from "#geometry/curves/CurveCollection
 import { Angle } from "#geometry/foundation/Angle.ts";
 import { AngleSweep } from "#geometry/foundation/AngleSweep.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
+import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import { Ray3d } from "#geometry/planes/Ray3d.ts";
 import { Box } from "#geometry/solids/Box.ts";
@@ -79,7 +80,7 @@ export function readSolid(
   if (tag >= tags.tagBox && tag <= tags.tagTorusPipe) {
     const fields = CGFBAccessors.FrameSolid;
     const table = readMember(variant);
-    const numbers = table.getFloat64Array(fields.numbers);
+    const numbers = table.getNumbers(fields.numbers);
     const isGood = numbers && numbers.length >= 14 && numbers.every(Number.isFinite);
     return isGood ? createFrameSolid(tag, numbers, table.getBoolean(fields.capped)) : undefined;
   }
@@ -91,7 +92,7 @@ export function readSolid(
     const curves = readCollection(contour);
     if (curves) contours.push(curves as AnyCurve);
   }
-  const numbers = table.getFloat64Array(fields.numbers) ?? new Float64Array(0);
+  const numbers = table.getNumbers(fields.numbers) ?? [];
   const capped = table.getBoolean(fields.capped);
   if (contours.length === 0 || !numbers.every(Number.isFinite)) return undefined;
   if (tag === tags.tagRuledSweep) return RuledSweep.create(contours, capped);
@@ -103,11 +104,10 @@ export function readSolid(
   return RotationalSweep.create(contours[0], axis, Angle.createRadians(numbers[6]), capped);
 }
 
-function createFrameSolid(tag: number, numbers: Float64Array, capped: boolean): SolidPrimitive | undefined {
-  const [x, y, z] = [3, 6, 9].map((i) => Vector3d.createFrom(numbers.subarray(i, i + 3)));
-  const origin = Point3d.create(numbers[0], numbers[1], numbers[2]);
-  const frame = Transform.createOriginAndMatrixColumns(origin, x, y, z);
-  const [a, b, c, d] = numbers.subarray(12);
+function createFrameSolid(tag: number, numbers: readonly number[], capped: boolean): SolidPrimitive | undefined {
+  const [x, y, z, ux, uy, uz, vx, vy, vz, wx, wy, wz, a, b, c, d] = numbers;
+  const matrix = Matrix3d.createRowValues(ux, vx, wx, uy, vy, wy, uz, vz, wz);
+  const frame = Transform.createRefs(Point3d.create(x, y, z), matrix);
   switch (tag) {
     case tags.tagBox:
       return numbers.length === 16 ? Box.createInFrame(frame, a, b, c, d, capped) : undefined;

@@ -17,6 +17,8 @@ import { StrokedChain } from "./StrokedChain.ts";
 export interface RegionFacets {
   /** The loops. They are other ones than those given when those crossed. */
   readonly loops: readonly StrokedChain[];
+  /** For each vertex the next one of its loop. */
+  readonly nextVertices: readonly number[];
   /** For each loop, whether the region lies to its left as seen from the tip of the normal. */
   readonly isRegionLeft: readonly boolean[];
   /** The vertices around each facet, counterclockwise, counted through all loops. */
@@ -56,10 +58,12 @@ function facetLoops(
     return facetLoops(uncrossed, localToWorld, maximizeConvexFacets, false);
   }
   if (triangles.length === 0) return undefined;
-  const isRegionLeft = findSides(triangles, starts, coordinates.length / 3);
+  const nextVertices = listNextVertices(starts, coordinates.length / 3);
+  const isRegionLeft = findSides(triangles, starts, nextVertices);
   const convex = maximizeConvexFacets ? mergeTriangles(coordinates, triangles) : undefined;
   return {
     loops,
+    nextVertices,
     isRegionLeft,
     vertices: convex?.vertices ?? triangles,
     facetStarts: convex?.facetStarts,
@@ -76,16 +80,14 @@ function listStarts(loops: readonly StrokedChain[]): number[] {
   return starts;
 }
 
-function transformCoordinates(loops: readonly StrokedChain[], transform: Transform): Float64Array {
-  const result = new Float64Array(loops.reduce((sum, { coordinates }) => sum + coordinates.length, 0));
+/** As a plain array: for the few numbers of most regions, that is much faster to make than a packed one. */
+function transformCoordinates(loops: readonly StrokedChain[], transform: Transform): number[] {
+  const result: number[] = [];
   const point = new Point3d();
-  let end = 0;
   for (const { coordinates } of loops) {
     for (let i = 0; i < coordinates.length; i += 3) {
       transform.multiplyXYZ(coordinates[i], coordinates[i + 1], coordinates[i + 2], point);
-      result[end++] = point.x;
-      result[end++] = point.y;
-      result[end++] = point.z;
+      result.push(point.x, point.y, point.z);
     }
   }
   return result;
@@ -93,7 +95,7 @@ function transformCoordinates(loops: readonly StrokedChain[], transform: Transfo
 
 /** Loops around the same region that touch where the given ones cross. */
 function uncross(
-  coordinates: Float64Array,
+  coordinates: readonly number[],
   starts: readonly number[],
   localToWorld: Transform,
   needTangents: boolean,
@@ -114,34 +116,46 @@ function uncross(
   );
 }
 
-/** One triangle at each loop tells on which side of it the region lies. */
-function findSides(triangles: Uint32Array, starts: readonly number[], vertexCount: number): boolean[] {
-  const sides = new Array<boolean>(starts.length).fill(true);
-  const next = new Int32Array(vertexCount);
-  const loopOf = new Int32Array(vertexCount);
+function listNextVertices(starts: readonly number[], vertexCount: number): number[] {
+  const next: number[] = [];
   for (let loop = 0; loop < starts.length; loop++) {
     const end = starts[loop + 1] ?? vertexCount;
-    for (let i = starts[loop]; i < end; i++) {
-      next[i] = i + 1 < end ? i + 1 : starts[loop];
-      loopOf[i] = loop;
-    }
+    for (let i = starts[loop] + 1; i < end; i++) next.push(i);
+    if (end > starts[loop]) next.push(starts[loop]);
   }
+  return next;
+}
+
+/** One triangle at each loop tells on which side of it the region lies. */
+function findSides(triangles: Uint32Array, starts: readonly number[], next: readonly number[]): boolean[] {
+  const sides = new Array<boolean | undefined>(starts.length).fill(undefined);
   let missing = starts.length;
-  const isFound = new Uint8Array(starts.length);
   for (let i = 0; i < triangles.length && missing > 0; i++) {
     const a = triangles[i];
     const b = triangles[i % 3 === 2 ? i - 2 : i + 1];
-    const loop = loopOf[a];
-    if (isFound[loop] || (next[a] !== b && next[b] !== a)) continue;
+    if (next[a] !== b && next[b] !== a) continue;
+    const loop = findLoop(starts, a);
+    if (sides[loop] !== undefined) continue;
     sides[loop] = next[a] === b;
-    isFound[loop] = 1;
     missing--;
   }
-  return sides;
+  return sides.map((side) => side ?? true);
+}
+
+/** The last loop that starts at a vertex or before it. */
+function findLoop(starts: readonly number[], vertex: number): number {
+  let low = 0;
+  let high = starts.length;
+  while (high - low > 1) {
+    const middle = (low + high) >> 1;
+    if (starts[middle] <= vertex) low = middle;
+    else high = middle;
+  }
+  return low;
 }
 
 function mergeTriangles(
-  coordinates: Float64Array,
+  coordinates: readonly number[],
   triangles: Uint32Array,
 ): { vertices: number[]; facetStarts: number[] } {
   const graph = new HalfEdgeGraph();
