@@ -1,12 +1,12 @@
 import { endOfPolyline } from "#common/tile/VxtlDocumentProps.ts";
 import { ClipVector } from "#geometry/clip/ClipVector.ts";
 import { ClipPlaneContainment } from "#geometry/clip/PolygonClipper.ts";
-import { Point3d } from "#geometry/foundation/Point3d.ts";
+import type { Point3d } from "#geometry/foundation/Point3d.ts";
 import type { Range3d } from "#geometry/foundation/Range3d.ts";
 import { ClippedPolyfaceBuilders } from "#geometry/mesh/ClippedPolyfaceBuilders.ts";
-import { IndexedPolyface } from "#geometry/mesh/IndexedPolyface.ts";
+import type { IndexedPolyface } from "#geometry/mesh/IndexedPolyface.ts";
 import { PolyfaceClip } from "#geometry/mesh/PolyfaceClip.ts";
-import { createShapeOfPolyface } from "./meshBodies.ts";
+import { createPolyfaceOfShape, createShapeOfPolyface, placePoint } from "./meshShapes.ts";
 import type { LineShape, Matrix3x4, Shape } from "./Shape.ts";
 
 /** Cuts a model open: what lies outside of a clip isn't shown, and solids are closed where they are cut. */
@@ -27,7 +27,7 @@ export class SectionCut {
 
   /** What is left of facets, in the tree's coordinates; `undefined` when nothing is. */
   cutShape(shape: Shape, matrix: Matrix3x4): Shape | undefined {
-    let polyface: IndexedPolyface | undefined = toPolyface(shape, matrix);
+    let polyface: IndexedPolyface | undefined = createPolyfaceOfShape(shape, matrix);
     for (const primitive of this.clip.clips) {
       const planes = primitive.fetchClipPlanesRef();
       if (!planes || !polyface) continue;
@@ -61,34 +61,4 @@ export class SectionCut {
     }
     return { points: Float64Array.from(cutPoints), lines: Uint32Array.from(cutLines), isPoints };
   }
-}
-
-function placePoint(points: Float64Array, index: number, m: Matrix3x4): Point3d {
-  const [x, y, z] = [points[3 * index], points[3 * index + 1], points[3 * index + 2]];
-  return Point3d.create(
-    m[0] * x + m[1] * y + m[2] * z + m[3],
-    m[4] * x + m[5] * y + m[6] * z + m[7],
-    m[8] * x + m[9] * y + m[10] * z + m[11],
-  );
-}
-
-/** Vertices that differ only in their normals become one point, so that closed surfaces are closed. */
-function toPolyface({ points, triangles, edges }: Shape, matrix: Matrix3x4): IndexedPolyface {
-  const polyface = IndexedPolyface.create();
-  const indices = new Map<string, number>();
-  const pointOf = Array.from({ length: points.length / 3 }, (_, i) => {
-    const key = `${points[3 * i]} ${points[3 * i + 1]} ${points[3 * i + 2]}`;
-    let index = indices.get(key);
-    if (index === undefined) {
-      index = polyface.addPoint(placePoint(points, i, matrix));
-      indices.set(key, index);
-    }
-    return index;
-  });
-  for (let i = 0; i < triangles.length; i += 3) {
-    for (let corner = 0; corner < 3; corner++)
-      polyface.addPointIndex(pointOf[triangles[i + corner]], edges[i + corner] !== 0);
-    polyface.terminateFacet(false);
-  }
-  return polyface;
 }

@@ -6,6 +6,7 @@ import type { ElementGraphicsRequestProps, VarnixTileTreeProps } from "#common/t
 import { parseVarnixTileTreeId } from "#common/tile/VarnixTileTreeId.ts";
 import { vxtlVersion } from "#common/tile/VxtlHeader.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
+import { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { Range3dProps } from "#geometry/foundation/XYZProps.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { CancelToken } from "#native/threads/CancelToken.ts";
@@ -14,6 +15,7 @@ import { readQualifier, type TileModel } from "./readTileModel.ts";
 import { TileCache } from "./TileCache.ts";
 import { readElementRow } from "./TileReader.ts";
 import { findTileStore, type TileStoreProps } from "./tileCacheFolder.ts";
+import { findTreeRange } from "./tileRange.ts";
 import type { GeneratedTile, TileTaskRequest, TileTaskResults } from "./tileTasks.ts";
 
 /** The threads that make the tiles of all open models. */
@@ -56,9 +58,10 @@ export class TileGenerator {
 
   /** The tree behind an id. Throws for a malformed one. */
   async requestTileTreeProps(treeId: string): Promise<VarnixTileTreeProps> {
-    const { modelId } = parseVarnixTileTreeId(treeId);
+    const { modelId, treeId: tree } = parseVarnixTileTreeId(treeId);
     // A tree is asked for when a view opens, or when the model has changed.
-    const { state, contentRange, rootRange } = await this.readModel(modelId, true);
+    const model = await this.readModel(modelId, true);
+    const { state, contentRange } = model;
     const isEmpty = contentRange === undefined;
     return {
       id: treeId,
@@ -71,7 +74,7 @@ export class TileGenerator {
       tileScreenSize: defaultTileScreenSize,
       rootTile: {
         contentId: ContentIdProvider.create(true, defaultTileOptions).rootContentId,
-        range: toProps(rootRange),
+        range: toProps(Range3d.toFloat64Array(findTreeRange(model, tree))),
         maximumSize: isEmpty ? 0 : defaultTileScreenSize,
         ...(isEmpty && { isLeaf: true }),
       },

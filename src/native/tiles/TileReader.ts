@@ -3,7 +3,12 @@ import type { GeometryStreamProps } from "#common/element/GeometryStreamProps.ts
 import { BatchType } from "#common/render/BatchType.ts";
 import { parseContentId } from "#common/tile/ContentIdProvider.ts";
 import { computeChildTileRanges } from "#common/tile/childTiles.ts";
-import { ContentFlags, contentFlagsFromId } from "#common/tile/TileOptions.ts";
+import {
+  ContentFlags,
+  contentFlagsFromId,
+  TreeFlags,
+  treeFlagsAndFormatVersionFromId,
+} from "#common/tile/TileOptions.ts";
 import type { ElementGraphicsRequestProps } from "#common/tile/TileProps.ts";
 import { parseVarnixTileTreeId } from "#common/tile/VarnixTileTreeId.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
@@ -25,7 +30,7 @@ import { identityMatrix } from "./Shape.ts";
 import { StreamCache } from "./StreamCache.ts";
 import type { IdPair } from "./TileBuilder.ts";
 import { createPlacementMatrix, type TileElement } from "./TileElement.ts";
-import { findTileRange } from "./tileRange.ts";
+import { findTileRange, findTreeRange } from "./tileRange.ts";
 
 /** A tile has at most as many elements; the rest is left to its children. */
 const maxElements = 20_000;
@@ -55,11 +60,15 @@ export class TileReader {
     const { treeId: tree } = parseVarnixTileTreeId(treeId);
     const position = parseContentId(contentId);
     const { is2d } = model;
-    const range = findTileRange(toRange(model.rootRange), position, is2d);
+    const range = findTileRange(findTreeRange(model, tree), position, is2d);
+    const expansion = tree.type === BatchType.Primary ? 0 : tree.expansion;
     const children = computeChildTileRanges({ range }, { is2d }).map((child) => child.range);
+    // Elements that lie outside may reach into the tile.
+    const searched = range.clone();
+    for (const reached of [searched, ...children]) reached.expandInPlace(expansion);
     const minSize = minElementPixels * computePixelSize(range, position.multiplier, is2d);
     const { ids, leftOutSize, emptySubRangeMask } = new BoxIndex(model.index).select(
-      range,
+      searched,
       minSize,
       position.depth === 0 ? maxRootElements : maxElements,
       children,
@@ -73,6 +82,9 @@ export class TileReader {
       hasLayers: tree.type === BatchType.Primary && tree.enforceDisplayPriority,
       sectionCut:
         tree.type === BatchType.Primary && tree.sectionCut !== undefined ? new SectionCut(tree.sectionCut) : undefined,
+      disablePolyfaceDecimation:
+        (treeFlagsAndFormatVersionFromId(treeId).flags & TreeFlags.DisablePolyfaceDecimation) !== 0,
+      expansion,
       hasWholeBodies: tree.type === BatchType.VolumeClassifier,
       allowInstancing: (contentFlagsFromId(contentId) & ContentFlags.AllowInstancing) !== 0,
       is2d,

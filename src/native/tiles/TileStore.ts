@@ -1,5 +1,6 @@
 import { existsSync, rmSync, statSync } from "node:fs";
 import { DatabaseSync } from "node:sqlite";
+import { BatchType } from "#common/render/BatchType.ts";
 import { parseContentId } from "#common/tile/ContentIdProvider.ts";
 import { parseVarnixTileTreeId } from "#common/tile/VarnixTileTreeId.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
@@ -8,7 +9,7 @@ import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { BoxIndex, type BoxIndexData } from "./BoxIndex.ts";
 import { meetsTile } from "./makeTile.ts";
 import type { TileModel, TileModelState } from "./readTileModel.ts";
-import { findTileRange } from "./tileRange.ts";
+import { findTileRange, findTreeRange } from "./tileRange.ts";
 
 const logCategory = "VarnixNative.Tiles";
 
@@ -160,13 +161,14 @@ function moveTiles(db: DatabaseSync, before: TileModel, after: TileModel): void 
     : undefined;
   if (changes) {
     const boxes = Array.from({ length: changes.length / 6 }, (_, i) => toRange(changes.subarray(6 * i, 6 * i + 6)));
-    const root = toRange(after.rootRange);
     const rows = db
-      .prepare("SELECT Number,Id FROM Tile WHERE Model=? AND State=?")
+      .prepare("SELECT Number,Tree,Id FROM Tile WHERE Model=? AND State=?")
       .all(after.modelId, keyOf(before.state));
     const move = db.prepare("UPDATE OR REPLACE Tile SET State=? WHERE Number=?");
     for (const row of rows) {
-      const range = findTileRange(root, parseContentId(String(row.Id)), after.is2d);
+      const { treeId: tree } = parseVarnixTileTreeId(String(row.Tree));
+      const range = findTileRange(findTreeRange(after, tree), parseContentId(String(row.Id)), after.is2d);
+      if (tree.type !== BatchType.Primary) range.expandInPlace(tree.expansion);
       if (!boxes.some((box) => meetsTile(box, range))) move.run(keyOf(after.state), Number(row.Number));
     }
   }

@@ -11,7 +11,7 @@ import { PolyfaceBuilder } from "#geometry/faceting/PolyfaceBuilder.ts";
 import { VarnixJson } from "#geometry/serialization/VarnixJson.ts";
 import type { Body, Look } from "./Body.ts";
 import { createPointBody } from "./flatBodies.ts";
-import { createShapeOfPolyface, simplifyShape } from "./meshBodies.ts";
+import { createShapeOfPolyface, simplifyShape } from "./meshShapes.ts";
 import { identityMatrix, type LineShape, type Shape } from "./Shape.ts";
 import { breadthOf, keepByTolerance } from "./simpleBodies.ts";
 

@@ -7,7 +7,7 @@ import { Appearances } from "./Appearances.ts";
 import { plainLook } from "./Body.ts";
 import { makeTile, type TileContents } from "./makeTile.ts";
 import { measureContent } from "./measureContent.ts";
-import { simplifyShape } from "./meshBodies.ts";
+import { simplifyShape } from "./meshShapes.ts";
 import { readGeometry } from "./readGeometry.ts";
 import { createSphereBody } from "./roundBodies.ts";
 import { SectionCut } from "./SectionCut.ts";
@@ -197,6 +197,19 @@ describe("bodies of tiles", () => {
     expect(filled.triangles[2]).toBeLessThanOrEqual(filled.lines[0][2]);
     // Cut at the sides of the tile.
     expect([line.range.low.x, line.range.high.x]).toEqual([expect.closeTo(-1, 3), expect.closeTo(5, 3)]);
+  });
+
+  test("classifying bodies reach beyond themselves, and are whole in one tile", () => {
+    const box = createElement(1, [
+      { box: { origin: [1, 1, 1], baseX: 2, baseY: 2, topOrigin: [1, 1, 3], capped: true } },
+    ]);
+    const range = new Range3d(-8, -8, -8, 8, 8, 8);
+    const options = { expansion: 1.5, hasWholeBodies: true, edges: false } as const;
+    const shown = computeChildTileRanges({ range }, { is2d: false }).flatMap((child) => [
+      ...decode([box], child.range, options).values(),
+    ]);
+    expect(shown.map(({ triangles }) => volumeOf(triangles))).toEqual([expect.closeTo(125, 0)]);
+    expect([shown[0].turnedCount, countOpenEdges(shown[0])]).toEqual([0, 0]);
   });
 
   test("a section cut opens the model, and closes what it cuts", () => {

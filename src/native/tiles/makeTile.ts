@@ -1,8 +1,10 @@
 import { defaultTileScreenSize, minToleranceRatioMultiplier } from "#common/tile/childTiles.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
+import { cloneOffset } from "#geometry/mesh/polyfacePartitions.ts";
 import { Appearances } from "./Appearances.ts";
 import { type Body, plainLook, type StreamContent } from "./Body.ts";
 import { tileSideSlack } from "./cutShape.ts";
+import { createPolyfaceOfShape, createShapeOfPolyface } from "./meshShapes.ts";
 import type { SectionCut } from "./SectionCut.ts";
 import { identityMatrix, type LineShape, type Matrix3x4, multiplyMatrices, type Shape } from "./Shape.ts";
 import { type Symbology, TileBuilder, type TileBuilderOptions } from "./TileBuilder.ts";
@@ -25,6 +27,10 @@ export interface TileContents extends Omit<TileBuilderOptions, "isPlanar"> {
   readonly emptySubRangeMask: number;
   /** How far curves may be off, in metres, unless the size of the tile says it. */
   readonly tolerance?: number;
+  /** Whether meshes keep all their facets, however small. */
+  readonly disablePolyfaceDecimation?: boolean;
+  /** How far bodies reach beyond themselves, in metres. */
+  readonly expansion?: number;
   /** What opens the model. */
   readonly sectionCut?: SectionCut;
   /** Whether bodies aren't cut at the sides of tiles, since they have to be closed. */
@@ -58,11 +64,14 @@ export function makeTile(contents: TileContents): Uint8Array<ArrayBuffer> | unde
   // What is left out is too small to be missed until the tile is seen larger than this.
   const detailWithout = (size: number) => (size > 0 ? Math.min(1, (minElementPixels * pixel) / size) : 1);
   const tolerance = contents.tolerance ?? pixel / Math.max(detailWithout(contents.leftOutSize), 0.5);
-  const builder = new TileBuilder(range, { ...contents, isPlanar: is2d });
+  // Whole bodies reach beyond the box that quantized positions span.
+  const isUnquantized = contents.isUnquantized || contents.hasWholeBodies;
+  const builder = new TileBuilder(range, { ...contents, isUnquantized, isPlanar: is2d });
   const adder = new ElementAdder(contents, builder, tolerance);
   let { leftOutSize } = contents;
-  for (const element of contents.elements) {
+  for (const stored of contents.elements) {
     if (contents.isCanceled?.()) return undefined;
+    const element = contents.expansion ? expandElement(stored, contents.expansion) : stored;
     if (!(contents.hasWholeBodies ? isCenterInTile : meetsTile)(element.range, range)) continue;
     if (builder.triangleCount <= maxTriangles) adder.add(element);
     else leftOutSize = Math.max(leftOutSize, ...element.range.diagonal().toArray());
@@ -121,7 +130,7 @@ class ElementAdder {
 
   private addBody(body: Body, element: TileElement, toTree: Matrix3x4, reach?: Range3d, cut?: SectionCut): void {
     const { tolerance, builder } = this;
-    const { is2d, appearances } = this.contents;
+    const { is2d, appearances, expansion } = this.contents;
     this.hasCurves ||= body.isCurved;
     const { look } = body;
     const subCategory = Appearances.subCategoryOf(look, element.category);
@@ -131,20 +140,39 @@ class ElementAdder {
       let matrix = multiplyMatrices(toTree, body.matrix);
       // In drawings, what has a higher priority lies on top.
       if (is2d) matrix = matrix.with(11, Math.min(Math.max(symbology.priority / 32768, -1), 1));
-      const shape = wanted && cut ? cutOpen(wanted, matrix, cut) : wanted;
-      if (cut) matrix = identityMatrix;
+      let shape = wanted;
+      if (shape && expansion && !isLineShape(shape)) {
+        shape = expandShape(shape, matrix, expansion);
+        matrix = identityMatrix;
+      }
+      if (shape && cut) {
+        shape = cutOpen(shape, matrix, cut);
+        matrix = identityMatrix;
+      }
       if (!shape) return;
       if (isLineShape(shape)) builder.addLines(shape, matrix, symbology, feature, reach);
       else builder.addShape(shape, matrix, symbology, feature, body.breadth >= minEdgePixels * tolerance, reach);
     };
     if (!body.getOutline) {
-      add(body.getShape(tolerance), symbology);
+      const full = this.contents.disablePolyfaceDecimation ? body.fullShape : undefined;
+      add(full ?? body.getShape(tolerance), symbology);
       return;
     }
     const fill = appearances.getFill(look, subCategory);
     if (fill || !is2d) add(body.getShape(tolerance), fill ?? symbology);
     if (is2d) add(body.getOutline(tolerance), symbology);
   }
+}
+
+function expandElement(element: TileElement, distance: number): TileElement {
+  const range = element.range.clone();
+  range.expandInPlace(distance);
+  return { ...element, range };
+}
+
+/** Moves facets outwards, and closes the gaps between them. The result is in the tree's coordinates. */
+function expandShape(shape: Shape, matrix: Matrix3x4, distance: number): Shape | undefined {
+  return createShapeOfPolyface(cloneOffset(createPolyfaceOfShape(shape, matrix), distance));
 }
 
 function cutOpen(shape: Shape | LineShape, matrix: Matrix3x4, cut: SectionCut): Shape | LineShape | undefined {

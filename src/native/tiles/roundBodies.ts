@@ -1,5 +1,5 @@
 import type { Body, Look } from "./Body.ts";
-import { createRingShape } from "./gridShapes.ts";
+import { createRingShape } from "./createRingShape.ts";
 import { countSides } from "./prismShapes.ts";
 import type { Matrix3x4 } from "./Shape.ts";
 import { keepByTolerance } from "./simpleBodies.ts";

@@ -1,6 +1,9 @@
+import { BatchType } from "#common/render/BatchType.ts";
 import type { TilePosition } from "#common/tile/ContentIdProvider.ts";
 import { halveTileRange } from "#common/tile/childTiles.ts";
+import type { VarnixTileTreeId } from "#common/tile/VarnixTileTreeId.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
+import type { TileModel } from "./readTileModel.ts";
 
 /**
  * The range of a tree's root tile: somewhat larger than what the model holds, with sides at round numbers, so that small
@@ -14,6 +17,14 @@ export function computeRootRange(contentRange: Range3d): Range3d {
   const up = (value: number) => (Math.floor(value / step) + 1) * step;
   const { low, high } = contentRange;
   return new Range3d(down(low.x), down(low.y), down(low.z), up(high.x), up(high.y), up(high.z));
+}
+
+/** The range of the root tile of one tree of a model, whose elements may reach beyond themselves. */
+export function findTreeRange(model: Pick<TileModel, "rootRange">, tree: VarnixTileTreeId): Range3d {
+  const [lowX, lowY, lowZ, highX, highY, highZ] = model.rootRange;
+  const range = new Range3d(lowX, lowY, lowZ, highX, highY, highZ);
+  if (tree.type !== BatchType.Primary && tree.expansion > 0) range.expandInPlace(tree.expansion);
+  return range;
 }
 
 /** Halves the root's range along the bits of the position, the highest first. */
