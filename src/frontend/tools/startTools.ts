@@ -1,3 +1,4 @@
+import { AppServices } from "#frontend/AppServices.ts";
 import { NotificationManager } from "#frontend/services/NotificationManager.ts";
 import type { Localization } from "#quantity/localization/Localization.ts";
 import { CoreTools } from "./input/CoreTools.ts";
@@ -15,7 +16,16 @@ import {
   ViewToggleCameraTool,
   ViewUndoTool,
 } from "./navigate/immediateViewTools.ts";
-import { LookViewTool, PanViewTool, RotateViewTool, ScrollViewTool, ZoomViewTool } from "./navigate/viewTools.ts";
+import {
+  FlyViewTool,
+  LookAndMoveViewTool,
+  LookViewTool,
+  PanViewTool,
+  RotateViewTool,
+  ScrollViewTool,
+  WalkViewTool,
+  ZoomViewTool,
+} from "./navigate/viewTools.ts";
 import { WindowAreaTool } from "./navigate/WindowAreaTool.ts";
 import { SelectTool } from "./SelectTool.ts";
 import { ToolAdmin } from "./ToolAdmin.ts";
@@ -44,6 +54,9 @@ const coreTools = [
   LookViewTool,
   ScrollViewTool,
   ZoomViewTool,
+  WalkViewTool,
+  FlyViewTool,
+  LookAndMoveViewTool,
   WindowAreaTool,
   FitViewTool,
   StandardViewTool,
@@ -63,7 +76,7 @@ export function startTools(options: ToolOptions, localization: Localization, pub
     trivec: options.trivec,
     tools: new ToolRegistry(),
   };
-  const toolTips = { getToolTip: async (_hit: HitDetail) => "" };
+  const toolTips = { getToolTip: (hit: HitDetail) => AppServices.viewManager.getToolTip(hit) };
   ToolServices.set({ ...running, localization, publicPath, toolTips });
   for (const toolClass of coreTools) running.tools.register(toolClass, CoreTools.namespace);
   return running;

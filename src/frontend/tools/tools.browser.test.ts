@@ -1,10 +1,13 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from "vitest";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
+import type { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
 import type { ViewPose } from "#frontend/view/ViewPose.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
-import { Point3d } from "#geometry/foundation/Point3d.ts";
+import { Angle } from "#geometry/foundation/Angle.ts";
+import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import type { XAndY } from "#geometry/foundation/XYZProps.ts";
 import type { EventHandled } from "./input/QoButtonEvent.ts";
+import { NavigateMotion } from "./navigate/NavigateMotion.ts";
 import { PanViewTool } from "./navigate/viewTools.ts";
 import { showBoxes } from "./testing/showBoxes.ts";
 
@@ -60,6 +63,17 @@ async function click(point: Point3d, init: Init = {}): Promise<string[]> {
   await send("mousedown", at, { buttons: 1, ...init });
   await send("mouseup", at, init);
   return [...viewport.varnix.selectionSet.elements];
+}
+
+/** Sends what the fingers on the view do. Those that aren't given any more have been lifted. */
+async function touch(type: string, fingers: readonly XAndY[], changed = fingers): Promise<void> {
+  const target = viewport.canvas;
+  const toTouches = (points: readonly XAndY[]) =>
+    points.map(({ x, y }, identifier) => new Touch({ identifier, target, clientX: x, clientY: y }));
+  const [targetTouches, changedTouches] = [toTouches(fingers), toTouches(changed)];
+  const init = { bubbles: true, cancelable: true, touches: targetTouches, targetTouches, changedTouches };
+  target.dispatchEvent(new TouchEvent(type, init));
+  await settle();
 }
 
 const press = async (key: string) => {
@@ -149,4 +163,74 @@ test("Escape leads back from a view tool, and a tool that throws ends itself", a
   await click(onLeft);
   expect(VarnixApp.toolAdmin.activeTool?.toolId).toBe("Select");
   expect(await click(onLeft)).toEqual([left]);
+});
+
+describe("fingers", () => {
+  /** Moves fingers from the first places to the last ones, and lifts them. */
+  async function gesture(...steps: XAndY[][]): Promise<void> {
+    await touch("touchstart", steps[0]);
+    for (const fingers of steps.slice(1)) await touch("touchmove", fingers);
+    await touch("touchend", [], steps.at(-1));
+  }
+
+  test("a tap is a click", async () => {
+    const at = viewport.worldToView(onLeft);
+    await gesture([at]);
+    await vi.waitUntil(() => viewport.varnix.selectionSet.has(left));
+  });
+
+  test("two zoom to what lies between them, and take it along", async () => {
+    const { x, y } = viewport.worldToView(onLeft);
+    const sizeBefore = viewport.getPixelSizeAtPoint(onLeft);
+    const spread = (distance: number, shift: number) => [
+      { x: x - distance + shift, y },
+      { x: x + distance + shift, y },
+    ];
+    await gesture(spread(20, 0), spread(40, 10), spread(60, 20));
+    // The first 0.2 inches don't count.
+    expect(sizeBefore / viewport.getPixelSizeAtPoint(onLeft)).toBeCloseTo((120 - 19.2) / 40, 1);
+    expect(viewport.worldToView(onLeft).x).toBeCloseTo(x + 20, 0);
+    expect(VarnixApp.toolAdmin.activeTool?.toolId).toBe("Select");
+  });
+
+  test("one turns the view, which glides on after a flick until it is touched", async () => {
+    const { x, y } = viewport.worldToView(onRight);
+    const turned = vi.fn();
+    await gesture([{ x, y }], [{ x: x + 30, y }], [{ x: x + 60, y }]);
+    const after = viewport.rotation.clone();
+    expect(viewport.worldToView(onRight).x).toBeCloseTo(x, 0);
+    expect(viewport.rotation.rowX().y).not.toBeCloseTo(0, 1);
+    const remove = viewport.onViewChanged.addListener(turned);
+    await vi.waitUntil(() => !viewport.rotation.isAlmostEqual(after));
+    await touch("touchstart", [{ x, y }]);
+    turned.mockClear();
+    await new Promise((resolve) => setTimeout(resolve, 100));
+    expect(turned).not.toHaveBeenCalled();
+    await touch("touchend", [], [{ x, y }]);
+    remove();
+  });
+});
+
+test("keys walk on the level, and the view never turns over", async () => {
+  const view = viewport.view as SpatialViewState;
+  const [eyePoint, targetPoint] = [Point3d.create(-20, 5, 1.75), Point3d.create(0, 5, 1)];
+  view.lookAt({ eyePoint, targetPoint, upVector: Vector3d.unitZ() });
+  viewport.synchWithView();
+  await VarnixApp.tools.run("View.LookAndMove", viewport);
+  await press("w");
+  await vi.waitUntil(() => view.getEyePoint().x > eyePoint.x + 0.1);
+  document.body.dispatchEvent(new KeyboardEvent("keyup", { key: "w", bubbles: true }));
+  await press("Escape");
+  const { x, y, z } = view.getEyePoint();
+  expect(x).toBeLessThan(-10);
+  expect([y, z]).toEqual([expect.closeTo(5, 6), expect.closeTo(1.75, 6)]);
+
+  // Looks down by 84 degrees.
+  const down = Point3d.create(Math.cos((84 * Math.PI) / 180), 0, -Math.sin((84 * Math.PI) / 180));
+  view.lookAt({ eyePoint, targetPoint: eyePoint.plus(down), upVector: Vector3d.unitZ() });
+  viewport.synchWithView();
+  const motion = new NavigateMotion(viewport);
+  const limit = (degrees: number) =>
+    Angle.radiansToDegrees(motion.modifyPitchAngleToPreventInversion(Angle.degreesToRadians(degrees)));
+  expect([0, -0.5, -5, 5].map(limit)).toEqual([0, -0.5, -1, 5].map((degrees) => expect.closeTo(degrees, 6)));
 });

@@ -8,6 +8,7 @@ import {
 } from "#frontend/tools/input/QoButtonEvent.ts";
 import { ToolServices } from "#frontend/tools/input/ToolServices.ts";
 import { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
+import { DefaultViewTouchTool } from "./DefaultViewTouchTool.ts";
 import { fitViewWithGlobeAnimation } from "./fitView.ts";
 import { ViewHandleType } from "./ViewHandle.ts";
 import { ViewManip } from "./ViewManip.ts";
@@ -47,6 +48,15 @@ export class IdleTool extends InteractiveTool {
   override async onResetButtonUp(_event: QoButtonEvent): Promise<EventHandled> {
     // Goes on to the next one of several elements under the cursor.
     if (ToolServices.ferrix.isSnapEnabled) await ToolServices.ferrix.resetButton();
+    return EventHandled.Yes;
+  }
+
+  override async onTouchMoveStart(event: QoTouchEvent, startEvent: QoTouchEvent): Promise<EventHandled> {
+    const { viewport } = startEvent;
+    if (!viewport || viewport === ToolServices.toolAdmin.markupView) return EventHandled.No;
+    const tool = new DefaultViewTouchTool(viewport, startEvent);
+    if (!(await tool.run())) return EventHandled.No;
+    tool.handleEvent(event);
     return EventHandled.Yes;
   }
 

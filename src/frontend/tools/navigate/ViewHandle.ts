@@ -1,10 +1,5 @@
 import type { DecorateContext } from "#frontend/tools/input/DecorateContext.ts";
-import {
-  EventHandled,
-  type QoButtonEvent,
-  type QoTouchEvent,
-  type QoWheelEvent,
-} from "#frontend/tools/input/QoButtonEvent.ts";
+import type { QoButtonEvent, QoTouchEvent, QoWheelEvent } from "#frontend/tools/input/QoButtonEvent.ts";
 import type { XAndY } from "#geometry/foundation/XYZProps.ts";
 import type { ViewManip } from "./ViewManip.ts";
 
@@ -59,11 +54,18 @@ export abstract class ViewManipHandle {
   onTouchMoveStart(_event: QoTouchEvent, _startEvent: QoTouchEvent): boolean {
     return false;
   }
-  async onTouchStart(_event: QoTouchEvent): Promise<void> {}
-  async onTouchEnd(_event: QoTouchEvent): Promise<void> {}
-  async onTouchMove(_event: QoTouchEvent): Promise<void> {}
-  async onTouchTap(_event: QoTouchEvent): Promise<EventHandled> {
-    return EventHandled.No;
+  /** The handlers of fingers return whether these are the handle's. */
+  onTouchStart(_event: QoTouchEvent): boolean {
+    return false;
+  }
+  onTouchEnd(_event: QoTouchEvent): boolean {
+    return false;
+  }
+  onTouchMove(_event: QoTouchEvent): boolean {
+    return false;
+  }
+  onTouchTap(_event: QoTouchEvent): boolean {
+    return false;
   }
   onKeyTransition(_wentDown: boolean, _event: KeyboardEvent): boolean {
     return false;

@@ -241,17 +241,17 @@ export abstract class ViewManip extends ViewTool {
   }
 
   override async onTouchMove(event: QoTouchEvent): Promise<void> {
-    await this.viewHandles.focusHandle?.onTouchMove(event);
+    if (this.viewHandles.focusHandle?.onTouchMove(event)) return;
     if (this.inHandleModify && event.viewport && event.isSingleTouch)
       await ToolServices.toolAdmin.onMotion(event.viewport, event.viewPoint, event.inputSource);
   }
 
   override async onTouchStart(event: QoTouchEvent): Promise<void> {
-    await this.viewHandles.focusHandle?.onTouchStart(event);
+    this.viewHandles.focusHandle?.onTouchStart(event);
   }
 
   override async onTouchEnd(event: QoTouchEvent): Promise<void> {
-    await this.viewHandles.focusHandle?.onTouchEnd(event);
+    this.viewHandles.focusHandle?.onTouchEnd(event);
   }
 
   override async onTouchComplete(event: QoTouchEvent): Promise<void> {
@@ -263,7 +263,7 @@ export abstract class ViewManip extends ViewTool {
   }
 
   override async onTouchTap(event: QoTouchEvent): Promise<EventHandled> {
-    return (await this.viewHandles.focusHandle?.onTouchTap(event)) ?? EventHandled.No;
+    return this.viewHandles.focusHandle?.onTouchTap(event) ? EventHandled.Yes : EventHandled.No;
   }
 
   // Drawing

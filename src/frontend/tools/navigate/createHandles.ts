@@ -1,5 +1,7 @@
 import { ViewHandleType, type ViewManipHandle } from "./ViewHandle.ts";
+import { ViewLookAndMove } from "./ViewLookAndMove.ts";
 import type { ViewManip } from "./ViewManip.ts";
+import { ViewFly, ViewWalk } from "./ViewNavigate.ts";
 import { ViewLook, ViewPan, ViewRotate, ViewScroll, ViewTargetCenter, ViewZoom } from "./viewHandles.ts";
 
 const handleClasses: readonly (readonly [ViewHandleType, new (tool: ViewManip) => ViewManipHandle])[] = [
@@ -8,7 +10,10 @@ const handleClasses: readonly (readonly [ViewHandleType, new (tool: ViewManip) =
   [ViewHandleType.Pan, ViewPan],
   [ViewHandleType.Scroll, ViewScroll],
   [ViewHandleType.Zoom, ViewZoom],
+  [ViewHandleType.Walk, ViewWalk],
+  [ViewHandleType.Fly, ViewFly],
   [ViewHandleType.Look, ViewLook],
+  [ViewHandleType.LookAndMove, ViewLookAndMove],
 ];
 
 /** Returns the handles that a tool's mask asks for. */

@@ -1,3 +1,6 @@
+import { AppServices } from "#frontend/AppServices.ts";
+import { ToolAssistance, ToolAssistanceImage, ToolAssistanceInputMethod } from "#frontend/services/ToolAssistance.ts";
+import { ViewTool } from "#frontend/tools/input/ViewTool.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import { ViewHandleType } from "./ViewHandle.ts";
 import { ViewManip } from "./ViewManip.ts";
@@ -13,6 +16,23 @@ abstract class HandleViewTool extends ViewManip {
 
   protected override provideInitialToolAssistance(): void {
     this.provideToolAssistance(this.firstPrompt);
+  }
+}
+
+/** A view tool that goes on while a button is held, with other keys in other ways. */
+abstract class NavigateViewTool extends HandleViewTool {
+  override provideToolAssistance(mainInstructionKey: string): void {
+    const createInstruction = (key: string, textKey: string) =>
+      ToolAssistance.createModifierKeyInstruction(
+        key,
+        ToolAssistanceImage.LeftClickDrag,
+        ViewTool.translate(textKey),
+        false,
+        ToolAssistanceInputMethod.Mouse,
+      );
+    const { shiftKey, ctrlKey } = ToolAssistance;
+    const instructions = [createInstruction(shiftKey, "Pan.flyover"), createInstruction(ctrlKey, "Look.flyover")];
+    super.provideToolAssistance(mainInstructionKey, [ToolAssistance.createSection(instructions)]);
   }
 }
 
@@ -83,5 +103,45 @@ export class ZoomViewTool extends HandleViewTool {
 
   protected override get firstPrompt(): string {
     return "Zoom.Prompts.FirstPoint";
+  }
+}
+
+export class WalkViewTool extends NavigateViewTool {
+  static override toolId = "View.Walk";
+  static override iconSpec = "icon-walk";
+
+  constructor(viewport = AppServices.viewManager.selectedView, oneShot = false, isDraggingRequired = false) {
+    super(viewport, ViewHandleType.Walk | ViewHandleType.Pan, oneShot, isDraggingRequired);
+  }
+
+  protected override get firstPrompt(): string {
+    return "Walk.Prompts.FirstPoint";
+  }
+}
+
+export class FlyViewTool extends NavigateViewTool {
+  static override toolId = "View.Fly";
+  static override iconSpec = "icon-airplane";
+
+  constructor(viewport?: ScreenViewport, oneShot = false, isDraggingRequired = false) {
+    super(viewport, ViewHandleType.Fly | ViewHandleType.Pan, oneShot, isDraggingRequired);
+  }
+
+  protected override get firstPrompt(): string {
+    return "Fly.Prompts.FirstPoint";
+  }
+}
+
+/** Moves with the keys while the mouse looks around. */
+export class LookAndMoveViewTool extends HandleViewTool {
+  static override toolId = "View.LookAndMove";
+  static override iconSpec = "icon-walk";
+
+  constructor(viewport = AppServices.viewManager.selectedView, oneShot = false, isDraggingRequired = false) {
+    super(viewport, ViewHandleType.LookAndMove | ViewHandleType.Pan, oneShot, isDraggingRequired);
+  }
+
+  protected override get firstPrompt(): string {
+    return "LookAndMove.Prompts.FirstPoint";
   }
 }
