@@ -161,6 +161,7 @@ const solids: [string, SolidPrimitive | undefined, number][] = [
 describe("a solid becomes a closed mesh with the right volume and normals", () => {
   const placements: [string, Transform][] = [
     ["", Transform.createIdentity()],
+    [", a thousandth of the size", Transform.createScaleAboutPoint(at(9, 9), 1e-3)],
     [
       ", mirrored and far away",
       Transform.createOriginAndMatrix(
@@ -178,10 +179,11 @@ describe("a solid becomes a closed mesh with the right volume and normals", () =
       const solid = given?.cloneTransformed(transform);
       if (!solid) throw new Error("No solid");
       expect(solid.isClosedVolume).toBe(true);
-      const mesh = facet(solid, 1e-4);
+      const scale = Math.cbrt(Math.abs(transform.matrix.determinant()));
+      const mesh = facet(solid, 1e-4 * scale);
       expect(PolyfaceQuery.isPolyfaceClosedByEdgePairing(mesh)).toBe(true);
       const actual = PolyfaceQuery.sumTetrahedralVolumes(mesh, solid.range().center);
-      expect(Math.abs(actual / volume - 1)).toBeLessThan(2e-3);
+      expect(Math.abs(actual / (volume * scale ** 3) - 1)).toBeLessThan(2e-3);
       // Between a corner and an arc a ruled surface turns by 45 degrees.
       expect(worstNormal(mesh)).toBeGreaterThan(solid instanceof RuledSweep ? 0.7 : 0.99);
     });
