@@ -28,7 +28,7 @@ export class BriefcaseConnection extends VarnixConnection {
     super(props);
     this.briefcaseId = props.briefcaseId;
     this.openMode = openMode;
-    retainOpenModel(this.key);
+    retainOpenModel(this);
     this.txns = new BriefcaseTxns(this);
     this.followChanges();
   }
@@ -76,7 +76,7 @@ export class BriefcaseConnection extends VarnixConnection {
   protected override async closeInBackend(): Promise<void> {
     this.editingScope?.dispose();
     this.txns.dispose();
-    await releaseOpenModel(this.key);
+    await releaseOpenModel(this);
   }
 
   /** Keeps what was read of the model in step with it. */

@@ -96,3 +96,11 @@ test("two connections share a model, which the last one closes", async () => {
     errorNumber: VarnixStatus.NotFound,
   });
 });
+
+test("with the backend, its models are closed in the page too", async () => {
+  const lost = await VarnixConnection.openSnapshot(sampleModelName);
+  const closed = new Promise((resolve) => lost.onClose.addListener(resolve));
+  await backend.kill();
+  expect(await closed).toBe(lost);
+  expect(lost.isOpen).toBe(false);
+});

@@ -209,11 +209,11 @@ export class VarnixConnection extends Varnix {
 class SnapshotConnection extends VarnixConnection {
   constructor(props: VarnixConnectionProps) {
     super(props);
-    retainOpenModel(this.key);
+    retainOpenModel(this);
   }
 
   protected override closeInBackend(): Promise<void> {
-    return releaseOpenModel(this.key);
+    return releaseOpenModel(this);
   }
 }
 

@@ -1,20 +1,33 @@
+import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import { IpcApp } from "#frontend/services/IpcApp.ts";
 
-/** How many connections of this page use each model that the backend has open, by its key. */
-const usersByKey = new Map<string, number>();
-
-/** Notes another user of an open model. */
-export function retainOpenModel(key: string): void {
-  usersByKey.set(key, (usersByKey.get(key) ?? 0) + 1);
+/** A connection of this page to a model that the backend has open. */
+interface ModelUser {
+  /** What the backend knows the model by. */
+  readonly key: string;
+  close(): Promise<void>;
 }
 
-/** Notes one user less. The backend closes a model that nobody uses. */
-export async function releaseOpenModel(key: string): Promise<void> {
-  const otherUsers = (usersByKey.get(key) ?? 1) - 1;
-  if (otherUsers > 0) {
-    usersByKey.set(key, otherUsers);
-    return;
-  }
-  usersByKey.delete(key);
-  await IpcApp.appFunctionIpc.closeVarnix(key);
+const usersByKey = new Map<string, Set<ModelUser>>();
+
+// With the backend, all that it had open is gone: nobody shall go on showing it.
+IpcApp.onDisconnected.addListener(() => {
+  const users = [...usersByKey.values()].flatMap((connections) => [...connections]);
+  usersByKey.clear();
+  for (const user of users) user.close().catch(UnexpectedErrors.handle);
+});
+
+/** Notes that a connection uses a model. */
+export function retainOpenModel(user: ModelUser): void {
+  const users = usersByKey.get(user.key);
+  if (users) users.add(user);
+  else usersByKey.set(user.key, new Set([user]));
+}
+
+/** Notes that it doesn't any more. The backend closes a model that nobody uses. */
+export async function releaseOpenModel(user: ModelUser): Promise<void> {
+  const users = usersByKey.get(user.key);
+  if (!users?.delete(user) || users.size > 0) return;
+  usersByKey.delete(user.key);
+  await IpcApp.appFunctionIpc.closeVarnix(user.key);
 }

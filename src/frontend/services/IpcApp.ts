@@ -4,18 +4,26 @@ import type { IpcListener, IpcSocketFrontend } from "#common/ipc/IpcSocket.ts";
 import { ipcAppStrings } from "#common/ipc/ipcChannels.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
+import { QoEvent } from "#core/events/QoEvent.ts";
 
 let socket: IpcSocketFrontend | undefined;
+let stopListening: (() => void) | undefined;
 
 /** The page's messages to and from its backend. `startup` gives it the connection that carries them. */
 export const IpcApp = {
+  /** Raised when the backend is gone. */
+  onDisconnected: new QoEvent(),
+
   /** Whether there is a connection. */
   get isValid(): boolean {
     return socket !== undefined;
   },
 
   startup(ipc: IpcSocketFrontend): void {
+    if (ipc === socket) return;
+    stopListening?.();
     socket = ipc;
+    stopListening = ipc.onClosed?.addListener(() => IpcApp.onDisconnected.raiseEvent());
   },
 
   /** Listens to what the backend sends on a channel. Returns the remover. */
