@@ -1,13 +1,11 @@
-import type { CurveLocationDetail } from "#geometry/curves/CurveLocationDetail.ts";
-import { CurveLocationDetail as Detail } from "#geometry/curves/CurveLocationDetail.ts";
+import { CurveLocationDetail } from "#geometry/curves/CurveLocationDetail.ts";
 import { CurveOffsetXYHandler } from "#geometry/curves/CurveOffsetXYHandler.ts";
 import { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
 import type { LineString3d } from "#geometry/curves/LineString3d.ts";
 import { OffsetOptions } from "#geometry/curves/OffsetOptions.ts";
 import type { StrokeOptions } from "#geometry/curves/StrokeOptions.ts";
 import { Geometry } from "#geometry/foundation/Geometry.ts";
-import type { Point3d } from "#geometry/foundation/Point3d.ts";
-import { Vector3d } from "#geometry/foundation/Point3d.ts";
+import { type Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import type { Plane3d } from "#geometry/planes/Plane3d.ts";
 import type { Plane3dByOriginAndUnitNormal } from "#geometry/planes/Plane3dByOriginAndUnitNormal.ts";
 import { Bezier1dNd } from "./Bezier1dNd.ts";
@@ -113,7 +111,7 @@ export abstract class BezierCurveBase extends CurvePrimitive {
 
   appendPlaneIntersectionPoints(plane: Plane3d, result: CurveLocationDetail[]): number {
     const fractions = this.findPlaneCrossings(plane);
-    for (const fraction of fractions) result.push(Detail.createCurveEvaluatedFraction(this, fraction));
+    for (const fraction of fractions) result.push(CurveLocationDetail.createCurveEvaluatedFraction(this, fraction));
     return fractions.length;
   }
 

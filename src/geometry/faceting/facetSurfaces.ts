@@ -3,8 +3,7 @@ import { BSplineCurve3d } from "#geometry/bspline/BSplineCurve3d.ts";
 import { BSplineCurve3dH } from "#geometry/bspline/BSplineCurve3dH.ts";
 import { Geometry } from "#geometry/foundation/Geometry.ts";
 import { type Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
-import type { Segment1d } from "#geometry/foundation/Segment1d.ts";
-import { Segment1d as Segment } from "#geometry/foundation/Segment1d.ts";
+import { Segment1d } from "#geometry/foundation/Segment1d.ts";
 import { Plane3dByOriginAndVectors } from "#geometry/planes/Plane3dByOriginAndVectors.ts";
 import type { Box } from "#geometry/solids/Box.ts";
 import type { Cone } from "#geometry/solids/Cone.ts";
@@ -104,8 +103,8 @@ export function facetBSplineSurface(writer: FacetWriter, surface: BSpline2dNd): 
   const [u, v] = [UVSelect.uDirection, UVSelect.vDirection].map((select) =>
     listSurfaceStrokes(writer, surface, select),
   );
-  const uMap = Segment.create(0, u.length);
-  addGridAtFractions(writer, surface, u.fractions, v.fractions, uMap, Segment.create(0, v.length), false);
+  const uMap = Segment1d.create(0, u.length);
+  addGridAtFractions(writer, surface, u.fractions, v.fractions, uMap, Segment1d.create(0, v.length), false);
   writer.endFace();
 }
 
@@ -151,7 +150,7 @@ function addSurfaceGrid(
   flip: boolean,
 ): FacetRow[] {
   const { x, y } = surface.maxIsoParametricDistance();
-  const rows = addGrid(writer, surface, numU, numV, Segment.create(0, x), Segment.create(0, y), flip);
+  const rows = addGrid(writer, surface, numU, numV, Segment1d.create(0, x), Segment1d.create(0, y), flip);
   writer.endFace();
   return rows;
 }
