@@ -1,4 +1,5 @@
 import type { Localization } from "#quantity/localization/Localization.ts";
+import type { QuantityFormatter } from "./quantity/QuantityFormatter.ts";
 import type { RenderSystem } from "./render/RenderSystem.ts";
 import type { TileAdmin } from "./tiles/TileAdmin.ts";
 import type { ViewManager } from "./viewport/ViewManager.ts";
@@ -10,6 +11,7 @@ interface Services {
   tileAdmin: TileAdmin;
   viewManager: ViewManager;
   localization: Localization;
+  quantityFormatter: QuantityFormatter;
   publicPath: string;
   eventLoop: {
     /** Begins to run a pass for each frame that is asked for. */
@@ -43,6 +45,10 @@ export const AppServices = {
 
   get localization(): Localization {
     return expectService("localization");
+  },
+
+  get quantityFormatter(): QuantityFormatter {
+    return expectService("quantityFormatter");
   },
 
   /** Where the page's images are served from. Ends in "/" unless it is empty. */
