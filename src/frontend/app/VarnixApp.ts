@@ -142,7 +142,15 @@ export const VarnixApp = {
       getAccessToken: async () => (await authorizationClient?.getAccessToken()) ?? "",
     };
     const { renderSystem } = render;
-    AppServices.set({ renderSystem, tileAdmin, viewManager, eventLoop, localization, publicPath: publicUrl });
+    AppServices.set({
+      renderSystem,
+      tileAdmin,
+      viewManager,
+      eventLoop,
+      localization,
+      quantityFormatter,
+      publicPath: publicUrl,
+    });
     localization
       .registerNamespace("VarnixJs")
       .catch((error: unknown) => Logger.logError(FrontendLoggerCategory.Package, error));
