@@ -17,6 +17,7 @@ import { defaultCacheDir, KnownLocations } from "./KnownLocations.ts";
 import { RpcTrace } from "./RpcTrace.ts";
 import { ApplicationSettings } from "./settings/ApplicationSettings.ts";
 import { deleteSettingDictionary, getDaxelWorkspace, saveSettingDictionary } from "./settings/daxelSettings.ts";
+import { TileStorage } from "./tiles/TileStorage.ts";
 
 const logCategory = "Backend.VarnixHost";
 
@@ -40,10 +41,7 @@ export const VarnixHost = Object.assign(hostState, {
     RpcTrace.start();
     try {
       setUpCacheDir(configuration);
-      VarnixNative.setMaxTileCacheSize(
-        configuration.maxTileCacheDbSize ?? defaultMaxTileCacheDbSize,
-        join(hostState.cacheDir, "tiles"),
-      );
+      setUpTileCache(configuration);
       initializeWorkspace(configuration);
     } catch (error) {
       await VarnixHost.shutdown();
@@ -58,6 +56,7 @@ export const VarnixHost = Object.assign(hostState, {
     const { appWorkspace } = hostState;
     hostState.onBeforeShutdown.raiseEvent();
     hostState.configuration = undefined;
+    hostState.tileStorage = undefined;
     EditTxn.implicitWriteEnforcement = "allow";
     hostState.appWorkspace = undefined;
     hostState.settingsSchemas = undefined;
@@ -67,6 +66,11 @@ export const VarnixHost = Object.assign(hostState, {
     process.off("beforeExit", VarnixHost.shutdown);
   },
 });
+
+function setUpTileCache({ tileCacheStorage, maxTileCacheDbSize = defaultMaxTileCacheDbSize }: VarnixHostConfiguration) {
+  hostState.tileStorage = tileCacheStorage && new TileStorage(tileCacheStorage);
+  VarnixNative.setMaxTileCacheSize(tileCacheStorage ? 0 : maxTileCacheDbSize, join(hostState.cacheDir, "tiles"));
+}
 
 function setUpCacheDir({ cacheDir = defaultCacheDir(), profileName = "default" }: VarnixHostConfiguration): void {
   hostState.cacheDir = normalize(cacheDir);

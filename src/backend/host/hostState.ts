@@ -1,6 +1,7 @@
 import type { SettingsSchemasImpl } from "#backend/workspace/SettingsSchemasImpl.ts";
 import type { WorkspaceImpl, WorkspaceOpts } from "#backend/workspace/WorkspaceImpl.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
+import type { TileObjectStore, TileStorage } from "./tiles/TileStorage.ts";
 
 /** With what the host of a backend process starts. */
 export interface VarnixHostConfiguration {
@@ -9,6 +10,8 @@ export interface VarnixHostConfiguration {
   /** "default" unless given. One process at a time runs a profile. */
   readonly profileName?: string;
   readonly workspace?: WorkspaceOpts;
+  /** Where tiles go that pages fetch by themselves. Then none are kept on this machine's disk. */
+  readonly tileCacheStorage?: TileObjectStore;
   /** How many bytes tiles of models may take on the disk; 1 GB unless given, and none are kept with 0. */
   readonly maxTileCacheDbSize?: number;
   /** Signs the user in; without it, nobody makes containers here. */
@@ -42,6 +45,10 @@ class HostState {
   settingsSchemas: SettingsSchemasImpl | undefined;
   /** The name that others see when the user of this process holds a lock. */
   userMoniker: string | undefined;
+  /** What this process calls itself in the metadata of what it uploads. */
+  readonly applicationId: string = "lumaro-backend";
+  /** Where finished tiles go, when the host is configured with a store for them. */
+  tileStorage: TileStorage | undefined;
   /** How long clients wait for a tile or a tree before they are told to ask again, in milliseconds. */
   readonly tileTreeRequestTimeout = 20_000;
   readonly tileContentRequestTimeout = 20_000;
@@ -51,6 +58,11 @@ class HostState {
   readonly onWorkspaceStartup = new QoEvent();
   /** Raised first when the host shuts down. Open models close. */
   readonly onBeforeShutdown = new QoEvent();
+
+  /** Whether pages fetch tiles from a store instead of this process. */
+  get usingExternalTileCache(): boolean {
+    return this.tileStorage !== undefined;
+  }
 
   /** The token of the user; empty when nobody is signed in. */
   async getAccessToken(): Promise<string> {

@@ -3,6 +3,7 @@ import { hostState } from "#backend/host/hostState.ts";
 import type { VarnixRpcProps } from "#common/element/VarnixRpcProps.ts";
 import { TileContentSource } from "#common/tile/TileContentSource.ts";
 import type { TileTreeContentIds, VarnixTileTreeProps } from "#common/tile/TileProps.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import { TileRequestMemoizer, type TileRequestProps } from "./TileRequestMemoizer.ts";
 
 export interface TileContentProps extends TileRequestProps {
@@ -26,11 +27,27 @@ export const RequestTileContentMemoizer = new TileRequestMemoizer<TileContentPro
   makeKey: ({ tokenProps, treeId, contentId }) => `${tokenProps.key}:${treeId}:${contentId}`,
   stringify: ({ treeId, contentId }) => `${treeId}:${contentId}`,
   timeout: () => hostState.tileContentRequestTimeout,
-  run: async ({ tokenProps, treeId, contentId, guid }) => {
-    await VarnixDb.findByKey(tokenProps.key).nativeDb.tiles.requestTileContent(treeId, contentId, guid);
-    return TileContentSource.Backend;
-  },
+  run: getTileContent,
 });
+
+async function getTileContent(props: TileContentProps): Promise<TileContentSource> {
+  const { tokenProps, treeId, contentId, guid } = props;
+  const db = VarnixDb.findByKey(tokenProps.key);
+  const tile = await db.nativeDb.tiles.requestTileContent(treeId, contentId, guid);
+  const { tileStorage } = hostState;
+  if (!tileStorage || !tile) return TileContentSource.Backend;
+  const { content, elapsedSeconds } = tile;
+  const tileMetadata = {
+    backendName: hostState.applicationId,
+    tileGenerationTime: String(elapsedSeconds),
+    tileSize: String(content.byteLength),
+  };
+  const changesetId = tokenProps.changeset?.id ?? db.changeset.id;
+  const varnixId = tokenProps.varnixId ?? db.varnixId;
+  await tileStorage.uploadTile(varnixId, changesetId, treeId, contentId, content, guid, tileMetadata);
+  Logger.logInfo("Backend.VarnixTileRequestRpc", "Generated and uploaded tile", { tileMetadata, ...props });
+  return TileContentSource.ExternalCache;
+}
 
 /** Ends the making of tiles that a page no longer waits for. */
 export function cancelTileContentRequests(tokenProps: VarnixRpcProps, requests: readonly TileTreeContentIds[]): void {

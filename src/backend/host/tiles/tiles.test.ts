@@ -5,15 +5,18 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import { StandaloneDb } from "#backend/db/StandaloneDb.ts";
 import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { registerCoreClasses } from "#backend/elements/registerCoreClasses.ts";
+import { hostState } from "#backend/host/hostState.ts";
 import { createSampleModel } from "#backend/sample/createSampleModel.ts";
 import type { VarnixRpcProps } from "#common/element/VarnixRpcProps.ts";
 import { ContentIdProvider } from "#common/tile/ContentIdProvider.ts";
 import { computeChildTileProps } from "#common/tile/childTiles.ts";
+import type { ObjectReference } from "#common/tile/getTileObjectReference.ts";
 import { defaultTileOptions } from "#common/tile/TileOptions.ts";
 import type { VarnixTileTreeProps } from "#common/tile/TileProps.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { decodeTile } from "#native/tiles/testing/decodeTile.ts";
+import { TileStorage } from "./TileStorage.ts";
 import { VarnixTileRpcImpl } from "./VarnixTileRpcImpl.ts";
 
 registerCoreClasses();
@@ -98,6 +101,26 @@ test("after an edit the tiles show the new state, with another GUID", async () =
   const after = await rpc.requestTileTreeProps(model, treeId);
   expect(after.geometryGuid).not.toBe(before.geometryGuid);
   expect(await readLevel(after, 0)).not.toContain(elementId);
+});
+
+test("with a store for tiles, pages are sent there", async () => {
+  const uploads: [ObjectReference, number][] = [];
+  hostState.tileStorage = new TileStorage({
+    upload: async (reference, data) => void uploads.push([reference, data.length]),
+  });
+  const [modelId] = queryModels();
+  const treeId = `4_0-E:4_${modelId}`;
+  try {
+    expect(await rpc.generateTileContent(model, treeId, provider.rootContentId, "a_b")).toBe(1);
+  } finally {
+    hostState.tileStorage = undefined;
+  }
+  const reference = {
+    baseDirectory: db.varnixId,
+    relativeDirectory: `tiles/${treeId}/a_b`,
+    objectName: "-1-0-0-0-0-1",
+  };
+  expect(uploads).toEqual([[reference, expect.any(Number)]]);
 });
 
 test("closing a model while its tiles are made leaves one file, and ends their requests", async () => {
