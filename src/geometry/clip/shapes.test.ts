@@ -87,7 +87,8 @@ describe.each(polygons)("a shape over a polygon: %s", (name, polygon) => {
     }
   });
 
-  test.skipIf(name.includes("crosses"))("gives curves the same parts as a tree of hulls", () => {
+  if (name.includes("crosses")) return;
+  test("gives curves the same parts as a tree of hulls", () => {
     const tree = AlternatingCCTreeNode.createHullAndInletsForPolygon(polygon.map((point) => point.clone())).clone();
     const clipper = new AlternatingCCTreeNodeCurveClipper();
     const prism = createShape(polygon);

@@ -67,6 +67,7 @@ const bodies: [string, IndexedPolyface][] = [
   ["a cube", createCells(4, () => true)],
   ["stairs", createCells(4, (x, _, z) => z <= x)],
   ["a body with a tunnel", createCells(4, (x, y) => x % 3 === 0 || y % 3 === 0)],
+  ["a hollow body", createCells(4, (...cell) => cell.some((i) => i % 3 === 0))],
   ["a sphere", createSphere(12)],
 ];
 
