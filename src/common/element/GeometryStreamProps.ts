@@ -1,5 +1,9 @@
+import type { AreaPatternProps } from "#common/symbology/AreaPattern.ts";
+import type { GradientSymbProps } from "#common/symbology/Gradient.ts";
+import type { LineStyleModifierProps } from "#common/symbology/LineStyle.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import type { XYZProps } from "#geometry/foundation/XYZProps.ts";
+import type { TransformProps } from "#geometry/matrices/Transform.ts";
 import type { YawPitchRollProps } from "#geometry/matrices/YawPitchRollAngles.ts";
 
 /**
@@ -28,7 +32,14 @@ export interface GeometryStreamEntryProps {
     readonly color?: number;
     /** From 0, opaque, to 1. */
     readonly transparency?: number;
+    /** A `BackgroundFill`: the view's background colour in place of a colour. */
+    readonly backgroundFill?: number;
+    readonly gradient?: GradientSymbProps;
   };
+  /** Of the line style that `appearance` names. */
+  readonly styleMod?: LineStyleModifierProps;
+  /** What the areas after it are hatched with, until the next `appearance`. */
+  readonly pattern?: AreaPatternProps;
   readonly material?: { readonly materialId: Id64String };
   /** Geometry that several elements share, placed in the element's coordinates. */
   readonly geomPart?: {
@@ -37,7 +48,44 @@ export interface GeometryStreamEntryProps {
     readonly rotation?: YawPitchRollProps;
     readonly scale?: number;
   };
+  readonly textString?: TextStringProps;
+  readonly brep?: BRepDataProps;
+  readonly image?: ImageGraphicProps;
   readonly [kind: string]: unknown;
+}
+
+/** A run of text in one font and size. */
+export interface TextStringProps {
+  readonly text: string;
+  /** The id of the font in the model's font table. */
+  readonly font: number;
+  /** In metres, like all lengths here. */
+  readonly height: number;
+  /** As multiple of what the font has. */
+  readonly widthFactor?: number;
+  readonly bold?: boolean;
+  readonly italic?: boolean;
+  readonly underline?: boolean;
+  /** Where the first letter begins on its base line. */
+  readonly origin?: XYZProps;
+  readonly rotation?: YawPitchRollProps;
+}
+
+/** A body in the form of a solid modeller, which is stored but not looked into. */
+export interface BRepDataProps {
+  readonly data?: string;
+  readonly type?: number;
+  /** From the body's own coordinates to those of the stream. */
+  readonly transform?: TransformProps;
+  readonly faceSymbology?: readonly unknown[];
+}
+
+/** A picture on a flat quadrilateral. */
+export interface ImageGraphicProps {
+  readonly textureId: Id64String;
+  /** Of the picture's lower left, lower right, upper left and upper right corner. */
+  readonly corners: readonly [XYZProps, XYZProps, XYZProps, XYZProps];
+  readonly hasBorder?: boolean;
 }
 
 /** The geometry of an element or a geometry part, in its own coordinates and in the order of drawing. */
