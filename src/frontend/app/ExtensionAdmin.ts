@@ -2,6 +2,7 @@ import { VarnixError } from "#common/VarnixError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { normalizeHostname } from "#frontend/services/normalizeHostname.ts";
 import { request } from "#frontend/services/request.ts";
+import type { ExtensionHost } from "./ExtensionHost.ts";
 
 /** The `package.json` of an extension. */
 export interface ExtensionManifest {
@@ -13,18 +14,21 @@ export interface ExtensionManifest {
   readonly main: string;
 }
 
+/** What an extension begins with. */
+export type ExtensionMain = (host: ExtensionHost) => unknown;
+
 /** Knows where an extension comes from. */
 export interface ExtensionProvider {
   /** The server that the code comes from; absent for what belongs to the page. */
   readonly hostname?: string;
   getManifest(): Promise<ExtensionManifest>;
   /** Runs the extension, and returns what its main function does. */
-  execute(): Promise<unknown>;
+  execute(host: ExtensionHost): Promise<unknown>;
 }
 
 export interface LocalExtensionProviderProps {
   readonly manifestPromise: Promise<ExtensionManifest>;
-  readonly main: () => unknown;
+  readonly main: ExtensionMain;
 }
 
 /** An extension that is a part of the page. */
@@ -39,8 +43,8 @@ export class LocalExtensionProvider implements ExtensionProvider {
     return this.props.manifestPromise;
   }
 
-  async execute(): Promise<unknown> {
-    return this.props.main();
+  async execute(host: ExtensionHost): Promise<unknown> {
+    return this.props.main(host);
   }
 }
 
@@ -64,10 +68,10 @@ export class RemoteExtensionProvider implements ExtensionProvider {
     return (await request(this.props.manifestUrl, "json")) as ExtensionManifest;
   }
 
-  async execute(): Promise<unknown> {
-    const module = (await import(/* @vite-ignore */ this.props.jsUrl)) as { readonly default?: () => unknown };
+  async execute(host: ExtensionHost): Promise<unknown> {
+    const module = (await import(/* @vite-ignore */ this.props.jsUrl)) as { readonly default?: ExtensionMain };
     if (typeof module.default !== "function") throw new Error(`${this.props.jsUrl} has no main function to run`);
-    return module.default();
+    return module.default(host);
   }
 }
 
@@ -75,6 +79,11 @@ export class RemoteExtensionProvider implements ExtensionProvider {
 export class ExtensionAdmin {
   private readonly providers = new Map<string, ExtensionProvider>();
   private readonly allowedHosts = new Set<string>();
+  private readonly getHost: () => ExtensionHost;
+
+  constructor(getHost: () => ExtensionHost) {
+    this.getHost = getHost;
+  }
 
   /** Allows code from a server, which may then do all that the page can. */
   registerHost(hostUrl: string): void {
@@ -94,7 +103,7 @@ export class ExtensionAdmin {
     const provider = this.providers.get(name);
     if (!provider) throw new VarnixError(VarnixStatus.NotFound, `There is no extension "${name}"`);
     this.checkHost(provider);
-    return provider.execute();
+    return provider.execute(this.getHost());
   }
 
   private checkHost({ hostname }: ExtensionProvider): void {

@@ -44,6 +44,7 @@ import { EmptyLocalization } from "#quantity/localization/EmptyLocalization.ts";
 import type { Localization } from "#quantity/localization/Localization.ts";
 import { EventLoop } from "./EventLoop.ts";
 import { ExtensionAdmin } from "./ExtensionAdmin.ts";
+import { createExtensionHost } from "./ExtensionHost.ts";
 import { type RequestContextSource, type SecurityOptions, setRpcRequestContext } from "./requestContext.ts";
 
 /** Gives the access token of whoever is signed in. */
@@ -345,7 +346,7 @@ export const VarnixApp = {
     aboutBoxCards.applicationLogoCardFooter = makeCard;
   },
 
-  extensionAdmin: new ExtensionAdmin(),
+  extensionAdmin: new ExtensionAdmin(() => createExtensionHost(expectRunning())),
 };
 
 const viewStateClasses = [SpatialViewState, OrthographicViewState, DrawingViewState, SheetViewState];
