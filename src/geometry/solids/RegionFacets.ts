@@ -52,14 +52,14 @@ function facetLoops(
   const coordinates = transformCoordinates(loops, worldToLocal);
   // Loops that touch in the world may cross a little here, by rounding.
   const triangles = triangulateLoops(coordinates, starts, 3, Geometry.smallMetricDistance);
-  if (!triangles) {
+  if (triangles?.length === 0) return undefined;
+  const nextVertices = listNextVertices(starts, coordinates.length / 3);
+  const isRegionLeft = triangles && findSides(triangles, starts, nextVertices);
+  if (!isRegionLeft || !isSameArea(coordinates, triangles, starts, nextVertices, isRegionLeft)) {
     if (!mayCross) return undefined;
     const uncrossed = uncross(coordinates, starts, localToWorld, loops[0].tangents !== undefined);
     return facetLoops(uncrossed, localToWorld, maximizeConvexFacets, false);
   }
-  if (triangles.length === 0) return undefined;
-  const nextVertices = listNextVertices(starts, coordinates.length / 3);
-  const isRegionLeft = findSides(triangles, starts, nextVertices);
   const convex = maximizeConvexFacets ? mergeTriangles(coordinates, triangles) : undefined;
   return {
     loops,
@@ -140,6 +140,40 @@ function findSides(triangles: Uint32Array, starts: readonly number[], next: read
     missing--;
   }
   return sides.map((side) => side ?? true);
+}
+
+/** Whether the triangles cover as much as the loops enclose. They don't when loops cross a little and nobody noticed. */
+function isSameArea(
+  coordinates: readonly number[],
+  triangles: Uint32Array,
+  starts: readonly number[],
+  next: readonly number[],
+  isRegionLeft: readonly boolean[],
+): boolean {
+  const [x0, y0] = coordinates;
+  // Twice the area of the triangle from the first vertex to an edge
+  const sweep = (a: number, b: number) => {
+    const i = 3 * a;
+    const j = 3 * b;
+    return (coordinates[i] - x0) * (coordinates[j + 1] - y0) - (coordinates[i + 1] - y0) * (coordinates[j] - x0);
+  };
+  let covered = 0;
+  for (let i = 0; i < triangles.length; i += 3) {
+    const a = triangles[i];
+    const b = triangles[i + 1];
+    const c = triangles[i + 2];
+    covered += sweep(a, b) + sweep(b, c) + sweep(c, a);
+  }
+  let enclosed = 0;
+  let size = 0;
+  for (let loop = 0; loop < starts.length; loop++) {
+    let area = 0;
+    const end = starts[loop + 1] ?? next.length;
+    for (let i = starts[loop]; i < end; i++) area += sweep(i, next[i]);
+    enclosed += isRegionLeft[loop] ? area : -area;
+    size += Math.abs(area);
+  }
+  return Math.abs(covered - enclosed) <= 1.0e-6 * size;
 }
 
 /** The last loop that starts at a vertex or before it. */
