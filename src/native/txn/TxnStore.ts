@@ -40,12 +40,16 @@ export class TxnStore {
 
   /** The id that the next transaction gets: that of the first reversed one, which it takes the place of. */
   get currentId(): bigint {
-    const [reversed, last] = this.connection.readRow(
-      "SELECT (SELECT min(Id) FROM qvf_Txn WHERE Reversed),(SELECT max(Id) FROM qvf_Txn)",
-    ) as [bigint | null, bigint | null];
-    return (
-      reversed ?? (last === null ? idToInteger(queryLocalValue(this.connection, nextId) ?? "") || firstId : last + 1n)
-    );
+    const { last } = this;
+    if (!last) return idToInteger(queryLocalValue(this.connection, nextId) ?? "") || firstId;
+    if (!last.isReversed) return last.id + 1n;
+    return this.connection.readRow("SELECT min(Id) FROM qvf_Txn WHERE Reversed")?.[0] as bigint;
+  }
+
+  /** Reversed transactions always come last, so a look at this one spares a search through all. */
+  private get last(): { readonly id: bigint; readonly isReversed: boolean } | undefined {
+    const [id, isReversed] = this.connection.readRow("SELECT Id,Reversed FROM qvf_Txn ORDER BY Id DESC LIMIT 1") ?? [];
+    return typeof id === "bigint" ? { id, isReversed: isReversed !== 0n } : undefined;
   }
 
   /** Whether there are some that are not reversed. */
@@ -160,6 +164,7 @@ export class TxnStore {
   }
 
   deleteReversed(): void {
+    if (!this.last?.isReversed) return;
     this.deleteWhere("Reversed");
   }
 
