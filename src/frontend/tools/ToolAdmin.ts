@@ -1,7 +1,9 @@
+import { QoEvent } from "#core/events/QoEvent.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import type { BriefcaseConnection } from "#frontend/connection/BriefcaseConnection.ts";
 import { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
+import type { DialogPropertySyncItem } from "#frontend/property/DialogItem.ts";
 import { FrontendLoggerCategory } from "#frontend/services/FrontendLoggerCategory.ts";
 import { NotifyMessageDetails, OutputMessagePriority } from "#frontend/services/NotificationManager.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
@@ -25,6 +27,7 @@ import {
 import { ToolServices } from "./input/ToolServices.ts";
 import { ToolSettings } from "./input/ToolSettings.ts";
 import { KeyboardInput } from "./KeyboardInput.ts";
+import { ToolSettingsState } from "./ToolSettingsState.ts";
 import { TouchInput } from "./TouchInput.ts";
 
 interface QueuedEvent {
@@ -52,6 +55,10 @@ export class ToolAdmin extends KeyboardInput {
 
   private static readonly queue: QueuedEvent[] = [];
 
+  /** Raised with the id of a tool when its settings have other values or states, or when there are others. */
+  readonly onToolSettingsSync = new QoEvent<(toolId: string, items: readonly DialogPropertySyncItem[]) => void>();
+  readonly onToolSettingsReload = new QoEvent<(toolId: string) => void>();
+  readonly toolSettingsState = new ToolSettingsState();
   readonly currentInputState = new CurrentInputState();
   /** Takes what the active tool leaves. */
   idleTool: InteractiveTool | undefined;
@@ -490,6 +497,11 @@ export class ToolAdmin extends KeyboardInput {
   /** Whether the active tool has no use for a viewport. */
   filterViewport(viewport: ScreenViewport): boolean {
     return this.activeTool !== undefined && !this.activeTool.isCompatibleViewport(viewport, false);
+  }
+
+  /** Changes a setting of the active tool to its next value. */
+  async bumpToolSetting(settingIndex?: number): Promise<boolean> {
+    return (await this.activeTool?.bumpToolSetting(settingIndex)) ?? false;
   }
 
   // Cursors and drawing

@@ -1,8 +1,8 @@
-import { AppServices } from "#frontend/AppServices.ts";
+import { Logger } from "#core/logging/Logger.ts";
+import { FrontendLoggerCategory } from "#frontend/services/FrontendLoggerCategory.ts";
 import { NotificationManager } from "#frontend/services/NotificationManager.ts";
 import type { Localization } from "#quantity/localization/Localization.ts";
 import { CoreTools } from "./input/CoreTools.ts";
-import type { HitDetail } from "./input/HitDetail.ts";
 import type { PrecisionAid } from "./input/PrecisionAid.ts";
 import { ToolServices } from "./input/ToolServices.ts";
 import { ElementLocateManager } from "./locate/ElementLocateManager.ts";
@@ -76,8 +76,10 @@ export function startTools(options: ToolOptions, localization: Localization, pub
     trivec: options.trivec,
     tools: new ToolRegistry(),
   };
-  const toolTips = { getToolTip: (hit: HitDetail) => AppServices.viewManager.getToolTip(hit) };
-  ToolServices.set({ ...running, localization, publicPath, toolTips });
+  ToolServices.set({ ...running, localization, publicPath });
+  localization
+    .registerNamespace(CoreTools.namespace)
+    .catch((error: unknown) => Logger.logError(FrontendLoggerCategory.Package, error));
   for (const toolClass of coreTools) running.tools.register(toolClass, CoreTools.namespace);
   return running;
 }

@@ -1,10 +1,10 @@
 import type { GeometryClass } from "#common/symbology/GeometryClass.ts";
 import { Id64, type Id64String } from "#core/ids/Id64.ts";
+import { AppServices } from "#frontend/AppServices.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import type { DecorateContext } from "./DecorateContext.ts";
-import { ToolServices } from "./ToolServices.ts";
 
 /** Who looked for the hit. */
 export const HitSource = {
@@ -119,6 +119,6 @@ export class HitDetail implements HitDetailProps {
 
   /** Returns a text or an element of the page; an empty text for nothing. */
   getToolTip(): Promise<HTMLElement | string> {
-    return ToolServices.toolTips.getToolTip(this);
+    return AppServices.viewManager.getToolTip(this);
   }
 }

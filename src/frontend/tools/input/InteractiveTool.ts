@@ -11,7 +11,7 @@ import {
   type QoTouchEvent,
   type QoWheelEvent,
 } from "./QoButtonEvent.ts";
-import { Tool } from "./Tool.ts";
+import { SettingsTool } from "./SettingsTool.ts";
 import { ToolServices } from "./ToolServices.ts";
 
 /** Which locks of the user's don't hold for a tool. The values are bits. */
@@ -19,7 +19,7 @@ export const CoordinateLockOverrides = { None: 0, ACS: 2, Grid: 4, All: 0xffff }
 export type CoordinateLockOverrides = number;
 
 /** A tool that stays and takes input. Handlers answer whether they took the event; if not, views navigate with it. */
-export abstract class InteractiveTool extends Tool {
+export abstract class InteractiveTool extends SettingsTool {
   /** Set when the tool got the press of a button, so that it also gets what follows. */
   receivedDownEvent = false;
 

@@ -5,7 +5,6 @@ import type { TentativePoint } from "#frontend/tools/locate/TentativePoint.ts";
 import type { ToolAdmin } from "#frontend/tools/ToolAdmin.ts";
 import type { ToolRegistry } from "#frontend/tools/ToolRegistry.ts";
 import type { Localization } from "#quantity/localization/Localization.ts";
-import type { HitDetail } from "./HitDetail.ts";
 import type { PrecisionAid } from "./PrecisionAid.ts";
 
 interface Services {
@@ -18,7 +17,6 @@ interface Services {
   readonly localization: Localization;
   /** Where the page's images are served from. */
   readonly publicPath: string;
-  readonly toolTips: { getToolTip(hit: HitDetail): Promise<HTMLElement | string> };
   /** `undefined` where nothing helps with exact input. */
   readonly trivec?: PrecisionAid;
 }
@@ -61,10 +59,6 @@ export const ToolServices = {
 
   get publicPath(): string {
     return expectServices().publicPath;
-  },
-
-  get toolTips(): Services["toolTips"] {
-    return expectServices().toolTips;
   },
 
   get trivec(): PrecisionAid | undefined {
