@@ -17,6 +17,8 @@ import type { ViewState } from "#frontend/view/ViewState.ts";
 import { queryVisibleFeatures } from "#frontend/viewport/queryVisibleFeatures.ts";
 import { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import type { Viewport } from "#frontend/viewport/Viewport.ts";
+import { Angle } from "#geometry/foundation/Angle.ts";
+import { Vector3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import { makeTestTile, type TestElement } from "#testing/makeTestTile.ts";
@@ -208,6 +210,25 @@ test.each([false, true])("a sheet shows the views that are placed on it (as imag
   const [[r], [, g]] = [colorAt(viewport, onSheet(onRed)), colorAt(viewport, onSheet(onGreen))];
   expect([r, g].map((part) => part > 100)).toEqual([true, true]);
   expect(elementAt(viewport, onSheet(onGreen))).toBe(drawAsRaster ? attachmentId : green.id);
+  VarnixApp.viewManager.dropViewport(viewport);
+});
+
+test("the ground lies under the models, and the sky behind both", async () => {
+  const style = view.getDisplayStyle3d();
+  style.environment = style.environment.withDisplay({ sky: true, ground: true });
+  view.setRotation(StandardView.getStandardRotation(StandardViewId.Front));
+  view.lookAtVolume(range, 2);
+  view.turnCameraOn();
+  view.rotateCameraWorld(Angle.createDegrees(-20), Vector3d.unitX(), range.center);
+  const viewport = await open();
+  const between = { x: 15, y: 5, z: 0 };
+  const withGround = [colorAt(viewport, between), colorAt(viewport, onRed)];
+  style.environment = style.environment.withDisplay({ ground: false });
+  await viewport.waitForSceneCompletion();
+  const withSky = [colorAt(viewport, between), colorAt(viewport, onRed)];
+  expect(withGround[1]).toEqual(withSky[1]);
+  expect(withGround[0]).not.toEqual(withSky[0]);
+  expect(withSky[0]).not.toEqual([0, 0, 0]);
   VarnixApp.viewManager.dropViewport(viewport);
 });
 
