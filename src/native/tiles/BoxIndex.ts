@@ -86,28 +86,79 @@ export class BoxIndex {
     return index;
   }
 
+  /**
+   * The index after a few elements have changed or were added, in the form of `create`. Their boxes come last in their size
+   * class, wherever they are.
+   * @returns also by how much the sum of all versions grows
+   */
+  patch(boxes: Float64Array, ids: Uint32Array): { readonly index: BoxIndex; readonly versionChange: number } {
+    const { classStarts, classSizes, center } = this.data;
+    const added = BoxIndex.create(boxes, ids, center);
+    const changed = new Set(Array.from({ length: added.data.count }, (_, i) => added.idOf(i)));
+    let versionChange = 0;
+    for (let i = 2; i < ids.length; i += 3) versionChange += ids[i];
+
+    const words = new Uint32Array(wordsPerBox * (this.data.count + added.data.count));
+    const starts: number[] = [];
+    const sizes = [...new Set([...classSizes, ...added.data.classSizes])].sort((a, b) => b - a);
+    let count = 0;
+    const take = (source: BoxIndex, box: number) => {
+      words.set(source.words.subarray(wordsPerBox * box, wordsPerBox * (box + 1)), wordsPerBox * count);
+      count++;
+    };
+    for (const size of sizes) {
+      starts.push(count);
+      const old = classSizes.indexOf(size);
+      for (let box = classStarts[old] ?? 0; box < (old < 0 ? 0 : classStarts[old + 1]); box++)
+        if (changed.has(this.idOf(box))) versionChange -= this.words[wordsPerBox * box + 8];
+        else take(this, box);
+      const own = added.data.classSizes.indexOf(size);
+      if (own >= 0)
+        for (let box = added.data.classStarts[own]; box < added.data.classStarts[own + 1]; box++) take(added, box);
+    }
+    const shared = new SharedArrayBuffer(4 * wordsPerBox * count);
+    new Uint32Array(shared).set(words.subarray(0, wordsPerBox * count));
+    const index = new BoxIndex({
+      count,
+      center,
+      boxes: shared,
+      blocks: new SharedArrayBuffer(4 * 6 * Math.ceil(count / blockSize)),
+      classStarts: [...starts, count],
+      classSizes: sizes,
+    });
+    index.fillBlocks();
+    return { index, versionChange };
+  }
+
+  private fillBlocks(): void {
+    const { floats, blocks } = this;
+    for (let box = 0; box < this.data.count; box++) {
+      const block = 6 * Math.floor(box / blockSize);
+      const at = wordsPerBox * box;
+      const isFirst = box % blockSize === 0;
+      for (let i = 0; i < 3; i++) {
+        if (isFirst || floats[at + i] < blocks[block + i]) blocks[block + i] = floats[at + i];
+        if (isFirst || floats[at + i + 3] > blocks[block + i + 3]) blocks[block + i + 3] = floats[at + i + 3];
+      }
+    }
+  }
+
   private fill(order: Uint32Array, boxes: Float64Array, ids: Uint32Array): void {
-    const { floats, words, blocks } = this;
+    const { floats, words } = this;
     const { center } = this.data;
-    const block = new Float64Array(6);
     for (let i = 0; i < order.length; i++) {
       const at = wordsPerBox * i;
       const from = 6 * order[i];
-      if (i % blockSize === 0) block.fill(Infinity, 0, 3).fill(-Infinity, 3, 6);
       for (let axis = 0; axis < 3; axis++) {
-        const low = roundDown(boxes[from + axis] - center[axis]);
-        const high = -roundDown(center[axis] - boxes[from + axis + 3]);
-        floats[at + axis] = low;
-        floats[at + axis + 3] = high;
-        if (low < block[axis]) block[axis] = low;
-        if (high > block[axis + 3]) block[axis + 3] = high;
+        floats[at + axis] = roundDown(boxes[from + axis] - center[axis]);
+        floats[at + axis + 3] = -roundDown(center[axis] - boxes[from + axis + 3]);
       }
       const id = 3 * order[i];
       words[at + 6] = ids[id];
       words[at + 7] = ids[id + 1];
       words[at + 8] = ids[id + 2];
-      if (i % blockSize === blockSize - 1 || i === order.length - 1) blocks.set(block, 6 * Math.floor(i / blockSize));
     }
+    this.fillBlocks();
   }
 
   /**

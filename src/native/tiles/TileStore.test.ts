@@ -26,6 +26,7 @@ function createModel(
     contentRange: undefined,
     rootRange: Range3d.toFloat64Array(root),
     index: BoxIndex.create(boxes, ids, [8, 4, 4]).data,
+    versions: { sum: "0", latest: 0 },
   };
 }
 

@@ -8,6 +8,7 @@ import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { idToInteger } from "#native/ids.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { BoxIndex, type BoxIndexData } from "./BoxIndex.ts";
+import { measurePoints } from "./measurePoints.ts";
 import { computeRootRange } from "./tileRange.ts";
 
 /** What all tiles of a model are made from. Threads share it: it never changes. */
@@ -19,6 +20,15 @@ export interface TileModel {
   readonly contentRange: Float64Array | undefined;
   readonly rootRange: Float64Array;
   readonly index: BoxIndexData;
+  /** When its elements were changed, to find out which ones have been since. */
+  readonly versions: ElementVersions;
+}
+
+export interface ElementVersions {
+  /** The sum of the versions of all elements, in decimal. */
+  readonly sum: string;
+  /** When the last one was changed, as the database has it. */
+  readonly latest: number;
 }
 
 /** Which state of the model its tiles show. */
@@ -34,22 +44,21 @@ export function isSameState(a: TileModelState, b: TileModelState): boolean {
 }
 
 /**
- * Reads the boxes of all elements of a model. Throws for a model that holds no geometry by its class, and when it is
- * cancelled.
+ * Reads the boxes of all elements of a model, or only of those that have changed since it was `known`. Throws for a model
+ * that holds no geometry by its class, and when it is cancelled.
  */
 export function readTileModel(
   connection: SqliteConnection,
   modelId: Id64String,
+  known?: TileModel,
   isCanceled: () => boolean = () => false,
 ): TileModel {
   const is2d = readIs2d(connection, modelId);
   const state = readTileModelState(connection, modelId);
-  const { boxes, ids } = readBoxes(connection, modelId, is2d, isCanceled);
-  const range = new Range3d();
-  for (let i = 0; i < boxes.length; i += 6) {
-    range.extendXYZ(boxes[i], boxes[i + 1], boxes[i + 2]);
-    range.extendXYZ(boxes[i + 3], boxes[i + 4], boxes[i + 5]);
-  }
+  const patched = known && readChanges(connection, known, isCanceled);
+  if (patched) return { ...patched, state };
+  const { boxes, ids, versions } = readBoxes(connection, modelId, is2d, isCanceled);
+  const range = measurePoints(boxes);
   const rootRange = computeRootRange(range);
   if (is2d) {
     rootRange.low.z = -1;
@@ -63,8 +72,27 @@ export function readTileModel(
     contentRange: range.isNull ? undefined : Range3d.toFloat64Array(range),
     rootRange: Range3d.toFloat64Array(rootRange),
     index: BoxIndex.create(boxes, ids, [x, y, z]).data,
+    versions,
   };
 }
+
+/** The model with what has changed since; `undefined` when elements are gone or were undone, or leave its root tile. */
+function readChanges(connection: SqliteConnection, known: TileModel, isCanceled: () => boolean): TileModel | undefined {
+  if (!known.contentRange) return undefined;
+  const { boxes, ids, count, versions } = readBoxes(connection, known.modelId, known.is2d, isCanceled, known);
+  if (boxes.length > maxPatched * 6) return undefined;
+  const { index, versionChange } = new BoxIndex(known.index).patch(boxes, ids);
+  const sum = BigInt(known.versions.sum) + BigInt(versionChange);
+  if (index.data.count !== count || String(sum) !== versions.sum) return undefined;
+  const range = measurePoints(boxes).union(measurePoints(known.contentRange));
+  const [lowX, lowY, lowZ, highX, highY, highZ] = known.rootRange;
+  const root = new Range3d(lowX, lowY, lowZ, highX, highY, highZ);
+  if (!root.containsPoint(range.low) || !root.containsPoint(range.high)) return undefined;
+  return { ...known, contentRange: Range3d.toFloat64Array(range), index: index.data, versions };
+}
+
+/** With more changes, all boxes are sorted anew. */
+const maxPatched = 5000;
 
 /** Reads which state a model is in, as this connection sees it now. */
 export function readTileModelState(connection: SqliteConnection, modelId: Id64String): TileModelState {
@@ -97,8 +125,17 @@ function readIs2d(connection: SqliteConnection, modelId: Id64String): boolean {
   return rows[0][0] === "GeometricModel2d";
 }
 
-/** 2D elements lie in the plane z = 0. */
-function readBoxes(connection: SqliteConnection, modelId: Id64String, is2d: boolean, isCanceled: () => boolean) {
+/**
+ * The boxes of all elements, or of those that were changed since the model was `known`. 2D elements lie in the plane z = 0.
+ * `count` and `versions` are those of all elements.
+ */
+function readBoxes(
+  connection: SqliteConnection,
+  modelId: Id64String,
+  is2d: boolean,
+  isCanceled: () => boolean,
+  known?: TileModel,
+) {
   const id = idToInteger(modelId);
   const table = is2d ? "fundo_GeometricElement2d" : "fundo_GeometricElement3d";
   const readCount = (condition: string, ...values: bigint[]) =>
@@ -107,8 +144,9 @@ function readBoxes(connection: SqliteConnection, modelId: Id64String, is2d: bool
   // Past a tenth of the table, reading all of it is faster than looking up each row.
   const from = `${table} g ${10 * count > readCount("") ? "NOT INDEXED" : ""}`;
   const columns = is2d ? "Low_X,Low_Y,0.0,High_X,High_Y,0.0" : "Low_X,Low_Y,Low_Z,High_X,High_Y,High_Z";
-  const boxes = new Float64Array(6 * count);
-  const ids = new Uint32Array(3 * count);
+  const room = known ? Math.min(count, maxPatched + 1) : count;
+  const boxes = new Float64Array(6 * room);
+  const ids = new Uint32Array(3 * room);
   let found = 0;
   // A function that SQLite calls for each row takes half as long as rows that come as arrays.
   const collect = (
@@ -122,6 +160,7 @@ function readBoxes(connection: SqliteConnection, modelId: Id64String, is2d: bool
     upper: number,
     version: number,
   ) => {
+    if (found === room) return null;
     const at = 6 * found;
     boxes[at] = lowX;
     boxes[at + 1] = lowY;
@@ -137,11 +176,19 @@ function readBoxes(connection: SqliteConnection, modelId: Id64String, is2d: bool
     return null;
   };
   connection.db.function("collect_box", { directOnly: true }, collect as unknown as () => null);
-  connection.readRow(
-    `SELECT count(collect_box(${columns}, g.Id & 4294967295, (g.Id >> 32) & 4294967295,
-        CAST(e.LastMod * 86400000 AS INT) & 4294967295))
+  const version = "(CAST(e.LastMod * 86400000 AS INT) & 4294967295)";
+  const row = connection.readRow(
+    `SELECT count(*), sum(${version}), max(e.LastMod), count(CASE WHEN e.LastMod >= ? THEN
+        collect_box(${columns}, g.Id & 4294967295, (g.Id >> 32) & 4294967295, ${version}) END)
       FROM ${from} CROSS JOIN fundo_Element e ON e.Id=g.Id WHERE g.ModelId=? AND Low_X IS NOT NULL`,
+    known?.versions.latest ?? 0,
     id,
   );
-  return { boxes: boxes.subarray(0, 6 * found), ids: ids.subarray(0, 3 * found) };
+  const versions: ElementVersions = { sum: String(row?.[1] ?? 0), latest: Number(row?.[2] ?? 0) };
+  return {
+    count: Number(row?.[0]),
+    boxes: boxes.subarray(0, 6 * found),
+    ids: ids.subarray(0, 3 * found),
+    versions,
+  };
 }

@@ -51,7 +51,7 @@ class TileFile {
     if (known && isSameState(known.state, state)) return "current";
     const stored = this.store?.readModel(modelId);
     if (stored && isSameState(stored.state, state)) return stored;
-    const model = readTileModel(this.connection, modelId, isCanceled);
+    const model = readTileModel(this.connection, modelId, known ?? stored, isCanceled);
     this.store?.writeModel(model, stored);
     return model;
   }

@@ -3,10 +3,12 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { StandaloneDb } from "#backend/db/StandaloneDb.ts";
+import type { EditTxn } from "#backend/db/txn/EditTxn.ts";
 import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { registerCoreClasses } from "#backend/elements/registerCoreClasses.ts";
 import { hostState } from "#backend/host/hostState.ts";
 import { createSampleModel } from "#backend/sample/createSampleModel.ts";
+import type { GeometricElement3dProps } from "#common/element/ElementProps.ts";
 import type { VarnixRpcProps } from "#common/element/VarnixRpcProps.ts";
 import { ContentIdProvider } from "#common/tile/ContentIdProvider.ts";
 import { computeChildTileProps } from "#common/tile/childTiles.ts";
@@ -14,7 +16,10 @@ import type { ObjectReference } from "#common/tile/getTileObjectReference.ts";
 import { defaultTileOptions } from "#common/tile/TileOptions.ts";
 import type { VarnixTileTreeProps } from "#common/tile/TileProps.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
+import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
+import { BoxIndex } from "#native/tiles/BoxIndex.ts";
+import { readTileModel } from "#native/tiles/readTileModel.ts";
 import { decodeTile } from "#native/tiles/testing/decodeTile.ts";
 import { TileStorage } from "./TileStorage.ts";
 import { VarnixTileRpcImpl } from "./VarnixTileRpcImpl.ts";
@@ -101,6 +106,44 @@ test("after an edit the tiles show the new state, with another GUID", async () =
   const after = await rpc.requestTileTreeProps(model, treeId);
   expect(after.geometryGuid).not.toBe(before.geometryGuid);
   expect(await readLevel(after, 0)).not.toContain(elementId);
+});
+
+type Edit = (txn: EditTxn, props: GeometricElement3dProps) => void;
+
+const edits: readonly (readonly [name: string, edit: Edit, isPatched: boolean])[] = [
+  [
+    "moved",
+    (txn, { id, placement }) => {
+      const origin = Point3d.fromJSON(placement?.origin).plusXYZ(0.1, 0, 0);
+      txn.updateElement({ id, placement: { angles: {}, ...placement, origin } });
+    },
+    true,
+  ],
+  ["copied", (txn, { id, federationGuid, ...props }) => txn.insertElement(props), true],
+  ["deleted", (txn, { id = "" }) => txn.deleteElement(id), false],
+];
+
+test.each(edits)("after an element was %s, the index is what it would be anew", (_, edit, isPatched) => {
+  const { connection } = db.nativeDb;
+  const [, modelId] = queryModels();
+  const known = readTileModel(connection, modelId);
+  const [elementId] =
+    connection.readRow(
+      `SELECT Id FROM fundo_GeometricElement3d WHERE ModelId=? AND Id NOT IN
+        (SELECT ParentId FROM fundo_Element WHERE ParentId IS NOT NULL)`,
+      BigInt(modelId),
+    ) ?? [];
+  const props = db.elements.getElementProps<GeometricElement3dProps>({
+    id: `0x${elementId?.toString(16)}`,
+    wantGeometry: true,
+  });
+  withEditTxn(db, "Edit", (txn) => edit(txn, props));
+  const model = readTileModel(connection, modelId, known);
+  expect(model.rootRange === known.rootRange).toBe(isPatched);
+  const [index, fresh] = [model, readTileModel(connection, modelId)].map((read) => new BoxIndex(read.index));
+  expect(index.findChanges(fresh, 9)).toEqual(new Float64Array());
+  const range = Range3d.fromJSON({ low: [-100, -100, -100], high: [100, 100, 100] });
+  expect(index.select(range, 0, 10_000, [])).toEqual(fresh.select(range, 0, 10_000, []));
 });
 
 test("with a store for tiles, pages are sent there", async () => {
