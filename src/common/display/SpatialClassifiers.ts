@@ -123,7 +123,7 @@ export class SpatialClassifiers implements Iterable<SpatialClassifier> {
   private readonly container: SpatialClassifiersContainer;
   /** In the order of the JSON. */
   private readonly classifiers: SpatialClassifier[] = [];
-  private activeClassifier: SpatialClassifier | undefined;
+  private inUse: SpatialClassifier | undefined;
 
   constructor(container: SpatialClassifiersContainer) {
     this.container = container;
@@ -131,8 +131,8 @@ export class SpatialClassifiers implements Iterable<SpatialClassifier> {
       const classifier = SpatialClassifier.fromJSON(json);
       this.classifiers.push(classifier);
       if (!json.isActive) continue;
-      if (this.activeClassifier) json.isActive = false;
-      else this.activeClassifier = classifier;
+      if (this.inUse) json.isActive = false;
+      else this.inUse = classifier;
     }
   }
 
@@ -141,7 +141,7 @@ export class SpatialClassifiers implements Iterable<SpatialClassifier> {
   }
 
   get active(): SpatialClassifier | undefined {
-    return this.activeClassifier;
+    return this.inUse;
   }
 
   /** Takes an equivalent classifier into use, or none. Returns the one in use afterwards. */
@@ -150,7 +150,7 @@ export class SpatialClassifiers implements Iterable<SpatialClassifier> {
     const index = classifier ? this.findIndex(classifier) : -1;
     if (!props || (classifier && index < 0)) return this.active;
     if (classifier && this.classifiers[index] === this.active) return this.active;
-    this.activeClassifier = this.classifiers[index];
+    this.inUse = this.classifiers[index];
     props.forEach((json, i) => {
       json.isActive = i === index;
     });
@@ -183,7 +183,7 @@ export class SpatialClassifiers implements Iterable<SpatialClassifier> {
     const wasActive = this.classifiers[index] === this.active;
     this.classifiers[index] = replacement;
     props[index] = { ...replacement.toJSON(), ...(wasActive && { isActive: true }) };
-    if (wasActive) this.activeClassifier = replacement;
+    if (wasActive) this.inUse = replacement;
     return true;
   }
 
@@ -195,13 +195,13 @@ export class SpatialClassifiers implements Iterable<SpatialClassifier> {
     const [removed] = this.classifiers.splice(index, 1);
     props.splice(index, 1);
     if (props.length === 0) delete this.container.classifiers;
-    if (removed === this.active) this.activeClassifier = undefined;
+    if (removed === this.active) this.inUse = undefined;
     return removed;
   }
 
   clear(): void {
     this.classifiers.length = 0;
-    this.activeClassifier = undefined;
+    this.inUse = undefined;
     delete this.container.classifiers;
   }
 

@@ -4,6 +4,7 @@ import { Id64, type Id64String } from "#core/ids/Id64.ts";
 import { Point2d } from "#geometry/foundation/Point2d.ts";
 import type { Range3d } from "#geometry/foundation/Range3d.ts";
 import { EntityState } from "./EntityState.ts";
+import { SpatialClassifiersState } from "./SpatialClassifiersState.ts";
 import type { VarnixConnection } from "./VarnixConnection.ts";
 
 /** A model as the page knows it. */
@@ -170,10 +171,18 @@ export class SectionDrawingModelState extends DrawingModelState {
 export class SpatialModelState extends GeometricModel3dState {
   static override readonly className: string = "SpatialModel";
 
+  private classifiersOfReality: SpatialClassifiersState | undefined;
+
   /** Whether the model shows reality data, such as a scanned terrain, in place of elements. */
   get isRealityModel(): boolean {
     const { tilesetUrl, rdSourceKey, tarsiBlob } = this.jsonProperties;
     return Boolean(tilesetUrl || rdSourceKey || tarsiBlob);
+  }
+
+  /** What colours the reality data by elements; `undefined` for a model of elements. */
+  get classifiers(): SpatialClassifiersState | undefined {
+    if (this.isRealityModel) this.classifiersOfReality ??= new SpatialClassifiersState(this.jsonProperties);
+    return this.classifiersOfReality;
   }
 
   override get asSpatialModel(): SpatialModelState {

@@ -5,7 +5,7 @@ import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { IpcApp } from "#frontend/services/IpcApp.ts";
 import { BackendUnderTest } from "#testing/BackendUnderTest.ts";
 import { registerEntityState } from "./entityClasses.ts";
-import { modelStateClasses, PhysicalModelState } from "./ModelState.ts";
+import { modelStateClasses, PhysicalModelState, SpatialModelState } from "./ModelState.ts";
 import { VarnixConnection } from "./VarnixConnection.ts";
 
 const backend = new BackendUnderTest();
@@ -79,6 +79,25 @@ describe("sub-categories", () => {
     expect(await canceled?.promise).toBe(false);
     expect(subcategories.load(walls)).toBeDefined();
   });
+});
+
+test("a reality model is coloured by one classifier, and a dynamic one is never saved", () => {
+  const stored = { modelId: "0x9", name: "zones", expand: 0, flags: { inside: 1, outside: 1 } };
+  const props = { classFullName: "FundoCore:SpatialModel", modeledElement: { id: "0x1c" } };
+  expect(new SpatialModelState(props, model).classifiers).toBeUndefined();
+  const reality = new SpatialModelState(
+    { ...props, jsonProperties: { rdSourceKey: "a", classifiers: [stored] } },
+    model,
+  );
+  const { classifiers } = reality;
+  const [zones] = classifiers ?? [];
+  const dynamic = Object.assign(zones.clone({ name: "now" }), { tileTreeReference: {} });
+  if (classifiers) classifiers.activeClassifier = dynamic;
+  expect(classifiers?.activeClassifier).toBe(dynamic);
+  expect(JSON.stringify(reality)).not.toContain("now");
+  if (classifiers) classifiers.activeClassifier = zones;
+  expect(classifiers?.activeClassifier).toBe(zones);
+  expect(reality.toJSON().jsonProperties).toMatchObject({ classifiers: [{ name: "zones", isActive: true }] });
 });
 
 test("two connections share a model, which the last one closes", async () => {
