@@ -90,6 +90,18 @@ test("a click selects, Ctrl adds and takes away, a click beside everything selec
   expect(await click(between)).toEqual([]);
 });
 
+test.each([
+  ["to the right only what lies inside", -3, 8, []],
+  ["to the right no less", -3, 15, [left]],
+  ["to the left also what is touched", 22, 3, [right, left]],
+])("with Shift, a drag selects %s", async (_, from, to, selected) => {
+  const [first, second] = [Point3d.create(from, -2, 10), Point3d.create(to, 12, 10)].map((p) =>
+    viewport.worldToView(p),
+  );
+  await drag(first, second, 0, { shiftKey: true });
+  expect([...viewport.varnix.selectionSet.elements].toSorted()).toEqual(selected.toSorted());
+});
+
 describe("the point under the cursor stays there", () => {
   test.each([
     ["when the wheel zooms", onLeft, async (at: XAndY) => send("wheel", at, { deltaY: -100 }), { x: 0, y: 0 }],
