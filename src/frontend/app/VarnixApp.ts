@@ -1,5 +1,6 @@
 import { DbResult } from "#core/database/DbResult.ts";
 import { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
+import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
 import { Guid } from "#core/ids/Guid.ts";
@@ -168,7 +169,12 @@ export const VarnixApp = {
     viewManager.onInitialized();
     for (const decorator of [running.ferrix, running.tentativePoint, running.toolAdmin])
       viewManager.addDecorator(decorator);
-    running.toolAdmin.onInitialized();
+    const { toolAdmin } = running;
+    toolAdmin.onInitialized();
+    // Tools hold values in the units of before.
+    quantityFormatter.onToolRestartWanted.addListener(
+      () => void toolAdmin.startDefaultTool().catch(UnexpectedErrors.handle),
+    );
     // Nobody waits for it: who needs it first awaits `whenInitialized`.
     quantityFormatter.onInitialized().catch((error: unknown) => Logger.logError(FrontendLoggerCategory.Package, error));
     VarnixApp.onAfterStartup.raiseEvent();
