@@ -118,6 +118,26 @@ test("update 1,000 elements", async ({ bench }) => {
   await bench("node:sqlite, label and placement", updatePlainly(true)).run();
 });
 
+test("update 100 elements and save each", async ({ bench }) => {
+  const updated = ids.slice(0, 100);
+  const txn = new EditTxn(db, "bench");
+  txn.start();
+  let round = 0;
+  await bench("EditTxn", () => {
+    round++;
+    for (const id of updated) {
+      txn.updateElement({ id, userLabel: `New ${round}` });
+      txn.saveChanges();
+    }
+  }).run();
+  txn.end();
+  const statement = peer.prepare("UPDATE fundo_Element SET UserLabel=?,LastMod=julianday('now') WHERE Id=?");
+  await bench("node:sqlite", () => {
+    round++;
+    for (const id of updated) statement.run(`New ${round}`, Number(id));
+  }).run();
+});
+
 test("read the properties of 1,000 elements", async ({ bench }) => {
   const read = ids.slice(0, count);
   await bench("getElementProps", () => {

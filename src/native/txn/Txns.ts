@@ -104,10 +104,12 @@ export class Txns implements TransactionListener {
     this.savedId = undefined;
     this.told = [this.recorder.read()];
     if (this.told[0].length === 0 && this.tableChanges.length === 0) return;
-    listener?._onCommit?.();
-    // The listener may have changed something itself.
-    const changes = this.recorder.read();
-    this.told = [changes];
+    if (listener?._onCommit) {
+      listener._onCommit();
+      // It may have changed something itself.
+      this.told = [this.recorder.read()];
+    }
+    const [changes] = this.told;
     const type = this.hasNewSchemas ? "Schema" : "Data";
     this.savedId = this.store.add({ type, description: this.description, tableChanges: this.tableChanges, changes });
   }
