@@ -67,6 +67,7 @@ export type { TransferProgress } from "./cloud/databaseBlocks.ts";
 export type { EntoSqlValue } from "./entosql/EntoSqlValueIterator.ts";
 export type { QueriedFile } from "./entosql/QueriedFile.ts";
 export type { RowOptions } from "./entosql/RowReader.ts";
+export { idFromInteger, idToInteger } from "./ids.ts";
 export type { CreateModelFileProps } from "./qvf/createModelFile.ts";
 export type { ComputedProjectExtents, ProjectExtentsOptions } from "./qvf/extents.ts";
 export type { ChangesetIdWithIndex } from "./qvf/fileIds.ts";

@@ -63,6 +63,7 @@ define(
   VarnixHubStatus.PullIsRequired,
   ChangeSetStatus.HasUncommittedChanges,
   ChangeSetStatus.HasLocalChanges,
+  ChangeSetStatus.DownloadCancelled,
   DbResult.QO_SQLITE_CONSTRAINT_FOREIGNKEY,
   DbResult.QO_SQLITE_CONSTRAINT_UNIQUE,
 );

@@ -284,6 +284,11 @@ export class QvfDb {
     return readFileIds(this.connection).varnixId;
   }
 
+  /** Makes the file another model. */
+  setVarnixId(varnixId: GuidString): void {
+    writeFileIds(this.connection, { varnixId });
+  }
+
   getDaxelId(): GuidString {
     return readFileIds(this.connection).daxelId;
   }

@@ -1,0 +1,50 @@
+import { open, rename, rm } from "node:fs/promises";
+import { VarnixError } from "#common/VarnixError.ts";
+import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
+import { Guid } from "#core/ids/Guid.ts";
+
+/** Whether a download goes on. */
+export const ProgressStatus = { Continue: 0, Abort: 1 } as const;
+export type ProgressStatus = (typeof ProgressStatus)[keyof typeof ProgressStatus];
+
+/** Told of the bytes that have arrived, and of all that there are. Its answer can end the download. */
+export type ProgressFunction = (loaded: number, total: number) => ProgressStatus;
+
+const chunkSize = 2 ** 23;
+
+/**
+ * Copies a file. Under its name there is never half a file: it is there once all of it is on the disk.
+ * `onCopied` is told of the bytes of each piece; throwing ends the copy.
+ */
+export async function copyFile(source: string, target: string, onCopied?: (bytes: number) => void): Promise<void> {
+  const unfinished = `${target}.${Guid.createValue()}.new`;
+  try {
+    await using from = await open(source);
+    {
+      await using to = await open(unfinished, "wx");
+      const { size } = await from.stat();
+      const buffer = Buffer.allocUnsafe(Math.max(Math.min(size, chunkSize), 1));
+      for (;;) {
+        const { bytesRead } = await from.read(buffer);
+        if (bytesRead === 0) break;
+        await to.writeFile(buffer.subarray(0, bytesRead));
+        onCopied?.(bytesRead);
+      }
+      await to.sync();
+    }
+    await rename(unfinished, target);
+  } catch (error) {
+    await rm(unfinished, { force: true });
+    throw error;
+  }
+}
+
+/** Adds up the bytes of a download and reports them. Throws when the download is to end. */
+export function reportProgress(total: number, onProgress: ProgressFunction | undefined): (bytes: number) => void {
+  let loaded = 0;
+  return (bytes) => {
+    loaded += bytes;
+    if (onProgress?.(loaded, total) === ProgressStatus.Abort)
+      throw new VarnixError(ChangeSetStatus.DownloadCancelled, "The download was cancelled");
+  };
+}

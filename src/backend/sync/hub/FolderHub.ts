@@ -1,0 +1,166 @@
+import { existsSync, mkdirSync, readdirSync } from "node:fs";
+import { join } from "node:path";
+import { setTimeout } from "node:timers/promises";
+import type { ChangesetFileProps, ChangesetProps } from "#common/element/ChangesetProps.ts";
+import { VarnixError } from "#common/VarnixError.ts";
+import { DbResult } from "#core/database/DbResult.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
+import { Guid, type GuidString } from "#core/ids/Guid.ts";
+import type {
+  BriefcaseArg,
+  HubAccess,
+  HubVarnix,
+  LockingBriefcase,
+  LockStates,
+  NewVarnixProps,
+  VarnixArg,
+} from "./HubAccess.ts";
+import { LocalHub } from "./LocalHub.ts";
+
+/** Another process may write for a while. */
+const attempts = 10;
+
+/** A hub in a folder that everybody who shares the models can write to, such as all profiles of a machine. */
+export class FolderHub implements HubAccess {
+  private readonly folder: string;
+  private readonly user: string;
+  private readonly hubs = new Map<GuidString, LocalHub>();
+
+  /** `user` is the name that others see. */
+  constructor(folder: string, user: string) {
+    this.folder = folder;
+    this.user = user;
+  }
+
+  close(): void {
+    for (const hub of this.hubs.values()) hub.close();
+    this.hubs.clear();
+  }
+
+  /** Runs an operation of the hub of one model; again when another process keeps it from writing. */
+  private async run<T>({ varnixId }: VarnixArg, operation: (hub: LocalHub) => T | Promise<T>): Promise<T> {
+    for (let attempt = 1; ; attempt++) {
+      try {
+        return await operation(this.open(varnixId));
+      } catch (error) {
+        if (attempt === attempts || !VarnixError.isError(error, DbResult.QO_SQLITE_BUSY)) throw error;
+        await setTimeout(20 * attempt * Math.random());
+      }
+    }
+  }
+
+  private open(varnixId: GuidString): LocalHub {
+    const known = this.hubs.get(varnixId);
+    const rootDir = this.folderOf(varnixId);
+    if (known && existsSync(rootDir)) return known;
+    // Somebody has deleted the model, or made the folder anew.
+    known?.close();
+    this.hubs.delete(varnixId);
+    const hub = new LocalHub(rootDir, varnixId, this.user);
+    this.hubs.set(varnixId, hub);
+    return hub;
+  }
+
+  private folderOf(varnixId: GuidString): string {
+    if (!Guid.isGuid(varnixId)) throw new VarnixError(VarnixStatus.BadArg, `"${varnixId}" is not the id of a model`);
+    return join(this.folder, varnixId.toLowerCase());
+  }
+
+  // Models
+
+  async createVarnix(props: NewVarnixProps): Promise<GuidString> {
+    const varnixId = Guid.createValue();
+    mkdirSync(this.folder, { recursive: true });
+    LocalHub.create(this.folderOf(varnixId), varnixId, props);
+    return varnixId;
+  }
+
+  getVarnix(arg: VarnixArg): Promise<HubVarnix> {
+    return this.run(arg, (hub) => hub.varnix);
+  }
+
+  async queryVarnixs({ daxelId }: { readonly daxelId: GuidString }): Promise<HubVarnix[]> {
+    const names = existsSync(this.folder) ? readdirSync(this.folder) : [];
+    const varnixs = await Promise.all(names.filter(Guid.isGuid).map((varnixId) => this.getVarnix({ varnixId })));
+    return varnixs.filter((varnix) => varnix.daxelId === daxelId);
+  }
+
+  async deleteVarnix(arg: VarnixArg): Promise<void> {
+    await this.run(arg, (hub) => hub.cleanup());
+    this.hubs.delete(arg.varnixId);
+  }
+
+  // Briefcases
+
+  acquireNewBriefcaseId({ alias, ...arg }: VarnixArg & { readonly alias?: string }): Promise<number> {
+    return this.run(arg, (hub) => hub.acquireNewBriefcaseId(this.user, alias));
+  }
+
+  releaseBriefcaseId(arg: BriefcaseArg): Promise<void> {
+    return this.run(arg, (hub) => hub.releaseBriefcaseId(arg.briefcaseId));
+  }
+
+  // History
+
+  getLatestChangeset(arg: VarnixArg): Promise<ChangesetProps> {
+    return this.run(arg, (hub) => hub.getChangesetByIndex(hub.latestChangesetIndex));
+  }
+
+  queryChangeset(arg: Parameters<HubAccess["queryChangeset"]>[0]): Promise<ChangesetProps> {
+    return this.run(arg, (hub) => hub.getChangesetByIndex(hub.resolveChangeset(arg.changeset)));
+  }
+
+  queryChangesets(arg: Parameters<HubAccess["queryChangesets"]>[0]): Promise<ChangesetProps[]> {
+    return this.run(arg, (hub) => hub.queryChangesets(arg.range));
+  }
+
+  downloadChangesets(arg: Parameters<HubAccess["downloadChangesets"]>[0]): Promise<ChangesetFileProps[]> {
+    return this.run(arg, (hub) => hub.downloadChangesets(arg.range, arg.targetDir, arg.onProgress));
+  }
+
+  pushChangeset(arg: Parameters<HubAccess["pushChangeset"]>[0]): Promise<number> {
+    return this.run(arg, (hub) => hub.addChangeset(arg.changeset));
+  }
+
+  // Checkpoints
+
+  async uploadCheckpoint(arg: Parameters<HubAccess["uploadCheckpoint"]>[0]): Promise<void> {
+    await this.run(arg, (hub) => hub.uploadCheckpoint(arg));
+  }
+
+  queryCheckpoints(arg: Parameters<HubAccess["queryCheckpoints"]>[0]): Promise<number[]> {
+    return this.run(arg, (hub) => hub.getCheckpoints(arg.range));
+  }
+
+  async downloadCheckpoint(arg: Parameters<HubAccess["downloadCheckpoint"]>[0]): Promise<void> {
+    await this.run(arg, (hub) => hub.downloadCheckpoint(arg));
+  }
+
+  // Locks
+
+  acquireLocks({ changeset, ...arg }: LockingBriefcase, locks: LockStates): Promise<void> {
+    const { briefcaseId } = arg;
+    return this.run(arg, (hub) => {
+      hub.locks.acquireLocks(locks, { briefcaseId, changesetIndex: hub.resolveChangeset(changeset) });
+    });
+  }
+
+  abandonLocks(arg: BriefcaseArg, locks: LockStates): Promise<void> {
+    return this.run(arg, (hub) => hub.locks.abandonLocks(locks, arg.briefcaseId));
+  }
+
+  releaseAllLocks(arg: Parameters<HubAccess["releaseAllLocks"]>[0]): Promise<void> {
+    return this.run(arg, (hub) => hub.locks.releaseAllLocks(arg.briefcaseId, hub.resolveChangeset(arg.changeset)));
+  }
+
+  abandonAllLocks(arg: BriefcaseArg): Promise<void> {
+    return this.run(arg, (hub) => hub.locks.releaseAllLocks(arg.briefcaseId, 0));
+  }
+
+  queryAllLocks(arg: BriefcaseArg): Promise<LockStates> {
+    return this.run(arg, (hub) => {
+      hub.getBriefcase(arg.briefcaseId);
+      return new Map(hub.locks.queryAllLocks(arg.briefcaseId).map(({ id, state }) => [id, state]));
+    });
+  }
+}

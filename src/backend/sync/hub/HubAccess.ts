@@ -1,0 +1,112 @@
+import type { ProgressFunction } from "#backend/sync/copyFile.ts";
+import type { ChangesetFileProps, ChangesetProps } from "#common/element/ChangesetProps.ts";
+import type { LockState } from "#common/element/LockState.ts";
+import type { GuidString } from "#core/ids/Guid.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
+import type { ChangesetIdWithIndex } from "#native/VarnixNative.ts";
+
+export interface VarnixArg {
+  readonly varnixId: GuidString;
+}
+
+/** One of the copies of a model that people work on. */
+export interface BriefcaseArg extends VarnixArg {
+  readonly briefcaseId: number;
+}
+
+/** A briefcase that asks for locks, with where in the model's history it stands. */
+export interface LockingBriefcase extends BriefcaseArg {
+  readonly changeset: ChangesetIdWithIndex;
+}
+
+/** Both ends are included; all from the first to the last unless given. */
+export interface ChangesetRange {
+  readonly first?: number;
+  readonly end?: number;
+}
+
+export interface NewVarnixProps {
+  readonly daxelId: GuidString;
+  readonly varnixName: string;
+  readonly description?: string;
+  /** The model file that the hub copies as the first version. */
+  readonly version0: string;
+  /** With false, everybody may change everything, and clashes are settled when changes are merged. */
+  readonly usesLocks?: boolean;
+}
+
+/** A model as the hub lists it. */
+export interface HubVarnix extends VarnixArg {
+  readonly daxelId: GuidString;
+  readonly name: string;
+  readonly description: string;
+  readonly usesLocks: boolean;
+}
+
+export type LockStates = ReadonlyMap<Id64String, LockState>;
+
+/** Where people share models: it keeps their history, and says who may change what. */
+export interface HubAccess {
+  // Models
+
+  /** Takes a copy of a model file as the first version of a new model. Returns the new model's id. */
+  createVarnix(props: NewVarnixProps): Promise<GuidString>;
+  /** Throws `NotFound` when there is no such model. */
+  getVarnix(arg: VarnixArg): Promise<HubVarnix>;
+  queryVarnixs(arg: { readonly daxelId: GuidString }): Promise<HubVarnix[]>;
+  /** Refused while somebody has a briefcase of it. */
+  deleteVarnix(arg: VarnixArg): Promise<void>;
+
+  // Briefcases
+
+  /** An id that no copy of the model has ever had. `alias` is what others see. */
+  acquireNewBriefcaseId(arg: VarnixArg & { readonly alias?: string }): Promise<number>;
+  /** Takes an id back, and all locks of the briefcase. */
+  releaseBriefcaseId(arg: BriefcaseArg): Promise<void>;
+
+  // History
+
+  /** The record of the state before the first changeset when there is none. */
+  getLatestChangeset(arg: VarnixArg): Promise<ChangesetProps>;
+  queryChangeset(arg: VarnixArg & { readonly changeset: Partial<ChangesetIdWithIndex> }): Promise<ChangesetProps>;
+  queryChangesets(arg: VarnixArg & { readonly range?: ChangesetRange }): Promise<ChangesetProps[]>;
+  /** Copies changeset files into a folder, in their order. The files are the caller's. */
+  downloadChangesets(
+    arg: VarnixArg & {
+      readonly range?: ChangesetRange;
+      readonly targetDir: string;
+      readonly onProgress?: ProgressFunction;
+    },
+  ): Promise<ChangesetFileProps[]>;
+  /**
+   * Adds a changeset to the history and returns its index. Throws `PullIsRequired` when it doesn't follow the last one.
+   * One that is there already is not added again.
+   */
+  pushChangeset(arg: VarnixArg & { readonly changeset: Omit<ChangesetFileProps, "index"> }): Promise<number>;
+
+  // Checkpoints
+
+  /** Keeps a copy of the model as it was after a changeset. */
+  uploadCheckpoint(arg: VarnixArg & { readonly changesetIndex: number; readonly localFile: string }): Promise<void>;
+  queryCheckpoints(arg: VarnixArg & { readonly range?: ChangesetRange }): Promise<number[]>;
+  /** Copies a checkpoint. When there is none of the changeset itself, it is of an earlier one: the file says which. */
+  downloadCheckpoint(
+    arg: VarnixArg & {
+      readonly changeset: ChangesetIdWithIndex;
+      readonly targetFile: string;
+      readonly onProgress?: ProgressFunction;
+    },
+  ): Promise<void>;
+
+  // Locks
+
+  /** Gives a briefcase all locks that it asks for, or none. Throws `ConflictingLocksError` or `PullIsRequired`. */
+  acquireLocks(briefcase: LockingBriefcase, locks: LockStates): Promise<void>;
+  /** Lowers locks to the given states. The briefcase has changed nothing under them, so nobody has to pull for them. */
+  abandonLocks(briefcase: BriefcaseArg, locks: LockStates): Promise<void>;
+  /** Gives all locks of a briefcase back after a push: who wants them next has to pull that changeset first. */
+  releaseAllLocks(arg: BriefcaseArg & { readonly changeset: ChangesetIdWithIndex }): Promise<void>;
+  /** Like `releaseAllLocks`, when the briefcase has changed nothing. */
+  abandonAllLocks(briefcase: BriefcaseArg): Promise<void>;
+  queryAllLocks(briefcase: BriefcaseArg): Promise<LockStates>;
+}

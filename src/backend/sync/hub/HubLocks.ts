@@ -1,0 +1,236 @@
+import type { SqlRow, StateDb } from "#backend/sync/StateDb.ts";
+import { type ConflictingLock, ConflictingLocksError } from "#common/element/ConflictingLocksError.ts";
+import { LockState } from "#common/element/LockState.ts";
+import { VarnixError } from "#common/VarnixError.ts";
+import { VarnixHubStatus } from "#core/errors/VarnixHubStatus.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
+import { idFromInteger, idToInteger } from "#native/VarnixNative.ts";
+import type { LockStates } from "./HubAccess.ts";
+
+/** The tables of locks. Rows of released locks stay: they say which changesets the next holder needs. */
+export const lockTables = `
+CREATE TABLE IF NOT EXISTS locks(id INTEGER PRIMARY KEY, level INT NOT NULL, lastExclusiveReleaseChangesetIndex INT,
+  lastSharedReleaseChangesetIndex INT, briefcaseId INT);
+CREATE INDEX IF NOT EXISTS ix_locks ON locks(briefcaseId) WHERE briefcaseId IS NOT NULL;
+CREATE TABLE IF NOT EXISTS sharedLocks(lockId INT NOT NULL, briefcaseId INT NOT NULL, PRIMARY KEY(lockId,briefcaseId)) WITHOUT ROWID;
+CREATE INDEX IF NOT EXISTS ix_sharedLocks ON sharedLocks(briefcaseId)`;
+
+export interface LockRequest {
+  readonly id: Id64String;
+  readonly state: LockState;
+}
+
+/** A lock as it is before a request. */
+export interface LockStatus {
+  readonly state: LockState;
+  /** The changeset with which it was last given back. */
+  readonly lastExclusiveReleaseChangesetIndex?: number;
+  readonly lastSharedReleaseChangesetIndex?: number;
+}
+
+/** What the rules need to know of the briefcase that asks. */
+export interface LockHolder {
+  readonly briefcaseId: number;
+  readonly changesetIndex: number;
+}
+
+export interface LockRecord extends Omit<LockStatus, "state"> {
+  readonly id: Id64String;
+  readonly level: LockState;
+  /** Of an exclusive lock. */
+  readonly briefcaseId?: number;
+}
+
+/** Who may change which elements of one model: at most one briefcase at a time. */
+export class HubLocks {
+  private readonly db: StateDb;
+  /** Returns what people call a briefcase. */
+  private readonly nameOf: (briefcaseId: number) => string;
+
+  constructor(db: StateDb, nameOf: (briefcaseId: number) => string) {
+    this.db = db;
+    this.nameOf = nameOf;
+  }
+
+  /** Grants all requests or none. */
+  acquireLocks(locks: LockStates, briefcase: LockHolder): void {
+    this.db.transact(() => {
+      const conflicts: ConflictingLock[] = [];
+      for (const [id, state] of locks) this.requestLock({ id, state }, briefcase, conflicts);
+      if (conflicts.length > 0) throw this.refuse(conflicts);
+    });
+  }
+
+  /** Adds those that are in the way to `conflicts`. */
+  private requestLock(request: LockRequest, briefcase: LockHolder, conflicts: ConflictingLock[]): void {
+    const { id: objectId, state } = request;
+    const lock = this.readLock(objectId);
+    const isMine = lock?.briefcaseId === briefcase.briefcaseId;
+    if (lock?.briefcaseId !== undefined && !isMine) {
+      conflicts.push({ objectId, state: LockState.Exclusive, briefcaseIds: [lock.briefcaseId] });
+      return;
+    }
+    // An exclusive lock includes a shared one.
+    if (isMine && state !== LockState.None) return;
+    const others = this.querySharedLockHolders(objectId);
+    others.delete(briefcase.briefcaseId);
+    if (state === LockState.Exclusive && others.size > 0)
+      conflicts.push({ objectId, state: LockState.Shared, briefcaseIds: [...others] });
+    else this.reserveLock({ ...lock, state: lock?.level ?? LockState.None }, request, briefcase);
+  }
+
+  private refuse(conflicts: readonly ConflictingLock[]): ConflictingLocksError {
+    const holders = new Set(conflicts.flatMap(({ briefcaseIds }) => briefcaseIds));
+    const names = Array.from(holders, this.nameOf).join(", ");
+    return new ConflictingLocksError(`Locked by ${names}`, { conflictingLocks: conflicts }, conflicts);
+  }
+
+  /** Grants one request, unless the briefcase lacks changes that were made under the lock. */
+  reserveLock(currentStatus: LockStatus, request: LockRequest, briefcase: LockHolder): void {
+    const { id, state } = request;
+    const { briefcaseId } = briefcase;
+    if (state === LockState.None) {
+      this.releaseLock(id, briefcaseId, 0);
+      return;
+    }
+    if (this.doesBriefcaseRequirePullBeforeLock(currentStatus, request, briefcase))
+      throw new VarnixError(VarnixHubStatus.PullIsRequired, "pull is required to obtain lock");
+    if (state === LockState.Shared && currentStatus.state === LockState.Exclusive)
+      throw new Error("cannot acquire shared lock because an exclusive lock is already held");
+    this.db.write(
+      "cannot insert lock",
+      `INSERT INTO locks(id,level,briefcaseId) VALUES(?,?,?)
+        ON CONFLICT(id) DO UPDATE SET level=excluded.level,briefcaseId=excluded.briefcaseId`,
+      idToInteger(id),
+      state,
+      state === LockState.Exclusive ? briefcaseId : null,
+    );
+    if (state === LockState.Shared) this.addSharedLockRecord(id, briefcaseId);
+    else this.removeSharedLock(id, briefcaseId);
+  }
+
+  doesBriefcaseRequirePullBeforeLock(
+    { lastExclusiveReleaseChangesetIndex = 0, lastSharedReleaseChangesetIndex = 0 }: LockStatus,
+    { state }: LockRequest,
+    { changesetIndex }: LockHolder,
+  ): boolean {
+    if (state === LockState.None) return false;
+    if (lastExclusiveReleaseChangesetIndex > changesetIndex) return true;
+    return state === LockState.Exclusive && lastSharedReleaseChangesetIndex > changesetIndex;
+  }
+
+  /** Lowers locks to the given states. Those that the briefcase doesn't hold stay as they are. */
+  abandonLocks(locks: LockStates, briefcaseId: number): void {
+    this.db.transact(() => {
+      for (const [id, state] of locks) {
+        if (state === LockState.None) this.releaseLock(id, briefcaseId, 0);
+        else if (state === LockState.Shared && this.readLock(id)?.briefcaseId === briefcaseId)
+          this.downgradeExclusiveLockToShared(id, briefcaseId);
+      }
+    });
+  }
+
+  /** With index 0, nobody has to pull anything for the locks. */
+  releaseAllLocks(briefcaseId: number, changesetIndex: number): void {
+    this.db.transact(() => {
+      for (const { id } of this.queryAllLocks(briefcaseId)) this.releaseLock(id, briefcaseId, changesetIndex);
+    });
+  }
+
+  private releaseLock(id: Id64String, briefcaseId: number, changesetIndex: number): void {
+    if (this.readLock(id)?.briefcaseId === briefcaseId) {
+      this.updateLockExclusiveChangeset(id, changesetIndex);
+      this.clearLock(id);
+      return;
+    }
+    if (!this.removeSharedLock(id, briefcaseId)) return;
+    this.updateLockSharedChangeset(id, changesetIndex);
+    if (this.querySharedLockHolders(id).size === 0) this.clearLock(id);
+  }
+
+  downgradeExclusiveLockToShared(lockId: Id64String, briefcaseId: number): void {
+    const sql = "UPDATE locks SET level=?,briefcaseId=NULL WHERE id=? AND briefcaseId=? AND level=?";
+    const { Shared, Exclusive } = LockState;
+    if (this.db.write("can't downgrade lock", sql, Shared, idToInteger(lockId), briefcaseId, Exclusive) !== 1)
+      throw new VarnixError(
+        VarnixHubStatus.LockOwnedByAnotherBriefcase,
+        "lock not held by this briefcase or lock is not exclusive",
+      );
+    this.addSharedLockRecord(lockId, briefcaseId);
+  }
+
+  addSharedLockRecord(lockId: Id64String, briefcaseId: number): void {
+    const sql = "INSERT INTO sharedLocks(lockId,briefcaseId) VALUES(?,?) ON CONFLICT DO NOTHING";
+    this.db.write("cannot insert shared lock", sql, idToInteger(lockId), briefcaseId);
+  }
+
+  /** Returns whether the briefcase shared the lock. */
+  removeSharedLock(lockId: Id64String, briefcaseId: number): boolean {
+    const sql = "DELETE FROM sharedLocks WHERE lockId=? AND briefcaseId=?";
+    return this.db.write("can't remove shared lock", sql, idToInteger(lockId), briefcaseId) > 0;
+  }
+
+  clearLock(id: Id64String): void {
+    const sql = "UPDATE locks SET level=?,briefcaseId=NULL WHERE id=?";
+    this.db.write("can't release lock", sql, LockState.None, idToInteger(id));
+  }
+
+  updateLockExclusiveChangeset(id: Id64String, index: number): void {
+    if (index <= 0) return;
+    const sql = "UPDATE locks SET lastExclusiveReleaseChangesetIndex=? WHERE id=?";
+    this.db.write("can't update lock exclusive changeSetId", sql, index, idToInteger(id));
+  }
+
+  updateLockSharedChangeset(id: Id64String, index: number): void {
+    if (index <= 0) return;
+    const sql = "UPDATE locks SET lastSharedReleaseChangesetIndex=? WHERE id=?";
+    this.db.write("can't update lock shared changeSetId", sql, index, idToInteger(id));
+  }
+
+  querySharedLockHolders(elementId: Id64String): Set<number> {
+    const rows = this.db.readRows("SELECT briefcaseId FROM sharedLocks WHERE lockId=?", idToInteger(elementId));
+    return new Set(rows.map(([briefcaseId]) => Number(briefcaseId)));
+  }
+
+  /** What a briefcase holds: exclusive locks first. */
+  queryAllLocks(briefcaseId: number): LockRequest[] {
+    const read = (sql: string, state: LockState) =>
+      this.db.readRows(sql, briefcaseId).map(([id]) => ({ id: idFromInteger(id as bigint), state }));
+    return [
+      ...read("SELECT id FROM locks WHERE briefcaseId=?", LockState.Exclusive),
+      ...read("SELECT lockId FROM sharedLocks WHERE briefcaseId=?", LockState.Shared),
+    ];
+  }
+
+  /** Every lock that anybody has ever had, for diagnosis. */
+  queryLocks(): LockRecord[] {
+    return this.db.readRows(`${selectLocks} ORDER BY id`).map(toLockRecord);
+  }
+
+  /** Every holder of a shared lock, for diagnosis. */
+  queryAllSharedLocks(): { readonly id: Id64String; readonly briefcaseId: number }[] {
+    return this.db
+      .readRows("SELECT lockId,briefcaseId FROM sharedLocks")
+      .map(([id, briefcaseId]) => ({ id: idFromInteger(id as bigint), briefcaseId: Number(briefcaseId) }));
+  }
+
+  /** `undefined` for an element that nobody has ever locked. */
+  private readLock(id: Id64String): LockRecord | undefined {
+    const row = this.db.readRow(`${selectLocks} WHERE id=?`, idToInteger(id));
+    return row && toLockRecord(row);
+  }
+}
+
+const selectLocks =
+  "SELECT id,level,briefcaseId,lastExclusiveReleaseChangesetIndex,lastSharedReleaseChangesetIndex FROM locks";
+
+function toLockRecord([id, level, ...rest]: SqlRow): LockRecord {
+  const [briefcaseId, exclusiveIndex, sharedIndex] = rest.map((value) => (value === null ? undefined : Number(value)));
+  return {
+    id: idFromInteger(id as bigint),
+    level: Number(level) as LockState,
+    ...(briefcaseId !== undefined && { briefcaseId }),
+    ...(exclusiveIndex !== undefined && { lastExclusiveReleaseChangesetIndex: exclusiveIndex }),
+    ...(sharedIndex !== undefined && { lastSharedReleaseChangesetIndex: sharedIndex }),
+  };
+}

@@ -1,0 +1,371 @@
+import { existsSync, mkdirSync, renameSync, rmSync, statSync } from "node:fs";
+import { join } from "node:path";
+import { copyFile, type ProgressFunction, reportProgress } from "#backend/sync/copyFile.ts";
+import { type SqlRow, StateDb } from "#backend/sync/StateDb.ts";
+import type { ChangesetFileProps, ChangesetProps, ChangesetType } from "#common/element/ChangesetProps.ts";
+import { VarnixError } from "#common/VarnixError.ts";
+import { DbResult } from "#core/database/DbResult.ts";
+import { VarnixHubStatus } from "#core/errors/VarnixHubStatus.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
+import type { GuidString } from "#core/ids/Guid.ts";
+import type { ChangesetIdWithIndex } from "#native/VarnixNative.ts";
+import { createFirstVersion } from "./createFirstVersion.ts";
+import type { ChangesetRange, HubVarnix, NewVarnixProps } from "./HubAccess.ts";
+import { HubLocks, lockTables } from "./HubLocks.ts";
+
+export interface BriefcaseRecord {
+  readonly id: number;
+  readonly user: string;
+  /** What others see. */
+  readonly alias: string;
+  /** Whether it is in use. An id that was given back is never given out again. */
+  readonly assigned: boolean;
+}
+
+const tables = `
+CREATE TABLE IF NOT EXISTS model(daxelId TEXT NOT NULL, name TEXT NOT NULL, description TEXT NOT NULL, usesLocks INT NOT NULL);
+CREATE TABLE IF NOT EXISTS briefcases(id INTEGER PRIMARY KEY AUTOINCREMENT, user TEXT NOT NULL, alias TEXT NOT NULL,
+  assigned INT NOT NULL DEFAULT 1);
+CREATE TABLE IF NOT EXISTS timeline(csIndex INTEGER PRIMARY KEY, csId TEXT NOT NULL UNIQUE, description TEXT, size NUMBER, type INT,
+  pushDate TEXT, user TEXT, briefcaseId INT, uncompressedSize INT);
+CREATE TABLE IF NOT EXISTS versions(name TEXT PRIMARY KEY, csIndex INT NOT NULL) WITHOUT ROWID;
+CREATE TABLE IF NOT EXISTS checkpoints(csIndex INTEGER PRIMARY KEY);
+${lockTables}`;
+
+/** The state before the first changeset. */
+const version0: ChangesetProps = {
+  description: "version0",
+  changesType: 0,
+  briefcaseId: 0,
+  index: 0,
+  size: 0,
+  uncompressedSize: 0,
+  id: "",
+  parentId: "",
+  pushDate: "",
+  userCreated: "",
+};
+
+/**
+ * The hub of one model, in a folder that any number of processes use at the same time: `hub.db`, `changesets/<id>` and
+ * `checkpoints/<index>`. A file is there before its record, so a process may end at any moment.
+ */
+export class LocalHub {
+  readonly varnixId: GuidString;
+  readonly rootDir: string;
+  readonly locks: HubLocks;
+  private readonly db: StateDb;
+  private readonly user: string;
+
+  /** `user` is the name under which this process writes. */
+  constructor(rootDir: string, varnixId: GuidString, user: string) {
+    if (!existsSync(rootDir)) throw new VarnixError(VarnixStatus.NotFound, `The hub has no model ${varnixId}`);
+    this.varnixId = varnixId;
+    this.rootDir = rootDir;
+    this.user = user;
+    this.db = new StateDb(join(rootDir, "hub.db"), tables);
+    this.locks = new HubLocks(this.db, (briefcaseId) => this.getBriefcase(briefcaseId).alias);
+  }
+
+  /** Makes the folder of a new model, with a copy of a model file as its first checkpoint. */
+  static create(rootDir: string, varnixId: GuidString, props: NewVarnixProps): void {
+    const unfinished = `${rootDir}.new`;
+    const checkpoints = join(unfinished, "checkpoints");
+    try {
+      mkdirSync(checkpoints, { recursive: true });
+      mkdirSync(join(unfinished, "changesets"));
+      createFirstVersion(props.version0, join(checkpoints, "0"), { varnixId, daxelId: props.daxelId });
+      const db = new StateDb(join(unfinished, "hub.db"), tables);
+      try {
+        const { daxelId, varnixName, description = "", usesLocks = true } = props;
+        const sql = "INSERT INTO model(daxelId,name,description,usesLocks) VALUES(?,?,?,?)";
+        db.write("can't insert model", sql, daxelId, varnixName, description, usesLocks ? 1 : 0);
+        db.write("can't insert checkpoint", "INSERT INTO checkpoints(csIndex) VALUES(0)");
+      } finally {
+        db.close();
+      }
+      renameSync(unfinished, rootDir);
+    } catch (error) {
+      rmSync(unfinished, { recursive: true, force: true });
+      throw error;
+    }
+  }
+
+  get varnix(): HubVarnix {
+    const row = this.db.readRow("SELECT daxelId,name,description,usesLocks FROM model");
+    if (!row) throw new VarnixError(VarnixStatus.NotFound, `The hub has no record of model ${this.varnixId}`);
+    const [daxelId, name, description, usesLocks] = row;
+    return {
+      varnixId: this.varnixId,
+      daxelId: String(daxelId),
+      name: String(name),
+      description: String(description),
+      usesLocks: usesLocks !== 0n,
+    };
+  }
+
+  get varnixName(): string {
+    return this.varnix.name;
+  }
+
+  close(): void {
+    this.db.close();
+  }
+
+  /** Deletes the model with its history. Refused while somebody has a briefcase of it. */
+  cleanup(): void {
+    const [briefcase] = this.getBriefcases();
+    if (briefcase)
+      throw new VarnixError(
+        VarnixStatus.BadRequest,
+        `${this.varnixName} is still in use: ${briefcase.alias} has a briefcase`,
+      );
+    this.close();
+    rmSync(this.rootDir, { recursive: true, force: true });
+  }
+
+  // Briefcases
+
+  acquireNewBriefcaseId(user: string, alias?: string): number {
+    return this.db.transact(() => {
+      // Ids up to 1 have a meaning of their own.
+      const last = this.db.readRow("SELECT max(id) FROM briefcases")?.[0];
+      const id = Math.max(Number(last ?? 0), 1) + 1;
+      const sql = "INSERT INTO briefcases(id,user,alias) VALUES(?,?,?)";
+      this.db.write("can't insert briefcaseId in mock database", sql, id, user, alias ?? `${user} (${id})`);
+      return id;
+    });
+  }
+
+  releaseBriefcaseId(id: number): void {
+    this.db.transact(() => {
+      this.locks.releaseAllLocks(id, 0);
+      this.db.write(`briefcaseId ${id} was not reserved`, "UPDATE briefcases SET assigned=0 WHERE id=?", id);
+    });
+  }
+
+  getBriefcases(onlyAssigned = true): BriefcaseRecord[] {
+    const rows = this.db.readRows(`${selectBriefcases} WHERE assigned>=? ORDER BY id`, onlyAssigned ? 1 : 0);
+    return rows.map(toBriefcase);
+  }
+
+  getBriefcaseIds(user: string): number[] {
+    return this.getBriefcases()
+      .filter((briefcase) => briefcase.user === user)
+      .map(({ id }) => id);
+  }
+
+  /** Also one that was given back. */
+  getBriefcase(id: number): BriefcaseRecord {
+    const row = this.db.readRow(`${selectBriefcases} WHERE id=?`, id);
+    if (!row) throw new VarnixError(VarnixStatus.NotFound, "no briefcase with that id");
+    return toBriefcase(row);
+  }
+
+  // History
+
+  get latestChangesetIndex(): number {
+    return Number(this.db.readRow("SELECT max(csIndex) FROM timeline")?.[0] ?? 0);
+  }
+
+  getChangesetIndex(id: string): number {
+    if (id === "") return 0;
+    const row = this.db.readRow("SELECT csIndex FROM timeline WHERE csId=?", id);
+    if (!row) throw new VarnixError(DbResult.QO_SQLITE_DONE, `changeset ${id} not found`);
+    return Number(row[0]);
+  }
+
+  /** By index where there is one, else by id. */
+  resolveChangeset({ id = "", index }: Partial<ChangesetIdWithIndex>): number {
+    return index ?? this.getChangesetIndex(id);
+  }
+
+  getPreviousIndex(index: number): number {
+    return Number(this.db.readRow("SELECT max(csIndex) FROM timeline WHERE csIndex<?", index)?.[0] ?? 0);
+  }
+
+  getParentId(index: number): string {
+    if (index <= 0) return "";
+    const row = this.db.readRow("SELECT csId FROM timeline WHERE csIndex=?", this.getPreviousIndex(index));
+    return String(row?.[0] ?? "");
+  }
+
+  getChangesetByIndex(index: number): ChangesetProps {
+    if (index <= 0) return version0;
+    const [changeset] = this.queryChangesets({ first: index, end: index });
+    if (!changeset) throw new VarnixError(DbResult.QO_SQLITE_DONE, `changeset at index ${index} not found`);
+    return changeset;
+  }
+
+  queryChangesets({ first = 0, end = this.latestChangesetIndex }: ChangesetRange = {}): ChangesetProps[] {
+    const rows = this.db.readRows(
+      `SELECT csIndex,csId,description,size,type,pushDate,user,briefcaseId,uncompressedSize
+        FROM timeline WHERE csIndex BETWEEN ? AND ? ORDER BY csIndex`,
+      first,
+      end,
+    );
+    let parentId = rows.length > 0 ? this.getParentId(Number(rows[0][0])) : "";
+    return rows.map(([index, id, description, size, type, pushDate, user, briefcaseId, uncompressedSize]) => {
+      const changeset = {
+        id: String(id),
+        index: Number(index),
+        parentId,
+        changesType: Number(type) as ChangesetType,
+        description: String(description),
+        briefcaseId: Number(briefcaseId),
+        pushDate: String(pushDate),
+        userCreated: String(user),
+        size: Number(size),
+        uncompressedSize: Number(uncompressedSize),
+      };
+      parentId = changeset.id;
+      return changeset;
+    });
+  }
+
+  /** See `HubAccess.pushChangeset`. */
+  async addChangeset(changeset: Omit<ChangesetFileProps, "index">): Promise<number> {
+    const { id, parentId, pathname } = changeset;
+    if (!/^[0-9a-f]+$/i.test(id)) throw new VarnixError(VarnixStatus.BadArg, `"${id}" is not the id of a changeset`);
+    this.getBriefcase(changeset.briefcaseId);
+    const file = this.changesetFile(id);
+    const findPlace = (): { readonly index: number; readonly isThere: boolean } => {
+      const known = this.db.readRow("SELECT csIndex FROM timeline WHERE csId=?", id);
+      if (known) return { index: Number(known[0]), isThere: true };
+      const { latestChangesetIndex } = this;
+      if (this.getChangesetByIndex(latestChangesetIndex).id !== parentId)
+        throw new VarnixError(VarnixHubStatus.PullIsRequired, "pull is required to push");
+      return { index: latestChangesetIndex + 1, isThere: false };
+    };
+    if (!findPlace().isThere) await copyFile(pathname, file);
+    try {
+      return this.db.transact(() => {
+        const { index, isThere } = findPlace();
+        if (!isThere) this.insertChangeset(index, changeset);
+        return index;
+      });
+    } catch (error) {
+      // Another one came first: this one will be made anew.
+      if (VarnixError.isError(error, VarnixHubStatus.PullIsRequired)) rmSync(file, { force: true });
+      throw error;
+    }
+  }
+
+  private insertChangeset(index: number, changeset: Omit<ChangesetFileProps, "index">): void {
+    const { id, description, size, changesType, briefcaseId, uncompressedSize = 0 } = changeset;
+    this.db.write(
+      "can't insert changeset into timeline",
+      `INSERT INTO timeline(csIndex,csId,description,size,type,pushDate,user,briefcaseId,uncompressedSize)
+        VALUES(?,?,?,?,?,?,?,?,?)`,
+      index,
+      id,
+      description,
+      size,
+      changesType,
+      new Date().toISOString(),
+      this.user,
+      briefcaseId,
+      uncompressedSize,
+    );
+  }
+
+  /** See `HubAccess.downloadChangesets`. */
+  async downloadChangesets(
+    range: ChangesetRange | undefined,
+    targetDir: string,
+    onProgress?: ProgressFunction,
+  ): Promise<ChangesetFileProps[]> {
+    const changesets = this.queryChangesets(range);
+    const total = changesets.reduce((sum, { size }) => sum + size, 0);
+    const onCopied = reportProgress(total, onProgress);
+    const files: ChangesetFileProps[] = [];
+    for (const changeset of changesets) {
+      const pathname = join(targetDir, changeset.id);
+      await copyFile(this.changesetFile(changeset.id), pathname, onCopied);
+      files.push({ ...changeset, pathname });
+    }
+    return files;
+  }
+
+  private changesetFile(id: string): string {
+    return join(this.rootDir, "changesets", id);
+  }
+
+  // Named versions
+
+  addNamedVersion({ versionName, csIndex }: { readonly versionName: string; readonly csIndex: number }): void {
+    const sql = "INSERT INTO versions(name,csIndex) VALUES(?,?)";
+    this.db.write("can't insert named version", sql, versionName, csIndex);
+  }
+
+  deleteNamedVersion(versionName: string): void {
+    this.db.write("can't delete named version", "DELETE FROM versions WHERE name=?", versionName);
+  }
+
+  findNamedVersion(versionName: string): ChangesetProps {
+    const row = this.db.readRow("SELECT csIndex FROM versions WHERE name=?", versionName);
+    if (!row) throw new VarnixError(VarnixStatus.NotFound, `Named version ${versionName} not found`);
+    return this.getChangesetByIndex(Number(row[0]));
+  }
+
+  // Checkpoints
+
+  /** Returns where the copy is. */
+  async uploadCheckpoint({
+    changesetIndex,
+    localFile,
+  }: {
+    readonly changesetIndex: number;
+    readonly localFile: string;
+  }): Promise<string> {
+    const file = this.checkpointFile(changesetIndex);
+    await copyFile(localFile, file);
+    const sql = "INSERT INTO checkpoints(csIndex) VALUES(?) ON CONFLICT DO NOTHING";
+    this.db.write("can't insert checkpoint into mock db", sql, changesetIndex);
+    return file;
+  }
+
+  getCheckpoints({ first = 0, end = this.latestChangesetIndex }: ChangesetRange = {}): number[] {
+    const sql = "SELECT csIndex FROM checkpoints WHERE csIndex BETWEEN ? AND ? ORDER BY csIndex";
+    return this.db.readRows(sql, first, end).map(([index]) => Number(index));
+  }
+
+  queryPreviousCheckpoint(changesetIndex: number): number {
+    if (changesetIndex <= 0) return 0;
+    return Number(this.db.readRow("SELECT max(csIndex) FROM checkpoints WHERE csIndex<=?", changesetIndex)?.[0] ?? 0);
+  }
+
+  /** Of two that are equally near, the later one. */
+  queryNearestCheckpoint(changesetIndex: number): number {
+    const previous = this.queryPreviousCheckpoint(changesetIndex);
+    const next = this.db.readRow("SELECT min(csIndex) FROM checkpoints WHERE csIndex>=?", changesetIndex)?.[0];
+    if (next === undefined || next === null) return previous;
+    return Number(next) - changesetIndex <= changesetIndex - previous ? Number(next) : previous;
+  }
+
+  /** Copies the checkpoint at or before a changeset, and returns the changeset that was asked for. */
+  async downloadCheckpoint({
+    changeset,
+    targetFile,
+    onProgress,
+  }: {
+    readonly changeset: Partial<ChangesetIdWithIndex>;
+    readonly targetFile: string;
+    readonly onProgress?: ProgressFunction;
+  }): Promise<{ readonly index: number; readonly id: string }> {
+    const { index, id } = this.getChangesetByIndex(this.resolveChangeset(changeset));
+    const file = this.checkpointFile(this.queryPreviousCheckpoint(index));
+    await copyFile(file, targetFile, reportProgress(statSync(file).size, onProgress));
+    return { index, id };
+  }
+
+  private checkpointFile(index: number): string {
+    return join(this.rootDir, "checkpoints", String(index));
+  }
+}
+
+const selectBriefcases = "SELECT id,user,alias,assigned FROM briefcases";
+
+function toBriefcase([id, user, alias, assigned]: SqlRow): BriefcaseRecord {
+  return { id: Number(id), user: String(user), alias: String(alias), assigned: assigned !== 0n };
+}

@@ -1,0 +1,31 @@
+import { VarnixError } from "#common/VarnixError.ts";
+import { CorvaneError, type StatusError } from "#core/errors/CorvaneError.ts";
+import { VarnixHubStatus } from "#core/errors/VarnixHubStatus.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
+import type { LoggingMetaData } from "#core/logging/LoggingMetaData.ts";
+import type { LockState } from "./LockState.ts";
+
+/** A lock that is in the way of another one. */
+export interface ConflictingLock {
+  /** The element. */
+  readonly objectId: Id64String;
+  readonly state: LockState;
+  readonly briefcaseIds: readonly number[];
+}
+
+/** Others hold locks that were asked for. */
+export class ConflictingLocksError extends VarnixError {
+  readonly conflictingLocks: readonly ConflictingLock[] | undefined;
+
+  constructor(message: string, metaData?: LoggingMetaData, conflictingLocks?: readonly ConflictingLock[]) {
+    super(VarnixHubStatus.LockOwnedByAnotherBriefcase, message, metaData);
+    this.conflictingLocks = conflictingLocks;
+  }
+
+  /** Also true for a plain error with the same number, which has no list of locks. */
+  static override isError(
+    value: unknown,
+  ): value is StatusError & Partial<Pick<ConflictingLocksError, "conflictingLocks">> {
+    return CorvaneError.isError(value, VarnixHubStatus.LockOwnedByAnotherBriefcase);
+  }
+}
