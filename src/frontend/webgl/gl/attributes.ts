@@ -8,6 +8,11 @@ export const vertexAttributes = [
   "a_instanceRgba",
   "a_corner",
   "a_distance",
+  "a_position",
+  "a_normal",
+  "a_color",
+  "a_uv",
+  "a_vertexFeature",
 ] as const;
 export type VertexAttribute = (typeof vertexAttributes)[number];
 
@@ -17,6 +22,7 @@ export const integerAttributes: readonly VertexAttribute[] = [
   "a_instanceOverrides",
   "a_instanceRgba",
   "a_corner",
+  "a_vertexFeature",
 ];
 
 export function findAttribute(name: VertexAttribute): number {

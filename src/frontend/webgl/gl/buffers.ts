@@ -1,27 +1,33 @@
 import { type GlContext, GpuResource } from "./GlContext.ts";
 
-/** Numbers on the graphics card. Keeps them. */
-export class GpuBuffer extends GpuResource<WebGLBuffer> {
-  readonly data: ArrayBufferView<ArrayBuffer>;
-  private readonly isIndexBuffer: boolean;
+type BufferData = ArrayBufferView<ArrayBuffer>;
 
-  constructor(context: GlContext, data: ArrayBufferView<ArrayBuffer>, isIndexBuffer = false) {
+/** Numbers on the graphics card. Keeps them, or what computes them. */
+export class GpuBuffer extends GpuResource<WebGLBuffer> {
+  private readonly source: BufferData | (() => BufferData);
+  private readonly isIndexBuffer: boolean;
+  private size = 0;
+
+  constructor(context: GlContext, source: BufferData | (() => BufferData), isIndexBuffer = false) {
     super(context);
-    this.data = data;
+    this.source = source;
     this.isIndexBuffer = isIndexBuffer;
   }
 
+  /** 0 before the first use. */
   get bytesUsed(): number {
-    return this.data.byteLength;
+    return this.size;
   }
 
   protected override create(gl: WebGL2RenderingContext): WebGLBuffer {
+    const data = typeof this.source === "function" ? this.source() : this.source;
+    this.size = data.byteLength;
     const buffer = gl.createBuffer();
     const target = this.isIndexBuffer ? gl.ELEMENT_ARRAY_BUFFER : gl.ARRAY_BUFFER;
     // An index buffer is bound to the vertex array that is bound: none may be.
     gl.bindVertexArray(null);
     gl.bindBuffer(target, buffer);
-    gl.bufferData(target, this.data, gl.STATIC_DRAW);
+    gl.bufferData(target, data, gl.STATIC_DRAW);
     gl.bindBuffer(target, null);
     return buffer;
   }
@@ -38,6 +44,8 @@ export interface BufferAttribute {
   readonly components: number;
   /** A type of WebGL, such as `gl.FLOAT`. */
   readonly type: number;
+  /** Whether shaders get numbers from 0 to 1 for whole ones from 0 to the largest. */
+  readonly isNormalized?: boolean;
   /** Whether shaders get whole numbers. */
   readonly isInteger?: boolean;
   readonly stride: number;
@@ -62,11 +70,12 @@ export class VertexArray extends GpuResource<WebGLVertexArrayObject> {
     const indices = this.indices?.get();
     const array = gl.createVertexArray();
     gl.bindVertexArray(array);
-    for (const { buffer, location, components, type, isInteger, stride, offset, isInstanced } of this.attributes) {
+    for (const { buffer, location, components, type, isNormalized, isInteger, stride, offset, isInstanced } of this
+      .attributes) {
       gl.bindBuffer(gl.ARRAY_BUFFER, buffer.get());
       gl.enableVertexAttribArray(location);
       if (isInteger) gl.vertexAttribIPointer(location, components, type, stride, offset);
-      else gl.vertexAttribPointer(location, components, type, false, stride, offset);
+      else gl.vertexAttribPointer(location, components, type, isNormalized === true, stride, offset);
       if (isInstanced) gl.vertexAttribDivisor(location, 1);
     }
     if (indices) gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, indices);

@@ -2,6 +2,8 @@ import type { VertexTable } from "#common/render/table/VertexTable.ts";
 import type { ViewFlags } from "#common/render/ViewFlags.ts";
 import type { RenderMemoryStatistics } from "#frontend/render/RenderMemoryStatistics.ts";
 import type { RenderGeometry } from "#frontend/render/RenderSystem.ts";
+import { findAttribute } from "#frontend/webgl/gl/attributes.ts";
+import { type BufferAttribute, GpuBuffer } from "#frontend/webgl/gl/buffers.ts";
 import type { GlContext } from "#frontend/webgl/gl/GlContext.ts";
 import { DataTexture, texelFormats } from "#frontend/webgl/gl/TextureHandle.ts";
 import type { Point3d } from "#geometry/foundation/Point3d.ts";
@@ -13,14 +15,35 @@ export type TechniqueId = "surface" | "edge" | "polyline" | "point-string" | "gr
 /** How a geometry takes part in a frame under certain view flags. */
 export type GeometryPass = "none" | "opaque" | "translucent" | "linear" | "background-fill";
 
-/** Vertices on the graphics card, shared by the surface of a mesh and its edges. */
+/**
+ * Vertices on the graphics card, shared by the surface of a mesh and its edges. Surfaces go through them one after the
+ * other: they read them from buffers, which is faster. Edges and lines look them up in a texture.
+ */
 export class VertexLookup {
   readonly table: VertexTable;
   readonly texture: DataTexture;
+  /** For surfaces. */
+  readonly attributes: readonly BufferAttribute[];
+  private readonly buffers: readonly GpuBuffer[];
 
   constructor(context: GlContext, table: VertexTable) {
     this.table = table;
     this.texture = new DataTexture(context, table.width, table.height, table.data, texelFormats.rgba8ui);
+    const vertices = new GpuBuffer(context, table.data);
+    const colors = table.uniformColor ? undefined : new GpuBuffer(context, () => spreadColors(table));
+    this.buffers = colors ? [vertices, colors] : [vertices];
+    this.attributes = getAttributes(context.gl, table, vertices, colors);
+  }
+
+  /** What is on the graphics card. */
+  get bytesUsed(): number {
+    const buffers = this.buffers.reduce((sum, buffer) => sum + buffer.bytesUsed, 0);
+    return buffers + (this.texture.isUploaded ? this.texture.bytesUsed : 0);
+  }
+
+  dispose(): void {
+    this.texture.dispose();
+    for (const buffer of this.buffers) buffer.dispose();
   }
 
   /** The box of the quantized positions, or of the positions themselves. */
@@ -39,6 +62,72 @@ export class VertexLookup {
     }
     return range;
   }
+}
+
+/** Returns the attributes of surfaces: the places of `VertexTable`, as the numbers that they are. */
+function getAttributes(
+  gl: WebGL2RenderingContext,
+  { numRgbaPerVertex, qParams, uvParams, uniformColor }: VertexTable,
+  buffer: GpuBuffer,
+  colors: GpuBuffer | undefined,
+): BufferAttribute[] {
+  const shared = { buffer, stride: numRgbaPerVertex * 4 };
+  const normalAt = qParams ? (uniformColor ? 6 : 12) : uniformColor ? 20 : 18;
+  const { UNSIGNED_BYTE, UNSIGNED_SHORT, UNSIGNED_INT, FLOAT } = gl;
+  const attributes: BufferAttribute[] = [
+    {
+      ...shared,
+      location: findAttribute("a_position"),
+      components: 3,
+      type: qParams ? UNSIGNED_SHORT : FLOAT,
+      offset: 0,
+    },
+    {
+      ...shared,
+      location: findAttribute("a_vertexFeature"),
+      components: 1,
+      type: UNSIGNED_INT,
+      isInteger: true,
+      offset: qParams ? 8 : 12,
+    },
+  ];
+  // Surfaces without normals may end before the place of these.
+  if (normalAt + 2 <= shared.stride) {
+    attributes.push({
+      ...shared,
+      location: findAttribute("a_normal"),
+      components: 2,
+      type: UNSIGNED_BYTE,
+      offset: normalAt,
+    });
+  }
+  if (uvParams) {
+    const location = findAttribute("a_uv");
+    attributes.push({ ...shared, location, components: 2, type: UNSIGNED_SHORT, offset: qParams ? 12 : 16 });
+  }
+  if (colors) {
+    const location = findAttribute("a_color");
+    const rgba = { components: 4, type: UNSIGNED_BYTE, isNormalized: true, stride: 4, offset: 0 };
+    attributes.push({ ...rgba, buffer: colors, location });
+  }
+  return attributes;
+}
+
+/** Returns the colour of each vertex: red, green, blue and alpha, not premultiplied. */
+function spreadColors({ data, numVertices, numRgbaPerVertex, qParams }: VertexTable): Uint8Array<ArrayBuffer> {
+  const colors = new Uint8Array(numVertices * 4);
+  const firstColor = numVertices * numRgbaPerVertex * 4;
+  const stride = numRgbaPerVertex * 4;
+  for (let to = 0, from = qParams ? 6 : 16; to < colors.length; to += 4, from += stride) {
+    const color = firstColor + (data[from] | (data[from + 1] << 8)) * 4;
+    const alpha = data[color + 3];
+    const scale = alpha === 0 ? 0 : 255 / alpha;
+    colors[to] = data[color] * scale + 0.5;
+    colors[to + 1] = data[color + 1] * scale + 0.5;
+    colors[to + 2] = data[color + 2] * scale + 0.5;
+    colors[to + 3] = alpha;
+  }
+  return colors;
 }
 
 /** What a graphic draws: vertices in a texture, and how they are joined. */

@@ -74,10 +74,10 @@ export class GridGeometry extends CachedGeometry {
   }
 
   override collectStatistics(statistics: RenderMemoryStatistics): void {
-    statistics.addVertexTable(this.vertices.texture.bytesUsed);
+    statistics.addVertexTable(this.vertices.bytesUsed);
   }
 
   override dispose(): void {
-    this.vertices.texture.dispose();
+    this.vertices.dispose();
   }
 }

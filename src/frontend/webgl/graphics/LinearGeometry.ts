@@ -61,12 +61,12 @@ export class PolylineGeometry extends CachedGeometry {
 
   override collectStatistics(statistics: RenderMemoryStatistics): void {
     statistics.addBuffer("polylines", this.corners.bytesUsed);
-    statistics.addVertexTable(this.vertices.texture.bytesUsed);
+    statistics.addVertexTable(this.vertices.bytesUsed);
   }
 
   override dispose(): void {
     this.corners.dispose();
-    this.vertices.texture.dispose();
+    this.vertices.dispose();
   }
 }
 
@@ -117,11 +117,11 @@ export class PointStringGeometry extends CachedGeometry {
 
   override collectStatistics(statistics: RenderMemoryStatistics): void {
     statistics.addBuffer("pointStrings", this.indices.bytesUsed);
-    statistics.addVertexTable(this.vertices.texture.bytesUsed);
+    statistics.addVertexTable(this.vertices.bytesUsed);
   }
 
   override dispose(): void {
     this.indices.dispose();
-    this.vertices.texture.dispose();
+    this.vertices.dispose();
   }
 }

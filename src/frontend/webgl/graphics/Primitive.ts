@@ -19,7 +19,9 @@ export class Primitive {
     this.geometry = geometry;
     this.instances = instances;
     const hasIndices = geometry instanceof SurfaceGeometry || geometry instanceof PointStringGeometry;
-    const own = geometry instanceof PolylineGeometry ? geometry.attributes : [];
+    const isSurface = geometry instanceof SurfaceGeometry;
+    const own =
+      geometry instanceof PolylineGeometry ? geometry.attributes : isSurface ? geometry.vertices.attributes : [];
     const attributes = [...own, ...(instances?.attributes ?? [])];
     this.vertexArray = new VertexArray(geometry.context, attributes, hasIndices ? geometry.indices : undefined);
   }

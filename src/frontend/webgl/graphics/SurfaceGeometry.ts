@@ -72,13 +72,13 @@ export class SurfaceGeometry extends CachedGeometry {
 
   override collectStatistics(statistics: RenderMemoryStatistics): void {
     statistics.addBuffer("surfaces", this.indices.bytesUsed);
-    statistics.addVertexTable(this.vertices.texture.bytesUsed);
+    statistics.addVertexTable(this.vertices.bytesUsed);
     if (this.texture && !this.texture.hasOwner) statistics.addTexture(this.texture.bytesUsed);
   }
 
   override dispose(): void {
     this.indices.dispose();
-    this.vertices.texture.dispose();
+    this.vertices.dispose();
     if (this.texture && !this.texture.hasOwner) this.texture.dispose();
   }
 

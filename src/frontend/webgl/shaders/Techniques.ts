@@ -104,6 +104,7 @@ export class Techniques implements IDisposable {
       const isOn = (bit: number) => Number((switches & bit) !== 0);
       const defines = {
         OUTPUT: output,
+        SURFACE: Number(technique === "surface"),
         INSTANCED: isOn(ProgramSwitch.Instanced),
         FEATURES: isOn(ProgramSwitch.Features),
         CLIP: isOn(ProgramSwitch.Clip),

@@ -56,19 +56,16 @@ export const surface: DrawSnippet = {
   name: "surface",
   frameUniforms: {
     /** See `ViewLights`. */
-    u_lights: ["vec4[5]", (uniform, frame) => uniform.setVec4s(frame.lights.values)],
+    u_lights: ["vec4[4]", (uniform, frame) => uniform.setVec4s(frame.lights.values)],
   },
   drawUniforms: {
-    /** Whether the surface has normals and is lit; where its normals lie: texel and word. */
-    u_normals: [
-      "ivec3",
+    /** 1 where the surface is lit; 2 for light in view coordinates. */
+    u_lighting: [
+      "int",
       (uniform, draw) => {
-        const { table } = draw.command.primitive.geometry.vertices;
         const { viewFlags, isViewCoords } = draw.command.branch;
-        const hasColors = table.uniformColor === undefined;
         const isLit = getSurface(draw)?.isLit && viewFlags.lighting && viewFlags.renderMode === RenderMode.SmoothShade;
-        const [texel, word] = table.qParams ? (hasColors ? [3, 0] : [1, 1]) : hasColors ? [4, 1] : [5, 0];
-        uniform.setInt3(isLit ? (isViewCoords ? 2 : 1) : 0, texel, word);
+        uniform.setInt(isLit ? (isViewCoords ? 2 : 1) : 0);
       },
     ],
     /** The colour that a material or the view gives the surface; alpha is -1 for none. */
@@ -135,22 +132,26 @@ export const surface: DrawSnippet = {
       #endif
     #endif
 
-    vec2 toOctahedron(uint word) { return vec2(word & 255u, word >> 8u) / 127.5 - 1.0; }
+    #if OUTPUT <= 1
+      in vec2 a_normal;
+      #if TEXTURED
+        in vec2 a_uv;
+      #endif
+    #endif
 
-    vec3 readNormal(ivec2 at) {
-      uvec4 texel = readTexel(at, u_normals.y);
-      vec2 xy = toOctahedron(u_normals.z == 0 ? firstWord(texel) : secondWord(texel));
+    /* Normals are octahedra unfolded to a square, with the lower half outside. */
+    vec3 unfoldNormal(vec2 bytes) {
+      vec2 xy = bytes / 127.5 - 1.0;
       vec3 normal = vec3(xy, 1.0 - abs(xy.x) - abs(xy.y));
-      /* The lower half is folded outwards. */
       float fold = max(-normal.z, 0.0);
       normal.xy -= vec2(normal.x < 0.0 ? -fold : fold, normal.y < 0.0 ? -fold : fold);
-      return normalize(mat3(u_modelView) * turnInstance(normal));
+      return normal;
     }
 
     /* The light on a side that faces these lights so much: the sun, the viewer, the sky. */
     vec3 getLight(vec3 facing) {
-      vec3 sky = mix(u_lights[3].rgb, u_lights[2].rgb, 0.5 + 0.5 * facing.z);
-      return (u_lights[1].rgb + sky + max(facing.x, 0.0) * u_lights[0].w + max(facing.y, 0.0) * u_lights[1].w) * u_material.x;
+      float direct = max(facing.x, 0.0) * u_lights[0].w + max(facing.y, 0.0) * u_lights[1].w;
+      return (u_lights[1].rgb + u_lights[2].rgb * facing.z + direct) * u_material.x;
     }
 
     float getHighlight(vec3 normal, vec3 toEye) {
@@ -158,49 +159,41 @@ export const surface: DrawSnippet = {
       return pow(aligned, u_material.z) * u_material.y * u_lights[2].w;
     }
 
+    /* Without branches, which cost more than what they would save where the processor draws. */
     void main() {
-      ivec2 at = findVertex(gl_VertexID);
-      uint featureIndex = getFeatureIndex(at);
+      uint featureIndex = getFeatureIndex(ivec2(0));
       Feature feature = readFeature(featureIndex);
-      vec4 color = applyInstanceColor(readColor(at));
-      if (u_surfaceColor.a >= 0.0 && (feature.flags & kIgnoreMaterial) == 0u) color.rgb = u_surfaceColor.rgb;
+      vec4 color = applyInstanceColor(readColor(ivec2(0)));
+      bool hasMaterial = u_surfaceColor.a >= 0.0 && (feature.flags & kIgnoreMaterial) == 0u;
+      color.rgb = hasMaterial ? u_surfaceColor.rgb : color.rgb;
       color.a *= u_material.w;
-      if ((feature.flags & kRgb) != 0u) color.rgb = feature.color.rgb;
-      if ((feature.flags & kAlpha) != 0u) color.a = feature.color.a;
-      color.a = applyTransparencyFlag(color.a);
-      if (isOmitted(feature) || isOtherAlpha(color.a)) {
-        gl_Position = kNowhere;
-        return;
-      }
-      vec3 eyePosition = toEyeSpace(at);
-      gl_Position = u_projection * vec4(eyePosition, 1.0);
+      color.rgb = (feature.flags & kRgb) != 0u ? feature.color.rgb : color.rgb;
+      color.a = applyTransparencyFlag((feature.flags & kAlpha) != 0u ? feature.color.a : color.a);
+
+      vec3 eyePosition = toEyeSpace(ivec2(0));
+      bool isLeftOut = isOmitted(feature) || isOtherAlpha(color.a);
+      gl_Position = isLeftOut ? kNowhere : u_projection * vec4(eyePosition, 1.0);
       setOutputs(eyePosition, featureIndex, feature);
       #if OUTPUT <= 1
         color.rgb = applyViewColors(color.rgb);
         #if TEXTURED
-          uvec4 uv = readTexel(at, u_vertParams.w == 0 ? 4 : 3);
-          v_uv = u_uvOrigin + vec2(firstWord(uv), secondWord(uv)) * u_uvStep;
+          v_uv = u_uvOrigin + a_uv * u_uvStep;
           /* The texture's colour takes the place of the surface's; only light is left to multiply it with. */
           color.rgb = mix(color.rgb, vec3(1.0), u_textureWeight);
         #endif
-        vec3 back = color.rgb;
-        if (u_normals.x != 0) {
-          vec3 normal = readNormal(at);
-          vec3 toEye = u_normals.x == 2 ? vec3(0.0, 0.0, 1.0) : getToEye(eyePosition);
-          vec3 facing = vec3(dot(normal, u_lights[0].xyz), dot(normal, toEye), dot(normal, u_lights[4].xyz));
-          color.rgb *= getLight(facing);
-          #if !CULLED
-            back *= getLight(-facing);
-          #endif
-          if (u_material.y > 0.0) {
-            color.rgb += getHighlight(normal, toEye);
-            back += getHighlight(-normal, toEye);
-          }
-          color.rgb = min(color.rgb, 1.0);
+        vec3 normal = normalize(mat3(u_modelView) * turnInstance(unfoldNormal(a_normal)));
+        vec3 toEye = u_lighting == 2 ? vec3(0.0, 0.0, 1.0) : getToEye(eyePosition);
+        vec3 facing = vec3(dot(normal, u_lights[0].xyz), dot(normal, toEye), dot(normal, u_lights[3].xyz));
+        vec3 front = color.rgb * getLight(facing);
+        vec3 back = color.rgb * getLight(-facing);
+        if (u_material.y > 0.0) {
+          front += getHighlight(normal, toEye);
+          back += getHighlight(-normal, toEye);
         }
         #if !CULLED
-          v_backColor = min(back, 1.0);
+          v_backColor = u_lighting == 0 ? color.rgb : min(back, 1.0);
         #endif
+        color.rgb = u_lighting == 0 ? color.rgb : min(front, 1.0);
       #endif
       v_color = color;
     }`,

@@ -65,7 +65,10 @@ export const vertexTable: DrawSnippet = {
   drawUniforms: {
     u_vertLUT: [
       "highp usampler2D",
-      (uniform, { command }) => uniform.setTexture(command.primitive.geometry.vertices.texture),
+      (uniform, { command }) => {
+        const { vertices } = command.primitive.geometry;
+        uniform.setTexture(vertices.texture);
+      },
     ],
     /** Width of the texture, texels a vertex, number of vertices, and 1 for quantized positions. */
     u_vertParams: [
@@ -75,28 +78,19 @@ export const vertexTable: DrawSnippet = {
         uniform.setInt4(width, numRgbaPerVertex, numVertices, qParams ? 1 : 0);
       },
     ],
-    /** Where the colours begin: column and row. */
-    u_colorTable: [
-      "ivec2",
-      (uniform, { command }) => {
-        const { width, numRgbaPerVertex, numVertices } = command.primitive.geometry.vertices.table;
-        const first = numRgbaPerVertex * numVertices;
-        uniform.setInt2(first % width, Math.floor(first / width));
-      },
-    ],
+    /** Positions are `u_qOrigin` and `u_qStep` times what is stored. */
     u_qOrigin: [
       "vec3",
       (uniform, { command }) => {
-        const origin = command.primitive.geometry.vertices.table.qParams?.origin;
-        if (origin) uniform.set3(origin.x, origin.y, origin.z);
+        const { x, y, z } = command.primitive.geometry.vertices.table.qParams?.origin ?? { x: 0, y: 0, z: 0 };
+        uniform.set3(x, y, z);
       },
     ],
     u_qStep: [
       "vec3",
       (uniform, { command }) => {
-        const scale = command.primitive.geometry.vertices.table.qParams?.scale;
-        const step = (value: number) => (value === 0 ? 0 : 1 / value);
-        if (scale) uniform.set3(step(scale.x), step(scale.y), step(scale.z));
+        const { x, y, z } = command.primitive.geometry.vertices.table.qParams?.scale ?? { x: 1, y: 1, z: 1 };
+        uniform.set3(x === 0 ? 0 : 1 / x, y === 0 ? 0 : 1 / y, z === 0 ? 0 : 1 / z);
       },
     ],
     /** The one colour; alpha is -1 when each vertex has its own. */
@@ -110,41 +104,50 @@ export const vertexTable: DrawSnippet = {
     ],
   },
   vertex: /* glsl */ `
-    /* The texels of a vertex, which lie in one row. Whole numbers are slow to divide, so the row is found in floats. */
-    ivec2 findTexel(int index, int width) {
-      int row = int((float(index) + 0.5) / float(width));
-      int column = index - row * width;
-      if (column < 0) return ivec2(column + width, row - 1);
-      return column < width ? ivec2(column, row) : ivec2(column - width, row + 1);
-    }
+    /* Surfaces read attributes of their own, all others look vertices up. Where a vertex lies is a column and a row. */
+    #if SURFACE
+      in vec3 a_position;
+      in vec4 a_color;
+      in uint a_vertexFeature;
 
-    ivec2 findVertex(int vertex) { return findTexel(vertex * u_vertParams.y, u_vertParams.x); }
-    uvec4 readTexel(ivec2 at, int offset) { return texelFetch(u_vertLUT, ivec2(at.x + offset, at.y), 0); }
+      vec3 readPosition(ivec2 at) { return u_qOrigin + a_position * u_qStep; }
+      uint readFeatureIndex(ivec2 at) { return a_vertexFeature; }
+      vec4 readColor(ivec2 at) { return u_color.a < 0.0 ? a_color : u_color; }
+    #else
+      /* Whole numbers are slow to divide, so the row is found in floats. */
+      ivec2 findTexel(int index, int width) {
+        int row = int((float(index) + 0.5) / float(width));
+        int column = index - row * width;
+        if (column < 0) return ivec2(column + width, row - 1);
+        return column < width ? ivec2(column, row) : ivec2(column - width, row + 1);
+      }
 
-    uint firstWord(uvec4 texel) { return texel.x | (texel.y << 8u); }
-    uint secondWord(uvec4 texel) { return texel.z | (texel.w << 8u); }
-    float toFloat(uvec4 texel) { return uintBitsToFloat(firstWord(texel) | (secondWord(texel) << 16u)); }
+      ivec2 findVertex(int vertex) { return findTexel(vertex * u_vertParams.y, u_vertParams.x); }
+      uvec4 readTexel(ivec2 at, int offset) { return texelFetch(u_vertLUT, ivec2(at.x + offset, at.y), 0); }
+      uint firstWord(uvec4 texel) { return texel.x | (texel.y << 8u); }
+      uint secondWord(uvec4 texel) { return texel.z | (texel.w << 8u); }
+      float toFloat(uvec4 texel) { return uintBitsToFloat(firstWord(texel) | (secondWord(texel) << 16u)); }
 
-    vec3 readPosition(ivec2 at) {
-      uvec4 first = readTexel(at, 0);
-      uvec4 second = readTexel(at, 1);
-      if (u_vertParams.w == 0) return vec3(toFloat(first), toFloat(second), toFloat(readTexel(at, 2)));
-      return u_qOrigin + vec3(firstWord(first), secondWord(first), firstWord(second)) * u_qStep;
-    }
+      vec3 readPosition(ivec2 at) {
+        uvec4 first = readTexel(at, 0);
+        uvec4 second = readTexel(at, 1);
+        if (u_vertParams.w == 0) return vec3(toFloat(first), toFloat(second), toFloat(readTexel(at, 2)));
+        return u_qOrigin + vec3(firstWord(first), secondWord(first), firstWord(second)) * u_qStep;
+      }
 
-    uint readFeatureIndex(ivec2 at) {
-      uvec4 texel = readTexel(at, u_vertParams.w == 0 ? 3 : 2);
-      return firstWord(texel) | (texel.z << 16u);
-    }
+      uint readFeatureIndex(ivec2 at) {
+        uvec4 texel = readTexel(at, u_vertParams.w == 0 ? 3 : 2);
+        return firstWord(texel) | (texel.z << 16u);
+      }
 
-    vec4 readColor(ivec2 at) {
-      if (u_color.a >= 0.0) return u_color;
-      uint color = u_vertParams.w == 0 ? firstWord(readTexel(at, 4)) : secondWord(readTexel(at, 1));
-      ivec2 colorAt = ivec2(u_colorTable.x + int(color), u_colorTable.y);
-      if (colorAt.x >= u_vertParams.x) colorAt = findTexel(colorAt.x + colorAt.y * u_vertParams.x, u_vertParams.x);
-      vec4 rgba = vec4(texelFetch(u_vertLUT, colorAt, 0)) / 255.0;
-      return vec4(rgba.rgb / max(rgba.a, 0.0001), rgba.a);
-    }`,
+      vec4 readColor(ivec2 at) {
+        if (u_color.a >= 0.0) return u_color;
+        uint color = u_vertParams.w == 0 ? firstWord(readTexel(at, 4)) : secondWord(readTexel(at, 1));
+        ivec2 colorAt = findTexel(u_vertParams.y * u_vertParams.z + int(color), u_vertParams.x);
+        vec4 rgba = vec4(texelFetch(u_vertLUT, colorAt, 0)) / 255.0;
+        return vec4(rgba.rgb / max(rgba.a, 0.0001), rgba.a);
+      }
+    #endif`,
 };
 
 /** Places vertices where their instance is. */
