@@ -72,6 +72,8 @@ export function insertViews(txn: EditTxn, definitionModel: Id64String, { models,
     modelSelector: { id: txn.insertElement(modelSelector) },
     categorySelector: { id: txn.insertElement(categorySelector) },
     displayStyle: { id: txn.insertElement(displayStyle) },
+    // Few lines, with a strong one each 50 m: the grid only shows where the ground is.
+    jsonProperties: { viewDetails: { gridSpaceX: 5, gridSpaceY: 5, gridPerRef: 10 } },
   };
   const insert = (name: string, place: Partial<SpatialViewDefinitionProps>) => {
     const code = codeOf(FundoCodeSpec.viewDefinition, name);

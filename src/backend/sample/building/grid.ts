@@ -13,7 +13,9 @@ export const slabThickness = 0.3;
 export const clearHeight = storeyHeight - slabThickness;
 export const columnWidth = 0.4;
 
-export const floorOf = (storey: number) => storey * storeyHeight;
+/** The ground floor's height over the ground, whose height is 0. */
+export const plinth = 0.7;
+export const floorOf = (storey: number) => plinth + storey * storeyHeight;
 export const roofHeight = floorOf(storeys);
 
 /** The south-west corner is still open: there the roof is missing, and the front of the upper storeys. */

@@ -21,6 +21,7 @@ import {
   floorOf,
   openBaysLong,
   openBaysWide,
+  plinth,
   roofHeight,
   storeys,
 } from "./grid.ts";
@@ -118,7 +119,7 @@ function makeDoor(): BuildingPart {
   return {
     className: "Door",
     label: "Entrance",
-    ...place([3.5 * bay - width / 2, -0.4, 0], {}, leaf, otherLeaf),
+    ...place([3.5 * bay - width / 2, -0.4, plinth], {}, leaf, otherLeaf),
     values: { storey: 0, installedOn: dateOf(3), width, height },
   };
 }
@@ -156,19 +157,19 @@ function makeParapets(): BuildingPart[] {
 export function layOutEntrance(): BuildingPart[] {
   const [width, reach] = [6, 3.2];
   const x = 3.5 * bay - width / 2;
-  const posts = [0.4, width - 0.4].map((post) => makeCylinder([post, 0.3, -0.7], [post, 0.3, 2.9], 0.07));
+  const posts = [0.4, width - 0.4].map((post) => makeCylinder([post, 0.3, -plinth], [post, 0.3, 2.9], 0.07));
   const steps = range(3).map((i) => makeBox([0, 0.35 * i, 0], [width, 0.35 * (4 - i), 0.17 * (i + 1)]));
   return [
     {
       className: "Canopy",
       label: "Canopy",
-      ...place([x, -reach - 0.4, 0], {}, makeBox([0, 0, 2.9], [width, reach, 0.18]), metal, ...posts),
+      ...place([x, -reach - 0.4, plinth], {}, makeBox([0, 0, 2.9], [width, reach, 0.18]), metal, ...posts),
       values: { storey: 0, installedOn: dateOf(6), length: width },
     },
     {
       className: "Slab",
       label: "Steps",
-      ...place([x, -1 - 1.4, -0.7], {}, ...steps),
+      ...place([x, -1 - 1.4, 0], {}, ...steps),
       values: { storey: 0, installedOn: dateOf(6), thickness: 0.17 },
     },
   ];

@@ -9,6 +9,7 @@ import {
   floorOf,
   openBaysLong,
   openBaysWide,
+  plinth,
   roofHeight,
   slabThickness,
   storeys,
@@ -25,12 +26,13 @@ export function layOutStructure(): BuildingPart[] {
 
 function makeFoundation(): BuildingPart {
   const apron = 1;
-  const size: Point = [length + 2 * apron, width + 2 * apron, 0.4];
+  const thickness = plinth - slabThickness;
+  const size: Point = [length + 2 * apron, width + 2 * apron, thickness];
   return {
     className: "Slab",
     label: "Foundation",
-    ...place([-apron, -apron, -slabThickness - 0.4], {}, makeBox([0, 0, 0], size)),
-    values: { storey: -1, installedOn: dateOf(-1), thickness: 0.4 },
+    ...place([-apron, -apron, 0], {}, makeBox([0, 0, 0], size)),
+    values: { storey: -1, installedOn: dateOf(-1), thickness },
   };
 }
 
