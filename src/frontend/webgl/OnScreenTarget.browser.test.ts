@@ -1,0 +1,100 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { Frustum } from "#common/frustum/Frustum.ts";
+import { ViewFlags } from "#common/render/ViewFlags.ts";
+import { ColorDef } from "#common/symbology/ColorDef.ts";
+import { Decorations } from "#frontend/render/Decorations.ts";
+import { Scene } from "#frontend/render/Scene.ts";
+import type { OnScreenTarget } from "./OnScreenTarget.ts";
+import { TestScene } from "./TestScene.ts";
+
+let scene: TestScene;
+
+afterEach(() => {
+  scene[Symbol.dispose]();
+  document.body.replaceChildren();
+});
+
+/** Shows a red box, 40 by 40 CSS pixels large, in the lower left corner of a canvas of 100 by 80. */
+function createTarget(pixelRatio: number): { readonly canvas: HTMLCanvasElement; readonly target: OnScreenTarget } {
+  scene = new TestScene(1, 1, { antialiasSamples: 1, devicePixelRatioOverride: pixelRatio });
+  const canvas = document.body.appendChild(document.createElement("canvas"));
+  canvas.style.cssText = "width: 100px; height: 80px; display: block";
+  const target = scene.system.createTarget(canvas);
+  expect(target.updateViewRect()).toBe(true);
+  target.onResized();
+  const drawn = new Scene();
+  drawn.foreground.push(scene.createBoxes([{ id: "0x21", low: [0, 0, 0], high: [4, 4, 1], color: ColorDef.red }]));
+  target.changeScene(drawn);
+  showPlan(target, 0);
+  return { canvas, target };
+}
+
+function showPlan(target: OnScreenTarget, x: number): void {
+  const frustum = Frustum.fromRange({ low: { x, y: 0, z: -1 }, high: { x: x + 10, y: 8, z: 2 } });
+  target.changeRenderPlan({ ...scene.plan, frustum, viewFlags: new ViewFlags({ lighting: false }) });
+}
+
+/** The colour at a place in CSS pixels. */
+function getColor(source: HTMLCanvasElement, x: number, y: number, pixelRatio: number): number[] {
+  const copy = document.createElement("canvas");
+  copy.width = source.width;
+  copy.height = source.height;
+  const context = copy.getContext("2d");
+  context?.drawImage(source, 0, 0);
+  return Array.from(context?.getImageData(x * pixelRatio, y * pixelRatio, 1, 1).data ?? []);
+}
+
+test.each([1, 1.5])("draws on its own canvas or on the system's: %s device pixels in a CSS pixel", (pixelRatio) => {
+  const { canvas, target } = createTarget(pixelRatio);
+  const decorations = new Decorations();
+  const drawDecoration = (context: CanvasRenderingContext2D) => {
+    context.fillStyle = "#00f";
+    context.fillRect(-5, -5, 10, 10);
+  };
+  decorations.canvasDecorations = [{ position: { x: 80, y: 20 }, drawDecoration, pick: ({ x }) => x > 70 }];
+  target.changeDecorations(decorations);
+  const look = (source: HTMLCanvasElement) =>
+    [
+      [20, 60],
+      [60, 60],
+      [20, 20],
+      [83, 23],
+    ].map(([x, y]) => getColor(source, x, y, pixelRatio));
+  const [red, white, blue] = [
+    [255, 0, 0, 255],
+    [255, 255, 255, 255],
+    [0, 0, 255, 255],
+  ];
+  target.drawFrame();
+  expect(look(canvas)).toEqual([red, white, white, blue]);
+
+  const shown = target.setRenderToScreen(true);
+  if (!shown) throw new Error("There is no canvas to show");
+  target.drawFrame();
+  expect(look(shown).slice(0, 3)).toEqual([red, white, white]);
+  // Its own canvas lies above: only decorations are on it.
+  expect(look(canvas)).toEqual([[0, 0, 0, 0], [0, 0, 0, 0], [0, 0, 0, 0], blue]);
+  expect(target.pickOverlayDecoration({ x: 80, y: 20 })).toBe(decorations.canvasDecorations[0]);
+  expect(target.pickOverlayDecoration({ x: 10, y: 20 })).toBeUndefined();
+});
+
+test("draws nothing while nothing changes, and asks for a better frame once a view has come to rest", async () => {
+  const { target } = createTarget(1);
+  const draw = vi.spyOn(scene.system.context.gl, "drawElements");
+  const wanted = vi.fn();
+  target.onRefinementWanted.addListener(wanted);
+  target.drawFrame();
+  expect(draw).toHaveBeenCalledTimes(1);
+  showPlan(target, 0);
+  target.drawFrame();
+  expect(draw, "an equal plan").toHaveBeenCalledTimes(1);
+  expect(wanted).not.toHaveBeenCalled();
+
+  showPlan(target, 1);
+  target.drawFrame();
+  expect(draw).toHaveBeenCalledTimes(2);
+  await vi.waitUntil(() => wanted.mock.calls.length > 0, { timeout: 20_000 });
+  target.drawFrame();
+  expect(draw).toHaveBeenCalledTimes(3);
+  draw.mockRestore();
+});
