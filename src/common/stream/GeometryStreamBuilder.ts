@@ -8,13 +8,13 @@ import { FillDisplay, type GeometryParams } from "#common/symbology/GeometryPara
 import { Id64, type Id64String } from "#core/ids/Id64.ts";
 import type { GeometryQuery } from "#geometry/curves/GeometryQuery.ts";
 import { LineSegment3d, type LineSegment3dProps } from "#geometry/curves/LineSegment3d.ts";
-import type { Angle } from "#geometry/foundation/Angle.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
-import type { XAndY, XYAndZ, XYZProps } from "#geometry/foundation/XYZProps.ts";
+import type { XYAndZ, XYZProps } from "#geometry/foundation/XYZProps.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import { YawPitchRollAngles } from "#geometry/matrices/YawPitchRollAngles.ts";
 import { VarnixJson } from "#geometry/serialization/VarnixJson.ts";
 import { GeometryStreamFlags } from "./GeometryStreamFlags.ts";
+import { PlacedGeometryBuilder } from "./PlacedGeometryBuilder.ts";
 import { TextString } from "./TextString.ts";
 
 /** One piece of a text block that has been laid out. */
@@ -37,24 +37,8 @@ export interface TextBlockGeometryProps {
  *     builder.appendGeometry(Arc3d.createXY(center, radius));
  *     const props = { ...element, geom: builder.geometryStream };
  */
-export class GeometryStreamBuilder {
+export class GeometryStreamBuilder extends PlacedGeometryBuilder {
   readonly geometryStream: GeometryStreamEntryProps[] = [];
-  private worldToLocal: Transform | undefined;
-
-  /** From now on what is appended is in world coordinates, and the element will stand at this place. */
-  setLocalToWorld(localToWorld?: Transform): void {
-    const inverse = localToWorld?.inverse();
-    if (localToWorld && !inverse) throw new RangeError("A place that flattens geometry can't be undone");
-    this.worldToLocal = inverse?.isIdentity ? undefined : inverse;
-  }
-
-  setLocalToWorld3d(origin: XYAndZ, angles: YawPitchRollAngles = new YawPitchRollAngles()): void {
-    this.setLocalToWorld(Transform.createOriginAndMatrix(origin, angles.toMatrix3d()));
-  }
-
-  setLocalToWorld2d({ x, y }: XAndY, angle?: Angle): void {
-    this.setLocalToWorld3d({ x, y, z: 0 }, new YawPitchRollAngles(angle));
-  }
 
   // The whole stream
 
@@ -200,15 +184,6 @@ export class GeometryStreamBuilder {
       },
     });
     return true;
-  }
-
-  appendGeometryPart2d(part: Id64String, origin?: XAndY, angle?: Angle, scale?: number): boolean {
-    return this.appendGeometryPart3d(
-      part,
-      origin && { x: origin.x, y: origin.y, z: 0 },
-      angle && new YawPitchRollAngles(angle),
-      scale,
-    );
   }
 }
 

@@ -76,6 +76,15 @@ export class FlatTable {
     return offset === 0 ? 0 : this._position + offset;
   }
 
+  has(field: number): boolean {
+    return this.find(field) !== 0;
+  }
+
+  /** Where the value of a field begins in the buffer; `undefined` when it is absent. */
+  getPosition(field: number): number | undefined {
+    return this.find(field) || undefined;
+  }
+
   getInt32(field: number): number {
     const position = this.find(field);
     return position === 0 ? 0 : this._source.int32(position);
@@ -86,6 +95,13 @@ export class FlatTable {
     if (position === 0) return 0;
     this._source.check(position, 1);
     return this._source.view.getUint8(position);
+  }
+
+  /** The two unsigned words of a 64-bit number; both 0 when it is absent. */
+  getUint32Pair(field: number): { lower: number; upper: number } {
+    const position = this.find(field);
+    if (position === 0) return { lower: 0, upper: 0 };
+    return { lower: this._source.int32(position) >>> 0, upper: this._source.int32(position + 4) >>> 0 };
   }
 
   getBoolean(field: number): boolean {
@@ -149,17 +165,32 @@ export class FlatTable {
     return vector && this.readFloat64Array(vector.start, vector.length);
   }
 
+  /** The numbers of structs that lie behind each other, as a copy. @param size how many doubles each has */
+  getStructs(field: number, size: number): Float64Array | undefined {
+    const vector = this.findVector(field);
+    return vector && this.readFloat64Array(vector.start, size * vector.length);
+  }
+
+  /** A copy. */
+  getUint8Array(field: number): Uint8Array | undefined {
+    const vector = this.findVector(field);
+    if (!vector) return undefined;
+    this._source.spend(vector.start, vector.length);
+    return this._source.bytes.slice(vector.start, vector.start + vector.length);
+  }
+
   private readFloat64Array(start: number, count: number): Float64Array {
     this._source.spend(start, 8 * count);
     return new Float64Array(this._source.bytes.slice(start, start + 8 * count).buffer);
   }
 
-  /** A copy. */
-  getInt32Array(field: number): Int32Array | undefined {
+  /** A copy. @param size how many numbers each entry has */
+  getInt32Array(field: number, size: number = 1): Int32Array | undefined {
     const vector = this.findVector(field);
     if (!vector) return undefined;
-    this._source.spend(vector.start, 4 * vector.length);
-    return new Int32Array(this._source.bytes.slice(vector.start, vector.start + 4 * vector.length).buffer);
+    const byteLength = 4 * size * vector.length;
+    this._source.spend(vector.start, byteLength);
+    return new Int32Array(this._source.bytes.slice(vector.start, vector.start + byteLength).buffer);
   }
 
   getString(field: number): string | undefined {
