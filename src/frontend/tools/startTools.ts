@@ -16,6 +16,8 @@ import {
   ViewToggleCameraTool,
   ViewUndoTool,
 } from "./navigate/immediateViewTools.ts";
+import { SetupCameraTool } from "./navigate/SetupCameraTool.ts";
+import { SetupWalkCameraTool } from "./navigate/SetupWalkCameraTool.ts";
 import {
   FlyViewTool,
   LookAndMoveViewTool,
@@ -57,6 +59,8 @@ const coreTools = [
   WalkViewTool,
   FlyViewTool,
   LookAndMoveViewTool,
+  SetupCameraTool,
+  SetupWalkCameraTool,
   WindowAreaTool,
   FitViewTool,
   StandardViewTool,

@@ -1,12 +1,23 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from "vitest";
+import { SnapHeat, SnapMode } from "#common/rpc/model/SnapRequestProps.ts";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import type { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
+import { GridOrientationType } from "#frontend/view/ViewDetails.ts";
 import type { ViewPose } from "#frontend/view/ViewPose.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
+import { Arc3d } from "#geometry/curves/Arc3d.ts";
+import type { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
+import { LineSegment3d } from "#geometry/curves/LineSegment3d.ts";
 import { Angle } from "#geometry/foundation/Angle.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import type { XAndY } from "#geometry/foundation/XYZProps.ts";
-import type { EventHandled } from "./input/QoButtonEvent.ts";
+import { HitDetail } from "./input/HitDetail.ts";
+import { CoordinateLockOverrides } from "./input/InteractiveTool.ts";
+import { PrimitiveTool } from "./input/PrimitiveTool.ts";
+import { EventHandled, type QoButtonEvent } from "./input/QoButtonEvent.ts";
+import { SnapDetail } from "./input/SnapDetail.ts";
+import { Ferrix } from "./locate/Ferrix.ts";
+import { intersectXY } from "./locate/intersectXY.ts";
 import { NavigateMotion } from "./navigate/NavigateMotion.ts";
 import { PanViewTool } from "./navigate/viewTools.ts";
 import { showBoxes } from "./testing/showBoxes.ts";
@@ -19,8 +30,16 @@ let viewport: ScreenViewport;
 let home: ViewPose;
 let close: () => Promise<void>;
 
+/** Snaps to surfaces, which needs no backend. */
+class SurfaceSnapping extends Ferrix {
+  override getActiveSnapModes(): SnapMode[] {
+    return [SnapMode.Nearest];
+  }
+}
+
 beforeAll(async () => {
-  ({ viewport, close } = await showBoxes({ [left]: [0, 0, 0], [right]: [20, 0, 0] }));
+  const boxes = { [left]: [0, 0, 0], [right]: [20, 0, 0] } as const;
+  ({ viewport, close } = await showBoxes(boxes, { ferrix: new SurfaceSnapping() }));
   home = viewport.view.savePose();
   await vi.waitUntil(() => VarnixApp.toolAdmin.activeTool?.toolId === "Select", { timeout: 20_000 });
 });
@@ -245,4 +264,78 @@ test("keys walk on the level, and the view never turns over", async () => {
   const limit = (degrees: number) =>
     Angle.radiansToDegrees(motion.modifyPitchAngleToPreventInversion(Angle.degreesToRadians(degrees)));
   expect([0, -0.5, -5, 5].map(limit)).toEqual([0, -0.5, -1, 5].map((degrees) => expect.closeTo(degrees, 6)));
+});
+
+describe("exact points", () => {
+  /** Takes points on elements, and keeps them. */
+  class PointTool extends PrimitiveTool {
+    readonly points: Point3d[] = [];
+
+    override async onPostInstall(): Promise<void> {
+      this.initLocateElements(false, true);
+    }
+
+    override async onRestartTool(): Promise<void> {}
+
+    override async onDataButtonDown({ point }: QoButtonEvent): Promise<EventHandled> {
+      this.points.push(point.clone());
+      return EventHandled.Yes;
+    }
+  }
+
+  test("a tool gets the point on the element, the tentative point while there is one, or a crossing of the grid", async () => {
+    const tool = new PointTool();
+    expect(await tool.run()).toBe(true);
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    const at = viewport.worldToView(onLeft);
+    await send("mousemove", at);
+    expect(VarnixApp.ferrix.isHot).toBe(true);
+    await click(onLeft);
+    // The middle button places a point, which the next click elsewhere takes.
+    await send("mousemove", viewport.worldToView(onRight));
+    await send("mousedown", viewport.worldToView(onRight), { button: 1, buttons: 4 });
+    await send("mouseup", viewport.worldToView(onRight), { button: 1 });
+    expect(VarnixApp.tentativePoint.isSnapped).toBe(true);
+    await click(between);
+    expect(VarnixApp.tentativePoint.isActive).toBe(false);
+    VarnixApp.toolAdmin.gridLock = true;
+    viewport.view.setGridSettings(GridOrientationType.WorldXY, { x: 2, y: 2 }, 1);
+    VarnixApp.ferrix.enableSnap(false);
+    tool.changeLocateState(false, false, undefined, CoordinateLockOverrides.None);
+    await click(Point3d.create(14.7, 5.2, 0));
+    VarnixApp.toolAdmin.gridLock = false;
+    await press("Escape");
+    const expected = [onLeft, onRight, Point3d.create(14, 6, 0)];
+    for (const [index, { x, y, z }] of expected.entries()) {
+      expect(tool.points[index].x).toBeCloseTo(x, 0);
+      expect(tool.points[index].y).toBeCloseTo(y, 0);
+      expect(tool.points[index].z).toBeCloseTo(z, 0);
+    }
+    expect(tool.points).toHaveLength(3);
+  });
+
+  test("curves cross where they would if they were longer, as seen in the view", () => {
+    const hit = new HitDetail({
+      hitPoint: onLeft,
+      viewport,
+      sourceId: left,
+      hitSource: 1,
+      priority: 0,
+      distXY: 0,
+      distFraction: 0,
+    });
+    const snapTo = (curve: CurvePrimitive, point: Point3d) => {
+      const snap = new SnapDetail(hit, SnapMode.Nearest, SnapHeat.InRange, point);
+      snap.setCurvePrimitive(curve);
+      return snap;
+    };
+    const line = snapTo(LineSegment3d.createXYZXYZ(0, 0, 10, 4, 4, 10), Point3d.create(4, 4, 10));
+    const lower = snapTo(LineSegment3d.createXYZXYZ(20, 0, 3, 20, 5, 3), Point3d.create(20, 0, 3));
+    const arc = snapTo(Arc3d.createXY(Point3d.create(10, 10, 0), 5), Point3d.create(15, 10, 0));
+    const parallel = snapTo(LineSegment3d.createXYZXYZ(1, 0, 0, 5, 4, 0), Point3d.create(1, 0, 0));
+    const half = 5 * Math.SQRT1_2;
+    expect(intersectXY(line, lower)?.snapPoint.isAlmostEqual({ x: 20, y: 20, z: 10 }, 1e-6)).toBe(true);
+    expect(intersectXY(line, arc)?.snapPoint.isAlmostEqual({ x: 10 - half, y: 10 - half, z: 10 }, 1e-6)).toBe(true);
+    expect(intersectXY(line, parallel)).toBeUndefined();
+  });
 });

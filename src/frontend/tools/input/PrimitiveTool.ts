@@ -8,6 +8,9 @@ import { CoordinateLockOverrides, InteractiveTool } from "./InteractiveTool.ts";
 import { QoButton, type QoButtonEvent } from "./QoButtonEvent.ts";
 import { ToolServices } from "./ToolServices.ts";
 
+/** Points on the outermost elements, which pixels tell only roughly, still lie inside the project. In metres. */
+const extentsTolerance = 0.1;
+
 /** A tool that does something with the model: selects, measures, places. There is one at a time. */
 export abstract class PrimitiveTool extends InteractiveTool {
   /** The viewport that the tool works in. */
@@ -63,7 +66,9 @@ export abstract class PrimitiveTool extends InteractiveTool {
     const { toolAdmin, ferrix, notifications } = ToolServices;
     const isFree = (toolAdmin.toolState.coordLockOvr & CoordinateLockOverrides.ACS) !== 0 || !ferrix.isSnapEnabled;
     if (!viewport.view.isSpatialView() || isFree) return true;
-    if (viewport.varnix.projectExtents.containsPoint(event.point)) return true;
+    const extents = viewport.varnix.projectExtents.clone();
+    extents.expandInPlace(extentsTolerance);
+    if (extents.containsPoint(event.point)) return true;
     if (isButtonEvent && event.isDown) {
       const text = CoreTools.translate("ElementSet.Error.ProjectExtents");
       notifications.outputMessage(new NotifyMessageDetails(OutputMessagePriority.Error, text));

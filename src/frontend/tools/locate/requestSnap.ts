@@ -33,10 +33,10 @@ export async function requestSnap(
 ): Promise<SnapDetail | undefined> {
   response.snapStatus = SnapStatus.NotSnappable;
   if (modes.length === 0) return undefined;
-  if (!hit.isElementHit) return snapToSurface(hit, modes, response);
   const { viewport } = hit;
   const { varnix } = viewport;
-  if (varnix.isClosed || varnix.isBlank) return undefined;
+  if (!hit.isElementHit || varnix.isBlank) return snapToSurface(hit, modes, response);
+  if (varnix.isClosed) return undefined;
   const others = modes.includes(SnapMode.Intersection) ? collectOthers(hit, hitList) : [];
   const request: SnapRequestProps = {
     element: hit.sourceId,
