@@ -11,6 +11,7 @@ import { ModelList } from "./model/ModelList.tsx";
 import type { ModelView } from "./model/useModel.ts";
 import { useSelectedElement } from "./model/useSelectedElement.ts";
 import { text } from "./texts.ts";
+import { ToolPrompt } from "./view/ToolPrompt.tsx";
 import { useViewport } from "./view/useViewport.ts";
 import { ViewPanel } from "./view/ViewPanel.tsx";
 import "./MainScreen.css";
@@ -134,7 +135,7 @@ function StatusBar({ host: { isOnline }, selectedCount, isLogOpen, onToggleLog }
   const network = isOnline === undefined ? "waiting" : isOnline ? "online" : "offline";
   return (
     <footer className="status">
-      <span className="pale">{text("status.hint")}</span>
+      <ToolPrompt />
       {selectedCount > 0 && <span>{text("status.selected", { count: selectedCount })}</span>}
       <button type="button" aria-expanded={isLogOpen} aria-controls="host-log" onClick={onToggleLog}>
         {text("status.log")}
