@@ -4,13 +4,16 @@ import type { QoDuration } from "#core/time/QoDuration.ts";
 /** Runs one pass of the app for each frame of the screen that somebody asks for. Without a request nothing runs. */
 export class EventLoop {
   private readonly runPass: () => void;
+  private readonly onFailure: (error: unknown) => void;
   private isWanted = false;
   private pendingFrame: number | undefined;
   private interval: ReturnType<typeof setInterval> | undefined;
   private _animationInterval: QoDuration | undefined;
 
-  constructor(runPass: () => void) {
+  /** `onFailure` gets the error of a pass that has failed and stopped the loop. */
+  constructor(runPass: () => void, onFailure: (error: unknown) => void = UnexpectedErrors.handle) {
     this.runPass = runPass;
+    this.onFailure = onFailure;
   }
 
   get isRunning(): boolean {
@@ -65,7 +68,7 @@ export class EventLoop {
     } catch (error) {
       // The next pass would most likely fail too, sixty times a second.
       this.stop();
-      UnexpectedErrors.handle(error);
+      this.onFailure(error);
     }
   }
 }
