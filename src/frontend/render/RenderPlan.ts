@@ -1,3 +1,4 @@
+import type { ThematicDisplay } from "#common/display/ThematicDisplay.ts";
 import { Frustum } from "#common/frustum/Frustum.ts";
 import { MonochromeMode } from "#common/render/MonochromeMode.ts";
 import { ViewFlags } from "#common/render/ViewFlags.ts";
@@ -99,6 +100,8 @@ export interface RenderPlan {
   readonly hline?: EdgeDisplay;
   readonly lights?: LightDisplay;
   readonly ao?: AmbientOcclusionDisplay;
+  /** The colours of surfaces while `viewFlags.thematicDisplay` is on. */
+  readonly thematic?: ThematicDisplay;
   /** The colour of shadows. Surfaces in them get this much darker. */
   readonly shadowColor?: RgbProps;
   /** The volume that the view shows, in world coordinates. */

@@ -252,13 +252,14 @@ export class DisplayStyle3dState extends DisplayStyleState {
   }
 
   override get renderSettings(): Partial<RenderPlan> {
-    const { lights, hiddenLineSettings, ambientOcclusionSettings, solarShadows } = this.settings;
+    const { lights, hiddenLineSettings, ambientOcclusionSettings, solarShadows, thematic } = this.settings;
     return {
       ...super.renderSettings,
       lights,
       hline: hiddenLineSettings,
       ao: ambientOcclusionSettings,
       shadowColor: solarShadows.color,
+      thematic,
     };
   }
 }

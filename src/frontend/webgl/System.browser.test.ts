@@ -1,6 +1,7 @@
 import { describe, expect, test, vi } from "vitest";
 import { LightSettings } from "#common/display/LightSettings.ts";
 import { SkyGradient } from "#common/display/SkyBox.ts";
+import { ThematicDisplay, type ThematicDisplayProps } from "#common/display/ThematicDisplay.ts";
 import { Frustum } from "#common/frustum/Frustum.ts";
 import { ColorIndex } from "#common/render/ColorIndex.ts";
 import { FeatureAppearance } from "#common/render/FeatureAppearance.ts";
@@ -298,6 +299,36 @@ describe("System", () => {
     expect([10, 40, 60, 85].map((x) => scene.getColor(x, 20))).toEqual([green, red, green, blue]);
     expect([10, 40, 60].map((x) => scene.getPixel(x, 20).feature?.elementId)).toEqual(["0x31", "0x21", "0x33"]);
     expect(scene.disposeAndCount()).toBe(0);
+  });
+
+  test.each<[string, ThematicDisplayProps, number[][]]>([
+    ["height", { displayMode: 0, axis: [0, 0, 1], range: [0, 8] }, [blue, red]],
+    ["slope", { displayMode: 2, axis: [0, 0, 1], range: [0, 90] }, [red, red]],
+    [
+      "sensors",
+      {
+        displayMode: 1,
+        sensorSettings: {
+          sensors: [
+            { position: [5, 0, 1], value: 0 },
+            { position: [5, 0, 7], value: 1 },
+          ],
+        },
+      },
+      [blue, red],
+    ],
+  ])("colours surfaces by their %s", (_, props, expected) => {
+    using scene = createScene();
+    scene.show(scene.createBoxes([box("0x21", [0, 0, 0], [10, 1, 8])]));
+    scene.changePlan({ thematic: ThematicDisplay.fromJSON(props) });
+    scene.changeFlags({ thematicDisplay: true });
+    // From blue for the lowest value to red for the highest one.
+    const shown = [75, 5].map((y) => scene.getColor(50, y));
+    shown.forEach((color, i) => {
+      const strongest = expected[i].indexOf(255);
+      expect(color[strongest]).toBeGreaterThan(230);
+      expect(color[2 - strongest]).toBeLessThan(40);
+    });
   });
 
   test("casts shadows that stay where they are while the view moves", () => {

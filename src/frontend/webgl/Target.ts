@@ -24,6 +24,7 @@ import { Camera } from "./draw/Camera.ts";
 import { ClipVolume } from "./draw/ClipVolume.ts";
 import { type FeatureSource, findAppearance } from "./draw/FeatureLookup.ts";
 import { RenderPass } from "./draw/RenderPass.ts";
+import { ThematicColors } from "./draw/ThematicColors.ts";
 import { ViewLights } from "./draw/ViewLights.ts";
 import { CommandDrawer } from "./frame/CommandDrawer.ts";
 import { PickBuffer, type PixelRect } from "./frame/PickBuffer.ts";
@@ -54,6 +55,7 @@ export abstract class Target extends RenderTarget implements FeatureSource {
   private camera: Camera | undefined;
   private lights: ViewLights | undefined;
   private viewClip: ClipVolume | undefined;
+  private thematicColors: ThematicColors | undefined;
   private scene = new Scene();
   private sceneCommands: RenderCommands | undefined;
   private decorations = new Decorations();
@@ -343,6 +345,7 @@ export abstract class Target extends RenderTarget implements FeatureSource {
   override collectStatistics(statistics: RenderMemoryStatistics): void {
     this.compositor?.collectStatistics(statistics);
     if (this.pickBuffer) statistics.addTextureAttachment(this.pickBuffer.bytesUsed);
+    if (this.thematicColors) statistics.addThematicTexture(this.thematicColors.gradient.bytesUsed);
     for (const batch of this.sceneCommands?.batches.keys() ?? [])
       statistics.addFeatureOverrides(batch.getLookup(this).bytesUsed);
   }
@@ -353,6 +356,7 @@ export abstract class Target extends RenderTarget implements FeatureSource {
     this.forgetBatches(this.decorationCommands);
     this.releaseBuffers();
     this.drawer.dispose();
+    this.thematicColors?.dispose();
     this.isDisposed = true;
     this.system.forgetTarget(this);
   }
@@ -405,9 +409,21 @@ export abstract class Target extends RenderTarget implements FeatureSource {
       pixelRatio: this.devicePixelRatio,
       lights: this.lights,
       lineCodes: lineCodeTexture,
+      thematic: this.getThematicColors(this.camera),
       excludeNonLocatable: false,
       hasPickExclusions: false,
     };
+  }
+
+  private getThematicColors(camera: Camera): ThematicColors | undefined {
+    const { thematic, viewFlags, is3d } = this.plan;
+    if (!thematic || !viewFlags.thematicDisplay || !is3d) return undefined;
+    if (!this.thematicColors?.display.equals(thematic)) {
+      this.thematicColors?.dispose();
+      this.thematicColors = new ThematicColors(this.system.context, thematic);
+    }
+    this.thematicColors.update(camera);
+    return this.thematicColors;
   }
 
   private createBranchState(viewFlags: ViewFlags, isViewCoords = false): BranchState {

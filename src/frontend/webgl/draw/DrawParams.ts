@@ -4,6 +4,7 @@ import type { DrawCommand } from "#frontend/webgl/graphics/RenderCommands.ts";
 import type { Camera } from "./Camera.ts";
 import type { ClipTexture } from "./ClipTexture.ts";
 import type { FeatureLookup } from "./FeatureLookup.ts";
+import type { ThematicColors } from "./ThematicColors.ts";
 import type { ViewLights } from "./ViewLights.ts";
 
 /** What a program writes. The numbers are those of `OUTPUT` in shaders. */
@@ -35,6 +36,8 @@ export interface FrameParams {
   readonly pixelRatio: number;
   readonly lights: ViewLights;
   readonly lineCodes: TextureHandle;
+  /** While surfaces are coloured by what they stand for. */
+  readonly thematic: ThematicColors | undefined;
   /** Whether hidden edges are being drawn. */
   readonly isHiddenEdges: boolean;
   /** Whether features that tools can't locate are left out of picks. */

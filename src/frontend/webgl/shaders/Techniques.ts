@@ -8,11 +8,12 @@ import { grid } from "./grid.ts";
 import { edge, lineSymbology, pointString, polyline } from "./lines.ts";
 import { ShaderProgram } from "./ShaderProgram.ts";
 import { surface, viewColors } from "./surface.ts";
+import { thematic } from "./thematic.ts";
 import { clips, type DrawSnippet, features, instances, outputs, vertexTable, view } from "./vertices.ts";
 
 const common: readonly DrawSnippet[] = [view, vertexTable, instances, features, clips, outputs, viewColors];
 const snippetsOf: Readonly<Record<TechniqueId, readonly DrawSnippet[]>> = {
-  surface: [...common, surface],
+  surface: [...common, thematic, surface],
   edge: [...common, lineSymbology, edge],
   polyline: [...common, lineSymbology, polyline],
   "point-string": [...common, lineSymbology, pointString],
@@ -31,8 +32,10 @@ const ProgramSwitch = {
   Thin: 16,
   /** Only the fronts of triangles. */
   Culled: 32,
+  /** Surfaces coloured by what they stand for. */
+  Thematic: 64,
 } as const;
-const allSwitches = 63;
+const allSwitches = 127;
 
 export type DrawProgram = ShaderProgram<FrameParams, DrawParams>;
 
@@ -60,12 +63,14 @@ export class Techniques implements IDisposable {
   findProgram({ command, frame, lookup, clip, isThin, isCulled }: DrawParams): DrawProgram {
     const { primitive, branch } = command;
     const { geometry } = primitive;
-    const isTextured = geometry instanceof SurfaceGeometry && geometry.wantTextures(branch.viewFlags);
+    const isThematic = frame.thematic !== undefined && branch.viewFlags.thematicDisplay;
+    const isTextured = geometry instanceof SurfaceGeometry && !isThematic && geometry.wantTextures(branch.viewFlags);
     const switches =
       (primitive.instances ? ProgramSwitch.Instanced : 0) |
       (lookup ? ProgramSwitch.Features : 0) |
       (clip ? ProgramSwitch.Clip : 0) |
       (isTextured ? ProgramSwitch.Textured : 0) |
+      (isThematic ? ProgramSwitch.Thematic : 0) |
       (isThin ? ProgramSwitch.Thin : 0) |
       (isCulled ? ProgramSwitch.Culled : 0);
     return this.getProgram(geometry.technique, frame.output, switches);
@@ -111,6 +116,7 @@ export class Techniques implements IDisposable {
         TEXTURED: isOn(ProgramSwitch.Textured),
         THIN: isOn(ProgramSwitch.Thin),
         CULLED: isOn(ProgramSwitch.Culled),
+        THEMATIC: isOn(ProgramSwitch.Thematic),
       };
       program = new ShaderProgram(this.context, technique, snippetsOf[technique], defines, vertexAttributes);
       this.programs.set(key, program);
@@ -121,14 +127,14 @@ export class Techniques implements IDisposable {
 
 /** Returns the switches that change anything. */
 function getPossibleSwitches(technique: TechniqueId, output: ProgramOutput): number {
-  const { Instanced, Features, Clip, Textured, Thin, Culled } = ProgramSwitch;
+  const { Instanced, Features, Clip, Textured, Thin, Culled, Thematic } = ProgramSwitch;
   if (technique === "grid") return Clip;
   const isColor = output <= ProgramOutput.Translucent;
   return (
     Instanced |
     Features |
     Clip |
-    (technique === "surface" && isColor ? Textured | Culled : 0) |
+    (technique === "surface" && isColor ? Textured | Culled | Thematic : 0) |
     (technique === "edge" && isColor ? Thin : 0)
   );
 }

@@ -181,11 +181,19 @@ export const surface: DrawSnippet = {
           /* The texture's colour takes the place of the surface's; only light is left to multiply it with. */
           color.rgb = mix(color.rgb, vec3(1.0), u_textureWeight);
         #endif
+        #if THEMATIC
+          v_ownColor = color.rgb;
+          color.rgb = vec3(1.0);
+        #endif
         vec3 normal = normalize(mat3(u_modelView) * turnInstance(unfoldNormal(a_normal)));
         vec3 toEye = u_lighting == 2 ? vec3(0.0, 0.0, 1.0) : getToEye(eyePosition);
         vec3 facing = vec3(dot(normal, u_lights[0].xyz), dot(normal, toEye), dot(normal, u_lights[3].xyz));
         vec3 front = color.rgb * getLight(facing);
         vec3 back = color.rgb * getLight(-facing);
+        #if THEMATIC
+          v_thematicPoint = eyePosition;
+          v_thematicValue = getThematicValue(eyePosition, normal);
+        #endif
         if (u_material.y > 0.0) {
           front += getHighlight(normal, toEye);
           back += getHighlight(-normal, toEye);
@@ -213,6 +221,9 @@ export const surface: DrawSnippet = {
       #if OUTPUT <= 1
         #if !CULLED
           if (!gl_FrontFacing) color.rgb = v_backColor;
+        #endif
+        #if THEMATIC
+          color.rgb *= getThematicColor();
         #endif
         #if TEXTURED
           /* Textures hold premultiplied colours, their top row first. */
