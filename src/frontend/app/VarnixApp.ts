@@ -33,7 +33,7 @@ import type { ElementLocateManager } from "#frontend/tools/locate/ElementLocateM
 import type { Ferrix } from "#frontend/tools/locate/Ferrix.ts";
 import type { TentativePoint } from "#frontend/tools/locate/TentativePoint.ts";
 import { type RunningTools, startTools, stopTools, type ToolOptions } from "#frontend/tools/startTools.ts";
-import type { ToolAdmin } from "#frontend/tools/ToolAdmin.ts";
+import { ToolAdmin } from "#frontend/tools/ToolAdmin.ts";
 import type { ToolRegistry } from "#frontend/tools/ToolRegistry.ts";
 import { OrthographicViewState } from "#frontend/view/OrthographicViewState.ts";
 import { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
@@ -114,10 +114,11 @@ export const VarnixApp = {
     const render = startRenderSystem(options.renderSys);
     const tileAdmin = new TileAdmin(options.tileAdmin);
     const viewManager = new ViewManager();
-    const eventLoop = new EventLoop(() => {
+    const runPass = () => {
       viewManager.renderLoop();
       tileAdmin.process();
-    });
+    };
+    const eventLoop = new EventLoop(runPass, (error) => void ToolAdmin.exceptionHandler(error));
     // So that what nobody uses any longer is freed even when nothing moves.
     eventLoop.animationInterval = QoDuration.fromSeconds(1);
     const { publicPath = "", authorizationClient } = options;
