@@ -10,6 +10,7 @@ const server = await createServer({
   server: { ...address, strictPort: true, hmr: { host: address.host, clientPort: address.port } },
 });
 await server.listen();
+console.log(`All controls on one page: http://${address.host}:${address.port}/gallery.html`);
 const host = spawn(process.execPath, ["src/root/main.ts", ...process.argv.slice(2)], {
   stdio: "inherit",
   env: { ...process.env, LUMARO_DEV_SERVER: `http://${address.host}:${address.port}` },

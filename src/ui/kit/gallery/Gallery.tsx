@@ -1,0 +1,12 @@
+import { OverlaySamples } from "./OverlaySamples.tsx";
+import "./Gallery.css";
+
+/** Every control of the kit, in all its forms: to see what a change does to the look. */
+export function Gallery() {
+  return (
+    <main className="gallery">
+      <h1>Controls</h1>
+      <OverlaySamples />
+    </main>
+  );
+}

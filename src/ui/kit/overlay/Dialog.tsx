@@ -1,0 +1,306 @@
+import {
+  type ComponentPropsWithRef,
+  type CSSProperties,
+  createContext,
+  type MouseEvent,
+  type PointerEvent,
+  type ReactNode,
+  type RefObject,
+  useContext,
+  useId,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from "react";
+import { getFocusableElements } from "#ui/kit/foundation/getFocusableElements.ts";
+import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
+import { useRefs } from "#ui/kit/foundation/useRefs.ts";
+import { SvgClose } from "#ui/kit/icons/icons.tsx";
+import { IconButton } from "#ui/kit/input/Button.tsx";
+import { useFocusInside } from "./Popup.tsx";
+import { OverlayPortal, useOverlay, useZIndex } from "./useOverlay.tsx";
+import "./Dialog.css";
+
+export type DialogPlacement = "top-left" | "top-right" | "bottom-left" | "bottom-right" | "center";
+
+export interface DialogOptions {
+  readonly isOpen?: boolean;
+  /** Called when somebody asks to close the dialog. Its owner closes it. */
+  readonly onClose?: (event: Event | React.SyntheticEvent) => void;
+  /** Whether there are ways to close it but its own buttons. */
+  readonly isDismissible?: boolean;
+  readonly closeOnEsc?: boolean;
+  /** Whether a press on the backdrop closes it. */
+  readonly closeOnExternalClick?: boolean;
+  /** Keeps the page behind it from being scrolled. */
+  readonly preventDocumentScroll?: boolean;
+  /** Keeps the focus inside, and so makes the dialog modal. */
+  readonly trapFocus?: boolean;
+  /** Moves the focus inside on opening. */
+  readonly setFocus?: boolean;
+  readonly isDraggable?: boolean;
+  readonly isResizable?: boolean;
+  readonly relativeTo?: "viewport" | "container";
+  readonly placement?: DialogPlacement;
+}
+
+interface DialogState extends DialogOptions {
+  readonly titleId: string;
+  readonly main: RefObject<HTMLDivElement | null>;
+  readonly zIndex: number;
+}
+
+const DialogContext = createContext<DialogState | undefined>(undefined);
+
+function useDialog(): DialogState {
+  const dialog = useContext(DialogContext);
+  if (!dialog) throw new Error("The parts of a dialog must stand in a Dialog");
+  return dialog;
+}
+
+export interface DialogProps extends DialogOptions, Omit<ComponentPropsWithRef<"div">, "onClose"> {
+  /** `false` draws the dialog in place instead of above the page. */
+  readonly portal?: boolean;
+}
+
+/** A dialog, made of its parts: `Dialog.Backdrop`, and `Dialog.Main` with title bar, content and buttons. */
+export function Dialog({
+  isOpen = false,
+  onClose,
+  isDismissible = true,
+  closeOnEsc = true,
+  closeOnExternalClick = false,
+  preventDocumentScroll = false,
+  trapFocus = false,
+  setFocus = true,
+  isDraggable = false,
+  isResizable = false,
+  relativeTo = "viewport",
+  placement = "center",
+  portal = true,
+  className,
+  style,
+  children,
+  ...attributes
+}: DialogProps) {
+  const titleId = useId();
+  const main = useRef<HTMLDivElement>(null);
+  const zIndex = useZIndex("dialog");
+  const state: DialogState = {
+    isOpen,
+    onClose,
+    isDismissible,
+    closeOnEsc,
+    closeOnExternalClick,
+    trapFocus,
+    setFocus,
+    isDraggable,
+    isResizable,
+    relativeTo,
+    placement,
+    titleId,
+    main,
+    zIndex,
+  };
+  useLayoutEffect(() => {
+    if (!isOpen || !preventDocumentScroll) return;
+    const { style } = document.body;
+    const before = style.overflow;
+    style.overflow = "hidden";
+    return () => {
+      style.overflow = before;
+    };
+  }, [isOpen, preventDocumentScroll]);
+
+  if (!isOpen) return null;
+  const wrapper = (
+    <div
+      {...attributes}
+      className={joinClasses("dxu-dialog-wrapper", className)}
+      data-dxu-relative-to={relativeTo}
+      data-dxu-placement={placement}
+      style={{ zIndex, ...style }}
+    >
+      <DialogContext value={state}>{children}</DialogContext>
+    </div>
+  );
+  return portal ? <OverlayPortal zIndex={zIndex}>{wrapper}</OverlayPortal> : wrapper;
+}
+
+export interface DialogBackdropProps
+  extends Pick<DialogOptions, "isDismissible" | "onClose" | "closeOnExternalClick" | "relativeTo">,
+    Omit<ComponentPropsWithRef<"div">, "onClose"> {
+  readonly isVisible?: boolean;
+}
+
+/** The veil over what lies behind the dialog. */
+export function DialogBackdrop({ className, onMouseDown, ...props }: DialogBackdropProps) {
+  const dialog = useDialog();
+  const {
+    isVisible = dialog.isOpen,
+    isDismissible = dialog.isDismissible,
+    onClose = dialog.onClose,
+    closeOnExternalClick = dialog.closeOnExternalClick,
+    relativeTo = dialog.relativeTo,
+    ...attributes
+  } = props;
+  const press = (event: MouseEvent<HTMLDivElement>) => {
+    if (event.target !== event.currentTarget) return;
+    // The focus stays where it is, or goes back to where it was.
+    event.preventDefault();
+    if (isDismissible && closeOnExternalClick) onClose?.(event);
+    onMouseDown?.(event);
+  };
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the keyboard has Escape and the dialog's buttons
+    <div
+      {...attributes}
+      className={joinClasses(
+        "dxu-backdrop",
+        isVisible && "dxu-backdrop-visible",
+        relativeTo === "viewport" && "dxu-backdrop-fixed",
+        className,
+      )}
+      onMouseDown={press}
+    />
+  );
+}
+
+/** The dialog's box. */
+export function DialogMain({ className, ref, children, ...attributes }: ComponentPropsWithRef<"div">) {
+  const dialog = useDialog();
+  const { main, titleId, zIndex, trapFocus, setFocus, isDismissible, closeOnEsc, isResizable, onClose } = dialog;
+  const [box, setBox] = useState<HTMLElement | null>(null);
+  useFocusInside(box, setFocus);
+  useOverlay(box, {
+    zIndex,
+    isModal: trapFocus,
+    onKeyDown: (event) => {
+      if (event.key === "Tab" && trapFocus && box) return keepFocusIn(box, event);
+      if (event.key !== "Escape" || !closeOnEsc || !isDismissible) return false;
+      onClose?.(event);
+      return true;
+    },
+  });
+  return (
+    <div
+      role="dialog"
+      aria-modal={trapFocus || undefined}
+      aria-labelledby={attributes["aria-label"] ? undefined : titleId}
+      tabIndex={-1}
+      {...attributes}
+      ref={useRefs<HTMLDivElement>(main, setBox, ref)}
+      className={joinClasses("dxu-dialog", className)}
+      data-dxu-resizable={isResizable || undefined}
+    >
+      {children}
+    </div>
+  );
+}
+
+/** Moves the focus from the last control to the first one, and back. Returns whether it did. */
+function keepFocusIn(box: HTMLElement, event: KeyboardEvent): boolean {
+  const controls = getFocusableElements(box).filter(({ tabIndex }) => tabIndex >= 0);
+  const { activeElement } = box.ownerDocument;
+  const edge = event.shiftKey ? controls[0] : controls.at(-1);
+  if (box.contains(activeElement) && activeElement !== edge && activeElement !== box) return false;
+  event.preventDefault();
+  (event.shiftKey ? controls.at(-1) : controls[0])?.focus();
+  return true;
+}
+
+export interface DialogTitleBarProps extends Omit<ComponentPropsWithRef<"div">, "title"> {
+  readonly titleText?: ReactNode;
+}
+
+/** The dialog's name, and the button that closes it. A draggable dialog is moved by it. */
+export function DialogTitleBar({ titleText, className, children, ...attributes }: DialogTitleBarProps) {
+  const { titleId, isDismissible, isDraggable, main, onClose } = useDialog();
+  const drag = useDragging(main);
+  return (
+    <div
+      {...attributes}
+      {...(isDraggable && drag)}
+      className={joinClasses("dxu-dialog-title-bar", isDraggable && "dxu-draggable", className)}
+    >
+      <h2 id={titleId} className="dxu-dialog-title">
+        {titleText ?? children}
+      </h2>
+      {isDismissible && onClose && (
+        <IconButton styleType="borderless" size="small" label="Close" onClick={onClose}>
+          <SvgClose />
+        </IconButton>
+      )}
+    </div>
+  );
+}
+
+/** Returns handlers that move an element with the pointer. Its title stays in the window. */
+function useDragging(moved: RefObject<HTMLElement | null>) {
+  return useMemo(() => {
+    const place = { x: 0, y: 0 };
+    let grip: { readonly x: number; readonly y: number; readonly bounds: DOMRect } | undefined;
+    return {
+      onPointerDown: (event: PointerEvent<HTMLElement>) => {
+        if (!moved.current || event.button !== 0 || (event.target as Element).closest("button")) return;
+        event.currentTarget.setPointerCapture(event.pointerId);
+        const rect = moved.current.getBoundingClientRect();
+        // How far it may go to either side.
+        const { innerWidth, innerHeight } = event.currentTarget.ownerDocument.defaultView ?? window;
+        const left = place.x - rect.left;
+        const top = place.y - rect.top;
+        const bounds = new DOMRect(left, top, Math.max(innerWidth - rect.width, 0), Math.max(innerHeight - 40, 0));
+        grip = { x: event.clientX - place.x, y: event.clientY - place.y, bounds };
+      },
+      onPointerMove: ({ clientX, clientY }: PointerEvent<HTMLElement>) => {
+        if (!grip || !moved.current) return;
+        const { bounds } = grip;
+        place.x = Math.min(Math.max(clientX - grip.x, bounds.left), bounds.right);
+        place.y = Math.min(Math.max(clientY - grip.y, bounds.top), bounds.bottom);
+        moved.current.style.translate = `${place.x}px ${place.y}px`;
+      },
+      onLostPointerCapture: () => {
+        grip = undefined;
+      },
+    };
+  }, [moved]);
+}
+
+export function DialogContent({ className, ...attributes }: ComponentPropsWithRef<"div">) {
+  return <div {...attributes} className={joinClasses("dxu-dialog-content", className)} />;
+}
+
+/** The dialog's buttons, the main one first. */
+export function DialogButtonBar({ className, ...attributes }: ComponentPropsWithRef<"div">) {
+  return <div {...attributes} className={joinClasses("dxu-dialog-button-bar", className)} />;
+}
+
+Dialog.Backdrop = DialogBackdrop;
+Dialog.Main = DialogMain;
+Dialog.TitleBar = DialogTitleBar;
+Dialog.Content = DialogContent;
+Dialog.ButtonBar = DialogButtonBar;
+
+export interface ModalProps extends Pick<DialogOptions, "isOpen" | "onClose" | "isDismissible" | "closeOnEsc"> {
+  readonly title: ReactNode;
+  readonly className?: string;
+  readonly style?: CSSProperties;
+  readonly children?: ReactNode;
+}
+
+/** A dialog that has to be answered first. */
+export function Modal({ title, className, style, children, ...options }: ModalProps) {
+  return (
+    <Dialog {...options} trapFocus preventDocumentScroll>
+      <Dialog.Backdrop />
+      <Dialog.Main className={className} style={style}>
+        <Dialog.TitleBar titleText={title} />
+        {children}
+      </Dialog.Main>
+    </Dialog>
+  );
+}
+
+export const ModalContent = DialogContent;
+export const ModalButtonBar = DialogButtonBar;

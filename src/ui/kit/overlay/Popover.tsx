@@ -1,0 +1,106 @@
+import type { Placement } from "@floating-ui/react";
+import { type CSSProperties, type ReactNode, useId, useState } from "react";
+import { cloneElementWithRef } from "#ui/kit/foundation/cloneElementWithRef.ts";
+import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
+import { useControlledState } from "#ui/kit/foundation/useControlledState.ts";
+import { useFocusInside } from "./Popup.tsx";
+import { useAnchored } from "./useAnchored.ts";
+import { OverlayPortal, useOverlay, useZIndex } from "./useOverlay.tsx";
+import "./Popover.css";
+
+export interface PopoverProps {
+  readonly content: ReactNode;
+  readonly visible?: boolean;
+  readonly onVisibleChange?: (isVisible: boolean) => void;
+  readonly placement?: Placement;
+  /** Draws the box with a background, a shadow and room at its edges. */
+  readonly applyBackground?: boolean;
+  readonly closeOnOutsideClick?: boolean;
+  readonly middleware?: { readonly offset?: number };
+  readonly role?: "dialog" | "listbox" | "menu";
+  readonly "aria-label"?: string;
+  readonly className?: string;
+  readonly style?: CSSProperties;
+  /** The control that opens it. */
+  readonly children: ReactNode;
+}
+
+/** A box that opens beside its control. */
+export function Popover({ visible, onVisibleChange, children, role = "dialog", ...box }: PopoverProps) {
+  const [isVisible, setVisible] = useControlledState(false, visible, onVisibleChange);
+  const [trigger, setTrigger] = useState<HTMLElement | null>(null);
+  const id = useId();
+  return (
+    <>
+      {cloneElementWithRef(children, ({ props }) => ({
+        ref: setTrigger,
+        "aria-haspopup": role,
+        "aria-expanded": isVisible,
+        "aria-controls": isVisible ? id : undefined,
+        onClick: (event: unknown) => {
+          (props.onClick as ((event: unknown) => void) | undefined)?.(event);
+          setVisible(!isVisible);
+        },
+      }))}
+      {isVisible && <PopoverBox {...box} id={id} role={role} trigger={trigger} onClose={() => setVisible(false)} />}
+    </>
+  );
+}
+
+interface PopoverBoxProps extends Omit<PopoverProps, "visible" | "onVisibleChange" | "children"> {
+  readonly id: string;
+  readonly trigger: HTMLElement | null;
+  readonly onClose: () => void;
+}
+
+function PopoverBox({
+  id,
+  trigger,
+  onClose,
+  content,
+  placement = "bottom-start",
+  applyBackground = true,
+  closeOnOutsideClick = true,
+  middleware,
+  className,
+  style,
+  ...attributes
+}: PopoverBoxProps) {
+  const zIndex = useZIndex("dialog-popup");
+  const { refs, elements, floatingStyles } = useAnchored({
+    isOpen: true,
+    anchor: trigger,
+    placement,
+    distance: middleware?.offset,
+  });
+  useFocusInside(elements.floating);
+  useOverlay(elements.floating, {
+    zIndex,
+    onPressOutside: ({ target }) => {
+      if (closeOnOutsideClick && !trigger?.contains(target as Node)) onClose();
+    },
+    onKeyDown: ({ key }) => {
+      if (key !== "Escape") return false;
+      onClose();
+      return true;
+    },
+  });
+  const labelled = attributes["aria-label"] === undefined && { "aria-labelledby": trigger?.id || undefined };
+  return (
+    <OverlayPortal zIndex={zIndex}>
+      {/* biome-ignore lint/a11y/useAriaPropsSupportedByRole: its role is among the attributes */}
+      <div
+        aria-label={trigger?.getAttribute("aria-label") ?? trigger?.textContent ?? undefined}
+        {...labelled}
+        {...attributes}
+        ref={refs.setFloating}
+        id={id}
+        tabIndex={-1}
+        className={joinClasses("dxu-popover", applyBackground && "dxu-popover-background", className)}
+        style={{ ...floatingStyles, zIndex, ...style }}
+      >
+        {content}
+      </div>
+    </OverlayPortal>
+  );
+}

@@ -1,0 +1,180 @@
+import {
+  createContext,
+  type Dispatch,
+  type ReactNode,
+  useContext,
+  useEffect,
+  useMemo,
+  useReducer,
+  useRef,
+} from "react";
+import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
+import {
+  SvgCloseSmall,
+  SvgInfoCircular,
+  SvgStatusError,
+  SvgStatusSuccess,
+  SvgStatusWarning,
+} from "#ui/kit/icons/icons.tsx";
+import { IconButton } from "#ui/kit/input/Button.tsx";
+import {
+  initialToasterState,
+  type ToastAction,
+  type ToastCategory,
+  type ToasterSettings,
+  type ToasterState,
+  type ToastOptions,
+  type ToastRecord,
+  toastReducer,
+} from "./toastReducer.ts";
+import "./Toaster.css";
+
+const StateContext = createContext<ToasterState | undefined>(undefined);
+const DispatchContext = createContext<Dispatch<ToastAction> | undefined>(undefined);
+
+/** In milliseconds. Errors stay for longer, since people must read them. */
+const displayTimes: Readonly<Record<ToastCategory, number>> = {
+  positive: 5000,
+  informational: 7000,
+  warning: 10_000,
+  negative: 15_000,
+};
+
+const icons: Readonly<Record<ToastCategory, typeof SvgStatusError>> = {
+  positive: SvgStatusSuccess,
+  informational: SvgInfoCircular,
+  warning: SvgStatusWarning,
+  negative: SvgStatusError,
+};
+
+let lastId = 0;
+
+export interface ToastProviderProps {
+  /** Shows the toasts raised below in the stack of the provider around this one. */
+  readonly inherit?: boolean;
+  readonly children?: ReactNode;
+}
+
+export function ToastProvider({ inherit = false, children }: ToastProviderProps) {
+  const outerState = useContext(StateContext);
+  const outerDispatch = useContext(DispatchContext);
+  const [ownState, ownDispatch] = useReducer(toastReducer, initialToasterState);
+  const inherits = inherit && outerState !== undefined && outerDispatch !== undefined;
+  return (
+    <DispatchContext value={inherits ? outerDispatch : ownDispatch}>
+      <StateContext value={inherits ? outerState : ownState}>{children}</StateContext>
+    </DispatchContext>
+  );
+}
+
+export interface ToastHandle {
+  /** Does nothing once the toast is gone. */
+  close(): void;
+}
+
+export type ShowToast = (content: ReactNode, options?: ToastOptions) => ToastHandle;
+
+export interface ToasterActions extends Readonly<Record<ToastCategory, ShowToast>> {
+  readonly closeAll: () => void;
+  readonly setSettings: (settings: Partial<ToasterSettings>) => void;
+}
+
+/** Returns what shows short notifications in this window. It may be kept, and called from anywhere. */
+export function useToaster(): ToasterActions {
+  const dispatch = useProvided(DispatchContext);
+  return useMemo(() => {
+    const show =
+      (category: ToastCategory): ShowToast =>
+      (content, options) => {
+        const id = ++lastId;
+        dispatch({ type: "add", toast: { ...options, id, content, category } });
+        return { close: () => dispatch({ type: "remove", id }) };
+      };
+    return {
+      positive: show("positive"),
+      informational: show("informational"),
+      negative: show("negative"),
+      warning: show("warning"),
+      closeAll: () => dispatch({ type: "close-all" }),
+      setSettings: (settings) => dispatch({ type: "settings", settings }),
+    };
+  }, [dispatch]);
+}
+
+function useProvided<T>(context: React.Context<T | undefined>): T {
+  const value = useContext(context);
+  if (value === undefined) throw new Error("Toasts need a ToastProvider or a ThemeProvider around them");
+  return value;
+}
+
+/** The stack of toasts. A theme root has one already. */
+export function Toaster() {
+  const { toasts, settings } = useProvided(StateContext);
+  return (
+    <div className={`dxu-toast-wrapper dxu-placement-${settings.placement}`}>
+      {toasts.map((toast) => (
+        <Toast key={toast.id} {...toast} />
+      ))}
+    </div>
+  );
+}
+
+/** One toast. Its time stands still while somebody points at it or has the focus in it. */
+function Toast({ id, content, category, type, hasCloseButton, link, onRemove, domProps, isVisible }: ToastRecord) {
+  const dispatch = useProvided(DispatchContext);
+  const element = useRef<HTMLDivElement>(null);
+  const latestOnRemove = useRef(onRemove);
+  latestOnRemove.current = onRemove;
+  const isPersisting = type === "persisting";
+
+  useEffect(() => {
+    const toast = element.current;
+    if (!toast) return;
+    const remove = () => dispatch({ type: "remove", id });
+    if (isVisible === false) {
+      const leaving = setTimeout(remove, 150);
+      return () => clearTimeout(leaving);
+    }
+    if (isPersisting) return;
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const wait = () => {
+      clearTimeout(timer);
+      timer = setTimeout(remove, displayTimes[category]);
+    };
+    const hold = () => clearTimeout(timer);
+    const listeners = { pointerenter: hold, focusin: hold, pointerleave: wait, focusout: wait };
+    for (const [name, listener] of Object.entries(listeners)) toast.addEventListener(name, listener);
+    wait();
+    return () => {
+      hold();
+      for (const [name, listener] of Object.entries(listeners)) toast.removeEventListener(name, listener);
+    };
+  }, [dispatch, id, isVisible, isPersisting, category]);
+
+  useEffect(() => () => latestOnRemove.current?.(), []);
+
+  const Icon = icons[category];
+  const { className, ...toastProps } = domProps?.toastProps ?? {};
+  return (
+    <div
+      ref={element}
+      // Errors are read out at once, the rest when the reader has finished.
+      role={category === "negative" ? "alert" : "status"}
+      {...toastProps}
+      className={joinClasses("dxu-toast", `dxu-${category}`, isVisible === false && "dxu-leaving", className)}
+    >
+      <Icon aria-hidden />
+      <div className="dxu-toast-content">{content}</div>
+      {link && (
+        <button type="button" className="dxu-anchor" onClick={link.onClick}>
+          {link.title}
+        </button>
+      )}
+      {(hasCloseButton ?? !isPersisting) && (
+        <IconButton styleType="borderless" size="small" label="Close" onClick={() => dispatch({ type: "remove", id })}>
+          <SvgCloseSmall />
+        </IconButton>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,167 @@
+import { useState } from "react";
+import { expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { Button, IconButton } from "#ui/kit/input/Button.tsx";
+import { ThemeProvider } from "#ui/kit/theme/ThemeProvider.tsx";
+import { ContextMenuItem, ContextSubMenu } from "./ContextMenu.tsx";
+import { autoFlip, type ContextMenuDirection } from "./ContextMenuDirection.ts";
+import { Dialog } from "./Dialog.tsx";
+import { DropdownMenu } from "./DropdownMenu.tsx";
+import { MenuItem } from "./Menu.tsx";
+import { Popup } from "./Popup.tsx";
+import { useToaster } from "./Toaster.tsx";
+
+const focused = () => document.activeElement?.textContent;
+
+test("a menu is worked with the keyboard alone, and Escape closes one thing at a time", async () => {
+  const onCopy = vi.fn();
+  const onTop = vi.fn();
+  const screen = await render(
+    <ThemeProvider>
+      <DropdownMenu
+        menuItems={
+          <>
+            <MenuItem onClick={onCopy}>~Copy</MenuItem>
+            <MenuItem disabled>Delete</MenuItem>
+            <ContextSubMenu label="Look from">
+              <ContextMenuItem onSelect={onTop}>Top</ContextMenuItem>
+              <ContextMenuItem>South</ContextMenuItem>
+            </ContextSubMenu>
+          </>
+        }
+      >
+        <Button>Edit</Button>
+      </DropdownMenu>
+    </ThemeProvider>,
+  );
+  const edit = screen.getByRole("button", { name: "Edit" });
+  await userEvent.keyboard("{Tab}{Enter}");
+  await vi.waitFor(() => expect(focused()).toBe("Copy"));
+  await userEvent.keyboard("{ArrowDown}");
+  expect(focused(), "what is disabled is passed over").toContain("Look from");
+  await userEvent.keyboard("{ArrowRight}");
+  await vi.waitFor(() => expect(focused()).toBe("Top"));
+  await userEvent.keyboard("s");
+  expect(focused()).toBe("South");
+  await userEvent.keyboard("{Escape}");
+  await expect.element(screen.getByRole("menuitem", { name: "South" })).not.toBeInTheDocument();
+  expect(focused()).toContain("Look from");
+  await userEvent.keyboard("{ArrowRight}");
+  await vi.waitFor(() => expect(focused()).toBe("Top"));
+  await userEvent.keyboard("{Enter}");
+  expect(onTop).toHaveBeenCalledOnce();
+  await expect.element(screen.getByRole("menu")).not.toBeInTheDocument();
+  expect(document.activeElement).toBe(edit.element());
+
+  await userEvent.keyboard("{Enter}");
+  await vi.waitFor(() => expect(focused()).toBe("Copy"));
+  await userEvent.keyboard("{End}c");
+  expect(onCopy, "its key chooses an item").toHaveBeenCalledOnce();
+});
+
+function Question() {
+  const [isOpen, open] = useState(false);
+  const [target, setTarget] = useState<HTMLElement | null>(null);
+  return (
+    <>
+      <Button onClick={() => open(true)}>Ask</Button>
+      <Dialog isOpen={isOpen} onClose={() => open(false)} trapFocus closeOnExternalClick>
+        <Dialog.Backdrop data-testid="backdrop" />
+        <Dialog.Main>
+          <Dialog.TitleBar titleText="Close the model?" />
+          <Dialog.Content>
+            <Button onClick={({ currentTarget }) => setTarget(currentTarget)}>Why</Button>
+            <Popup isOpen={target !== null} target={target} onClose={() => setTarget(null)}>
+              Changes wait to be sent.
+            </Popup>
+          </Dialog.Content>
+        </Dialog.Main>
+      </Dialog>
+    </>
+  );
+}
+
+test("a dialog keeps the focus, stands below its own popup, and gives the focus back", async () => {
+  const screen = await render(
+    <ThemeProvider>
+      <Question />
+    </ThemeProvider>,
+  );
+  const ask = screen.getByRole("button", { name: "Ask" });
+  await ask.click();
+  const dialog = screen.getByRole("dialog", { name: "Close the model?" });
+  await expect.element(dialog).toBeVisible();
+  for (let i = 0; i < 5; i++) {
+    expect(dialog.element().contains(document.activeElement)).toBe(true);
+    await userEvent.keyboard("{Tab}");
+  }
+  await screen.getByRole("button", { name: "Why" }).click();
+  const reason = screen.getByText("Changes wait to be sent.");
+  await expect.element(reason).toBeVisible();
+  await userEvent.keyboard("{Escape}");
+  await expect.element(reason).not.toBeInTheDocument();
+  await expect.element(dialog).toBeVisible();
+  await dialog.click();
+  await expect.element(dialog).toBeVisible();
+  await screen.getByTestId("backdrop").click({ position: { x: 5, y: 5 } });
+  await expect.element(dialog).not.toBeInTheDocument();
+  expect(document.activeElement).toBe(ask.element());
+});
+
+function Tellers() {
+  const toaster = useToaster();
+  return (
+    <>
+      <Button onClick={() => toaster.positive("Sent", { type: "persisting", hasCloseButton: true })}>Send</Button>
+      <ThemeProvider theme="dark">
+        <Nested />
+      </ThemeProvider>
+    </>
+  );
+}
+
+function Nested() {
+  const toaster = useToaster();
+  return <Button onClick={() => toaster.negative("Gone", { type: "persisting" })}>Fail</Button>;
+}
+
+test("toasts of all theme roots of a window share one stack, the newest first", async () => {
+  const screen = await render(
+    <ThemeProvider theme="light">
+      <Tellers />
+    </ThemeProvider>,
+  );
+  await screen.getByRole("button", { name: "Send" }).click();
+  await screen.getByRole("button", { name: "Fail" }).click();
+  await expect.element(screen.getByRole("alert")).toMatchTextContent("Gone");
+  const stack = document.querySelector(".dxu-toast-wrapper");
+  expect(Array.from(stack?.children ?? [], ({ textContent }) => textContent)).toEqual(["Gone", "Sent"]);
+  await screen.getByRole("button", { name: "Close" }).click();
+  await expect.element(screen.getByText("Sent")).not.toBeInTheDocument();
+});
+
+test("a button with only an icon has a name, which a tooltip shows", async () => {
+  await page.viewport(800, 600);
+  const screen = await render(
+    <ThemeProvider>
+      <IconButton label="Measure">M</IconButton>
+    </ThemeProvider>,
+  );
+  await screen.getByRole("button", { name: "Measure" }).hover();
+  await expect.element(screen.getByRole("tooltip")).toMatchTextContent("Measure");
+  await userEvent.keyboard("{Escape}");
+  await screen.getByRole("button", { name: "Measure" }).click();
+  await expect.element(screen.getByRole("tooltip")).not.toBeInTheDocument();
+});
+
+test.each([
+  ["stays where there is room", "bottom right", [100, 100], "bottom right"],
+  ["turns away from the right edge", "bottom right", [900, 100], "bottom left"],
+  ["turns up at the bottom", "bottom right", [100, 700], "top right"],
+  ["leans away from an edge when it is centred", "bottom", [950, 100], "bottom left"],
+  ["stays when the other side has less room", "bottom right", [100, 2], "bottom right"],
+] as const)("a menu %s", (_, direction, [left, top], expected) => {
+  const rect = { left, top, right: left + 200, bottom: top + 300 };
+  expect(autoFlip(direction as ContextMenuDirection, rect, 1000, 800)).toBe(expected);
+});

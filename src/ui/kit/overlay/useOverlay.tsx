@@ -1,0 +1,38 @@
+import { createContext, type ReactNode, useContext, useLayoutEffect, useRef } from "react";
+import { createPortal } from "react-dom";
+import { ThemeContext } from "#ui/kit/theme/ThemeContext.ts";
+import { type Layer, layers, type Overlay, openOverlay } from "./overlays.ts";
+
+/** How high the overlay stands in which a component is drawn. */
+const HeightContext = createContext(0);
+
+/** Returns the z-index of a layer, or just above the overlay that the caller stands in, when that is higher. */
+export function useZIndex(layer: Layer): number {
+  return Math.max(layers[layer], useContext(HeightContext) + 1);
+}
+
+/** Keeps an overlay open as long as there is an element. The handlers may change meanwhile. */
+export function useOverlay(
+  element: HTMLElement | null,
+  { zIndex, isModal, onKeyDown, onPressOutside }: Omit<Overlay, "element">,
+): void {
+  const latest = useRef({ onKeyDown, onPressOutside });
+  latest.current = { onKeyDown, onPressOutside };
+  useLayoutEffect(() => {
+    if (!element) return;
+    return openOverlay({
+      element,
+      zIndex,
+      isModal,
+      onKeyDown: (event) => latest.current.onKeyDown?.(event) ?? false,
+      onPressOutside: (event) => latest.current.onPressOutside?.(event),
+    });
+  }, [element, zIndex, isModal]);
+}
+
+/** Draws its children above the page, in the window of the nearest theme root. */
+export function OverlayPortal({ zIndex, children }: { readonly zIndex: number; readonly children: ReactNode }) {
+  const context = useContext(ThemeContext);
+  const container = context ? context.portals : document.body;
+  return container && createPortal(<HeightContext value={zIndex}>{children}</HeightContext>, container);
+}
