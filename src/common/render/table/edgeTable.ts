@@ -1,4 +1,4 @@
-import type { EdgeTable } from "./EdgeParams.ts";
+import type { EdgeParams, EdgeTable, SegmentEdgeParams } from "./EdgeParams.ts";
 import { encodeIndex, type VertexIndices } from "./VertexIndices.ts";
 
 const bytesPerSegment = 6;
@@ -58,6 +58,34 @@ export function buildEdgeTable(edges: EdgeLists, maxSize: number): EdgeTable | u
     }
   }
   return writer.table;
+}
+
+/** Returns the table of edges that are given as two triangles each, see `SegmentEdgeParams`. */
+export function edgeTableFromSegments(
+  { segments, silhouettes }: Pick<EdgeParams, "segments" | "silhouettes">,
+  maxSize: number,
+): EdgeTable | undefined {
+  const normalPairs = silhouettes && new DataView(silhouettes.normalPairs.buffer, silhouettes.normalPairs.byteOffset);
+  const silhouetteEnds = findEnds(silhouettes);
+  return buildEdgeTable(
+    {
+      segments: findEnds(segments),
+      silhouettes: silhouetteEnds,
+      normalPairs:
+        normalPairs && silhouetteEnds.filter((_, i) => i % 2 === 0).map((_, i) => normalPairs.getUint32(i * 24, true)),
+    },
+    maxSize,
+  );
+}
+
+/** Returns both vertices of each edge. All its six corners name them; the first is enough. */
+function findEnds(edges: SegmentEdgeParams | undefined): number[] {
+  if (!edges) return [];
+  const { indices, endPointAndQuadIndices: others } = edges;
+  return Array.from({ length: Math.floor(indices.length / 6) }, (_, i) => {
+    const at = i * 6 * 4;
+    return [indices.decodeIndex(i * 6), others[at] | (others[at + 1] << 8) | (others[at + 2] << 16)];
+  }).flat();
 }
 
 /** What the 2-bit codes of compact edges say. Each triangle's edge has one, the first in the lowest bits. */

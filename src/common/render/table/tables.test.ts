@@ -4,7 +4,13 @@ import { FeatureIndex, FeatureIndexType } from "#common/render/FeatureIndex.ts";
 import { QPoint3dList } from "#common/render/QPoint3d.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { computePolylineCumulativeDistances } from "./createPolylineParams.ts";
-import { buildEdgeTable, CompactEdgeCode, calculateEdgeTableParams, edgeTableFromCompactEdges } from "./edgeTable.ts";
+import {
+  buildEdgeTable,
+  CompactEdgeCode,
+  calculateEdgeTableParams,
+  edgeTableFromCompactEdges,
+  edgeTableFromSegments,
+} from "./edgeTable.ts";
 import { PolylineVertex } from "./PolylineVertex.ts";
 import { tessellatePolylines } from "./tessellatePolylines.ts";
 import { VertexIndices } from "./VertexIndices.ts";
@@ -68,6 +74,13 @@ describe("edge tables", () => {
     const compact = edgeTableFromCompactEdges(visibility, indices, [0xfedc1234], 2048);
     const lists = { segments: [0, 1, 1, 3], silhouettes: [2, 0], normalPairs: [0xfedc1234] };
     expect(compact).toEqual(buildEdgeTable(lists, 2048));
+    const corners = (start: number, end: number) => ({
+      indices: VertexIndices.fromArray(Array.from({ length: 6 }, () => start)),
+      endPointAndQuadIndices: Uint8Array.from({ length: 24 }, (_, i) => (i % 4 === 0 ? end : 0)),
+    });
+    const normalPairs = Uint8Array.from({ length: 24 }, (_, i) => [0x34, 0x12, 0xdc, 0xfe][i % 4]);
+    const quads = { segments: corners(1, 3), silhouettes: { ...corners(2, 0), normalPairs } };
+    expect(edgeTableFromSegments(quads, 2048)).toEqual(buildEdgeTable({ ...lists, segments: [1, 3] }, 2048));
     expect([...(compact?.data ?? [])].slice(12, 22)).toEqual([2, 0, 0, 0, 0, 0, 0x34, 0x12, 0xdc, 0xfe]);
   });
 });

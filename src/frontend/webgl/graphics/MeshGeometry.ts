@@ -1,4 +1,6 @@
+import { edgeTableFromSegments } from "#common/render/table/edgeTable.ts";
 import type { MeshParams } from "#common/render/table/MeshParams.ts";
+import { PolylineTypeFlags } from "#common/render/table/PolylineParams.ts";
 import type { RenderMemoryStatistics } from "#frontend/render/RenderMemoryStatistics.ts";
 import type { RenderGeometry } from "#frontend/render/RenderSystem.ts";
 import type { GlContext } from "#frontend/webgl/gl/GlContext.ts";
@@ -6,6 +8,7 @@ import type { Point3d } from "#geometry/foundation/Point3d.ts";
 import type { Range3d } from "#geometry/foundation/Range3d.ts";
 import { type CachedGeometry, VertexLookup } from "./CachedGeometry.ts";
 import { EdgeGeometry } from "./EdgeGeometry.ts";
+import { PolylineGeometry } from "./LinearGeometry.ts";
 import { SurfaceGeometry } from "./SurfaceGeometry.ts";
 
 /** A mesh: its surface, and its edges if it has any. */
@@ -21,11 +24,7 @@ export class MeshGeometry implements RenderGeometry {
     const vertices = new VertexLookup(context, params.vertices);
     this.surface = new SurfaceGeometry(context, vertices, params.surface, params.isPlanar, viewIndependentOrigin);
     this.isInstanceable = this.surface.isInstanceable;
-    const table = params.edges?.indexed;
-    this.geometries =
-      params.edges && table && table.numSegments + table.numSilhouettes > 0
-        ? [this.surface, new EdgeGeometry(context, vertices, params.edges, table, viewIndependentOrigin)]
-        : [this.surface];
+    this.geometries = [this.surface, ...createEdges(context, vertices, params, viewIndependentOrigin)];
   }
 
   computeRange(): Range3d {
@@ -39,4 +38,22 @@ export class MeshGeometry implements RenderGeometry {
   dispose(): void {
     for (const geometry of this.geometries) geometry.dispose();
   }
+}
+
+/** Returns what draws the edges of a mesh, which share its vertices. */
+function createEdges(
+  context: GlContext,
+  vertices: VertexLookup,
+  { edges, isPlanar }: MeshParams,
+  viewIndependentOrigin: Point3d | undefined,
+): CachedGeometry[] {
+  if (!edges) return [];
+  const table = edges.indexed ?? edgeTableFromSegments(edges, context.capabilities.maxTextureSize);
+  const hasEdges = table !== undefined && table.numSegments + table.numSilhouettes > 0;
+  const { weight, linePixels } = edges;
+  const lines = (edges.polylines ?? []).map((polyline) => {
+    const params = { vertices: vertices.table, polyline, isPlanar, type: PolylineTypeFlags.Edge, weight, linePixels };
+    return new PolylineGeometry(context, vertices, params, viewIndependentOrigin);
+  });
+  return hasEdges ? [new EdgeGeometry(context, vertices, edges, table, viewIndependentOrigin), ...lines] : lines;
 }
