@@ -9,7 +9,7 @@ export const queryQuota = {
   /** The size at which a page ends, in bytes. */
   memoryLimit: 8 * 1024 * 1024,
   /** How long a query on the file's own connection may search for its next row: it holds up the whole process. */
-  longestPrimarySearch: 2000,
+  longestPrimarySearch: 10_000,
   queueLength: 1000,
   /** How long the rows behind a page stay open for the next one, and those of how many queries. */
   keepTime: 5000,
