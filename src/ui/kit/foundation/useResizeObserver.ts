@@ -1,0 +1,27 @@
+import { type RefCallback, useCallback, useRef, useState } from "react";
+
+/** Returns a reference for an element whose size is watched. `onResize` is called in the frame after each change. */
+export function useResizeObserver<T extends Element>(
+  onResize: (contentRect: DOMRectReadOnly) => void,
+): readonly [ref: RefCallback<T>, observer: ResizeObserver | undefined] {
+  const current = useRef<ResizeObserver>(undefined);
+  const [observer, setObserver] = useState<ResizeObserver>();
+  const ref = useCallback(
+    (element: T | null) => {
+      current.current?.disconnect();
+      current.current = undefined;
+      if (!element) return;
+      const created = new ResizeObserver((entries) => {
+        requestAnimationFrame(() => {
+          const [entry] = entries;
+          if (entry && current.current === created) onResize(entry.contentRect);
+        });
+      });
+      created.observe(element);
+      current.current = created;
+      setObserver(created);
+    },
+    [onResize],
+  );
+  return [ref, observer];
+}

@@ -1,0 +1,101 @@
+import {
+  type ComponentPropsWithRef,
+  createContext,
+  type ReactNode,
+  useCallback,
+  useContext,
+  useLayoutEffect,
+  useReducer,
+  useRef,
+} from "react";
+import { useRefs } from "#ui/kit/foundation/useRefs.ts";
+import { useResizeObserver } from "#ui/kit/foundation/useResizeObserver.ts";
+
+const STARTING_MAX_ITEMS_COUNT = 32;
+
+interface OverflowState {
+  readonly itemsCount: number;
+  /** How many slots are shown. What stands for the hidden items takes one of them. */
+  readonly visibleCount: number;
+  readonly isStabilized: boolean;
+  /** The largest count that is known to fit, and the smallest that may be the largest. */
+  readonly minGuess?: number;
+  readonly maxGuess?: number;
+}
+
+type OverflowAction =
+  | { readonly type: "measured"; readonly overflows: boolean }
+  | { readonly type: "restart"; readonly itemsCount: number };
+
+export function overflowGuessReducerInitialState({ itemsCount }: { readonly itemsCount: number }): OverflowState {
+  const maxGuess = Math.min(itemsCount, STARTING_MAX_ITEMS_COUNT);
+  return { itemsCount, visibleCount: maxGuess, isStabilized: false, minGuess: 0, maxGuess };
+}
+
+/** Halves the range of counts with each measurement, until the largest one that fits is found. */
+function overflowGuessReducer(state: OverflowState, action: OverflowAction): OverflowState {
+  if (action.type === "restart") return overflowGuessReducerInitialState(action);
+  const { itemsCount, visibleCount, isStabilized, minGuess = 0, maxGuess = itemsCount } = state;
+  if (isStabilized) return state;
+  if (!action.overflows && visibleCount === maxGuess) {
+    if (maxGuess === itemsCount || minGuess > 0) return { itemsCount, visibleCount, isStabilized: true };
+    const next = Math.min(maxGuess * 2, itemsCount);
+    return { ...state, visibleCount: next, maxGuess: next };
+  }
+  const low = action.overflows ? minGuess : visibleCount;
+  const high = action.overflows ? visibleCount - 1 : maxGuess;
+  // One slot always shows, however narrow the container is.
+  if (high <= Math.max(low, 1)) return { itemsCount, visibleCount: Math.max(low, 1), isStabilized: true };
+  return { ...state, visibleCount: Math.ceil((low + high) / 2), minGuess: low, maxGuess: high };
+}
+
+interface OverflowContextValue {
+  readonly visibleCount: number;
+  readonly itemsCount: number;
+}
+const OverflowContext = createContext<OverflowContextValue | undefined>(undefined);
+
+export interface OverflowContainerProps extends ComponentPropsWithRef<"div"> {
+  readonly itemsCount: number;
+  readonly overflowOrientation?: "horizontal" | "vertical";
+}
+
+/** Finds out how many of its items fit, and tells it to what is drawn inside. */
+export function OverflowContainer({
+  itemsCount,
+  overflowOrientation = "horizontal",
+  ref,
+  ...attributes
+}: OverflowContainerProps) {
+  const element = useRef<HTMLDivElement>(null);
+  const [state, dispatch] = useReducer(overflowGuessReducer, { itemsCount }, overflowGuessReducerInitialState);
+  const { visibleCount, isStabilized } = state;
+  const restart = useCallback(() => dispatch({ type: "restart", itemsCount }), [itemsCount]);
+  const [observe] = useResizeObserver<HTMLDivElement>(restart);
+  useLayoutEffect(restart, [restart]);
+  // Before the browser paints: nobody sees the guesses.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each guess is measured
+  useLayoutEffect(() => {
+    if (isStabilized || !element.current) return;
+    const { scrollWidth, clientWidth, scrollHeight, clientHeight } = element.current;
+    const overflows = overflowOrientation === "vertical" ? scrollHeight > clientHeight : scrollWidth > clientWidth;
+    dispatch({ type: "measured", overflows });
+  }, [state, overflowOrientation]);
+  return (
+    <OverflowContext value={{ visibleCount, itemsCount }}>
+      <div {...attributes} ref={useRefs(element, observe, ref)} />
+    </OverflowContext>
+  );
+}
+
+OverflowContainer.useContext = (): OverflowContextValue => {
+  const context = useContext(OverflowContext);
+  if (!context) throw new Error("This component must stand in an OverflowContainer");
+  return context;
+};
+
+/** Draws its children only while some items don't fit. */
+OverflowContainer.OverflowNode = ({ children }: { readonly children: ReactNode }) => {
+  const { visibleCount, itemsCount } = OverflowContainer.useContext();
+  return visibleCount < itemsCount && children;
+};

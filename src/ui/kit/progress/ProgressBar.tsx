@@ -1,0 +1,72 @@
+import type { ComponentPropsWithRef, CSSProperties } from "react";
+import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
+import { clampPercent } from "./clampPercent.ts";
+import "./ProgressBar.css";
+
+export type Tone = "neutral" | "info" | "positive" | "attention" | "critical" | "accent";
+
+interface ToneProps {
+  readonly size?: "small" | "medium" | "large";
+  readonly tone?: Tone;
+}
+
+export interface ProgressBarProps extends ToneProps, ComponentPropsWithRef<"div"> {
+  /** A percentage. Without it the bar only tells that something goes on. */
+  readonly value?: number;
+}
+
+export function ProgressBar({
+  value,
+  size = "medium",
+  tone = "neutral",
+  className,
+  style,
+  ...attributes
+}: ProgressBarProps) {
+  const shown = value === undefined ? undefined : Math.round(clampPercent(value) * 1000) / 1000;
+  const progress = shown !== undefined && { "aria-valuenow": shown, "aria-valuemin": 0, "aria-valuemax": 100 };
+  const filled = shown !== undefined && { "--✨ProgressBar-fill-portion-shown": `${shown}%` };
+  return (
+    <div
+      role="progressbar"
+      aria-label={attributes["aria-labelledby"] ? undefined : "Progress"}
+      {...progress}
+      {...attributes}
+      className={joinClasses("✨ProgressBar", className)}
+      data-_gm-size={size}
+      data-_gm-tone={tone}
+      data-_gm-variant={shown === undefined ? "indeterminate" : "determinate"}
+      style={{ ...filled, ...style } as CSSProperties}
+    />
+  );
+}
+
+export interface SpinnerProps extends ToneProps, ComponentPropsWithRef<"div"> {
+  /** Read out in place of the picture. */
+  readonly alt?: string;
+}
+
+export function Spinner({
+  alt = "Loading…",
+  size = "medium",
+  tone = "neutral",
+  className,
+  ...attributes
+}: SpinnerProps) {
+  const circle = { cx: 8, cy: 8, r: 6.5, pathLength: 100 };
+  return (
+    <div
+      {...attributes}
+      className={joinClasses("✨Spinner", className)}
+      data-_gm-size={size}
+      data-_gm-tone={tone}
+      data-_gm-variant="indeterminate"
+    >
+      <svg className="✨SpinnerSvg" viewBox="0 0 16 16" aria-hidden>
+        <circle className="✨SpinnerSvgTrack" {...circle} />
+        <circle className="✨SpinnerSvgFill" {...circle} />
+      </svg>
+      <span className="dxu-visually-hidden">{alt}</span>
+    </div>
+  );
+}
