@@ -7,6 +7,7 @@ import type { ViewRect } from "#frontend/services/ViewRect.ts";
 import type { XAndY } from "#geometry/foundation/XYZProps.ts";
 import type { Transform } from "#geometry/matrices/Transform.ts";
 import type { CanvasDecoration, Decorations } from "./Decorations.ts";
+import type { PerformanceMetrics } from "./PerformanceMetrics.ts";
 import type { PixelFeature, ReadPixelsArgs } from "./Pixel.ts";
 import type { RenderClipVolume } from "./RenderClipVolume.ts";
 import type { GraphicList } from "./RenderGraphic.ts";
@@ -59,6 +60,8 @@ export interface ReadImageArgs {
  * has it draw a frame. Made by a `RenderSystem`; the viewport disposes of it.
  */
 export abstract class RenderTarget implements IDisposable {
+  /** Set one to have it filled with the times of frames. */
+  performanceMetrics?: PerformanceMetrics;
   /** Raised when the last frame was drawn in haste and the view has come to rest: draw another one. */
   readonly onRefinementWanted = new QoEvent<() => void>();
 

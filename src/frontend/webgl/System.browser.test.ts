@@ -15,6 +15,7 @@ import { LinePixels } from "#common/symbology/LinePixels.ts";
 import { Uint32Set } from "#core/ids/Uint32Set.ts";
 import { Decorations } from "#frontend/render/Decorations.ts";
 import { GraphicBranch } from "#frontend/render/GraphicBranch.ts";
+import { type GpuTimerResult, PerformanceMetrics } from "#frontend/render/PerformanceMetrics.ts";
 import { PixelGeometryType } from "#frontend/render/Pixel.ts";
 import type { ClipVectorLike } from "#frontend/render/RenderClipVolume.ts";
 import { ViewRect } from "#frontend/services/ViewRect.ts";
@@ -76,6 +77,31 @@ describe("System", () => {
   test("compiles every variant of every program", () => {
     using scene = new TestScene();
     expect(scene.system.compileAllShaders()).toBe(true);
+  });
+
+  test("times the steps of frames, on both sides", async () => {
+    using scene = createScene();
+    scene.show(scene.createBoxes([box("0x21", [0, 0, 0], [10, 1, 8])]));
+    const metrics = new PerformanceMetrics(true, true);
+    scene.target.performanceMetrics = metrics;
+    const results: GpuTimerResult[] = [];
+    scene.system.gpuTimer.onFrameTimed.addListener((result) => void results.push(result));
+    await vi.waitUntil(
+      () => {
+        scene.changePlan({ bgColor: ColorDef.from(results.length, metrics.spfTimes.length, 0) });
+        scene.target.drawFrame(5);
+        return results.length > 0;
+      },
+      { timeout: 20_000, interval: 20 },
+    );
+    const steps = ["Background", "Surfaces", "Lines"];
+    expect(results[0].children?.map(({ label }) => label)).toEqual(steps);
+    expect([...metrics.frameTimings.keys()]).toEqual(["Scene Time", ...steps, "Total"]);
+    expect(metrics.frameTimings.get("Total")).toBeGreaterThan(5);
+    expect(metrics.spfSum).toBeCloseTo(
+      metrics.spfTimes.reduce((sum, seconds) => sum + seconds),
+      9,
+    );
   });
 
   test.each([

@@ -30,6 +30,7 @@ import { Transform } from "#geometry/matrices/Transform.ts";
 import { ClipVolume } from "./draw/ClipVolume.ts";
 import { ScreenPrograms } from "./frame/ScreenPrograms.ts";
 import { GlContext } from "./gl/GlContext.ts";
+import { GpuTimer } from "./gl/GpuTimer.ts";
 import { LineCodes } from "./gl/lineCodes.ts";
 import { DataTexture, texelFormats } from "./gl/TextureHandle.ts";
 import { CachedGeometry, VertexLookup } from "./graphics/CachedGeometry.ts";
@@ -55,6 +56,7 @@ export class System extends RenderSystem {
   readonly context: GlContext;
   readonly techniques: Techniques;
   readonly screenPrograms: ScreenPrograms;
+  readonly gpuTimer: GpuTimer;
   readonly lineCodes = new LineCodes();
   readonly lineCodeTexture: DataTexture;
   private readonly targets = new Set<Target>();
@@ -65,6 +67,7 @@ export class System extends RenderSystem {
     super(options);
     this.context = context;
     this.techniques = new Techniques(context);
+    this.gpuTimer = new GpuTimer(context);
     this.screenPrograms = new ScreenPrograms(context);
     const { patterns } = this.lineCodes;
     const bytes = new Uint8Array(patterns.buffer);
@@ -233,6 +236,7 @@ export class System extends RenderSystem {
     for (const target of [...this.targets]) target.dispose();
     for (const varnix of [...this.textures.keys()]) this.disposeTexturesOf(varnix);
     this.techniques.dispose();
+    this.gpuTimer.dispose();
     this.screenPrograms.dispose();
     this.lineCodeTexture.dispose();
     this.context.dispose();

@@ -214,11 +214,13 @@ export abstract class Target extends RenderTarget implements FeatureSource {
     this.markStale(Staleness.Output);
   }
 
-  override drawFrame(): void {
+  override drawFrame(sceneMilSecElapsed = 0): void {
     const { context } = this.system;
     if (this.isDisposed || this.rect.isNull || context.isLost) return;
     if (this.generation !== context.generation) this.staleness = Staleness.Scene;
     if (this.staleness === Staleness.None) return;
+    this.performanceMetrics?.beginFrame(sceneMilSecElapsed);
+    this.system.gpuTimer.beginFrame();
     const scene = this.getSceneCommands();
     const decorations = this.getDecorationCommands();
     this.updateFeatures(scene);
@@ -233,9 +235,18 @@ export abstract class Target extends RenderTarget implements FeatureSource {
     // A context that was lost on the way leaves half a picture: the next frame starts anew.
     if (context.isLost) return;
     this.present(compositor);
+    this.system.gpuTimer.endFrame();
+    if (this.performanceMetrics?.gatherGlFinish) compositor.waitUntilDone();
+    this.performanceMetrics?.completeFrameTimings();
     this.generation = context.generation;
     this.staleness = Staleness.None;
   }
+
+  private readonly runStep = (name: string, draw: () => void): void => {
+    this.performanceMetrics?.beginOperation(name);
+    this.system.gpuTimer.time(name, draw);
+    this.performanceMetrics?.endOperation();
+  };
 
   /** Whether the scene has to be drawn fast rather than well. */
   protected isHasty(): boolean {
@@ -392,7 +403,7 @@ export abstract class Target extends RenderTarget implements FeatureSource {
   private getCompositor(): SceneCompositor {
     const { context, screenPrograms } = this.system;
     const { width, height } = this.rect;
-    this.compositor ??= new SceneCompositor(context, this.drawer, screenPrograms, width, height);
+    this.compositor ??= new SceneCompositor(context, this.drawer, screenPrograms, width, height, this.runStep);
     return this.compositor;
   }
 

@@ -1,7 +1,6 @@
 import type { IDisposable } from "#core/disposal/dispose.ts";
 import { FlashMode } from "#frontend/render/FlashSettings.ts";
 import type { RenderMemoryStatistics } from "#frontend/render/RenderMemoryStatistics.ts";
-import type { RenderPlan } from "#frontend/render/RenderPlan.ts";
 import { writeViewProjection } from "#frontend/webgl/draw/Camera.ts";
 import { type FrameParams, ProgramOutput } from "#frontend/webgl/draw/DrawParams.ts";
 import { RenderPass } from "#frontend/webgl/draw/RenderPass.ts";
@@ -18,6 +17,9 @@ import { ShadowMap } from "./ShadowMap.ts";
 /** A frame's parameters without what the compositor adds. */
 export type BaseFrame = Omit<FrameParams, "output" | "projection" | "isHiddenEdges" | "sceneDepth">;
 
+/** Runs a step of a frame, and may time it. */
+export type RunStep = (name: string, draw: () => void) => void;
+
 /**
  * Draws a frame step by step. The scene has a picture and depths of its own, which stay: what stands out and what lies
  * over the scene is drawn on a copy, so that a change there costs little however large the model is.
@@ -27,6 +29,7 @@ export class SceneCompositor implements IDisposable {
   readonly height: number;
   /** The finished picture. */
   readonly output: FrameBuffer;
+  private readonly runStep: RunStep;
   private readonly context: GlContext;
   private readonly drawer: CommandDrawer;
   private readonly programs: ScreenPrograms;
@@ -37,8 +40,16 @@ export class SceneCompositor implements IDisposable {
   private shadowMap: ShadowMap | undefined;
 
   /** Sizes are in device pixels. */
-  constructor(context: GlContext, drawer: CommandDrawer, programs: ScreenPrograms, width: number, height: number) {
+  constructor(
+    context: GlContext,
+    drawer: CommandDrawer,
+    programs: ScreenPrograms,
+    width: number,
+    height: number,
+    runStep: RunStep,
+  ) {
     this.context = context;
+    this.runStep = runStep;
     this.drawer = drawer;
     this.programs = programs;
     this.width = width;
@@ -51,55 +62,31 @@ export class SceneCompositor implements IDisposable {
 
   /** Draws the model and what lies behind it. In haste it does without what only pleases the eye. */
   drawScene(commands: RenderCommands, base: BaseFrame, samples: number, isHasty: boolean): void {
-    const { gl } = this.context;
-    const { plan } = base;
+    const { gl, capabilities } = this.context;
+    const { is3d, viewFlags } = base.plan;
     const frame = this.toFrame(base, ProgramOutput.Color);
-    const viewFrame = this.toViewFrame(base);
     const target = samples > 1 ? this.getMultisampledScene(samples) : this.scene;
     target.bind();
-    const { r, g, b, t } = plan.bgColor.colors;
-    const alpha = 1 - t / 255;
-    gl.depthMask(true);
-    gl.clearColor((r / 255) * alpha, (g / 255) * alpha, (b / 255) * alpha, alpha);
-    gl.clear(gl.COLOR_BUFFER_BIT | gl.DEPTH_BUFFER_BIT);
-
-    this.setBlending(true);
-    this.setDepth("ignore");
-    this.drawer.draw(commands.getCommands(RenderPass.Background), viewFrame);
-    if (commands.sky) this.drawSky(commands.sky, frame);
-    this.drawer.draw(commands.getCommands(RenderPass.BackgroundMap), frame);
-    this.setDepth("write");
-    this.drawLayers(commands.getCommands(RenderPass.Layers), frame);
-    this.drawOpaque(commands.getCommands(RenderPass.Opaque), frame);
-    // What shows through the features of an opaque mesh, and what doesn't in a translucent one.
-    const translucent = commands.getCommands(RenderPass.Translucent);
-    this.drawOpaque(
-      translucent.filter((command) => this.drawer.getLookup(command)?.anyOpaque),
-      frame,
-      1,
-    );
-    this.setBlending(true);
-    const linear = commands.getCommands(RenderPass.Linear);
-    this.drawer.draw(
-      linear.filter((command) => !isEdge(command)),
-      frame,
-    );
-    // Edges lie on surfaces, whose depths are smooth where theirs aren't: light and shadow go by them.
-    this.setDepth("test");
-    this.drawer.draw(linear.filter(isEdge), frame);
-    if (commands.hasCommands(RenderPass.HiddenEdge)) {
-      this.setDepth("behind");
-      this.drawer.draw(commands.getCommands(RenderPass.HiddenEdge), { ...frame, isHiddenEdges: true });
-    }
+    this.runStep("Background", () => this.drawBackground(commands, frame, this.toViewFrame(base)));
+    this.runStep("Surfaces", () => this.drawSurfaces(commands, frame));
+    this.runStep("Lines", () => this.drawLines(commands, frame));
     if (target !== this.scene) target.blitTo(this.scene, gl.COLOR_BUFFER_BIT | gl.DEPTH_BUFFER_BIT);
-    if (plan.is3d && plan.viewFlags.shadows) this.drawShadows(commands, frame);
-    const mayOcclude = !isHasty && this.context.capabilities.maxRenderType !== RenderType.TextureUnsignedByte;
-    if (mayOcclude && plan.is3d && plan.viewFlags.ambientOcclusion) this.drawAmbientOcclusion(plan, frame);
+    if (is3d && viewFlags.shadows) this.runStep("Shadows", () => this.drawShadows(commands, frame));
+    if (
+      is3d &&
+      viewFlags.ambientOcclusion &&
+      !isHasty &&
+      capabilities.maxRenderType !== RenderType.TextureUnsignedByte
+    ) {
+      this.runStep("Ambient occlusion", () => this.drawAmbientOcclusion(frame));
+    }
 
+    const translucent = commands.getCommands(RenderPass.Translucent);
     const mixed = commands
       .getCommands(RenderPass.Opaque)
-      .filter((command) => plan.viewFlags.transparency && this.drawer.getLookup(command)?.anyTranslucent);
-    if (translucent.length + mixed.length > 0) this.drawTranslucent(translucent, mixed, frame);
+      .filter((command) => viewFlags.transparency && this.drawer.getLookup(command)?.anyTranslucent);
+    if (translucent.length + mixed.length === 0) return;
+    this.runStep("Translucency", () => this.drawTranslucent(translucent, mixed, frame));
   }
 
   /** Copies the scene, then draws what stands out in it, decorations and overlays. */
@@ -108,7 +95,7 @@ export class SceneCompositor implements IDisposable {
     const { plan } = base;
     const frame = this.toFrame(base, ProgramOutput.Color);
     const emphasized = this.findEmphasized(scene);
-    if (emphasized.length > 0) this.drawEmphasis(emphasized, base);
+    if (emphasized.length > 0) this.runStep("Emphasis", () => this.drawEmphasis(emphasized, base));
 
     const world = decorations.getCommands(RenderPass.WorldDecoration);
     this.scene.blitTo(this.output, gl.COLOR_BUFFER_BIT | (world.length > 0 ? gl.DEPTH_BUFFER_BIT : 0));
@@ -138,6 +125,56 @@ export class SceneCompositor implements IDisposable {
     this.setDepth("ignore");
     this.drawer.draw(decorations.getCommands(RenderPass.WorldOverlay), frame);
     this.drawer.draw(decorations.getCommands(RenderPass.ViewOverlay), this.toViewFrame(base));
+  }
+
+  /** Returns once the graphics card has drawn everything. */
+  waitUntilDone(): void {
+    const { gl } = this.context;
+    this.output.bind();
+    gl.readPixels(0, 0, 1, 1, gl.RGBA, gl.UNSIGNED_BYTE, new Uint8Array(4));
+  }
+
+  private drawBackground(commands: RenderCommands, frame: FrameParams, viewFrame: FrameParams): void {
+    const { gl } = this.context;
+    const { r, g, b, t } = frame.plan.bgColor.colors;
+    const alpha = 1 - t / 255;
+    gl.depthMask(true);
+    gl.clearColor((r / 255) * alpha, (g / 255) * alpha, (b / 255) * alpha, alpha);
+    gl.clear(gl.COLOR_BUFFER_BIT | gl.DEPTH_BUFFER_BIT);
+    this.setBlending(true);
+    this.setDepth("ignore");
+    this.drawer.draw(commands.getCommands(RenderPass.Background), viewFrame);
+    if (commands.sky) this.drawSky(commands.sky, frame);
+    this.drawer.draw(commands.getCommands(RenderPass.BackgroundMap), frame);
+  }
+
+  private drawSurfaces(commands: RenderCommands, frame: FrameParams): void {
+    this.setDepth("write");
+    this.drawLayers(commands.getCommands(RenderPass.Layers), frame);
+    this.drawOpaque(commands.getCommands(RenderPass.Opaque), frame);
+    // The features of translucent meshes that are made opaque.
+    const translucent = commands.getCommands(RenderPass.Translucent);
+    this.drawOpaque(
+      translucent.filter((command) => this.drawer.getLookup(command)?.anyOpaque),
+      frame,
+      1,
+    );
+  }
+
+  private drawLines(commands: RenderCommands, frame: FrameParams): void {
+    this.setBlending(true);
+    this.setDepth("write");
+    const linear = commands.getCommands(RenderPass.Linear);
+    this.drawer.draw(
+      linear.filter((command) => !isEdge(command)),
+      frame,
+    );
+    // Edges lie on surfaces, whose depths are smooth where theirs aren't: light and shadow go by them.
+    this.setDepth("test");
+    this.drawer.draw(linear.filter(isEdge), frame);
+    if (!commands.hasCommands(RenderPass.HiddenEdge)) return;
+    this.setDepth("behind");
+    this.drawer.draw(commands.getCommands(RenderPass.HiddenEdge), { ...frame, isHiddenEdges: true });
   }
 
   collectStatistics(statistics: RenderMemoryStatistics): void {
@@ -213,9 +250,8 @@ export class SceneCompositor implements IDisposable {
     this.programs.draw(name, { sky: { sky, camera, up: plan.upVector } });
   }
 
-  private drawAmbientOcclusion(plan: RenderPlan, frame: FrameParams): void {
+  private drawAmbientOcclusion({ camera, plan }: FrameParams): void {
     const { gl } = this.context;
-    const { camera } = frame;
     const { projection: p } = camera;
     this.setBlending(false);
     this.setDepth("ignore");
