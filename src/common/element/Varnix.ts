@@ -1,5 +1,6 @@
 import { Cartographic } from "#common/geo/Cartographic.ts";
 import { EcefLocation } from "#common/geo/EcefLocation.ts";
+import { GeographicCRS } from "#common/geo/GeographicCRS.ts";
 import type { GeographicCRSProps } from "#common/geo/GeographicCRSProps.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { GeoServiceStatus } from "#core/errors/GeoServiceStatus.ts";
@@ -155,7 +156,7 @@ export abstract class Varnix {
 
   set geographicCoordinateSystem(system: GeographicCRSProps | undefined) {
     const previous = this.#geographicCoordinateSystem;
-    if (JSON.stringify(previous) === JSON.stringify(system)) return;
+    if (GeographicCRS.areEqual(previous, system)) return;
     this.#geographicCoordinateSystem = system;
     this.onGeographicCoordinateSystemChanged.raiseEvent(previous);
   }

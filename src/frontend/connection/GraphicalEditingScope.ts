@@ -1,17 +1,11 @@
+import { ElementGeometryChange } from "#common/element/ElementGeometryChange.ts";
 import type { ModelGeometryChangesProps } from "#common/element/ModelGeometryChangesProps.ts";
+import { DbOpcode } from "#core/database/DbOpcode.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
-import { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { IpcApp } from "#frontend/services/IpcApp.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { BriefcaseConnection } from "./BriefcaseConnection.ts";
-
-/** An element whose geometry has changed, with its new range; without one when it was deleted. */
-export interface ElementGeometryChange {
-  readonly id: Id64String;
-  readonly type: "inserted" | "updated" | "deleted";
-  readonly range?: Range3d;
-}
 
 /** What has changed in one model since the scope began: for each element its last change. */
 export interface ModelGeometryChanges {
@@ -92,7 +86,7 @@ export class GraphicalEditingScope {
     const changed: ModelGeometryChanges[] = [];
     const deletedIds: Id64String[] = [];
     for (const model of models) {
-      const elementChanges = [...readElementChanges(model)];
+      const elementChanges = [...ElementGeometryChange.iterator(model)];
       if (elementChanges.length === 0) continue;
       const changes = this.geometryChanges.get(model.id) ?? {
         id: model.id,
@@ -105,7 +99,7 @@ export class GraphicalEditingScope {
       changes.range.setFromJSON(model.range);
       for (const change of elementChanges) {
         changes.elements.set(change.id, change);
-        if (change.type === "deleted") deletedIds.push(change.id);
+        if (change.type === DbOpcode.Delete) deletedIds.push(change.id);
       }
       changed.push(changes);
     }
@@ -115,21 +109,4 @@ export class GraphicalEditingScope {
     }
     if (changed.length > 0) this.onGeometryChanges.raiseEvent(changed, this);
   }
-}
-
-/** Inserted elements first, then updated and deleted ones. */
-function* readElementChanges({
-  inserted,
-  updated,
-  deleted,
-}: ModelGeometryChangesProps): Iterable<ElementGeometryChange> {
-  for (const [type, changes] of [
-    ["inserted", inserted],
-    ["updated", updated],
-  ] as const) {
-    let position = 0;
-    for (const id of CompressedId64Set.iterable(changes?.ids ?? ""))
-      yield { id, type, range: Range3d.fromJSON(changes?.ranges.at(position++)) };
-  }
-  for (const id of CompressedId64Set.iterable(deleted ?? "")) yield { id, type: "deleted" };
 }

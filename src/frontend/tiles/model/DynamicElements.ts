@@ -1,3 +1,4 @@
+import type { ElementGeometryChange } from "#common/element/ElementGeometryChange.ts";
 import type {
   AppearanceSource,
   FeatureAppearanceProvider,
@@ -5,7 +6,6 @@ import type {
 } from "#common/render/FeatureAppearanceProvider.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { Uint32Set } from "#core/ids/Uint32Set.ts";
-import type { ElementGeometryChange } from "#frontend/connection/GraphicalEditingScope.ts";
 import type { RenderSystem } from "#frontend/render/RenderSystem.ts";
 import { Tile, type TileContent, type TileResponse } from "#frontend/tiles/Tile.ts";
 import type { TileDrawArgs } from "#frontend/tiles/TileDrawArgs.ts";

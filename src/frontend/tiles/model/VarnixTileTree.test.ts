@@ -1,4 +1,5 @@
 import { afterEach, beforeAll, beforeEach, describe, expect, test } from "vitest";
+import type { ElementGeometryChange } from "#common/element/ElementGeometryChange.ts";
 import type { VarnixRpcProps } from "#common/element/VarnixRpcProps.ts";
 import { FeatureAppearance } from "#common/render/FeatureAppearance.ts";
 import type { FeatureAppearanceProvider } from "#common/render/FeatureAppearanceProvider.ts";
@@ -16,11 +17,12 @@ import type {
   TileContentRequestProps,
   VarnixTileTreeProps,
 } from "#common/tile/TileProps.ts";
+import { DbOpcode } from "#core/database/DbOpcode.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
 import { Id64 } from "#core/ids/Id64.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import { BlankConnection } from "#frontend/connection/BlankConnection.ts";
-import type { ElementGeometryChange, ModelGeometryChanges } from "#frontend/connection/GraphicalEditingScope.ts";
+import type { ModelGeometryChanges } from "#frontend/connection/GraphicalEditingScope.ts";
 import type { RenderGraphic } from "#frontend/render/RenderGraphic.ts";
 import type { Scene } from "#frontend/render/Scene.ts";
 import { SceneContext } from "#frontend/tiles/SceneContext.ts";
@@ -216,8 +218,8 @@ describe("the tiles of a model", () => {
     const [moved, deleted, ...others] = ids;
     const range = new Range3d(10, 10, 10, 14, 14, 14);
     const changes = new Map<string, ElementGeometryChange>([
-      [moved, { id: moved, type: "updated", range }],
-      [deleted, { id: deleted, type: "deleted" }],
+      [moved, { id: moved, type: DbOpcode.Update, range }],
+      [deleted, { id: deleted, type: DbOpcode.Delete }],
     ]);
     scope.onGeometryChanges.raiseEvent([{ id: "0x1", geometryGuid: "b", range: modelRange, elements: changes }]);
     // The old form stays until the new one is there, and neither is ever drawn twice.
