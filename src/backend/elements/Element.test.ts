@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, test } from "vitest";
 import { NoReservations } from "#backend/db/access/ElementReservations.ts";
+import { NoLocks } from "#backend/db/access/LockControl.ts";
 import { EntityReferenceSet } from "#backend/db/classes/EntityReferences.ts";
 import type { StandaloneDb } from "#backend/db/StandaloneDb.ts";
 import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
@@ -158,11 +159,10 @@ describe("writes are refused", () => {
     const asked: string[] = [];
     const ask = (lock: string) => (id: string, type: string, operation: string) =>
       void asked.push([lock, type, operation, id].join(" "));
-    db.locks = {
-      ...{ isServerBased: true, holdsExclusiveLock: () => true, holdsSharedLock: () => true, close() {} },
+    db.locks = Object.assign(new NoLocks(), {
       checkSharedLock: ask("shared"),
       checkExclusiveLock: ask("exclusive"),
-    };
+    });
     class Reservations extends NoReservations {
       override _onReservedElementInsert = () => void asked.push("reservation");
     }
