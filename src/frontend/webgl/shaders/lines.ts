@@ -1,3 +1,4 @@
+import { RenderMode } from "#common/render/ViewFlags.ts";
 import { LinePixels } from "#common/symbology/LinePixels.ts";
 import { type DrawParams, ProgramOutput } from "#frontend/webgl/draw/DrawParams.ts";
 import { EdgeGeometry } from "#frontend/webgl/graphics/EdgeGeometry.ts";
@@ -63,6 +64,18 @@ export const lineSymbology: DrawSnippet = {
         else uniform.set4(0, 0, 0, geometry instanceof EdgeGeometry ? -1 : -2);
       },
     ],
+    /** How much darker edges are than their surface. Less than 0: how much lighter, where they lie on a dark background. */
+    u_edgeShade: [
+      "float",
+      (uniform, { frame, command }) => {
+        const { renderMode } = command.branch.viewFlags;
+        if (renderMode !== RenderMode.HiddenLine && renderMode !== RenderMode.Wireframe) uniform.setFloat(0.6);
+        else {
+          const { r, g, b } = frame.plan.bgColor.colors;
+          uniform.setFloat(0.3 * r + 0.59 * g + 0.11 * b > 128 ? 0.3 : -0.7);
+        }
+      },
+    ],
     /** How many pixels a unit of the world has, for patterns that go on along a line. */
     u_pixelsPerUnit: [
       "float",
@@ -79,9 +92,9 @@ export const lineSymbology: DrawSnippet = {
 
     vec4 getLineColor(ivec2 at, Feature feature) {
       vec4 color = applyInstanceColor(readColor(at));
-      /* Edges without a colour of their own are darker than their surface, so that they are seen on it. */
+      /* Edges without a colour of their own differ from their surface, so that they are seen on it. */
       if (u_edgeColor.a >= 0.0) color = u_edgeColor;
-      else if (u_edgeColor.a == -1.0) color = vec4(color.rgb * 0.6, 1.0);
+      else if (u_edgeColor.a == -1.0) color = vec4(u_edgeShade < 0.0 ? mix(color.rgb, vec3(1.0), -u_edgeShade) : color.rgb * u_edgeShade, 1.0);
       if ((feature.flags & kLineRgb) != 0u) color.rgb = feature.lineColor.rgb;
       if ((feature.flags & kLineAlpha) != 0u) color.a = feature.lineColor.a;
       color.a = applyTransparencyFlag(color.a);
