@@ -58,7 +58,7 @@ adoptPageSockets();
 onBackendShutdown(() => NativeHost.shutdown());
 const { profileName, cacheDir = makeTemporaryFolder() } = backendInitOpts ?? {};
 await NativeHost.startup({ ipcHost: { socket: pageSocket }, varnixHost: { cacheDir, profileName } });
-VarnixHost.snapshotFileNameResolver = new ModelFiles(join(VarnixHost.profileDir, "Models"));
+VarnixHost.snapshotFileNameResolver = new ModelFiles(VarnixHost.modelDir);
 
 /** For a backend that was told no folder: what it keeps goes with it. */
 function makeTemporaryFolder(): string {

@@ -78,5 +78,7 @@ export type { DeletedElement, ElementInsertOptions, InstanceBehavior } from "./q
 export { schemaSyncProperty } from "./qvf/schemaSync.ts";
 export { SchemaWriteStatus } from "./schema/exportSchemas.ts";
 export type { EmbeddedFile } from "./sqlite/embeddedFiles.ts";
+export { copyTxnsToStash, withStashFile } from "./txn/stashedTxns.ts";
 export type { TxnDatabase, TxnListener } from "./txn/TxnListener.ts";
+export type { TxnProps } from "./txn/TxnStore.ts";
 export type { UnkeptChange } from "./txn/UnkeptChange.ts";

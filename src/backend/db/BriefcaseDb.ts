@@ -1,11 +1,16 @@
 import { type LockControl, NoLocks } from "#backend/db/access/LockControl.ts";
+import { ServerBasedLocks } from "#backend/db/access/ServerBasedLocks.ts";
 import type { EditTxn } from "#backend/db/txn/EditTxn.ts";
+import { type PullChangesArgs, pullAndApplyChangesets } from "#backend/sync/pullChanges.ts";
+import { type PushChangesArgs, pushChanges } from "#backend/sync/pushChanges.ts";
+import type { RebaseConflict } from "#backend/sync/RebaseManager.ts";
+import { Turns } from "#backend/sync/Turns.ts";
+import { SchemaSync } from "#backend/workspace/cloud/SchemaSync.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { DbConflictCause } from "#core/database/DbConflictCause.ts";
 import type { DbConflictResolution } from "#core/database/DbConflictResolution.ts";
 import { OpenMode } from "#core/database/OpenMode.ts";
 import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
-import { memberName } from "#core/errors/memberName.ts";
 import { Guid } from "#core/ids/Guid.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import type { ChangesetConflict, NativeQvfDb, TxnDatabase } from "#native/VarnixNative.ts";
@@ -25,7 +30,7 @@ export interface OpenBriefcaseOptions extends OpenDbOptions {
   readonly readonly?: boolean;
 }
 
-const conflictTexts = new Map<DbConflictCause, string>([
+const conflictTexts = new Map<DbConflictCause, RebaseConflict["cause"]>([
   [DbConflictCause.Data, "data"],
   [DbConflictCause.NotFound, "not found"],
   [DbConflictCause.Conflict, "conflict"],
@@ -43,6 +48,7 @@ export class BriefcaseDb extends VarnixDb implements TxnDatabase {
   /** Tells the copies of a model apart. */
   readonly briefcaseId: number;
   readonly txns = new TxnManager(this);
+  private readonly transfers = new Turns();
 
   protected constructor(args: BriefcaseDbArgs) {
     super(args);
@@ -72,8 +78,34 @@ export class BriefcaseDb extends VarnixDb implements TxnDatabase {
     return indirectTxn;
   }
 
+  /** Whoever can't write needs no locks. */
   protected makeLockControl(): LockControl {
-    return new NoLocks();
+    const isShared = !this.isReadonly && this.nativeDb.queryLocalValue(ServerBasedLocks.localValue) === "1";
+    return isShared ? new ServerBasedLocks(this) : new NoLocks();
+  }
+
+  protected override beforeClose(): void {
+    super.beforeClose();
+    this.txns.rebaser.dispose();
+  }
+
+  // The history of the model
+
+  /** Brings in what others have pushed, below the changes that were made here. */
+  async pullChanges(args: PullChangesArgs = {}): Promise<void> {
+    const pull = async () => {
+      await pullAndApplyChangesets(this, args);
+      await SchemaSync.updateDbSchema(this);
+      this.initializeVarnixDb();
+    };
+    await this.transfers.run(() => this.executeWritable(pull));
+    this.txns._onChangesPulled(this.changeset);
+  }
+
+  /** Brings in what others have pushed, and adds the changes that were made here to the history of the model. */
+  async pushChanges(args: PushChangesArgs): Promise<void> {
+    await this.transfers.run(() => this.executeWritable(() => pushChanges(this, args)));
+    this.txns._onChangesPushed(this.changeset);
   }
 
   /** Runs an operation while the model can be written to, also when it is open for reading, and saves what it wrote. */
@@ -129,15 +161,17 @@ export class BriefcaseDb extends VarnixDb implements TxnDatabase {
     else this.nativeDb.deleteLocalValue(fileBasedTxns);
   }
 
-  /** Leaves the decision to the file's own rule, and tells of it. */
+  /** Asks the conflict handlers what becomes of a row that two have changed. */
   onChangesetConflict(conflict: ChangesetConflict): DbConflictResolution | undefined {
     const { cause, tableName, opcode, isIndirect, txnId } = conflict;
-    const text = conflictTexts.get(cause) ?? memberName(DbConflictCause, cause);
-    Logger.logWarning(BackendLoggerCategory.VarnixDb, `A change of ${tableName} has a conflict: ${text}`, {
-      opcode,
-      isIndirect,
-      txnId,
-    });
-    return undefined;
+    const text = conflictTexts.get(cause) ?? "conflict";
+    const resolution = this.txns.rebaser.onConflict({ ...conflict, cause: text });
+    if (resolution === undefined)
+      Logger.logWarning(BackendLoggerCategory.VarnixDb, `A change of ${tableName} has a conflict: ${text}`, {
+        opcode,
+        isIndirect,
+        txnId,
+      });
+    return resolution;
   }
 }

@@ -3,6 +3,7 @@ import { userInfo } from "node:os";
 import { join, normalize } from "node:path";
 import { EditTxn } from "#backend/db/txn/EditTxn.ts";
 import { registerCoreClasses } from "#backend/elements/registerCoreClasses.ts";
+import { FolderHub } from "#backend/sync/hub/FolderHub.ts";
 import { CloudCaches } from "#backend/workspace/cloud/CloudCaches.ts";
 import { SettingsPriority } from "#backend/workspace/SettingsPriority.ts";
 import { constructSettingsSchemas } from "#backend/workspace/SettingsSchemasImpl.ts";
@@ -43,6 +44,7 @@ export const VarnixHost = Object.assign(hostState, {
       setUpCacheDir(configuration);
       setUpTileCache(configuration);
       initializeWorkspace(configuration);
+      hostState.hubAccess = configuration.hubAccess ?? openFolderHub();
     } catch (error) {
       await VarnixHost.shutdown();
       throw error;
@@ -53,9 +55,11 @@ export const VarnixHost = Object.assign(hostState, {
   async shutdown(): Promise<void> {
     if (!isValid) return;
     isValid = false;
-    const { appWorkspace } = hostState;
+    const { appWorkspace, hubAccess } = hostState;
     hostState.onBeforeShutdown.raiseEvent();
     hostState.configuration = undefined;
+    hostState.hubAccess = undefined;
+    if (hubAccess instanceof FolderHub) hubAccess.close();
     hostState.tileStorage = undefined;
     EditTxn.implicitWriteEnforcement = "allow";
     hostState.appWorkspace = undefined;
@@ -70,6 +74,11 @@ export const VarnixHost = Object.assign(hostState, {
 function setUpTileCache({ tileCacheStorage, maxTileCacheDbSize = defaultMaxTileCacheDbSize }: VarnixHostConfiguration) {
   hostState.tileStorage = tileCacheStorage && new TileStorage(tileCacheStorage);
   VarnixNative.setMaxTileCacheSize(tileCacheStorage ? 0 : maxTileCacheDbSize, join(hostState.cacheDir, "tiles"));
+}
+
+/** Profiles on one machine share models through it. */
+function openFolderHub(): FolderHub {
+  return new FolderHub(join(hostState.cacheDir, "hub"), hostState.userMoniker ?? hostState.profileName);
 }
 
 function setUpCacheDir({ cacheDir = defaultCacheDir(), profileName = "default" }: VarnixHostConfiguration): void {

@@ -1,3 +1,5 @@
+import { join } from "node:path";
+import type { HubAccess } from "#backend/sync/hub/HubAccess.ts";
 import type { SettingsSchemasImpl } from "#backend/workspace/SettingsSchemasImpl.ts";
 import type { WorkspaceImpl, WorkspaceOpts } from "#backend/workspace/WorkspaceImpl.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
@@ -14,6 +16,8 @@ export interface VarnixHostConfiguration {
   readonly tileCacheStorage?: TileObjectStore;
   /** How many bytes tiles of models may take on the disk; 1 GB unless given, and none are kept with 0. */
   readonly maxTileCacheDbSize?: number;
+  /** Where models are shared; a folder in `cacheDir` unless given. */
+  readonly hubAccess?: HubAccess;
   /** Signs the user in; without it, nobody makes containers here. */
   readonly authorizationClient?: { getAccessToken(): Promise<string> };
   /** Makes local changes anew by their meaning when others have changed the model. */
@@ -39,6 +43,8 @@ class HostState {
   profileName = "";
   /** What belongs to this profile alone: no other process uses it at the same time. */
   profileDir = "";
+  /** Where people share models, while the host runs. */
+  hubAccess: HubAccess | undefined;
   /** The workspace of the application, while the host runs. */
   appWorkspace: WorkspaceImpl | undefined;
   /** All settings that are known, while the host runs. */
@@ -58,6 +64,11 @@ class HostState {
   readonly onWorkspaceStartup = new QoEvent();
   /** Raised first when the host shuts down. Open models close. */
   readonly onBeforeShutdown = new QoEvent();
+
+  /** The model files that pages may open. */
+  get modelDir(): string {
+    return join(this.profileDir, "Models");
+  }
 
   /** Whether pages fetch tiles from a store instead of this process. */
   get usingExternalTileCache(): boolean {

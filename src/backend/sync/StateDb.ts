@@ -15,9 +15,10 @@ export class StateDb {
   private readonly db = new VarnixNative.SQLiteDb();
 
   /** Opens a file for reading and writing; makes it when it isn't there. `tables` are those that it needs, as SQL. */
-  constructor(path: string, tables: string) {
-    if (existsSync(path)) this.db.openDb(path, OpenMode.ReadWrite);
+  constructor(path: string, tables = "", openMode: OpenMode = OpenMode.ReadWrite) {
+    if (openMode === OpenMode.Readonly || existsSync(path)) this.db.openDb(path, openMode);
     else this.db.createDb(path);
+    if (!tables) return;
     try {
       // A process may have ended between making the file and its tables.
       this.db.connection.execute(`BEGIN IMMEDIATE;${tables};COMMIT`);

@@ -61,6 +61,7 @@ define(
   VarnixStatus.DuplicateName,
   VarnixHubStatus.LockOwnedByAnotherBriefcase,
   VarnixHubStatus.PullIsRequired,
+  VarnixHubStatus.LockNotHeld,
   ChangeSetStatus.HasUncommittedChanges,
   ChangeSetStatus.HasLocalChanges,
   ChangeSetStatus.DownloadCancelled,

@@ -5,5 +5,7 @@ export const VarnixHubStatus = {
   LockOwnedByAnotherBriefcase: 0x1c001,
   /** The lock is free, but only for a briefcase that has pulled the latest changes. */
   PullIsRequired: 0x1c002,
+  /** Something was to be written without the lock that it needs. */
+  LockNotHeld: 0x1c003,
 } as const;
 export type VarnixHubStatus = (typeof VarnixHubStatus)[keyof typeof VarnixHubStatus];

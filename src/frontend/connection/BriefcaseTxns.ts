@@ -1,3 +1,4 @@
+import { EntityChanges, type EntityChangesProps } from "#common/element/EntityChanges.ts";
 import type { ModelGeometryChangesProps } from "#common/element/ModelGeometryChangesProps.ts";
 import type { VarnixProps } from "#common/element/VarnixProps.ts";
 import { EcefLocation } from "#common/geo/EcefLocation.ts";
@@ -11,7 +12,6 @@ import { IpcApp } from "#frontend/services/IpcApp.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { BriefcaseConnection } from "./BriefcaseConnection.ts";
-import { EntityChanges, type EntityChangesProps } from "./EntityChanges.ts";
 
 /** A model whose geometry has changed. */
 export interface ModelIdAndGeometryGuid {

@@ -319,6 +319,11 @@ export class QvfDb {
 
   // Elements, models, aspects and relationships
 
+  /** The local part of the last instance id that this briefcase has given out and saved. */
+  getCurrentLocalId(): number {
+    return this.instances.ids.lastSaved;
+  }
+
   resolveInstanceKey(arg: InstanceKeyArg): InstanceKey {
     return resolveInstanceKey(this.instances, arg);
   }

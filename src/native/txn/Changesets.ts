@@ -14,6 +14,7 @@ import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { MergeReferences } from "./MergeReferences.ts";
 import { Rebase } from "./Rebase.ts";
 import { makeChanges, takeChangesBack } from "./replayChanges.ts";
+import { takeTxnsFromStash } from "./stashedTxns.ts";
 import type { TxnProps } from "./TxnStore.ts";
 import type { Txns } from "./Txns.ts";
 import type { UnkeptChange } from "./UnkeptChange.ts";
@@ -185,6 +186,20 @@ export class Changesets {
       txns.abandonChanges();
       throw error;
     }
+  }
+
+  /**
+   * Between `beginMerge` and `endMerge`: the transactions of the attached stash take the place of the local ones. The file
+   * is at the changeset that they were made on. Returns how many there are.
+   */
+  replaceLocalTxns(): number {
+    this.merge(() => {
+      takeTxnsFromStash(this.connection);
+      this.local = this.txns.store.readAll(false);
+      this.references = new MergeReferences(this.file);
+      for (const { id } of this.local) this.references.noteLocal(this.txns.store.readChanges(id).changes);
+    });
+    return this.local.length;
   }
 
   /**

@@ -1,4 +1,10 @@
-import type { Id64String } from "#core/ids/Id64.ts";
+import type { LockState } from "#common/element/LockState.ts";
+import type { Id64Arg, Id64String } from "#core/ids/Id64.ts";
+
+export interface LocksToAcquire {
+  readonly shared?: Id64Arg;
+  readonly exclusive?: Id64Arg;
+}
 
 /** Says what may be written while others work on copies of the same model. */
 export interface LockControl {
@@ -9,7 +15,57 @@ export interface LockControl {
   /** Throws without the lock. `type` and `operation` say in words what it is needed for. */
   checkExclusiveLock(id: Id64String, type: string, operation: string): void;
   checkSharedLock(id: Id64String, type: string, operation: string): void;
+
+  /** Gets those that aren't held yet, all or none. Throws `ConflictingLocksError` when others have them. */
+  acquireLocks(locks: LocksToAcquire): Promise<void>;
+  /** Gets the lock under which schemas, fonts and the like are added. */
+  acquireSchemaLock(): Promise<void>;
+  /** Gives all locks back. Throws while there are local changes. */
+  abandonAllLocks(): Promise<void>;
+
+  // What happens to transactions. They are named by their ids.
+
+  /** A transaction was saved. */
+  _txnWasSaved(txnId: Id64String): void;
+  /** A transaction and all after it have been undone. */
+  abandonLocksForReversedTxn(txnId: Id64String): Promise<void>;
+  /** A transaction is about to be made again. */
+  reacquireLocksForTxn(txnId: Id64String): Promise<void>;
+  /** An element was made by this briefcase, whatever its id says. */
+  _elementWasCreated(id: Id64String): void;
+  /** The locks that local changes need, for a stash: those of elements that were made here too. */
+  queryLocks(): readonly LockRecord[];
+  /** Gets locks that a stash needs. Their elements may not be there yet. */
+  reacquireLocks(locks: ReadonlyMap<Id64String, LockState>): Promise<void>;
+
+  // What happens between the briefcase and its hub
+
+  /** Takes over what the hub says of the locks. */
+  refresh(): Promise<void>;
+  /** Runs a push, while nobody acquires or abandons locks. */
+  duringPush<T>(push: () => Promise<T>): Promise<T>;
+  /** A changeset was made. What was created until now is in it. */
+  noteChangesetCreated(changesetId: string): void;
+  /** A changeset of this briefcase is in the history. With `keepLocks`, there are other local changes that need them. */
+  releaseForChangeset(changeset: { readonly id: string; readonly index: number }, keepLocks: boolean): Promise<void>;
   close(): void;
+}
+
+/** How a briefcase has got a lock. */
+export const LockOrigin = {
+  /** From the hub. */
+  Acquired: 0,
+  /** The element was made here, so nobody else has it. */
+  NewElement: 1,
+  /** It follows from the exclusive lock of an owner. */
+  Discovered: 2,
+} as const;
+export type LockOrigin = (typeof LockOrigin)[keyof typeof LockOrigin];
+
+export interface LockRecord {
+  readonly id: Id64String;
+  readonly state: LockState;
+  readonly origin: LockOrigin;
 }
 
 /** For a file that nobody shares: it is all its owner's. */
@@ -24,7 +80,26 @@ export class NoLocks implements LockControl {
     return true;
   }
 
+  queryLocks(): readonly LockRecord[] {
+    return [];
+  }
+
+  duringPush<T>(push: () => Promise<T>): Promise<T> {
+    return push();
+  }
+
   checkExclusiveLock(): void {}
   checkSharedLock(): void {}
+  async acquireLocks(): Promise<void> {}
+  async acquireSchemaLock(): Promise<void> {}
+  async abandonAllLocks(): Promise<void> {}
+  _txnWasSaved(): void {}
+  async abandonLocksForReversedTxn(): Promise<void> {}
+  async reacquireLocksForTxn(): Promise<void> {}
+  _elementWasCreated(): void {}
+  async reacquireLocks(): Promise<void> {}
+  async refresh(): Promise<void> {}
+  noteChangesetCreated(): void {}
+  async releaseForChangeset(): Promise<void> {}
   close(): void {}
 }

@@ -26,6 +26,7 @@ export function assertCanImportSchemas(db: VarnixDb): void {
 export async function importSchemas(db: VarnixDb, fileNames: readonly string[]): Promise<void> {
   if (fileNames.length === 0) return;
   assertCanImportSchemas(db);
+  if (db.locks.isServerBased) await db.locks.acquireSchemaLock();
   const importFiles = () => {
     const schemas = readSchemaFiles(fileNames, (name) => db.tryGetSchemaProps(name));
     const { nativeDb } = db;

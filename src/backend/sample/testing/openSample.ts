@@ -3,6 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { onTestFinished } from "vitest";
 import { StandaloneDb } from "#backend/db/StandaloneDb.ts";
+import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import { registerCoreClasses } from "#backend/elements/registerCoreClasses.ts";
 import { createSampleModel } from "#backend/sample/createSampleModel.ts";
 
@@ -35,7 +36,7 @@ export function openSample(path = copySample()): StandaloneDb {
 }
 
 /** The id of the sample's element with a label. */
-export function findPart(db: StandaloneDb, label: string): string {
+export function findPart(db: VarnixDb, label: string): string {
   const [id] = db.queryEntityIds({ from: "FundoCore.PhysicalElement", where: `UserLabel='${label}'` });
   if (id === undefined) throw new Error(`The sample has no "${label}"`);
   return id;

@@ -136,6 +136,10 @@ export class FolderHub implements HubAccess {
     await this.run(arg, (hub) => hub.downloadCheckpoint(arg));
   }
 
+  findCheckpointFile(arg: Parameters<HubAccess["findCheckpointFile"]>[0]): Promise<string | undefined> {
+    return this.run(arg, (hub) => hub.findCheckpointFile(hub.resolveChangeset(arg.changeset)));
+  }
+
   // Locks
 
   acquireLocks({ changeset, ...arg }: LockingBriefcase, locks: LockStates): Promise<void> {

@@ -98,6 +98,9 @@ export interface HubAccess {
     },
   ): Promise<void>;
 
+  /** A file of the hub that is the checkpoint of this very changeset, to be read where it is; `undefined` without one. */
+  findCheckpointFile(arg: VarnixArg & { readonly changeset: ChangesetIdWithIndex }): Promise<string | undefined>;
+
   // Locks
 
   /** Gives a briefcase all locks that it asks for, or none. Throws `ConflictingLocksError` or `PullIsRequired`. */

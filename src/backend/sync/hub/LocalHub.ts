@@ -343,6 +343,11 @@ export class LocalHub {
     return Number(next) - changesetIndex <= changesetIndex - previous ? Number(next) : previous;
   }
 
+  findCheckpointFile(changesetIndex: number): string | undefined {
+    const [index] = this.getCheckpoints({ first: changesetIndex, end: changesetIndex });
+    return index === undefined ? undefined : this.checkpointFile(index);
+  }
+
   /** Copies the checkpoint at or before a changeset, and returns the changeset that was asked for. */
   async downloadCheckpoint({
     changeset,

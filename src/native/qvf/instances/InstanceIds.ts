@@ -38,6 +38,11 @@ export class InstanceIds {
     return first;
   }
 
+  /** The number of the last id that this briefcase has given out and saved, without the briefcase id above it. */
+  get lastSaved(): number {
+    return Number(BigInt.asUintN(Number(localBits), this.findLast()));
+  }
+
   /** Due before a transaction is saved: the file itself shows only the ids that are still in use. */
   save(): void {
     if (this.last !== undefined && this.transactionNumber === this.connection.transactionNumber)

@@ -1,0 +1,172 @@
+import { mkdirSync, readdirSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import { basename, dirname, join } from "node:path";
+import { ServerBasedLocks } from "#backend/db/access/ServerBasedLocks.ts";
+import { BackendLoggerCategory } from "#backend/db/BackendLoggerCategory.ts";
+import type { BriefcaseDb } from "#backend/db/BriefcaseDb.ts";
+import { VarnixDb } from "#backend/db/VarnixDb.ts";
+import { hostState } from "#backend/host/hostState.ts";
+import type { LocalBriefcaseProps } from "#common/host/LocalBriefcaseProps.ts";
+import { VarnixError } from "#common/VarnixError.ts";
+import { OpenMode } from "#core/database/OpenMode.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
+import { Guid, type GuidString } from "#core/ids/Guid.ts";
+import { Logger } from "#core/logging/Logger.ts";
+import { VarnixNative } from "#native/VarnixNative.ts";
+import { CheckpointManager } from "./CheckpointManager.ts";
+import type { ProgressFunction } from "./copyFile.ts";
+import { deleteFolderAndContents } from "./deleteFolders.ts";
+import { getHub } from "./getHub.ts";
+import { StashManager, type StashProps } from "./StashManager.ts";
+
+export interface DownloadBriefcaseArgs {
+  readonly varnixId: GuidString;
+  /** What others see when the briefcase holds a lock. */
+  readonly alias?: string;
+  readonly onProgress?: ProgressFunction;
+}
+
+const { logTrace } = Logger;
+const category = BackendLoggerCategory.BriefcaseManager;
+const extension = ".qvf";
+/** Of a briefcase that isn't complete yet. */
+const unfinishedExtension = ".new";
+const makeRestorePointKey = (name: string) => `restore_point/${name}`;
+
+/** The downloads under way, by model. */
+const downloads = new Map<GuidString, Promise<LocalBriefcaseProps>>();
+
+/** Looks after the copies of shared models in this profile: one of each model, in a folder of its own. */
+export const BriefcaseManager = {
+  getBriefcaseFolder(varnixId: GuidString): string {
+    if (!Guid.isGuid(varnixId)) throw new VarnixError(VarnixStatus.BadArg, `"${varnixId}" is not the id of a model`);
+    return join(hostState.modelDir, varnixId.toLowerCase());
+  },
+
+  /** `undefined` when this profile has no briefcase of the model. */
+  getBriefcaseProps(varnixId: GuidString): LocalBriefcaseProps | undefined {
+    const folder = BriefcaseManager.getBriefcaseFolder(varnixId);
+    const name = list(folder).find((entry) => entry.endsWith(extension));
+    return name === undefined
+      ? undefined
+      : { varnixId, fileName: join(folder, name), briefcaseId: Number(basename(name, extension)) };
+  },
+
+  /** Returns the briefcase that is there, or makes one at the latest changeset. */
+  downloadBriefcase(args: DownloadBriefcaseArgs): Promise<LocalBriefcaseProps> {
+    const known = BriefcaseManager.getBriefcaseProps(args.varnixId);
+    if (known) return Promise.resolve(known);
+    let download = downloads.get(args.varnixId);
+    if (!download) {
+      download = createBriefcase(args).finally(() => downloads.delete(args.varnixId));
+      downloads.set(args.varnixId, download);
+    }
+    return download;
+  },
+
+  /** Deletes the briefcase of a model with all changes that were never pushed, and gives its locks back. */
+  async deleteBriefcase(varnixId: GuidString): Promise<void> {
+    const briefcase = BriefcaseManager.getBriefcaseProps(varnixId);
+    if (!briefcase) return;
+    VarnixDb.findByFilename(briefcase.fileName)?.close();
+    try {
+      await getHub().releaseBriefcaseId(briefcase);
+    } catch (error) {
+      // Of a model that is gone, nobody wants anything back.
+      if (!VarnixError.isError(error, VarnixStatus.NotFound)) throw error;
+    }
+    deleteFolderAndContents(dirname(briefcase.fileName));
+  },
+
+  // Restore points: stashes that a briefcase knows by a name. Each can be returned to once.
+
+  /** Replaces an earlier one of that name. */
+  async createRestorePoint(db: BriefcaseDb, name: string): Promise<StashProps> {
+    logTrace(category, `Creating restore point ${name}`);
+    const key = makeRestorePointKey(name);
+    const earlier = db.nativeDb.queryLocalValue(key);
+    const stash = await StashManager.stash({ db, description: key });
+    db.nativeDb.saveLocalValue(key, stash.id);
+    if (earlier !== undefined) StashManager.dropStash({ db, stash: earlier });
+    logTrace(category, `Created restore point ${name}`, stash);
+    return stash;
+  },
+
+  dropRestorePoint(db: BriefcaseDb, name: string): void {
+    logTrace(category, `Dropping restore point ${name}`);
+    const key = makeRestorePointKey(name);
+    const stash = db.nativeDb.queryLocalValue(key);
+    if (stash === undefined) return;
+    StashManager.dropStash({ db, stash });
+    db.nativeDb.deleteLocalValue(key);
+    logTrace(category, `Dropped restore point ${name}`);
+  },
+
+  containsRestorePoint(db: BriefcaseDb, name: string): boolean {
+    logTrace(category, `Checking if restore point ${name} exists`);
+    const key = makeRestorePointKey(name);
+    const stash = db.nativeDb.queryLocalValue(key);
+    if (stash === undefined) return false;
+    if (StashManager.hasStash({ db, stash })) return true;
+    logTrace(category, `Restore point ${name} does not exist. Deleting ${key}`);
+    db.nativeDb.deleteLocalValue(key);
+    return false;
+  },
+
+  /** Brings the local changes back that there were then, on top of what was pulled since. */
+  async restorePoint(db: BriefcaseDb, name: string): Promise<void> {
+    logTrace(category, `Restoring to restore point ${name}`);
+    const stash = db.nativeDb.queryLocalValue(makeRestorePointKey(name));
+    if (stash === undefined) throw new Error(`Restore point not found: ${name}`);
+    await StashManager.restore({ db, stash });
+    logTrace(category, `Restored to restore point ${name}`);
+    BriefcaseManager.dropRestorePoint(db, name);
+  },
+} as const;
+
+function list(folder: string): string[] {
+  try {
+    return readdirSync(folder);
+  } catch {
+    return []; // There is no briefcase of this model.
+  }
+}
+
+async function createBriefcase({ varnixId, alias, onProgress }: DownloadBriefcaseArgs): Promise<LocalBriefcaseProps> {
+  const hub = getHub();
+  const { daxelId, usesLocks } = await hub.getVarnix({ varnixId });
+  const folder = BriefcaseManager.getBriefcaseFolder(varnixId);
+  mkdirSync(folder, { recursive: true });
+  const discard = async (briefcaseId: number) => {
+    await hub.releaseBriefcaseId({ varnixId, briefcaseId });
+    for (const name of list(folder))
+      if (name.startsWith(briefcaseId + unfinishedExtension)) rmSync(join(folder, name), { recursive: true });
+  };
+  // A process may have ended during a download.
+  for (const name of list(folder)) if (name.endsWith(unfinishedExtension)) await discard(Number.parseInt(name, 10));
+
+  const briefcaseId = await hub.acquireNewBriefcaseId({ varnixId, alias });
+  const localFile = join(folder, briefcaseId + unfinishedExtension);
+  const fileName = join(folder, briefcaseId + extension);
+  try {
+    writeFileSync(localFile, "");
+    const checkpoint = await CheckpointManager.toCheckpointProps({ varnixId, daxelId });
+    await CheckpointManager.downloadCheckpoint({ checkpoint, localFile, onProgress });
+    becomeBriefcase(localFile, briefcaseId, usesLocks);
+    renameSync(localFile, fileName);
+  } catch (error) {
+    await discard(briefcaseId);
+    throw error;
+  }
+  return { varnixId, fileName, briefcaseId };
+}
+
+function becomeBriefcase(fileName: string, briefcaseId: number, usesLocks: boolean): void {
+  const db = new VarnixNative.QvfDb();
+  try {
+    db.openVarnix(fileName, OpenMode.ReadWrite);
+    db.resetBriefcaseId(briefcaseId);
+    if (usesLocks) db.saveLocalValue(ServerBasedLocks.localValue, "1");
+  } finally {
+    db.closeFile();
+  }
+}

@@ -1,0 +1,70 @@
+import type { BriefcaseDb } from "#backend/db/BriefcaseDb.ts";
+import type { TxnManager } from "#backend/db/TxnManager.ts";
+import { pageConnection } from "#backend/host/pageConnection.ts";
+import { EntityChanges, type EntityChangesProps, type EntityChangeType } from "#common/element/EntityChanges.ts";
+import { DbOpcode } from "#core/database/DbOpcode.ts";
+import { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
+
+const changeTypes = new Map<DbOpcode, EntityChangeType>([
+  [DbOpcode.Insert, "inserted"],
+  [DbOpcode.Update, "updated"],
+  [DbOpcode.Delete, "deleted"],
+]);
+
+/** Gathers changed elements or models for the listeners of a briefcase, and for its page. */
+export class ChangedEntitiesProc {
+  /** How many entities go into one notice. */
+  static readonly maxPerEvent = 1000;
+  private readonly varnix: BriefcaseDb;
+  private readonly classes = new Map<string, number>();
+  private readonly meta: { readonly name: string; readonly bases: readonly number[] }[] = [];
+  /** The index of each entity's class by its id. */
+  private readonly entities = { inserted: new Map<Id64String, number>(), updated: new Map(), deleted: new Map() };
+
+  private constructor(varnix: BriefcaseDb) {
+    this.varnix = varnix;
+  }
+
+  /** Tells of what has just been changed: elements first, then models. */
+  static process(varnix: BriefcaseDb, txns: TxnManager): void {
+    const { onElementsChanged, onModelsChanged } = txns;
+    for (const [kind, event, methodName] of [
+      ["Element", onElementsChanged, "notifyElementsChanged"],
+      ["Model", onModelsChanged, "notifyModelsChanged"],
+    ] as const) {
+      // While the model is being closed, nobody may read it anew.
+      if (!varnix.isOpen || (event.numberOfListeners === 0 && !pageConnection.isValid)) continue;
+      const changed = varnix.nativeDb.txns.readChangedEntities(kind);
+      for (let first = 0; first < changed.length; first += ChangedEntitiesProc.maxPerEvent) {
+        const batch = new ChangedEntitiesProc(varnix);
+        for (const { id, opcode, classFullName } of changed.slice(first, first + ChangedEntitiesProc.maxPerEvent))
+          batch.entities[changeTypes.get(opcode) ?? "updated"].set(id, batch.addClass(classFullName));
+        const props = batch.toProps();
+        event.raiseEvent(new EntityChanges(props));
+        pageConnection.notifyTxns(varnix, methodName, props);
+      }
+    }
+  }
+
+  /** Returns the index of a class. Its bases are listed before it. */
+  private addClass(classFullName: string): number {
+    const known = this.classes.get(classFullName);
+    if (known !== undefined) return known;
+    const bases = this.varnix.getMetaData(classFullName).baseClasses.map((base) => this.addClass(base));
+    const index = this.meta.push({ name: classFullName, bases }) - 1;
+    this.classes.set(classFullName, index);
+    return index;
+  }
+
+  private toProps(): EntityChangesProps {
+    const props: Record<string, unknown> = { meta: this.meta };
+    for (const [type, classes] of Object.entries(this.entities)) {
+      if (classes.size === 0) continue;
+      const ids = CompressedId64Set.sortAndCompress(classes.keys());
+      props[type] = ids;
+      props[`${type}Meta`] = Array.from(CompressedId64Set.iterable(ids), (id) => classes.get(id));
+    }
+    return props as EntityChangesProps;
+  }
+}

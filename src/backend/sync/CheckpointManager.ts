@@ -1,0 +1,206 @@
+import { existsSync, mkdirSync, renameSync, rmSync } from "node:fs";
+import { dirname, join } from "node:path";
+import { BackendLoggerCategory } from "#backend/db/BackendLoggerCategory.ts";
+import type { BriefcaseDb } from "#backend/db/BriefcaseDb.ts";
+import type { VarnixDb } from "#backend/db/VarnixDb.ts";
+import { hostState } from "#backend/host/hostState.ts";
+import { BriefcaseIdValue } from "#common/element/BriefcaseIdValue.ts";
+import { VarnixError } from "#common/VarnixError.ts";
+import { DbResult } from "#core/database/DbResult.ts";
+import { OpenMode } from "#core/database/OpenMode.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
+import type { GuidString } from "#core/ids/Guid.ts";
+import { Logger } from "#core/logging/Logger.ts";
+import { type ChangesetIdWithIndex, VarnixNative } from "#native/VarnixNative.ts";
+import type { ProgressFunction } from "./copyFile.ts";
+import { getHub } from "./getHub.ts";
+import { withTransferFolder } from "./withTransferFolder.ts";
+
+/** A model as it was after one changeset. */
+export interface CheckpointProps {
+  readonly varnixId: GuidString;
+  readonly daxelId: GuidString;
+  readonly changeset: ChangesetIdWithIndex;
+}
+
+export interface DownloadRequest {
+  readonly checkpoint: CheckpointProps;
+  /** Where the file goes. When one of `aliasFiles` is the checkpoint already, that one is put here. */
+  localFile: string;
+  readonly aliasFiles?: readonly string[];
+  readonly onProgress?: ProgressFunction;
+}
+
+/** A checkpoint is made when so many changesets have come since the last one. */
+const changesetsBetweenCheckpoints = 500;
+
+/** The downloads under way, by the path of the file. */
+const downloads = new Map<string, { readonly key: string; readonly promise: Promise<void> }>();
+
+/** Brings models onto this machine as they were at some point of their history. */
+export const CheckpointManager = {
+  /** What a model that is open at a checkpoint is found by. */
+  getKey: ({ varnixId, changeset }: CheckpointProps): string => `${varnixId}:${changeset.id}`,
+
+  /** Makes `request.localFile` hold the checkpoint. A file there that is no earlier download is left alone. */
+  async downloadCheckpoint(request: DownloadRequest): Promise<void> {
+    const { checkpoint, aliasFiles = [] } = request;
+    const found = [request.localFile, ...aliasFiles].find((path) =>
+      CheckpointManager.verifyCheckpoint(checkpoint, path),
+    );
+    if (found !== undefined) request.localFile = found;
+    else await downloadOnce(request);
+  },
+
+  verifyCheckpoint(checkpoint: CheckpointProps, fileName: string): boolean {
+    return findOut(checkpoint, fileName) === "checkpoint";
+  },
+
+  /** Completes what is known of a checkpoint; it is the latest one unless a changeset is given. */
+  async toCheckpointProps({
+    varnixId,
+    daxelId,
+    changeset,
+  }: Omit<CheckpointProps, "changeset"> & {
+    readonly changeset?: Partial<ChangesetIdWithIndex>;
+  }): Promise<CheckpointProps> {
+    const hub = getHub();
+    const { id, index } = changeset
+      ? await hub.queryChangeset({ varnixId, changeset })
+      : await hub.getLatestChangeset({ varnixId });
+    return { varnixId, daxelId, changeset: { id, index } };
+  },
+
+  /** Throws when an open model isn't the one that was asked for. */
+  validateCheckpointGuids({ varnixId, daxelId }: CheckpointProps, db: VarnixDb): void {
+    if (db.varnixId !== varnixId || db.daxelId !== daxelId)
+      throw new VarnixError(VarnixStatus.ValidationFailed, `${db.pathName} is not a checkpoint of model ${varnixId}`);
+  },
+
+  /** Returns a file of a checkpoint to be opened for reading: the hub's own where there is one, else a copy. */
+  async attach(checkpoint: CheckpointProps): Promise<{ readonly dbName: string }> {
+    const { varnixId, changeset } = checkpoint;
+    const own = await getHub().findCheckpointFile({ varnixId, changeset });
+    if (own !== undefined) return { dbName: own };
+    const localFile = join(hostState.profileDir, "checkpoints", varnixId, `${changeset.id || "version0"}.qvf`);
+    const request = { checkpoint, localFile };
+    await CheckpointManager.downloadCheckpoint(request);
+    return { dbName: request.localFile };
+  },
+
+  /** Gives the hub a new checkpoint when much has changed since the last one. Nobody has to wait for it. */
+  uploadIfDue({ varnixId, daxelId, changeset }: BriefcaseDb): void {
+    uploadIfDue({ varnixId, daxelId, changeset }).catch((error) =>
+      Logger.logWarning(BackendLoggerCategory.Checkpoints, "The hub has got no new checkpoint", { error }),
+    );
+  },
+} as const;
+
+async function uploadIfDue(checkpoint: CheckpointProps): Promise<void> {
+  const hub = getHub();
+  const { varnixId, changeset } = checkpoint;
+  const { index = 0 } = changeset;
+  const last = (await hub.queryCheckpoints({ varnixId, range: { end: index } })).at(-1) ?? 0;
+  if (index - last < changesetsBetweenCheckpoints) return;
+  const localFile = join(hostState.profileDir, `checkpoint-${varnixId}-${index}.qvf`);
+  try {
+    await CheckpointManager.downloadCheckpoint({ checkpoint, localFile });
+    await hub.uploadCheckpoint({ varnixId, changesetIndex: index, localFile });
+  } finally {
+    rmSync(localFile, { force: true });
+  }
+}
+
+/**
+ * Tells what lies at a path: the checkpoint, an earlier download of another version, nothing that is a model (such as half
+ * a download), or somebody's model.
+ */
+function findOut(
+  { varnixId, changeset }: CheckpointProps,
+  fileName: string,
+): "checkpoint" | "outdated" | "nothing" | "other" {
+  if (!existsSync(fileName)) return "nothing";
+  const db = new VarnixNative.QvfDb();
+  try {
+    db.openVarnix(fileName, OpenMode.Readonly);
+    const isCheckpoint = db.getBriefcaseId() === BriefcaseIdValue.Unassigned && db.txns.store.isEmpty;
+    if (!isCheckpoint || db.getVarnixId() !== varnixId) return "other";
+    return db.getCurrentChangeset().id === changeset.id ? "checkpoint" : "outdated";
+  } catch (error) {
+    const isNoModel = [DbResult.QO_SQLITE_NOTADB, DbResult.QO_SQLITE_CORRUPT].some((result) =>
+      CorvaneError.isError(error, result),
+    );
+    return isNoModel ? "nothing" : "other";
+  } finally {
+    db.closeFile();
+  }
+}
+
+/** Whoever wants the same file at the same time waits for the same download. Another version comes after it. */
+function downloadOnce(request: DownloadRequest): Promise<void> {
+  const { localFile } = request;
+  const key = CheckpointManager.getKey(request.checkpoint);
+  const current = downloads.get(localFile);
+  if (current?.key === key) return current.promise;
+  const promise = (current?.promise ?? Promise.resolve()).catch(() => {}).then(() => download(request));
+  const entry = { key, promise };
+  downloads.set(localFile, entry);
+  const forget = () => {
+    if (downloads.get(localFile) === entry) downloads.delete(localFile);
+  };
+  promise.then(forget, forget);
+  return promise;
+}
+
+async function download({ checkpoint, localFile, onProgress }: DownloadRequest): Promise<void> {
+  const found = findOut(checkpoint, localFile);
+  // An earlier request may have put it there by now.
+  if (found === "checkpoint") return;
+  if (found === "other")
+    throw new VarnixError(VarnixStatus.AlreadyOpen, `${localFile} is another model, which no download replaces`);
+  const { varnixId, changeset } = checkpoint;
+  mkdirSync(dirname(localFile), { recursive: true });
+  const unfinished = `${localFile}.download`;
+  const start = performance.now();
+  try {
+    await getHub().downloadCheckpoint({ varnixId, changeset, targetFile: unfinished, onProgress });
+    const downloaded = await updateToRequestedVersion(checkpoint, unfinished);
+    renameSync(unfinished, localFile);
+    const seconds = ((performance.now() - start) / 1000).toFixed(1);
+    Logger.logInfo(BackendLoggerCategory.Checkpoints, `Downloaded checkpoint [${changeset.id}] (${seconds} seconds)`, {
+      varnixId,
+      downloadedChangesetId: downloaded.id,
+    });
+  } finally {
+    rmSync(unfinished, { force: true });
+  }
+}
+
+/** Brings a downloaded file to the changeset that is wanted. Returns the one that it was at. */
+async function updateToRequestedVersion(
+  { varnixId, changeset }: CheckpointProps,
+  fileName: string,
+): Promise<ChangesetIdWithIndex> {
+  const hub = getHub();
+  const wanted = changeset.index ?? (await hub.queryChangeset({ varnixId, changeset })).index;
+  const db = new VarnixNative.QvfDb();
+  try {
+    db.openVarnix(fileName, OpenMode.ReadWrite);
+    const found = db.getCurrentChangeset();
+    const { index = 0 } = found;
+    if (index === wanted) return found;
+    await withTransferFolder({ pathName: fileName }, async (targetDir) => {
+      const range = { first: Math.min(index, wanted) + 1, end: Math.max(index, wanted) };
+      const changesets = await hub.downloadChangesets({ varnixId, range, targetDir });
+      const merger = db.changesets;
+      merger.beginMerge();
+      if (index < wanted) for (const file of changesets) merger.applyChangeset(file);
+      else for (const file of changesets.toReversed()) merger.reverseChangeset(file);
+      merger.endMerge();
+    });
+    return found;
+  } finally {
+    db.closeFile();
+  }
+}

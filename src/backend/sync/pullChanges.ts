@@ -1,0 +1,114 @@
+import { rmSync } from "node:fs";
+import { BackendLoggerCategory } from "#backend/db/BackendLoggerCategory.ts";
+import type { BriefcaseDb } from "#backend/db/BriefcaseDb.ts";
+import { type ChangesetFileProps, ChangesetType } from "#common/element/ChangesetProps.ts";
+import { Logger } from "#core/logging/Logger.ts";
+import type { TxnProps, UnkeptChange } from "#native/VarnixNative.ts";
+import type { ProgressFunction } from "./copyFile.ts";
+import { getHub } from "./getHub.ts";
+import { refuseUnsavedChanges } from "./refuseUnsavedChanges.ts";
+import { StashManager } from "./StashManager.ts";
+import { withTransferFolder } from "./withTransferFolder.ts";
+
+export interface PullChangesArgs {
+  /** The last changeset that is wanted; the latest unless given. */
+  readonly toIndex?: number;
+  /** Told of the download. */
+  readonly onProgress?: ProgressFunction;
+}
+
+/**
+ * Downloads the changesets that a briefcase lacks and merges them. All of them are kept or none, and local changes stay on
+ * top. The briefcase is open for writing.
+ */
+export async function pullAndApplyChangesets(
+  briefcase: BriefcaseDb,
+  { toIndex, onProgress }: PullChangesArgs = {},
+): Promise<void> {
+  refuseUnsavedChanges(briefcase);
+  const { rebaser } = briefcase.txns;
+  const readTxns = () => briefcase.nativeDb.txns.store.readAll(false);
+  let local: readonly TxnProps[] = [];
+  const changesets = await withTransferFolder(briefcase, async (targetDir) => {
+    const { varnixId } = briefcase;
+    rebaser.raise("onDownloadChangesetsBegin");
+    const range = { first: (await findIndex(briefcase)) + 1, end: toIndex };
+    const files = await getHub().downloadChangesets({ varnixId, range, targetDir, onProgress });
+    rebaser.raise("onDownloadChangesetsEnd");
+    local = readTxns();
+    if (files.length > 0) mergeChangesets(briefcase, files);
+    return files;
+  });
+  // One's own changesets come back when a push was cut off before it was noted here.
+  const own = changesets.findLast(({ briefcaseId }) => briefcaseId === briefcase.briefcaseId);
+  if (!own) return;
+  const rest = new Set(readTxns().map(({ id }) => id));
+  StashManager.forgetTxns(
+    briefcase,
+    local.filter(({ id }) => !rest.has(id)),
+  );
+  const { nativeDb, locks } = briefcase;
+  await locks.releaseForChangeset(own, nativeDb.hasUnsavedChanges() || rest.size > 0);
+}
+
+/** Files of older versions only know the id of their changeset. */
+async function findIndex({ varnixId, changeset }: BriefcaseDb): Promise<number> {
+  return changeset.index ?? (await getHub().queryChangeset({ varnixId, changeset })).index;
+}
+
+function mergeChangesets(briefcase: BriefcaseDb, changesets: readonly ChangesetFileProps[]): void {
+  const { nativeDb, changeset, txns } = briefcase;
+  const { rebaser } = txns;
+  const step = { parentChangeSetIndex: changeset.index, parentChangesetId: changeset.id };
+  const local = nativeDb.txns.store.readAll(false);
+  let unkeptChanges: UnkeptChange[] = [];
+  rebaser.raise("onPullMergeBegin", step);
+  try {
+    rebaser.merge(() => {
+      rebaser.raise("onReverseLocalChangesBegin");
+      nativeDb.changesets.beginMerge();
+      rebaser.raise("onReverseLocalChangesEnd", local);
+      const props = changesets.map(({ pathname: _, ...others }) => others);
+      rebaser.raise("onApplyIncomingChangesBegin", props);
+      for (const file of changesets) {
+        rebaser.throwIfAborting();
+        applySingleChangeset(briefcase, file);
+      }
+      rebaser.raise("onApplyIncomingChangesEnd", props);
+      rebaser.throwIfAborting();
+      const txnIds = local.map(({ id }) => id);
+      rebaser.raise("onRebaseBegin", txnIds);
+      unkeptChanges = nativeDb.changesets.endMerge();
+      rebaser.raise("onRebaseEnd");
+    });
+  } catch (error) {
+    if (nativeDb.hasUnsavedChanges()) nativeDb.abandonChanges();
+    throw error;
+  } finally {
+    briefcase.changeset = nativeDb.getCurrentChangeset();
+    briefcase.clearCaches({ instanceCachesOnly: !changesets.some(hasSchemas) });
+  }
+  if (unkeptChanges.length > 0)
+    Logger.logWarning(BackendLoggerCategory.BriefcaseManager, "Local changes couldn't be kept beside those of others", {
+      unkeptChanges,
+    });
+  rebaser.raise("onPullMergeEnd", { ...step, unkeptChanges });
+}
+
+function hasSchemas({ changesType }: ChangesetFileProps): boolean {
+  return (changesType & ChangesetType.Schema) !== 0;
+}
+
+/** Applies a downloaded changeset to an open briefcase and deletes its file. */
+export function applySingleChangeset(
+  briefcase: Pick<BriefcaseDb, "clearCaches" | "nativeDb" | "changeset">,
+  changeset: ChangesetFileProps,
+  fastForward = false,
+  noUpdateLoop = false,
+): void {
+  // Open statements keep tables from being changed.
+  if (hasSchemas(changeset)) briefcase.clearCaches();
+  briefcase.nativeDb.applyChangeset(changeset, fastForward, noUpdateLoop);
+  briefcase.changeset = briefcase.nativeDb.getCurrentChangeset();
+  rmSync(changeset.pathname, { force: true });
+}

@@ -1,0 +1,65 @@
+import { join } from "node:path";
+import type { BriefcaseDb } from "#backend/db/BriefcaseDb.ts";
+import { VarnixError } from "#common/VarnixError.ts";
+import { VarnixHubStatus } from "#core/errors/VarnixHubStatus.ts";
+import { CheckpointManager } from "./CheckpointManager.ts";
+import type { ProgressFunction } from "./copyFile.ts";
+import { getHub } from "./getHub.ts";
+import { pullAndApplyChangesets } from "./pullChanges.ts";
+import { StashManager } from "./StashManager.ts";
+import { withTransferFolder } from "./withTransferFolder.ts";
+
+export interface PushChangesArgs {
+  readonly description: string;
+  /** Told of the download of what others have pushed, which comes first. */
+  readonly onProgress?: ProgressFunction;
+}
+
+/** Others may push at the same time: each time that they are first, their changes have to be merged. */
+const attempts = 20;
+
+/**
+ * Merges what others have pushed and adds the local changes to the history of the model. Their locks are free then. The
+ * briefcase is open for writing.
+ */
+export async function pushChanges(briefcase: BriefcaseDb, { description, onProgress }: PushChangesArgs): Promise<void> {
+  for (let attempt = 1; ; attempt++) {
+    await pullAndApplyChangesets(briefcase, { onProgress });
+    if (!briefcase.nativeDb.txns.hasPendingTxns) return;
+    try {
+      const isNoted = await briefcase.locks.duringPush(() => pushLocalChanges(briefcase, description));
+      // What was undone meanwhile is in the history all the same. While something is being written, the next pull does it.
+      if (!isNoted && !briefcase.nativeDb.hasUnsavedChanges()) await pullAndApplyChangesets(briefcase);
+      break;
+    } catch (error) {
+      if (attempt === attempts || !VarnixError.isError(error, VarnixHubStatus.PullIsRequired)) throw error;
+    }
+  }
+  CheckpointManager.uploadIfDue(briefcase);
+}
+
+/** Returns whether the briefcase knows that its changes are in the history. If not, they come back with the next pull. */
+async function pushLocalChanges(briefcase: BriefcaseDb, description: string): Promise<boolean> {
+  const { nativeDb, locks, varnixId } = briefcase;
+  const readTxns = () => nativeDb.txns.store.readAll(false);
+  const pushed = readTxns();
+  const changeset = await withTransferFolder(briefcase, async (folder) => {
+    const created = nativeDb.changesets.createChangeset(join(folder, "new"), description);
+    locks.noteChangesetCreated(created.id);
+    const file = { ...created, pushDate: "", userCreated: "" };
+    return { id: created.id, index: await getHub().pushChangeset({ varnixId, changeset: file }) };
+  });
+  const canNote = () => {
+    const txns = readTxns();
+    const isUnchanged = pushed.every(({ id, timestamp }, i) => txns[i]?.id === id && txns[i].timestamp === timestamp);
+    return isUnchanged && !nativeDb.hasUnsavedChanges();
+  };
+  if (!canNote()) return false;
+  // In this order: when the process ends in between, the changeset comes back and is done with then.
+  await locks.releaseForChangeset(changeset, readTxns().length > pushed.length);
+  if (!canNote()) return false;
+  nativeDb.changesets.changesetPushed(changeset.index);
+  briefcase.changeset = nativeDb.getCurrentChangeset();
+  StashManager.forgetTxns(briefcase, pushed);
+  return true;
+}

@@ -1,0 +1,9 @@
+import type { BriefcaseDb } from "#backend/db/BriefcaseDb.ts";
+import { VarnixError } from "#common/VarnixError.ts";
+import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
+
+/** A merge would refuse them too, but only after the download. */
+export function refuseUnsavedChanges({ nativeDb, pathName }: BriefcaseDb): void {
+  if (nativeDb.hasUnsavedChanges())
+    throw new VarnixError(ChangeSetStatus.HasUncommittedChanges, `${pathName} has unsaved changes`);
+}

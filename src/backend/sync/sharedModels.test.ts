@@ -1,0 +1,213 @@
+import { existsSync, readdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
+import { dirname, join } from "node:path";
+import { afterEach, beforeEach, describe, expect, test } from "vitest";
+import { BriefcaseDb } from "#backend/db/BriefcaseDb.ts";
+import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
+import { Subject } from "#backend/elements/Subject.ts";
+import { findPart } from "#backend/sample/testing/openSample.ts";
+import type { GeometricElement3dProps } from "#common/element/ElementProps.ts";
+import { DbConflictResolution } from "#core/database/DbConflictResolution.ts";
+import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
+import { VarnixHubStatus } from "#core/errors/VarnixHubStatus.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
+import { readContent } from "#native/txn/testing/modelContent.ts";
+import { EntoSchemaNamespaceUris } from "#schema/SchemaNamespaces.ts";
+import { BriefcaseManager } from "./BriefcaseManager.ts";
+import { ProgressStatus } from "./copyFile.ts";
+import { StashManager } from "./StashManager.ts";
+import { SharedSample } from "./testing/SharedSample.ts";
+
+const roads = {
+  $schema: EntoSchemaNamespaceUris.SCHEMAURL3_2_JSON,
+  name: "Roads",
+  version: "1.0.0",
+  alias: "r",
+  references: [{ name: "FundoCore", version: "1.0.0" }],
+  items: { Road: { schemaItemType: "EntityClass", baseClass: "FundoCore.PhysicalElement" } },
+};
+
+let shared: SharedSample;
+let ann: BriefcaseDb;
+let ben: BriefcaseDb;
+
+async function share(options?: { readonly usesLocks?: boolean }): Promise<void> {
+  shared = new SharedSample();
+  await shared.create(options);
+  ann = await shared.openBriefcase("Ann");
+  ben = await shared.openBriefcase("Ben");
+}
+afterEach(() => shared.dispose());
+
+const label = (db: BriefcaseDb, id: Id64String) => db.elements.getElementProps(id).userLabel;
+const rename = (db: BriefcaseDb, id: Id64String, userLabel: string) =>
+  withEditTxn(db, "Rename", (txn) => txn.updateElement({ id, userLabel }));
+const content = (db: BriefcaseDb) => readContent(db.nativeDb.connection);
+const push = (db: BriefcaseDb) => db.pushChanges({ description: "Work" });
+
+describe("two people with a briefcase each", () => {
+  beforeEach(() => share());
+
+  test("see what the other has pushed", async () => {
+    const wall = findPart(ann, "Wall 0.1");
+    const [child] = ann.queryEntityIds({ from: "FundoCore.PhysicalElement", where: "Parent.Id IS NOT NULL", limit: 1 });
+    await ann.locks.acquireLocks({ exclusive: [wall, child] });
+    withEditTxn(ann, "Edit", (txn) => {
+      const { id: _, federationGuid: __, ...props } = ann.elements.getElementProps<GeometricElement3dProps>(wall);
+      txn.insertElement({ ...props, userLabel: "New wall" });
+      txn.updateElement({ ...props, id: wall, placement: { ...props.placement, origin: [100, 0, 0], angles: {} } });
+      txn.deleteElement(child);
+    });
+    const schema = join(shared.folder, "Roads.json");
+    writeFileSync(schema, JSON.stringify(roads));
+    await ann.importSchemas([schema]);
+    await expect(ben.importSchemas([schema])).rejects.toThrow("Locked by Ann");
+    await push(ann);
+    expect([ann.changeset.index, ann.nativeDb.txns.hasPendingTxns]).toEqual([1, false]);
+    await ben.pullChanges();
+    expect(ben.changeset).toEqual(ann.changeset);
+    expect(content(ben)).toEqual(content(ann));
+  });
+
+  test("hold locks: who holds one is told, and nobody works on what is old", async () => {
+    const wall = findPart(ann, "Wall 0.1");
+    expect(() => rename(ann, wall, "x")).toThrow("exclusive lock required to update");
+    await ann.locks.acquireLocks({ exclusive: wall });
+    await expect(ben.locks.acquireLocks({ exclusive: wall })).rejects.toThrow("Locked by Ann");
+    rename(ann, wall, "Ann's wall");
+    // What was undone changes nothing for others.
+    await ann.txns.reverseTxns(1);
+    await ben.locks.acquireLocks({ exclusive: wall });
+    await expect(ann.txns.reinstateTxn()).rejects.toThrow("Locked by Ben");
+    await ben.locks.abandonAllLocks();
+    await ann.txns.reinstateTxn();
+    expect(label(ann, wall)).toBe("Ann's wall");
+    await push(ann);
+    const pullFirst = { errorNumber: VarnixHubStatus.PullIsRequired };
+    await expect(ben.locks.acquireLocks({ exclusive: wall })).rejects.toMatchObject(pullFirst);
+    await ben.pullChanges();
+    await ben.locks.acquireLocks({ exclusive: wall });
+    rename(ben, wall, "Ben's wall");
+    await expect(ben.locks.abandonAllLocks()).rejects.toThrow("while the briefcase contains local changes");
+  });
+
+  test("undo offline once, and give the locks back later", async () => {
+    const wall = findPart(ann, "Wall 0.1");
+    await ann.locks.acquireLocks({ exclusive: wall });
+    rename(ann, wall, "Ann's wall");
+    const hub = join(shared.folder, "hub");
+    renameSync(hub, `${hub}.away`);
+    await ann.txns.reverseTxns(1);
+    expect([label(ann, wall), ann.nativeDb.txns.hasPendingTxns]).toEqual(["Wall 0.1", false]);
+    await ann.txns.reinstateTxn();
+    await ann.txns.reverseTxns(1);
+    renameSync(`${hub}.away`, hub);
+    await expect(ben.locks.acquireLocks({ exclusive: wall })).rejects.toThrow("Locked by Ann");
+    await ann.locks.refresh();
+    await ben.locks.acquireLocks({ exclusive: wall });
+  });
+
+  test("go back to what they had, on top of what has come since", async () => {
+    const [wall, other] = [findPart(ann, "Wall 0.1"), findPart(ann, "Wall 0.2")];
+    await ann.locks.acquireLocks({ exclusive: wall });
+    rename(ann, wall, "First try");
+    await BriefcaseManager.createRestorePoint(ann, "try");
+    rename(ann, wall, "Second try");
+    const { pathName } = ann;
+    await ben.locks.acquireLocks({ exclusive: other });
+    rename(ben, other, "Ben's wall");
+    await push(ben);
+    await ann.pullChanges();
+    await ann.txns.reverseAll();
+    await BriefcaseManager.restorePoint(ann, "try");
+    expect([label(ann, wall), label(ann, other)]).toEqual(["First try", "Ben's wall"]);
+    await expect(ben.locks.acquireLocks({ exclusive: wall })).rejects.toThrow("Locked by Ann");
+    await expect(BriefcaseManager.restorePoint(ann, "try")).rejects.toThrow("Restore point not found: try");
+    await ann.txns.reverseTxns(1);
+    expect(label(ann, wall)).toBe("Wall 0.1");
+    expect(existsSync(pathName)).toBe(true);
+  });
+
+  test("stash work that others know by now only as far as it is still new", async () => {
+    const wall = findPart(ann, "Wall 0.1");
+    await ann.locks.acquireLocks({ exclusive: wall });
+    const subject = withEditTxn(ann, (txn) => Subject.insert(txn, BriefcaseDb.rootSubjectId, "Pushed"));
+    const stash = await StashManager.stash({ db: ann, description: "Before the push" });
+    await push(ann);
+    await StashManager.restore({ db: ann, stash });
+    expect([ann.nativeDb.txns.hasPendingTxns, ann.elements.getElementProps(subject).code.value]).toEqual([
+      false,
+      "Pushed",
+    ]);
+    expect(StashManager.getStashes(ann).map(({ description }) => description)).toEqual(["Before the push"]);
+    expect([StashManager.dropStash({ db: ann, stash }), StashManager.dropStash({ db: ann, stash })]).toEqual([
+      true,
+      false,
+    ]);
+  });
+
+  test("lose nothing when a pull fails, whatever the reason", async () => {
+    const wall = findPart(ann, "Wall 0.1");
+    const longLabel = "Ann's wall ".repeat(100_000);
+    await ann.locks.acquireLocks({ exclusive: wall });
+    rename(ann, wall, longLabel);
+    await push(ann);
+    await ben.locks.acquireLocks({ shared: BriefcaseDb.rootSubjectId });
+    withEditTxn(ben, (txn) => Subject.insert(txn, BriefcaseDb.rootSubjectId, "Ben's subject"));
+    const before = content(ben);
+    const changeset = join(shared.folder, "hub", shared.varnixId, "changesets", ann.changeset.id);
+    const bytes = readFileSync(changeset);
+
+    const cancelled = ben.pullChanges({ onProgress: () => ProgressStatus.Abort });
+    await expect(cancelled).rejects.toMatchObject({ errorNumber: ChangeSetStatus.DownloadCancelled });
+    writeFileSync(changeset, bytes.subarray(0, bytes.length - 9));
+    await expect(ben.pullChanges()).rejects.toThrow("can't be read");
+    writeFileSync(changeset, bytes);
+    const { rebaser } = ben.txns;
+    const stopAborting = rebaser.events.onReverseLocalChangesEnd.addListener(() => void rebaser.abort());
+    await expect(ben.pullChanges()).rejects.toThrow("The merge was aborted");
+    stopAborting();
+    // As if the disk were full.
+    const { connection } = ben.nativeDb;
+    const [pageCount] = connection.readRow("PRAGMA page_count") ?? [];
+    connection.execute(`PRAGMA max_page_count=${pageCount}`);
+    await expect(ben.pullChanges()).rejects.toThrow("disk is full");
+    connection.execute("PRAGMA max_page_count=1000000");
+    expect([content(ben), ben.changeset.index, ben.nativeDb.txns.hasPendingTxns]).toEqual([before, 0, true]);
+
+    await ben.pullChanges();
+    expect(label(ben, wall)).toBe(longLabel);
+    expect(readdirSync(dirname(ben.pathName)).filter((name) => name.includes("changesets"))).toEqual([]);
+  });
+});
+
+describe("people without locks", () => {
+  beforeEach(() => share({ usesLocks: false }));
+
+  test("decide what becomes of clashes", async () => {
+    const wall = findPart(ann, "Wall 0.1");
+    rename(ann, wall, "Ann's wall");
+    await push(ann);
+    rename(ben, wall, "Ben's wall");
+    const conflicts: unknown[] = [];
+    const { rebaser } = ben.txns;
+    rebaser.addConflictHandler({ id: "first", handler: () => DbConflictResolution.Skip });
+    rebaser.addConflictHandler({
+      id: "second",
+      handler: ({ cause, tableName, newValues }) => {
+        conflicts.push([cause, tableName, newValues.UserLabel]);
+        return DbConflictResolution.Replace;
+      },
+    });
+    await push(ben);
+    expect(conflicts).toEqual([["data", "fundo_Element", "Ben's wall"]]);
+    await ann.pullChanges();
+    expect([label(ann, wall), content(ann)]).toEqual(["Ben's wall", content(ben)]);
+
+    rename(ann, wall, "Ann again");
+    await push(ann);
+    rename(ben, wall, "Ben again");
+    await ben.pullChanges();
+    await ben.txns.reverseTxns(1);
+    expect(label(ben, wall)).toBe("Ann again");
+  });
+});

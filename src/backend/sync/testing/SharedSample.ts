@@ -1,0 +1,42 @@
+import { mkdirSync, mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { BriefcaseDb } from "#backend/db/BriefcaseDb.ts";
+import { hostState } from "#backend/host/hostState.ts";
+import { copySample } from "#backend/sample/testing/openSample.ts";
+import { BriefcaseManager } from "#backend/sync/BriefcaseManager.ts";
+import { FolderHub } from "#backend/sync/hub/FolderHub.ts";
+import { Guid, type GuidString } from "#core/ids/Guid.ts";
+
+/** The sample building on a hub, for people with a profile each. */
+export class SharedSample {
+  readonly folder = mkdtempSync(join(tmpdir(), "shared-"));
+  readonly hub = new FolderHub(join(this.folder, "hub"), "Ann");
+  varnixId: GuidString = "";
+  private readonly open: BriefcaseDb[] = [];
+
+  async create({ usesLocks = true } = {}): Promise<void> {
+    hostState.hubAccess = this.hub;
+    const props = { daxelId: Guid.createValue(), varnixName: "Building", version0: copySample(), usesLocks };
+    this.varnixId = await this.hub.createVarnix(props);
+  }
+
+  /** The briefcase of somebody who has a profile of that name. */
+  async openBriefcase(profile: string): Promise<BriefcaseDb> {
+    hostState.profileDir = join(this.folder, profile);
+    mkdirSync(hostState.profileDir, { recursive: true });
+    const { fileName } = await BriefcaseManager.downloadBriefcase({ varnixId: this.varnixId, alias: profile });
+    const db = BriefcaseDb.open(fileName);
+    this.open.push(db);
+    await db.locks.refresh();
+    return db;
+  }
+
+  dispose(): void {
+    for (const db of this.open) db.close();
+    this.hub.close();
+    hostState.hubAccess = undefined;
+    hostState.profileDir = "";
+    rmSync(this.folder, { recursive: true });
+  }
+}
