@@ -1,3 +1,4 @@
+import type { AnalysisStyle } from "#common/display/AnalysisStyle.ts";
 import type { ThematicDisplay } from "#common/display/ThematicDisplay.ts";
 import { Frustum } from "#common/frustum/Frustum.ts";
 import { MonochromeMode } from "#common/render/MonochromeMode.ts";
@@ -100,6 +101,8 @@ export interface RenderPlan {
   readonly hline?: EdgeDisplay;
   readonly lights?: LightDisplay;
   readonly ao?: AmbientOcclusionDisplay;
+  /** Which animation channels of meshes are shown. `RenderTarget.analysisFraction` says how far they have come. */
+  readonly analysisStyle?: AnalysisStyle;
   /** The colours of surfaces while `viewFlags.thematicDisplay` is on. */
   readonly thematic?: ThematicDisplay;
   /** The colour of shadows. Surfaces in them get this much darker. */

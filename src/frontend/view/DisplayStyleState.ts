@@ -75,8 +75,8 @@ export abstract class DisplayStyleState extends MapDisplayState {
 
   /** What a target takes over as it is. */
   get renderSettings(): Partial<RenderPlan> {
-    const { monochromeColor, monochromeMode, whiteOnWhiteReversal, clipStyle } = this.settings;
-    return { monoColor: monochromeColor, monochromeMode, whiteOnWhiteReversal, clipStyle };
+    const { monochromeColor, monochromeMode, whiteOnWhiteReversal, clipStyle, analysisStyle } = this.settings;
+    return { monoColor: monochromeColor, monochromeMode, whiteOnWhiteReversal, clipStyle, analysisStyle };
   }
 
   // The animation

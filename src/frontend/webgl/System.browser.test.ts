@@ -1,4 +1,5 @@
 import { describe, expect, test, vi } from "vitest";
+import { AnalysisStyle } from "#common/display/AnalysisStyle.ts";
 import { LightSettings } from "#common/display/LightSettings.ts";
 import { SkyGradient } from "#common/display/SkyBox.ts";
 import { ThematicDisplay, type ThematicDisplayProps } from "#common/display/ThematicDisplay.ts";
@@ -355,6 +356,44 @@ describe("System", () => {
       expect(color[strongest]).toBeGreaterThan(230);
       expect(color[2 - strongest]).toBeLessThan(40);
     });
+  });
+
+  test("moves and colours meshes by what they bring along", () => {
+    const scene = createScene();
+    const mesh = createBoxMesh([box("0x21", [0, 0, 0], [2, 1, 8])]);
+    const count = mesh.points.length;
+    // For each vertex two moments with a vector and a number each: at first here and 0, in the end 8 to the right and 1.
+    const words = new Uint16Array(count * 8);
+    for (let vertex = 0; vertex < count; vertex++) words.set([0, 0, 0, 65535, 0, 0, 0, 65535], vertex * 8);
+    const quantized = { inputs: [0, 10], qOrigin: [0, 0, 0], qScale: [65535 / 8, 1, 1] };
+    const auxChannels = {
+      data: new Uint8Array(words.buffer),
+      width: count * 4,
+      height: 1,
+      count,
+      numBytesPerVertex: 16,
+      displacements: [{ ...quantized, name: "way", indices: [0, 3] }],
+      params: [{ ...quantized, name: "load", indices: [6, 7], qOrigin: [0], qScale: [65535] }],
+    };
+    const params = createMeshParams({ ...mesh, auxChannels }, scene.system.maxTextureSize);
+    const graphic = params && scene.system.createMesh(params);
+    if (!graphic) throw new Error("The box makes no mesh");
+    scene.show(scene.createBatch(graphic, ["0x21"]));
+    scene.changeFlags({ visibleEdges: true });
+    const look = () => [10, 50, 90].map((x) => scene.getColor(x, 40));
+    expect(look()).toEqual([red, white, white]);
+    const scalar = { channelName: "load", range: [0, 1] };
+    scene.changePlan({ analysisStyle: AnalysisStyle.fromJSON({ displacement: { channelName: "way" }, scalar }) });
+    // The gradient goes from blue to red.
+    expect(look()).toEqual([blue, white, white]);
+    scene.target.analysisFraction = 0.5;
+    const [left, middle, right] = look();
+    expect([left, right]).toEqual([white, white]);
+    expect(middle).not.toEqual(white);
+    expect(scene.getPixel(50, 40).feature?.elementId).toBe("0x21");
+    scene.target.analysisFraction = 1;
+    expect(look()).toEqual([white, white, red]);
+    expect(scene.disposeAndCount()).toBe(0);
   });
 
   test("casts shadows that stay where they are while the view moves", () => {

@@ -1,3 +1,4 @@
+import { ThematicDisplay } from "#common/display/ThematicDisplay.ts";
 import { Frustum } from "#common/frustum/Frustum.ts";
 import type { FeatureOverrides } from "#common/render/FeatureOverrides.ts";
 import { PackedFeature } from "#common/render/PackedFeatureTable.ts";
@@ -56,6 +57,7 @@ export abstract class Target extends RenderTarget implements FeatureSource {
   private lights: ViewLights | undefined;
   private viewClip: ClipVolume | undefined;
   private thematicColors: ThematicColors | undefined;
+  private analysisColors: ThematicColors | undefined;
   private scene = new Scene();
   private sceneCommands: RenderCommands | undefined;
   private decorations = new Decorations();
@@ -368,6 +370,7 @@ export abstract class Target extends RenderTarget implements FeatureSource {
     this.releaseBuffers();
     this.drawer.dispose();
     this.thematicColors?.dispose();
+    this.analysisColors?.dispose();
     this.isDisposed = true;
     this.system.forgetTarget(this);
   }
@@ -421,6 +424,8 @@ export abstract class Target extends RenderTarget implements FeatureSource {
       lights: this.lights,
       lineCodes: lineCodeTexture,
       thematic: this.getThematicColors(this.camera),
+      analysisColors: this.getAnalysisColors(this.camera),
+      analysisFraction: this.fraction,
       excludeNonLocatable: false,
       hasPickExclusions: false,
     };
@@ -435,6 +440,19 @@ export abstract class Target extends RenderTarget implements FeatureSource {
     }
     this.thematicColors.update(camera);
     return this.thematicColors;
+  }
+
+  private getAnalysisColors(camera: Camera): ThematicColors | undefined {
+    const scalar = this.plan.analysisStyle?.scalar;
+    if (!scalar) return undefined;
+    const { range, thematicSettings: gradientSettings } = scalar;
+    const display = ThematicDisplay.fromJSON({ range: range.toJSON(), gradientSettings: gradientSettings.toJSON() });
+    if (!this.analysisColors?.display.equals(display)) {
+      this.analysisColors?.dispose();
+      this.analysisColors = new ThematicColors(this.system.context, display);
+    }
+    this.analysisColors.update(camera);
+    return this.analysisColors;
   }
 
   private createBranchState(viewFlags: ViewFlags, isViewCoords = false): BranchState {

@@ -1,5 +1,6 @@
 import type { RenderPlan } from "#frontend/render/RenderPlan.ts";
 import type { TextureHandle } from "#frontend/webgl/gl/TextureHandle.ts";
+import type { MeshAnimation } from "#frontend/webgl/graphics/AuxLookup.ts";
 import type { DrawCommand } from "#frontend/webgl/graphics/RenderCommands.ts";
 import type { Camera } from "./Camera.ts";
 import type { ClipTexture } from "./ClipTexture.ts";
@@ -38,6 +39,10 @@ export interface FrameParams {
   readonly lineCodes: TextureHandle;
   /** While surfaces are coloured by what they stand for. */
   readonly thematic: ThematicColors | undefined;
+  /** The colours of meshes that bring numbers for them. */
+  readonly analysisColors: ThematicColors | undefined;
+  /** How far animated meshes have come, from 0 to 1. */
+  readonly analysisFraction: number;
   /** Whether hidden edges are being drawn. */
   readonly isHiddenEdges: boolean;
   /** Whether features that tools can't locate are left out of picks. */
@@ -53,6 +58,9 @@ export interface DrawParams {
   readonly frame: FrameParams;
   readonly command: DrawCommand;
   readonly lookup: FeatureLookup | undefined;
+  readonly animation: MeshAnimation | undefined;
+  /** What a surface is coloured by in place of its own colour. */
+  readonly thematic: ThematicColors | undefined;
   readonly clip: ClipTexture | undefined;
   /** Which vertices are drawn: 0 all, 1 the opaque ones, 2 the translucent ones. */
   readonly alphaTest: 0 | 1 | 2;

@@ -4,6 +4,7 @@ import type { ClipVolume } from "#frontend/webgl/draw/ClipVolume.ts";
 import type { DrawParams, FrameParams } from "#frontend/webgl/draw/DrawParams.ts";
 import type { FeatureLookup } from "#frontend/webgl/draw/FeatureLookup.ts";
 import type { GlContext } from "#frontend/webgl/gl/GlContext.ts";
+import type { MeshAnimation } from "#frontend/webgl/graphics/AuxLookup.ts";
 import type { DrawCommand } from "#frontend/webgl/graphics/RenderCommands.ts";
 import { SurfaceGeometry } from "#frontend/webgl/graphics/SurfaceGeometry.ts";
 import { areEdgesThin } from "#frontend/webgl/shaders/lines.ts";
@@ -40,9 +41,12 @@ export class CommandDrawer implements IDisposable {
     let isUsable = false;
     for (const command of commands) {
       const lookup = command.batch?.getLookup(this.target);
+      const animation = getAnimation(command, frame);
       const params = {
         frame,
         command,
+        animation,
+        thematic: getThematicColors(command, frame, animation),
         lookup: lookup && (options.needsFeatures || lookup.anyOverridden) ? lookup : undefined,
         clip: this.getClip(command, frame),
         alphaTest: options.alphaTest ?? 0,
@@ -98,6 +102,20 @@ export class CommandDrawer implements IDisposable {
     texture.update(frame.camera);
     return texture;
   }
+}
+
+function getAnimation({ primitive }: DrawCommand, { plan, analysisFraction }: FrameParams): MeshAnimation | undefined {
+  return plan.analysisStyle && primitive.geometry.vertices.aux?.getAnimation(plan.analysisStyle, analysisFraction);
+}
+
+function getThematicColors(
+  { primitive, branch }: DrawCommand,
+  frame: FrameParams,
+  animation: MeshAnimation | undefined,
+) {
+  if (primitive.geometry.technique !== "surface") return undefined;
+  if (animation?.scalar && frame.analysisColors) return frame.analysisColors;
+  return branch.viewFlags.thematicDisplay ? frame.thematic : undefined;
 }
 
 /** Returns whether nobody can see the backs of the triangles: of closed bodies that are neither cut nor seen through. */

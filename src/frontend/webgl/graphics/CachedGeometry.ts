@@ -1,3 +1,4 @@
+import type { AuxChannelTable } from "#common/render/table/AuxChannelTable.ts";
 import type { VertexTable } from "#common/render/table/VertexTable.ts";
 import type { ViewFlags } from "#common/render/ViewFlags.ts";
 import type { RenderMemoryStatistics } from "#frontend/render/RenderMemoryStatistics.ts";
@@ -8,6 +9,7 @@ import type { GlContext } from "#frontend/webgl/gl/GlContext.ts";
 import { DataTexture, texelFormats } from "#frontend/webgl/gl/TextureHandle.ts";
 import type { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
+import { AuxLookup } from "./AuxLookup.ts";
 
 /** The kind of program that draws a geometry. */
 export type TechniqueId = "surface" | "edge" | "polyline" | "point-string" | "grid";
@@ -22,13 +24,16 @@ export type GeometryPass = "none" | "opaque" | "translucent" | "linear" | "backg
 export class VertexLookup {
   readonly table: VertexTable;
   readonly texture: DataTexture;
+  /** For meshes that are animated. */
+  readonly aux: AuxLookup | undefined;
   /** For surfaces. */
   readonly attributes: readonly BufferAttribute[];
   private readonly buffers: readonly GpuBuffer[];
 
-  constructor(context: GlContext, table: VertexTable) {
+  constructor(context: GlContext, table: VertexTable, auxChannels?: AuxChannelTable) {
     this.table = table;
     this.texture = new DataTexture(context, table.width, table.height, table.data, texelFormats.rgba8ui);
+    this.aux = auxChannels && new AuxLookup(context, auxChannels);
     const vertices = new GpuBuffer(context, table.data);
     const colors = table.uniformColor ? undefined : new GpuBuffer(context, () => spreadColors(table));
     this.buffers = colors ? [vertices, colors] : [vertices];
@@ -43,6 +48,7 @@ export class VertexLookup {
 
   dispose(): void {
     this.texture.dispose();
+    this.aux?.texture.dispose();
     for (const buffer of this.buffers) buffer.dispose();
   }
 

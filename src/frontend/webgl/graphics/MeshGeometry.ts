@@ -21,7 +21,7 @@ export class MeshGeometry implements RenderGeometry {
   noDispose = false;
 
   constructor(context: GlContext, params: MeshParams, viewIndependentOrigin?: Point3d) {
-    const vertices = new VertexLookup(context, params.vertices);
+    const vertices = new VertexLookup(context, params.vertices, params.auxChannels);
     this.surface = new SurfaceGeometry(context, vertices, params.surface, params.isPlanar, viewIndependentOrigin);
     this.isInstanceable = this.surface.isInstanceable;
     this.geometries = [this.surface, ...createEdges(context, vertices, params, viewIndependentOrigin)];

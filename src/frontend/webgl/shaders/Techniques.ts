@@ -4,6 +4,7 @@ import { vertexAttributes } from "#frontend/webgl/gl/attributes.ts";
 import type { GlContext } from "#frontend/webgl/gl/GlContext.ts";
 import type { TechniqueId } from "#frontend/webgl/graphics/CachedGeometry.ts";
 import { SurfaceGeometry } from "#frontend/webgl/graphics/SurfaceGeometry.ts";
+import { animation } from "./animation.ts";
 import { grid } from "./grid.ts";
 import { edge, lineSymbology, pointString, polyline } from "./lines.ts";
 import { ShaderProgram } from "./ShaderProgram.ts";
@@ -11,7 +12,7 @@ import { surface, viewColors } from "./surface.ts";
 import { thematic } from "./thematic.ts";
 import { clips, type DrawSnippet, features, instances, outputs, vertexTable, view } from "./vertices.ts";
 
-const common: readonly DrawSnippet[] = [view, vertexTable, instances, features, clips, outputs, viewColors];
+const common: readonly DrawSnippet[] = [view, vertexTable, animation, instances, features, clips, outputs, viewColors];
 const snippetsOf: Readonly<Record<TechniqueId, readonly DrawSnippet[]>> = {
   surface: [...common, thematic, surface],
   edge: [...common, lineSymbology, edge],
@@ -34,8 +35,10 @@ const ProgramSwitch = {
   Culled: 32,
   /** Surfaces coloured by what they stand for. */
   Thematic: 64,
+  /** Vertices that move or change colour with time. */
+  Animated: 128,
 } as const;
-const allSwitches = 127;
+const allSwitches = 255;
 
 export type DrawProgram = ShaderProgram<FrameParams, DrawParams>;
 
@@ -60,17 +63,17 @@ export class Techniques implements IDisposable {
   }
 
   /** Returns the program for a draw. */
-  findProgram({ command, frame, lookup, clip, isThin, isCulled }: DrawParams): DrawProgram {
+  findProgram({ command, frame, lookup, clip, thematic, animation, isThin, isCulled }: DrawParams): DrawProgram {
     const { primitive, branch } = command;
     const { geometry } = primitive;
-    const isThematic = frame.thematic !== undefined && branch.viewFlags.thematicDisplay;
-    const isTextured = geometry instanceof SurfaceGeometry && !isThematic && geometry.wantTextures(branch.viewFlags);
+    const isTextured = geometry instanceof SurfaceGeometry && !thematic && geometry.wantTextures(branch.viewFlags);
     const switches =
       (primitive.instances ? ProgramSwitch.Instanced : 0) |
       (lookup ? ProgramSwitch.Features : 0) |
       (clip ? ProgramSwitch.Clip : 0) |
       (isTextured ? ProgramSwitch.Textured : 0) |
-      (isThematic ? ProgramSwitch.Thematic : 0) |
+      (thematic ? ProgramSwitch.Thematic : 0) |
+      (animation ? ProgramSwitch.Animated : 0) |
       (isThin ? ProgramSwitch.Thin : 0) |
       (isCulled ? ProgramSwitch.Culled : 0);
     return this.getProgram(geometry.technique, frame.output, switches);
@@ -117,6 +120,7 @@ export class Techniques implements IDisposable {
         THIN: isOn(ProgramSwitch.Thin),
         CULLED: isOn(ProgramSwitch.Culled),
         THEMATIC: isOn(ProgramSwitch.Thematic),
+        ANIMATED: isOn(ProgramSwitch.Animated),
       };
       program = new ShaderProgram(this.context, technique, snippetsOf[technique], defines, vertexAttributes);
       this.programs.set(key, program);
@@ -127,13 +131,14 @@ export class Techniques implements IDisposable {
 
 /** Returns the switches that change anything. */
 function getPossibleSwitches(technique: TechniqueId, output: ProgramOutput): number {
-  const { Instanced, Features, Clip, Textured, Thin, Culled, Thematic } = ProgramSwitch;
+  const { Instanced, Features, Clip, Textured, Thin, Culled, Thematic, Animated } = ProgramSwitch;
   if (technique === "grid") return Clip;
   const isColor = output <= ProgramOutput.Translucent;
   return (
     Instanced |
     Features |
     Clip |
+    Animated |
     (technique === "surface" && isColor ? Textured | Culled | Thematic : 0) |
     (technique === "edge" && isColor ? Thin : 0)
   );

@@ -185,7 +185,17 @@ export const surface: DrawSnippet = {
           v_ownColor = color.rgb;
           color.rgb = vec3(1.0);
         #endif
-        vec3 normal = normalize(mat3(u_modelView) * turnInstance(unfoldNormal(a_normal)));
+        vec3 ownNormal = unfoldNormal(a_normal);
+        #if ANIMATED
+          if (u_animatedNormals.x >= 0.0) {
+            float before = readAuxWord(gl_VertexID, u_animatedNormals.x);
+            float after = readAuxWord(gl_VertexID, u_animatedNormals.y);
+            vec3 first = unfoldNormal(vec2(mod(before, 256.0), floor(before / 256.0)));
+            vec3 second = unfoldNormal(vec2(mod(after, 256.0), floor(after / 256.0)));
+            ownNormal = mix(first, second, u_animatedNormals.z);
+          }
+        #endif
+        vec3 normal = normalize(mat3(u_modelView) * turnInstance(ownNormal));
         vec3 toEye = u_lighting == 2 ? vec3(0.0, 0.0, 1.0) : getToEye(eyePosition);
         vec3 facing = vec3(dot(normal, u_lights[0].xyz), dot(normal, toEye), dot(normal, u_lights[3].xyz));
         vec3 front = color.rgb * getLight(facing);

@@ -3,7 +3,7 @@ import type { DrawSnippet } from "./vertices.ts";
 /** Colours surfaces by what they stand for, see `ThematicColors`. */
 export const thematic: DrawSnippet = {
   name: "thematic",
-  frameUniforms: {
+  drawUniforms: {
     u_gradient: ["sampler2D", (uniform, { thematic }) => thematic && uniform.setTexture(thematic.gradient)],
     u_sensors: ["highp sampler2D", (uniform, { thematic }) => thematic && uniform.setTexture(thematic.sensors)],
     /** `ThematicDisplayMode`, `ThematicGradientMode`, steps, sensors. */
@@ -41,6 +41,12 @@ export const thematic: DrawSnippet = {
 
       /* From 0 to 1 for the colours of the gradient. Sensors are left to the fragments. */
       float getThematicValue(vec3 eyePosition, vec3 normal) {
+        #if ANIMATED
+          /* Numbers that the mesh brings come first. */
+          if (u_scalar.x >= 0.0) {
+            return (getScalar(gl_VertexID) - u_thematicRange.x) / max(u_thematicRange.y - u_thematicRange.x, 1e-30);
+          }
+        #endif
         float along = dot(normal, u_thematicAxis.xyz);
         if (u_thematicModes.x == 3) return max(along, 0.0);
         float value = u_thematicModes.x == 2

@@ -205,7 +205,15 @@ export const instances: DrawSnippet = {
       vec4 applyInstanceColor(vec4 color) { return color; }
     #endif
 
-    vec3 toEyeSpace(ivec2 at) { return (u_modelView * vec4(placeInstance(readPosition(at)), 1.0)).xyz; }`,
+    vec3 toEyeSpace(ivec2 at) {
+      vec3 position = readPosition(at);
+      #if ANIMATED && SURFACE
+        position += getDisplacement(gl_VertexID);
+      #elif ANIMATED
+        position += getDisplacement(findTexel(at.y * u_vertParams.x + at.x, u_vertParams.y).y);
+      #endif
+      return (u_modelView * vec4(placeInstance(position), 1.0)).xyz;
+    }`,
 };
 
 /** Finds out how a feature is drawn, see `FeatureLookup`. */
