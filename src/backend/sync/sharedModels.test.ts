@@ -4,6 +4,7 @@ import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import { BriefcaseDb } from "#backend/db/BriefcaseDb.ts";
 import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { Subject } from "#backend/elements/Subject.ts";
+import { hostState } from "#backend/host/hostState.ts";
 import { findPart } from "#backend/sample/testing/openSample.ts";
 import type { GeometricElement3dProps } from "#common/element/ElementProps.ts";
 import { DbConflictResolution } from "#core/database/DbConflictResolution.ts";
@@ -14,6 +15,7 @@ import { readContent } from "#native/txn/testing/modelContent.ts";
 import { EntoSchemaNamespaceUris } from "#schema/SchemaNamespaces.ts";
 import { BriefcaseManager } from "./BriefcaseManager.ts";
 import { ProgressStatus } from "./copyFile.ts";
+import type { HubAccess } from "./hub/HubAccess.ts";
 import { StashManager } from "./StashManager.ts";
 import { SharedSample } from "./testing/SharedSample.ts";
 
@@ -125,6 +127,29 @@ describe("two people with a briefcase each", () => {
     await ann.txns.reverseTxns(1);
     expect(label(ann, wall)).toBe("Wall 0.1");
     expect(existsSync(pathName)).toBe(true);
+  });
+
+  test("finish a push that was cut off after the hub had taken it", async () => {
+    const wall = findPart(ann, "Wall 0.1");
+    await ann.locks.acquireLocks({ exclusive: wall });
+    rename(ann, wall, "Ann's wall");
+    const { hub, varnixId } = shared;
+    hostState.hubAccess = Object.assign(Object.create(hub) as HubAccess, {
+      pushChangeset: async (arg: Parameters<HubAccess["pushChangeset"]>[0]) => {
+        await hub.pushChangeset(arg);
+        throw new Error("cut off");
+      },
+    });
+    await expect(push(ann)).rejects.toThrow("cut off");
+    hostState.hubAccess = hub;
+    ann.close();
+    ann = await shared.openBriefcase("Ann");
+    expect(ann.nativeDb.txns.hasPendingTxns).toBe(true);
+    await push(ann);
+    expect([ann.nativeDb.txns.hasPendingTxns, label(ann, wall)]).toEqual([false, "Ann's wall"]);
+    expect(await hub.queryChangesets({ varnixId })).toHaveLength(1);
+    await ben.pullChanges();
+    await ben.locks.acquireLocks({ exclusive: wall });
   });
 
   test("stash work that others know by now only as far as it is still new", async () => {

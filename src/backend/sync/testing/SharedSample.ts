@@ -1,12 +1,12 @@
-import { mkdirSync, mkdtempSync, rmSync } from "node:fs";
+import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { BriefcaseDb } from "#backend/db/BriefcaseDb.ts";
+import type { BriefcaseDb } from "#backend/db/BriefcaseDb.ts";
 import { hostState } from "#backend/host/hostState.ts";
 import { copySample } from "#backend/sample/testing/openSample.ts";
-import { BriefcaseManager } from "#backend/sync/BriefcaseManager.ts";
 import { FolderHub } from "#backend/sync/hub/FolderHub.ts";
 import { Guid, type GuidString } from "#core/ids/Guid.ts";
+import { openBriefcase } from "./openBriefcase.ts";
 
 /** The sample building on a hub, for people with a profile each. */
 export class SharedSample {
@@ -23,12 +23,8 @@ export class SharedSample {
 
   /** The briefcase of somebody who has a profile of that name. */
   async openBriefcase(profile: string): Promise<BriefcaseDb> {
-    hostState.profileDir = join(this.folder, profile);
-    mkdirSync(hostState.profileDir, { recursive: true });
-    const { fileName } = await BriefcaseManager.downloadBriefcase({ varnixId: this.varnixId, alias: profile });
-    const db = BriefcaseDb.open(fileName);
+    const db = await openBriefcase(this.folder, this.varnixId, profile);
     this.open.push(db);
-    await db.locks.refresh();
     return db;
   }
 

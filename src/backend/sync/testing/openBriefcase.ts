@@ -1,0 +1,16 @@
+import { mkdirSync } from "node:fs";
+import { join } from "node:path";
+import { BriefcaseDb } from "#backend/db/BriefcaseDb.ts";
+import { hostState } from "#backend/host/hostState.ts";
+import { BriefcaseManager } from "#backend/sync/BriefcaseManager.ts";
+import type { GuidString } from "#core/ids/Guid.ts";
+
+/** Opens the briefcase that somebody has of a shared model, in a profile folder of that name. */
+export async function openBriefcase(folder: string, varnixId: GuidString, profile: string): Promise<BriefcaseDb> {
+  hostState.profileDir = join(folder, profile);
+  mkdirSync(hostState.profileDir, { recursive: true });
+  const { fileName } = await BriefcaseManager.downloadBriefcase({ varnixId, alias: profile });
+  const db = BriefcaseDb.open(fileName);
+  await db.locks.refresh();
+  return db;
+}
