@@ -32,6 +32,7 @@ import type { ClipVectorLike, RenderClipVolume } from "./RenderClipVolume.ts";
 import type { GraphicList, RenderGraphic } from "./RenderGraphic.ts";
 import type { RenderMemoryStatistics } from "./RenderMemoryStatistics.ts";
 import type { RenderTarget } from "./RenderTarget.ts";
+import type { ScreenSpaceEffectBuilder, ScreenSpaceEffectParams } from "./ScreenSpaceEffectBuilder.ts";
 import { loadTexture } from "./TextureLoader.ts";
 
 /** How a render system works. */
@@ -358,6 +359,11 @@ export abstract class RenderSystem implements IDisposable {
     const branch = new GraphicBranch(true);
     branch.add(mesh);
     return this.createBranch(branch, Transform.createTranslation(origin));
+  }
+
+  /** Returns what defines an effect, which views then show by its name. */
+  createScreenSpaceEffectBuilder(_params: ScreenSpaceEffectParams): ScreenSpaceEffectBuilder | undefined {
+    return undefined;
   }
 
   /** Returns `undefined` for a clip that cuts nothing. */

@@ -358,6 +358,38 @@ describe("System", () => {
     });
   });
 
+  test("changes the finished picture by effects, in their order", () => {
+    using scene = createScene();
+    scene.show(scene.createBoxes([box("0x21", [0, 0, 0], [5, 1, 8])]));
+    const vertex = "out vec2 v_at; void effectMain(vec4 position) { v_at = textureCoordFromPosition(position); }";
+    const mirror = scene.system.createScreenSpaceEffectBuilder({
+      name: "mirror",
+      textureCoordFromPosition: true,
+      source: {
+        vertex,
+        fragment: "vec4 effectMain(vec4 sourcePixel) { return sourcePixel; }",
+        sampleSourcePixel:
+          "in vec2 v_at; vec4 sampleSourcePixel() { return texture(u_diffuse, vec2(1.0 - v_at.x, v_at.y)); }",
+      },
+    });
+    mirror.finish();
+    const tint = scene.system.createScreenSpaceEffectBuilder({
+      name: "tint",
+      source: {
+        vertex: "void effectMain(vec4 position) {}",
+        fragment: "vec4 effectMain(vec4 sourcePixel) { return sourcePixel * vec4(u_tint, 1.0); }",
+      },
+    });
+    tint.addUniform({ name: "u_tint", type: "vec3", getValue: ({ width }) => [0, width / 100, 0] });
+    tint.finish();
+    const look = () => [20, 80].map((x) => scene.getColor(x, 40));
+    expect(look()).toEqual([red, white]);
+    scene.target.screenSpaceEffects = ["mirror", "unknown"];
+    expect(look()).toEqual([white, red]);
+    scene.target.screenSpaceEffects = ["mirror", "tint"];
+    expect(look()).toEqual([green, [0, 0, 0, 255]]);
+  });
+
   test("moves and colours meshes by what they bring along", () => {
     const scene = createScene();
     const mesh = createBoxMesh([box("0x21", [0, 0, 0], [2, 1, 8])]);

@@ -23,12 +23,14 @@ import {
   type RenderSystemOptions,
   type SkyBoxArgs,
 } from "#frontend/render/RenderSystem.ts";
+import type { ScreenSpaceEffectBuilder, ScreenSpaceEffectParams } from "#frontend/render/ScreenSpaceEffectBuilder.ts";
 import type { ViewRect } from "#frontend/services/ViewRect.ts";
 import type { Point3d } from "#geometry/foundation/Point3d.ts";
 import type { Range3d } from "#geometry/foundation/Range3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import { ClipVolume } from "./draw/ClipVolume.ts";
 import { ScreenPrograms } from "./frame/ScreenPrograms.ts";
+import { ScreenSpaceEffects } from "./frame/ScreenSpaceEffects.ts";
 import { GlContext } from "./gl/GlContext.ts";
 import { GpuTimer } from "./gl/GpuTimer.ts";
 import { LineCodes } from "./gl/lineCodes.ts";
@@ -56,6 +58,7 @@ export class System extends RenderSystem {
   readonly context: GlContext;
   readonly techniques: Techniques;
   readonly screenPrograms: ScreenPrograms;
+  readonly screenSpaceEffects: ScreenSpaceEffects;
   readonly gpuTimer: GpuTimer;
   readonly lineCodes = new LineCodes();
   readonly lineCodeTexture: DataTexture;
@@ -67,6 +70,7 @@ export class System extends RenderSystem {
     super(options);
     this.context = context;
     this.techniques = new Techniques(context);
+    this.screenSpaceEffects = new ScreenSpaceEffects(context);
     this.gpuTimer = new GpuTimer(context);
     this.screenPrograms = new ScreenPrograms(context);
     const { patterns } = this.lineCodes;
@@ -228,6 +232,10 @@ export class System extends RenderSystem {
     return new Branch(branch, Transform.createTranslation(grid.origin));
   }
 
+  override createScreenSpaceEffectBuilder(params: ScreenSpaceEffectParams): ScreenSpaceEffectBuilder {
+    return this.screenSpaceEffects.createBuilder(params);
+  }
+
   override createClipVolume(clip: ClipVectorLike): ClipVolume | undefined {
     return ClipVolume.create(clip);
   }
@@ -236,6 +244,7 @@ export class System extends RenderSystem {
     for (const target of [...this.targets]) target.dispose();
     for (const varnix of [...this.textures.keys()]) this.disposeTexturesOf(varnix);
     this.techniques.dispose();
+    this.screenSpaceEffects.dispose();
     this.gpuTimer.dispose();
     this.screenPrograms.dispose();
     this.lineCodeTexture.dispose();

@@ -234,6 +234,9 @@ export abstract class Target extends RenderTarget implements FeatureSource {
       compositor.drawScene(scene, frame, isHasty ? 1 : (this.system.options.antialiasSamples ?? 4), isHasty);
     }
     compositor.drawOutput(scene, decorations, frame, this.flashIntensity);
+    for (const { program } of this.system.screenSpaceEffects.find(this.effects, frame)) {
+      compositor.changeOutput((picture) => program.use({ picture, context: frame }));
+    }
     // A context that was lost on the way leaves half a picture: the next frame starts anew.
     if (context.isLost) return;
     this.present(compositor);

@@ -127,6 +127,21 @@ export class SceneCompositor implements IDisposable {
     this.drawer.draw(decorations.getCommands(RenderPass.ViewOverlay), this.toViewFrame(base));
   }
 
+  /** Draws the finished picture anew with a program that reads it. `use` returns false when there is none. */
+  changeOutput(use: (picture: AttachmentTexture) => boolean): void {
+    const { gl } = this.context;
+    const picture = this.getTexture("picture", texelFormats.rgba8, 1, true);
+    this.output.blitTo(
+      this.getFrameBuffer("picture", () => [[picture]]),
+      gl.COLOR_BUFFER_BIT,
+    );
+    this.output.bind();
+    this.setBlending(false);
+    this.setDepth("ignore");
+    gl.bindVertexArray(null);
+    if (use(picture)) gl.drawArrays(gl.TRIANGLES, 0, 3);
+  }
+
   /** Returns once the graphics card has drawn everything. */
   waitUntilDone(): void {
     const { gl } = this.context;
@@ -350,7 +365,7 @@ export class SceneCompositor implements IDisposable {
   }
 
   /** `divisor`: how much smaller than the view it is. */
-  private getTexture(name: string, format: TexelFormat, divisor = 1): AttachmentTexture {
+  private getTexture(name: string, format: TexelFormat, divisor = 1, isLinear = divisor > 1): AttachmentTexture {
     const known = this.textures.get(name);
     if (known instanceof AttachmentTexture) return known;
     const texture = new AttachmentTexture(
@@ -358,7 +373,7 @@ export class SceneCompositor implements IDisposable {
       Math.ceil(this.width / divisor),
       Math.ceil(this.height / divisor),
       format,
-      divisor > 1 && format === texelFormats.r8,
+      isLinear,
     );
     this.textures.set(name, texture);
     return texture;
@@ -442,7 +457,7 @@ export class SceneCompositor implements IDisposable {
   }
 
   private get occlusionTexture(): AttachmentTexture {
-    return this.getTexture("occlusion", this.usesWideFloats ? texelFormats.rg32f : texelFormats.rg16f, 2);
+    return this.getTexture("occlusion", this.usesWideFloats ? texelFormats.rg32f : texelFormats.rg16f, 2, false);
   }
 
   private get occlusion(): FrameBuffer {
