@@ -1,4 +1,5 @@
 import { VxtlEdgeVisibility } from "#common/tile/VxtlDocumentProps.ts";
+import type { Transform } from "#geometry/matrices/Transform.ts";
 
 /**
  * Triangles, in coordinates of their own. Shapes are shared and never change. Vertices have one normal each, so that
@@ -31,6 +32,11 @@ export interface LineShape {
 export type Matrix3x4 = readonly number[];
 
 export const identityMatrix: Matrix3x4 = [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0];
+
+export function toMatrix3x4({ matrix: { coffs }, origin }: Transform): Matrix3x4 {
+  const [a, b, c, d, e, f, g, h, i] = coffs;
+  return [a, b, c, origin.x, d, e, f, origin.y, g, h, i, origin.z];
+}
 
 /** Places by `b` first, then by `a`. */
 export function multiplyMatrices(a: Matrix3x4, b: Matrix3x4): Matrix3x4 {

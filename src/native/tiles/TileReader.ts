@@ -15,6 +15,7 @@ import type { Id64String } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
+import { ModelFonts } from "#native/fonts/ModelFonts.ts";
 import { idToInteger } from "#native/ids.ts";
 import { unpackGeometry } from "#native/qvf/instances/geometryStream.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
@@ -23,10 +24,11 @@ import type { StreamContent } from "./Body.ts";
 import { BoxIndex } from "./BoxIndex.ts";
 import { computePixelSize, makeTile, minElementPixels } from "./makeTile.ts";
 import { growRange, measureContent } from "./measureContent.ts";
-import { readGeometry, toMatrix3x4 } from "./readGeometry.ts";
+import { readEntries } from "./readEntries.ts";
+import { readGeometry } from "./readGeometry.ts";
 import type { TileModel } from "./readTileModel.ts";
 import { SectionCut } from "./SectionCut.ts";
-import { identityMatrix } from "./Shape.ts";
+import { identityMatrix, toMatrix3x4 } from "./Shape.ts";
 import { StreamCache } from "./StreamCache.ts";
 import type { IdPair } from "./TileBuilder.ts";
 import { createPlacementMatrix, type TileElement } from "./TileElement.ts";
@@ -42,12 +44,14 @@ const elementsPerRead = 1000;
 /** Makes tiles from what one connection sees of a model file. */
 export class TileReader {
   private readonly connection: SqliteConnection;
-  private readonly streams = new StreamCache();
+  private readonly fonts: ModelFonts;
+  private streams = new StreamCache();
   private appearances: { readonly qualifier: string; readonly value: Appearances } | undefined;
   private readonly statements = new Map<string, StatementSync>();
 
   constructor(connection: SqliteConnection) {
     this.connection = connection;
+    this.fonts = new ModelFonts(connection);
   }
 
   /** The content of a tile; `undefined` when it was cancelled. Throws for malformed ids. */
@@ -101,7 +105,7 @@ export class TileReader {
     request: ElementGraphicsRequestProps,
   ): Uint8Array<ArrayBuffer> | undefined {
     const stored = row && this.toElement(row);
-    const content = geometry ? readGeometry(geometry) : stored?.content;
+    const content = geometry ? readGeometry(geometry, this.fonts) : stored?.content;
     if (!content) return undefined;
     const matrix = request.location ? toMatrix3x4(Transform.fromJSON(request.location)) : stored?.matrix;
     const element: TileElement = {
@@ -156,13 +160,24 @@ export class TileReader {
 
   private readStream(bytes: Uint8Array, owner: IdPair): StreamContent {
     return this.streams.get(bytes, () => {
-      const content = parseStream(bytes);
+      const content = this.parseStream(bytes);
       if (content.unreadable.length > 0) {
         const id = `0x${((BigInt(owner.upper) << 32n) + BigInt(owner.lower)).toString(16)}`;
         Logger.logWarning("VarnixNative.Tiles", `Some geometry of ${id} isn't shown`, { kinds: content.unreadable });
       }
       return content;
     });
+  }
+
+  /** What is damaged shows nothing, and doesn't keep the rest of a tile from being seen. */
+  private parseStream(bytes: Uint8Array): StreamContent {
+    try {
+      const { geom, elementGeometryBuilderParams } = unpackGeometry(bytes);
+      if (geom) return readGeometry(geom, this.fonts);
+      return readEntries(elementGeometryBuilderParams?.entryArray ?? [], this.fonts);
+    } catch (error) {
+      return { bodies: [], parts: [], unreadable: [String(error)] };
+    }
   }
 
   private readPart(id: string): StreamContent | undefined {
@@ -172,6 +187,9 @@ export class TileReader {
 
   private readAppearances(qualifier: string): Appearances {
     if (this.appearances?.qualifier === qualifier) return this.appearances.value;
+    // Fonts may have changed as well, and with them the letters of streams that were read.
+    this.fonts.clear();
+    this.streams = new StreamCache();
     const value = new Appearances();
     const rows = this.connection.readRows(
       `SELECT d.Id, d.Properties FROM fundo_DefinitionElement d JOIN ento_cache_ClassHierarchy h ON h.ClassId=d.EntoClassId
@@ -236,16 +254,6 @@ const elements3dSql = `SELECT ${idColumns}, Origin_X, Origin_Y, Origin_Z, Yaw, P
 const elements2dSql = `SELECT ${idColumns}, Origin_X, Origin_Y, 0.0, Rotation, 0.0, 0.0,
   Low_X, Low_Y, 0.0, High_X, High_Y, 0.0, s.Stream
   FROM json_each(?) j CROSS JOIN fundo_GeometricElement2d g ON g.Id=j.value JOIN fundo_Geometry s ON s.Id=g.Id`;
-
-/** What is damaged shows nothing, and doesn't keep the rest of a tile from being seen. */
-function parseStream(bytes: Uint8Array): StreamContent {
-  try {
-    const { geom } = unpackGeometry(bytes);
-    return geom ? readGeometry(geom) : { bodies: [], parts: [], unreadable: ["entryArray"] };
-  } catch (error) {
-    return { bodies: [], parts: [], unreadable: [String(error)] };
-  }
-}
 
 function toJsonIds(ids: Uint32Array): string {
   const texts: string[] = [];

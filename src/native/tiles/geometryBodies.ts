@@ -22,7 +22,8 @@ export function readAnyGeometry(kind: string, value: unknown, look: Look): Body 
   return pieces.length === 1 && pieces[0] ? createGeometryBody(pieces[0], look) : undefined;
 }
 
-function createGeometryBody(geometry: GeometryQuery, look: Look): Body | undefined {
+/** A body of any kind of geometry; `undefined` when it is empty. */
+export function createGeometryBody(geometry: GeometryQuery, look: Look): Body | undefined {
   if (geometry instanceof PointString3d) return createPointBody(geometry.points, look);
   if (geometry instanceof CoordinateXYZ) return createPointBody([geometry.point], look);
   const range = geometry.range();
@@ -38,6 +39,14 @@ function createGeometryBody(geometry: GeometryQuery, look: Look): Body | undefin
       options.chordTol = tolerance;
       return isLine ? strokeCurves(geometry, options) : facetGeometry(geometry, options, tolerance);
     }),
+    ...(geometry instanceof CurveCollection &&
+      !isLine && {
+        getOutline: keepByTolerance((tolerance) => {
+          const options = new StrokeOptions();
+          options.chordTol = tolerance;
+          return strokeCurves(geometry, options);
+        }),
+      }),
   };
 }
 

@@ -1,13 +1,20 @@
 import { describe, expect, test } from "vitest";
 import type { GeometryStreamProps } from "#common/element/GeometryStreamProps.ts";
+import { ElementGeometry } from "#common/stream/ElementGeometry.ts";
+import { TextString } from "#common/stream/TextString.ts";
+import { ColorDef } from "#common/symbology/ColorDef.ts";
+import { GeometryParams } from "#common/symbology/GeometryParams.ts";
 import { computeChildTileRanges } from "#common/tile/childTiles.ts";
 import { expectDefined } from "#core/expectDefined.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
+import { Box } from "#geometry/solids/Box.ts";
+import { ModelFonts } from "#native/fonts/ModelFonts.ts";
 import { Appearances } from "./Appearances.ts";
 import { plainLook } from "./Body.ts";
 import { makeTile, type TileContents } from "./makeTile.ts";
 import { measureContent } from "./measureContent.ts";
 import { simplifyShape } from "./meshShapes.ts";
+import { readEntries } from "./readEntries.ts";
 import { readGeometry } from "./readGeometry.ts";
 import { createSphereBody } from "./roundBodies.ts";
 import { SectionCut } from "./SectionCut.ts";
@@ -22,7 +29,10 @@ function createElement(
   geom: GeometryStreamProps,
   ...[x = 0, y = 0, z = 0, yaw = 0, pitch = 0, roll = 0]: number[]
 ) {
-  const placed = { matrix: createPlacementMatrix(x, y, z, yaw, pitch, roll), content: readGeometry(geom) };
+  const placed = {
+    matrix: createPlacementMatrix(x, y, z, yaw, pitch, roll),
+    content: readGeometry(geom, new ModelFonts()),
+  };
   expect(placed.content.unreadable).toEqual([]);
   return { id: { lower: id, upper: 0 }, category, range: measureContent(placed, 1e-4, () => undefined), ...placed };
 }
@@ -197,6 +207,41 @@ describe("bodies of tiles", () => {
     expect(filled.triangles[2]).toBeLessThanOrEqual(filled.lines[0][2]);
     // Cut at the sides of the tile.
     expect([line.range.low.x, line.range.high.x]).toEqual([expect.closeTo(-1, 3), expect.closeTo(5, 3)]);
+  });
+
+  test("texts show their letters, also those whose strokes overlap, and stand where they should", () => {
+    const place = { font: 1, height: 1, origin: [2, 3, 0], rotation: { yaw: 90 } } as const;
+    const texts = ["l", "o", "Ж", "loЖ ", "l"].map((text, i) =>
+      createElement(i + 1, [{ textString: { text, ...place, widthFactor: i === 4 ? 2 : 1 } }]),
+    );
+    const shown = decode(texts, new Range3d(-8, -8, -8, 8, 8, 8), { tolerance: 1e-3 });
+    const [bar, ring, cyrillic, all, wide] = texts.map(({ id }) => expectDefined(shown.get(`0x${id.lower}`)));
+    const [barArea, ringArea, cyrillicArea] = [bar, ring, cyrillic].map(({ triangles }) => areaOf(triangles));
+    // The bar is as high as a lower-case l, and stands on the base line, which goes up.
+    expect(barArea).toBeCloseTo(bar.range.xLength() * bar.range.yLength(), 3);
+    expect([bar.range.high.x, bar.range.low.x]).toEqual([expect.closeTo(2, 3), expect.closeTo(0.94, 1)]);
+    expect(bar.range.low.y).toBeGreaterThan(3);
+    expect(ringArea).toBeLessThan(0.6 * ring.range.xLength() * ring.range.yLength());
+    expect(cyrillicArea).toBeGreaterThan(2 * barArea);
+    expect(areaOf(all.triangles)).toBeCloseTo(barArea + ringArea + cyrillicArea, 2);
+    expect(areaOf(wide.triangles)).toBeCloseTo(2 * barArea, 3);
+    expect(all.turnedCount).toBe(0);
+  });
+
+  test("geometry that is stored as bytes is shown as in a JSON stream", () => {
+    const builder = new ElementGeometry.Builder();
+    const params = new GeometryParams("0x10");
+    params.lineColor = ColorDef.from(255, 0, 0);
+    builder.appendGeometryParamsChange(params);
+    builder.appendGeometryQuery(Box.createRange(new Range3d(1, 1, 1, 3, 4, 5), true) ?? expect.fail());
+    builder.appendTextString(new TextString({ text: "l", font: 1, height: 2 }));
+    const content = readEntries(builder.entries, new ModelFonts());
+    const range = new Range3d(-8, -8, -8, 8, 8, 8);
+    const shown = decode([{ ...createElement(1, []), range, content }], range).get("0x1");
+    expect([shown?.range.high.toArray(), [...(shown?.colors ?? [])]]).toEqual([
+      [3, 4, 5].map((value) => expect.closeTo(value, 2)),
+      [0x0000ff],
+    ]);
   });
 
   test("classifying bodies reach beyond themselves, and are whole in one tile", () => {

@@ -8,14 +8,16 @@ import type { AngleProps, AngleSweepProps } from "#geometry/foundation/XYZProps.
 import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import { YawPitchRollAngles } from "#geometry/matrices/YawPitchRollAngles.ts";
+import type { ModelFonts } from "#native/fonts/ModelFonts.ts";
 import { type Body, type Look, type PartReference, plainLook, type StreamContent } from "./Body.ts";
 import { readAnyGeometry } from "./geometryBodies.ts";
 import { readIndexedMesh } from "./meshBodies.ts";
 import { readPath, readPointString, readRegion, readSweep } from "./readFlatGeometry.ts";
 import { readPoint } from "./readPoint.ts";
 import { createConeBody, createSphereBody, createTorusBody } from "./roundBodies.ts";
-import type { Matrix3x4 } from "./Shape.ts";
+import { type Matrix3x4, toMatrix3x4 } from "./Shape.ts";
 import { createBoxBody, createCylinderBody } from "./simpleBodies.ts";
+import { createTextBody } from "./textBodies.ts";
 
 /** Entries that change nothing that is seen. */
 const silentKinds = new Set(["header", "subRange"]);
@@ -40,8 +42,11 @@ const readers: Readonly<Record<string, BodyReader>> = {
   pointString: readPointString,
 };
 
-/** Reads the JSON form of a geometry stream. What can't be read is left out and named. */
-export function readGeometry(stream: GeometryStreamProps): StreamContent {
+/**
+ * Reads the JSON form of a geometry stream. What can't be read is left out and named.
+ * @param fonts that texts are drawn with
+ */
+export function readGeometry(stream: GeometryStreamProps, fonts: ModelFonts): StreamContent {
   const bodies: Body[] = [];
   const parts: PartReference[] = [];
   const unreadable = new Set<string>();
@@ -51,7 +56,10 @@ export function readGeometry(stream: GeometryStreamProps): StreamContent {
     else if (entry.fill) look = { ...look, fill: entry.fill };
     else if (entry.material) look = { ...look, material: entry.material.materialId };
     else if (entry.geomPart) parts.push(readPartReference(entry.geomPart, look));
-    else {
+    else if (entry.textString) {
+      const body = createTextBody(entry.textString, look, fonts);
+      if (body) bodies.push(body);
+    } else {
       const [kind, value] = Object.entries(entry)[0] ?? ["nothing", undefined];
       if (silentKinds.has(kind)) continue;
       const body = (Object.hasOwn(readers, kind) && readers[kind](value, look)) || readAnyGeometry(kind, value, look);
@@ -173,9 +181,4 @@ function readTorusPipe(value: unknown, look: Look): Body | undefined {
 
 function hasOrientation(value: object): boolean {
   return "xyVectors" in value || "xyzVectors" in value || "zxVectors" in value || "yawPitchRollAngles" in value;
-}
-
-export function toMatrix3x4({ matrix: { coffs }, origin }: Transform): Matrix3x4 {
-  const [a, b, c, d, e, f, g, h, i] = coffs;
-  return [a, b, c, origin.x, d, e, f, origin.y, g, h, i, origin.z];
 }

@@ -111,7 +111,10 @@ export function readQualifier(connection: SqliteConnection): string {
         JOIN ento_Schema s ON s.Id=c.SchemaId AND s.Name='FundoCore'
       WHERE c.Name IN ('SubCategory','RenderMaterial','LineStyle','GeometryPart','Texture'))`,
   );
-  return createHash("sha1").update(String(definitions)).digest("hex").slice(0, 12);
+  const fonts = connection.readRow(
+    `SELECT (SELECT count(*) FROM qvf_Font), group_concat(Id || StrData) FROM qo_Prop WHERE Namespace='qvf_Font'`,
+  );
+  return createHash("sha1").update(`${definitions}${fonts}`).digest("hex").slice(0, 12);
 }
 
 function readIs2d(connection: SqliteConnection, modelId: Id64String): boolean {

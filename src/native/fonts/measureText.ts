@@ -1,0 +1,79 @@
+import type { TextStringProps } from "#common/element/GeometryStreamProps.ts";
+import { Range2d } from "#geometry/foundation/Range2d.ts";
+import type { ModelFonts } from "./ModelFonts.ts";
+import type { TrueTypeFont } from "./TrueTypeFont.ts";
+
+export interface TextRangesArgs {
+  readonly chars: string;
+  readonly fontId: number;
+  readonly bold?: boolean;
+  readonly italic?: boolean;
+  readonly widthFactor?: number;
+  /** The height of capitals. */
+  readonly textHeight: number;
+}
+
+export interface TextRanges {
+  /** What the text takes up: from where it begins to where the next one may, from the descender to the ascender. */
+  readonly layout: Range2d;
+  /** The same without blanks at the end. */
+  readonly justification: Range2d;
+}
+
+/** Measures a text whose base line begins at 0, 0. */
+export function computeRangesForText(fonts: ModelFonts, args: TextRangesArgs): TextRanges {
+  const { chars, fontId, bold = false, italic = false, widthFactor = 1, textHeight } = args;
+  const font = fonts.getFace(fontId, bold, italic);
+  const scale = textHeight / font.capHeight;
+  const rangeOf = (text: string): Range2d => {
+    const width = measureAdvance(font, text) * scale * widthFactor;
+    return text === "" ? Range2d.createNull() : new Range2d(0, font.descender * scale, width, font.ascender * scale);
+  };
+  return { layout: rangeOf(chars), justification: rangeOf(chars.trimEnd()) };
+}
+
+function measureAdvance(font: TrueTypeFont, text: string): number {
+  let advance = 0;
+  for (const { glyph } of placeGlyphs(font, text)) advance += font.getAdvance(glyph);
+  return advance;
+}
+
+/** The glyphs of a text with their places on the base line, in units of the font. */
+export function* placeGlyphs(font: TrueTypeFont, text: string): Generator<{ glyph: number; x: number }> {
+  let x = 0;
+  for (const character of text.normalize("NFC")) {
+    const codePoint = character.codePointAt(0) ?? 0;
+    // Control characters have neither a look nor a width.
+    if (codePoint < 0x20 || codePoint === 0x7f) continue;
+    const glyph = font.getGlyph(codePoint);
+    yield { glyph, x };
+    x += font.getAdvance(glyph);
+  }
+}
+
+/** The box around what a text shows, in its own coordinates; null when it shows nothing. */
+export function measureGlyphs(fonts: ModelFonts, textString: TextStringProps): Range2d {
+  const { text, font: fontId, bold = false, italic = false, height, widthFactor = 1, underline } = textString;
+  const font = fonts.getFace(fontId, bold, italic);
+  const scale = height / font.capHeight;
+  const range = Range2d.createNull();
+  let end = 0;
+  for (const { glyph, x } of placeGlyphs(font, text)) {
+    end = x + font.getAdvance(glyph);
+    const box = font.getBox(glyph);
+    if (!box) continue;
+    range.extendXY((x + box[0]) * scale * widthFactor, box[1] * scale);
+    range.extendXY((x + box[2]) * scale * widthFactor, box[3] * scale);
+  }
+  if (underline && end > 0) {
+    const [low, high] = underlineOf(font);
+    range.extendXY(0, low * scale);
+    range.extendXY(end * scale * widthFactor, high * scale);
+  }
+  return range;
+}
+
+/** Between which heights the line below a text lies, in units of the font. */
+export function underlineOf(font: TrueTypeFont): readonly [low: number, high: number] {
+  return [-0.2 * font.capHeight, -0.13 * font.capHeight];
+}

@@ -1,0 +1,63 @@
+import type { ElementGeometryDataEntry } from "#common/element/GeometryStreamProps.ts";
+import { ElementGeometryOpcode } from "#common/stream/ElementGeometryOpcode.ts";
+import { iterateElementGeometry } from "#common/stream/iterateElementGeometry.ts";
+import { GeometryClass } from "#common/symbology/GeometryClass.ts";
+import { GeometryParams } from "#common/symbology/GeometryParams.ts";
+import { Id64 } from "#core/ids/Id64.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
+import type { ModelFonts } from "#native/fonts/ModelFonts.ts";
+import { type Body, type Look, type PartReference, plainLook, type StreamContent } from "./Body.ts";
+import { createGeometryBody } from "./geometryBodies.ts";
+import { toMatrix3x4 } from "./Shape.ts";
+import { createTextBody } from "./textBodies.ts";
+
+/** Reads geometry that is stored as entries. What can't be read is left out and named. */
+export function readEntries(entries: readonly ElementGeometryDataEntry[], fonts: ModelFonts): StreamContent {
+  const bodies: Body[] = [];
+  const parts: PartReference[] = [];
+  const initial = new GeometryParams(Id64.invalid);
+  const looks = new Map([[initial, plainLook]]);
+  for (const { geomParams, primitive } of iterateElementGeometry(entries, initial)) {
+    const look = looks.get(geomParams) ?? toLook(geomParams);
+    looks.set(geomParams, look);
+    if (primitive.type === "partReference") {
+      const { id, toLocal = Transform.createIdentity() } = primitive.part;
+      parts.push({ part: id, look, matrix: toMatrix3x4(toLocal) });
+      continue;
+    }
+    const body =
+      primitive.type === "textString"
+        ? createTextBody(primitive.textString, look, fonts)
+        : primitive.type === "geometryQuery" && createGeometryBody(primitive.geometry, look);
+    if (body) bodies.push(body);
+  }
+  const unreadable = entries.some(isUnreadable) ? ["brep or image"] : [];
+  return { bodies, parts, unreadable };
+}
+
+function isUnreadable({ opcode }: ElementGeometryDataEntry): boolean {
+  return opcode === ElementGeometryOpcode.BRep || opcode === ElementGeometryOpcode.Image;
+}
+
+function toLook(params: GeometryParams): Look {
+  const { subCategoryId, fillDisplay, fillColor, fillTransparency, backgroundFill, gradient } = params;
+  return {
+    subCategory: Id64.isValid(subCategoryId) ? subCategoryId : undefined,
+    geometryClass: params.geometryClass ?? GeometryClass.Primary,
+    color: params.lineColor?.tbgr,
+    transparency: params.elmTransparency ?? 0,
+    weight: params.weight,
+    style: params.styleInfo?.styleId,
+    displayPriority: params.elmPriority,
+    material: params.materialId,
+    ...(fillDisplay !== undefined && {
+      fill: {
+        display: fillDisplay,
+        color: fillColor?.tbgr,
+        transparency: fillTransparency,
+        backgroundFill,
+        gradient: gradient?.toJSON(),
+      },
+    }),
+  };
+}
