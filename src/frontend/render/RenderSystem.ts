@@ -87,8 +87,6 @@ export interface BatchOptions {
   readonly noHilite?: boolean;
   /** Whether the batch has no emphasis. */
   readonly noEmphasis?: boolean;
-  /** Tells batches with the same features apart, as when a tool draws what it changes. */
-  readonly discreteTileId?: string;
 }
 
 /** Pixels of 4 bytes: red, green, blue and alpha, the top row first. */

@@ -15,8 +15,6 @@ export class GlContext implements IDisposable {
   readonly canvas: HTMLCanvasElement;
   readonly gl: WebGL2RenderingContext;
   readonly capabilities: Capabilities;
-  /** Raised when the context has been lost. */
-  readonly onLost = new QoEvent<() => void>();
   /** Raised when the context can be used again. */
   readonly onRestored = new QoEvent<() => void>();
   private currentGeneration = 1;
@@ -84,7 +82,6 @@ export class GlContext implements IDisposable {
     // Without this the browser never gives the context back.
     event.preventDefault();
     this.hasBeenLost = true;
-    this.onLost.raiseEvent();
   };
 
   private readonly handleRestored = (): void => {
