@@ -1,8 +1,10 @@
+import axe from "axe-core";
 import { beforeAll, describe, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { LogLevel } from "#core/logging/LogLevel.ts";
 import { SelectionSet } from "#frontend/connection/SelectionSet.ts";
+import { ThemeProvider } from "#ui/kit/theme/ThemeProvider.tsx";
 import type { HostView, LogRecord } from "./host/useHost.ts";
 import { MainScreen } from "./MainScreen.tsx";
 import type { ModelContents } from "./model/ModelContents.ts";
@@ -134,7 +136,7 @@ test("the log follows its end, and leaves a reader in peace who has scrolled up"
   await page.viewport(1000, 700);
   const screen = await render(createScreen({ logRecords: createRecords(50) }));
   await screen.getByRole("button", { name: "Log" }).click();
-  const list = screen.getByRole("list").element();
+  const list = screen.getByRole("region", { name: "Log" }).getByRole("list").element();
   const scroller = list.parentElement as HTMLElement;
   const getTop = (number: number): number => list.children[number - 1].getBoundingClientRect().top;
   const bottom = scroller.getBoundingClientRect().bottom;
@@ -157,4 +159,25 @@ test.each([360, 1000])("nothing is wider than a window of %i pixels, however lon
   const screen = await render(createScreen(host, { contents: createStreet(3, word), failure: word }));
   await screen.getByRole("button", { name: "Log" }).click();
   expect(document.documentElement.scrollWidth).toBe(width);
+});
+
+test.each([
+  ["light", false],
+  ["dark", false],
+  ["light", true],
+  ["dark", true],
+] as const)("screen readers and weak eyes find their way: %s, high contrast %s", async (theme, highContrast) => {
+  await page.viewport(1000, 700);
+  const contents = createStreet(30);
+  const host = { isOnline: true, logRecords: createRecords(3) };
+  const screen = await render(
+    <ThemeProvider theme={theme} themeOptions={{ highContrast, applyBackground: true }}>
+      {createScreen(host, { contents })}
+    </ThemeProvider>,
+  );
+  contents.selection.replace("0x2");
+  await screen.getByRole("button", { name: "Log" }).click();
+  await expect.element(screen.getByRole("definition").first()).toBeVisible();
+  const { violations } = await axe.run(document.querySelector(".screen") ?? document);
+  expect(violations.flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html}`))).toEqual([]);
 });

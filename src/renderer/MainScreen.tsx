@@ -1,6 +1,10 @@
 import { useEffect, useState } from "react";
 import type { Id64String } from "#core/ids/Id64.ts";
 import type { ViewSpec } from "#frontend/connection/ConnectionViews.ts";
+import { Breadcrumbs, HeaderBreadcrumbs } from "#ui/kit/frame/Breadcrumbs.tsx";
+import { Icon } from "#ui/kit/icons/Icon.tsx";
+import { SvgItem, SvgStatusError } from "#ui/kit/icons/icons.tsx";
+import { Button } from "#ui/kit/input/Button.tsx";
 import { HostLog } from "./host/HostLog.tsx";
 import type { HostView } from "./host/useHost.ts";
 import { reportFailure } from "./logging/reportFailure.ts";
@@ -10,8 +14,8 @@ import type { ModelContents } from "./model/ModelContents.ts";
 import { ModelList } from "./model/ModelList.tsx";
 import type { ModelView } from "./model/useModel.ts";
 import { useSelectedElement } from "./model/useSelectedElement.ts";
+import { StatusBar } from "./StatusBar.tsx";
 import { text } from "./texts.ts";
-import { ToolPrompt } from "./view/ToolPrompt.tsx";
 import { useViewport } from "./view/useViewport.ts";
 import { ViewPanel } from "./view/ViewPanel.tsx";
 import "./MainScreen.css";
@@ -35,65 +39,101 @@ export function MainScreen({ host, model: { fileName, contents, failure, onRetry
   const silent = getSilentPart(host);
 
   return (
-    <main className="screen">
+    <div className="screen">
       <header className="title">
         <ProductMark />
-        <h1>{host.root?.title ?? document.title}</h1>
-        {contents && (
-          <p title={contents.description}>
-            <span className="pale">›</span> {contents.name}
-          </p>
-        )}
+        <HeaderBreadcrumbs
+          aria-label={text("place")}
+          items={[
+            <h1 key="product" className="dxu-breadcrumbs-content">
+              {host.root?.title ?? document.title}
+            </h1>,
+            ...(contents
+              ? [
+                  <Breadcrumbs.Item key="model" aria-current="page" title={contents.description}>
+                    {contents.name}
+                  </Breadcrumbs.Item>,
+                ]
+              : []),
+          ]}
+        />
       </header>
       <div className="failures">
-        {silent && (
-          <div role="alert">
-            {text(`silent.${silent}`)}
-            <button type="button" onClick={onReload}>
-              {text("reload")}
-            </button>
-          </div>
-        )}
+        {silent && <Failure message={text(`silent.${silent}`)} action={text("reload")} onClick={onReload} />}
         {failure !== undefined && !silent && (
-          <div role="alert">
-            {text("cantOpen", { name: fileName, reason: failure })}
-            <button type="button" onClick={onRetry}>
-              {text("retry")}
-            </button>
-          </div>
+          <Failure
+            message={text("cantOpen", { name: fileName, reason: failure })}
+            action={text("retry")}
+            onClick={onRetry}
+          />
         )}
       </div>
       {contents && model ? (
-        <div className="work">
+        <main className="work">
           <div className="side">
             <ModelList contents={contents} shown={model} onShow={showModel} viewport={viewport.viewport} />
             <ElementList key={model.id} contents={contents} model={model} selected={place} onSelect={select} />
-            {views.length > 0 && (
-              <section className="views" aria-labelledby="views-title">
-                <h2 id="views-title">{text("views")}</h2>
-                <ul>
-                  {views.map(({ id, name }) => (
-                    <li key={id}>
-                      <button type="button" aria-current={id === viewId} onClick={() => setViewId(id)}>
-                        {name}
-                      </button>
-                    </li>
-                  ))}
-                </ul>
-              </section>
-            )}
+            {views.length > 0 && <ViewList views={views} shown={viewId} onShow={setViewId} />}
           </div>
           <ViewPanel {...viewport} />
           <ElementProperties contents={contents} element={place?.element} count={count} />
-        </div>
+        </main>
       ) : (
-        <p role="status" className="hint">
-          {failure === undefined && text(contents ? "empty" : "opening")}
-        </p>
+        <main>
+          <p role="status" className="hint">
+            {failure === undefined && text(contents ? "empty" : "opening")}
+          </p>
+        </main>
       )}
       {isLogOpen && <HostLog host={host} />}
       <StatusBar host={host} selectedCount={count} isLogOpen={isLogOpen} onToggleLog={() => setLogOpen(!isLogOpen)} />
-    </main>
+    </div>
+  );
+}
+
+interface FailureProps {
+  readonly message: string;
+  /** What can be done about it. */
+  readonly action: string;
+  readonly onClick: () => void;
+}
+
+function Failure({ message, action, onClick }: FailureProps) {
+  return (
+    <div role="alert">
+      <Icon fill="negative">
+        <SvgStatusError />
+      </Icon>
+      <span>{message}</span>
+      <Button onClick={onClick}>{action}</Button>
+    </div>
+  );
+}
+
+interface ViewListProps {
+  readonly views: readonly ViewSpec[];
+  readonly shown: Id64String | undefined;
+  readonly onShow: (view: Id64String) => void;
+}
+
+/** The saved views of the model. */
+function ViewList({ views, shown, onShow }: ViewListProps) {
+  return (
+    <section className="views" aria-labelledby="views-title">
+      <div className="panel-title">
+        <h2 id="views-title">{text("views")}</h2>
+      </div>
+      <ul className="rows">
+        {views.map(({ id, name }) => (
+          <li key={id}>
+            <button type="button" className="row" aria-current={id === shown} onClick={() => onShow(id)}>
+              <SvgItem />
+              <span className="name">{name}</span>
+            </button>
+          </li>
+        ))}
+      </ul>
+    </section>
   );
 }
 
@@ -122,29 +162,6 @@ function useSavedViews(contents: ModelContents | undefined) {
     };
   }, [connection]);
   return { views, viewId, setViewId };
-}
-
-interface StatusBarProps {
-  readonly host: HostView;
-  readonly selectedCount: number;
-  readonly isLogOpen: boolean;
-  readonly onToggleLog: () => void;
-}
-
-function StatusBar({ host: { isOnline }, selectedCount, isLogOpen, onToggleLog }: StatusBarProps) {
-  const network = isOnline === undefined ? "waiting" : isOnline ? "online" : "offline";
-  return (
-    <footer className="status">
-      <ToolPrompt />
-      {selectedCount > 0 && <span>{text("status.selected", { count: selectedCount })}</span>}
-      <button type="button" aria-expanded={isLogOpen} aria-controls="host-log" onClick={onToggleLog}>
-        {text("status.log")}
-      </button>
-      <span role="status" className={network}>
-        {text(`status.${network}`)}
-      </span>
-    </footer>
-  );
 }
 
 function getSilentPart({ rootFailure, backendFailure }: HostView): "root" | "backend" | "both" | undefined {

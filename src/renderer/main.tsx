@@ -7,10 +7,15 @@ import { LumaroIpcApp } from "./ipc/LumaroIpcApp.ts";
 import { FrontendLogger } from "./logging/FrontendLogger.ts";
 import { recordFirstContentfulPaint } from "./logging/recordFirstContentfulPaint.ts";
 import { loadTexts } from "./texts.ts";
+import { ThemeService } from "./theme/ThemeService.ts";
 import "./page.css";
 
 const { loggerLevels, windowSettings } = getHostBridge()._rootProcess.initOptions;
-if (windowSettings.theme !== "os") document.documentElement.style.colorScheme = windowSettings.theme;
+ThemeService.initialize(windowSettings.theme, (theme) => {
+  LumaroIpcApp.callRoot.onThemeChanged(theme).catch(UnexpectedErrors.handle);
+});
+document.documentElement.style.colorScheme = ThemeService.theme;
+document.documentElement.lang = windowSettings.language;
 
 FrontendLogger.initialize(loggerLevels);
 addEventListener("error", ({ error, message }) => UnexpectedErrors.handle(error ?? message));

@@ -27,6 +27,15 @@ afterAll(() => {
   folder[Symbol.dispose]();
 });
 
+// First, since the host gives up a question that nobody answers.
+test("it follows the connectivity", async () => {
+  await waitForText("Looking for the internet");
+  const refuse = setInterval(() => {
+    for (const socket of waiting.splice(0)) socket.end("HTTP/1.1 502 Bad Gateway\r\n\r\n");
+  }, 20);
+  await waitForText("Offline").finally(() => clearInterval(refuse));
+});
+
 test("it shows the models, their elements, and the properties of the one that is clicked", async () => {
   await waitForText("Sample building");
   await click("Services");
@@ -70,14 +79,6 @@ test("on demand, it shows what root and backend know", async () => {
   });
   await waitForText("Daxel Lumaro (developer) (test run)");
   await waitForText("Backend process for profile bridges started");
-});
-
-test("it follows the connectivity", async () => {
-  await waitForText("Looking for the internet");
-  const refuse = setInterval(() => {
-    for (const socket of waiting.splice(0)) socket.end("HTTP/1.1 502 Bad Gateway\r\n\r\n");
-  }, 20);
-  await waitForText("Offline").finally(() => clearInterval(refuse));
 });
 
 test("an error that nothing catches reaches the log of the root, and the page shows it", async () => {

@@ -37,10 +37,10 @@ export function ElementList({ contents, model, selected, onSelect }: ElementList
 
   return (
     <section className="elements" aria-labelledby="elements-title">
-      <header>
+      <div className="panel-title">
         <h2 id="elements-title">{model.name}</h2>
         <p>{text("elementCount", { count: model.elementCount })}</p>
-      </header>
+      </div>
       {rows.failure !== undefined && <p role="alert">{text("elementsFailed", { reason: rows.failure })}</p>}
       <VirtualList
         label={text("elementsOf", { name: model.name })}
@@ -53,7 +53,7 @@ export function ElementList({ contents, model, selected, onSelect }: ElementList
           const row = rows.get(index);
           return row ? (
             <>
-              <span>{row.name}</span> <span className="pale">{row.className}</span>
+              <span>{row.name}</span> <span className="kind">{row.className}</span>
             </>
           ) : (
             <span className="awaited">…</span>

@@ -1,6 +1,7 @@
 import { useEffect, useState } from "react";
 import { reportFailure } from "#renderer/logging/reportFailure.ts";
 import { text } from "#renderer/texts.ts";
+import { SvgChevronRight } from "#ui/kit/icons/icons.tsx";
 import type { ElementSummary, ModelContents, PropertyGroup, PropertyText } from "./ModelContents.ts";
 
 export interface ElementPropertiesProps {
@@ -32,30 +33,42 @@ export function ElementProperties({ contents, element, count }: ElementPropertie
     };
   }, [contents, element]);
 
+  const title = (
+    <div className="panel-title">
+      <h2 id="properties-title">{text("properties.title")}</h2>
+    </div>
+  );
   if (!answer || !element)
     return (
-      <section className="properties" aria-label={text("properties.title")}>
+      <section className="properties" aria-labelledby="properties-title">
+        {title}
         <p className="hint">{text("properties.hint")}</p>
       </section>
     );
   const { groups = [], failure } = answer;
   return (
-    <section className="properties" aria-labelledby="element-title" aria-busy={answer.element.id !== element.id}>
+    <section className="properties" aria-labelledby="properties-title" aria-busy={answer.element.id !== element.id}>
+      {title}
       <header>
-        <h2 id="element-title">{answer.element.name}</h2>
+        <h3>{answer.element.name}</h3>
         <p>{answer.element.className}</p>
         {count > 1 && <p>{text("properties.selected", { count })}</p>}
       </header>
       {failure !== undefined && <p role="alert">{text("properties.failed", { reason: failure })}</p>}
       <div className="scroller">
-        <div className="groups">
-          {groups.map(({ label, properties }) => (
-            <section key={label ?? ""} aria-label={label ?? answer.element.className}>
-              {label !== undefined && <h3>{label}</h3>}
+        {groups.map(({ label, properties }) =>
+          label === undefined ? (
+            <PropertyList key="" properties={properties} />
+          ) : (
+            <details key={label} open>
+              <summary>
+                <SvgChevronRight />
+                {label}
+              </summary>
               <PropertyList properties={properties} />
-            </section>
-          ))}
-        </div>
+            </details>
+          ),
+        )}
       </div>
     </section>
   );

@@ -1,8 +1,9 @@
-import { Eye, EyeOff } from "lucide-react";
 import { useEffect, useReducer } from "react";
 import type { Id64String } from "#core/ids/Id64.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import { text } from "#renderer/texts.ts";
+import { SvgItem, SvgLayers, SvgVisibilityHide, SvgVisibilityShow } from "#ui/kit/icons/icons.tsx";
+import { IconButton } from "#ui/kit/input/Button.tsx";
 import type { ModelContents, ModelSummary } from "./ModelContents.ts";
 
 export interface ModelListProps {
@@ -19,26 +20,29 @@ export function ModelList({ contents, shown, onShow, viewport }: ModelListProps)
   useEffect(() => viewport?.onViewedModelsChanged.addListener(redraw), [viewport]);
   return (
     <section className="models" aria-labelledby="models-title">
-      <h2 id="models-title">{text("models")}</h2>
-      <ul>
+      <div className="panel-title">
+        <h2 id="models-title">{text("models")}</h2>
+      </div>
+      <ul className="rows">
         {contents.models.map(({ id, name, elementCount, isGeometric }) => {
           const isVisible = viewport?.viewsModel(id) ?? false;
           return (
             <li key={id}>
-              <button type="button" aria-current={id === shown.id} onClick={() => onShow(id)}>
-                <span>{name}</span> <span className="pale">{elementCount}</span>
+              <button type="button" className="row" aria-current={id === shown.id} onClick={() => onShow(id)}>
+                {isGeometric ? <SvgItem /> : <SvgLayers />}
+                <span className="name">{name}</span> <span className="count">{elementCount}</span>
               </button>
               {viewport && isGeometric && (
-                <button
-                  type="button"
+                <IconButton
+                  styleType="borderless"
+                  size="small"
                   className="eye"
                   aria-pressed={isVisible}
-                  aria-label={text("show", { name })}
-                  title={text("show", { name })}
+                  label={text("show", { name })}
                   onClick={() => viewport.changeModelDisplay(id, !isVisible)}
                 >
-                  {isVisible ? <Eye /> : <EyeOff />}
-                </button>
+                  {isVisible ? <SvgVisibilityShow /> : <SvgVisibilityHide />}
+                </IconButton>
               )}
             </li>
           );

@@ -2,7 +2,7 @@ import { type KeyboardEvent, type ReactNode, useEffect, useLayoutEffect, useRef,
 import "./VirtualList.css";
 
 /** In pixels. */
-const rowHeight = 30;
+const rowHeight = 26;
 /** Rows beyond the edges, so that slow scrolling finds them drawn. */
 const margin = 8;
 

@@ -14,7 +14,9 @@ import {
   EyeOff,
   FileBox,
   Folder,
+  Footprints,
   Funnel,
+  Hand,
   Info,
   Layers,
   Lock,
@@ -36,14 +38,17 @@ import {
   Pin,
   Play,
   Plus,
+  Redo2,
   Repeat,
   Rotate3d,
   RotateCcw,
   Ruler,
   Search,
   Settings2,
+  SquareDashedMousePointer,
   Sun,
   Trash2,
+  Undo2,
   Upload,
   X,
 } from "lucide-react";
@@ -73,6 +78,7 @@ export const SvgDockTop = createLineIcon(PanelTop);
 export const SvgFilterHollow = createLineIcon(Funnel);
 export const SvgFolder = createLineIcon(Folder);
 export const SvgGyroscope = createLineIcon(Rotate3d);
+export const SvgHand = createLineIcon(Hand);
 export const SvgInfo = createLineIcon(Info);
 export const SvgItem = createLineIcon(Box);
 export const SvgLayers = createLineIcon(Layers);
@@ -87,13 +93,17 @@ export const SvgMoon = createLineIcon(Moon);
 export const SvgPainting = createLineIcon(Paintbrush);
 export const SvgPinHollow = createLineIcon(Pin);
 export const SvgPlay = createLineIcon(Play);
+export const SvgRedo = createLineIcon(Redo2);
 export const SvgRotateLeft = createLineIcon(RotateCcw);
 export const SvgSearch = createLineIcon(Search);
 export const SvgSolidFill = createLineIcon(PaintBucket);
 export const SvgSun = createLineIcon(Sun);
+export const SvgUndo = createLineIcon(Undo2);
 export const SvgUpload = createLineIcon(Upload);
 export const SvgVisibilityHide = createLineIcon(EyeOff);
 export const SvgVisibilityShow = createLineIcon(Eye);
+export const SvgWalk = createLineIcon(Footprints);
+export const SvgWindowArea = createLineIcon(SquareDashedMousePointer);
 export const SvgWindowMaximize = createLineIcon(Maximize);
 export const SvgWindowPopout = createLineIcon(ExternalLink);
 export const SvgWindowSettings = createLineIcon(Settings2);

@@ -1,0 +1,129 @@
+import { type ReactNode, useCallback, useEffect, useReducer, useSyncExternalStore } from "react";
+import { VarnixApp } from "#frontend/app/VarnixApp.ts";
+import { StandardViewId } from "#frontend/view/StandardView.ts";
+import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
+import { reportFailure } from "#renderer/logging/reportFailure.ts";
+import { text } from "#renderer/texts.ts";
+import type { IconComponent } from "#ui/kit/icons/createIcon.tsx";
+import {
+  SvgCursor,
+  SvgGyroscope,
+  SvgHand,
+  SvgModel,
+  SvgRedo,
+  SvgUndo,
+  SvgWalk,
+  SvgWindowArea,
+  SvgWindowMaximize,
+} from "#ui/kit/icons/icons.tsx";
+import { IconButton, type IconButtonProps } from "#ui/kit/input/Button.tsx";
+import { ButtonGroup } from "#ui/kit/input/ButtonGroup.tsx";
+import { DropdownMenu } from "#ui/kit/overlay/DropdownMenu.tsx";
+import { MenuItem } from "#ui/kit/overlay/Menu.tsx";
+import "./ViewToolbars.css";
+
+/** The sides to look from, in the order of the menu. */
+const sides = [
+  ["iso", StandardViewId.Iso],
+  ["top", StandardViewId.Top],
+  ["front", StandardViewId.Front],
+  ["right", StandardViewId.Right],
+  ["back", StandardViewId.Back],
+  ["left", StandardViewId.Left],
+] as const;
+
+/** Tools that stay until another one is chosen. */
+const movingTools: readonly (readonly [toolId: string, icon: IconComponent])[] = [
+  ["View.WindowArea", SvgWindowArea],
+  ["View.Rotate", SvgGyroscope],
+  ["View.Pan", SvgHand],
+  ["View.Walk", SvgWalk],
+];
+
+/** The tools over the view: at the left what they do with the model, at the right how it is looked at. */
+export function ViewToolbars({ viewport }: { readonly viewport: ScreenViewport }) {
+  const [, redraw] = useReducer((count: number) => count + 1, 0);
+  useEffect(() => viewport.onViewChanged.addListener(redraw), [viewport]);
+  const activeTool = useActiveTool();
+  const run = (toolId: string, ...args: readonly unknown[]) => {
+    VarnixApp.tools.run(toolId, viewport, ...args).catch(reportFailure);
+  };
+  const startSelecting = () => {
+    VarnixApp.toolAdmin.startDefaultTool().catch(reportFailure);
+  };
+  return (
+    <>
+      <Toolbar name={text("view.tools")} className="start">
+        <ToolButton label={getToolName("Select")} aria-pressed={activeTool === "Select"} onClick={startSelecting}>
+          <SvgCursor />
+        </ToolButton>
+      </Toolbar>
+      <Toolbar name={text("view.moving")} className="end">
+        <ToolButton label={text("view.fit")} onClick={() => run("View.Fit")}>
+          <SvgWindowMaximize />
+        </ToolButton>
+        {movingTools.map(([toolId, Icon]) => (
+          <ToolButton
+            key={toolId}
+            label={getToolName(toolId)}
+            aria-pressed={activeTool === toolId}
+            onClick={() => (activeTool === toolId ? startSelecting() : run(toolId))}
+          >
+            <Icon />
+          </ToolButton>
+        ))}
+        <DropdownMenu
+          placement="left-start"
+          aria-label={text("view.standard")}
+          menuItems={sides.map(([name, id]) => (
+            <MenuItem key={name} onClick={() => run("View.Standard", id)}>
+              {text(`view.sides.${name}`)}
+            </MenuItem>
+          ))}
+        >
+          <ToolButton label={text("view.standard")} className="more">
+            <SvgModel />
+          </ToolButton>
+        </DropdownMenu>
+        <hr />
+        <ToolButton label={text("view.back")} disabled={!viewport.isUndoPossible} onClick={() => viewport.doUndo()}>
+          <SvgUndo />
+        </ToolButton>
+        <ToolButton label={text("view.forward")} disabled={!viewport.isRedoPossible} onClick={() => viewport.doRedo()}>
+          <SvgRedo />
+        </ToolButton>
+      </Toolbar>
+    </>
+  );
+}
+
+interface ToolbarProps {
+  readonly name: string;
+  readonly className: string;
+  readonly children: ReactNode;
+}
+
+function Toolbar({ name, className, children }: ToolbarProps) {
+  return (
+    <ButtonGroup role="toolbar" orientation="vertical" aria-label={name} className={`view-tools ${className}`}>
+      {children}
+    </ButtonGroup>
+  );
+}
+
+function ToolButton(props: IconButtonProps) {
+  return <IconButton styleType="borderless" labelProps={{ placement: "left" }} {...props} />;
+}
+
+function getToolName(toolId: string): string {
+  return VarnixApp.tools.find(toolId)?.flyover ?? toolId;
+}
+
+/** Returns the id of the tool that takes the input in the view. */
+function useActiveTool(): string | undefined {
+  const subscribe = useCallback(
+    (onChange: () => void) => VarnixApp.toolAdmin.activeToolChanged.addListener(onChange),
+    [],
+  );
+  return useSyncExternalStore(subscribe, () => VarnixApp.toolAdmin.activeTool?.toolId);
+}
