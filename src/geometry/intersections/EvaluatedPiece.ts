@@ -1,0 +1,49 @@
+import type { CurveChainWithDistanceIndex } from "#geometry/curves/CurveChainWithDistanceIndex.ts";
+import type { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
+import { Ray3d } from "#geometry/planes/Ray3d.ts";
+import { CurvePiece, type PlaceXY } from "./CurvePiece.ts";
+import type { ViewXY } from "./ViewXY.ts";
+
+/** A whole curve of which nothing is known but how to evaluate it, such as a transition spiral. It is never extended. */
+export class EvaluatedPiece extends CurvePiece {
+  readonly speed: number;
+  private readonly view: ViewXY;
+
+  constructor(curve: CurvePrimitive, chain: CurveChainWithDistanceIndex | undefined, view: ViewXY) {
+    super(curve, chain, 0, 1);
+    this.view = view;
+    const { points, count, error } = this.getStrokes();
+    let speed = 0;
+    let lowX = points[1];
+    let highX = lowX;
+    let lowY = points[2];
+    let highY = lowY;
+    for (let i = 3; i < 3 * count; i += 3) {
+      const x = points[i + 1];
+      const y = points[i + 2];
+      speed += Math.hypot(x - points[i - 2], y - points[i - 1]);
+      lowX = Math.min(lowX, x);
+      highX = Math.max(highX, x);
+      lowY = Math.min(lowY, y);
+      highY = Math.max(highY, y);
+    }
+    this.speed = speed;
+    this.setBox(lowX - error, lowY - error, highX + error, highY + error);
+  }
+
+  evaluate(parameter: number, result: PlaceXY): PlaceXY {
+    const { origin, direction } = this.curve.fractionToPointAndDerivative(parameter, ray);
+    this.view.project(origin.x, origin.y, origin.z, 1, image, 0);
+    this.view.project(direction.x, direction.y, direction.z, 0, image, 3);
+    const weight = image[2];
+    result.x = image[0] / weight;
+    result.y = image[1] / weight;
+    result.dx = (image[3] - result.x * image[5]) / weight;
+    result.dy = (image[4] - result.y * image[5]) / weight;
+    return result;
+  }
+}
+
+// Hold nothing between calls.
+const ray = Ray3d.createZero();
+const image = new Float64Array(6);
