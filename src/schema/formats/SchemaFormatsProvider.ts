@@ -8,8 +8,10 @@ import type {
   SyncFormatsProvider,
   UnitSystemKey,
 } from "#quantity/format/FormatsProvider.ts";
+import { getCachedSchemaSync, getLoadedUnitSync } from "#schema/context/getLoadedUnitSync.ts";
 import type { SchemaContext } from "#schema/context/SchemaContext.ts";
 import type { ISchemaLocater } from "#schema/context/SchemaLocater.ts";
+import { toSchemaContext } from "#schema/context/toSchemaContext.ts";
 import type { ClassProps, FormatItemProps } from "#schema/json/SchemaProps.ts";
 import { Format, type UnitReference } from "#schema/model/quantities/Format.ts";
 import { KindOfQuantity, type PresentationFormatReference } from "#schema/model/quantities/KindOfQuantity.ts";
@@ -17,8 +19,6 @@ import { OverrideFormat } from "#schema/model/quantities/OverrideFormat.ts";
 import { UnitSystem } from "#schema/model/quantities/UnitSystem.ts";
 import { parseFullName, SchemaItemKey } from "#schema/SchemaItemKey.ts";
 import { SchemaKey, SchemaMatchType } from "#schema/SchemaKey.ts";
-import { getCachedSchemaSync, getLoadedUnitSync } from "#schema/units/getLoadedUnitSync.ts";
-import { toSchemaContext } from "#schema/units/SchemaUnitProvider.ts";
 import {
   getDecidingUnit,
   getFormatPropsForCandidate,

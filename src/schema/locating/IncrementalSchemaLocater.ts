@@ -148,7 +148,7 @@ export abstract class IncrementalSchemaLocater implements ISchemaLocater {
       const parser = new JsonParser(props);
       schema.fromJSONSync(parser.parseSchema());
       const loader = new SchemaItemLoader(schema, parser, true);
-      for (const _ of loader.loadItems());
+      loader.loadItems();
       loader.loadCustomAttributesSync(schema, parser.getSchemaCustomAttributeProviders());
     } catch (error) {
       context.removeSchema(schemaKey);

@@ -14,6 +14,21 @@ export interface CustomAttributeContainer {
   addCustomAttribute(customAttribute: CustomAttribute): void;
 }
 
+/** Keeps custom attributes. Classes have theirs themselves, as they are schema items first. */
+export abstract class CustomAttributeOwner {
+  // `declare`: most owners have none, and what is never set should take no room.
+  declare protected ownCustomAttributes?: Map<string, CustomAttribute>;
+
+  get customAttributes(): CustomAttributeSet | undefined {
+    return this.ownCustomAttributes;
+  }
+
+  addCustomAttribute(customAttribute: CustomAttribute): void {
+    this.ownCustomAttributes ??= new Map();
+    this.ownCustomAttributes.set(customAttribute.className, customAttribute);
+  }
+}
+
 export function isCustomAttributeContainer(value: unknown): value is CustomAttributeContainer {
   return (
     typeof value === "object" &&

@@ -6,7 +6,7 @@ import { AbstractSchemaItemType, isSupportedSchemaItemType } from "#schema/EntoO
 import { EntoSchemaError, EntoSchemaStatus } from "#schema/EntoSchemaError.ts";
 import { EntoVersion } from "#schema/EntoVersion.ts";
 import { JsonParser } from "#schema/json/JsonParser.ts";
-import type { CustomAttribute, SchemaProps } from "#schema/json/SchemaProps.ts";
+import type { SchemaProps } from "#schema/json/SchemaProps.ts";
 import type { EntoClass } from "#schema/model/classes/EntoClass.ts";
 import { SchemaReadHelper } from "#schema/reading/SchemaReadHelper.ts";
 import { parseFullName, SchemaItemKey } from "#schema/SchemaItemKey.ts";
@@ -14,11 +14,7 @@ import { SchemaKey } from "#schema/SchemaKey.ts";
 import { currentEntoSpecVersion, EntoSchemaNamespaceUris, isEntoSpecVersionNewer } from "#schema/SchemaNamespaces.ts";
 import type { XmlDocument, XmlElement } from "#schema/xml/XmlElement.ts";
 import { createCustomAttributesElement, getXmlAlias } from "#schema/xml/XmlSerializationUtils.ts";
-import {
-  type CustomAttributeContainer,
-  type CustomAttributeSet,
-  serializeCustomAttributes,
-} from "./CustomAttributes.ts";
+import { type CustomAttributeContainer, CustomAttributeOwner, serializeCustomAttributes } from "./CustomAttributes.ts";
 import type { SchemaItem, SchemaItemFilter } from "./SchemaItem.ts";
 
 const classFilter: SchemaItemFilter<EntoClass> = { schemaItemType: AbstractSchemaItemType.Class };
@@ -27,7 +23,7 @@ const classFilter: SchemaItemFilter<EntoClass> = { schemaItemType: AbstractSchem
  * The items of one schema, by name without regard to case, and the other schemas that they refer to.
  * Look-ups that find nothing, or an item of another kind than asked for, answer nothing.
  */
-export class Schema implements CustomAttributeContainer {
+export class Schema extends CustomAttributeOwner implements CustomAttributeContainer {
   static readonly currentEntoSpecMajorVersion = currentEntoSpecVersion.readVersion;
   static readonly currentEntoSpecMinorVersion = currentEntoSpecVersion.writeVersion;
 
@@ -41,7 +37,6 @@ export class Schema implements CustomAttributeContainer {
   #schemaKey?: SchemaKey;
   #alias = "";
   #loadingController?: SchemaLoadingController;
-  #customAttributes?: Map<string, CustomAttribute>;
   readonly #references: Schema[] = [];
   readonly #items = new Map<string, SchemaItem>();
 
@@ -54,6 +49,7 @@ export class Schema implements CustomAttributeContainer {
     writeVersion?: number,
     minorVersion?: number,
   ) {
+    super();
     this.context = context;
     if (nameOrKey === undefined) return;
     this.#schemaKey =
@@ -256,17 +252,6 @@ export class Schema implements CustomAttributeContainer {
     this.addReferenceSync(schema);
   }
 
-  // Custom attributes
-
-  get customAttributes(): CustomAttributeSet | undefined {
-    return this.#customAttributes;
-  }
-
-  addCustomAttribute(customAttribute: CustomAttribute): void {
-    this.#customAttributes ??= new Map();
-    this.#customAttributes.set(customAttribute.className, customAttribute);
-  }
-
   // Loading
 
   /** Present on a schema that is loaded in stages: its items may come later than the schema. */
@@ -332,7 +317,7 @@ export class Schema implements CustomAttributeContainer {
         name: schemaKey.name,
         version: schemaKey.version.toString(),
       }));
-    const customAttributes = serializeCustomAttributes(this.#customAttributes);
+    const customAttributes = serializeCustomAttributes(this.ownCustomAttributes);
     if (customAttributes !== undefined) props.customAttributes = customAttributes;
     if (this.#items.size > 0)
       props.items = Object.fromEntries(Array.from(this.getItems(), (item) => [item.name, item.toJSON(false, true)]));
@@ -355,8 +340,8 @@ export class Schema implements CustomAttributeContainer {
       child.setAttribute("version", reference.schemaKey.version.toString());
       child.setAttribute("alias", getXmlAlias(this, reference));
     }
-    if (this.#customAttributes !== undefined)
-      element.appendChild(await createCustomAttributesElement(this.#customAttributes, document, this));
+    if (this.ownCustomAttributes !== undefined)
+      element.appendChild(await createCustomAttributesElement(this.ownCustomAttributes, document, this));
     for (const item of this.#items.values()) element.appendChild(await item.toXml(document));
     return element;
   }

@@ -4,14 +4,15 @@ import { UnitConversionInvert, type UnitConversionProps } from "#quantity/units/
 import type { UnitExtraData } from "#quantity/units/UnitExtraData.ts";
 import { BadUnit, type UnitProps } from "#quantity/units/UnitProps.ts";
 import type { UnitsProvider } from "#quantity/units/UnitsProvider.ts";
-import { SchemaContext } from "#schema/context/SchemaContext.ts";
+import { getCachedSchemaSync, getLoadedUnitSync } from "#schema/context/getLoadedUnitSync.ts";
+import type { SchemaContext } from "#schema/context/SchemaContext.ts";
 import type { ISchemaLocater } from "#schema/context/SchemaLocater.ts";
+import { toSchemaContext } from "#schema/context/toSchemaContext.ts";
 import { EntoSchemaError } from "#schema/EntoSchemaError.ts";
 import { InvertedUnit } from "#schema/model/quantities/InvertedUnit.ts";
 import { Unit } from "#schema/model/quantities/Unit.ts";
 import { parseFullName, SchemaItemKey } from "#schema/SchemaItemKey.ts";
 import { SchemaKey, SchemaMatchType } from "#schema/SchemaKey.ts";
-import { getCachedSchemaSync, getLoadedUnitSync } from "./getLoadedUnitSync.ts";
 import { UnitConverter } from "./UnitConverter.ts";
 
 /** Answers from the units of all schemas that a context finds. */
@@ -140,14 +141,6 @@ export class SchemaUnitProvider implements UnitsProvider {
 interface ConversionTarget {
   readonly unitName: string;
   readonly isInverted: boolean;
-}
-
-/** The context itself, or a new one that asks the locater. */
-export function toSchemaContext(contextOrLocater: ISchemaLocater): SchemaContext {
-  if (contextOrLocater instanceof SchemaContext) return contextOrLocater;
-  const context = new SchemaContext();
-  context.addLocater(contextOrLocater);
-  return context;
 }
 
 /** What a unit measures is said by the unit that it inverts, if it does. */

@@ -1,9 +1,9 @@
 import { RelationshipEnd, relationshipEndToString, SchemaItemType } from "#schema/EntoObjects.ts";
 import { EntoSchemaError, EntoSchemaStatus } from "#schema/EntoSchemaError.ts";
-import type { CustomAttribute, RelationshipConstraintProps } from "#schema/json/SchemaProps.ts";
+import type { RelationshipConstraintProps } from "#schema/json/SchemaProps.ts";
 import {
   type CustomAttributeContainer,
-  type CustomAttributeSet,
+  CustomAttributeOwner,
   serializeCustomAttributes,
 } from "#schema/model/CustomAttributes.ts";
 import { createItemReference } from "#schema/model/createItemReference.ts";
@@ -19,7 +19,7 @@ import type { RelationshipClass } from "./RelationshipClass.ts";
 import { RelationshipMultiplicity } from "./RelationshipMultiplicity.ts";
 
 /** What may stand at one end of a relationship: which classes, how many instances, in which role. */
-export class RelationshipConstraint implements CustomAttributeContainer {
+export class RelationshipConstraint extends CustomAttributeOwner implements CustomAttributeContainer {
   readonly relationshipClass: RelationshipClass;
   readonly relationshipEnd: RelationshipEnd;
   multiplicity = RelationshipMultiplicity.zeroOne;
@@ -28,9 +28,9 @@ export class RelationshipConstraint implements CustomAttributeContainer {
   polymorphic: boolean;
   abstractConstraint?: DelayedPromiseWithProps<EntoClass>;
   #constraintClasses?: DelayedPromiseWithProps<EntoClass>[];
-  #customAttributes?: Map<string, CustomAttribute>;
 
   constructor(relationshipClass: RelationshipClass, end: RelationshipEnd, roleLabel?: string, polymorphic = false) {
+    super();
     this.relationshipClass = relationshipClass;
     this.relationshipEnd = end;
     this.roleLabel = roleLabel;
@@ -106,15 +106,6 @@ export class RelationshipConstraint implements CustomAttributeContainer {
     return testClass.is(constraintClass);
   }
 
-  get customAttributes(): CustomAttributeSet | undefined {
-    return this.#customAttributes;
-  }
-
-  addCustomAttribute(customAttribute: CustomAttribute): void {
-    this.#customAttributes ??= new Map();
-    this.#customAttributes.set(customAttribute.className, customAttribute);
-  }
-
   /** Takes over what the props say; custom attributes are added. */
   fromJSONSync(props: RelationshipConstraintProps): void {
     if (props.multiplicity !== undefined) this.multiplicity = this.parseMultiplicity(props.multiplicity);
@@ -154,7 +145,7 @@ export class RelationshipConstraint implements CustomAttributeContainer {
     if (this.abstractConstraint !== undefined) props.abstractConstraint = this.abstractConstraint.fullName;
     if (this.#constraintClasses !== undefined && this.#constraintClasses.length > 0)
       props.constraintClasses = this.#constraintClasses.map(({ fullName }) => fullName);
-    const customAttributes = serializeCustomAttributes(this.#customAttributes);
+    const customAttributes = serializeCustomAttributes(this.ownCustomAttributes);
     if (customAttributes !== undefined) props.customAttributes = customAttributes;
     return props;
   }
@@ -171,8 +162,8 @@ export class RelationshipConstraint implements CustomAttributeContainer {
       const child = element.appendChild(document.createElement("Class"));
       child.setAttribute("class", await createXmlTypedReference(this.schema, constraintClass));
     }
-    if (this.#customAttributes !== undefined)
-      element.appendChild(await createCustomAttributesElement(this.#customAttributes, document, this.schema));
+    if (this.ownCustomAttributes !== undefined)
+      element.appendChild(await createCustomAttributesElement(this.ownCustomAttributes, document, this.schema));
     return element;
   }
 }

@@ -1,7 +1,8 @@
 import { type PropertyType, PropertyTypeUtils, propertyTypeToString, SchemaItemType } from "#schema/EntoObjects.ts";
-import type { CustomAttribute, PropertyProps } from "#schema/json/SchemaProps.ts";
+import type { PropertyProps } from "#schema/json/SchemaProps.ts";
 import {
   type CustomAttributeContainer,
+  CustomAttributeOwner,
   type CustomAttributeSet,
   serializeCustomAttributes,
 } from "#schema/model/CustomAttributes.ts";
@@ -33,7 +34,7 @@ const elementNames: Readonly<Record<string, string>> = {
 };
 
 /** A named, typed member of a class. What it does not say itself it takes from the property that it overrides. */
-export abstract class Property implements CustomAttributeContainer {
+export abstract class Property extends CustomAttributeOwner implements CustomAttributeContainer {
   readonly class: EntoClass;
   readonly name: string;
   readonly propertyType: PropertyType;
@@ -47,9 +48,9 @@ export abstract class Property implements CustomAttributeContainer {
   /** How many values an array may hold; `unbounded` is no limit. Nothing for other properties. */
   declare minOccurs?: number;
   declare maxOccurs?: number;
-  #customAttributes?: Map<string, CustomAttribute>;
 
   constructor(entoClass: EntoClass, name: string, propertyType: PropertyType) {
+    super();
     this.class = entoClass;
     this.name = name;
     this.propertyType = propertyType;
@@ -114,18 +115,9 @@ export abstract class Property implements CustomAttributeContainer {
     return this.class.getInheritedPropertySync(this.name)?.getKindOfQuantitySync();
   }
 
-  get customAttributes(): CustomAttributeSet | undefined {
-    return this.#customAttributes;
-  }
-
-  addCustomAttribute(customAttribute: CustomAttribute): void {
-    this.#customAttributes ??= new Map();
-    this.#customAttributes.set(customAttribute.className, customAttribute);
-  }
-
   /** The inherited custom attributes first, each replaced by the property's own of the same class. */
   getCustomAttributesSync(): CustomAttributeSet {
-    const own: CustomAttributeSet = this.#customAttributes ?? new Map();
+    const own: CustomAttributeSet = this.ownCustomAttributes ?? new Map();
     const inherited = this.class.getInheritedPropertySync(this.name)?.getCustomAttributesSync();
     return inherited === undefined ? own : new Map([...inherited, ...own]);
   }
@@ -175,7 +167,7 @@ export abstract class Property implements CustomAttributeContainer {
     if (this.category !== undefined) props.category = this.category.fullName;
     if (this.priority !== undefined) props.priority = this.priority;
     if (this.kindOfQuantity !== undefined) props.kindOfQuantity = this.kindOfQuantity.fullName;
-    const customAttributes = serializeCustomAttributes(this.#customAttributes);
+    const customAttributes = serializeCustomAttributes(this.ownCustomAttributes);
     if (customAttributes !== undefined) props.customAttributes = customAttributes;
     const typeName = this.jsonTypeName;
     if (typeName !== undefined) props.typeName = typeName;
@@ -200,8 +192,8 @@ export abstract class Property implements CustomAttributeContainer {
     if (this.minOccurs !== undefined) element.setAttribute("minOccurs", String(this.minOccurs));
     if (this.maxOccurs !== undefined)
       element.setAttribute("maxOccurs", this.maxOccurs === unbounded ? "unbounded" : String(this.maxOccurs));
-    if (this.#customAttributes !== undefined)
-      element.appendChild(await createCustomAttributesElement(this.#customAttributes, document, this.schema));
+    if (this.ownCustomAttributes !== undefined)
+      element.appendChild(await createCustomAttributesElement(this.ownCustomAttributes, document, this.schema));
     return element;
   }
 }
