@@ -4,9 +4,11 @@ import { computeChildTileRanges } from "#common/tile/childTiles.ts";
 import { defaultTileOptions } from "#common/tile/TileOptions.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
+import type { TextFonts } from "#native/fonts/ModelFonts.ts";
 import { Appearances, toIdPair } from "#native/tiles/Appearances.ts";
 import { makeTile, meetsTile, type TileContents } from "#native/tiles/makeTile.ts";
-import { readGeometry, toMatrix3x4 } from "#native/tiles/readGeometry.ts";
+import { readGeometry } from "#native/tiles/readGeometry.ts";
+import { toMatrix3x4 } from "#native/tiles/Shape.ts";
 import type { TileElement } from "#native/tiles/TileElement.ts";
 import { computeRootRange } from "#native/tiles/tileRange.ts";
 
@@ -18,6 +20,13 @@ export interface TestElement {
   readonly placement: Placement3dProps;
   readonly geom: GeometryStreamProps;
 }
+
+/** Fonts are files, which pages can't read. */
+const noFonts: TextFonts = {
+  getFace: () => {
+    throw new Error("Test tiles have no texts");
+  },
+};
 
 /** Colours of sub-categories by their id, as `ColorDef` numbers. */
 export type TestColors = Readonly<Record<Id64String, number>>;
@@ -47,7 +56,7 @@ export function makeTestTile(
       category: toIdPair(category),
       ...placed,
       matrix: transform,
-      content: readGeometry(geom),
+      content: readGeometry(geom, noFonts),
     };
   });
   const range = options.range ?? computeRootRange(contentRange);

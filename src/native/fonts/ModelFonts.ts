@@ -16,6 +16,9 @@ export interface FontFaceProps {
 /** What embedded font files are stored as. */
 export const embeddedFaceKey = { namespace: "qvf_Font", name: "EmbeddedFaceData" } as const;
 
+/** What texts are drawn with. */
+export type TextFonts = Pick<ModelFonts, "getFace">;
+
 /** The fonts that the texts of a model are drawn with: its own embedded ones, and Noto Sans for all others. */
 export class ModelFonts {
   private readonly connection: SqliteConnection | undefined;

@@ -1,6 +1,6 @@
 import type { TextStringProps } from "#common/element/GeometryStreamProps.ts";
 import { Range2d } from "#geometry/foundation/Range2d.ts";
-import type { ModelFonts } from "./ModelFonts.ts";
+import type { TextFonts } from "./ModelFonts.ts";
 import type { TrueTypeFont } from "./TrueTypeFont.ts";
 
 export interface TextRangesArgs {
@@ -21,7 +21,7 @@ export interface TextRanges {
 }
 
 /** Measures a text whose base line begins at 0, 0. */
-export function computeRangesForText(fonts: ModelFonts, args: TextRangesArgs): TextRanges {
+export function computeRangesForText(fonts: TextFonts, args: TextRangesArgs): TextRanges {
   const { chars, fontId, bold = false, italic = false, widthFactor = 1, textHeight } = args;
   const font = fonts.getFace(fontId, bold, italic);
   const scale = textHeight / font.capHeight;
@@ -52,7 +52,7 @@ export function* placeGlyphs(font: TrueTypeFont, text: string): Generator<{ glyp
 }
 
 /** The box around what a text shows, in its own coordinates; null when it shows nothing. */
-export function measureGlyphs(fonts: ModelFonts, textString: TextStringProps): Range2d {
+export function measureGlyphs(fonts: TextFonts, textString: TextStringProps): Range2d {
   const { text, font: fontId, bold = false, italic = false, height, widthFactor = 1, underline } = textString;
   const font = fonts.getFace(fontId, bold, italic);
   const scale = height / font.capHeight;

@@ -5,14 +5,14 @@ import { GeometryClass } from "#common/symbology/GeometryClass.ts";
 import { GeometryParams } from "#common/symbology/GeometryParams.ts";
 import { Id64 } from "#core/ids/Id64.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
-import type { ModelFonts } from "#native/fonts/ModelFonts.ts";
+import type { TextFonts } from "#native/fonts/ModelFonts.ts";
 import { type Body, type Look, type PartReference, plainLook, type StreamContent } from "./Body.ts";
 import { createGeometryBody } from "./geometryBodies.ts";
 import { toMatrix3x4 } from "./Shape.ts";
 import { createTextBody } from "./textBodies.ts";
 
 /** Reads geometry that is stored as entries. What can't be read is left out and named. */
-export function readEntries(entries: readonly ElementGeometryDataEntry[], fonts: ModelFonts): StreamContent {
+export function readEntries(entries: readonly ElementGeometryDataEntry[], fonts: TextFonts): StreamContent {
   const bodies: Body[] = [];
   const parts: PartReference[] = [];
   const initial = new GeometryParams(Id64.invalid);

@@ -8,7 +8,7 @@ import type { AngleProps, AngleSweepProps } from "#geometry/foundation/XYZProps.
 import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import { YawPitchRollAngles } from "#geometry/matrices/YawPitchRollAngles.ts";
-import type { ModelFonts } from "#native/fonts/ModelFonts.ts";
+import type { TextFonts } from "#native/fonts/ModelFonts.ts";
 import { type Body, type Look, type PartReference, plainLook, type StreamContent } from "./Body.ts";
 import { readAnyGeometry } from "./geometryBodies.ts";
 import { readIndexedMesh } from "./meshBodies.ts";
@@ -46,7 +46,7 @@ const readers: Readonly<Record<string, BodyReader>> = {
  * Reads the JSON form of a geometry stream. What can't be read is left out and named.
  * @param fonts that texts are drawn with
  */
-export function readGeometry(stream: GeometryStreamProps, fonts: ModelFonts): StreamContent {
+export function readGeometry(stream: GeometryStreamProps, fonts: TextFonts): StreamContent {
   const bodies: Body[] = [];
   const parts: PartReference[] = [];
   const unreadable = new Set<string>();

@@ -4,7 +4,7 @@ import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import { YawPitchRollAngles } from "#geometry/matrices/YawPitchRollAngles.ts";
 import { triangulateLoops } from "#geometry/topology/triangulateLoops.ts";
-import type { ModelFonts } from "#native/fonts/ModelFonts.ts";
+import type { TextFonts } from "#native/fonts/ModelFonts.ts";
 import { measureGlyphs, placeGlyphs, underlineOf } from "#native/fonts/measureText.ts";
 import type { GlyphContour, TrueTypeFont } from "#native/fonts/TrueTypeFont.ts";
 import type { Body, Look } from "./Body.ts";
@@ -15,7 +15,7 @@ import { keepByTolerance } from "./simpleBodies.ts";
 const minHeight = 2;
 
 /** A text with the outlines of its letters; `undefined` when it shows nothing. */
-export function createTextBody(props: TextStringProps, look: Look, fonts: ModelFonts): Body | undefined {
+export function createTextBody(props: TextStringProps, look: Look, fonts: TextFonts): Body | undefined {
   const { height } = props;
   const range = measureGlyphs(fonts, props);
   if (range.isNull || !(height > 0)) return undefined;
@@ -32,7 +32,7 @@ export function createTextBody(props: TextStringProps, look: Look, fonts: ModelF
   };
 }
 
-function createTextShape(props: TextStringProps, fonts: ModelFonts, tolerance: number): Shape {
+function createTextShape(props: TextStringProps, fonts: TextFonts, tolerance: number): Shape {
   const { text, font: fontId, bold = false, italic = false, height, widthFactor = 1, underline } = props;
   const font = fonts.getFace(fontId, bold, italic);
   const scale = height / font.capHeight;
