@@ -10,6 +10,7 @@ import { PrimitiveTool } from "./input/PrimitiveTool.ts";
 import { EventHandled, InputSource, QoButton, type QoButtonEvent } from "./input/QoButtonEvent.ts";
 import { ToolServices } from "./input/ToolServices.ts";
 import { findElementsInBox } from "./locate/findElementsInBox.ts";
+import { ManipulatorToolEvent } from "./ToolStack.ts";
 
 /**
  * Selects the element that people click, in place of those before; with Ctrl beside them, or no longer. With Shift, a
@@ -25,6 +26,12 @@ export class SelectTool extends PrimitiveTool {
   override async onPostInstall(): Promise<void> {
     await super.onPostInstall();
     this.initSelectTool();
+    this.tellManipulators(ManipulatorToolEvent.Start);
+  }
+
+  override async onCleanup(): Promise<void> {
+    this.endBox();
+    this.tellManipulators(ManipulatorToolEvent.Stop);
   }
 
   override async onRestartTool(): Promise<void> {
@@ -33,10 +40,17 @@ export class SelectTool extends PrimitiveTool {
 
   override async onSuspend(): Promise<void> {
     this.endBox();
+    this.tellManipulators(ManipulatorToolEvent.Suspend);
   }
 
   override async onUnsuspend(): Promise<void> {
     this.showPrompt();
+    this.tellManipulators(ManipulatorToolEvent.Unsuspend);
+  }
+
+  /** What is selected has handles while this tool runs. */
+  private tellManipulators(event: ManipulatorToolEvent): void {
+    ToolServices.toolAdmin.manipulatorToolEvent.raiseEvent(this, event);
   }
 
   private initSelectTool(): void {

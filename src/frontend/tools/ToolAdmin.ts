@@ -229,6 +229,7 @@ export class ToolAdmin extends KeyboardInput {
       await this.selectedViewportChange;
     }
     if (isFiltered) return;
+    ToolServices.ferrix.clearToolTip();
     viewport.setAnimator();
     const current = this.currentInputState;
     current.fromButton(viewport, point, inputSource, true);
@@ -370,7 +371,12 @@ export class ToolAdmin extends KeyboardInput {
   /** Whether the last look under the cursor is so recent that the next one has to wait. */
   shouldSkipOnMotionSnap(): boolean {
     if (this.lastMotionSnapTime === undefined) return false;
-    return performance.now() - this.lastMotionSnapTime < 1000 / ToolSettings.maxOnMotionSnapCallPerSecond;
+    return performance.now() - this.lastMotionSnapTime < this.motionSnapInterval;
+  }
+
+  /** Slow machines look less often, so that most of the time is left for the views. */
+  private get motionSnapInterval(): number {
+    return Math.max(1000 / ToolSettings.maxOnMotionSnapCallPerSecond, 4 * ToolServices.ferrix.searchTime);
   }
 
   private async snapOnMotion(event: QoButtonEvent): Promise<void> {
@@ -390,7 +396,7 @@ export class ToolAdmin extends KeyboardInput {
     clearTimeout(this.motionSnapTimer);
     this.motionSnapTimer = setTimeout(() => {
       if (!this.currentInputState.isAnyDragging()) this.simulateMotionEvent();
-    }, 1000 / ToolSettings.maxOnMotionSnapCallPerSecond);
+    }, this.motionSnapInterval);
   }
 
   /** Tells the tools of the cursor's place again, as when what lies under it has changed. */
@@ -413,6 +419,7 @@ export class ToolAdmin extends KeyboardInput {
     if (event.deltaY === 0) return EventHandled.No;
     const { wheelLineFactor, wheelPageFactor } = ToolSettings;
     const factors = [1, wheelLineFactor, wheelPageFactor];
+    ToolServices.ferrix.clearToolTip();
     const wheelDelta = -event.deltaY * (factors[event.deltaMode] ?? 1);
     viewport.setAnimator();
     current.fromButton(viewport, getMousePosition(event, viewport), InputSource.Mouse, true);

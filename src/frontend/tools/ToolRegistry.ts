@@ -1,4 +1,5 @@
 import { VarnixError } from "#common/VarnixError.ts";
+import { type FuzzySearchResults, fuzzySearch } from "./FuzzySearch.ts";
 import type { Tool, ToolType } from "./input/Tool.ts";
 
 export const KeyinParseError = { ToolNotFound: 1, MismatchedQuotes: 2 } as const;
@@ -61,6 +62,11 @@ export class ToolRegistry {
   getToolList(): ToolType[] {
     this.keyinList ??= [...this.tools.values()];
     return this.keyinList;
+  }
+
+  /** Finds the classes whose key-ins match what somebody has typed so far, the best ones first. */
+  findPartialMatches(pattern: string): FuzzySearchResults<ToolType> {
+    return fuzzySearch(this.getToolList(), ({ keyin }) => keyin, pattern);
   }
 
   /** Runs a key-in: what names a tool, then its arguments. What the tool throws goes to the caller. */

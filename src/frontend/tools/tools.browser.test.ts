@@ -16,10 +16,12 @@ import { CoordinateLockOverrides } from "./input/InteractiveTool.ts";
 import { PrimitiveTool } from "./input/PrimitiveTool.ts";
 import { EventHandled, type QoButtonEvent } from "./input/QoButtonEvent.ts";
 import { SnapDetail } from "./input/SnapDetail.ts";
+import { Tool } from "./input/Tool.ts";
 import { Ferrix } from "./locate/Ferrix.ts";
 import { intersectXY } from "./locate/intersectXY.ts";
 import { NavigateMotion } from "./navigate/NavigateMotion.ts";
 import { PanViewTool } from "./navigate/viewTools.ts";
+import { ParseAndRunResult } from "./ToolRegistry.ts";
 import { showBoxes } from "./testing/showBoxes.ts";
 
 const [left, right] = ["0x21", "0x22"];
@@ -337,5 +339,51 @@ describe("exact points", () => {
     expect(intersectXY(line, lower)?.snapPoint.isAlmostEqual({ x: 20, y: 20, z: 10 }, 1e-6)).toBe(true);
     expect(intersectXY(line, arc)?.snapPoint.isAlmostEqual({ x: 10 - half, y: 10 - half, z: 10 }, 1e-6)).toBe(true);
     expect(intersectXY(line, parallel)).toBeUndefined();
+  });
+});
+
+describe("key-ins", () => {
+  class EchoTool extends Tool {
+    static override toolId = "Echo Twice";
+    static override minArgs = 1;
+    static override maxArgs = 2;
+    static heard: string[] = [];
+
+    override async parseAndRun(...args: string[]): Promise<boolean> {
+      EchoTool.heard = args;
+      return args[0] !== "nothing";
+    }
+  }
+  class EchoOnceTool extends EchoTool {
+    static override toolId = "Echo";
+  }
+
+  test.each([
+    ["echo twice a b", ParseAndRunResult.Success, ["a", "b"]],
+    ['  ECHO Twice "a ""b"" c"  d ', ParseAndRunResult.Success, ['a "b" c', "d"]],
+    ["echo a", ParseAndRunResult.Success, ["a"]],
+    ["echo nothing", ParseAndRunResult.FailedToRun, ["nothing"]],
+    ["echo twice", ParseAndRunResult.BadArgumentCount, []],
+    ["echo twice a b c", ParseAndRunResult.BadArgumentCount, []],
+    ['echo "a', ParseAndRunResult.MismatchedQuotes, []],
+    ["ech a", ParseAndRunResult.ToolNotFound, []],
+    ["", ParseAndRunResult.ToolNotFound, []],
+  ])("%s", async (keyin, result, args) => {
+    for (const toolClass of [EchoOnceTool, EchoTool]) VarnixApp.tools.register(toolClass, "Test");
+    EchoTool.heard = [];
+    expect(await VarnixApp.tools.parseAndRun(keyin)).toBe(result);
+    expect(EchoTool.heard).toEqual(args);
+  });
+
+  test("are found by parts of them, and tools without a namespace are refused", () => {
+    const found = Array.from(VarnixApp.tools.findPartialMatches("rot vi"), (result) => [
+      result.matchedValue,
+      result.getBoldMask().map(Number).join(""),
+    ]);
+    expect(found).toEqual([["View.Rotate", "11000111000"]]);
+    class Homeless extends Tool {
+      static override toolId = "Homeless";
+    }
+    expect(() => VarnixApp.tools.register(Homeless)).toThrow("Tools must have a namespace");
   });
 });

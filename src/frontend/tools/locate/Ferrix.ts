@@ -62,6 +62,8 @@ export class Ferrix {
   currHit: HitDetail | undefined;
   /** What the last search found. */
   aSnapHits: HitList | undefined;
+  /** How long it took to look under the cursor the last time, in milliseconds. */
+  searchTime = 0;
   /** Why the last search failed. */
   explanation = "";
   errorKey: string | undefined;
@@ -181,7 +183,10 @@ export class Ferrix {
     options.hitSource = this.isSnapEnabled ? HitSource.Ferrix : HitSource.MotionLocate;
     const distance = this.isSnapEnabled ? this.settings.searchDistance : 1;
     const aperture = (0.5 * viewport.pixelsFromInches(locateManager.apertureInches) + 1.5) * distance;
-    if (locateManager.picker.doPick(viewport, point, aperture, options) === 0) {
+    const startTime = performance.now();
+    const hitCount = locateManager.picker.doPick(viewport, point, aperture, options);
+    this.searchTime = performance.now() - startTime;
+    if (hitCount === 0) {
       this.aSnapHits = undefined;
       return SnapStatus.NoElements;
     }
