@@ -11,6 +11,8 @@ import { checkAttachAlias } from "#backend/db/entosql/checkAttachAlias.ts";
 import type { EntoSqlStatement } from "#backend/db/entosql/EntoSqlStatement.ts";
 import { EntoSqlStatements } from "#backend/db/entosql/EntoSqlStatements.ts";
 import type { EntoSqlSyncReader } from "#backend/db/entosql/EntoSqlSyncReader.ts";
+import type { VarnixDbFonts } from "#backend/db/fonts/VarnixDbFonts.ts";
+import { VarnixDbFontsImpl } from "#backend/db/fonts/VarnixDbFontsImpl.ts";
 import { CodeSpecs } from "#backend/db/instances/CodeSpecs.ts";
 import { Elements } from "#backend/db/instances/Elements.ts";
 import { Models } from "#backend/db/instances/Models.ts";
@@ -57,6 +59,8 @@ import {
   type InstanceKeyArg,
   type NativeQvfDb,
   type ProjectExtentsOptions,
+  type TextRanges,
+  type TextRangesArgs,
   VarnixNative,
 } from "#native/VarnixNative.ts";
 import { SchemaContext } from "#schema/context/SchemaContext.ts";
@@ -109,6 +113,7 @@ export abstract class VarnixDb extends Varnix {
   readonly codeSpecs = new CodeSpecs(this);
   readonly relationships = new Relationships(this);
   readonly channels = new ChannelAdmin(this);
+  readonly fonts: VarnixDbFonts = new VarnixDbFontsImpl(this);
   locks: LockControl = new NoLocks();
   codeService: CodeService | undefined;
   reservations: ElementReservations = new NoReservations();
@@ -272,6 +277,7 @@ export abstract class VarnixDb extends Varnix {
     this.models.clearCaches();
     this.codeSpecs.clearCache();
     this.channels.clearCache();
+    this.fonts.clearCache();
   }
 
   // Statements and queries
@@ -347,6 +353,13 @@ export abstract class VarnixDb extends Varnix {
     props: GeoCoordinatesRequestProps,
   ): Promise<GeoCoordinatesResponseProps> {
     return { ...this.nativeDb.getGeoCoordinatesFromVarnixCoordinates(props), fromCache: 0 };
+  }
+
+  // Texts
+
+  /** How much room characters take up, from the start of their base line. */
+  computeRangesForText(args: TextRangesArgs): TextRanges {
+    return this.nativeDb.computeRangesForText(args);
   }
 
   // Instances and their classes

@@ -22,6 +22,7 @@ import {
   VarnixReadRpcInterface,
 } from "#common/rpc/model/VarnixReadRpcInterface.ts";
 import { NoContentError } from "#common/rpc/RpcControlResponse.ts";
+import type { FontMapProps } from "#common/text/FontMap.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
@@ -155,6 +156,10 @@ export class VarnixReadRpcImpl extends VarnixReadRpcInterface {
       ...(modelIds && { modelProps: readPresent(modelIds, (id) => db.models.getModelProps(id)) }),
       ...(viewAttachmentIds && { viewAttachments: await readViewAttachments(db, viewAttachmentIds) }),
     };
+  }
+
+  override async readFontJson(model: VarnixRpcProps): Promise<FontMapProps> {
+    return VarnixDb.findByKey(model.key).fonts.fontMap.toJSON();
   }
 
   override async querySubCategories(

@@ -164,9 +164,11 @@ describe("models", () => {
   });
 
   test("what isn't served is refused", async () => {
-    await expect(read.readFontJson(model)).rejects.toThrow("doesn't implement this operation");
+    await expect(read.callViewStore(model, "1.0.0", false, "getViewByName")).rejects.toThrow(
+      "doesn't implement this operation",
+    );
     const { app } = backend as { app: object };
-    await expect((app as { pullChanges(key: string): unknown }).pullChanges(model.key)).rejects.toThrow("not found");
+    await expect((app as { eraseAll(key: string): unknown }).eraseAll(model.key)).rejects.toThrow("not found");
   });
 
   test("a page that is loaded anew goes on with the same model; a backend that dies fails the calls under way", async () => {

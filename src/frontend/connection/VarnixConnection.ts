@@ -1,10 +1,12 @@
 import { Varnix, type VarnixConnectionProps } from "#common/element/Varnix.ts";
 import type { VarnixRpcProps } from "#common/element/VarnixRpcProps.ts";
+import type { OpenCheckpointProps } from "#common/ipc/IpcAppFunctions.ts";
 import type { DbQueryRequest, QueryOptions } from "#common/query/DbRequest.ts";
 import { type DbQueryResponse, DbResponseKind, DbResponseStatus } from "#common/query/DbResponse.ts";
 import { EntoSqlReader } from "#common/query/EntoSqlReader.ts";
 import type { QueryBinder } from "#common/query/QueryBinder.ts";
 import { VarnixReadRpcInterface } from "#common/rpc/model/VarnixReadRpcInterface.ts";
+import { FontMap } from "#common/text/FontMap.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
 import { IpcApp } from "#frontend/services/IpcApp.ts";
 import { VarnixRoutingContext } from "#frontend/services/VarnixRoutingContext.ts";
@@ -53,6 +55,9 @@ export class VarnixConnection extends Varnix {
   readonly transientIds = new TransientIds();
   /** What the schemas of the model say, kept while they stay the same. */
   private readonly schemas = new SchemaViewManager(new QueriedSchemaView((query) => this.createQueryReader(query)));
+  /** The fonts of the model; `undefined` until `loadFontMap` has finished. */
+  fontMap: FontMap | undefined;
+  private fontMapLoad: Promise<FontMap> | undefined;
   private readonly heights = new ProjectHeights(this);
   private rpcProps: VarnixRpcProps;
   private isClosing = false;
@@ -67,6 +72,13 @@ export class VarnixConnection extends Varnix {
   /** Opens a model for reading. `fileName` is a name that the backend knows. */
   static async openSnapshot(fileName: string): Promise<VarnixConnection> {
     const connection = new SnapshotConnection(await IpcApp.appFunctionIpc.openSnapshot(fileName));
+    VarnixConnection.onOpen.raiseEvent(connection);
+    return connection;
+  }
+
+  /** Opens a shared model for reading, as it was after a changeset. */
+  static async openCheckpoint(checkpoint: OpenCheckpointProps): Promise<VarnixConnection> {
+    const connection = new SnapshotConnection(await IpcApp.appFunctionIpc.openCheckpoint(checkpoint));
     VarnixConnection.onOpen.raiseEvent(connection);
     return connection;
   }
@@ -148,6 +160,19 @@ export class VarnixConnection extends Varnix {
     const execute = async (request: DbQueryRequest) =>
       this.isOpen ? this.read.queryRows(this.getRpcProps(), request) : notOpenResponse;
     return new EntoSqlReader({ execute }, entoSql, params, config);
+  }
+
+  /** The fonts that the model's texts refer to; none when the connection is closed. */
+  async loadFontMap(): Promise<FontMap> {
+    if (this.fontMap || this.isClosed || this.isBlank) return this.fontMap ?? new FontMap();
+    this.fontMapLoad ??= this.read.readFontJson(this.getRpcProps()).then((props) => new FontMap(props));
+    try {
+      this.fontMap = await this.fontMapLoad;
+      return this.fontMap;
+    } finally {
+      // The next call tries again when this one has failed.
+      this.fontMapLoad = undefined;
+    }
   }
 
   /** Returns the view of the model's schemas; see `SchemaViewManager`. */

@@ -21,6 +21,8 @@ import { Guid, type GuidString } from "#core/ids/Guid.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import type { Range3dProps } from "#geometry/foundation/XYZProps.ts";
 import type { SavedFile } from "#native/entosql/QueriedFile.ts";
+import type { ModelFonts } from "#native/fonts/ModelFonts.ts";
+import { computeRangesForText, type TextRanges, type TextRangesArgs } from "#native/fonts/measureText.ts";
 import { idToInteger } from "#native/ids.ts";
 import { queryThreads } from "#native/query/queryThreads.ts";
 import { createClassViews } from "#native/schema/createClassViews.ts";
@@ -454,6 +456,15 @@ export class QvfDb {
 
   getVarnixCoordinatesFromGeoCoordinates(request: VarnixCoordinatesRequestProps): VarnixCoordinatesResponseProps {
     return toVarnixCoordinates(this.connection, request);
+  }
+
+  /** The fonts that the model's texts are drawn with. */
+  get fonts(): ModelFonts {
+    return this.instances.fonts;
+  }
+
+  computeRangesForText(args: TextRangesArgs): TextRanges {
+    return computeRangesForText(this.fonts, args);
   }
 
   getGeoCoordinatesFromVarnixCoordinates(request: GeoCoordinatesRequestProps): GeoCoordinatesResponseProps {

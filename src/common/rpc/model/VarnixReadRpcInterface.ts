@@ -6,6 +6,7 @@ import type { ViewStateProps } from "#common/element/ViewStateProps.ts";
 import type { DbBlobRequest, DbQueryRequest } from "#common/query/DbRequest.ts";
 import type { DbBlobResponse, DbQueryResponse } from "#common/query/DbResponse.ts";
 import { RpcInterface } from "#common/rpc/RpcInterface.ts";
+import type { FontMapProps } from "#common/text/FontMap.ts";
 import type { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import type { GuidString } from "#core/ids/Guid.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
@@ -161,7 +162,8 @@ export class VarnixReadRpcInterface extends RpcInterface {
     return this.remote();
   }
 
-  readFontJson(_model: VarnixRpcProps): Promise<{ readonly fonts: readonly object[] }> {
+  /** The fonts that the model's texts refer to. */
+  readFontJson(_model: VarnixRpcProps): Promise<FontMapProps> {
     return this.remote();
   }
 

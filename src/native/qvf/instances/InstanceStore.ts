@@ -3,6 +3,7 @@ import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Guid } from "#core/ids/Guid.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
+import { ModelFonts } from "#native/fonts/ModelFonts.ts";
 import { guidToBytes, idFromInteger, idToInteger } from "#native/ids.ts";
 import type { EntoFile } from "#native/schema/EntoFile.ts";
 import type { ClassModel, FileSchemas } from "#native/schema/FileSchemas.ts";
@@ -18,6 +19,8 @@ import { type ColumnValues, StoredClass } from "./StoredClass.ts";
 export class InstanceStore {
   readonly connection: SqliteConnection;
   readonly ids: InstanceIds;
+  /** To measure texts with. */
+  readonly fonts: ModelFonts;
   /** The open model above the file, whose classes are called around writes. */
   database: ModelDatabase | undefined;
   private readonly file: EntoFile;
@@ -37,6 +40,7 @@ export class InstanceStore {
     this.file = file;
     this.connection = file.connection;
     this.ids = new InstanceIds(file.connection);
+    this.fonts = new ModelFonts(file.connection);
   }
 
   get schemas(): FileSchemas {
