@@ -26,16 +26,19 @@ export const grid: DrawSnippet = {
   },
   vertex: /* glsl */ `
     out vec2 v_grid;
+    out float v_nearness;
 
     void main() {
       vec3 position = readPosition(findVertex(gl_VertexID));
       v_grid = vec2(dot(u_gridAxes[0].xyz, position) + u_gridAxes[0].w, dot(u_gridAxes[1].xyz, position) + u_gridAxes[1].w);
       vec3 eyePosition = (u_modelView * vec4(position, 1.0)).xyz;
+      v_nearness = u_frustum.z > 0.0 ? getDepthFraction(eyePosition.z) : 1.0;
       gl_Position = u_projection * vec4(eyePosition, 1.0);
       setOutputs(eyePosition, 0u, readFeature(0u));
     }`,
   fragment: /* glsl */ `
     in vec2 v_grid;
+    in float v_nearness;
 
     /* How much of a pixel the nearest lines cover. Lines that get closer than a few pixels fade away. */
     float getLines(vec2 at, vec2 pixel) {
@@ -51,6 +54,7 @@ export const grid: DrawSnippet = {
       vec2 pixel = max(fwidth(v_grid), vec2(1e-6));
       float alpha = max(u_gridStyle.x, getLines(v_grid, pixel) * u_gridStyle.y);
       if (u_gridStyle.w > 0.0) alpha = max(alpha, getLines(v_grid / u_gridStyle.w, pixel / u_gridStyle.w) * u_gridStyle.z);
-      writeOutputs(vec4(u_color.rgb, alpha), 2u);
+      /* It fades away towards the rear of the view, where it would end in a hard line. */
+      writeOutputs(vec4(u_color.rgb, alpha * smoothstep(0.0, 0.6, v_nearness)), 2u);
     }`,
 };
