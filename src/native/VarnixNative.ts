@@ -73,7 +73,6 @@ export { TrueTypeFont } from "./fonts/TrueTypeFont.ts";
 export { idFromInteger, idToInteger } from "./ids.ts";
 export type { CreateModelFileProps } from "./qvf/createModelFile.ts";
 export type { ComputedProjectExtents, ProjectExtentsOptions } from "./qvf/extents.ts";
-export type { ChangesetIdWithIndex } from "./qvf/fileIds.ts";
 export type { FilePropertyKey } from "./qvf/fileProperties.ts";
 export type { CloneContext } from "./qvf/instances/CloneContext.ts";
 export type { InstanceKey, InstanceKeyArg, InstanceRow } from "./qvf/instances/InstanceRow.ts";

@@ -8,7 +8,8 @@ import { join } from "node:path";
 import { WebSocket } from "ws";
 import { createCaller } from "#common/host/createCaller.ts";
 import { createSender } from "#common/host/createSender.ts";
-import { rootChannel } from "#common/host/hostChannels.ts";
+import type { FrontendToBackendMethods } from "#common/host/FrontendToBackendMethods.ts";
+import { backendChannel, rootChannel } from "#common/host/hostChannels.ts";
 import type { LogRecordProps } from "#common/host/LogRecordProps.ts";
 import type { RootToBackendEvents } from "#common/host/RootToBackend.ts";
 import type { IpcAppFunctions } from "#common/ipc/IpcAppFunctions.ts";
@@ -22,14 +23,18 @@ import { VarnixTileRpcInterface } from "#common/rpc/model/VarnixTileRpcInterface
 
 /** A backend process as the host runs it. The test is its root and its page. */
 export class BackendUnderTest {
-  readonly cacheDir = mkdtempSync(join(tmpdir(), "backend-"));
+  readonly cacheDir: string;
+  readonly profileName: string;
   /** The files that pages may open. */
-  readonly modelFolder = join(this.cacheDir, "profiles", "test", "Models");
+  readonly modelFolder: string;
   /** What it has logged. */
   readonly logRecords: LogRecordProps[] = [];
   readonly ipc = new IpcWebSocketFrontend();
   readonly app = createCaller<IpcAppFunctions>((methodName, ...args) =>
     this.ipc.invoke(ipcAppStrings.functionChannel, methodName, ...args),
+  );
+  readonly methods = createCaller<FrontendToBackendMethods>((methodName, ...args) =>
+    this.ipc.invoke(backendChannel, methodName, ...args),
   );
   private process: ChildProcess | undefined;
   /** Hands web sockets on, as the root does. */
@@ -38,9 +43,17 @@ export class BackendUnderTest {
   });
   private quit: RootToBackendEvents["onQuitRequest"] = () => {};
 
+  /** Several can have profiles in one cache folder. */
+  constructor(profileName = "test", cacheDir = mkdtempSync(join(tmpdir(), "backend-"))) {
+    this.profileName = profileName;
+    this.cacheDir = cacheDir;
+    this.modelFolder = join(cacheDir, "profiles", profileName, "Models");
+  }
+
   /** Starts the process and opens a page; once more after its end, with the same files. */
   async start(): Promise<void> {
-    const initState = JSON.stringify({ versions: { lumaro: "0.0.0" }, cacheDir: this.cacheDir, profileName: "test" });
+    const { cacheDir, profileName } = this;
+    const initState = JSON.stringify({ versions: { lumaro: "0.0.0" }, cacheDir, profileName });
     const child = fork(join(import.meta.dirname, "../backend/main.ts"), ["--initState", initState], {
       serialization: "advanced",
       execArgv: [],

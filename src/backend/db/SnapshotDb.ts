@@ -1,3 +1,4 @@
+import { CheckpointManager, type CheckpointProps } from "#backend/sync/CheckpointManager.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { OpenMode } from "#core/database/OpenMode.ts";
 import { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
@@ -12,11 +13,15 @@ export interface CreateSnapshotOptions {
   readonly createClassViews?: boolean;
 }
 
+/** In milliseconds: by then, the page has read what it needs to show the model. */
+const restartDelay = 10 * 60_000;
+
 /** A model at one point of its history: written while it is made, and read from then on. */
 export class SnapshotDb extends VarnixDb {
   static readonly onOpen = new QoEvent<(path: string, options: OpenDbOptions) => void>();
   static readonly onOpened = new QoEvent<(db: SnapshotDb) => void>();
   private createClassViewsOnClose = false;
+  private restartTimer: NodeJS.Timeout | undefined;
 
   /** Makes a new file, to be written until it is closed. Refuses a path that exists. */
   static createEmpty(path: string, props: CreateModelFileProps, options: CreateSnapshotOptions = {}): SnapshotDb {
@@ -33,6 +38,27 @@ export class SnapshotDb extends VarnixDb {
     return db;
   }
 
+  /** Opens a shared model as it was after a changeset. */
+  static async attachAndOpenCheckpoint(checkpoint: CheckpointProps): Promise<SnapshotDb> {
+    const { dbName } = await CheckpointManager.attach(checkpoint);
+    const db = SnapshotDb.openFile(dbName, { key: CheckpointManager.getKey(checkpoint) });
+    await db.loadWorkspaceSettings();
+    return db;
+  }
+
+  /** The same for a client that may go on reading for long. */
+  static async openCheckpointFromRpc(checkpoint: CheckpointProps): Promise<SnapshotDb> {
+    const db = await SnapshotDb.attachAndOpenCheckpoint(checkpoint);
+    try {
+      CheckpointManager.validateCheckpointGuids(checkpoint, db);
+    } catch (error) {
+      db.close();
+      throw error;
+    }
+    db.restartTimer = setTimeout(() => db.nativeDb.restartDefaultTxn(), restartDelay).unref();
+    return db;
+  }
+
   private static make(nativeDb: NativeQvfDb, key?: string): SnapshotDb {
     return closeOnFailure(nativeDb, () => {
       const ownKey = `${nativeDb.getVarnixId()}:${nativeDb.getCurrentChangeset().id}`;
@@ -42,6 +68,7 @@ export class SnapshotDb extends VarnixDb {
 
   protected override beforeClose(): void {
     super.beforeClose();
+    clearTimeout(this.restartTimer);
     if (!this.createClassViewsOnClose) return;
     // Without them, it can still be closed.
     this.createClassViewsOnClose = false;

@@ -2,6 +2,7 @@ import { IndirectTxn } from "#backend/db/txn/IndirectTxn.ts";
 import { pageConnection } from "#backend/host/pageConnection.ts";
 import { ChangedEntitiesProc } from "#backend/sync/ChangedEntitiesProc.ts";
 import { RebaseManager } from "#backend/sync/RebaseManager.ts";
+import type { ChangesetIdWithIndex } from "#common/element/ChangesetProps.ts";
 import type { EntityChanges } from "#common/element/EntityChanges.ts";
 import type { ModelGeometryChangesProps } from "#common/element/ModelGeometryChangesProps.ts";
 import { VarnixError } from "#common/VarnixError.ts";
@@ -11,7 +12,7 @@ import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
-import type { ChangesetIdWithIndex, TxnListener, TxnProps } from "#native/VarnixNative.ts";
+import type { TxnListener, TxnProps } from "#native/VarnixNative.ts";
 import { BackendLoggerCategory } from "./BackendLoggerCategory.ts";
 import type { BriefcaseDb } from "./BriefcaseDb.ts";
 

@@ -31,6 +31,7 @@ import { hostState } from "#backend/host/hostState.ts";
 import { pageConnection } from "#backend/host/pageConnection.ts";
 import { getDaxelSettingsSources } from "#backend/workspace/SettingsEditor.ts";
 import { WorkspaceImpl } from "#backend/workspace/WorkspaceImpl.ts";
+import type { ChangesetIdWithIndex } from "#common/element/ChangesetProps.ts";
 import type { CodeProps } from "#common/element/Code.ts";
 import type { EntityProps } from "#common/element/EntityProps.ts";
 import { Varnix } from "#common/element/Varnix.ts";
@@ -54,7 +55,6 @@ import { Id64, type Id64String } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import {
-  type ChangesetIdWithIndex,
   type FilePropertyKey,
   type InstanceKeyArg,
   type NativeQvfDb,

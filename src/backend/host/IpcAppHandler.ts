@@ -1,30 +1,36 @@
 import { BriefcaseDb } from "#backend/db/BriefcaseDb.ts";
 import { SnapshotDb } from "#backend/db/SnapshotDb.ts";
 import { VarnixDb } from "#backend/db/VarnixDb.ts";
+import { RpcBriefcaseUtility, SyncMode } from "#backend/sync/RpcBriefcaseUtility.ts";
+import type { ChangesetIdWithIndex } from "#common/element/ChangesetProps.ts";
 import type { VarnixConnectionProps } from "#common/element/Varnix.ts";
 import type { VarnixRpcProps } from "#common/element/VarnixRpcProps.ts";
 import type {
+  DownloadOptions,
   IpcAppFunctions,
   OpenBriefcaseProps,
+  OpenCheckpointProps,
   OpenSnapshotOptions,
+  PushChangesOptions,
   TxnState,
 } from "#common/ipc/IpcAppFunctions.ts";
-import { ipcAppStrings } from "#common/ipc/ipcChannels.ts";
-import { VarnixNotFoundResponse } from "#common/rpc/RpcControlResponse.ts";
+import { getPullChangesIpcChannel, getPushChangesIpcChannel, ipcAppStrings } from "#common/ipc/ipcChannels.ts";
 import type { TileTreeContentIds } from "#common/tile/TileProps.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import type { LoggingMetaData } from "#core/logging/LoggingMetaData.ts";
 import { LogLevel } from "#core/logging/LogLevel.ts";
-
+import { PageDownloads } from "./downloadProgress.ts";
 import { IpcHandler } from "./IpcHandler.ts";
+import { findBriefcase, resolveFileName } from "./openedByPages.ts";
 import { cancelTileContentRequests } from "./tiles/tileRequests.ts";
-import { VarnixHost } from "./VarnixHost.ts";
 
 /** The library's application interface for the page. */
 export class IpcAppHandler extends IpcHandler implements IpcAppFunctions {
   readonly channelName = ipcAppStrings.functionChannel;
+  private readonly pulls = new PageDownloads(getPullChangesIpcChannel);
+  private readonly pushes = new PageDownloads(getPushChangesIpcChannel);
 
   async log(_timestamp: number, level: LogLevel, category: string, message: string, metaData?: unknown): Promise<void> {
     writeLog.get(level)?.(category, message, typeof metaData === "object" ? (metaData ?? undefined) : undefined);
@@ -33,6 +39,13 @@ export class IpcAppHandler extends IpcHandler implements IpcAppFunctions {
   async openSnapshot(fileName: string, { key }: OpenSnapshotOptions = {}): Promise<VarnixConnectionProps> {
     const path = resolveFileName(fileName);
     const db = findOpen(path, key, (open) => open instanceof SnapshotDb) ?? SnapshotDb.openFile(path, { key });
+    db.nativeDb.startThreads();
+    return db.getConnectionProps();
+  }
+
+  async openCheckpoint({ varnixId, changeset }: OpenCheckpointProps): Promise<VarnixConnectionProps> {
+    const tokenProps = { varnixId, changeset };
+    const db = await RpcBriefcaseUtility.openBriefcase({ tokenProps, syncMode: SyncMode.FixedVersion });
     db.nativeDb.startThreads();
     return db.getConnectionProps();
   }
@@ -46,6 +59,7 @@ export class IpcAppHandler extends IpcHandler implements IpcAppFunctions {
     const isSame = (open: VarnixDb) => open instanceof BriefcaseDb && open.isReadonly === readonly;
     const db = findOpen(path, key, isSame) ?? BriefcaseDb.open(path, { key, readonly });
     db.nativeDb.startThreads();
+    await db.locks.refresh();
     return { ...db.getConnectionProps(), briefcaseId: db.nativeDb.getBriefcaseId() };
   }
 
@@ -63,11 +77,40 @@ export class IpcAppHandler extends IpcHandler implements IpcAppFunctions {
   }
 
   async reverseTxns(key: string, count: number): Promise<void> {
-    expectDone(VarnixDb.findByKey(key).nativeDb.txns.reverseTxns(count), "The last changes could not be undone");
+    await expectDone(findBriefcase(key).txns.reverseTxns(count), "The last changes could not be undone");
   }
 
   async reinstateTxn(key: string): Promise<void> {
-    expectDone(VarnixDb.findByKey(key).nativeDb.txns.reinstateTxn(), "The last changes could not be redone");
+    await expectDone(findBriefcase(key).txns.reinstateTxn(), "The last changes could not be redone");
+  }
+
+  async reverseAllTxn(key: string): Promise<void> {
+    await expectDone(findBriefcase(key).txns.reverseAll(), "The local changes could not be undone");
+  }
+
+  async pullChanges(key: string, toIndex?: number, options: DownloadOptions = {}): Promise<ChangesetIdWithIndex> {
+    const db = findBriefcase(key);
+    await this.pulls.run(key, options, (onProgress) => db.pullChanges({ toIndex, onProgress }));
+    return db.changeset;
+  }
+
+  async pushChanges(key: string, description: string, options: PushChangesOptions = {}): Promise<ChangesetIdWithIndex> {
+    const db = findBriefcase(key);
+    const { reportDownloadProgress, downloadProgressInterval, enableCancellation } = options;
+    await this.pushes.run(
+      key,
+      { reportProgress: reportDownloadProgress, progressInterval: downloadProgressInterval, enableCancellation },
+      (onProgress) => db.pushChanges({ description, onProgress }),
+    );
+    return db.changeset;
+  }
+
+  async cancelPullChangesRequest(key: string): Promise<void> {
+    this.pulls.cancel(key);
+  }
+
+  async cancelPushChangesRequest(key: string): Promise<void> {
+    this.pushes.cancel(key);
   }
 
   async cancelTileContentRequests(model: VarnixRpcProps, requests: readonly TileTreeContentIds[]): Promise<void> {
@@ -77,18 +120,17 @@ export class IpcAppHandler extends IpcHandler implements IpcAppFunctions {
   async cancelElementGraphicsRequests(key: string, requestIds: readonly string[]): Promise<void> {
     VarnixDb.findByKey(key).nativeDb.tiles.cancelElementGraphicsRequests(requestIds);
   }
-
-  async reverseAllTxn(key: string): Promise<void> {
-    const db = VarnixDb.findByKey(key);
-    // Schemas may go too.
-    db.clearCaches();
-    expectDone(db.nativeDb.txns.reverseAll(), "The local changes could not be undone");
-  }
 }
 
 /** Nothing to undo or redo is no error. */
-function expectDone(status: VarnixStatus, message: string): void {
-  if (status !== VarnixStatus.Success && status !== VarnixStatus.NotFound) throw new VarnixError(status, message);
+async function expectDone(operation: Promise<void>, message: string): Promise<void> {
+  try {
+    await operation;
+  } catch (error) {
+    if (VarnixError.isError(error, VarnixStatus.NotFound)) return;
+    if (VarnixError.isError(error, VarnixStatus.BadRequest)) throw new VarnixError(VarnixStatus.BadRequest, message);
+    throw error;
+  }
 }
 
 const writeLog = new Map<LogLevel, (category: string, message: string, metaData?: LoggingMetaData) => void>([
@@ -97,13 +139,6 @@ const writeLog = new Map<LogLevel, (category: string, message: string, metaData?
   [LogLevel.Info, Logger.logInfo],
   [LogLevel.Trace, Logger.logTrace],
 ]);
-
-/** A page can open what the host lets it, not just any file of the user. */
-function resolveFileName(fileName: string): string {
-  const path = VarnixHost.snapshotFileNameResolver?.tryResolveFileName(fileName);
-  if (path === undefined) throw new VarnixNotFoundResponse(`There is no model "${fileName}" to open`);
-  return path;
-}
 
 /** A page that was loaded anew goes on with the models that the one before had opened. */
 function findOpen(path: string, key: string | undefined, isWanted: (db: VarnixDb) => boolean): VarnixDb | undefined {

@@ -4,7 +4,9 @@ import { join, normalize } from "node:path";
 import { EditTxn } from "#backend/db/txn/EditTxn.ts";
 import { registerCoreClasses } from "#backend/elements/registerCoreClasses.ts";
 import { FolderHub } from "#backend/sync/hub/FolderHub.ts";
+import { BlobContainer } from "#backend/workspace/cloud/BlobContainerService.ts";
 import { CloudCaches } from "#backend/workspace/cloud/CloudCaches.ts";
+import { FolderBlobService } from "#backend/workspace/cloud/FolderBlobService.ts";
 import { SettingsPriority } from "#backend/workspace/SettingsPriority.ts";
 import { constructSettingsSchemas } from "#backend/workspace/SettingsSchemasImpl.ts";
 import { WorkspaceImpl } from "#backend/workspace/WorkspaceImpl.ts";
@@ -25,6 +27,8 @@ const logCategory = "Backend.VarnixHost";
 const defaultMaxTileCacheDbSize = 2 ** 30;
 
 let isValid = false;
+/** Set when no other service for containers was there. */
+let folderService: FolderBlobService | undefined;
 
 /** The host of the backend's library: one in a process, started once and shut down once. */
 export const VarnixHost = Object.assign(hostState, {
@@ -44,7 +48,7 @@ export const VarnixHost = Object.assign(hostState, {
       setUpCacheDir(configuration);
       setUpTileCache(configuration);
       initializeWorkspace(configuration);
-      hostState.hubAccess = configuration.hubAccess ?? openFolderHub();
+      shareThroughFolders(configuration);
     } catch (error) {
       await VarnixHost.shutdown();
       throw error;
@@ -60,6 +64,8 @@ export const VarnixHost = Object.assign(hostState, {
     hostState.configuration = undefined;
     hostState.hubAccess = undefined;
     if (hubAccess instanceof FolderHub) hubAccess.close();
+    if (BlobContainer.service === folderService) BlobContainer.service = undefined;
+    folderService = undefined;
     hostState.tileStorage = undefined;
     EditTxn.implicitWriteEnforcement = "allow";
     hostState.appWorkspace = undefined;
@@ -76,9 +82,17 @@ function setUpTileCache({ tileCacheStorage, maxTileCacheDbSize = defaultMaxTileC
   VarnixNative.setMaxTileCacheSize(tileCacheStorage ? 0 : maxTileCacheDbSize, join(hostState.cacheDir, "tiles"));
 }
 
-/** Profiles on one machine share models through it. */
-function openFolderHub(): FolderHub {
-  return new FolderHub(join(hostState.cacheDir, "hub"), hostState.userMoniker ?? hostState.profileName);
+/**
+ * Without other places for them, models and containers lie in folders that all profiles of the machine share. Nobody has
+ * to sign in for these.
+ */
+function shareThroughFolders(configuration: VarnixHostConfiguration): void {
+  const { cacheDir, profileName, userMoniker = profileName } = hostState;
+  hostState.hubAccess = configuration.hubAccess ?? new FolderHub(join(cacheDir, "hub"), userMoniker);
+  if (BlobContainer.service) return;
+  folderService = new FolderBlobService(join(cacheDir, "containers"));
+  BlobContainer.service = folderService;
+  hostState.configuration = { authorizationClient: { getAccessToken: async () => "" }, ...configuration };
 }
 
 function setUpCacheDir({ cacheDir = defaultCacheDir(), profileName = "default" }: VarnixHostConfiguration): void {

@@ -58,6 +58,8 @@ class HostState {
   /** How long clients wait for a tile or a tree before they are told to ask again, in milliseconds. */
   readonly tileTreeRequestTimeout = 20_000;
   readonly tileContentRequestTimeout = 20_000;
+  /** The key of the briefcase that people work on, as the page says. */
+  activeBriefcaseKey: string | undefined;
   /** Without one, pages open no files. */
   snapshotFileNameResolver: SnapshotFileNameResolver | undefined;
   /** Raised when the workspace of the application is ready: the moment to load default settings. */

@@ -69,12 +69,12 @@ class PageConnection {
   }
 
   /** Tells the page of a change, if there is a page: one that comes later asks for the state as it is then. */
-  notify(channel: string, methodName: string, ...args: unknown[]): void {
+  notify(channel: string, ...message: unknown[]): void {
     if (!this.isValid) return;
     try {
-      this.send(channel, methodName, ...args);
+      this.send(channel, ...message);
     } catch (error) {
-      Logger.logWarning(CommonLoggerCategory.Ipc, `The page was not told ${methodName}`, { error });
+      Logger.logWarning(CommonLoggerCategory.Ipc, "The page was not told of a change", { channel, message, error });
     }
   }
 

@@ -1,8 +1,9 @@
+import { BriefcaseHandler } from "#backend/host/BriefcaseHandler.ts";
 import type { FrontendToBackendMethods } from "#common/host/FrontendToBackendMethods.ts";
 import type { RootToBackendMethods, SessionPlugin } from "#common/host/RootToBackend.ts";
 
 /** The application interface of this process, for the page and the root. */
-export class BackendMethods implements FrontendToBackendMethods, RootToBackendMethods {
+export class BackendMethods extends BriefcaseHandler implements FrontendToBackendMethods, RootToBackendMethods {
   /** Only the backend of a startup app prepares something. */
   async getFrontendInitData(): Promise<object | undefined> {
     return undefined;

@@ -5,7 +5,7 @@ import { BackendLoggerCategory } from "#backend/db/BackendLoggerCategory.ts";
 import type { BriefcaseDb } from "#backend/db/BriefcaseDb.ts";
 import { VarnixDb } from "#backend/db/VarnixDb.ts";
 import { hostState } from "#backend/host/hostState.ts";
-import type { LocalBriefcaseProps } from "#common/host/LocalBriefcaseProps.ts";
+import type { LocalBriefcaseProps } from "#common/host/FrontendToBackendMethods.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { OpenMode } from "#core/database/OpenMode.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";

@@ -5,6 +5,7 @@ import type { BriefcaseDb } from "#backend/db/BriefcaseDb.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import { hostState } from "#backend/host/hostState.ts";
 import { BriefcaseIdValue } from "#common/element/BriefcaseIdValue.ts";
+import type { ChangesetIdWithIndex } from "#common/element/ChangesetProps.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { DbResult } from "#core/database/DbResult.ts";
 import { OpenMode } from "#core/database/OpenMode.ts";
@@ -12,7 +13,7 @@ import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import type { GuidString } from "#core/ids/Guid.ts";
 import { Logger } from "#core/logging/Logger.ts";
-import { type ChangesetIdWithIndex, VarnixNative } from "#native/VarnixNative.ts";
+import { VarnixNative } from "#native/VarnixNative.ts";
 import type { ProgressFunction } from "./copyFile.ts";
 import { getHub } from "./getHub.ts";
 import { withTransferFolder } from "./withTransferFolder.ts";
@@ -73,8 +74,8 @@ export const CheckpointManager = {
   },
 
   /** Throws when an open model isn't the one that was asked for. */
-  validateCheckpointGuids({ varnixId, daxelId }: CheckpointProps, db: VarnixDb): void {
-    if (db.varnixId !== varnixId || db.daxelId !== daxelId)
+  validateCheckpointGuids({ varnixId }: CheckpointProps, db: VarnixDb): void {
+    if (db.varnixId !== varnixId)
       throw new VarnixError(VarnixStatus.ValidationFailed, `${db.pathName} is not a checkpoint of model ${varnixId}`);
   },
 

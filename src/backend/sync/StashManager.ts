@@ -3,19 +3,14 @@ import { basename, dirname, join } from "node:path";
 import { LockOrigin } from "#backend/db/access/LockControl.ts";
 import { BackendLoggerCategory } from "#backend/db/BackendLoggerCategory.ts";
 import type { BriefcaseDb } from "#backend/db/BriefcaseDb.ts";
+import type { ChangesetIdWithIndex } from "#common/element/ChangesetProps.ts";
 import { LockState } from "#common/element/LockState.ts";
 import { StashError } from "#common/errors/StashError.ts";
 import { OpenMode } from "#core/database/OpenMode.ts";
 import { Guid, type GuidString } from "#core/ids/Guid.ts";
 import type { Id64Array } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
-import {
-  type ChangesetIdWithIndex,
-  copyTxnsToStash,
-  idToInteger,
-  type TxnProps,
-  withStashFile,
-} from "#native/VarnixNative.ts";
+import { copyTxnsToStash, idToInteger, type TxnProps, withStashFile } from "#native/VarnixNative.ts";
 import { getHub } from "./getHub.ts";
 import { refuseUnsavedChanges } from "./refuseUnsavedChanges.ts";
 import { StateDb } from "./StateDb.ts";

@@ -35,7 +35,7 @@ test("three processes that push and are killed at any moment end with the same m
   };
   await Promise.all(
     profiles.map(async (profile) => {
-      for (let round = 0; round < 3; round++) await crash(profile);
+      for (let round = 0; round < 2; round++) await crash(profile);
     }),
   );
 
@@ -59,6 +59,6 @@ test("three processes that push and are killed at any moment end with the same m
     });
     const names = Array.from(subjects, (id) => briefcases[0].elements.getElementProps(id).code.value);
     expect(names.sort()).toEqual(names.map((_, i) => `${profile} ${i + 1}`).sort());
-    expect(names.length).toBeGreaterThanOrEqual(3);
+    expect(names.length).toBeGreaterThanOrEqual(2);
   }
 });

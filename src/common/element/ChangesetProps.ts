@@ -7,6 +7,12 @@ export const ChangesetType = {
 } as const;
 export type ChangesetType = (typeof ChangesetType)[keyof typeof ChangesetType];
 
+/** A place in the history of a model: the id of the last changeset in it, empty before the first. */
+export interface ChangesetIdWithIndex {
+  readonly id: string;
+  readonly index?: number;
+}
+
 /** One step in the history of a model. */
 export interface ChangesetProps {
   readonly id: string;

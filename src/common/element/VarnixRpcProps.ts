@@ -1,3 +1,5 @@
+import type { ChangesetIdWithIndex } from "./ChangesetProps.ts";
+
 /** Names an open model in calls to the backend. */
 export interface VarnixRpcProps {
   /** The key that the backend opened the model under. */
@@ -5,7 +7,7 @@ export interface VarnixRpcProps {
   /** The project that the model belongs to. */
   readonly daxelId?: string;
   readonly varnixId?: string;
-  readonly changeset?: { readonly id: string; readonly index?: number };
+  readonly changeset?: ChangesetIdWithIndex;
 }
 
 /** Whether a parameter of a call is a model token: one that names the model and its project. */

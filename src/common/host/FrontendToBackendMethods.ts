@@ -1,8 +1,35 @@
+import type { SchemaState } from "#common/element/SchemaState.ts";
+import type { DownloadOptions, OpenBriefcaseProps } from "#common/ipc/IpcAppFunctions.ts";
+import type { GuidString } from "#core/ids/Guid.ts";
 import type { SessionPlugin } from "./RootToBackend.ts";
+
+/** A copy of a shared model on this machine. It can be opened with this record. */
+export interface LocalBriefcaseProps extends OpenBriefcaseProps {
+  readonly varnixId: GuidString;
+  readonly briefcaseId: number;
+}
 
 /** What the page may ask of the backend's application interface, on `backendChannel`. */
 export interface FrontendToBackendMethods {
   /** What the startup app's backend has prepared for its page; nothing while there is none. */
   getFrontendInitData(): Promise<object | undefined>;
   getSessionPlugins(): Promise<readonly SessionPlugin[] | undefined>;
+
+  // Local copies of shared models
+
+  /** `isCached` is false when there is no local copy of the model. */
+  getBriefcaseProps(
+    varnixId: GuidString,
+  ): Promise<(LocalBriefcaseProps & { readonly isCached: true }) | { readonly isCached: false }>;
+  /** Returns the local copy of a model, which is downloaded unless it is there. */
+  downloadBriefcase(varnixId: GuidString, options?: DownloadOptions): Promise<LocalBriefcaseProps>;
+  cancelDownloadBriefcase(varnixId: GuidString): Promise<void>;
+  /** Deletes the local copy with all changes that were never pushed. */
+  deleteBriefcase(varnixId: GuidString): Promise<void>;
+  /** Brings the schemas of a local copy that isn't open in line with this program, where it can't be opened otherwise. */
+  upgradeSchemas(props: OpenBriefcaseProps): Promise<SchemaState>;
+  /** Says which open model people work on. */
+  setBriefcase(key: string): Promise<void>;
+  /** Gives back all locks that an open model holds. Refused while it has local changes. */
+  releaseAllLocks(key: string): Promise<void>;
 }

@@ -1,6 +1,8 @@
+import type { ChangesetIdWithIndex } from "#common/element/ChangesetProps.ts";
 import type { VarnixConnectionProps } from "#common/element/Varnix.ts";
 import type { VarnixRpcProps } from "#common/element/VarnixRpcProps.ts";
 import type { TileTreeContentIds } from "#common/tile/TileProps.ts";
+import type { GuidString } from "#core/ids/Guid.ts";
 import type { LogLevel } from "#core/logging/LogLevel.ts";
 
 export interface OpenSnapshotOptions {
@@ -11,6 +13,34 @@ export interface OpenSnapshotOptions {
 export interface OpenBriefcaseProps extends OpenSnapshotOptions {
   readonly fileName: string;
   readonly readonly?: boolean;
+}
+
+export interface OpenCheckpointProps {
+  readonly varnixId: GuidString;
+  /** By index or id. */
+  readonly changeset: Partial<ChangesetIdWithIndex>;
+}
+
+/** How a page follows a download. */
+export interface DownloadOptions {
+  /** Sends how many bytes have arrived on the channel of the operation. */
+  readonly reportProgress?: boolean;
+  /** In milliseconds; 250 unless given. */
+  readonly progressInterval?: number;
+  readonly enableCancellation?: boolean;
+}
+
+/** The download is that of what others have pushed, which is merged first. */
+export interface PushChangesOptions {
+  readonly reportDownloadProgress?: boolean;
+  readonly downloadProgressInterval?: number;
+  readonly enableCancellation?: boolean;
+}
+
+/** Sent while something is downloaded, in bytes. */
+export interface DownloadProgress {
+  readonly loaded: number;
+  readonly total: number;
 }
 
 /** What can be undone and redone in an open model, and whether it has changes that no changeset has yet. */
@@ -25,6 +55,8 @@ export interface IpcAppFunctions {
   log(timestamp: number, level: LogLevel, category: string, message: string, metaData?: unknown): Promise<void>;
   /** Opens a model for reading. `fileName` is a name that the backend knows, or the path of a file for pages. */
   openSnapshot(fileName: string, options?: OpenSnapshotOptions): Promise<VarnixConnectionProps>;
+  /** Opens a shared model for reading, as it was after a changeset. */
+  openCheckpoint(checkpoint: OpenCheckpointProps): Promise<VarnixConnectionProps>;
   /** Opens a local copy of a model, to be written to unless it says otherwise. */
   openBriefcase(props: OpenBriefcaseProps): Promise<VarnixConnectionProps & { readonly briefcaseId: number }>;
   /** Closes a model. One that isn't open is no error. */
@@ -42,4 +74,11 @@ export interface IpcAppFunctions {
   cancelElementGraphicsRequests(key: string, requestIds: readonly string[]): Promise<void>;
   /** Undoes all that was changed in a local copy since its last changeset. */
   reverseAllTxn(key: string): Promise<void>;
+  /** Brings in what others have pushed, up to a changeset or all. Returns the changeset that the model is at then. */
+  pullChanges(key: string, toIndex?: number, options?: DownloadOptions): Promise<ChangesetIdWithIndex>;
+  /** Adds the local changes to the history of the model. Returns the changeset that the model is at then. */
+  pushChanges(key: string, description: string, options?: PushChangesOptions): Promise<ChangesetIdWithIndex>;
+  /** Ends a pull while it downloads. The model stays as it is. */
+  cancelPullChangesRequest(key: string): Promise<void>;
+  cancelPushChangesRequest(key: string): Promise<void>;
 }

@@ -32,3 +32,8 @@ export function getPullChangesIpcChannel(key: string): string {
 export function getPushChangesIpcChannel(key: string): string {
   return `daxeljs-core/push-changes:${key}`;
 }
+
+/** Progress of downloading a local copy of the model with this id. */
+export function getDownloadBriefcaseIpcChannel(varnixId: string): string {
+  return `daxeljs-core/download-briefcase:${varnixId}`;
+}

@@ -1,6 +1,8 @@
+import type { ChangesetIdWithIndex } from "#common/element/ChangesetProps.ts";
 import type { GeometricModelProps } from "#common/element/ModelProps.ts";
 import type { VarnixConnectionProps } from "#common/element/Varnix.ts";
-import type { OpenBriefcaseProps } from "#common/ipc/IpcAppFunctions.ts";
+import type { DownloadProgress, OpenBriefcaseProps } from "#common/ipc/IpcAppFunctions.ts";
+import { getPullChangesIpcChannel, getPushChangesIpcChannel } from "#common/ipc/ipcChannels.ts";
 import { OpenMode } from "#core/database/OpenMode.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
@@ -14,6 +16,21 @@ import { VarnixConnection } from "./VarnixConnection.ts";
 
 /** Locks elements before they are changed, so that nobody else does meanwhile. */
 export type LockServiceFactory = (varnix: BriefcaseConnection) => Promise<object>;
+
+export interface PullChangesOptions {
+  /** Told how far the download is. */
+  readonly downloadProgressCallback?: (progress: DownloadProgress) => void;
+  /** In milliseconds. */
+  readonly progressInterval?: number;
+  /** Ends the download. The model stays as it is. */
+  readonly abortSignal?: AbortSignal;
+}
+
+/** The download is that of what others have pushed, which is merged first. */
+export interface PushChangesOptions extends Omit<PullChangesOptions, "progressInterval"> {
+  /** In milliseconds. */
+  readonly downloadProgressInterval?: number;
+}
 
 /** A local copy of a model, which can be changed. Its `txns` tell of every change. */
 export class BriefcaseConnection extends VarnixConnection {
@@ -69,6 +86,54 @@ export class BriefcaseConnection extends VarnixConnection {
     return this.txns.hasPendingTxns;
   }
 
+  // The history of the model
+
+  /** Throws for models that have no history to pull from and push to. */
+  requireTimeline(): void {}
+
+  /** Brings in what others have pushed, up to a changeset or all. Local changes stay. */
+  async pullChanges(toIndex?: number, options: PullChangesOptions = {}): Promise<void> {
+    this.requireTimeline();
+    const { key } = this;
+    const { appFunctionIpc } = IpcApp;
+    const { downloadProgressCallback, progressInterval, abortSignal } = options;
+    abortSignal?.throwIfAborted();
+    const cancel = () => appFunctionIpc.cancelPullChangesRequest(key);
+    const stopListening = listenForDownload(getPullChangesIpcChannel(key), cancel, options);
+    try {
+      this.changeset = await appFunctionIpc.pullChanges(key, toIndex, {
+        reportProgress: downloadProgressCallback !== undefined,
+        progressInterval,
+        enableCancellation: abortSignal !== undefined,
+      });
+    } finally {
+      stopListening();
+    }
+    await this.invalidateSchemaViewIfChanged();
+  }
+
+  /** Adds the local changes to the history of the model. Returns the changeset that the model is at then. */
+  async pushChanges(description: string, options: PushChangesOptions = {}): Promise<ChangesetIdWithIndex> {
+    this.requireTimeline();
+    const { key } = this;
+    const { appFunctionIpc } = IpcApp;
+    const { downloadProgressCallback, downloadProgressInterval, abortSignal } = options;
+    abortSignal?.throwIfAborted();
+    const cancel = () => appFunctionIpc.cancelPushChangesRequest(key);
+    const stopListening = listenForDownload(getPushChangesIpcChannel(key), cancel, options);
+    try {
+      const changeset = await appFunctionIpc.pushChanges(key, description, {
+        reportDownloadProgress: downloadProgressCallback !== undefined,
+        downloadProgressInterval,
+        enableCancellation: abortSignal !== undefined,
+      });
+      this.changeset = changeset;
+      return changeset;
+    } finally {
+      stopListening();
+    }
+  }
+
   enterEditingScope(): Promise<GraphicalEditingScope> {
     return GraphicalEditingScope.enter(this);
   }
@@ -122,4 +187,23 @@ export class BriefcaseConnection extends VarnixConnection {
     }
     if (changes.length > 0) this.txns.onModelGeometryChanged.raiseEvent(changes);
   }
+}
+
+/** Follows a download on its channel, and cancels it when the caller gives it up. Returns the end of that. */
+function listenForDownload(
+  channel: string,
+  cancel: () => Promise<void>,
+  { downloadProgressCallback, abortSignal }: Pick<PullChangesOptions, "downloadProgressCallback" | "abortSignal">,
+): () => void {
+  const tell = (_event: object, progress: unknown) => downloadProgressCallback?.(progress as DownloadProgress);
+  const removeListener = downloadProgressCallback && IpcApp.addListener(channel, tell);
+  const abort = () => {
+    // The operation itself tells what goes wrong.
+    cancel().catch(() => {});
+  };
+  abortSignal?.addEventListener("abort", abort);
+  return () => {
+    removeListener?.();
+    abortSignal?.removeEventListener("abort", abort);
+  };
 }

@@ -1,4 +1,4 @@
-import type { ChangesetFileProps } from "#common/element/ChangesetProps.ts";
+import type { ChangesetFileProps, ChangesetIdWithIndex } from "#common/element/ChangesetProps.ts";
 import type { ElementAspectProps } from "#common/element/ElementAspectProps.ts";
 import type { ElementProps } from "#common/element/ElementProps.ts";
 import type { EntityMetaDataProps } from "#common/element/EntityMetaDataProps.ts";
@@ -49,13 +49,7 @@ import {
   type ProjectExtentsOptions,
   queryModelExtents,
 } from "./extents.ts";
-import {
-  type ChangesetIdWithIndex,
-  readCurrentChangeset,
-  readFileIds,
-  writeCurrentChangeset,
-  writeFileIds,
-} from "./fileIds.ts";
+import { readCurrentChangeset, readFileIds, writeCurrentChangeset, writeFileIds } from "./fileIds.ts";
 import {
   type FilePropertyKey,
   queryFilePropertyBlob,
@@ -458,6 +452,12 @@ export class QvfDb {
     return toVarnixCoordinates(this.connection, request);
   }
 
+  getGeoCoordinatesFromVarnixCoordinates(request: GeoCoordinatesRequestProps): GeoCoordinatesResponseProps {
+    return toGeoCoordinates(this.connection, request);
+  }
+
+  // File properties and local values
+
   /** The fonts that the model's texts are drawn with. */
   get fonts(): ModelFonts {
     return this.instances.fonts;
@@ -466,12 +466,6 @@ export class QvfDb {
   computeRangesForText(args: TextRangesArgs): TextRanges {
     return computeRangesForText(this.fonts, args);
   }
-
-  getGeoCoordinatesFromVarnixCoordinates(request: GeoCoordinatesRequestProps): GeoCoordinatesResponseProps {
-    return toGeoCoordinates(this.connection, request);
-  }
-
-  // File properties and local values
 
   queryFilePropertyString(key: FilePropertyKey): string | undefined {
     return queryFilePropertyString(this.connection, key);

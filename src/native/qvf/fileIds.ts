@@ -1,3 +1,4 @@
+import type { ChangesetIdWithIndex } from "#common/element/ChangesetProps.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Guid, type GuidString } from "#core/ids/Guid.ts";
@@ -10,12 +11,6 @@ export interface FileIds {
   /** The project of the model; all zeros when it belongs to none. */
   readonly daxelId: GuidString;
   readonly briefcaseId: number;
-}
-
-/** A place in the history of a model: the id of the last changeset in it, empty before the first. */
-export interface ChangesetIdWithIndex {
-  readonly id: string;
-  readonly index?: number;
 }
 
 export function readFileIds(connection: SqliteConnection): FileIds {

@@ -31,14 +31,14 @@ const highWaterLocalId = "highWaterLocalId";
 const changesetKey = "changeset:";
 /** Of locks that no transaction has brought. The ids of transactions have eight digits, so texts compare like numbers. */
 const beforeAllTxns = "0x0";
-/** No briefcase ever makes an element of this id. */
-const schemaLockId = "0xffffffffffffffff";
 
 const { None, Shared, Exclusive } = LockState;
 
 /** The locks that one briefcase has from the hub: what it may change, and with which transactions it got that right. */
 export class ServerBasedLocks implements LockControl {
   readonly isServerBased = true;
+  /** Who has this lock may add schemas, fonts and the like. No element has the id. */
+  static readonly schemaLockId = "0xffffffffffffffff";
   /** The local value of a briefcase that is "1" when the hub keeps its locks. */
   static readonly localValue = "usesHubLocks";
   /** Stands for the transaction that is still being written. */
@@ -128,7 +128,7 @@ export class ServerBasedLocks implements LockControl {
   }
 
   private ownerHoldsExclusiveLock(id: Id64String | undefined): boolean {
-    if (id === undefined || id === schemaLockId || id === Varnix.rootSubjectId) return false;
+    if (id === undefined || id === ServerBasedLocks.schemaLockId || id === Varnix.rootSubjectId) return false;
     const { model, parent } = this.getOwners(id);
     if (this.getLockState(model) === Exclusive || this.getLockState(parent) === Exclusive) return true;
     for (const owner of [model, parent]) {
@@ -176,6 +176,7 @@ export class ServerBasedLocks implements LockControl {
 
   acquireSchemaLock(): Promise<void> {
     return this.requests.run(async () => {
+      const { schemaLockId } = ServerBasedLocks;
       if (this.getLockState(schemaLockId) !== Exclusive) await this.request(new Map([[schemaLockId, Exclusive]]));
     });
   }

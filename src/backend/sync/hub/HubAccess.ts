@@ -1,9 +1,8 @@
 import type { ProgressFunction } from "#backend/sync/copyFile.ts";
-import type { ChangesetFileProps, ChangesetProps } from "#common/element/ChangesetProps.ts";
+import type { ChangesetFileProps, ChangesetIdWithIndex, ChangesetProps } from "#common/element/ChangesetProps.ts";
 import type { LockState } from "#common/element/LockState.ts";
 import type { GuidString } from "#core/ids/Guid.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
-import type { ChangesetIdWithIndex } from "#native/VarnixNative.ts";
 
 export interface VarnixArg {
   readonly varnixId: GuidString;

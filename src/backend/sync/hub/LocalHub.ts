@@ -2,13 +2,17 @@ import { existsSync, mkdirSync, renameSync, rmSync, statSync } from "node:fs";
 import { join } from "node:path";
 import { copyFile, type ProgressFunction, reportProgress } from "#backend/sync/copyFile.ts";
 import { type SqlRow, StateDb } from "#backend/sync/StateDb.ts";
-import type { ChangesetFileProps, ChangesetProps, ChangesetType } from "#common/element/ChangesetProps.ts";
+import type {
+  ChangesetFileProps,
+  ChangesetIdWithIndex,
+  ChangesetProps,
+  ChangesetType,
+} from "#common/element/ChangesetProps.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { DbResult } from "#core/database/DbResult.ts";
 import { VarnixHubStatus } from "#core/errors/VarnixHubStatus.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import type { GuidString } from "#core/ids/Guid.ts";
-import type { ChangesetIdWithIndex } from "#native/VarnixNative.ts";
 import { createFirstVersion } from "./createFirstVersion.ts";
 import type { ChangesetRange, HubVarnix, NewVarnixProps } from "./HubAccess.ts";
 import { HubLocks, lockTables } from "./HubLocks.ts";

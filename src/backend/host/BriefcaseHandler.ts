@@ -1,0 +1,50 @@
+import { BriefcaseManager } from "#backend/sync/BriefcaseManager.ts";
+import { upgradeBriefcaseSchemas } from "#backend/sync/upgradeBriefcaseSchemas.ts";
+import type { SchemaState } from "#common/element/SchemaState.ts";
+import type { FrontendToBackendMethods, LocalBriefcaseProps } from "#common/host/FrontendToBackendMethods.ts";
+import type { DownloadOptions, OpenBriefcaseProps } from "#common/ipc/IpcAppFunctions.ts";
+import { getDownloadBriefcaseIpcChannel } from "#common/ipc/ipcChannels.ts";
+import type { GuidString } from "#core/ids/Guid.ts";
+import { PageDownloads } from "./downloadProgress.ts";
+import { hostState } from "./hostState.ts";
+import { findBriefcase, resolveFileName } from "./openedByPages.ts";
+
+type BriefcaseMethods = Omit<FrontendToBackendMethods, "getFrontendInitData" | "getSessionPlugins">;
+
+/** Looks after the local copies of shared models for the page. */
+export class BriefcaseHandler implements BriefcaseMethods {
+  private readonly downloads = new PageDownloads(getDownloadBriefcaseIpcChannel);
+
+  async getBriefcaseProps(
+    varnixId: GuidString,
+  ): Promise<(LocalBriefcaseProps & { readonly isCached: true }) | { readonly isCached: false }> {
+    const props = BriefcaseManager.getBriefcaseProps(varnixId);
+    return props ? { ...props, isCached: true } : { isCached: false };
+  }
+
+  downloadBriefcase(varnixId: GuidString, options: DownloadOptions = {}): Promise<LocalBriefcaseProps> {
+    return this.downloads.run(varnixId, options, (onProgress) =>
+      BriefcaseManager.downloadBriefcase({ varnixId, onProgress }),
+    );
+  }
+
+  async cancelDownloadBriefcase(varnixId: GuidString): Promise<void> {
+    this.downloads.cancel(varnixId);
+  }
+
+  deleteBriefcase(varnixId: GuidString): Promise<void> {
+    return BriefcaseManager.deleteBriefcase(varnixId);
+  }
+
+  async upgradeSchemas({ fileName }: OpenBriefcaseProps): Promise<SchemaState> {
+    return upgradeBriefcaseSchemas(resolveFileName(fileName));
+  }
+
+  async setBriefcase(key: string): Promise<void> {
+    hostState.activeBriefcaseKey = findBriefcase(key).key;
+  }
+
+  releaseAllLocks(key: string): Promise<void> {
+    return findBriefcase(key).locks.abandonAllLocks();
+  }
+}

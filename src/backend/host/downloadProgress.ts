@@ -1,0 +1,59 @@
+import { pageConnection } from "#backend/host/pageConnection.ts";
+import { type ProgressFunction, ProgressStatus } from "#backend/sync/copyFile.ts";
+import type { DownloadOptions } from "#common/ipc/IpcAppFunctions.ts";
+
+const defaultInterval = 250;
+
+/** The downloads of one kind that pages have started, by the key under which they can be cancelled. */
+export class PageDownloads {
+  private readonly channelOf: (key: string) => string;
+  private readonly statuses = new Map<string, ProgressStatus>();
+
+  /** `channelOf` names the channel on which the page is told how far a download is. */
+  constructor(channelOf: (key: string) => string) {
+    this.channelOf = channelOf;
+  }
+
+  /** Runs a download that the page can follow and cancel, as far as its options say. */
+  async run<T>(
+    key: string,
+    { reportProgress, progressInterval, enableCancellation }: DownloadOptions,
+    download: (onProgress: ProgressFunction | undefined) => Promise<T>,
+  ): Promise<T> {
+    // Whatever was cancelled before was another one.
+    this.statuses.set(key, ProgressStatus.Continue);
+    const checkAbort = () => this.statuses.get(key) ?? ProgressStatus.Continue;
+    const report = (loaded: number, total: number) => {
+      pageConnection.notify(this.channelOf(key), { loaded, total });
+      return checkAbort();
+    };
+    let onProgress: ProgressFunction | undefined;
+    if (reportProgress) onProgress = throttleProgressCallback(report, checkAbort, progressInterval);
+    else if (enableCancellation) onProgress = checkAbort;
+    try {
+      return await download(onProgress);
+    } finally {
+      this.statuses.delete(key);
+    }
+  }
+
+  /** One that isn't under way is no error: it may just have ended. */
+  cancel(key: string): void {
+    if (this.statuses.has(key)) this.statuses.set(key, ProgressStatus.Abort);
+  }
+}
+
+/** Passes on one call an interval, in milliseconds, and the last one. The others only ask whether to go on. */
+export function throttleProgressCallback(
+  report: ProgressFunction,
+  checkAbort: () => ProgressStatus,
+  interval = defaultInterval,
+): ProgressFunction {
+  let nextTime = Date.now() + interval;
+  return (loaded, total) => {
+    const now = Date.now();
+    if (loaded < total && now < nextTime) return checkAbort();
+    nextTime = now + interval;
+    return report(loaded, total);
+  };
+}

@@ -1,0 +1,42 @@
+import { join } from "node:path";
+import { BriefcaseDb } from "#backend/db/BriefcaseDb.ts";
+import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
+import { VarnixHost } from "#backend/host/VarnixHost.ts";
+import { createSampleModel } from "#backend/sample/createSampleModel.ts";
+import { BriefcaseManager } from "#backend/sync/BriefcaseManager.ts";
+import { getHub } from "#backend/sync/getHub.ts";
+import { Guid, type GuidString } from "#core/ids/Guid.ts";
+
+/** Somebody with another profile on the same machine. Their host runs in this process, and has no page. */
+export class Colleague {
+  private db: BriefcaseDb | undefined;
+
+  async start(cacheDir: string): Promise<void> {
+    await VarnixHost.startup({ cacheDir, profileName: "colleague" });
+  }
+
+  /** Puts the sample building where others find it. */
+  async shareSample(): Promise<GuidString> {
+    const version0 = join(VarnixHost.profileDir, "sample.qvf");
+    createSampleModel(version0);
+    const varnixId = await getHub().createVarnix({ daxelId: Guid.createValue(), varnixName: "Building", version0 });
+    const { fileName } = await BriefcaseManager.downloadBriefcase({ varnixId, alias: "Colleague" });
+    this.db = BriefcaseDb.open(fileName);
+    return varnixId;
+  }
+
+  /** Gives the root subject a label, and pushes that. Returns the size of the changeset. */
+  async pushLabel(userLabel: string): Promise<number> {
+    const { db } = this;
+    if (!db) throw new Error("shareSample is due first");
+    const id = BriefcaseDb.rootSubjectId;
+    await db.locks.acquireLocks({ exclusive: id });
+    withEditTxn(db, (txn) => txn.updateElement({ id, userLabel }));
+    await db.pushChanges({ description: userLabel });
+    return (await getHub().getLatestChangeset(db)).size;
+  }
+
+  async end(): Promise<void> {
+    await VarnixHost.shutdown();
+  }
+}
