@@ -35,6 +35,8 @@ export default defineConfig({
             "dompurify",
             "i18next",
             "lucide-react",
+            "delaunator",
+            "three",
             "react-day-picker",
           ],
         },
