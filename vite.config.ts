@@ -1,9 +1,20 @@
+import { readFileSync } from "node:fs";
+import { fileURLToPath } from "node:url";
 import react from "@vitejs/plugin-react";
 import { defineConfig, type Plugin } from "vite";
 import { recordInputs } from "./scripts/recordInputs.js";
 
 /** Libraries that apps in the page import from the host: two copies of them in one page don't work together. */
-const sharedLibraries = ["react", "react/jsx-runtime", "react-dom", "react-dom/client"];
+const sharedLibraries = [
+  "react",
+  "react/jsx-runtime",
+  "react-dom",
+  "react-dom/client",
+  "@emotion/react",
+  "@emotion/styled",
+  ...listEntries("@mui/material"),
+  ...listEntries("@mui/system"),
+];
 
 /** The page: `npm run dev` serves it, `npm run build` bundles it. */
 export default defineConfig({
@@ -18,12 +29,35 @@ export default defineConfig({
     // The page runs in a current Chromium. For older browsers the build would rewrite `light-dark()`, which then
     // follows the system instead of the user's theme.
     cssTarget: "chrome130",
+    rolldownOptions: {
+      output: {
+        // Few files for many entries. The page itself loads only the first of them.
+        codeSplitting: {
+          groups: [
+            {
+              name: "styles",
+              test: /node_modules\/(@emotion|@mui\/(?!material)[a-z-]+|@mui\/material\/styles)\//,
+              priority: 2,
+            },
+            { name: "controls", test: /node_modules\/@mui\/material\//, priority: 1 },
+          ],
+        },
+      },
+    },
   },
 });
 
+/** Returns the names by which the modules of a package are imported, without those that need a package we don't have. */
+function listEntries(name: string): string[] {
+  const { exports } = JSON.parse(readFileSync(`node_modules/${name}/package.json`, "utf8"));
+  return Object.keys(exports)
+    .filter((entry) => !/\.json$|Pigment/.test(entry))
+    .map((entry) => name + entry.slice(1));
+}
+
 /** Puts an import map into the page, by which these names mean the page's own copies for whatever it loads later. */
 function shareLibraries(names: readonly string[]): Plugin {
-  const files = new Map(names.map((name) => [`/shared-libs/${name.replaceAll("/", "-")}.js`, name]));
+  const files = new Map(names.map((name) => [`/shared-libs/${name.replace("@", "")}.js`, name]));
   return {
     name: "share-libraries",
     buildStart() {
@@ -32,14 +66,9 @@ function shareLibraries(names: readonly string[]): Plugin {
         this.emitFile({ type: "chunk", id: file, fileName: file.slice(1), preserveSignature: "strict" });
     },
     resolveId: (id) => (files.has(id) ? id : undefined),
-    async load(id) {
+    load(id) {
       const name = files.get(id);
-      if (!name) return undefined;
-      // They are CommonJS, whose exports are known once it has run.
-      const members = Object.keys(await import(name)).filter(
-        (member) => /^[A-Za-z]\w*$/.test(member) && member !== "default",
-      );
-      return `import library from "${name}";\nexport default library;\nexport const { ${members.join(", ")} } = library;`;
+      return name && reexport(name);
     },
     transformIndexHtml: () => [
       {
@@ -49,4 +78,18 @@ function shareLibraries(names: readonly string[]): Plugin {
       },
     ],
   };
+}
+
+/** Returns the source of a module that exports what a library does. */
+async function reexport(name: string): Promise<string> {
+  const source = readFileSync(fileURLToPath(import.meta.resolve(name)), "utf8");
+  if (/^export /m.test(source)) {
+    const hasDefault = /^export default |^export \{[^}]*(as default|\bdefault *[,}])/m.test(source);
+    return `export * from "${name}";\n${hasDefault ? `export { default } from "${name}";` : ""}`;
+  }
+  // The exports of CommonJS are known once it has run.
+  const members = Object.keys(await import(name)).filter(
+    (member) => /^[A-Za-z]\w*$/.test(member) && member !== "default",
+  );
+  return `import library from "${name}";\nexport default library;\nexport const { ${members.join(", ")} } = library;`;
 }

@@ -89,15 +89,16 @@ test("an error that nothing catches reaches the log of the root, and the page sh
   });
 });
 
-test("what is loaded later shares one React", async () => {
+test("what is loaded later shares the page's React and controls", async () => {
   const render = `(async () => {
-    const [{ useState, createElement }, { flushSync }, { createRoot }] =
-      await Promise.all(["react", "react-dom", "react-dom/client"].map((name) => import(name)));
+    const [{ useState, createElement }, { flushSync }, { createRoot }, { default: Button }, controls] = await Promise.all(
+      ["react", "react-dom", "react-dom/client", "@mui/material/Button", "@mui/material"].map((name) => import(name)));
     const element = document.createElement("p");
-    flushSync(() => createRoot(element).render(createElement(() => useState("lit")[0])));
-    return element.textContent;
+    const Lamp = () => createElement(Button, null, useState("lit")[0]);
+    flushSync(() => createRoot(element).render(createElement(Lamp)));
+    return [element.textContent, controls.Button === Button];
   })()`;
-  expect(await host.page.evaluate(render)).toBe("lit");
+  expect(await host.page.evaluate(render)).toEqual(["lit", true]);
 });
 
 test("a second window opens on the popup page, for the page to fill", async () => {
