@@ -7,6 +7,8 @@ import { toColumnValue, toId, toJsonText, unfit, writePoint } from "./columnValu
 import { toListText } from "./listValues.ts";
 import {
   boxColumns,
+  isGeometryPart,
+  partTable,
   placement2dColumns,
   placement3dColumns,
   writeBox3d,
@@ -35,14 +37,16 @@ const writeModel: Field["write"] = (value, values, at) => {
 const composedFields: readonly Field[] = [
   { key: "placement", table: geometric3d, columns: placement3dColumns, write: writePlacement3d.bind(0, "placement") },
   { key: "placement", table: geometric2d, columns: placement2dColumns, write: writePlacement2d.bind(0, "placement") },
-  { key: "bbox", table: "fundo_GeometryPart", columns: boxColumns, write: writeBox3d.bind(0, "bbox") },
+  { key: "bbox", table: partTable, columns: boxColumns, write: writeBox3d.bind(0, "bbox") },
   { key: "model", table: geometric3d, columns: ["ModelId"], write: writeModel },
   { key: "model", table: geometric2d, columns: ["ModelId"], write: writeModel },
 ];
 
 /** All that can be written of an instance but its geometry, which has a table to itself. */
 export function createFields(entoClass: ClassModel, schemas: FileSchemas): Field[] {
-  const composed = composedFields.filter(({ table }) => entoClass.tables.includes(table));
+  const composed = composedFields.filter(
+    ({ key, table }) => entoClass.tables.includes(table) && (key !== "bbox" || isGeometryPart(entoClass)),
+  );
   const isComposed = (table: string, column: string) =>
     composed.some((field) => field.table === table && field.columns.includes(column));
   const own: Field[] = [];

@@ -9,6 +9,7 @@ import { fullNameOf } from "#native/schema/readClassMetadata.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { unpackGeometry } from "./geometryStream.ts";
 import type { InstanceRow } from "./InstanceRow.ts";
+import { isGeometryPart, partTable } from "./placementColumns.ts";
 
 type WritableRow = Record<string, unknown>;
 
@@ -41,7 +42,9 @@ export class RowQuery {
     this.keys = columns.map(({ name }) => EntoJsNames.toJsName(name));
     const context = { schemasOf: () => schemas, readInstance: () => null };
     this.reader = new RowReader(columns, { useJsName: true }, context);
-    this.composer = composers.find(({ table }) => entoClass.tables.includes(table));
+    this.composer = composers.find(
+      ({ key, table }) => entoClass.tables.includes(table) && (key !== "bbox" || isGeometryPart(entoClass)),
+    );
   }
 
   read(id: bigint, wantGeometry: boolean): InstanceRow | undefined {
@@ -99,7 +102,7 @@ const composers: readonly Composer[] = [
     compose: ({ origin, rotation, ...box }) => origin && { origin, angle: rotation, ...withBox(box) },
   },
   {
-    table: "fundo_GeometryPart",
+    table: partTable,
     key: "bbox",
     parts: new Set(["boxLow", "boxHigh"]),
     compose: (box) => withBox(box)?.bbox,

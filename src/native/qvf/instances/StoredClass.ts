@@ -104,6 +104,14 @@ export class StoredClass {
     return field?.columns.some((_, i) => values[field.start + i] !== undefined) === true;
   }
 
+  /** Fills in what an instance has for a member. */
+  readMember(id: bigint, key: string, values: ColumnValues): void {
+    const field = this.fields.find((next) => next.key === key);
+    if (!field) return;
+    const sql = `SELECT ${field.columns.map(quote)} FROM ${quote(field.table)} WHERE Id=?`;
+    for (const [i, value] of (this.connection.readRow(sql, id) ?? []).entries()) values[field.start + i] = value;
+  }
+
   /** Checks a row and turns it into column values. Members that the class doesn't have are passed over. */
   toValues(row: InstanceRow): ColumnValues {
     const values: ColumnValues = new Array(this.width).fill(undefined);

@@ -9,6 +9,7 @@ import { dbResultOf } from "#native/errors.ts";
 import { guidFromBytes, idFromInteger } from "#native/ids.ts";
 import { rootId } from "#native/qvf/modelProps.ts";
 import { deleteAspectsOf } from "./aspects.ts";
+import { renewPartUsers, settleBox, writeBoxOf } from "./geometryBoxes.ts";
 import { packGeometry, type StoredGeometry } from "./geometryStream.ts";
 import type { InstanceRow } from "./InstanceRow.ts";
 import { type InstanceStore, requireId } from "./InstanceStore.ts";
@@ -33,6 +34,7 @@ export function insertElement(
   const values = stored.toValues(row);
   checkNewElement(store, stored, values);
   const geometry = packRowGeometry(stored, row);
+  if (geometry) writeBoxOf(store, stored, row, values);
   if (store.isA(stored.entoClass.id, "Category")) return insertCategory(store, stored, values);
   return store.writeNew(stored, (id) => {
     explainDuplicates(stored, values, () => stored.insert(id, values));
@@ -212,6 +214,7 @@ export function updateElement(store: InstanceStore, props: Partial<ElementProps>
   checkOthers(store, stored, values);
   const packed = packRowGeometry(stored, row);
   const geometry = packed && hasGeometry(store, id, packed) ? undefined : packed;
+  settleBox(store, stored, id, row, values, geometry);
   stored.dropUnchanged(id, values);
   const isVisible =
     store.isA(stored.entoClass.id, "GeometricElement") &&
@@ -224,6 +227,7 @@ export function updateElement(store: InstanceStore, props: Partial<ElementProps>
     store.write(() => {
       write();
       if (geometry !== undefined) writeGeometry(store, stored, id, geometry);
+      if (geometry !== undefined && store.isA(stored.entoClass.id, "GeometryPart")) renewPartUsers(store, id);
       if (model !== oldModel) moveChildren(store, id, model);
       if (!isVisible) return;
       store.noteGeometryChange(model);

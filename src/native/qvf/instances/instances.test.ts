@@ -159,7 +159,7 @@ describe("elements", () => {
     const pages = Number(db.connection.readRow("PRAGMA page_count")?.[0]);
     db.connection.readRow(`PRAGMA max_page_count=${pages + 5}`);
     const large = house("H2", {
-      elementGeometryBuilderParams: { entryArray: [{ opcode: 1, data: new Uint8Array(1e5) }] },
+      elementGeometryBuilderParams: { entryArray: [{ opcode: 99, data: new Uint8Array(1e5) }] },
     });
     expect(attempt(() => db.insertElement(large))).toBe(DbResult.QO_SQLITE_FULL);
     expect(() => db.insertElement(house("H3"))).toThrow("abandon them first");

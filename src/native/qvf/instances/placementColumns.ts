@@ -3,6 +3,7 @@ import { Range2d } from "#geometry/foundation/Range2d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { AngleProps, Range2dProps, Range3dProps } from "#geometry/foundation/XYZProps.ts";
 import { YawPitchRollAngles } from "#geometry/matrices/YawPitchRollAngles.ts";
+import type { ClassModel } from "#native/schema/FileSchemas.ts";
 import { unfit, writePoint } from "./columnValues.ts";
 
 /** Where an element lies and how large it is, then the range in the world that follows from it. Angles are in degrees. */
@@ -16,6 +17,12 @@ export const placement2dColumns = [
   ...["Low_X", "Low_Y", "High_X", "High_Y"],
 ];
 export const boxColumns = placement3dColumns.slice(6, 12);
+/** Where geometry parts have these columns, among other definitions that lack them. */
+export const partTable = "fundo_DefinitionElement";
+
+export function isGeometryPart({ properties }: ClassModel): boolean {
+  return properties.get("boxlow")?.definedBy.name === "GeometryPart";
+}
 
 /** Fills `values` from `at` on, in the order of `placement3dColumns`. */
 export function writePlacement3d(name: string, value: unknown, values: unknown[], at: number): void {
@@ -38,6 +45,30 @@ export function writePlacement2d(name: string, value: unknown, values: unknown[]
   values[at + 2] = toDegrees(`${name}.angle`, angle as AngleProps | undefined);
   writeBox(`${name}.bbox`, bbox, Range2d.fromJSON(bbox as Range2dProps | undefined), 2, values, at + 3);
   writeWorldRange(values as number[], at, 2);
+}
+
+/**
+ * Sets the box of a placement, and the range in the world that follows from it. An element without a place lies at the
+ * origin. `at` is where its columns begin in `values`, and `size` the number of axes.
+ */
+export function writePlacementBox(box: Range3d, size: 2 | 3, values: unknown[], at: number): void {
+  const start = at + (size === 3 ? 6 : 3);
+  for (let i = at; i < start; i++) values[i] ??= 0;
+  writeMeasuredBox(box, size, values, start);
+  writeWorldRange(values as number[], at, size);
+}
+
+/** Fills `values` from `at` on with the corners of a box; a null box leaves none. */
+export function writeMeasuredBox({ low, high, isNull }: Range3d, size: 2 | 3, values: unknown[], at: number): void {
+  const numbers = size === 3 ? [low.x, low.y, low.z, high.x, high.y, high.z] : [low.x, low.y, high.x, high.y];
+  for (const [i, number] of numbers.entries()) values[at + i] = isNull ? null : number;
+}
+
+/** The box that the columns from `at` on have. */
+export function readBox(values: readonly unknown[], size: 2 | 3, at: number): Range3d {
+  if (typeof values[at] !== "number") return new Range3d();
+  const [low, high] = [at, at + size].map((start) => values.slice(start, start + size) as number[]);
+  return new Range3d(low[0], low[1], low[2] ?? 0, high[0], high[1], high[2] ?? 0);
 }
 
 /** Fills `values` from `at` on, in the order of `boxColumns`. */

@@ -1,0 +1,48 @@
+import type { GeometryStreamPrimitive } from "#common/stream/GeometryStreamIterator.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
+import { Point3d } from "#geometry/foundation/Point3d.ts";
+import { Range3d } from "#geometry/foundation/Range3d.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
+import type { ModelFonts } from "#native/fonts/ModelFonts.ts";
+import { measureGlyphs } from "#native/fonts/measureText.ts";
+import type { StoredGeometry } from "#native/qvf/instances/geometryStream.ts";
+import { walkGeometry } from "./walkGeometry.ts";
+
+/** What else it takes to measure geometry. */
+export interface GeometrySurroundings {
+  readonly fonts: ModelFonts;
+  /** The box of a geometry part; `undefined` when there is none. */
+  findPartBox(part: Id64String): Range3d | undefined;
+}
+
+/** The box around the geometry of an element or a part, in its own coordinates; null when nothing can be measured. */
+export function measureGeometry(geometry: StoredGeometry, surroundings: GeometrySurroundings): Range3d {
+  const range = new Range3d();
+  for (const { primitive } of walkGeometry(geometry)) extendByPrimitive(range, primitive, surroundings);
+  return range;
+}
+
+function extendByPrimitive(range: Range3d, primitive: GeometryStreamPrimitive, surroundings: GeometrySurroundings) {
+  switch (primitive.type) {
+    case "geometryQuery":
+      primitive.geometry.extendRange(range);
+      break;
+    case "textString": {
+      const { textString } = primitive;
+      const { low, high, isNull } = measureGlyphs(surroundings.fonts, textString);
+      const toLocal = Transform.createOriginAndMatrix(textString.origin, textString.rotation.toMatrix3d());
+      if (!isNull) range.extendArray(new Range3d(low.x, low.y, 0, high.x, high.y, 0).corners(), toLocal);
+      break;
+    }
+    case "image":
+      for (const corner of primitive.image.corners) range.extendPoint(Point3d.fromJSON(corner));
+      break;
+    case "partReference": {
+      const box = surroundings.findPartBox(primitive.part.id);
+      if (box && !box.isNull) range.extendArray(box.corners(), primitive.part.toLocal);
+      break;
+    }
+    case "brep":
+      break;
+  }
+}
