@@ -54,12 +54,14 @@ export abstract class PointAdjuster extends ToolStack {
     const snap = TentativeOrFerrix.getCurrentSnap();
     if (!snap) return;
     const { viewport, isHot } = snap;
-    const point = snap.snapPoint.clone();
+    // A point that isn't near enough to snap stays under the cursor.
+    const before = snap.getPoint();
+    const point = before.clone();
     if (!isHot) this.adjustPointToGrid(point, viewport);
     const { trivec } = ToolServices;
     if (!trivec?.adjustPoint(point, viewport, isHot) && isSnapAdjustmentRequired(viewport))
       this.adjustPointToACS(point, viewport, perpendicular || (trivec?.isActive ?? false));
-    if (!point.isExactEqual(snap.snapPoint)) snap.adjustedPoint.setFromPoint3d(point);
+    if (!point.isExactEqual(before)) snap.adjustedPoint.setFromPoint3d(point);
   }
 }
 

@@ -37,6 +37,9 @@ interface QueuedEvent {
   readonly movement: XAndY;
 }
 
+/** In milliseconds. */
+const longestMotionSnapInterval = 500;
+
 /**
  * Turns the input of the window into events for tools, one after the other. What the active tool doesn't take goes to
  * the idle tool, which navigates.
@@ -95,6 +98,7 @@ export class ToolAdmin extends KeyboardInput {
       viewManager.onSelectedViewportChanged.addListener(({ previous, current }) => {
         this.selectedViewportChange = this.selectedViewportChange
           .then(async () => {
+            if (!ToolServices.isRunning) return;
             await this.onSelectedViewportChanged(previous, current);
             if (current && !this.primitiveTool) await this.startDefaultTool();
           })
@@ -169,6 +173,8 @@ export class ToolAdmin extends KeyboardInput {
 
   /** A tool that fails ends; the view lives on. */
   private async endFailedTool(tool: InteractiveTool | undefined, failure: unknown): Promise<void> {
+    // The app was shut down meanwhile, and its tools with it.
+    if (!ToolServices.isRunning) return;
     Logger.logError(`${FrontendLoggerCategory.Package}.toolAdmin`, failure);
     if (tool && tool.toolId !== this.defaultToolId) {
       const message = Logger.getExceptionMessage(failure);
@@ -288,7 +294,7 @@ export class ToolAdmin extends KeyboardInput {
   private async onMouseMove(event: MouseEvent, viewport: ScreenViewport, movement: XAndY): Promise<void> {
     const current = this.currentInputState;
     current.setKeyQualifiers(event);
-    // The button was released outside the window.
+    await this.cancelLostDrags(event.buttons);
     if ((event.buttons & 1) === 0 && current.button[QoButton.Data].inputSource === InputSource.Mouse)
       current.button[QoButton.Data].isDown = false;
     const point = getMousePosition(event, viewport);
@@ -296,16 +302,20 @@ export class ToolAdmin extends KeyboardInput {
   }
 
   async onMouseEnter(event: MouseEvent, viewport: ScreenViewport): Promise<void> {
-    const current = this.currentInputState;
-    current.viewport = viewport;
-    if (!this.activeTool) return;
-    let isAnyCancelled = false;
-    current.button.forEach((state, button) => {
-      if (!state.isDragging || (event.buttons & (1 << button)) !== 0) return;
+    this.currentInputState.viewport = viewport;
+    await this.cancelLostDrags(event.buttons);
+  }
+
+  /** Ends drags whose button was released where the page didn't hear of it. */
+  private async cancelLostDrags(buttons: number): Promise<void> {
+    let isAnyLost = false;
+    this.currentInputState.button.forEach((state, button) => {
+      const isLost = state.isDragging && state.inputSource === InputSource.Mouse && (buttons & (1 << button)) === 0;
+      if (!isLost) return;
       state.isDown = state.isDragging = false;
-      isAnyCancelled = true;
+      isAnyLost = true;
     });
-    if (isAnyCancelled) await this.activeTool.onReinitialize();
+    if (isAnyLost) await this.activeTool?.onReinitialize();
   }
 
   private onMouseLeave(viewport: ScreenViewport): void {
@@ -376,7 +386,8 @@ export class ToolAdmin extends KeyboardInput {
 
   /** Slow machines look less often, so that most of the time is left for the views. */
   private get motionSnapInterval(): number {
-    return Math.max(1000 / ToolSettings.maxOnMotionSnapCallPerSecond, 4 * ToolServices.ferrix.searchTime);
+    const rest = Math.min(longestMotionSnapInterval, 4 * ToolServices.ferrix.searchTime);
+    return Math.max(1000 / ToolSettings.maxOnMotionSnapCallPerSecond, rest);
   }
 
   private async snapOnMotion(event: QoButtonEvent): Promise<void> {

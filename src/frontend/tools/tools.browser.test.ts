@@ -150,6 +150,17 @@ describe("the point under the cursor stays there", () => {
   });
 });
 
+test("a drag ends when its button was released outside the window", async () => {
+  const at = viewport.worldToView(onLeft);
+  await send("mousedown", at, { button: 1, buttons: 4 });
+  await new Promise((resolve) => setTimeout(resolve, 80));
+  await send("mousemove", { x: at.x + 20, y: at.y }, { buttons: 4 });
+  expect(VarnixApp.toolAdmin.activeTool?.toolId).toBe("View.Pan");
+  await send("mousemove", { x: at.x + 90, y: at.y }, { buttons: 0 });
+  expect(VarnixApp.toolAdmin.activeTool?.toolId).toBe("Select");
+  expect(viewport.worldToView(onLeft).x).toBeCloseTo(at.x + 20, 0);
+});
+
 test("a drag goes on outside the view, and one step back undoes it whole", async () => {
   const at = viewport.worldToView(onLeft);
   await new Promise((resolve) => setTimeout(resolve, 600));
