@@ -1,0 +1,135 @@
+import { CurveCollection } from "#geometry/curves/CurveCollection.ts";
+import { CurveLocationDetail } from "#geometry/curves/CurveLocationDetail.ts";
+import { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
+import type { GeometryQuery } from "#geometry/curves/GeometryQuery.ts";
+import { LineSegment3d } from "#geometry/curves/LineSegment3d.ts";
+import { LineString3d } from "#geometry/curves/LineString3d.ts";
+import { Loop } from "#geometry/curves/Loop.ts";
+import { Geometry } from "#geometry/foundation/Geometry.ts";
+import { Point3d } from "#geometry/foundation/Point3d.ts";
+import { CurveCurve } from "#geometry/intersections/CurveCurve.ts";
+import type { HalfEdge } from "#geometry/topology/HalfEdge.ts";
+import { HalfEdgeGraph } from "#geometry/topology/HalfEdgeGraph.ts";
+import { HalfEdgeGraphMerge } from "#geometry/topology/HalfEdgeGraphMerge.ts";
+import { HalfEdgeMask } from "#geometry/topology/HalfEdgeMask.ts";
+import {
+  directCreateFaceLoopFromCoordinates,
+  forEachPoint,
+  type LoopData,
+} from "#geometry/topology/loopsFromCoordinates.ts";
+import { type ClassifiedFaces, classifyFaces } from "./classifyFaces.ts";
+import { PlanarSubdivision } from "./PlanarSubdivision.ts";
+import { RegionGroup, RegionGroupMember } from "./RegionGroup.ts";
+import { RegionBinaryOpType, RegionGroupOpType } from "./RegionOpTypes.ts";
+
+/** A region, curves, or loops of points. */
+export type RegionMember = GeometryQuery | readonly LoopData[];
+
+/**
+ * A boolean operation of two groups of regions: add members to the groups, merge their edges in a graph, then classify its
+ * faces.
+ *
+ * Straight edges carry the member that they belong to as their tag. When there is any other curve, all edges carry a piece
+ * of a curve, whose `parent` is the member.
+ */
+export class RegionBooleanContext {
+  readonly groupA: RegionGroup;
+  readonly groupB: RegionGroup;
+  /** Curves that divide faces, but bound nothing. */
+  readonly extraGeometry = new RegionGroup(RegionGroupOpType.NonBounding);
+  graph = new HalfEdgeGraph();
+
+  constructor(groupTypeA: RegionGroupOpType, groupTypeB: RegionGroupOpType) {
+    this.groupA = new RegionGroup(groupTypeA);
+    this.groupB = new RegionGroup(groupTypeB);
+  }
+
+  /** Makes the graph of all edges, cut where they meet. */
+  annotateAndMergeCurvesInGraph(mergeTolerance: number = Geometry.smallMetricDistance): void {
+    const members = [this.groupA, this.groupB, this.extraGeometry].flatMap((group) => group.members);
+    this.graph = new HalfEdgeGraph();
+    if (members.every(({ region }) => isStraight(region))) {
+      for (const member of members) for (const loop of listLoops(member.region)) this.addLoop(loop, member);
+      HalfEdgeGraphMerge.splitIntersectingEdges(this.graph, mergeTolerance);
+      HalfEdgeGraphMerge.clusterAndMergeXYTheta(this.graph, undefined, mergeTolerance);
+      return;
+    }
+    const primitives: CurvePrimitive[] = [];
+    for (const member of members) {
+      const first = primitives.length;
+      collectCurves(member.region, primitives);
+      for (let i = first; i < primitives.length; i++) primitives[i].parent = member;
+    }
+    const intersections = CurveCurve.allIntersectionsAmongPrimitivesXY(primitives, mergeTolerance);
+    this.graph = PlanarSubdivision.assembleHalfEdgeGraph(primitives, intersections, mergeTolerance);
+  }
+
+  private addLoop(loop: LoopData, member: RegionGroupMember): void {
+    directCreateFaceLoopFromCoordinates(this.graph, loop)?.setMaskAndEdgeTagAroundFace(
+      HalfEdgeMask.BOUNDARY_EDGE,
+      member,
+      true,
+    );
+  }
+
+  /** Marks the faces that are not part of the result as `EXTERIOR`. */
+  runClassificationSweep(operation: RegionBinaryOpType | SelectFace): ClassifiedFaces {
+    const isSelected = typeof operation === "function" ? operation : selectors[operation];
+    return classifyFaces(
+      this.graph,
+      (edge) => findMember(edge)?.cross(),
+      () => isSelected(this.groupA.getInOut(), this.groupB.getInOut()),
+    );
+  }
+}
+
+/** Whether a face belongs to the result that is inside or outside each of the two operands. */
+export type SelectFace = (isInA: boolean, isInB: boolean) => boolean;
+
+const selectors: Readonly<Record<RegionBinaryOpType, SelectFace>> = {
+  [RegionBinaryOpType.Union]: (a, b) => a || b,
+  [RegionBinaryOpType.Parity]: (a, b) => a !== b,
+  [RegionBinaryOpType.Intersection]: (a, b) => a && b,
+  [RegionBinaryOpType.AMinusB]: (a, b) => a && !b,
+  [RegionBinaryOpType.BMinusA]: (a, b) => b && !a,
+};
+
+function findMember({ edgeTag }: HalfEdge): RegionGroupMember | undefined {
+  const owner = edgeTag instanceof CurveLocationDetail ? edgeTag.curve?.parent : edgeTag;
+  return owner instanceof RegionGroupMember ? owner : undefined;
+}
+
+function isStraight(region: RegionMember): boolean {
+  if (region instanceof LineString3d || region instanceof LineSegment3d) return true;
+  if (region instanceof CurveCollection) return region.children.every(isStraight);
+  return Array.isArray(region);
+}
+
+/** The corners of all loops of straight curves. */
+function listLoops(region: RegionMember): readonly LoopData[] {
+  if (Array.isArray(region)) return region as readonly LoopData[];
+  if (region instanceof Loop) {
+    const points = region.children.flatMap((curve) =>
+      curve instanceof LineString3d ? curve.points : [curve.startPoint(), curve.endPoint()],
+    );
+    return [points];
+  }
+  if (region instanceof CurveCollection) return region.children.flatMap(listLoops);
+  // A curve on its own: there and back
+  return region instanceof LineString3d ? [[...region.points, ...region.points.toReversed()]] : [];
+}
+
+function collectCurves(region: RegionMember, primitives: CurvePrimitive[]): void {
+  if (region instanceof CurvePrimitive || region instanceof CurveCollection) {
+    region.collectCurvePrimitives(primitives, true, true);
+    return;
+  }
+  if (!Array.isArray(region)) return;
+  for (const loop of region as readonly LoopData[]) {
+    const points: Point3d[] = [];
+    forEachPoint(loop, (x, y, z) => points.push(Point3d.create(x, y, z)));
+    points.forEach((point, i) => {
+      primitives.push(LineSegment3d.create(point, points[(i + 1) % points.length]));
+    });
+  }
+}

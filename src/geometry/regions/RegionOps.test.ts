@@ -1,0 +1,260 @@
+import { describe, expect, test } from "vitest";
+import { GrowableXYZArray } from "#geometry/arrays/GrowableXYZArray.ts";
+import { BSplineCurve3d } from "#geometry/bspline/BSplineCurve3d.ts";
+import { Arc3d } from "#geometry/curves/Arc3d.ts";
+import { LineSegment3d } from "#geometry/curves/LineSegment3d.ts";
+import { Loop } from "#geometry/curves/Loop.ts";
+import { ParityRegion } from "#geometry/curves/ParityRegion.ts";
+import { Path } from "#geometry/curves/Path.ts";
+import { UnionRegion } from "#geometry/curves/UnionRegion.ts";
+import { AngleSweep } from "#geometry/foundation/AngleSweep.ts";
+import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
+import type { IndexedPolyface } from "#geometry/mesh/IndexedPolyface.ts";
+import { PolyfaceQuery } from "#geometry/mesh/PolyfaceQuery.ts";
+import { PolygonOps } from "#geometry/polygons/PolygonOps.ts";
+import { type SeededRandom, seededRandom } from "#geometry/testing/seededRandom.ts";
+import { LoopCarrier } from "./LoopCarrier.ts";
+import { RegionOps } from "./RegionOps.ts";
+import { RegionBinaryOpType } from "./RegionOpTypes.ts";
+import { type AnyRegion, createSortableLoop } from "./sortRegions.ts";
+
+type Points = Point3d[];
+
+const rectangle = (x0: number, y0: number, x1: number, y1: number): Points => [
+  Point3d.create(x0, y0),
+  Point3d.create(x1, y0),
+  Point3d.create(x1, y1),
+  Point3d.create(x0, y1),
+];
+const circle = (x: number, y: number, radius: number) => Loop.create(Arc3d.createXY(Point3d.create(x, y), radius));
+
+const areaOfRegion = (region: AnyRegion | undefined) => (region ? (RegionOps.computeXYArea(region) ?? Number.NaN) : 0);
+const areaOfMesh = (mesh: IndexedPolyface | undefined) => (mesh ? PolyfaceQuery.sumFacetAreas(mesh) : 0);
+
+const { Union, Intersection, AMinusB, BMinusA, Parity } = RegionBinaryOpType;
+const operations = [Union, Intersection, AMinusB, BMinusA, Parity];
+
+describe("booleans of polygons", () => {
+  const square = rectangle(0, 0, 4, 4);
+  const ring = [square, rectangle(1, 1, 3, 3)];
+  test.each<[string, (Points | Points[])[], (Points | Points[])[], number[]]>([
+    ["apart", [square], [rectangle(5, 0, 6, 1)], [17, 0, 16, 1, 17]],
+    ["one inside the other", [square], [rectangle(1, 1, 2, 2)], [16, 1, 15, 0, 15]],
+    ["overlapping", [square], [rectangle(2, 2, 6, 6)], [28, 4, 12, 12, 24]],
+    ["side by side", [square], [rectangle(4, 1, 5, 2)], [17, 0, 16, 1, 17]],
+    ["the same", [square], [square.toReversed()], [16, 16, 0, 0, 0]],
+    ["common edges", [square], [rectangle(0, 0, 2, 4)], [16, 8, 8, 0, 8]],
+    ["an island in a hole", [ring], [rectangle(1.5, 1.5, 2.5, 2.5)], [13, 0, 12, 1, 13]],
+    ["a plug in a hole", [ring], [rectangle(1, 1, 3, 3)], [16, 0, 12, 4, 16]],
+    [
+      "entries are united, a set isn't",
+      [square, rectangle(2, 0, 6, 4)],
+      [[square, rectangle(2, 0, 6, 4)]],
+      [24, 16, 8, 0, 8],
+    ],
+    ["nothing to add", [square, rectangle(3, 3, 5, 5)], [], [19, 0, 19, 0, 19]],
+    [
+      "a figure eight",
+      [[Point3d.create(0, 0), Point3d.create(2, 2), Point3d.create(2, 0), Point3d.create(0, 2)]],
+      [rectangle(0, 0, 1, 2)],
+      [3, 1, 1, 1, 2],
+    ],
+  ])("%s", (_, a, b, expected) => {
+    const meshes = operations.map((operation) =>
+      areaOfMesh(RegionOps.polygonBooleanXYToPolyface(a, operation, b, true)),
+    );
+    expect(meshes).toEqual(expected.map((area) => expect.closeTo(area, 9)));
+    const regions = operations.map((operation) => areaOfRegion(RegionOps.polygonBooleanXYToLoops(a, operation, b)));
+    expect(regions).toEqual(expected.map((area) => expect.closeTo(area, 9)));
+  });
+
+  test("facets of any shape cover a face with holes once", () => {
+    const holes = [rectangle(1, 1, 2, 2), rectangle(3, 1, 4, 2), rectangle(1, 3, 4, 4)];
+    const mesh = RegionOps.polygonXYAreaDifferenceLoopsToPolyface(rectangle(0, 0, 5, 5), holes);
+    expect(mesh?.facetCount).toBe(1);
+    expect(areaOfMesh(mesh)).toBeCloseTo(25 - 5, 9);
+  });
+
+  test("a point is in the result when it is in the right operands", () => {
+    const random = seededRandom(7);
+    for (let round = 0; round < 60; round++) {
+      const size = [1, 1e3, 1e-2][round % 3];
+      const offset = [0, 1e6][round % 2];
+      // Half of the rounds on a coarse grid, where edges lie on each other
+      const grid = round % 4 < 2 ? 0 : 4;
+      const a = createStar(random, size, offset, grid);
+      const b = createStar(random, size, offset, grid);
+      for (const operation of operations) {
+        const region = RegionOps.polygonBooleanXYToLoops([a], operation, [b]);
+        const loops =
+          region
+            ?.collectCurvePrimitives()
+            .map((curve) => curve.collectCurvePrimitives(undefined, true, true).map((edge) => edge.startPoint())) ?? [];
+        for (let i = 0; i < 50; i++) {
+          const point = Point3d.create(offset + size * random.between(-1, 1), offset + size * random.between(-1, 1));
+          const [isInA, isInB] = [a, b].map((loop) => isInside(point, [loop]));
+          const expected = [isInA || isInB, isInA !== isInB, isInA && isInB, isInA && !isInB, isInB && !isInA][
+            operation
+          ];
+          if (isInside(point, loops) === expected) continue;
+          // Only what is on an edge, but for rounding, may be taken for either.
+          const distance = Math.min(...[a, b].map((loop) => distanceToEdges(point, loop)));
+          expect(distance).toBeLessThan(3e-6);
+        }
+      }
+    }
+  });
+});
+
+function createStar(random: SeededRandom, size: number, offset: number, grid: number): Points {
+  const count = random.integer(3, 25);
+  return Array.from({ length: count }, () => {
+    const at = () => {
+      const value = random.between(-1, 1);
+      return offset + size * (grid > 0 ? Math.round(value * grid) / grid : value);
+    };
+    return Point3d.create(at(), at());
+  });
+}
+
+function isInside(point: Point3d, loops: Points[]): boolean {
+  return (
+    loops.filter((loop) => PolygonOps.classifyPointInPolygonXY(point.x, point.y, GrowableXYZArray.create(loop)) === 1)
+      .length %
+      2 ===
+    1
+  );
+}
+
+function distanceToEdges(point: Point3d, loop: Points): number {
+  return Math.min(
+    ...loop.map((start, i) => LineSegment3d.create(start, loop[(i + 1) % loop.length]).closestPointXY(point).a),
+  );
+}
+
+describe("booleans of curved regions", () => {
+  const arc = (x: number, y: number, radius: number, start: number, end: number) =>
+    Arc3d.create(
+      Point3d.create(x, y),
+      Vector3d.create(radius, 0),
+      Vector3d.create(0, radius),
+      AngleSweep.createStartEndRadians(start, end),
+    );
+  const lens = 2 * (Math.PI / 3 - Math.sqrt(3) / 4);
+  const stadium = Loop.create(
+    LineSegment3d.createXYXY(0, -1, 3, -1),
+    arc(3, 0, 1, -Math.PI / 2, Math.PI / 2),
+    LineSegment3d.createXYXY(3, 1, 0, 1),
+    arc(0, 0, 1, Math.PI / 2, (3 * Math.PI) / 2),
+  );
+  const pi = Math.PI;
+  test.each<[string, AnyRegion, AnyRegion, number, number]>([
+    ["two circles", circle(0, 0, 1), circle(1, 0, 1), 2 * pi - lens, lens],
+    ["a circle in another", circle(0, 0, 3), circle(1, 0, 1), 9 * pi, pi],
+    ["touching inside", circle(0, 0, 3), circle(2, 0, 1), 9 * pi, pi],
+    ["touching outside", circle(0, 0, 1), circle(3, 0, 2), 5 * pi, 0],
+    ["the same", circle(0, 0, 1), circle(0, 0, 1), pi, pi],
+    ["the same from another start", circle(0, 0, 1), Loop.create(arc(0, 0, 1, 1, 1 - 2 * pi)), pi, pi],
+    ["a square round a circle", Loop.createPolygon(rectangle(-1, -1, 1, 1)), circle(0, 0, 1), 4, pi],
+    ["a stadium and its end", stadium, circle(3, 0, 1), 6 + pi, pi],
+    ["a stadium and half of it", stadium, Loop.createPolygon(rectangle(0, -1, 3, 0)), 6 + pi, 3],
+    ["with a hole", ParityRegion.createLoops([circle(0, 0, 3), circle(0, 0, 2)]), circle(0, 0, 1), 6 * pi, 0],
+  ])("%s", (_, a, b, union, intersection) => {
+    const areaA = Math.abs(areaOfRegion(a));
+    const areaB = Math.abs(areaOfRegion(b));
+    const areas = operations.map((operation) => areaOfRegion(RegionOps.polygonBooleanXYToLoops([a], operation, [b])));
+    const expected = [union, intersection, areaA - intersection, areaB - intersection, union - intersection];
+    expect(areas).toEqual(expected.map((area) => expect.closeTo(area, 6)));
+  });
+
+  test("areas of random shapes add up", () => {
+    const random = seededRandom(11);
+    const createBlob = () => {
+      const center = [random.between(-1, 1), random.between(-1, 1)];
+      const points = Array.from({ length: 8 }, (_, i) => {
+        const radius = random.between(0.8, 1.6);
+        return Point3d.create(center[0] + radius * Math.cos((i * pi) / 4), center[1] + radius * Math.sin((i * pi) / 4));
+      });
+      const curve = BSplineCurve3d.createUniformKnots([...points, points[0]], 4);
+      return curve ? Loop.create(curve) : circle(0, 0, 1);
+    };
+    for (let i = 0; i < 30; i++) {
+      const a = createBlob();
+      const b = i % 2 ? createBlob() : circle(random.between(-1, 1), 0, random.between(0.5, 1.5));
+      const [union, intersection, onlyA, onlyB, parity] = operations.map((operation) =>
+        areaOfRegion(RegionOps.polygonBooleanXYToLoops([a], operation, [b])),
+      );
+      expect(union + intersection).toBeCloseTo(areaOfRegion(a) + areaOfRegion(b), 5);
+      expect(onlyA + intersection).toBeCloseTo(areaOfRegion(a), 5);
+      expect(onlyB + intersection).toBeCloseTo(areaOfRegion(b), 5);
+      expect(parity).toBeCloseTo(onlyA + onlyB, 5);
+    }
+  });
+
+  test("curves that were cut inside the result are whole again", () => {
+    const union = RegionOps.polygonBooleanXYToLoops([circle(0, 0, 1)], Union, [
+      circle(0.5, 0, 0.2),
+      circle(0.9, 0, 0.1),
+    ]);
+    expect(union instanceof Loop && union.children.length).toBe(1);
+  });
+});
+
+test("areas and moments", () => {
+  const shifted = circle(1e6, 5, 2);
+  const moments = RegionOps.computeXYAreaMoments(shifted);
+  expect(moments?.origin.x).toBeCloseTo(1e6, 6);
+  expect(moments?.sums.weight()).toBeCloseTo(4 * Math.PI, 9);
+  // The second moment of a disk
+  expect(moments?.sums.rowArrays()[0][0]).toBeCloseTo(4 * Math.PI, 6);
+  expect(areaOfRegion(Loop.createPolygon(rectangle(0, 0, 2, 1).toReversed()))).toBeCloseTo(-2, 12);
+  const overlapping = UnionRegion.create();
+  overlapping.tryAddChild(Loop.createPolygon(rectangle(0, 0, 2, 2)));
+  overlapping.tryAddChild(Loop.createPolygon(rectangle(1, 0, 3, 2)));
+  expect(areaOfRegion(overlapping)).toBeCloseTo(6, 9);
+  expect(areaOfMesh(RegionOps.facetRegionXY(overlapping))).toBeCloseTo(6, 9);
+  expect(RegionOps.facetRegionXY(Loop.createPolygon(rectangle(0, 0, 0, 2)))).toBeUndefined();
+});
+
+test("loops are sorted by what lies in what", () => {
+  const loops = [circle(0, 0, 1), circle(0, 0, 4), circle(0, 0, 2), circle(9, 0, 1), circle(0, 0, 3)];
+  const region = RegionOps.sortAsAnyRegion(loops.map(createSortableLoop));
+  const sizes = region.children.map((child) =>
+    "collectCurvePrimitives" in child ? child.collectCurvePrimitives().length : 0,
+  );
+  expect(sizes.sort()).toEqual([1, 2, 2]);
+  expect(areaOfRegion(region)).toBeCloseTo(Math.PI * (16 - 9 + 4 - 1 + 1), 9);
+  expect(new LoopCarrier(loops[0]).classifyPointXY({ x: 0.99, y: 0 })).toBe(1);
+});
+
+test("a polygon with a hole in convex pieces", () => {
+  const ring = [rectangle(0, 0, 3, 3), rectangle(1, 1, 2, 2)];
+  const areas = (maximize: boolean) =>
+    RegionOps.convexDecomposePolygonXY(ring, maximize)?.map((piece) => PolygonOps.areaXY(piece)) ?? [];
+  expect(areas(false).length).toBe(8);
+  expect(areas(true).length).toBeLessThan(6);
+  for (const maximize of [false, true]) expect(areas(maximize).reduce((a, b) => a + b)).toBeCloseTo(8, 12);
+});
+
+test("cut curves are joined only up to the cuts", () => {
+  const path = Path.create(LineSegment3d.createXYXY(0, 0, 2, 0), LineSegment3d.createXYXY(2, 0, 2, 2));
+  const cutter = Path.create(LineSegment3d.createXYXY(1, -1, 1, 1));
+  const paths = RegionOps.splitToPathsBetweenBreaks(RegionOps.cloneCurvesWithXYSplits(path, cutter), false);
+  expect(paths?.collectCurvePrimitives().map((curve) => curve.curveLength())).toEqual([1, 1, 2]);
+  expect(paths && "children" in paths && paths.children.length).toBe(2);
+});
+
+test.each<[string, Path | Loop, number, number]>([
+  ["outside of corners", Loop.createPolygon(rectangle(0, 0, 4, 3)), -1, 14 + 2 * 4],
+  ["inside of corners", Loop.createPolygon(rectangle(0, 0, 4, 3)), 1, 2 * (2 + 1)],
+  [
+    "an arc round a sharp corner",
+    Path.create(LineSegment3d.createXYXY(0, 0, 5, 0), LineSegment3d.createXYXY(5, 0, 1, 3)),
+    -1,
+    10 + Math.atan2(3, -4),
+  ],
+])("offset chain: %s", (_, chain, distance, length) => {
+  const offset = RegionOps.constructCurveXYOffset(chain, distance);
+  const curves = offset?.collectCurvePrimitives() ?? [];
+  expect(curves.reduce((sum, curve) => sum + curve.curveLength(), 0)).toBeCloseTo(length, 9);
+});
