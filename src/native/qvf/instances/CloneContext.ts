@@ -1,12 +1,20 @@
 import { hash } from "node:crypto";
-import type { GeometryStreamEntryProps, GeometryStreamProps } from "#common/element/GeometryStreamProps.ts";
+import type {
+  ElementGeometryDataEntry,
+  GeometryStreamEntryProps,
+  GeometryStreamProps,
+} from "#common/element/GeometryStreamProps.ts";
 import { RelatedElement } from "#common/element/RelatedElement.ts";
+import { ElementGeometry } from "#common/stream/ElementGeometry.ts";
+import { remapEntry } from "#common/stream/remapEntry.ts";
 import { defaultSubCategoryId } from "#common/symbology/defaultSubCategoryId.ts";
+import { GeometryParams } from "#common/symbology/GeometryParams.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Id64, type Id64String } from "#core/ids/Id64.ts";
 import { idFromInteger, idToInteger } from "#native/ids.ts";
 import { rootId } from "#native/qvf/modelProps.ts";
+import type { StoredGeometry } from "./geometryStream.ts";
 import type { InstanceRow } from "./InstanceRow.ts";
 import { type InstanceStore, requireId } from "./InstanceStore.ts";
 
@@ -23,6 +31,7 @@ export class CloneContext {
   private readonly isWithinFile: boolean;
   private readonly elements = new Map<Id64String, Id64String>();
   private readonly codeSpecs = new Map<Id64String, Id64String>();
+  private readonly fonts = new Map<number, number>();
   private readonly filteredSubCategories = new Set<Id64String>();
 
   constructor(source: InstanceStore, target: InstanceStore) {
@@ -116,13 +125,50 @@ export class CloneContext {
     if (isTaken || !Id64.isValidId64(scope)) delete copy.codeValue;
   }
 
+  /** The font of the same name in the target, which gets it when it has none. */
+  findTargetFontId(sourceId: number): number {
+    if (this.isWithinFile) return sourceId;
+    let id = this.fonts.get(sourceId);
+    if (id === undefined) {
+      id = this.copyFont(sourceId);
+      this.fonts.set(sourceId, id);
+    }
+    return id;
+  }
+
+  private copyFont(sourceId: number): number {
+    const font = this.source.connection.readRow("SELECT Type,Name FROM qvf_Font WHERE Id=?", BigInt(sourceId));
+    // Texts in a font that nobody knows look the same everywhere.
+    if (!font) return 0;
+    const { connection, fonts } = this.target;
+    const known = connection.readRow("SELECT Id FROM qvf_Font WHERE Type=? AND Name=?", ...font)?.[0];
+    if (typeof known === "bigint") return Number(known);
+    const id = idOfFont(String(font));
+    connection.write("INSERT INTO qvf_Font(Id,Type,Name) VALUES(?,?,?)", id, ...font);
+    fonts.clear();
+    return id;
+  }
+
   private copyGeometry(row: InstanceRow, copy: Record<string, unknown>): void {
-    if (Array.isArray(row.geom)) copy.geom = this.copyStream(row.geom);
-    if (!row.elementGeometryBuilderParams || this.isWithinFile) return;
-    // The geometry of annotations is made anew from their text.
-    if (row.textAnnotationData === undefined)
-      throw new CorvaneError(VarnixStatus.BadRequest, `The geometry of ${row.id} refers to elements by bytes alone`);
-    delete copy.elementGeometryBuilderParams;
+    const { geom, elementGeometryBuilderParams } = row as StoredGeometry;
+    if (geom) copy.geom = this.copyStream(geom);
+    if (elementGeometryBuilderParams)
+      copy.elementGeometryBuilderParams = { entryArray: this.copyEntries(elementGeometryBuilderParams.entryArray) };
+  }
+
+  private copyEntries(entries: readonly ElementGeometryDataEntry[]): ElementGeometryDataEntry[] {
+    const references = {
+      findElement: (id: Id64String) => this.findTargetElementId(id),
+      findFont: (id: number) => this.findTargetFontId(id),
+    };
+    const copy: ElementGeometryDataEntry[] = [];
+    const params = new GeometryParams(Id64.invalid);
+    for (const entry of entries) {
+      const isAppearance = ElementGeometry.updateGeometryParams(entry, params);
+      const isLeftOut = this.filteredSubCategories.has(params.subCategoryId);
+      if (isAppearance || !isLeftOut) copy.push(remapEntry(entry, references));
+    }
+    return copy;
   }
 
   private copyStream(stream: GeometryStreamProps): GeometryStreamProps {
@@ -138,10 +184,13 @@ export class CloneContext {
   }
 
   private copyEntry(entry: GeometryStreamEntryProps): GeometryStreamEntryProps {
-    const { appearance, material, geomPart } = entry;
+    const { appearance, material, geomPart, pattern, textString, image } = entry;
     const map = (id: Id64String) => this.findTargetElementId(id);
     if (geomPart) return { ...entry, geomPart: { ...geomPart, part: map(geomPart.part) } };
     if (material) return { ...entry, material: { ...material, materialId: map(material.materialId) } };
+    if (pattern?.symbolId !== undefined) return { ...entry, pattern: { ...pattern, symbolId: map(pattern.symbolId) } };
+    if (textString) return { ...entry, textString: { ...textString, font: this.findTargetFontId(textString.font) } };
+    if (image) return { ...entry, image: { ...image, textureId: map(image.textureId) } };
     if (!appearance) return entry;
     const { subCategory, style } = appearance;
     const ids = {
@@ -157,6 +206,11 @@ function idOfCodeSpec(name: string): bigint {
   const digits = hash("sha256", name).slice(0, 10);
   // Above all that new files come with.
   return BigInt(`0x${digits}`) | (1n << 39n);
+}
+
+/** Likewise for fonts, above the ids that are given out one by one. */
+function idOfFont(name: string): number {
+  return Number.parseInt(hash("sha256", name).slice(0, 7), 16) + 2 ** 28;
 }
 
 function isCategory(store: InstanceStore, id: Id64String): boolean {
