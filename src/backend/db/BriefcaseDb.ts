@@ -80,7 +80,7 @@ export class BriefcaseDb extends VarnixDb implements TxnDatabase {
 
   /** Whoever can't write needs no locks. */
   protected makeLockControl(): LockControl {
-    const isShared = !this.isReadonly && this.nativeDb.queryLocalValue(ServerBasedLocks.localValue) === "1";
+    const isShared = !this.isReadonly && this.nativeDb.queryLocalValue(ServerBasedLocks.localValue) !== undefined;
     return isShared ? new ServerBasedLocks(this) : new NoLocks();
   }
 

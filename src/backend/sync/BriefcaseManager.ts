@@ -165,7 +165,7 @@ function becomeBriefcase(fileName: string, briefcaseId: number, usesLocks: boole
   try {
     db.openVarnix(fileName, OpenMode.ReadWrite);
     db.resetBriefcaseId(briefcaseId);
-    if (usesLocks) db.saveLocalValue(ServerBasedLocks.localValue, "1");
+    db.saveLocalValue(ServerBasedLocks.localValue, usesLocks ? "elements" : "schema");
   } finally {
     db.closeFile();
   }

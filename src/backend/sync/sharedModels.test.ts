@@ -7,6 +7,7 @@ import { Subject } from "#backend/elements/Subject.ts";
 import { hostState } from "#backend/host/hostState.ts";
 import { findPart } from "#backend/sample/testing/openSample.ts";
 import type { GeometricElement3dProps } from "#common/element/ElementProps.ts";
+import { FontType } from "#common/text/FontMap.ts";
 import { DbConflictResolution } from "#core/database/DbConflictResolution.ts";
 import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
 import { VarnixHubStatus } from "#core/errors/VarnixHubStatus.ts";
@@ -234,5 +235,20 @@ describe("people without locks", () => {
     await ben.pullChanges();
     await ben.txns.reverseTxns(1);
     expect(label(ben, wall)).toBe("Ann again");
+  });
+
+  test("add fonts one after the other, so that each text keeps its own", async () => {
+    const [first, second] = ["Ann's font", "Ben's font"].map((name) => ({ name, type: FontType.TrueType }));
+    const id = await ann.fonts.acquireId(first);
+    ann.saveChanges("Add a font");
+    await expect(ben.fonts.acquireId(second)).rejects.toThrow("Locked by Ann");
+    await push(ann);
+    await ben.pullChanges();
+    expect(ben.fonts.findId(first)).toBe(id);
+    const other = await ben.fonts.acquireId(second);
+    ben.saveChanges("Add a font");
+    await push(ben);
+    await ann.pullChanges();
+    expect([other === id, ann.fonts.findId(second)]).toEqual([false, other]);
   });
 });

@@ -37,9 +37,9 @@ async function acquireSchemaLock(fileName: string): Promise<void> {
     varnixId: db.getVarnixId(),
     briefcaseId: db.getBriefcaseId(),
     changeset: db.getCurrentChangeset(),
-    usesLocks: db.queryLocalValue(ServerBasedLocks.localValue) === "1",
+    isShared: db.queryLocalValue(ServerBasedLocks.localValue) !== undefined,
   }));
-  if (briefcase.usesLocks)
+  if (briefcase.isShared)
     await getHub().acquireLocks(briefcase, new Map([[ServerBasedLocks.schemaLockId, LockState.Exclusive]]));
 }
 

@@ -39,12 +39,14 @@ export class ServerBasedLocks implements LockControl {
   readonly isServerBased = true;
   /** Who has this lock may add schemas, fonts and the like. No element has the id. */
   static readonly schemaLockId = "0xffffffffffffffff";
-  /** The local value of a briefcase that is "1" when the hub keeps its locks. */
-  static readonly localValue = "usesHubLocks";
+  /** The local value that tells which locks a briefcase has from the hub: on "elements" too, or on the "schema" alone. */
+  static readonly localValue = "hubLocks";
   /** Stands for the transaction that is still being written. */
   static readonly _unsavedChangesTxnId = "0xffffffff";
   private readonly briefcase: BriefcaseDb;
   private readonly lockDb: StateDb;
+  /** Without, everybody may change every element. */
+  private readonly locksElements: boolean;
   /** Elements of this briefcase with a higher local id are in no changeset yet: nobody else knows them. */
   private _highWaterLocalId: number;
   /** Requests run one after the other, so that the records here follow those of the hub. */
@@ -52,6 +54,7 @@ export class ServerBasedLocks implements LockControl {
 
   constructor(briefcase: BriefcaseDb) {
     this.briefcase = briefcase;
+    this.locksElements = briefcase.nativeDb.queryLocalValue(ServerBasedLocks.localValue) !== "schema";
     this.lockDb = new StateDb(ServerBasedLocks.fileOf(briefcase.pathName), tables);
     const mark = this.lockDb.readRow("SELECT value FROM metadata WHERE key=?", highWaterLocalId)?.[0];
     this._highWaterLocalId = Number(mark ?? 0);
@@ -88,12 +91,12 @@ export class ServerBasedLocks implements LockControl {
   // Looking at locks
 
   holdsExclusiveLock(id: Id64String): boolean {
-    if (this.isNewElement(id)) return true;
+    if (!this.locksElements || this.isNewElement(id)) return true;
     return this.getLockState(id) === Exclusive || this.ownerHoldsExclusiveLock(id);
   }
 
   holdsSharedLock(id: Id64String): boolean {
-    if (this.isNewElement(id)) return true;
+    if (!this.locksElements || this.isNewElement(id)) return true;
     return (this.getLockState(id) ?? None) !== None || this.ownerHoldsExclusiveLock(id);
   }
 

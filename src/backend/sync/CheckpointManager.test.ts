@@ -1,0 +1,74 @@
+import { copyFileSync, readFileSync, rmSync } from "node:fs";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { BriefcaseDb } from "#backend/db/BriefcaseDb.ts";
+import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
+import { Subject } from "#backend/elements/Subject.ts";
+import { OpenMode } from "#core/database/OpenMode.ts";
+import { readContent } from "#native/txn/testing/modelContent.ts";
+import { VarnixNative } from "#native/VarnixNative.ts";
+import { CheckpointManager, type CheckpointProps } from "./CheckpointManager.ts";
+import { SharedSample } from "./testing/SharedSample.ts";
+
+let shared: SharedSample;
+let ann: BriefcaseDb;
+
+beforeEach(async () => {
+  shared = new SharedSample();
+  await shared.create({ usesLocks: false });
+  ann = await shared.openBriefcase("Ann");
+});
+afterEach(() => shared.dispose());
+
+async function push(name: string): Promise<void> {
+  withEditTxn(ann, (txn) => Subject.insert(txn, BriefcaseDb.rootSubjectId, name));
+  await ann.pushChanges({ description: name });
+}
+
+const checkpointAt = (index: number): Promise<CheckpointProps> =>
+  CheckpointManager.toCheckpointProps({ varnixId: shared.varnixId, daxelId: ann.daxelId, changeset: { index } });
+
+function contentOf(path: string): unknown {
+  const db = new VarnixNative.QvfDb();
+  db.openVarnix(path, OpenMode.Readonly);
+  try {
+    return readContent(db.connection);
+  } finally {
+    db.closeFile();
+  }
+}
+
+test("a version is made of the checkpoint before it, and never replaces somebody's work", async () => {
+  const { hub, varnixId, folder } = shared;
+  for (const name of ["1", "2", "3"]) await push(name);
+  const third = { checkpoint: await checkpointAt(3), localFile: join(folder, "third.qvf") };
+  await CheckpointManager.downloadCheckpoint(third);
+  await hub.uploadCheckpoint({ varnixId, changesetIndex: 3, localFile: third.localFile });
+  // Nobody needs these any more.
+  for (const { id } of await hub.queryChangesets({ varnixId })) rmSync(join(folder, "hub", varnixId, "changesets", id));
+  await push("4");
+  await push("5");
+  const content = readContent(ann.nativeDb.connection);
+  await push("6");
+
+  // Two who want different versions at the same place get them one after the other.
+  const localFile = join(folder, "version.qvf");
+  const [fourth, fifth] = [await checkpointAt(4), await checkpointAt(5)];
+  const download = (checkpoint: CheckpointProps, path = localFile) =>
+    CheckpointManager.downloadCheckpoint({ checkpoint, localFile: path });
+  await Promise.all([download(fourth), download(fifth), download(fifth)]);
+  expect(CheckpointManager.verifyCheckpoint(fifth, localFile)).toBe(true);
+  expect(contentOf(localFile)).toEqual(content);
+  const request = { checkpoint: fifth, localFile: join(folder, "other.qvf"), aliasFiles: [third.localFile, localFile] };
+  await CheckpointManager.downloadCheckpoint(request);
+  expect(request.localFile).toBe(localFile);
+
+  const work = join(folder, "work.qvf");
+  withEditTxn(ann, (txn) => Subject.insert(txn, BriefcaseDb.rootSubjectId, "Not pushed"));
+  const { pathName } = ann;
+  ann.close();
+  copyFileSync(pathName, work);
+  const bytes = readFileSync(work);
+  await expect(download(fifth, work)).rejects.toThrow("which no download replaces");
+  expect(readFileSync(work).equals(bytes)).toBe(true);
+});
