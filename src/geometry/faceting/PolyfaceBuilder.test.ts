@@ -7,6 +7,7 @@ import { Loop } from "#geometry/curves/Loop.ts";
 import { ParityRegion } from "#geometry/curves/ParityRegion.ts";
 import { Path } from "#geometry/curves/Path.ts";
 import { StrokeOptions } from "#geometry/curves/StrokeOptions.ts";
+import { UnionRegion } from "#geometry/curves/UnionRegion.ts";
 import { Angle } from "#geometry/foundation/Angle.ts";
 import { AngleSweep } from "#geometry/foundation/AngleSweep.ts";
 import { AxisOrder } from "#geometry/foundation/Geometry.ts";
@@ -88,6 +89,11 @@ const yAxis = () => Ray3d.create(origin, Vector3d.unitY());
 const degrees = Angle.createDegrees;
 const frustumVolume = (4 / 3) * (16 + 4 + 8);
 
+/** A square and a circle with its center on one side of it. */
+const overlappingParts = UnionRegion.create();
+overlappingParts.tryAddChild(polygon([0, 0], [4, 0], [4, 2], [0, 2]));
+overlappingParts.tryAddChild(Loop.create(Arc3d.createXY(at(4, 1), 1)));
+
 const solids: [string, SolidPrimitive | undefined, number][] = [
   ["box", Box.createQvfBox(at(1, 2, 3), Vector3d.unitX(), Vector3d.unitY(), at(1, 2, 7), 2, 3, 2, 3, true), 24],
   [
@@ -124,6 +130,7 @@ const solids: [string, SolidPrimitive | undefined, number][] = [
   ],
   ["wall with openings", LinearSweep.create(wall, at(0, 0, 0.5), true), 12.5],
   ["the same, down and slanted", LinearSweep.create(wall, at(1, 1, -0.5), true), 12.5],
+  ["a union whose parts overlap", LinearSweep.create(overlappingParts, at(0, 0, 2), true), 2 * (8 + PI / 2)],
   ["extruded arcs", LinearSweep.create(roundedSquare, at(0, 0, 2), true), 8 + 2 * PI],
   ["crossing contour", LinearSweep.create(polygon([0, 0], [2, 2], [2, 0], [0, 2]), at(0, 0, 3), true), 6],
   ["ring", RotationalSweep.create(rectangle(2, 0, 3, 1), yAxis(), degrees(360), true), 5 * PI],

@@ -22,7 +22,7 @@ interface Section {
 function strokeSections(writer: FacetWriter, contour: SweepContour): Section[] {
   const { options } = writer;
   const isRegion = contour.curves.isAnyRegion();
-  return listChains(contour.curves).map((chains) => {
+  return listChains(contour.outlines).map((chains) => {
     const loops = chains.map((chain) => StrokedChain.create(chain, options));
     const region = isRegion ? facetRegion(loops, contour.localToWorld, options.maximizeConvexFacets) : undefined;
     return { loops: region?.loops ?? loops, region };

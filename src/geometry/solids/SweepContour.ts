@@ -6,12 +6,15 @@ import { Loop } from "#geometry/curves/Loop.ts";
 import { ParityRegion } from "#geometry/curves/ParityRegion.ts";
 import { Path } from "#geometry/curves/Path.ts";
 import type { StrokeOptions } from "#geometry/curves/StrokeOptions.ts";
+import { UnionRegion } from "#geometry/curves/UnionRegion.ts";
 import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import { FrameBuilder } from "#geometry/frames/FrameBuilder.ts";
 import type { Transform } from "#geometry/matrices/Transform.ts";
 import { IndexedPolyface } from "#geometry/mesh/IndexedPolyface.ts";
 import type { PolyfaceBuilderBase } from "#geometry/mesh/PolyfaceBuilderBase.ts";
 import type { Ray3d } from "#geometry/planes/Ray3d.ts";
+import { RegionOps } from "#geometry/regions/RegionOps.ts";
+import { RegionBinaryOpType } from "#geometry/regions/RegionOpTypes.ts";
 import { facetRegion, type RegionFacets } from "./RegionFacets.ts";
 import { listChains, StrokedChain } from "./StrokedChain.ts";
 
@@ -24,6 +27,7 @@ export class SweepContour {
   readonly axis: Ray3d | undefined;
   private _xyStrokes: CurveCollection | undefined;
   private _facets: IndexedPolyface | undefined;
+  private _outlines: CurveCollection | undefined;
 
   private constructor(contour: AnyCurve, localToWorld: Transform, axis?: Ray3d) {
     this.curves = contour instanceof CurvePrimitive ? wrapCurve(contour) : contour;
@@ -79,6 +83,7 @@ export class SweepContour {
     this.localToWorld.setFrom(frame);
     this._xyStrokes = undefined;
     this._facets = undefined;
+    this._outlines = undefined;
     return true;
   }
 
@@ -86,6 +91,12 @@ export class SweepContour {
     if (!(other instanceof SweepContour)) return false;
     const isSameAxis = this.axis && other.axis ? this.axis.isAlmostEqual(other.axis) : this.axis === other.axis;
     return isSameAxis && this.curves.isAlmostEqual(other.curves) && this.localToWorld.isAlmostEqual(other.localToWorld);
+  }
+
+  /** The curves, or the outlines of what they cover when they are a union whose parts may overlap. */
+  get outlines(): CurveCollection {
+    this._outlines ??= joinParts(this.curves, this.localToWorld);
+    return this._outlines;
   }
 
   /** The contour as line strings in the coordinates of its frame, as they were last computed. */
@@ -105,7 +116,7 @@ export class SweepContour {
   createRegionFacets(options?: StrokeOptions): RegionFacets[] {
     if (!this.curves.isAnyRegion()) return [];
     const regions: RegionFacets[] = [];
-    for (const chains of listChains(this.curves)) {
+    for (const chains of listChains(this.outlines)) {
       const loops = chains.map((chain) => StrokedChain.create(chain, options));
       const facets = facetRegion(loops, this.localToWorld, options?.maximizeConvexFacets);
       if (facets) regions.push(facets);
@@ -143,6 +154,16 @@ export class SweepContour {
     this.buildFacets(options);
     if (this._facets) announce(this._facets);
   }
+}
+
+function joinParts(curves: CurveCollection, localToWorld: Transform): CurveCollection {
+  if (!(curves instanceof UnionRegion) || curves.children.length < 2) return curves;
+  const worldToLocal = localToWorld.inverse();
+  const local = worldToLocal && curves.cloneTransformed(worldToLocal);
+  const union = local && RegionOps.polygonBooleanXYToLoops([local], RegionBinaryOpType.Union, []);
+  if (!union) return curves;
+  RegionOps.consolidateAdjacentPrimitives(union);
+  return union.tryTransformInPlace(localToWorld) ? union : curves;
 }
 
 function wrapCurve(curve: CurvePrimitive): CurveCollection {
