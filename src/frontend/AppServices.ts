@@ -1,6 +1,7 @@
 import type { Localization } from "#quantity/localization/Localization.ts";
 import type { QuantityFormatter } from "./quantity/QuantityFormatter.ts";
 import type { RenderSystem } from "./render/RenderSystem.ts";
+import type { NotificationManager } from "./services/NotificationManager.ts";
 import type { TileAdmin } from "./tiles/TileAdmin.ts";
 import type { ViewManager } from "./viewport/ViewManager.ts";
 
@@ -12,6 +13,7 @@ interface Services {
   viewManager: ViewManager;
   localization: Localization;
   quantityFormatter: QuantityFormatter;
+  notifications: NotificationManager;
   publicPath: string;
   eventLoop: {
     /** Begins to run a pass for each frame that is asked for. */
@@ -49,6 +51,10 @@ export const AppServices = {
 
   get quantityFormatter(): QuantityFormatter {
     return expectService("quantityFormatter");
+  },
+
+  get notifications(): NotificationManager {
+    return expectService("notifications");
   },
 
   /** Where the page's images are served from. Ends in "/" unless it is empty. */

@@ -86,6 +86,7 @@ interface RunningApp extends RequestContextSource, RunningTools {
 
 let running: RunningApp | undefined;
 let stopFollowingModels = () => {};
+let stopFreeingTextures = () => {};
 
 function expectRunning(): RunningApp {
   if (running) return running;
@@ -152,6 +153,7 @@ export const VarnixApp = {
       eventLoop,
       localization,
       quantityFormatter,
+      notifications: running.notifications,
       publicPath: publicUrl,
     });
     localization
@@ -167,6 +169,7 @@ export const VarnixApp = {
         viewManager.refreshForModifiedModels(changes.map(({ id }) => id)),
       );
     });
+    stopFreeingTextures = VarnixConnection.onClose.addListener((varnix) => renderSystem.disposeTexturesOf(varnix));
     viewManager.onInitialized();
     for (const decorator of [running.ferrix, running.tentativePoint, running.toolAdmin])
       viewManager.addDecorator(decorator);
@@ -187,6 +190,7 @@ export const VarnixApp = {
     VarnixApp.onBeforeShutdown.raiseEvent();
     VarnixApp.onBeforeShutdown.clear();
     stopFollowingModels();
+    stopFreeingTextures();
     const { eventLoop, viewManager, tileAdmin, renderSystem, quantityFormatter } = running;
     eventLoop.stop();
     stopTools(running);

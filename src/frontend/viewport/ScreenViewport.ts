@@ -10,6 +10,7 @@ import type { ViewPose } from "#frontend/view/ViewPose.ts";
 import type { ViewState } from "#frontend/view/ViewState.ts";
 import type { GlobalLocation, ViewState3d } from "#frontend/view/ViewState3d.ts";
 import type { Point3d } from "#geometry/foundation/Point3d.ts";
+import type { XAndY } from "#geometry/foundation/XYZProps.ts";
 import { FrustumAnimator } from "./Animator.ts";
 import { addLogo } from "./aboutBox.ts";
 import { CoordSystem } from "./CoordSystem.ts";
@@ -170,6 +171,15 @@ export class ScreenViewport extends Viewport {
     const hit = { sourceId, modelId, varnix: this.varnix };
     const toolTips = await Promise.all(this.getTileTreeRefs().map((reference) => reference.getToolTipPromise(hit)));
     return toolTips.find((toolTip) => toolTip !== undefined) ?? "";
+  }
+
+  /** Shows a tool tip beside a point of the view, in place of the one before. */
+  openToolTip(content: HTMLElement | string, viewPoint?: XAndY): void {
+    AppServices.notifications.openToolTip(this.vpDiv, content, viewPoint);
+  }
+
+  clearToolTip(): void {
+    AppServices.notifications.clearToolTip();
   }
 
   // Steps back and forth
