@@ -165,6 +165,10 @@ describe("System", () => {
       const wall = scene.createBoxes([box("0x23", [0, 5, 0], [5, 6, 8], ColorDef.blue)]);
       scene.show(...(isReversed ? panes.toReversed() : panes), wall);
       colors.push(scene.getColor(20, 40), scene.getColor(80, 40));
+      // Where most things are faded, near and far ones count alike.
+      scene.changePlan({ isFadeOutActive: true });
+      const [r, g] = scene.getColor(80, 40);
+      expect(r - g).toBeCloseTo(0, -1);
       scene.changeFlags({ transparency: false });
       expect(scene.getColor(20, 40)).toEqual(red);
     }
@@ -305,6 +309,11 @@ describe("System", () => {
     expect(look()[2]).toEqual([blue, "0x21"]);
     scene.changeFlags({ clipVolume: false });
     expect(look()[2]).toEqual([red, "0x21"]);
+    // A clip whose shape has vanished keeps nothing.
+    scene.changeFlags({ clipVolume: true });
+    const clips = [{ fetchClipPlanesRef: () => ({ convexSets: [] }) }];
+    scene.changePlan({ clip: { isValid: true, clips }, clipStyle: {} });
+    expect(look().map(([color]) => color)).toEqual([white, white, white]);
     expect(scene.disposeAndCount()).toBe(0);
   });
 

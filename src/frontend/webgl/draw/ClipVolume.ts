@@ -8,6 +8,9 @@ interface Plane {
   readonly distance: number;
 }
 
+/** Keeps no point of any view. */
+const keepNothing: Plane = { normal: { x: 0, y: 0, z: 1 }, distance: 1e30 };
+
 /** The planes of a clip vector: unions of convex sets of planes. A point is kept when each union keeps it. */
 export class ClipVolume implements RenderClipVolume {
   readonly clipVector: ClipVectorLike;
@@ -26,7 +29,11 @@ export class ClipVolume implements RenderClipVolume {
   static create(clip: ClipVectorLike): ClipVolume | undefined {
     if (!clip.isValid) return undefined;
     const unions = clip.clips.flatMap((primitive) => {
-      const sets = (primitive.fetchClipPlanesRef()?.convexSets ?? [])
+      const convexSets = primitive.fetchClipPlanesRef()?.convexSets;
+      if (!convexSets) return [];
+      // A union of no sets holds nothing. A set without planes holds everything.
+      if (convexSets.length === 0) return [[[keepNothing]]];
+      const sets = convexSets
         .map((set) => set.planes.map((plane) => ({ normal: plane.inwardNormalRef, distance: plane.distance })))
         .filter((planes) => planes.length > 0);
       return sets.length > 0 ? [sets] : [];

@@ -384,6 +384,8 @@ export const outputs: DrawSnippet = {
         if (sceneDepth) uniform.setTexture(sceneDepth);
       },
     ],
+    /** While most elements are faded, near ones don't stand out among them. */
+    u_isFadeOutActive: ["bool", (uniform, { plan }) => uniform.setInt(plan.isFadeOutActive ? 1 : 0)],
   },
   drawUniforms: {
     u_planar: ["uint", (uniform, { command }) => uniform.setUint(command.primitive.geometry.isPlanar ? 8 : 0)],
@@ -433,7 +435,7 @@ export const outputs: DrawSnippet = {
 
       /* Near things count more, so that the nearest colour prevails without any sorting. */
       void writeOutputs(vec4 color, uint kind) {
-        float weight = color.a * mix(0.05, 10.0, v_depthFraction * v_depthFraction);
+        float weight = color.a * (u_isFadeOutActive ? 1.0 : mix(0.05, 10.0, v_depthFraction * v_depthFraction));
         fragSum = vec4(color.rgb * weight, color.a);
         fragWeight = vec4(weight, 0.0, 0.0, color.a);
       }
