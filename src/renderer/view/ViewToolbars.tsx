@@ -1,4 +1,4 @@
-import { type ReactNode, useCallback, useEffect, useReducer, useSyncExternalStore } from "react";
+import { type ReactNode, useCallback, useSyncExternalStore } from "react";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import { StandardViewId } from "#frontend/view/StandardView.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
@@ -37,13 +37,12 @@ const movingTools: readonly (readonly [toolId: string, icon: IconComponent])[] =
   ["View.WindowArea", SvgWindowArea],
   ["View.Rotate", SvgGyroscope],
   ["View.Pan", SvgHand],
-  ["View.Walk", SvgWalk],
+  ["View.LookAndMove", SvgWalk],
 ];
 
 /** The tools over the view: at the left what they do with the model, at the right how it is looked at. */
 export function ViewToolbars({ viewport }: { readonly viewport: ScreenViewport }) {
-  const [, redraw] = useReducer((count: number) => count + 1, 0);
-  useEffect(() => viewport.onViewChanged.addListener(redraw), [viewport]);
+  const [isUndoPossible, isRedoPossible] = useViewSteps(viewport);
   const activeTool = useActiveTool();
   const run = (toolId: string, ...args: readonly unknown[]) => {
     VarnixApp.tools.run(toolId, viewport, ...args).catch(reportFailure);
@@ -86,10 +85,10 @@ export function ViewToolbars({ viewport }: { readonly viewport: ScreenViewport }
           </ToolButton>
         </DropdownMenu>
         <hr />
-        <ToolButton label={text("view.back")} disabled={!viewport.isUndoPossible} onClick={() => viewport.doUndo()}>
+        <ToolButton label={text("view.back")} disabled={!isUndoPossible} onClick={() => viewport.doUndo()}>
           <SvgUndo />
         </ToolButton>
-        <ToolButton label={text("view.forward")} disabled={!viewport.isRedoPossible} onClick={() => viewport.doRedo()}>
+        <ToolButton label={text("view.forward")} disabled={!isRedoPossible} onClick={() => viewport.doRedo()}>
           <SvgRedo />
         </ToolButton>
       </Toolbar>
@@ -117,6 +116,15 @@ function ToolButton(props: IconButtonProps) {
 
 function getToolName(toolId: string): string {
   return VarnixApp.tools.find(toolId)?.flyover ?? toolId;
+}
+
+/** Returns whether the view can go back and forth. While it moves, nothing is drawn anew. */
+function useViewSteps(viewport: ScreenViewport): readonly [isUndoPossible: boolean, isRedoPossible: boolean] {
+  const subscribe = useCallback((onChange: () => void) => viewport.onRender.addListener(onChange), [viewport]);
+  return [
+    useSyncExternalStore(subscribe, () => viewport.isUndoPossible),
+    useSyncExternalStore(subscribe, () => viewport.isRedoPossible),
+  ];
 }
 
 /** Returns the id of the tool that takes the input in the view. */
