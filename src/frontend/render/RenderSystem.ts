@@ -3,7 +3,7 @@ import type { Frustum } from "#common/frustum/Frustum.ts";
 import { ColorIndex } from "#common/render/ColorIndex.ts";
 import { FeatureIndex, FeatureIndexType } from "#common/render/FeatureIndex.ts";
 import { FillFlags } from "#common/render/FillFlags.ts";
-import type { PackedFeatureTable } from "#common/render/PackedFeatureTable.ts";
+import { PackedFeatureTable } from "#common/render/PackedFeatureTable.ts";
 import { QPoint3dList } from "#common/render/QPoint3d.ts";
 import type { RenderMaterial } from "#common/render/RenderMaterial.ts";
 import type { RenderTexture, RenderTextureType } from "#common/render/RenderTexture.ts";
@@ -20,7 +20,7 @@ import type { Id64String } from "#core/ids/Id64.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import type { ViewRect } from "#frontend/services/ViewRect.ts";
 import type { Point3d } from "#geometry/foundation/Point3d.ts";
-import type { Range3d } from "#geometry/foundation/Range3d.ts";
+import { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { XAndY, XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import type { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
@@ -76,6 +76,14 @@ export interface InstancedGraphicParams {
   readonly featureIds?: Uint8Array;
   /** For each instance 8 bytes: override flags, weight, line code, 0, then red, green, blue and alpha. */
   readonly symbologyOverrides?: Uint8Array;
+}
+
+/** Copies of a template, as `RenderInstancesParamsBuilder` makes them. */
+export interface RenderInstancesParams {
+  readonly type: "renderInstancesParams";
+  readonly instances: InstancedGraphicParams;
+  /** What the instances belong to: the words of a `PackedFeatureTable`, its model, and how many features there are. */
+  readonly features?: { readonly data: Uint32Array; readonly modelId: Id64String; readonly count: number };
 }
 
 export interface BatchOptions {
@@ -273,19 +281,30 @@ export abstract class RenderSystem implements IDisposable {
     return new GraphicTemplate(args);
   }
 
-  /** Returns a graphic that draws the template; with `instances` several times, if the template says that it can be. */
+  /**
+   * Returns a graphic that draws the template; with `instances` several times, if the template says that it can be.
+   * Features of the instances take the place of the template's own.
+   */
   createGraphicFromTemplate(args: {
     readonly template: GraphicTemplate;
-    readonly instances?: InstancedGraphicParams;
+    readonly instances?: RenderInstancesParams | InstancedGraphicParams;
   }): RenderGraphic | undefined {
     const { nodes, batch, branch, isInstanceable } = args.template;
     if (args.instances && !isInstanceable) throw new Error("The graphic template can't be drawn several times");
+    const params = args.instances && "type" in args.instances ? args.instances : undefined;
+    const copies = args.instances && "type" in args.instances ? args.instances.instances : args.instances;
     const graphics = nodes.flatMap(({ geometry, instances }) =>
-      geometry.map((part) => this.createRenderGraphic(part, args.instances ?? instances)),
+      geometry.map((part) => this.createRenderGraphic(part, copies ?? instances)),
     );
     const drawn = graphics.filter((graphic) => graphic !== undefined);
     let graphic = drawn.length > 1 ? this.createGraphicList(drawn) : drawn[0];
-    if (graphic && batch) graphic = this.createBatch(graphic, batch.featureTable, batch.range, batch.options);
+    const own = params?.features;
+    const features = own ? new PackedFeatureTable(own.data, own.modelId, own.count) : batch?.featureTable;
+    if (graphic && features) {
+      const range = copies || !batch ? Range3d.createNull() : batch.range;
+      if (range.isNull) graphic.unionRange(range);
+      graphic = this.createBatch(graphic, features, range, batch?.options);
+    }
     if (!graphic || !branch) return graphic;
     const entries = new GraphicBranch(true);
     entries.add(graphic);

@@ -5,6 +5,7 @@ import { SkyGradient } from "#common/display/SkyBox.ts";
 import { ThematicDisplay, type ThematicDisplayProps } from "#common/display/ThematicDisplay.ts";
 import { Frustum } from "#common/frustum/Frustum.ts";
 import { ColorIndex } from "#common/render/ColorIndex.ts";
+import { Feature } from "#common/render/Feature.ts";
 import { FeatureAppearance } from "#common/render/FeatureAppearance.ts";
 import { FeatureIndex, FeatureIndexType } from "#common/render/FeatureIndex.ts";
 import { OctEncodedNormal } from "#common/render/OctEncodedNormal.ts";
@@ -14,6 +15,8 @@ import { RenderMode } from "#common/render/ViewFlags.ts";
 import { ColorDef } from "#common/symbology/ColorDef.ts";
 import { LinePixels } from "#common/symbology/LinePixels.ts";
 import { Uint32Set } from "#core/ids/Uint32Set.ts";
+import { ParticleCollectionBuilder } from "#frontend/render/builder/ParticleCollectionBuilder.ts";
+import { RenderInstancesParamsBuilder } from "#frontend/render/builder/RenderInstancesParamsBuilder.ts";
 import { Decorations } from "#frontend/render/Decorations.ts";
 import { GraphicBranch } from "#frontend/render/GraphicBranch.ts";
 import { type GpuTimerResult, PerformanceMetrics } from "#frontend/render/PerformanceMetrics.ts";
@@ -151,6 +154,59 @@ describe("System", () => {
     scene.show(scene.createBatch(mesh, ["0x20", "0x21"]));
     expect(countDifferences(getImage(scene), merged)).toBe(0);
     expect(scene.getPixel(40, 40).feature?.elementId).toBe("0x21");
+    expect(scene.disposeAndCount()).toBe(0);
+  });
+
+  test("draws copies of a template, each as a feature and in a colour of its own", () => {
+    const scene = createScene();
+    const params = createMeshParams(createBoxMesh([box("", [0, 0, 0], [2, 1, 4])]), scene.system.maxTextureSize);
+    const geometry = params && scene.system.createMeshGeometry(params);
+    if (!geometry) throw new Error("The box makes no mesh");
+    const template = scene.system.createGraphicTemplate({ nodes: [{ geometry: [geometry] }] });
+    const builder = new RenderInstancesParamsBuilder("0x1");
+    expect(() => builder.finish()).toThrow("No instances defined");
+    const place = (x: number) => Transform.createTranslationXYZ(x, 0, 2);
+    builder.add({ transform: place(1), feature: new Feature("0x21", "0x10") });
+    builder.add({ transform: place(4), feature: new Feature("0x22", "0x10"), symbology: { color: ColorDef.blue } });
+    builder.add({ transform: place(7) });
+    const graphic = scene.system.createGraphicFromTemplate({ template, instances: builder.finish() });
+    if (!graphic) throw new Error("The template makes no graphic");
+    scene.show(graphic);
+    const look = () => [20, 50, 80].map((x) => [scene.getColor(x, 40), scene.getPixel(x, 40).feature?.elementId]);
+    expect(look()).toEqual([
+      [red, "0x21"],
+      [blue, "0x22"],
+      [red, "0"],
+    ]);
+    graphic.dispose();
+    expect(scene.disposeAndCount()).toBe(0);
+  });
+
+  test("shows particles as pictures that face the viewer, each as transparent as it is", () => {
+    const scene = createScene();
+    const source = { width: 1, height: 4, data: Uint8Array.from([red, red, blue, blue].flat()) };
+    const texture = scene.system.createTexture({ ownership: "external", image: { source, transparency: 0 } });
+    const viewport = { target: scene.target, rotation: scene.plan.frustum.getRotation() ?? Matrix3d.createIdentity() };
+    const builder = new ParticleCollectionBuilder({ viewport, texture, size: 2, pickableId: "0x31" });
+    expect(builder.finish()).toBeUndefined();
+    expect(() => builder.addParticle({ x: 0, y: 0, z: 0, size: 0 })).toThrow("size greater than zero");
+    builder.addParticle({ x: 2, y: 0, z: 4 });
+    builder.addParticle({ x: 5, y: 0, z: 4, transparency: 128 });
+    builder.addParticle({ x: 8, y: 0, z: 4, size: { x: 1, y: 4 }, transparency: 64 });
+    const graphic = builder.finish();
+    if (!graphic) throw new Error("The particles make no graphic");
+    scene.show(graphic);
+    const rows = [36, 43].map((y) => [20, 50, 80].map((x) => scene.getColor(x, y)));
+    // Red above blue, over white: the less transparent, the less of the white is seen.
+    expect([rows[0][0], rows[1][0]]).toEqual([red, blue]);
+    expect([rows[0][1][1], rows[1][1][0]].map((part) => Math.round(part / 8))).toEqual([16, 16]);
+    expect(rows[0][2][1]).toBeCloseTo(64, -1);
+    expect([scene.getPixel(80, 25), scene.getPixel(50, 25)].map(({ feature }) => feature?.elementId)).toEqual([
+      "0x31",
+      undefined,
+    ]);
+    graphic.dispose();
+    texture.dispose();
     expect(scene.disposeAndCount()).toBe(0);
   });
 

@@ -106,7 +106,11 @@ export const lineSymbology: DrawSnippet = {
 
     /* In device pixels. */
     float getLineWidth(Feature feature) {
-      float width = (feature.flags & kWeight) != 0u ? feature.weight : u_lineWeight;
+      float width = u_lineWeight;
+      #if INSTANCED
+        if (u_instanceFlags.y == 1 && (a_instanceOverrides.x & kWeight) != 0u) width = float(a_instanceOverrides.y);
+      #endif
+      if ((feature.flags & kWeight) != 0u) width = feature.weight;
       #if OUTPUT == 2
         width = max(width, 3.0);
       #elif OUTPUT == 3
