@@ -225,6 +225,7 @@ export abstract class VarnixDb extends Varnix {
     VarnixDb.openDbs.delete(this);
     this.cancelShutdown();
     this.workspace.close();
+    this.views.close();
     this.locks.close();
     this.reservations._close();
     this.codeService?.close();

@@ -21,6 +21,7 @@ import {
   type SubCategoryProps,
   VarnixReadRpcInterface,
 } from "#common/rpc/model/VarnixReadRpcInterface.ts";
+import { ViewStoreRpc } from "#common/rpc/model/ViewStoreRpc.ts";
 import { NoContentError } from "#common/rpc/RpcControlResponse.ts";
 import type { FontMapProps } from "#common/text/FontMap.ts";
 import { VarnixError } from "#common/VarnixError.ts";
@@ -160,6 +161,23 @@ export class VarnixReadRpcImpl extends VarnixReadRpcInterface {
 
   override async readFontJson(model: VarnixRpcProps): Promise<FontMapProps> {
     return VarnixDb.findByKey(model.key).fonts.fontMap.toJSON();
+  }
+
+  override async callViewStore(
+    model: VarnixRpcProps,
+    version: string,
+    forWrite: boolean,
+    methodName: string,
+    ...args: unknown[]
+  ): Promise<unknown> {
+    if (!VarnixReadRpcInterface.isVersionCompatible(ViewStoreRpc.version, version))
+      throw new Error("ViewStoreRpc version mismatch");
+    const { views } = VarnixDb.findByKey(model.key);
+    const store = await views.accessViewStore({ accessLevel: forWrite ? "write" : "read" });
+    const operations: object = forWrite ? store.writeLocker : store.reader;
+    const operation = (operations as Readonly<Record<string, (...values: unknown[]) => unknown>>)[methodName];
+    if (!operation) throw new VarnixError(VarnixStatus.FunctionNotFound, `Illegal ViewStore RPC call "${methodName}"`);
+    return operation(...args);
   }
 
   override async querySubCategories(

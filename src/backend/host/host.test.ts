@@ -164,9 +164,7 @@ describe("models", () => {
   });
 
   test("what isn't served is refused", async () => {
-    await expect(read.callViewStore(model, "1.0.0", false, "getViewByName")).rejects.toThrow(
-      "doesn't implement this operation",
-    );
+    await expect(read.callViewStore(model, "1.0.0", false, "getViewByName")).rejects.toThrow("version mismatch");
     const { app } = backend as { app: object };
     await expect((app as { eraseAll(key: string): unknown }).eraseAll(model.key)).rejects.toThrow("not found");
   });

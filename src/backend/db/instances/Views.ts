@@ -1,10 +1,15 @@
 import type { EntityObject } from "#backend/db/classes/BehaviorClass.ts";
 import { derivesFrom } from "#backend/db/classes/derivesFrom.ts";
+import { EditTxn } from "#backend/db/txn/EditTxn.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
+import { ViewStore, type ViewStoreAccess } from "#backend/views/ViewStore.ts";
+import { CloudSqlite, type ContainerProps } from "#backend/workspace/cloud/CloudSqlite.ts";
 import { resolveNavPropId } from "#common/element/resolveNavProp.ts";
 import type { ThumbnailProps } from "#common/element/ThumbnailProps.ts";
 import type { ViewDefinitionProps, ViewStateProps } from "#common/element/ViewStateProps.ts";
+import { ViewStoreError } from "#common/errors/ViewStoreError.ts";
 import { QueryBinder } from "#common/query/QueryBinder.ts";
+import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import { Id64, type Id64String } from "#core/ids/Id64.ts";
 import type { FilePropertyKey } from "#native/VarnixNative.ts";
 import type { EntityQueryParams } from "./queryEntityIds.ts";
@@ -14,9 +19,17 @@ const defaultQueryLimit = 1000;
 /** The id of the default view in 8 bytes: its lower half, then the upper one, each with the lowest byte first. */
 const defaultViewProperty: FilePropertyKey = { namespace: "qvf_View", name: "DefaultView" };
 
+export interface AccessViewStoreArgs {
+  /** The container of the store; that which the model names unless given. */
+  readonly props?: ContainerProps;
+  readonly accessLevel?: "read" | "write";
+}
+
 /** The views of an open model file. */
 export class Views {
   private readonly varnix: VarnixDb;
+  /** Each container has its own access, and those who only read have another one than those who write. */
+  private readonly stores = new Map<string, ViewStoreAccess>();
 
   constructor(varnix: VarnixDb) {
     this.varnix = varnix;
@@ -94,6 +107,35 @@ export class Views {
       (reader) => Array.from(reader, ([id]) => String(id)),
       new QueryBinder().bindId(1, sheetModelId),
     );
+  }
+
+  // Views outside of the file
+
+  /** Views that people share in a container. */
+  async accessViewStore({ props, accessLevel = "read" }: AccessViewStoreArgs): Promise<ViewStoreAccess> {
+    const { baseUri, containerId, storageType } = props ?? this.readDefaultViewStore();
+    const accessToken = await CloudSqlite.requestToken({ baseUri, containerId, accessLevel });
+    const key = JSON.stringify([baseUri, containerId, accessLevel]);
+    let store = this.stores.get(key);
+    if (!store) {
+      const writeable = accessLevel === "write";
+      const { varnix } = this;
+      store = new ViewStore.CloudAccess({ baseUri, containerId, storageType, accessToken, writeable, varnix });
+      this.stores.set(key, store);
+    }
+    store.container.accessToken = accessToken;
+    return store;
+  }
+
+  private readDefaultViewStore(): ContainerProps {
+    const text = this.varnix.queryFilePropertyString(EditTxn.viewStoreProperty);
+    if (!text) ViewStoreError.throwError("no-viewstore", { message: "Varnix does not have a default ViewStore" });
+    return JSON.parse(text);
+  }
+
+  close(): void {
+    for (const store of this.stores.values()) store.close().catch(UnexpectedErrors.handle);
+    this.stores.clear();
   }
 
   // Properties of the file

@@ -1,5 +1,6 @@
 import { checkClassName } from "#backend/db/classes/checkClassName.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
+import { QueryBinder } from "#common/query/QueryBinder.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
@@ -8,20 +9,25 @@ import type { Id64String } from "#core/ids/Id64.ts";
 export interface EntityQueryParams {
   /** "Schema.Class", whose derived classes count too. */
   readonly from: string;
+  /** Leaves derived classes out. */
+  readonly only?: boolean;
   /** An EntoSql condition. */
   readonly where?: string;
+  /** Values for the parameters of the condition, by place or name. */
+  readonly bindings?: readonly unknown[] | object;
   readonly limit?: number;
   readonly offset?: number;
 }
 
 /** The ids of the instances of a class. Whatever the texts, they can't make another query of it. */
 export function queryEntityIds(db: VarnixDb, params: EntityQueryParams): Set<Id64String> {
-  return db.withQueryReader(toEntoSql(params), (reader) => new Set(Array.from(reader, ([id]) => String(id))));
+  const readIds = (reader: Iterable<readonly unknown[]>) => new Set(Array.from(reader, ([id]) => String(id)));
+  return db.withQueryReader(toEntoSql(params), readIds, QueryBinder.from(params.bindings));
 }
 
-function toEntoSql({ from, where, limit, offset }: EntityQueryParams): string {
+function toEntoSql({ from, only, where, limit, offset }: EntityQueryParams): string {
   checkClassName(from);
-  let sql = `SELECT EntoInstanceId FROM ${from}`;
+  let sql = `SELECT EntoInstanceId FROM ${only ? "ONLY " : ""}${from}`;
   if (where) {
     if (!isOneExpression(where)) throw new VarnixError(VarnixStatus.BadArg, `"${where}" is not a condition`);
     sql += ` WHERE (${where})`;
