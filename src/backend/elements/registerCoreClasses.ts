@@ -1,11 +1,13 @@
 import type { DomainClass } from "#backend/db/classes/BehaviorClass.ts";
 import { ClassRegistry } from "#backend/db/classes/ClassRegistry.ts";
+import { AnnotationTextStyle } from "./AnnotationTextStyle.ts";
 import * as coordSystems from "./AuxCoordSystem.ts";
 import { FundoCoreSchema, GenericSchema } from "./coreSchemas.ts";
 import * as definitions from "./DefinitionElement.ts";
 import * as documents from "./Document.ts";
 import { Element } from "./Element.ts";
 import * as aspects from "./ElementAspect.ts";
+import { ElementDrivesTextAnnotation } from "./ElementDrivesTextAnnotation.ts";
 import { GeometricElement } from "./GeometricElement.ts";
 import * as elements2d from "./GeometricElement2d.ts";
 import * as elements3d from "./GeometricElement3d.ts";
@@ -19,6 +21,7 @@ import * as relationships from "./Relationship.ts";
 import { RenderMaterialElement } from "./RenderMaterialElement.ts";
 import * as sheetIndex from "./SheetIndexEntry.ts";
 import { Subject } from "./Subject.ts";
+import { TextAnnotation2d, TextAnnotation3d } from "./TextAnnotationElement.ts";
 import * as types from "./TypeDefinitionElement.ts";
 import { ViewAttachment } from "./ViewAttachment.ts";
 import * as views from "./ViewDefinition.ts";
@@ -43,6 +46,7 @@ export function registerCoreClasses(): void {
     FundoCoreSchema,
     entityClasses(
       { Element, GeometricElement, RenderMaterialElement, Subject, Model, ViewAttachment },
+      { AnnotationTextStyle, TextAnnotation2d, TextAnnotation3d, ElementDrivesTextAnnotation },
       ...[elements2d, elements3d, references, partitions, documents, sheetIndex, definitions, types],
       ...[views, coordSystems],
       ...[geometricModels, fundoSpatialModels, fundoInformationModels, fundoRelationships, aspects],

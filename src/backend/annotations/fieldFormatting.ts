@@ -1,0 +1,77 @@
+import type { VarnixDb } from "#backend/db/VarnixDb.ts";
+import type { FieldFormatOptions } from "#common/text/formatFieldValue.ts";
+import { Format } from "#quantity/format/Format.ts";
+import type { FormatSet, SyncFormatsProvider, UnitSystemKey } from "#quantity/format/FormatsProvider.ts";
+import { buildFormatterSpec } from "#quantity/format/FormatterSpec.ts";
+import { resolveFormatPropsSync } from "#quantity/format/resolveFormatProps.ts";
+import { BasicUnitsProvider } from "#quantity/units/BasicUnitsProvider.ts";
+import { getConversion } from "#quantity/units/convert.ts";
+import type { SchemaContext } from "#schema/context/SchemaContext.ts";
+import { FormatSetFormatsProvider } from "#schema/formats/FormatSetFormatsProvider.ts";
+import { SchemaFormatsProvider } from "#schema/formats/SchemaFormatsProvider.ts";
+import { KindOfQuantity } from "#schema/model/quantities/KindOfQuantity.ts";
+
+export interface CreateFieldFormattingArgs {
+  readonly varnix: VarnixDb;
+  readonly unitSystem?: UnitSystemKey;
+  /** Formats that come before those of the schemas. */
+  readonly formatSet?: FormatSet;
+  /** Further ones, for fields that name them. */
+  readonly formatSets?: readonly { readonly id: string; readonly formatSet: FormatSet }[];
+}
+
+/** How fields write quantities. */
+export interface FieldFormatting {
+  readonly schemaContext: SchemaContext;
+  readonly unitsProvider: BasicUnitsProvider;
+  /** For fields that name no format set. */
+  readonly defaultFormats: SyncFormatsProvider;
+  readonly formatSets: ReadonlyMap<string, SyncFormatsProvider>;
+}
+
+export function createFieldFormatting(args: CreateFieldFormattingArgs): FieldFormatting {
+  const { varnix, formatSet, formatSets = [] } = args;
+  const { schemaContext } = varnix;
+  const unitSystem = args.unitSystem ?? formatSet?.unitSystem ?? "metric";
+  const schemaFormats = new SchemaFormatsProvider(schemaContext, unitSystem);
+  const defaultFormats = formatSet
+    ? new FormatSetFormatsProvider({ formatSet, fallbackProvider: schemaFormats })
+    : schemaFormats;
+  return {
+    schemaContext,
+    unitsProvider: new BasicUnitsProvider(),
+    defaultFormats,
+    formatSets: new Map(
+      formatSets.map(({ id, formatSet: set }) => [
+        id,
+        new FormatSetFormatsProvider({ formatSet: set, fallbackProvider: defaultFormats }),
+      ]),
+    ),
+  };
+}
+
+/** A number as people read it; in the unit and format of its quantity where it has one. */
+export function formatMagnitude(
+  magnitude: number,
+  quantityName: string | undefined,
+  options: FieldFormatOptions | undefined,
+  formatting: FieldFormatting,
+): string {
+  const name = options?.kindOfQuantity ?? quantityName;
+  const kindOfQuantity =
+    name === undefined ? undefined : formatting.schemaContext.getSchemaItemSync(name, KindOfQuantity);
+  const { unitsProvider, formatSets, defaultFormats } = formatting;
+  const formats = (options?.formatSet !== undefined && formatSets.get(options.formatSet)) || defaultFormats;
+  const props = kindOfQuantity && formats.getFormatSync(kindOfQuantity.fullName);
+  const unitName = kindOfQuantity?.persistenceUnit?.fullName;
+  // Up to six digits behind the point, without noise of the last bits.
+  if (!props || unitName === undefined) return String(Number(magnitude.toFixed(6)));
+  const format = new Format(
+    kindOfQuantity.fullName,
+    resolveFormatPropsSync(kindOfQuantity.fullName, unitsProvider, props),
+  );
+  const steps = buildFormatterSpec(kindOfQuantity.fullName, format, unitsProvider.findUnitByNameSync(unitName));
+  let step = steps.next();
+  while (!step.done) step = steps.next(getConversion(step.value[0].name, step.value[1].name));
+  return step.value.applyFormatting(magnitude);
+}

@@ -1,0 +1,346 @@
+import { getElementGeometryBuilderParams } from "#backend/annotations/getElementGeometryBuilderParams.ts";
+import { doUpdateFields } from "#backend/annotations/updateFields.ts";
+import { TEXT_ANNOTATION_JSON_VERSION, validateAndMigrateVersionedJSON } from "#backend/annotations/versionedJson.ts";
+import type { DependencyArg } from "#backend/db/classes/BehaviorClass.ts";
+import type { EntityReferenceSet } from "#backend/db/classes/EntityReferences.ts";
+import type { EditTxn } from "#backend/db/txn/EditTxn.ts";
+import type { VarnixDb } from "#backend/db/VarnixDb.ts";
+import { Code, type CodeProps } from "#common/element/Code.ts";
+import type {
+  ElementProps,
+  GeometricElement2dProps,
+  GeometricElement3dProps,
+  GeometricElementProps,
+} from "#common/element/ElementProps.ts";
+import type { Placement2dProps } from "#common/element/Placement2d.ts";
+import type { Placement3dProps } from "#common/element/Placement3d.ts";
+import { RelatedElement, type RelatedElementProps } from "#common/element/RelatedElement.ts";
+import { TextAnnotation, type TextAnnotationProps } from "#common/text/TextAnnotation.ts";
+import { traverseTextBlockComponent } from "#common/text/TextBlock.ts";
+import { Id64, type Id64String } from "#core/ids/Id64.ts";
+import { AnnotationTextStyle } from "./AnnotationTextStyle.ts";
+import type { OnElementInsertArg, OnElementUpdateArg } from "./Element.ts";
+import { ElementDrivesTextAnnotation } from "./ElementDrivesTextAnnotation.ts";
+import { GraphicalElement2d } from "./GeometricElement2d.ts";
+import { GeometricElement3d } from "./GeometricElement3d.ts";
+import type { ITextAnnotation, TextBlockAndId } from "./ITextAnnotation.ts";
+import type { VarnixElementCloneContext } from "./VarnixElementCloneContext.ts";
+
+/** Names the style that an annotation's text has unless it says something else. */
+export class TextAnnotationUsesTextStyleByDefault extends RelatedElement {
+  static readonly classFullName = "FundoCore:TextAnnotationUsesTextStyleByDefault";
+
+  constructor(textStyleId: Id64String, relClassName: string = TextAnnotationUsesTextStyleByDefault.classFullName) {
+    super({ id: textStyleId, relClassName });
+  }
+}
+
+/** What records of annotations have, whatever their dimension. */
+interface AnnotationMembers {
+  /** Versioned JSON with `TextAnnotationProps`. */
+  textAnnotationData?: string;
+  defaultTextStyle?: RelatedElementProps;
+}
+export type TextAnnotation2dProps = GeometricElement2dProps & AnnotationMembers;
+export type TextAnnotation3dProps = GeometricElement3dProps & AnnotationMembers;
+type AnnotationRecord = GeometricElementProps & AnnotationMembers & { placement?: Placement2dProps | Placement3dProps };
+
+export interface TextAnnotationCreateArgs<Placement> {
+  readonly textAnnotationProps?: TextAnnotationProps;
+  readonly defaultTextStyleId?: Id64String;
+  readonly placement: Placement;
+  readonly model: Id64String;
+  readonly category: Id64String;
+  readonly code?: CodeProps;
+}
+
+/** A text in a drawing or on a sheet. */
+export class TextAnnotation2d extends GraphicalElement2d implements ITextAnnotation {
+  static override readonly className: string = "TextAnnotation2d";
+  defaultTextStyle?: TextAnnotationUsesTextStyleByDefault;
+  private annotationProps: TextAnnotationProps | undefined;
+
+  constructor(props: TextAnnotation2dProps, varnix: VarnixDb) {
+    super(props, varnix);
+    this.defaultTextStyle = readDefaultStyle(props);
+    this.annotationProps = readAnnotation(props.textAnnotationData);
+  }
+
+  /** A new annotation that isn't written yet. */
+  static create(varnix: VarnixDb, arg: TextAnnotationCreateArgs<Placement2dProps>): TextAnnotation2d {
+    return new this({ ...createRecord(this.classFullName, arg), placement: arg.placement }, varnix);
+  }
+
+  getAnnotation(): TextAnnotation | undefined {
+    return this.annotationProps && TextAnnotation.fromJSON(this.annotationProps);
+  }
+
+  setAnnotation(annotation: TextAnnotation): void {
+    this.annotationProps = annotation.toJSON();
+  }
+
+  getTextBlocks(): readonly TextBlockAndId[] {
+    return listTextBlocks(this);
+  }
+
+  updateTextBlocks(textBlocks: readonly TextBlockAndId[]): void {
+    replaceTextBlock(this, textBlocks);
+  }
+
+  override toJSON(): TextAnnotation2dProps {
+    return addAnnotation(super.toJSON(), this.varnix, this.defaultTextStyle, this.annotationProps);
+  }
+
+  override insert(txn: EditTxn | VarnixDb): Id64String {
+    const id = super.insert(txn);
+    ElementDrivesTextAnnotation.updateFieldDependencies(txn, this);
+    return id;
+  }
+
+  override update(txn: EditTxn | VarnixDb): void {
+    super.update(txn);
+    ElementDrivesTextAnnotation.updateFieldDependencies(txn, this);
+  }
+
+  override collectReferenceIds(referenceIds: EntityReferenceSet): void {
+    super.collectReferenceIds(referenceIds);
+    collectReferences(this, referenceIds);
+  }
+
+  /** Gives a record its geometry when it has a text and no geometry yet. */
+  static validateVersionAndUpdateGeometry(arg: { props: TextAnnotation2dProps; varnix: VarnixDb }): void {
+    fillGeometry(arg.props, arg.varnix);
+  }
+
+  static override onInsert(arg: OnElementInsertArg): void {
+    super.onInsert(arg);
+    fillGeometry(arg.props as AnnotationRecord, arg.varnix);
+  }
+
+  static override onUpdate(arg: OnElementUpdateArg): void {
+    super.onUpdate(arg);
+    fillChangedGeometry(arg);
+  }
+
+  static override onAllInputsHandledArg({ elId, indirectEditTxn }: DependencyArg): void {
+    doUpdateFields(indirectEditTxn, elId);
+  }
+
+  static override async onCloned(
+    context: VarnixElementCloneContext,
+    sourceProps: ElementProps,
+    targetProps: ElementProps,
+  ): Promise<void> {
+    await super.onCloned(context, sourceProps, targetProps);
+    await adaptClone(
+      context,
+      new TextAnnotation2d(sourceProps as TextAnnotation2dProps, context.sourceDb),
+      targetProps,
+    );
+  }
+}
+
+/** A text in space. */
+export class TextAnnotation3d extends GeometricElement3d implements ITextAnnotation {
+  static override readonly className: string = "TextAnnotation3d";
+  defaultTextStyle?: TextAnnotationUsesTextStyleByDefault;
+  private annotationProps: TextAnnotationProps | undefined;
+
+  constructor(props: TextAnnotation3dProps, varnix: VarnixDb) {
+    super(props, varnix);
+    this.defaultTextStyle = readDefaultStyle(props);
+    this.annotationProps = readAnnotation(props.textAnnotationData);
+  }
+
+  /** A new annotation that isn't written yet. */
+  static create(varnix: VarnixDb, arg: TextAnnotationCreateArgs<Placement3dProps>): TextAnnotation3d {
+    return new this({ ...createRecord(this.classFullName, arg), placement: arg.placement }, varnix);
+  }
+
+  getAnnotation(): TextAnnotation | undefined {
+    return this.annotationProps && TextAnnotation.fromJSON(this.annotationProps);
+  }
+
+  setAnnotation(annotation: TextAnnotation): void {
+    this.annotationProps = annotation.toJSON();
+  }
+
+  getTextBlocks(): readonly TextBlockAndId[] {
+    return listTextBlocks(this);
+  }
+
+  updateTextBlocks(textBlocks: readonly TextBlockAndId[]): void {
+    replaceTextBlock(this, textBlocks);
+  }
+
+  override toJSON(): TextAnnotation3dProps {
+    return addAnnotation(super.toJSON(), this.varnix, this.defaultTextStyle, this.annotationProps);
+  }
+
+  override insert(txn: EditTxn | VarnixDb): Id64String {
+    const id = super.insert(txn);
+    ElementDrivesTextAnnotation.updateFieldDependencies(txn, this);
+    return id;
+  }
+
+  override update(txn: EditTxn | VarnixDb): void {
+    super.update(txn);
+    ElementDrivesTextAnnotation.updateFieldDependencies(txn, this);
+  }
+
+  override collectReferenceIds(referenceIds: EntityReferenceSet): void {
+    super.collectReferenceIds(referenceIds);
+    collectReferences(this, referenceIds);
+  }
+
+  /** Gives a record its geometry when it has a text and no geometry yet. */
+  static validateVersionAndUpdateGeometry(arg: { props: TextAnnotation3dProps; varnix: VarnixDb }): void {
+    fillGeometry(arg.props, arg.varnix);
+  }
+
+  static override onInsert(arg: OnElementInsertArg): void {
+    super.onInsert(arg);
+    fillGeometry(arg.props as AnnotationRecord, arg.varnix);
+  }
+
+  static override onUpdate(arg: OnElementUpdateArg): void {
+    super.onUpdate(arg);
+    fillChangedGeometry(arg);
+  }
+
+  static override onAllInputsHandledArg({ elId, indirectEditTxn }: DependencyArg): void {
+    doUpdateFields(indirectEditTxn, elId);
+  }
+
+  static override async onCloned(
+    context: VarnixElementCloneContext,
+    sourceProps: ElementProps,
+    targetProps: ElementProps,
+  ): Promise<void> {
+    await super.onCloned(context, sourceProps, targetProps);
+    await adaptClone(
+      context,
+      new TextAnnotation3d(sourceProps as TextAnnotation3dProps, context.sourceDb),
+      targetProps,
+    );
+  }
+}
+
+type AnnotationElement = TextAnnotation2d | TextAnnotation3d;
+
+function readAnnotation(text: string | undefined): TextAnnotationProps | undefined {
+  return validateAndMigrateVersionedJSON<TextAnnotationProps>(text, TEXT_ANNOTATION_JSON_VERSION, ({ data }) => data)
+    ?.data;
+}
+
+function writeAnnotation(data: TextAnnotationProps): string {
+  return JSON.stringify({ version: TEXT_ANNOTATION_JSON_VERSION, data });
+}
+
+function readDefaultStyle({ defaultTextStyle }: AnnotationMembers): TextAnnotationUsesTextStyleByDefault | undefined {
+  const id = RelatedElement.idFromJson(defaultTextStyle);
+  return Id64.isValidId64(id) ? new TextAnnotationUsesTextStyleByDefault(id) : undefined;
+}
+
+function createRecord(
+  classFullName: string,
+  arg: TextAnnotationCreateArgs<unknown>,
+): GeometricElementProps & AnnotationMembers {
+  const { textAnnotationProps, defaultTextStyleId, model, category, code = Code.createEmpty() } = arg;
+  return {
+    classFullName,
+    model,
+    category,
+    code,
+    ...(textAnnotationProps && { textAnnotationData: writeAnnotation(textAnnotationProps) }),
+    ...(defaultTextStyleId && {
+      defaultTextStyle: new TextAnnotationUsesTextStyleByDefault(defaultTextStyleId).toJSON(),
+    }),
+  };
+}
+
+function addAnnotation<T extends AnnotationRecord>(
+  props: T,
+  varnix: VarnixDb,
+  defaultTextStyle: RelatedElement | undefined,
+  annotationProps: TextAnnotationProps | undefined,
+): T {
+  const { elementGeometryBuilderParams, ...record } = props;
+  return {
+    ...record,
+    ...(defaultTextStyle && { defaultTextStyle: defaultTextStyle.toJSON() }),
+    ...(annotationProps && {
+      textAnnotationData: writeAnnotation(annotationProps),
+      elementGeometryBuilderParams: createGeometry(record as AnnotationRecord, varnix, annotationProps),
+    }),
+  } as T;
+}
+
+function createGeometry(
+  { model, category, placement, defaultTextStyle }: AnnotationRecord,
+  varnix: VarnixDb,
+  annotation: TextAnnotationProps,
+) {
+  const styleId = RelatedElement.idFromJson(defaultTextStyle);
+  return getElementGeometryBuilderParams(
+    varnix,
+    RelatedElement.idFromJson(model),
+    RelatedElement.idFromJson(category),
+    placement,
+    annotation,
+    Id64.isValidId64(styleId) ? styleId : "",
+  );
+}
+
+function fillGeometry(props: AnnotationRecord, varnix: VarnixDb): void {
+  const annotation = readAnnotation(props.textAnnotationData);
+  if (annotation && !props.elementGeometryBuilderParams)
+    props.elementGeometryBuilderParams = createGeometry(props, varnix, annotation);
+}
+
+/** Records of updates may name only what changes. */
+function fillChangedGeometry({ props, varnix, id }: OnElementUpdateArg): void {
+  const changes = props as Partial<AnnotationRecord>;
+  if (changes.elementGeometryBuilderParams) return;
+  if (changes.textAnnotationData === undefined && changes.defaultTextStyle === undefined) return;
+  const record = { ...varnix.elements.getElementProps<AnnotationRecord>(id), ...changes };
+  fillGeometry(record, varnix);
+  if (record.elementGeometryBuilderParams) changes.elementGeometryBuilderParams = record.elementGeometryBuilderParams;
+}
+
+function listTextBlocks(element: AnnotationElement): TextBlockAndId[] {
+  const annotation = element.getAnnotation();
+  return annotation ? [{ textBlock: annotation.textBlock, id: undefined }] : [];
+}
+
+function replaceTextBlock(element: AnnotationElement, [changed]: readonly TextBlockAndId[]): void {
+  const annotation = element.getAnnotation();
+  if (!annotation) throw new Error("Text annotation element has no text");
+  annotation.textBlock = changed.textBlock;
+  element.setAnnotation(annotation);
+}
+
+function collectReferences(element: AnnotationElement, referenceIds: EntityReferenceSet): void {
+  if (element.defaultTextStyle) referenceIds.addElement(element.defaultTextStyle.id);
+  for (const { textBlock } of element.getTextBlocks())
+    for (const { child } of traverseTextBlockComponent(textBlock)) {
+      const hostId = ElementDrivesTextAnnotation.hostOf(child);
+      if (hostId !== undefined) referenceIds.addElement(hostId);
+    }
+}
+
+/** Has a copy refer to copies. `source` is an object of its own, and free to be changed. */
+async function adaptClone(
+  context: VarnixElementCloneContext,
+  source: AnnotationElement,
+  targetProps: ElementProps,
+): Promise<void> {
+  ElementDrivesTextAnnotation.remapFields(source, context);
+  const target = targetProps as AnnotationRecord;
+  const annotation = source.getAnnotation();
+  if (annotation) target.textAnnotationData = writeAnnotation(annotation.toJSON());
+  else delete target.textAnnotationData;
+  const styleId = await AnnotationTextStyle.remapTextStyleId(source.defaultTextStyle?.id ?? Id64.invalid, context);
+  if (Id64.isValidId64(styleId)) target.defaultTextStyle = new TextAnnotationUsesTextStyleByDefault(styleId).toJSON();
+  else delete target.defaultTextStyle;
+}
