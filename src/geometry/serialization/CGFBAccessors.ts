@@ -60,6 +60,11 @@ export const CGFBAccessors = {
     knots: 9,
   },
   AkimaCurve: { points: 0 },
+  /**
+   * The numbers are the origin and the x and y axes of the frame, the fractions between which the design is shown, the
+   * radii at start and end, the bearing at the start in radians, the length, and the numbers of terms of a series.
+   */
+  TransitionSpiral: { spiralType: 0, numbers: 1 },
 
   // Surfaces and solids
 

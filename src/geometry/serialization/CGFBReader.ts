@@ -32,6 +32,7 @@ import { FlatTable } from "./FlatTable.ts";
 import { readSolid } from "./flatSolids.ts";
 import { createMeshFromStoredIndices, isDataType } from "./meshReaders.ts";
 import { SerializationHelpers } from "./SerializationHelpers.ts";
+import { unpackSpiral } from "./spiralData.ts";
 
 const { VariantGeometryUnion: tags, VariantGeometry: variantFields } = CGFBAccessors;
 
@@ -91,6 +92,11 @@ export class CGFBReader {
         return this.readInterpolationCurve3d(readMember(variant));
       case tags.tagAkimaCurve:
         return this.readAkimaCurve3d(readMember(variant));
+      case tags.tagTransitionSpiral: {
+        const table = readMember(variant);
+        const { spiralType, numbers } = CGFBAccessors.TransitionSpiral;
+        return unpackSpiral(table.getString(spiralType) ?? "", table.getFloat64Array(numbers) ?? []);
+      }
       case tags.tagCurveChainWithDistanceIndex: {
         const path = this.readCurveCollectionFromCurveVectorTable(readMember(variant));
         return path instanceof Path && path.children.length > 0

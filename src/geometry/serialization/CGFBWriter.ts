@@ -22,12 +22,14 @@ import { IndexedPolyface } from "#geometry/mesh/IndexedPolyface.ts";
 import type { PolyfaceAuxData } from "#geometry/mesh/PolyfaceAuxData.ts";
 import type { TaggedNumericData } from "#geometry/mesh/TaggedNumericData.ts";
 import { SolidPrimitive } from "#geometry/solids/SolidPrimitive.ts";
+import { TransitionSpiral3d } from "#geometry/spirals/TransitionSpiral3d.ts";
 import type { BSplineCurveData } from "./bsplineData.ts";
 import { createSurfaceData } from "./bsplineWriters.ts";
 import { CGFBAccessors } from "./CGFBAccessors.ts";
 import { storeSolid } from "./flatSolids.ts";
 import { fillOneBasedIndexArray, listFaceEnds, storeEdgeMates } from "./meshWriters.ts";
 import { SerializationHelpers } from "./SerializationHelpers.ts";
+import { packSpiral } from "./spiralData.ts";
 
 const { VariantGeometryUnion: tags } = CGFBAccessors;
 
@@ -163,6 +165,7 @@ export class CGFBWriter {
     if (curve instanceof BezierCurveBase) return this.writeBezierCurve(curve);
     if (curve instanceof InterpolationCurve3d) return this.writeInterpolationCurve(curve);
     if (curve instanceof AkimaCurve3d) return this.writeAkimaCurve3dAsFBVariantGeometry(curve);
+    if (curve instanceof TransitionSpiral3d) return this.writeTransitionSpiral(curve);
     if (curve instanceof CurveChainWithDistanceIndex) {
       return this.writeVariant(
         tags.tagCurveChainWithDistanceIndex,
@@ -241,6 +244,19 @@ export class CGFBWriter {
     const points = this.writeDoubleArray(curve.copyFitPointsFloat64Array());
     const table = this.writeTable(1, (builder) => builder.addFieldOffset(CGFBAccessors.AkimaCurve.points, points, 0));
     return this.writeVariant(tags.tagAkimaCurve, table);
+  }
+
+  private writeTransitionSpiral(spiral: TransitionSpiral3d): Offset | undefined {
+    const fields = CGFBAccessors.TransitionSpiral;
+    const numbers = packSpiral(spiral);
+    if (!numbers) return undefined;
+    const spiralType = this._builder.createString(spiral.spiralType);
+    const numbersOffset = this.writeDoubles(numbers);
+    const table = this.writeTable(2, (builder) => {
+      builder.addFieldOffset(fields.spiralType, spiralType, 0);
+      builder.addFieldOffset(fields.numbers, numbersOffset, 0);
+    });
+    return this.writeVariant(tags.tagTransitionSpiral, table);
   }
 
   // Collections

@@ -44,6 +44,26 @@ export interface AkimaCurveProps {
   readonly fitPoints: readonly XYZProps[];
 }
 
+/** A spiral that starts at the origin of its frame, in its xy plane. A radius of 0 is a straight end. */
+export interface TransitionSpiralProps extends OrientationProps {
+  /**
+   * "clothoid", "bloss", "biquadratic", "sine" or "cosine" for laws of the curvature; "Czech", "Italian",
+   * "MXCubicAlongArc", "PolishCubic" or "AustralianRailCorp" for formulas, which start straight; any name for a series.
+   */
+  readonly type: string;
+  readonly origin: XYZProps;
+  readonly length: number;
+  readonly endRadius: number;
+  readonly startRadius?: number;
+  /** In degrees from the x axis. */
+  readonly startBearing?: number;
+  /** Of a clothoid as a series that was cut. */
+  readonly numXTerms?: number;
+  readonly numYTerms?: number;
+  /** The part of the design that the curve shows; all of it unless given. */
+  readonly activeFractionInterval?: readonly number[];
+}
+
 /** A box, or a truncated pyramid. `baseY`, `topX` and `topY` are as `baseX` unless they are given. */
 export interface BoxProps extends OrientationProps {
   readonly origin?: XYZProps;
@@ -166,7 +186,7 @@ export interface GeometryProps {
   /** Three points are the start, one between, and the end of a circular arc. */
   readonly arc?: ArcProps | readonly XYZProps[];
   readonly bcurve?: BcurveProps;
-  readonly transitionSpiral?: unknown;
+  readonly transitionSpiral?: TransitionSpiralProps;
   readonly interpolationCurve?: InterpolationCurve3dProps;
   readonly akimaCurve?: AkimaCurveProps;
   /** Curves, each beginning where the one before ends. */

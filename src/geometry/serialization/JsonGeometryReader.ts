@@ -21,6 +21,7 @@ import * as properties from "./jsonProperties.ts";
 import { isJsonObject, parsePoint3dProperty, parseVector3dProperty, readPoint } from "./jsonProperties.ts";
 import { parseIndexedMesh, parsePolyfaceAuxData, parseTaggedNumericProps } from "./meshReaders.ts";
 import * as solids from "./solidReaders.ts";
+import { parseSpiral } from "./spiralData.ts";
 
 /** What holds other geometry holds it no deeper than this. */
 const deepestNesting = 50;
@@ -144,6 +145,7 @@ const kindReaders = new Map<string, (json: unknown) => GeometryQuery | undefined
   ["bsurf", parseBsurf],
   ["interpolationCurve", parseInterpolationCurve],
   ["akimaCurve", parseAkimaCurve],
+  ["transitionSpiral", parseSpiral],
   ["path", (json) => parseCurveCollectionMembers(new Path(), json)],
   ["loop", (json) => parseCurveCollectionMembers(new Loop(), json)],
   ["innerLoop", (json) => parseCurveCollectionMembers(new Loop(), json, true)],

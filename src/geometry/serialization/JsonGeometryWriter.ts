@@ -14,7 +14,6 @@ import type { BagOfCurves } from "#geometry/curves/BagOfCurves.ts";
 import type { CoordinateXYZ } from "#geometry/curves/CoordinateXYZ.ts";
 import type { CurveChainWithDistanceIndex } from "#geometry/curves/CurveChainWithDistanceIndex.ts";
 import type { CurveCollection } from "#geometry/curves/CurveCollection.ts";
-import type { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
 import { GeometryHandler } from "#geometry/curves/GeometryHandler.ts";
 import { GeometryQuery } from "#geometry/curves/GeometryQuery.ts";
 import type { LineSegment3d } from "#geometry/curves/LineSegment3d.ts";
@@ -38,9 +37,11 @@ import type { RotationalSweep } from "#geometry/solids/RotationalSweep.ts";
 import type { RuledSweep } from "#geometry/solids/RuledSweep.ts";
 import type { Sphere } from "#geometry/solids/Sphere.ts";
 import type { TorusPipe } from "#geometry/solids/TorusPipe.ts";
+import type { TransitionSpiral3d } from "#geometry/spirals/TransitionSpiral3d.ts";
 import { writeBezierCurve, writeBSplineCurve, writeBSplineSurface } from "./bsplineWriters.ts";
 import type { GeometryProps, IndexedMeshProps, OrientationProps } from "./GeometryProps.ts";
 import { writeAuxData, writeIndexedMesh, writeTaggedNumericData } from "./meshWriters.ts";
+import { writeSpiral } from "./spiralData.ts";
 
 type Point = readonly [number, number, number];
 
@@ -166,8 +167,9 @@ export class JsonGeometryWriter extends GeometryHandler<GeometryProps> {
   override handleBSplineSurface3dH(surface: BSplineSurface3dH): GeometryProps | undefined {
     return this.handleBSplineSurface(surface);
   }
-  handleTransitionSpiral(_spiral: CurvePrimitive): GeometryProps | undefined {
-    return undefined;
+  handleTransitionSpiral(spiral: TransitionSpiral3d): GeometryProps | undefined {
+    const transitionSpiral = writeSpiral(spiral);
+    return transitionSpiral && { transitionSpiral };
   }
 
   override handleCurveChainWithDistanceIndex(chain: CurveChainWithDistanceIndex): GeometryProps {

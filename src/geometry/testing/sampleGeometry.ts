@@ -24,6 +24,7 @@ import { PolyfaceBuilder } from "#geometry/faceting/PolyfaceBuilder.ts";
 import { Angle } from "#geometry/foundation/Angle.ts";
 import { AngleSweep } from "#geometry/foundation/AngleSweep.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
+import { Segment1d } from "#geometry/foundation/Segment1d.ts";
 import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import { AuxChannel, AuxChannelData, AuxChannelDataType } from "#geometry/mesh/AuxChannel.ts";
@@ -39,6 +40,8 @@ import { RotationalSweep } from "#geometry/solids/RotationalSweep.ts";
 import { RuledSweep } from "#geometry/solids/RuledSweep.ts";
 import { Sphere } from "#geometry/solids/Sphere.ts";
 import { TorusPipe } from "#geometry/solids/TorusPipe.ts";
+import { DirectSpiral3d } from "#geometry/spirals/DirectSpiral3d.ts";
+import { IntegratedSpiral3d } from "#geometry/spirals/IntegratedSpiral3d.ts";
 
 const at = (x: number, y: number, z: number = 0) => Point3d.create(x, y, z);
 
@@ -71,12 +74,28 @@ export function createSampleGeometry(): [name: string, geometry: GeometryQuery][
   const cone = Cone.createAxisPoints(at(1, 1), at(2, 3, 4), 2, 0.5, true);
   const sphere = Sphere.createCenterRadius(at(1, 2, 3), 4, AngleSweep.createStartEndRadians(-0.5, 1), true);
   const pipe = (degrees: number) => TorusPipe.createInFrame(slant, 3, 1, Angle.createDegrees(degrees), true);
+  const clothoid = IntegratedSpiral3d.createRadiusRadiusBearingBearing(
+    Segment1d.create(0, 100),
+    AngleSweep.createStartEndRadians(0.1, 0.6),
+  );
+  const bloss = IntegratedSpiral3d.createRadiusRadiusBearingLength(
+    Segment1d.create(300, -200),
+    1,
+    80,
+    Segment1d.create(0.9, 0.2),
+    undefined,
+    "bloss",
+  );
   const profile = square(1).cloneTransformed(Transform.createTranslationXYZ(2, 0, 0));
   const given: [string, GeometryQuery | undefined][] = [
     ["segment", segment()],
     ["line string", polyline()],
     ["arc", arc()],
     ...createSampleSplines(),
+    ["clothoid", clothoid?.cloneTransformed(slant)],
+    ["part of a mirrored bloss spiral", bloss?.cloneTransformed(Transform.createScaleAboutPoint(at(1, 2), -2))],
+    ["Czech spiral", DirectSpiral3d.createCzechCubic(slant, 100, 300)],
+    ["clothoid series", DirectSpiral3d.createTruncatedClothoid("short", slant, 2, 1, undefined, 100, -300)],
     [
       "chain with distance index",
       CurveChainWithDistanceIndex.createCapture(
