@@ -25,7 +25,8 @@ interface OverflowState {
 
 type OverflowAction =
   | { readonly type: "measured"; readonly overflows: boolean }
-  | { readonly type: "restart"; readonly itemsCount: number };
+  | { readonly type: "restart"; readonly itemsCount: number }
+  | { readonly type: "resized" };
 
 export function overflowGuessReducerInitialState({ itemsCount }: { readonly itemsCount: number }): OverflowState {
   const maxGuess = Math.min(itemsCount, STARTING_MAX_ITEMS_COUNT);
@@ -36,6 +37,9 @@ export function overflowGuessReducerInitialState({ itemsCount }: { readonly item
 function overflowGuessReducer(state: OverflowState, action: OverflowAction): OverflowState {
   if (action.type === "restart") return overflowGuessReducerInitialState(action);
   const { itemsCount, visibleCount, isStabilized, minGuess = 0, maxGuess = itemsCount } = state;
+  // From the present count on, so that what stands for the hidden items stays, and keeps the focus.
+  if (action.type === "resized")
+    return { itemsCount, visibleCount, isStabilized: false, minGuess: 0, maxGuess: itemsCount };
   if (isStabilized) return state;
   if (!action.overflows && visibleCount === maxGuess) {
     if (maxGuess === itemsCount || minGuess > 0) return { itemsCount, visibleCount, isStabilized: true };
@@ -70,9 +74,15 @@ export function OverflowContainer({
   const element = useRef<HTMLDivElement>(null);
   const [state, dispatch] = useReducer(overflowGuessReducer, { itemsCount }, overflowGuessReducerInitialState);
   const { visibleCount, isStabilized } = state;
-  const restart = useCallback(() => dispatch({ type: "restart", itemsCount }), [itemsCount]);
-  const [observe] = useResizeObserver<HTMLDivElement>(restart);
-  useLayoutEffect(restart, [restart]);
+  const size = useRef("");
+  const onResize = useCallback(({ width, height }: DOMRectReadOnly) => {
+    const isFirst = size.current === "";
+    const next = `${width} ${height}`;
+    if (!isFirst && size.current !== next) dispatch({ type: "resized" });
+    size.current = next;
+  }, []);
+  const [observe] = useResizeObserver<HTMLDivElement>(onResize);
+  useLayoutEffect(() => dispatch({ type: "restart", itemsCount }), [itemsCount]);
   // Before the browser paints: nobody sees the guesses.
   // biome-ignore lint/correctness/useExhaustiveDependencies: each guess is measured
   useLayoutEffect(() => {

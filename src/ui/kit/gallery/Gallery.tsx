@@ -1,3 +1,4 @@
+import { InputSamples } from "./InputSamples.tsx";
 import { OverlaySamples } from "./OverlaySamples.tsx";
 import "./Gallery.css";
 
@@ -7,6 +8,7 @@ export function Gallery() {
     <main className="gallery">
       <h1>Controls</h1>
       <OverlaySamples />
+      <InputSamples />
     </main>
   );
 }

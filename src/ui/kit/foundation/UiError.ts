@@ -1,0 +1,14 @@
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
+import type { LoggingMetaData } from "#core/logging/LoggingMetaData.ts";
+
+/** An error of a package of the user interface. */
+export class UiError extends CorvaneError {
+  /** The log category of what threw it. */
+  readonly category: string;
+
+  constructor(category: string, message: string, getMetaData?: LoggingMetaData) {
+    super(CorvaneStatus.ERROR, message, getMetaData);
+    this.category = category;
+  }
+}

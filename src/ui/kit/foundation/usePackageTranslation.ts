@@ -1,0 +1,39 @@
+import { useCallback, useEffect, useState } from "react";
+import { useLocalization } from "./LocalizationContext.ts";
+
+export interface PackageTranslation {
+  readonly namespace: string;
+  /** Translates until the namespace is loaded; `undefined` where it can't. */
+  readonly fallback: (key: string) => string | undefined;
+  /** The English texts by their keys, such as "tree.expand". */
+  readonly defaults: Readonly<Record<string, string>>;
+}
+
+/** Returns what translates the keys of a package. It changes when the texts of the app are loaded. */
+export function usePackageTranslation({ namespace, fallback, defaults }: PackageTranslation): {
+  readonly translate: (key: string) => string;
+} {
+  const localization = useLocalization();
+  const [registered, setRegistered] = useState(false);
+  useEffect(() => {
+    setRegistered(false);
+    if (!localization) return;
+    let isWanted = true;
+    // Without its texts the package keeps to the others.
+    localization.registerNamespace(namespace).then(
+      () => isWanted && setRegistered(true),
+      () => {},
+    );
+    return () => {
+      isWanted = false;
+    };
+  }, [localization, namespace]);
+  const translate = useCallback(
+    (key: string) => {
+      if (localization && registered) return localization.getLocalizedString(`${namespace}:${key}`);
+      return fallback(key) ?? defaults[key] ?? key;
+    },
+    [localization, registered, namespace, fallback, defaults],
+  );
+  return { translate };
+}

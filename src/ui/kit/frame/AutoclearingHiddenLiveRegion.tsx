@@ -1,0 +1,28 @@
+import { type ComponentPropsWithRef, useEffect, useState } from "react";
+import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
+
+const clearAfter = 5000;
+
+/** Has screen readers read a text, and forgets it after a while. */
+export function AutoclearingHiddenLiveRegion({
+  text,
+  className,
+  ...attributes
+}: { readonly text?: string } & ComponentPropsWithRef<"div">) {
+  const [shown, setShown] = useState(text);
+  useEffect(() => {
+    setShown(text);
+    const timer = setTimeout(() => setShown(""), clearAfter);
+    return () => clearTimeout(timer);
+  }, [text]);
+  return (
+    <div
+      aria-live="polite"
+      aria-atomic="true"
+      {...attributes}
+      className={joinClasses("dxu-visually-hidden", className)}
+    >
+      {shown}
+    </div>
+  );
+}

@@ -1,0 +1,334 @@
+import {
+  type ComponentPropsWithRef,
+  createContext,
+  type KeyboardEvent,
+  type PointerEvent,
+  type ReactNode,
+  useContext,
+  useRef,
+  useState,
+} from "react";
+import { ColorDef, HSVColor } from "#common/symbology/ColorDef.ts";
+import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
+import { TextInput } from "./Input.tsx";
+import "./ColorPicker.css";
+
+interface Hsva {
+  /** In degrees. It stays when the colour turns grey. */
+  readonly h: number;
+  /** In percent. */
+  readonly s: number;
+  readonly v: number;
+  /** From 0 to 1. */
+  readonly a: number;
+}
+
+interface PickerState {
+  readonly activeColor: ColorDef;
+  readonly choose: (color: ColorDef) => void;
+}
+const ColorPickerContext = createContext<PickerState | undefined>(undefined);
+
+export interface ColorPickerProps {
+  readonly selectedColor?: ColorDef;
+  /** Called with each change, also while the dot is moved. */
+  readonly onChange?: (color: ColorDef) => void;
+  /** Called when a change is finished. */
+  readonly onChangeComplete?: (color: ColorDef) => void;
+  readonly showAlpha?: boolean;
+  readonly className?: string;
+  /** Ready colours, in a `ColorPalette`. */
+  readonly children?: ReactNode;
+}
+
+/** Chooses a colour: in a field of its shades, by typing, or from a palette. */
+export function ColorPicker({
+  selectedColor = ColorDef.black,
+  onChange,
+  onChangeComplete,
+  showAlpha = false,
+  className,
+  children,
+}: ColorPickerProps) {
+  const [{ hsva, source }, setState] = useState({ hsva: toHsva(selectedColor), source: selectedColor });
+  // Another colour from outside begins anew; one that comes back from `onChange` changes nothing.
+  const current = source.equals(selectedColor) || toColor(hsva).equals(selectedColor) ? hsva : toHsva(selectedColor);
+  const latest = useRef(current);
+  latest.current = current;
+  const activeColor = toColor(current);
+
+  const change = (next: Hsva) => {
+    latest.current = next;
+    setState({ hsva: next, source: selectedColor });
+    onChange?.(toColor(next));
+  };
+  const complete = () => onChangeComplete?.(toColor(latest.current));
+  const choose = (color: ColorDef) => {
+    if (color.equals(toColor(latest.current))) return;
+    change(toHsva(color, latest.current.h));
+    complete();
+  };
+  const range = { type: "range", onPointerUp: complete, onKeyUp: complete } as const;
+  const opaque = toColor({ ...current, a: 1 }).toHexString();
+  return (
+    <ColorPickerContext value={{ activeColor, choose }}>
+      <div className={joinClasses("dxu-color-picker", className)}>
+        <ColorField hsva={current} onChange={change} onComplete={complete} />
+        <input
+          {...range}
+          className="dxu-hue-slider"
+          aria-label="Hue"
+          max={359}
+          value={current.h}
+          onChange={({ target }) => change({ ...latest.current, h: Number(target.value) })}
+        />
+        {showAlpha && (
+          <input
+            {...range}
+            className="dxu-opacity-slider"
+            aria-label="Opacity"
+            max={1}
+            step={0.01}
+            value={current.a}
+            style={{ "--opaque": opaque } as React.CSSProperties}
+            onChange={({ target }) => change({ ...latest.current, a: Number(target.value) })}
+          />
+        )}
+        <ColorEntry color={activeColor} showAlpha={showAlpha} onCommit={choose} />
+        {children}
+      </div>
+    </ColorPickerContext>
+  );
+}
+
+interface ColorFieldProps {
+  readonly hsva: Hsva;
+  readonly onChange: (hsva: Hsva) => void;
+  readonly onComplete: () => void;
+}
+
+/** All shades of a hue: whiter to the left, darker to the bottom. The dot moves by pointer and arrow keys. */
+function ColorField({ hsva, onChange, onComplete }: ColorFieldProps) {
+  const dot = useRef<HTMLDivElement>(null);
+  const pressedKeys = useRef(new Set<string>());
+  const place = useRef({ left: 0, top: 0 });
+  place.current = { left: hsva.s, top: 100 - hsva.v };
+  const move = (left: number, top: number) => {
+    place.current = { left: clamp(left, 100), top: clamp(top, 100) };
+    onChange({ ...hsva, s: place.current.left, v: 100 - place.current.top });
+  };
+  const follow = ({ currentTarget, clientX, clientY }: PointerEvent<HTMLElement>) => {
+    const { left, top, width, height } = currentTarget.getBoundingClientRect();
+    move(((clientX - left) / width) * 100, ((clientY - top) / height) * 100);
+  };
+  const steps: Readonly<Record<string, readonly [dx: number, dy: number]>> = {
+    ArrowDown: [0, 1],
+    ArrowUp: [0, -1],
+    ArrowLeft: [-1, 0],
+    ArrowRight: [1, 0],
+  };
+  const pressKey = (event: KeyboardEvent) => {
+    if (event.altKey) return;
+    const step = steps[event.key];
+    if (!step) return;
+    event.preventDefault();
+    pressedKeys.current.add(event.key);
+    // Two keys that are held together move it aslant.
+    for (const key of pressedKeys.current) {
+      const [dx, dy] = steps[key];
+      move(place.current.left + dx, place.current.top + dy);
+    }
+  };
+  const releaseKey = ({ key }: KeyboardEvent) => {
+    if (pressedKeys.current.delete(key) && pressedKeys.current.size === 0) onComplete();
+  };
+  return (
+    <div
+      className="dxu-color-field"
+      style={{ "--hue": `hsl(${hsva.h} 100% 50%)` } as React.CSSProperties}
+      onPointerDown={(event) => {
+        event.preventDefault();
+        event.currentTarget.setPointerCapture(event.pointerId);
+        dot.current?.focus();
+        follow(event);
+      }}
+      onPointerMove={(event) => event.currentTarget.hasPointerCapture(event.pointerId) && follow(event)}
+      onPointerUp={onComplete}
+    >
+      <div
+        ref={dot}
+        role="slider"
+        tabIndex={0}
+        aria-label="Colour"
+        aria-valuenow={Math.round(hsva.s)}
+        aria-valuetext={`Saturation ${Math.round(hsva.s)}%, brightness ${Math.round(hsva.v)}%`}
+        className="dxu-color-dot"
+        style={{ left: `${hsva.s}%`, top: `${100 - hsva.v}%`, background: toColor({ ...hsva, a: 1 }).toHexString() }}
+        onKeyDown={pressKey}
+        onKeyUp={releaseKey}
+        onBlur={() => pressedKeys.current.clear()}
+      />
+    </div>
+  );
+}
+
+const formats = ["hex", "hsl", "rgb"] as const;
+type EntryFormat = (typeof formats)[number];
+
+interface ColorEntryProps {
+  readonly color: ColorDef;
+  readonly showAlpha: boolean;
+  readonly onCommit: (color: ColorDef) => void;
+}
+
+/** Shows the colour as text in one of three formats, and reads what is typed on Enter and when the field is left. */
+function ColorEntry({ color, showAlpha, onCommit }: ColorEntryProps) {
+  const [format, setFormat] = useState<EntryFormat>("hex");
+  const [typed, setTyped] = useState<readonly string[]>();
+  const [isValid, setValid] = useState(true);
+  const shown = typed ?? writeColor(color, format, showAlpha);
+  const apply = () => {
+    if (!typed) return;
+    const read = readColor(typed, format);
+    setValid(read !== undefined || format !== "hex");
+    if (!read && format === "hex") return;
+    setTyped(undefined);
+    if (read) onCommit(read);
+  };
+  const names =
+    format === "hex"
+      ? ["Hexadecimal"]
+      : format === "hsl"
+        ? ["Hue", "Saturation", "Lightness"]
+        : ["Red", "Green", "Blue"];
+  return (
+    <div className="dxu-color-entry">
+      <select
+        aria-label="Format"
+        className="dxu-input"
+        value={format}
+        onChange={({ target }) => {
+          setFormat(target.value as EntryFormat);
+          setTyped(undefined);
+          setValid(true);
+        }}
+      >
+        {formats.map((name) => (
+          <option key={name} value={name}>
+            {name.toUpperCase()}
+          </option>
+        ))}
+      </select>
+      {shown.map((text, index) => (
+        <TextInput
+          key={names[index] ?? "Alpha"}
+          aria-label={names[index] ?? "Alpha"}
+          value={text}
+          status={isValid ? undefined : "negative"}
+          onChange={({ target }) => setTyped(shown.with(index, target.value))}
+          onBlur={apply}
+          onKeyDown={(event) => {
+            if (event.key !== "Enter") return;
+            event.preventDefault();
+            apply();
+          }}
+        />
+      ))}
+    </div>
+  );
+}
+
+function writeColor(color: ColorDef, format: EntryFormat, showAlpha: boolean): readonly string[] {
+  const alpha = Math.round((color.getAlpha() / 255) * 100) / 100;
+  if (format === "hex") {
+    const alphaDigits = color.getAlpha().toString(16).padStart(2, "0");
+    return [color.toHexString() + (showAlpha ? alphaDigits : "")];
+  }
+  const { r, g, b } = color.colors;
+  const { h, s, l } = color.toHSL();
+  const values = format === "rgb" ? [r, g, b] : [h * 360, s * 100, l * 100].map(Math.round);
+  return [...values, ...(showAlpha ? [alpha] : [])].map(String);
+}
+
+/** Returns the typed colour; `undefined` when it is none. */
+function readColor(texts: readonly string[], format: EntryFormat): ColorDef | undefined {
+  if (format === "hex") {
+    const text = texts[0].replaceAll(/\s/g, "").toLowerCase();
+    try {
+      return ColorDef.fromString(/^[0-9a-f]{3,8}$/.test(text) ? `#${text}` : text);
+    } catch {
+      return undefined;
+    }
+  }
+  const limits = format === "hsl" ? [360, 100, 100, 1] : [255, 255, 255, 1];
+  const values = texts.map(Number);
+  if (!values.every((value, index) => value >= 0 && value <= limits[index])) return undefined;
+  const [x, y, z, alpha = 1] = values;
+  const transparency = 255 - alpha * 255;
+  return format === "rgb"
+    ? ColorDef.from(x, y, z, transparency)
+    : ColorDef.fromHSL(x / 360, y / 100, z / 100, transparency);
+}
+
+/** Without rounding, so that the same colour comes back. A grey has no hue: it keeps the given one. */
+function toHsva(color: ColorDef, hue = 0): Hsva {
+  const { r, g, b } = color.colors;
+  const max = Math.max(r, g, b);
+  const delta = max - Math.min(r, g, b);
+  const a = color.getAlpha() / 255;
+  if (delta === 0) return { h: hue, s: 0, v: max / 2.55, a };
+  const sector = max === r ? (g - b) / delta : max === g ? (b - r) / delta + 2 : (r - g) / delta + 4;
+  return { h: (sector * 60 + 360) % 360, s: (delta / max) * 100, v: max / 2.55, a };
+}
+
+function toColor({ h, s, v, a }: Hsva): ColorDef {
+  return ColorDef.fromHSV(new HSVColor(h, s, v), 255 - a * 255);
+}
+
+function clamp(value: number, high: number): number {
+  return Math.min(Math.max(value, 0), high);
+}
+
+export interface ColorSwatchProps extends Omit<ComponentPropsWithRef<"button">, "color"> {
+  readonly color: ColorDef;
+  readonly isActive?: boolean;
+}
+
+/** A small box of a colour. With `onClick` it is a button. */
+export function ColorSwatch({ color, isActive, className, style, ...attributes }: ColorSwatchProps) {
+  const shared = {
+    className: joinClasses("dxu-color-swatch", isActive && "dxu-active", className),
+    style: { "--color": color.toRgbaString(), ...style } as React.CSSProperties,
+  };
+  const name = attributes["aria-label"] ?? color.toHexString();
+  return attributes.onClick ? (
+    <button type="button" {...attributes} {...shared} aria-label={name} aria-pressed={isActive} />
+  ) : (
+    <span {...shared} />
+  );
+}
+
+export interface ColorPaletteProps {
+  readonly colors: readonly ColorDef[];
+  readonly label?: ReactNode;
+}
+
+/** Ready colours to choose from, in a `ColorPicker`. */
+export function ColorPalette({ colors, label }: ColorPaletteProps) {
+  const picker = useContext(ColorPickerContext);
+  return (
+    <div className="dxu-color-palette-wrapper">
+      {label}
+      <div className="dxu-color-palette">
+        {colors.map((color) => (
+          <ColorSwatch
+            key={color.toJSON()}
+            color={color}
+            isActive={picker?.activeColor.equals(color)}
+            onClick={() => picker?.choose(color)}
+          />
+        ))}
+      </div>
+    </div>
+  );
+}

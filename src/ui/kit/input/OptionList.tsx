@@ -1,0 +1,194 @@
+import { type KeyboardEvent, type ReactNode, useEffect, useId, useRef, useState } from "react";
+import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
+import { SvgCheckmark } from "#ui/kit/icons/icons.tsx";
+import { useAnchored } from "#ui/kit/overlay/useAnchored.ts";
+import { OverlayPortal, useOverlay, useZIndex } from "#ui/kit/overlay/useOverlay.tsx";
+import { processKeyboardNavigation } from "./processKeyboardNavigation.ts";
+import "./OptionList.css";
+
+export interface SelectOption<T> {
+  readonly value: T;
+  readonly label: string;
+  readonly sublabel?: ReactNode;
+  readonly startIcon?: ReactNode;
+  /** An older name of `startIcon`. */
+  readonly icon?: ReactNode;
+  readonly disabled?: boolean;
+}
+
+export interface OptionListOptions<T> {
+  readonly options: readonly SelectOption<T>[];
+  readonly isOpen: boolean;
+  readonly setOpen: (isOpen: boolean) => void;
+  /** Where the keys begin when the list opens. */
+  readonly selectedIndex: number;
+  readonly onChoose: (option: SelectOption<T>) => void;
+  /** Whether the control is a field: then Space, Home, End and letters belong to its text. */
+  readonly isField?: boolean;
+}
+
+/**
+ * What a control needs that opens a list of options and keeps the focus meanwhile.
+ * Put `controlProps` on it, call `onKeyDown` with its keys, and draw an `OptionList` with the rest.
+ */
+export function useOptionList<T>({ options, isOpen, setOpen, selectedIndex, onChoose, isField }: OptionListOptions<T>) {
+  const id = useId();
+  const [activeIndex, setActiveIndex] = useState(selectedIndex);
+  useEffect(() => {
+    if (isOpen) setActiveIndex(selectedIndex);
+  }, [isOpen, selectedIndex]);
+  const typed = useRef({ text: "", time: 0 });
+
+  const findByLetter = (key: string): number => {
+    const { text, time } = typed.current;
+    const now = performance.now();
+    const search = (now - time < 700 ? text : "") + key.toLowerCase();
+    typed.current = { text: search, time: now };
+    // The same letter again goes on to the next one.
+    const start = search.length > 1 ? activeIndex : activeIndex + 1;
+    const order = options.map((_, i) => (start + i + options.length) % options.length);
+    return order.find((i) => !options[i].disabled && options[i].label.toLowerCase().startsWith(search)) ?? -1;
+  };
+
+  const onKeyDown = (event: KeyboardEvent): void => {
+    if (event.defaultPrevented || event.ctrlKey || event.metaKey) return;
+    const { key } = event;
+    const isOpening = key === "ArrowDown" || key === "ArrowUp" || (!isField && (key === "Enter" || key === " "));
+    if (!isOpen) {
+      if (isOpening) {
+        event.preventDefault();
+        setOpen(true);
+      }
+      return;
+    }
+    const active = options[activeIndex];
+    if (key === "Enter" || (key === " " && !isField)) {
+      if (!active || active.disabled) return;
+      event.preventDefault();
+      onChoose(active);
+      return;
+    }
+    if (key === "Tab") {
+      setOpen(false);
+      return;
+    }
+    if (isField && (key === "Home" || key === "End")) return;
+    const [next, isHandled] = processKeyboardNavigation(options, activeIndex, key);
+    const found = isHandled ? next : !isField && key.length === 1 ? findByLetter(key) : -1;
+    if (found < 0) return;
+    event.preventDefault();
+    setActiveIndex(found);
+  };
+  const controlProps = {
+    role: "combobox",
+    "aria-haspopup": "listbox",
+    "aria-expanded": isOpen,
+    "aria-controls": isOpen ? id : undefined,
+    "aria-activedescendant": isOpen && options[activeIndex] ? `${id}-${activeIndex}` : undefined,
+  } as const;
+  return { id, activeIndex, setActiveIndex, onKeyDown, controlProps };
+}
+
+export interface OptionListProps<T> {
+  readonly id: string;
+  readonly anchor: HTMLElement | null;
+  readonly options: readonly SelectOption<T>[];
+  readonly activeIndex: number;
+  readonly isSelected: (option: SelectOption<T>) => boolean;
+  readonly isMultiple?: boolean;
+  readonly onActivate: (index: number) => void;
+  readonly onChoose: (option: SelectOption<T>) => void;
+  readonly onClose: () => void;
+  readonly label: string;
+  /** Shown when there are no options. */
+  readonly emptyMessage?: ReactNode;
+  readonly renderOption?: (option: SelectOption<T>) => ReactNode;
+  readonly classPrefix?: string;
+}
+
+/** The options below their control, at least as wide as it. */
+export function OptionList<T>({
+  id,
+  anchor,
+  options,
+  activeIndex,
+  isSelected,
+  isMultiple,
+  onActivate,
+  onChoose,
+  onClose,
+  label,
+  emptyMessage,
+  renderOption,
+  classPrefix,
+}: OptionListProps<T>) {
+  const zIndex = useZIndex("dialog-popup");
+  const { refs, elements, floatingStyles } = useAnchored({ isOpen: true, anchor, placement: "bottom-start" });
+  useOverlay(elements.floating, {
+    zIndex,
+    onPressOutside: ({ target }) => {
+      if (!anchor?.contains(target as Node)) onClose();
+    },
+    onKeyDown: ({ key }) => {
+      if (key !== "Escape") return false;
+      onClose();
+      return true;
+    },
+  });
+  const { floating } = elements;
+  useEffect(() => {
+    if (activeIndex >= 0) floating?.children[activeIndex]?.scrollIntoView({ block: "nearest" });
+  }, [floating, activeIndex]);
+  return (
+    <OverlayPortal zIndex={zIndex}>
+      <div
+        ref={refs.setFloating}
+        id={id}
+        role="listbox"
+        tabIndex={-1}
+        aria-label={label}
+        aria-multiselectable={isMultiple || undefined}
+        className={joinClasses("dxu-option-list", classPrefix && `${classPrefix}suggestions-container`)}
+        style={{ ...floatingStyles, zIndex, minWidth: anchor?.offsetWidth }}
+        // The focus stays in the control.
+        onPointerDown={(event) => event.preventDefault()}
+        onMouseDown={(event) => event.preventDefault()}
+      >
+        {options.map((option, index) => (
+          // biome-ignore lint/a11y/useFocusableInteractive lint/a11y/useKeyWithClickEvents: the control has the focus and hears the keys
+          <div
+            key={`${option.label}-${String(option.value)}`}
+            id={`${id}-${index}`}
+            role="option"
+            aria-selected={isSelected(option)}
+            aria-disabled={option.disabled || undefined}
+            className={joinClasses(
+              "dxu-option",
+              index === activeIndex && "dxu-active",
+              classPrefix && `${classPrefix}suggestion`,
+              classPrefix && index === activeIndex && `${classPrefix}suggestion--highlighted`,
+            )}
+            onPointerMove={() => index !== activeIndex && !option.disabled && onActivate(index)}
+            onClick={() => !option.disabled && onChoose(option)}
+          >
+            {renderOption?.(option) ?? (
+              <>
+                {option.startIcon ?? option.icon}
+                <span className="dxu-content">
+                  {option.label}
+                  {option.sublabel && <span className="dxu-menu-description">{option.sublabel}</span>}
+                </span>
+                {isSelected(option) && <SvgCheckmark />}
+              </>
+            )}
+          </div>
+        ))}
+        {options.length === 0 && emptyMessage && (
+          <div role="option" aria-selected={false} aria-disabled tabIndex={-1} className="dxu-option">
+            {emptyMessage}
+          </div>
+        )}
+      </div>
+    </OverlayPortal>
+  );
+}

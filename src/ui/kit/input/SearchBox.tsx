@@ -1,0 +1,123 @@
+import { type ComponentPropsWithRef, type ReactNode, useEffect, useRef, useState } from "react";
+import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
+import { SvgCaretDownSmall, SvgCaretUpSmall, SvgCloseSmall, SvgSearch } from "#ui/kit/icons/icons.tsx";
+import { IconButton, type IconButtonProps } from "./Button.tsx";
+import "./SearchBox.css";
+
+/** A field to look for something, made of its parts. */
+export function SearchBox({ className, children, ...attributes }: ComponentPropsWithRef<"div">) {
+  return (
+    <div {...attributes} className={joinClasses("dxu-searchbox", className)}>
+      {children}
+    </div>
+  );
+}
+
+SearchBox.Icon = function SearchBoxIcon({ children }: { readonly children?: ReactNode }) {
+  return children ?? <SvgSearch />;
+};
+
+SearchBox.Input = function SearchBoxInput(attributes: ComponentPropsWithRef<"input">) {
+  return <input type="search" {...attributes} />;
+};
+
+SearchBox.Button = function SearchBoxButton({ children, title, ...button }: IconButtonProps) {
+  return (
+    <IconButton styleType="borderless" size="small" label={title} {...button}>
+      {children}
+    </IconButton>
+  );
+};
+
+export interface DebouncedSearchBoxProps {
+  /** Says what is looked for. It is the field's name and its placeholder. */
+  readonly label: string;
+  /** Called some time after the last key. */
+  readonly onSearch: (text: string) => void;
+  /** In milliseconds. */
+  readonly delay?: number;
+  readonly setFocus?: boolean;
+  /** How many results there are, and which of them is shown, counted from 1. */
+  readonly resultCount?: number;
+  readonly resultIndex?: number;
+  readonly onResultIndexChange?: (index: number) => void;
+  readonly texts?: { readonly clear: string; readonly previous: string; readonly next: string };
+  readonly className?: string;
+}
+
+const englishTexts = { clear: "Clear", previous: "Previous result", next: "Next result" };
+
+/** A field that looks for what was typed as soon as somebody pauses, and steps through the results. */
+export function DebouncedSearchBox({
+  label,
+  onSearch,
+  delay = 300,
+  setFocus,
+  resultCount,
+  resultIndex = 1,
+  onResultIndexChange,
+  texts = englishTexts,
+  className,
+}: DebouncedSearchBoxProps) {
+  const [value, setValue] = useState("");
+  const input = useRef<HTMLInputElement>(null);
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(() => () => clearTimeout(timer.current), []);
+  useEffect(() => {
+    if (setFocus) input.current?.focus();
+  }, [setFocus]);
+
+  const search = (next: string, wait: number) => {
+    clearTimeout(timer.current);
+    setValue(next);
+    if (wait > 0) timer.current = setTimeout(() => onSearch(next), wait);
+    else onSearch(next);
+  };
+  const step = (by: number) => {
+    if (resultCount) onResultIndexChange?.(((resultIndex - 1 + by + resultCount) % resultCount) + 1);
+  };
+  return (
+    <SearchBox className={className}>
+      <SearchBox.Icon />
+      <SearchBox.Input
+        ref={input}
+        aria-label={label}
+        placeholder={label}
+        value={value}
+        onChange={({ target }) => search(target.value, delay)}
+        onKeyDown={(event) => {
+          if (event.key === "Enter") step(event.shiftKey ? -1 : 1);
+          if (event.key !== "Escape" || value === "") return;
+          event.preventDefault();
+          search("", 0);
+        }}
+      />
+      {value && resultCount !== undefined && (
+        <span role="status" className="dxu-searchbox-count">
+          {resultCount > 0 ? resultIndex : 0}/{resultCount}
+        </span>
+      )}
+      {value && resultCount !== undefined && resultCount > 1 && (
+        <>
+          <SearchBox.Button title={texts.previous} onClick={() => step(-1)}>
+            <SvgCaretUpSmall />
+          </SearchBox.Button>
+          <SearchBox.Button title={texts.next} onClick={() => step(1)}>
+            <SvgCaretDownSmall />
+          </SearchBox.Button>
+        </>
+      )}
+      {value && (
+        <SearchBox.Button
+          title={texts.clear}
+          onClick={() => {
+            search("", 0);
+            input.current?.focus();
+          }}
+        >
+          <SvgCloseSmall />
+        </SearchBox.Button>
+      )}
+    </SearchBox>
+  );
+}

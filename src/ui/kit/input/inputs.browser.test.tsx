@@ -1,0 +1,204 @@
+import { useState } from "react";
+import { describe, expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { ColorDef } from "#common/symbology/ColorDef.ts";
+import { Button } from "./Button.tsx";
+import { ButtonGroup } from "./ButtonGroup.tsx";
+import { ColorPicker } from "./ColorPicker.tsx";
+import { ComboBox } from "./ComboBox.tsx";
+import { DatePicker } from "./DatePicker.tsx";
+import { defaultCombinedRenderer, isInDateRange, setMeridiem } from "./dates.ts";
+import { TextInput } from "./Input.tsx";
+import { InputGrid, Label } from "./InputGrid.tsx";
+import type { SelectOption } from "./OptionList.tsx";
+import { processKeyboardNavigation } from "./processKeyboardNavigation.ts";
+import { Select } from "./Select.tsx";
+import { generateSegments, Slider } from "./Slider.tsx";
+import { StatusMessage } from "./StatusMessage.tsx";
+
+const storeys: readonly SelectOption<number>[] = ["Cellar", "Ground floor", "First floor", "Roof"].map(
+  (label, value) => ({ value, label }),
+);
+
+test("a select is opened, searched by letters and chosen from without a pointer", async () => {
+  const onChange = vi.fn();
+  const screen = await render(
+    <Select aria-label="Storey" options={storeys.with(1, { ...storeys[1], disabled: true })} onChange={onChange} />,
+  );
+  const select = screen.getByRole("combobox", { name: "Storey" });
+  await userEvent.keyboard("{Tab}{ArrowDown}{ArrowDown}{ArrowDown}{Enter}");
+  expect(onChange, "what is disabled is passed over").toHaveBeenLastCalledWith(2);
+  await expect.element(select).toMatchTextContent("First floor");
+  await userEvent.keyboard("{Enter}r{Enter}");
+  expect(onChange).toHaveBeenLastCalledWith(3);
+  await userEvent.keyboard("{Enter}{Escape}");
+  await expect.element(screen.getByRole("listbox")).not.toBeInTheDocument();
+  expect(document.activeElement).toBe(select.element());
+});
+
+test("a combo box takes only what it offers", async () => {
+  const onChange = vi.fn();
+  const screen = await render(
+    <ComboBox options={storeys} defaultValue={0} onChange={onChange} inputProps={{ "aria-label": "Storey" }} />,
+  );
+  const field = screen.getByRole("combobox");
+  await field.fill("floor");
+  expect(
+    screen
+      .getByRole("option")
+      .elements()
+      .map(({ textContent }) => textContent),
+  ).toEqual(["Ground floor", "First floor"]);
+  await userEvent.keyboard("{ArrowDown}{Enter}");
+  expect(onChange).toHaveBeenCalledExactlyOnceWith(2);
+  await field.fill("Attic");
+  await userEvent.keyboard("{Enter}{Tab}");
+  await expect.element(field).toHaveValue("First floor");
+  expect(onChange).toHaveBeenCalledOnce();
+});
+
+describe("a slider", () => {
+  test("moves the nearest thumb to a press, no thumb past another, and by keys", async () => {
+    const onChange = vi.fn();
+    const screen = await render(
+      <div style={{ width: 400 }}>
+        <Slider aria-label="Storeys" values={[20, 70]} step={10} minLabel="" maxLabel="" onChange={onChange} />
+      </div>,
+    );
+    const track = document.querySelector(".dxu-slider");
+    if (!track) throw new Error("The slider has no track");
+    const { width } = track.getBoundingClientRect();
+    await userEvent.click(track, { position: { x: width * 0.52, y: 12 } });
+    expect(onChange).toHaveBeenLastCalledWith([20, 50]);
+    const [low] = screen.getByRole("slider").all();
+    (low.element() as HTMLElement).focus();
+    await userEvent.keyboard("{PageUp}{End}");
+    expect(onChange).toHaveBeenLastCalledWith([50, 50]);
+  });
+
+  test.each([
+    [
+      [70, 20],
+      [
+        [0, 20],
+        [20, 70],
+        [70, 100],
+      ],
+    ],
+    [[], []],
+    [[120], []],
+  ])("with thumbs at %j has the stretches %j", (values, expected) => {
+    expect(generateSegments(values, 0, 100).map(({ left, right }) => [left, right])).toEqual(expected);
+  });
+});
+
+test("a colour is moved by arrow keys and typed; what is no colour changes nothing", async () => {
+  const onComplete = vi.fn();
+  const screen = await render(<ColorPicker selectedColor={ColorDef.red} onChangeComplete={onComplete} />);
+  const lastColor = () => (onComplete.mock.lastCall?.[0] as ColorDef | undefined)?.toHexString();
+  (screen.getByRole("slider", { name: "Colour" }).element() as HTMLElement).focus();
+  await userEvent.keyboard("{ArrowDown>}{ArrowLeft>}{/ArrowDown}");
+  expect(onComplete, "one of the keys is still held").not.toHaveBeenCalled();
+  await userEvent.keyboard("{/ArrowLeft}");
+  expect(onComplete).toHaveBeenCalledOnce();
+  const field = screen.getByRole("textbox", { name: "Hexadecimal" });
+  await field.fill("#00 AE EF");
+  await userEvent.keyboard("{Enter}");
+  expect(lastColor()).toBe("#00aeef");
+  await field.fill("mist");
+  await userEvent.keyboard("{Enter}");
+  await expect.element(field).toHaveAttribute("aria-invalid", "true");
+  expect(onComplete).toHaveBeenCalledTimes(2);
+});
+
+test("a calendar is one tab stop; keys go through days and months, and closed days stay closed", async () => {
+  const onChange = vi.fn();
+  const isClosed = (day: Date) => day.getDate() === 28;
+  const screen = await render(
+    <DatePicker date={new Date(2027, 0, 31, 9, 30)} isDateDisabled={isClosed} onChange={onChange} setFocus />,
+  );
+  await vi.waitFor(() => expect(document.activeElement?.textContent).toBe("31"));
+  await userEvent.keyboard("{PageDown}");
+  await expect.element(screen.getByText("February 2027", { exact: true })).toBeVisible();
+  await vi.waitFor(() => expect(document.activeElement?.textContent).toBe("28"));
+  await userEvent.keyboard("{Enter}");
+  expect(onChange).not.toHaveBeenCalled();
+  await userEvent.keyboard("{ArrowUp}");
+  await vi.waitFor(() => expect(document.activeElement?.textContent).toBe("21"));
+  await userEvent.keyboard("{Enter}");
+  expect(onChange, "the time of day stays").toHaveBeenCalledExactlyOnceWith(new Date(2027, 1, 21, 9, 30));
+  expect(document.querySelectorAll('[role="option"][tabindex="0"]')).toHaveLength(1);
+});
+
+test("times and ranges of days", () => {
+  const at = (hour: number, minute = 30) => new Date(2027, 0, 5, hour, minute);
+  expect(setMeridiem(at(9), "PM")).toEqual(at(21));
+  expect(setMeridiem(at(12), "PM")).toEqual(at(12));
+  expect(setMeridiem(at(12), "AM")).toEqual(at(0));
+  expect(defaultCombinedRenderer(at(7, 5), "minutes")).toBe("07:05");
+  const [first, last] = [new Date(2027, 0, 4, 23), new Date(2027, 0, 6, 1)];
+  expect([first, at(0), last].map((day) => isInDateRange(day, first, last))).toEqual([false, true, false]);
+});
+
+test("a label names its field, and a message describes it", async () => {
+  const screen = await render(
+    <InputGrid>
+      <Label>Thickness</Label>
+      <TextInput />
+      <StatusMessage status="negative">This is no length</StatusMessage>
+    </InputGrid>,
+  );
+  const field = screen.getByRole("textbox", { name: "Thickness" });
+  await expect.element(field).toHaveAccessibleDescription("This is no length");
+});
+
+function Tools({ width }: { readonly width: number }) {
+  const [hidden, setHidden] = useState<number>();
+  return (
+    <div style={{ width }}>
+      <ButtonGroup
+        role="toolbar"
+        aria-label="Tools"
+        overflowButton={(index) => (
+          <Button key="more" style={{ width: 40 }} onClick={() => setHidden(index)}>
+            …
+          </Button>
+        )}
+      >
+        {Array.from({ length: 10 }, (_, i) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: they are all alike
+          <Button key={i} style={{ width: 40 }}>
+            {i}
+          </Button>
+        ))}
+      </ButtonGroup>
+      <output>{hidden}</output>
+    </div>
+  );
+}
+
+test("a toolbar is one tab stop, and folds the buttons that don't fit", async () => {
+  const screen = await render(<Tools width={180} />);
+  const getTexts = () =>
+    screen
+      .getByRole("button")
+      .elements()
+      .map(({ textContent }) => textContent);
+  await vi.waitFor(() => expect(getTexts()).toEqual(["0", "1", "2", "…"]));
+  await userEvent.keyboard("{Tab}{ArrowRight}{End}{Enter}");
+  await expect.element(screen.getByRole("status")).toMatchTextContent("3");
+  await screen.rerender(<Tools width={600} />);
+  await vi.waitFor(() => expect(getTexts()).toHaveLength(10));
+});
+
+test.each([
+  ["ArrowDown", 0, 2],
+  ["ArrowDown", 2, 2],
+  ["ArrowUp", 2, 0],
+  ["ArrowUp", -1, 0],
+  ["End", 0, 2],
+  ["Home", 2, 0],
+])("%s goes from option %i to %i, past the one between that is disabled", (key, from, to) => {
+  expect(processKeyboardNavigation([{}, { disabled: true }, {}], from, key)).toEqual([to, true]);
+});
