@@ -32,6 +32,11 @@ function numbersOf({ origin, angles: { yaw, pitch, roll }, bbox: { low, high } }
   return [origin.x, origin.y, origin.z, ...turns, low.x, low.y, low.z, high.x, high.y, high.z];
 }
 
+/** An element in space that explains others, and isn't there itself. */
+export class GraphicalElement3d extends GeometricElement3d {
+  static override readonly className: string = "GraphicalElement3d";
+}
+
 /** An element of the real world, now or planned. */
 export class SpatialElement extends GeometricElement3d {
   static override readonly className: string = "SpatialElement";

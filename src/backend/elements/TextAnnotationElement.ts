@@ -22,7 +22,7 @@ import { AnnotationTextStyle } from "./AnnotationTextStyle.ts";
 import type { OnElementInsertArg, OnElementUpdateArg } from "./Element.ts";
 import { ElementDrivesTextAnnotation } from "./ElementDrivesTextAnnotation.ts";
 import { GraphicalElement2d } from "./GeometricElement2d.ts";
-import { GeometricElement3d } from "./GeometricElement3d.ts";
+import { GraphicalElement3d } from "./GeometricElement3d.ts";
 import type { ITextAnnotation, TextBlockAndId } from "./ITextAnnotation.ts";
 import type { VarnixElementCloneContext } from "./VarnixElementCloneContext.ts";
 
@@ -141,7 +141,7 @@ export class TextAnnotation2d extends GraphicalElement2d implements ITextAnnotat
 }
 
 /** A text in space. */
-export class TextAnnotation3d extends GeometricElement3d implements ITextAnnotation {
+export class TextAnnotation3d extends GraphicalElement3d implements ITextAnnotation {
   static override readonly className: string = "TextAnnotation3d";
   defaultTextStyle?: TextAnnotationUsesTextStyleByDefault;
   private annotationProps: TextAnnotationProps | undefined;
