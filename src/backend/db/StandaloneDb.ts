@@ -4,7 +4,7 @@ import { VarnixError } from "#common/VarnixError.ts";
 import { OpenMode } from "#core/database/OpenMode.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Guid } from "#core/ids/Guid.ts";
-import { type CreateModelFileProps, VarnixNative } from "#native/VarnixNative.ts";
+import { type CreateModelFileProps, type NativeQvfDb, VarnixNative } from "#native/VarnixNative.ts";
 import { BriefcaseDb } from "./BriefcaseDb.ts";
 import { closeOnFailure, type OpenDbOptions, openQvfDb } from "./openQvfDb.ts";
 
@@ -23,12 +23,17 @@ export class StandaloneDb extends BriefcaseDb {
   ): StandaloneDb {
     const nativeDb = openQvfDb(filePath, openMode, options);
     return closeOnFailure(nativeDb, () => {
-      const daxelId = nativeDb.getDaxelId();
-      if (daxelId !== Guid.empty)
-        throw new VarnixError(VarnixStatus.WrongVarnix, `${filePath} is not a Standalone Varnix. daxelId=${daxelId}`);
+      StandaloneDb.checkStandalone(nativeDb, filePath);
       const key = options.key ?? Guid.createValue();
       return new StandaloneDb({ nativeDb, key, openMode, briefcaseId: BriefcaseIdValue.Unassigned });
     });
+  }
+
+  /** Throws for a file that belongs to a project. */
+  static checkStandalone(nativeDb: NativeQvfDb, filePath: string): void {
+    const daxelId = nativeDb.getDaxelId();
+    if (daxelId !== Guid.empty)
+      throw new VarnixError(VarnixStatus.WrongVarnix, `${filePath} is not a Standalone Varnix. daxelId=${daxelId}`);
   }
 
   /** Brings a file that isn't open up to date: its own tables, then the schemas of domains. */

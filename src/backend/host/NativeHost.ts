@@ -7,6 +7,7 @@ import type {
   StorageValue,
   StorageValueType,
 } from "#common/ipc/NativeAppFunctions.ts";
+import { CatalogVarnixHandler } from "./CatalogVarnixHandler.ts";
 import { IpcHandler } from "./IpcHandler.ts";
 import { IpcHost, type IpcHostOpts } from "./IpcHost.ts";
 import { NativeAppStorage } from "./NativeAppStorage.ts";
@@ -22,7 +23,9 @@ export const NativeHost = {
 
   async startup(options: IpcHostOpts = {}): Promise<void> {
     await IpcHost.startup(options);
-    if (IpcHost.isValid) NativeAppHandler.register();
+    if (!IpcHost.isValid) return;
+    NativeAppHandler.register();
+    CatalogVarnixHandler.register();
   },
 
   async shutdown(): Promise<void> {
