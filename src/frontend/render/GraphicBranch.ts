@@ -1,3 +1,4 @@
+import type { RealityModelDisplaySettings } from "#common/display/RealityModelDisplaySettings.ts";
 import type { FeatureAppearanceProvider } from "#common/render/FeatureAppearanceProvider.ts";
 import type { FeatureOverrides } from "#common/render/FeatureOverrides.ts";
 import type { ViewFlagOverrides, ViewFlags } from "#common/render/ViewFlags.ts";
@@ -42,6 +43,8 @@ export class GraphicBranch implements IDisposable {
   viewFlagOverrides: ViewFlagOverrides = {};
   /** Replaces the view's symbology overrides for the whole branch. */
   symbologyOverrides?: FeatureOverrides;
+  /** How measured points and photographed surfaces in the branch are drawn. */
+  realityModelDisplaySettings?: RealityModelDisplaySettings;
   /** The animation whose transform and clip apply to the branch, as a target's `animationBranches` names it. */
   animationId?: string;
   /** The animated node that the branch belongs to. Feature symbology finds the node's appearance by it. */

@@ -4,7 +4,7 @@ import { ColorIndex } from "#common/render/ColorIndex.ts";
 import { FeatureIndex, FeatureIndexType } from "#common/render/FeatureIndex.ts";
 import { FillFlags } from "#common/render/FillFlags.ts";
 import { PackedFeatureTable } from "#common/render/PackedFeatureTable.ts";
-import { QPoint3dList } from "#common/render/QPoint3d.ts";
+import { type QParams3d, QPoint3dList } from "#common/render/QPoint3d.ts";
 import type { RenderMaterial } from "#common/render/RenderMaterial.ts";
 import type { RenderTexture, RenderTextureType } from "#common/render/RenderTexture.ts";
 import type { TextureMapping } from "#common/render/TextureMapping.ts";
@@ -57,7 +57,7 @@ export interface RenderSystemOptions {
 
 /** Geometry on the graphics card. Several graphics may draw it. */
 export interface RenderGeometry extends IDisposable {
-  readonly renderGeometryType: "mesh" | "polyline" | "point-string";
+  readonly renderGeometryType: "mesh" | "polyline" | "point-string" | "point-cloud";
   readonly isInstanceable: boolean;
   /** Whether graphics that draw it leave it when they are disposed of. */
   noDispose: boolean;
@@ -76,6 +76,18 @@ export interface InstancedGraphicParams {
   readonly featureIds?: Uint8Array;
   /** For each instance 8 bytes: override flags, weight, line code, 0, then red, green, blue and alpha. */
   readonly symbologyOverrides?: Uint8Array;
+}
+
+/** Measured points. */
+export interface PointCloudArgs {
+  /** Three numbers for each point. */
+  readonly points: Uint16Array | Float32Array;
+  /** What the numbers in `points` mean. The scale of floats is 1. */
+  readonly params: QParams3d;
+  /** Red, green and blue for each point; all are white when absent. */
+  readonly colors?: Uint8Array;
+  /** How far apart the points are, in metres. */
+  readonly voxelSize: number;
 }
 
 /** Copies of a template, as `RenderInstancesParamsBuilder` makes them. */
@@ -275,6 +287,11 @@ export abstract class RenderSystem implements IDisposable {
     const origin = instancesOrOrigin && !("transforms" in instancesOrOrigin) ? instancesOrOrigin : undefined;
     const geometry = createGeometry(origin);
     return geometry && this.createRenderGraphic(geometry, instances);
+  }
+
+  /** Returns a graphic of measured points. All belong to the first feature of the batch that it will be in. */
+  createPointCloud(_args: PointCloudArgs): RenderGraphic | undefined {
+    return undefined;
   }
 
   createGraphicTemplate(args: CreateGraphicTemplateArgs): GraphicTemplate {

@@ -1,6 +1,10 @@
 import { describe, expect, test, vi } from "vitest";
 import { AnalysisStyle } from "#common/display/AnalysisStyle.ts";
 import { LightSettings } from "#common/display/LightSettings.ts";
+import {
+  type PointCloudDisplayProps,
+  RealityModelDisplaySettings,
+} from "#common/display/RealityModelDisplaySettings.ts";
 import { SkyGradient } from "#common/display/SkyBox.ts";
 import { ThematicDisplay, type ThematicDisplayProps } from "#common/display/ThematicDisplay.ts";
 import { Frustum } from "#common/frustum/Frustum.ts";
@@ -23,6 +27,7 @@ import { type GpuTimerResult, PerformanceMetrics } from "#frontend/render/Perfor
 import { PixelGeometryType } from "#frontend/render/Pixel.ts";
 import type { ClipVectorLike } from "#frontend/render/RenderClipVolume.ts";
 import { ViewRect } from "#frontend/services/ViewRect.ts";
+import { readPntsContent } from "#frontend/tiles/gltf/readPntsContent.ts";
 import { Angle } from "#geometry/foundation/Angle.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
@@ -75,6 +80,21 @@ function createClip(x: number, otherX?: number): ClipVectorLike {
   const keepRight = { planes: [{ inwardNormalRef: { x: 1, y: 0, z: 0 }, distance: otherX ?? 0 }] };
   const convexSets = otherX === undefined ? [keepLeft] : [keepLeft, keepRight];
   return { isValid: true, clips: [{ fetchClipPlanesRef: () => ({ convexSets }) }] };
+}
+
+/** Returns a tile of points: three numbers each, of which 65,536 stand for `size` metres. */
+function createPnts(points: Uint16Array, colors: Uint8Array, size: number): Uint8Array<ArrayBuffer> {
+  const table = {
+    POINTS_LENGTH: points.length / 3,
+    POSITION_QUANTIZED: { byteOffset: 0 },
+    QUANTIZED_VOLUME_OFFSET: [0, 0, 0],
+    QUANTIZED_VOLUME_SCALE: [size, size, size],
+    RGB: { byteOffset: points.byteLength },
+  };
+  const json = new TextEncoder().encode(JSON.stringify(table).padEnd(256));
+  const length = 28 + json.length + points.byteLength + colors.length;
+  const header = Uint32Array.of(0x73746e70, 1, length, json.length, points.byteLength + colors.length, 0, 0);
+  return Uint8Array.from([header, json, points, colors].flatMap((part) => [...new Uint8Array(part.buffer)]));
 }
 
 describe("System", () => {
@@ -207,6 +227,37 @@ describe("System", () => {
     ]);
     graphic.dispose();
     texture.dispose();
+    expect(scene.disposeAndCount()).toBe(0);
+  });
+
+  test("draws measured points as large as their space, darker where others lie before them", () => {
+    const scene = createScene();
+    // A wall of points with a step in its middle: the left half lies further back.
+    const points: number[] = [];
+    for (let z = 0; z < 80; z++) for (let x = 0; x < 100; x++) points.push(x * 655, x < 50 ? 32768 : 0, z * 655);
+    const colors = Uint8Array.from({ length: points.length }, (_, i) => (i % 3 === 1 ? 255 : 0));
+    const { graphic: batch } = readPntsContent(createPnts(Uint16Array.from(points), colors, 10), {
+      modelId: "0x21",
+      system: scene.system,
+      isLeaf: true,
+      transformToRoot: Transform.createTranslationXYZ(0.05, 0, 0.05),
+    });
+    if (!batch) throw new Error("There is no point cloud");
+    const show = (settings?: PointCloudDisplayProps) => {
+      const branch = new GraphicBranch();
+      branch.realityModelDisplaySettings = RealityModelDisplaySettings.fromJSON({ pointCloud: settings });
+      branch.add(batch);
+      scene.show(scene.system.createGraphicBranch(branch, Transform.createIdentity()));
+      return [20, 48, 80].map((x) => scene.getColor(x, 40));
+    };
+    expect(show()).toEqual([green, green, green]);
+    expect(scene.getPixel(20, 40)).toMatchObject({ feature: { elementId: "0x21" }, type: PixelGeometryType.Surface });
+    for (const edlMode of ["on", "full"] as const) {
+      const [left, edge, right] = show({ edlMode, edlRadius: 3 });
+      expect([left, right]).toEqual([green, green]);
+      expect(edge[1]).toBeLessThan(200);
+    }
+    batch.dispose();
     expect(scene.disposeAndCount()).toBe(0);
   });
 

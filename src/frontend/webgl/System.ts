@@ -18,6 +18,7 @@ import {
   type InstancedGraphicParams,
   type PixelImage,
   type PlanarGridArgs,
+  type PointCloudArgs,
   type RenderGeometry,
   RenderSystem,
   type RenderSystemOptions,
@@ -42,6 +43,7 @@ import { InstanceBuffers } from "./graphics/InstanceBuffers.ts";
 import { PointStringGeometry, PolylineGeometry } from "./graphics/LinearGeometry.ts";
 import { Material } from "./graphics/Material.ts";
 import { MeshGeometry } from "./graphics/MeshGeometry.ts";
+import { PointCloudGeometry } from "./graphics/PointCloudGeometry.ts";
 import { PrimitiveGraphic } from "./graphics/Primitive.ts";
 import { Sky } from "./graphics/Sky.ts";
 import { Texture } from "./graphics/Texture.ts";
@@ -169,6 +171,10 @@ export class System extends RenderSystem {
   override createPointStringGeometry(params: PointStringParams, viewIndependentOrigin?: Point3d): PointStringGeometry {
     const vertices = new VertexLookup(this.context, params.vertices);
     return new PointStringGeometry(this.context, vertices, params, viewIndependentOrigin);
+  }
+
+  override createPointCloud(args: PointCloudArgs): RenderGraphic | undefined {
+    return args.points.length < 3 ? undefined : new PrimitiveGraphic(new PointCloudGeometry(this.context, args));
   }
 
   override createRenderGraphic(

@@ -546,6 +546,7 @@ function isSameGraphic(a: RenderGraphic, b: RenderGraphic): boolean {
   return (
     branch.symbologyOverrides === other.branch.symbologyOverrides &&
     branch.animationId === other.branch.animationId &&
+    branch.realityModelDisplaySettings === other.branch.realityModelDisplaySettings &&
     areSameRecords(branch.viewFlagOverrides, other.branch.viewFlagOverrides) &&
     areSameRecords(options, other.options) &&
     transform.isAlmostEqual(other.transform) &&

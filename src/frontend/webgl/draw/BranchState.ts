@@ -1,3 +1,4 @@
+import type { RealityModelDisplaySettings } from "#common/display/RealityModelDisplaySettings.ts";
 import type { FeatureAppearanceProvider } from "#common/render/FeatureAppearanceProvider.ts";
 import type { FeatureOverrides } from "#common/render/FeatureOverrides.ts";
 import type { ViewFlags } from "#common/render/ViewFlags.ts";
@@ -23,6 +24,7 @@ export interface BranchStateProps {
   /** The one of `clips` that is the view's. Branches without the flag `clipVolume` do without it. */
   readonly viewClip?: ClipVolume;
   readonly isClipStyleDisabled?: boolean;
+  readonly reality?: RealityModelDisplaySettings;
   readonly isViewCoords?: boolean;
   readonly origin?: BranchOrigin;
 }
@@ -37,6 +39,8 @@ export class BranchState {
   readonly clips: readonly ClipVolume[];
   readonly viewClip: ClipVolume | undefined;
   readonly isClipStyleDisabled: boolean;
+  /** How measured points and photographed surfaces are drawn. */
+  readonly reality: RealityModelDisplaySettings | undefined;
   readonly isViewCoords: boolean;
   readonly origin: BranchOrigin | undefined;
   /** Whether the transform turns left into right. */
@@ -53,6 +57,7 @@ export class BranchState {
     this.clips = props.clips;
     this.viewClip = props.viewClip;
     this.isClipStyleDisabled = props.isClipStyleDisabled ?? false;
+    this.reality = props.reality;
     this.isViewCoords = props.isViewCoords ?? false;
     this.origin = props.origin;
     this.isMirrored = props.transform.matrix.determinant() < 0;
@@ -74,6 +79,7 @@ export class BranchState {
       clips: clips.length > 0 ? [...outerClips, ...clips] : outerClips,
       viewClip: dropsViewClip ? undefined : viewClip,
       isClipStyleDisabled: this.isClipStyleDisabled || options.disableClipStyle === true,
+      reality: branch.realityModelDisplaySettings ?? this.reality,
       isViewCoords: this.isViewCoords,
       origin: isAttached || options.inSectionDrawingAttachment ? { ...this.origin, ...options } : this.origin,
     });

@@ -19,7 +19,9 @@ export const RenderPass = {
   WorldOverlay: 9,
   /** Over everything, in view coordinates. */
   ViewOverlay: 10,
+  /** Measured points. */
+  PointCloud: 11,
 } as const;
 export type RenderPass = (typeof RenderPass)[keyof typeof RenderPass];
 
-export const numRenderPasses = 11;
+export const numRenderPasses = 12;

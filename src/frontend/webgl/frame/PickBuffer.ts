@@ -158,6 +158,7 @@ export class PickBuffer implements IDisposable {
     gl.polygonOffset(-1, -1);
     draw(scene.getCommands(RenderPass.Opaque));
     draw(scene.getCommands(RenderPass.Translucent));
+    draw(scene.getCommands(RenderPass.PointCloud));
     gl.disable(gl.POLYGON_OFFSET_FILL);
     draw(scene.getCommands(RenderPass.Linear));
     draw(decorations.getCommands(RenderPass.WorldDecoration).filter(isPickable));

@@ -69,8 +69,15 @@ export class SceneCompositor implements IDisposable {
     target.bind();
     this.runStep("Background", () => this.drawBackground(commands, frame, this.toViewFrame(base)));
     this.runStep("Surfaces", () => this.drawSurfaces(commands, frame));
+    const clouds = commands.getCommands(RenderPass.PointCloud);
+    const plainClouds = clouds.filter((command) => !hasEyeDomeLight(command));
+    this.setDepth("write");
+    this.drawer.draw(plainClouds, frame);
     this.runStep("Lines", () => this.drawLines(commands, frame));
     if (target !== this.scene) target.blitTo(this.scene, gl.COLOR_BUFFER_BIT | gl.DEPTH_BUFFER_BIT);
+    if (plainClouds.length < clouds.length) {
+      this.runStep("Point clouds", () => this.drawPointClouds(clouds.filter(hasEyeDomeLight), frame));
+    }
     if (is3d && viewFlags.shadows) this.runStep("Shadows", () => this.drawShadows(commands, frame));
     if (
       is3d &&
@@ -289,6 +296,28 @@ export class SceneCompositor implements IDisposable {
     this.programs.draw("enlarge", { color: this.blurredTexture });
   }
 
+  /** Draws points that are shaded by their distances from each other, as they have no surface to be lit. */
+  private drawPointClouds(commands: readonly DrawCommand[], frame: FrameParams): void {
+    const { gl } = this.context;
+    for (const [settings, clouds] of Map.groupBy(commands, ({ branch }) => branch.reality?.pointCloud)) {
+      if (!settings) continue;
+      this.points.bind();
+      gl.clearBufferfv(gl.COLOR, 0, [0, 0, 0, 0]);
+      this.setBlending(false);
+      this.setDepth("write");
+      this.drawer.draw(clouds, frame);
+      this.sceneWithoutDepth.bind();
+      this.setBlending(true);
+      this.setDepth("ignore");
+      this.programs.draw("eyeDome", {
+        color: this.sceneDepth,
+        second: this.pointsTexture,
+        camera: frame.camera,
+        eyeDome: { settings, pixelRatio: frame.pixelRatio },
+      });
+    }
+  }
+
   private drawShadows(commands: RenderCommands, frame: FrameParams): void {
     const { camera, plan, lights } = frame;
     this.shadowMap ??= new ShadowMap(this.context, this.drawer);
@@ -313,7 +342,13 @@ export class SceneCompositor implements IDisposable {
   }
 
   private findEmphasized(commands: RenderCommands): DrawCommand[] {
-    const passes = [RenderPass.Opaque, RenderPass.Layers, RenderPass.Translucent, RenderPass.Linear];
+    const passes = [
+      RenderPass.Opaque,
+      RenderPass.Layers,
+      RenderPass.Translucent,
+      RenderPass.Linear,
+      RenderPass.PointCloud,
+    ];
     return passes.flatMap((pass) =>
       commands.getCommands(pass).filter((command) => {
         const lookup = this.drawer.getLookup(command);
@@ -448,6 +483,14 @@ export class SceneCompositor implements IDisposable {
     return this.getFrameBuffer("translucent", () => [[this.sumTexture, this.weightTexture], this.sceneDepth]);
   }
 
+  private get pointsTexture(): AttachmentTexture {
+    return this.getTexture("points", texelFormats.rgba8);
+  }
+
+  private get points(): FrameBuffer {
+    return this.getFrameBuffer("points", () => [[this.pointsTexture], this.sceneDepth]);
+  }
+
   private get emphasisTexture(): AttachmentTexture {
     return this.getTexture("emphasis", texelFormats.rgba8);
   }
@@ -475,6 +518,10 @@ export class SceneCompositor implements IDisposable {
 
 function isEdge({ primitive }: DrawCommand): boolean {
   return primitive.geometry.technique === "edge";
+}
+
+function hasEyeDomeLight({ branch }: DrawCommand): boolean {
+  return (branch.reality?.pointCloud.edlMode ?? "off") !== "off";
 }
 
 function isBackgroundFill({ primitive, branch }: DrawCommand): boolean {

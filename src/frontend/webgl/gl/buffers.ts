@@ -1,6 +1,6 @@
 import { type GlContext, GpuResource } from "./GlContext.ts";
 
-type BufferData = ArrayBufferView<ArrayBuffer>;
+type BufferData = ArrayBufferView;
 
 /** Numbers on the graphics card. Keeps them, or what computes them. */
 export class GpuBuffer extends GpuResource<WebGLBuffer> {

@@ -12,10 +12,10 @@ import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { AuxLookup } from "./AuxLookup.ts";
 
 /** The kind of program that draws a geometry. */
-export type TechniqueId = "surface" | "edge" | "polyline" | "point-string" | "grid";
+export type TechniqueId = "surface" | "edge" | "polyline" | "point-string" | "point-cloud" | "grid";
 
 /** How a geometry takes part in a frame under certain view flags. */
-export type GeometryPass = "none" | "opaque" | "translucent" | "linear" | "background-fill";
+export type GeometryPass = "none" | "opaque" | "translucent" | "linear" | "background-fill" | "point-cloud";
 
 /**
  * Vertices on the graphics card, shared by the surface of a mesh and its edges. Surfaces go through them one after the
@@ -139,13 +139,17 @@ function spreadColors({ data, numVertices, numRgbaPerVertex, qParams }: VertexTa
 /** What a graphic draws: vertices in a texture, and how they are joined. */
 export abstract class CachedGeometry implements RenderGeometry {
   abstract readonly technique: TechniqueId;
-  abstract readonly renderGeometryType: "mesh" | "polyline" | "point-string";
+  abstract readonly renderGeometryType: RenderGeometry["renderGeometryType"];
   /** Whether all of it lies in one plane. */
   abstract readonly isPlanar: boolean;
   readonly context: GlContext;
   readonly vertices: VertexLookup;
   /** The geometry keeps facing the viewer, turned about this point. */
   readonly viewIndependentOrigin: Point3d | undefined;
+  /** What programs read for each vertex. */
+  readonly attributes: readonly BufferAttribute[] = [];
+  /** `undefined` when vertices are drawn one after the other. */
+  readonly indices: GpuBuffer | undefined = undefined;
   noDispose = false;
 
   constructor(context: GlContext, vertices: VertexLookup, viewIndependentOrigin?: Point3d) {

@@ -18,7 +18,7 @@ export class PolylineGeometry extends CachedGeometry {
   readonly type: PolylineTypeFlags;
   override readonly isPlanar: boolean;
   readonly hasDistances: boolean;
-  readonly attributes: readonly BufferAttribute[];
+  override readonly attributes: readonly BufferAttribute[];
   private readonly numCorners: number;
   private readonly corners: GpuBuffer;
 
@@ -92,7 +92,7 @@ export class PointStringGeometry extends CachedGeometry {
   override readonly renderGeometryType = "point-string";
   override readonly isPlanar = false;
   readonly weight: number;
-  readonly indices: GpuBuffer;
+  override readonly indices: GpuBuffer;
   private readonly numPoints: number;
   private readonly hasWideIndices: boolean;
 

@@ -4,10 +4,8 @@ import type { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { CachedGeometry } from "./CachedGeometry.ts";
 import { Graphic } from "./Graphic.ts";
 import type { InstanceBuffers } from "./InstanceBuffers.ts";
-import { PointStringGeometry, PolylineGeometry } from "./LinearGeometry.ts";
 import { MeshGeometry } from "./MeshGeometry.ts";
 import type { RenderCommands } from "./RenderCommands.ts";
-import { SurfaceGeometry } from "./SurfaceGeometry.ts";
 
 /** One draw: a geometry with its instances, and the buffers that both are read from. */
 export class Primitive {
@@ -18,12 +16,8 @@ export class Primitive {
   constructor(geometry: CachedGeometry, instances?: InstanceBuffers) {
     this.geometry = geometry;
     this.instances = instances;
-    const hasIndices = geometry instanceof SurfaceGeometry || geometry instanceof PointStringGeometry;
-    const isSurface = geometry instanceof SurfaceGeometry;
-    const own =
-      geometry instanceof PolylineGeometry ? geometry.attributes : isSurface ? geometry.vertices.attributes : [];
-    const attributes = [...own, ...(instances?.attributes ?? [])];
-    this.vertexArray = new VertexArray(geometry.context, attributes, hasIndices ? geometry.indices : undefined);
+    const attributes = [...geometry.attributes, ...(instances?.attributes ?? [])];
+    this.vertexArray = new VertexArray(geometry.context, attributes, geometry.indices);
   }
 
   /** `isThin`: edges as lines of the graphics card. */

@@ -131,6 +131,7 @@ export class RenderCommands {
     }
     if (layer) this.lists[RenderPass.Layers].push(command);
     else if (geometryPass === "translucent") this.lists[RenderPass.Translucent].push(command);
+    else if (geometryPass === "point-cloud") this.lists[RenderPass.PointCloud].push(command);
     else if (geometryPass === "linear") this.lists[RenderPass.Linear].push(command);
     else this.lists[RenderPass.Opaque].push(command);
     if (primitive.geometry.technique === "edge" && flags.hiddenEdges) this.lists[RenderPass.HiddenEdge].push(command);

@@ -2,7 +2,7 @@ import { FillFlags } from "#common/render/FillFlags.ts";
 import { type SurfaceParams, SurfaceType } from "#common/render/table/MeshParams.ts";
 import { RenderMode, type ViewFlags } from "#common/render/ViewFlags.ts";
 import type { RenderMemoryStatistics } from "#frontend/render/RenderMemoryStatistics.ts";
-import { GpuBuffer } from "#frontend/webgl/gl/buffers.ts";
+import { type BufferAttribute, GpuBuffer } from "#frontend/webgl/gl/buffers.ts";
 import type { GlContext } from "#frontend/webgl/gl/GlContext.ts";
 import { Material } from "#frontend/webgl/graphics/Material.ts";
 import { Texture } from "#frontend/webgl/graphics/Texture.ts";
@@ -13,7 +13,8 @@ import { CachedGeometry, type GeometryPass, type VertexLookup } from "./CachedGe
 export class SurfaceGeometry extends CachedGeometry {
   override readonly technique = "surface";
   override readonly renderGeometryType = "mesh";
-  readonly indices: GpuBuffer;
+  override readonly attributes: readonly BufferAttribute[];
+  override readonly indices: GpuBuffer;
   readonly material: Material | undefined;
   readonly texture: Texture | undefined;
   readonly isTextureAlwaysDisplayed: boolean;
@@ -30,6 +31,7 @@ export class SurfaceGeometry extends CachedGeometry {
     viewIndependentOrigin?: Point3d,
   ) {
     super(context, vertices, viewIndependentOrigin);
+    this.attributes = vertices.attributes;
     this.surface = surface;
     this.isPlanar = isPlanar;
     const indices = surface.indices.decodeIndices(vertices.table.numVertices);

@@ -7,6 +7,7 @@ import { SurfaceGeometry } from "#frontend/webgl/graphics/SurfaceGeometry.ts";
 import { animation } from "./animation.ts";
 import { grid } from "./grid.ts";
 import { edge, lineSymbology, pointString, polyline } from "./lines.ts";
+import { pointCloud } from "./pointCloud.ts";
 import { ShaderProgram } from "./ShaderProgram.ts";
 import { surface, viewColors } from "./surface.ts";
 import { thematic } from "./thematic.ts";
@@ -18,6 +19,7 @@ const snippetsOf: Readonly<Record<TechniqueId, readonly DrawSnippet[]>> = {
   edge: [...common, lineSymbology, edge],
   polyline: [...common, lineSymbology, polyline],
   "point-string": [...common, lineSymbology, pointString],
+  "point-cloud": [...common, thematic, pointCloud],
   grid: [...common, grid],
 };
 const techniqueIds = Object.keys(snippetsOf) as TechniqueId[];
@@ -112,7 +114,7 @@ export class Techniques implements IDisposable {
       const isOn = (bit: number) => Number((switches & bit) !== 0);
       const defines = {
         OUTPUT: output,
-        SURFACE: Number(technique === "surface"),
+        ATTRIBUTES: Number(technique === "surface" || technique === "point-cloud"),
         INSTANCED: isOn(ProgramSwitch.Instanced),
         FEATURES: isOn(ProgramSwitch.Features),
         CLIP: isOn(ProgramSwitch.Clip),
@@ -133,6 +135,7 @@ export class Techniques implements IDisposable {
 function getPossibleSwitches(technique: TechniqueId, output: ProgramOutput): number {
   const { Instanced, Features, Clip, Textured, Thin, Culled, Thematic, Animated } = ProgramSwitch;
   if (technique === "grid") return Clip;
+  if (technique === "point-cloud") return Features | Clip | Thematic;
   const isColor = output <= ProgramOutput.Translucent;
   return (
     Instanced |

@@ -1,3 +1,4 @@
+import type { PointCloudDisplaySettings } from "#common/display/RealityModelDisplaySettings.ts";
 import type { HiliteSettings } from "#frontend/render/HiliteSettings.ts";
 import type { RgbProps } from "#frontend/render/RenderPlan.ts";
 import type { Camera } from "#frontend/webgl/draw/Camera.ts";
@@ -18,6 +19,7 @@ export interface ScreenParams {
   readonly camera?: Camera;
   readonly ambientOcclusion?: AmbientOcclusionParams;
   readonly shadow?: ShadowParams;
+  readonly eyeDome?: { readonly settings: PointCloudDisplaySettings; readonly pixelRatio: number };
   readonly sky?: { readonly sky: Sky; readonly camera: Camera; readonly up: XYAndZ };
 }
 
@@ -204,6 +206,70 @@ export const ambientOcclusion: ScreenSnippet = {
         hidden += max(above, 0.0) * clamp(1.5 - far / u_occlusion.x, 0.0, 1.0);
       }
       fragColor.r = clamp(1.0 - hidden / 8.0 * u_occlusion.y, 0.0, 1.0);
+    }`,
+};
+
+/** How far a point has to lie behind its neighbours, as a part of its distance, to be dark. */
+const eyeDomeDepth = 0.01;
+
+/**
+ * Puts measured points into the scene, darker where others lie before them: `u_color` is the depth of the scene,
+ * `u_second` holds the points.
+ */
+export const eyeDome: ScreenSnippet = {
+  name: "eyeDome",
+  frameUniforms: {
+    ...seenPointUniforms,
+    ...u_second,
+    /** Strength, and how far to look in pixels. */
+    u_eyeDome: [
+      "vec2",
+      (uniform, { eyeDome: params }) =>
+        params &&
+        uniform.set2(params.settings.edlStrength / eyeDomeDepth / 5, params.settings.edlRadius * params.pixelRatio),
+    ],
+    /** How much what is found at this distance counts, at twice, and at four times of it; 1 to smooth the last two. */
+    u_weights: [
+      "vec4",
+      (uniform, { eyeDome: params }) => {
+        if (!params) return;
+        const { edlMode, edlMixWts1, edlMixWts2, edlMixWts4, edlFilter } = params.settings;
+        if (edlMode === "full") uniform.set4(edlMixWts1, edlMixWts2, edlMixWts4, edlFilter);
+        else uniform.set4(1, 0, 0, 0);
+      },
+    ],
+  },
+  vertex: cover,
+  fragment: /* glsl */ `${seenPoints}
+    /* How much light is left, by eight neighbours at a distance in pixels. */
+    float getLight(ivec2 pixel, float depth, float radius, float turn) {
+      float hidden = 0.0;
+      for (int i = 0; i < 8; i++) {
+        float angle = (float(i) + turn) * 0.7853982;
+        float other = -getPoint(pixel + ivec2(round(vec2(cos(angle), sin(angle)) * radius))).z;
+        /* In parallel views, by the width of the view. */
+        hidden += max(0.0, depth - other) / (u_space.z == 0.0 ? u_size.x * 2.0 : depth);
+      }
+      return exp(-hidden / 8.0 * u_eyeDome.x);
+    }
+
+    void main() {
+      ivec2 pixel = ivec2(gl_FragCoord.xy);
+      vec4 color = texelFetch(u_second, pixel, 0);
+      if (color.a == 0.0) discard;
+      float depth = -getPoint(pixel).z;
+      float sum = 0.0;
+      float total = 0.0;
+      for (int i = 0; i < 3; i++) {
+        float weight = u_weights[i];
+        if (weight <= 0.0) continue;
+        float radius = u_eyeDome.y * float(1 << i);
+        float light = getLight(pixel, depth, radius, 0.0);
+        if (i > 0 && u_weights.w > 0.0) light = (light + getLight(pixel, depth, radius * 0.6, 0.5)) * 0.5;
+        sum += light * weight;
+        total += weight;
+      }
+      fragColor = vec4(color.rgb * (total > 0.0 ? sum / total : 1.0), color.a);
     }`,
 };
 

@@ -104,8 +104,8 @@ export const vertexTable: DrawSnippet = {
     ],
   },
   vertex: /* glsl */ `
-    /* Surfaces read attributes of their own, all others look vertices up. Where a vertex lies is a column and a row. */
-    #if SURFACE
+    /* Surfaces and point clouds read attributes of their own, all others look vertices up. Where a vertex lies is a column and a row. */
+    #if ATTRIBUTES
       in vec3 a_position;
       in vec4 a_color;
       in uint a_vertexFeature;
@@ -207,7 +207,7 @@ export const instances: DrawSnippet = {
 
     vec3 toEyeSpace(ivec2 at) {
       vec3 position = readPosition(at);
-      #if ANIMATED && SURFACE
+      #if ANIMATED && ATTRIBUTES
         position += getDisplacement(gl_VertexID);
       #elif ANIMATED
         position += getDisplacement(findTexel(at.y * u_vertParams.x + at.x, u_vertParams.y).y);
