@@ -2,6 +2,7 @@ import { IpcSession } from "#common/ipc/IpcSession.ts";
 import { IpcWebSocketFrontend } from "#common/ipc/IpcWebSocketFrontend.ts";
 import { IpcWebSocketTransport } from "#common/ipc/IpcWebSocketTransport.ts";
 import { IpcApp } from "#frontend/services/IpcApp.ts";
+import { WorkerSocket } from "#frontend/services/WorkerSocket.ts";
 import { VarnixApp } from "./VarnixApp.ts";
 
 export interface LocalhostIpcAppOptions {
@@ -21,7 +22,7 @@ export const LocalhostIpcApp = {
   async startup({ localhostIpcApp = {} }: LocalhostIpcAppOptions = {}): Promise<void> {
     const { socketUrl, socketPort = 3002 } = localhostIpcApp;
     if (!frontend) {
-      IpcWebSocketTransport.connect(new WebSocket(socketUrl ?? `ws://localhost:${socketPort}/`));
+      IpcWebSocketTransport.connect(new WorkerSocket(socketUrl ?? `ws://localhost:${socketPort}/`));
       frontend = new IpcWebSocketFrontend();
     }
     IpcApp.startup(frontend);

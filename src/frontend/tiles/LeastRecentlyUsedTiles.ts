@@ -14,6 +14,8 @@ export class LeastRecentlyUsedTiles implements IDisposable {
   /** The tile that was unused for longest comes first. */
   private readonly entries = new Map<Tile, Entry>();
   private readonly tilesByUser = new Map<number, Set<Tile>>();
+  /** Tiles that have been drawn since they were measured: graphics may take memory only then. */
+  private readonly drawn = new Set<Entry>();
   private readonly statistics = new RenderMemoryStatistics();
   private _totalBytes = 0;
 
@@ -27,13 +29,24 @@ export class LeastRecentlyUsedTiles implements IDisposable {
 
   /** Measures the content of a tile that has just been loaded. */
   add(tile: Tile): void {
+    const entry = this.entries.get(tile) ?? { tile, bytes: 0, users: new TileUserIdSet() };
+    this.entries.set(tile, entry);
+    this.measure(entry);
+  }
+
+  /** Measures again what has been drawn meanwhile. */
+  update(): void {
+    for (const entry of this.drawn) {
+      this.measure(entry);
+      if (entry.users.isEmpty) this.drawn.delete(entry);
+    }
+  }
+
+  private measure(entry: Entry): void {
     this.statistics.clear();
-    tile.collectStatistics(this.statistics, false);
-    const bytes = this.statistics.totalBytes;
-    const entry = this.entries.get(tile);
-    this._totalBytes += bytes - (entry?.bytes ?? 0);
-    if (entry) entry.bytes = bytes;
-    else this.entries.set(tile, { tile, bytes, users: new TileUserIdSet() });
+    entry.tile.collectStatistics(this.statistics, false);
+    this._totalBytes += this.statistics.totalBytes - entry.bytes;
+    entry.bytes = this.statistics.totalBytes;
   }
 
   /** Forgets a tile whose content is gone. */
@@ -42,6 +55,7 @@ export class LeastRecentlyUsedTiles implements IDisposable {
     if (!entry) return;
     this._totalBytes -= entry.bytes;
     this.entries.delete(tile);
+    this.drawn.delete(entry);
     for (const user of entry.users) this.tilesByUser.get(user)?.delete(tile);
   }
 
@@ -58,6 +72,7 @@ export class LeastRecentlyUsedTiles implements IDisposable {
       this.entries.delete(tile);
       this.entries.set(tile, entry);
       entry.users.add(user);
+      this.drawn.add(entry);
       used.add(tile);
     }
   }
@@ -82,6 +97,7 @@ export class LeastRecentlyUsedTiles implements IDisposable {
   dispose(): void {
     this.entries.clear();
     this.tilesByUser.clear();
+    this.drawn.clear();
     this._totalBytes = 0;
   }
 }

@@ -13,22 +13,29 @@ interface Progress {
   /** How long the frame after that kept the page busy. */
   frameDuration: number;
   timer: ReturnType<typeof setTimeout> | undefined;
+  /** Whether the next frame will show other tiles than the last one. */
+  hasChanged: boolean;
 }
 
 /**
  * Tells users of tiles that have arrived. Drawing a frame for each tile would take longer than loading them all on a slow
- * machine. So a viewport chooses its next tiles at once, without drawing, and draws now and then, and when it has
- * everything that it waits for.
+ * machine. So a viewport chooses its next tiles at once, without drawing. It draws now and then if that shows other tiles,
+ * which it does only when all parts of a coarse one are there, and when it has everything that it waits for.
  */
 export class SceneUpdates {
   private readonly progress = new WeakMap<SceneViewport, Progress>();
   private readonly viewports = new Set<SceneViewport>();
   private isScheduled = false;
 
-  notify(users: Iterable<TileUser>): void {
+  /** @param hasChanged whether the users draw something else now, even if they choose the same tiles */
+  notify(users: Iterable<TileUser>, hasChanged: boolean): void {
     for (const user of users) {
-      if (isSceneViewport(user) && user.getTileTreeRefs) this.viewports.add(user);
-      else user.invalidateScene();
+      if (isSceneViewport(user) && user.getTileTreeRefs) {
+        this.viewports.add(user);
+        if (hasChanged) this.getProgress(user).hasChanged = true;
+      } else {
+        user.invalidateScene();
+      }
     }
     if (this.isScheduled || this.viewports.size === 0) return;
     this.isScheduled = true;
@@ -44,20 +51,30 @@ export class SceneUpdates {
     this.viewports.clear();
     for (const viewport of viewports) {
       if (!viewport.varnix.isOpen || !tileAdmin.isRegistered(viewport)) continue;
+      const before = tileAdmin.getTilesForUser(viewport)?.ready;
       const context = new SceneContext(viewport, renderSystem, tileAdmin);
       for (const reference of viewport.getTileTreeRefs?.() ?? []) reference.addToScene(context);
       context.finish();
+      const after = tileAdmin.getTilesForUser(viewport)?.ready;
+      if (before?.size !== after?.size || !before?.isSubsetOf(after ?? before))
+        this.getProgress(viewport).hasChanged = true;
     }
     tileAdmin.process();
     for (const viewport of viewports) this.draw(viewport, tileAdmin.getNumRequestsForUser(viewport) === 0);
   }
 
-  private draw(viewport: SceneViewport, isComplete: boolean): void {
+  private getProgress(viewport: SceneViewport): Progress {
     let progress = this.progress.get(viewport);
     if (!progress) {
-      progress = { lastUpdate: Number.NEGATIVE_INFINITY, frameDuration: 0, timer: undefined };
+      progress = { lastUpdate: Number.NEGATIVE_INFINITY, frameDuration: 0, timer: undefined, hasChanged: false };
       this.progress.set(viewport, progress);
     }
+    return progress;
+  }
+
+  private draw(viewport: SceneViewport, isComplete: boolean): void {
+    const progress = this.getProgress(viewport);
+    if (!progress.hasChanged && !isComplete) return;
     const pause = Math.max(minPause, progress.frameDuration * pausePerFrame);
     const remaining = isComplete ? 0 : progress.lastUpdate + pause - performance.now();
     clearTimeout(progress.timer);
@@ -67,6 +84,7 @@ export class SceneUpdates {
 
   private invalidate(viewport: SceneViewport, progress: Progress): void {
     progress.timer = undefined;
+    progress.hasChanged = false;
     progress.lastUpdate = performance.now();
     viewport.invalidateScene();
     if (typeof requestAnimationFrame === "undefined") return;

@@ -74,6 +74,8 @@ export interface SelectedAndReadyTiles {
 }
 
 const megabyte = 1024 * 1024;
+/** How often the memory of tiles is measured, in milliseconds. */
+const memoryUpdateInterval = 1000;
 
 /**
  * Loads tiles for all users: each names the tiles that it wants, `process` sends the most urgent requests, and content
@@ -86,9 +88,9 @@ export class TileAdmin {
     relaxed: 500 * megabyte,
   };
   static readonly nonMobileGpuMemoryLimits: NamedMemoryLimits = {
-    default: 1000 * megabyte,
-    aggressive: 500 * megabyte,
-    relaxed: 2500 * megabyte,
+    default: 400 * megabyte,
+    aggressive: 150 * megabyte,
+    relaxed: 1200 * megabyte,
   };
 
   /** Raised when the content of a tile has been loaded. */
@@ -128,6 +130,7 @@ export class TileAdmin {
   private readonly usedMarkers = new Map<TileUser, Set<TileUsageMarker>>();
   private readonly uniqueUserSets = new UniqueTileUserSets();
   private readonly lruTiles = new LeastRecentlyUsedTiles();
+  private lastMemoryUpdate = 0;
   private readonly treePropsRequests: TileTreePropsRequests;
   private readonly removeListeners: (() => void)[];
   private _gpuMemoryLimit: GpuMemoryLimit = "none";
@@ -307,6 +310,10 @@ export class TileAdmin {
       if (user.varnix.isOpen) this.processRequests(user, tiles);
     }
     this.channels.process();
+    if (performance.now() - this.lastMemoryUpdate > memoryUpdateInterval) {
+      this.lastMemoryUpdate = performance.now();
+      this.lruTiles.update();
+    }
     if (this.maxTotalTileContentBytes !== undefined) this.lruTiles.freeMemory(this.maxTotalTileContentBytes);
     this.pruneAndPurge();
   }
@@ -431,7 +438,10 @@ export class TileAdmin {
 
   /** Has all who may draw a tree look at it again. */
   notifyUsersOfTree({ varnix }: { readonly varnix: VarnixConnection }): void {
-    this.sceneUpdates.notify([...this.users].filter((user) => user.varnix === varnix));
+    this.sceneUpdates.notify(
+      [...this.users].filter((user) => user.varnix === varnix),
+      true,
+    );
   }
 
   // Memory

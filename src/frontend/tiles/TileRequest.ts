@@ -105,7 +105,7 @@ export class TileRequest {
     const users = [...this._users];
     this.end(TileRequestState.Completed);
     AppServices.tileAdmin.onTileContentLoaded(this.tile);
-    AppServices.tileAdmin.sceneUpdates.notify(users);
+    AppServices.tileAdmin.sceneUpdates.notify(users, false);
   }
 
   private fail(action: string, error: unknown, isRetried: boolean): void {
@@ -114,7 +114,7 @@ export class TileRequest {
     const message = `Can't ${action} the content of a tile: ${error instanceof Error ? error.message : error}`;
     Logger.logError("frontend.tiles", message, this.tile.getLogIds());
     if (!isRetried) this.tile.setNotFound();
-    AppServices.tileAdmin.sceneUpdates.notify(users);
+    AppServices.tileAdmin.sceneUpdates.notify(users, false);
   }
 
   private end(state: TileRequestState): void {

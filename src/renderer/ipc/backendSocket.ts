@@ -6,8 +6,9 @@ import { initializeRpcOverIpc } from "#common/rpc/ipc/initializeIpc.ts";
 import { VarnixReadRpcInterface } from "#common/rpc/model/VarnixReadRpcInterface.ts";
 import { VarnixTileRpcInterface } from "#common/rpc/model/VarnixTileRpcInterface.ts";
 import { IpcApp } from "#frontend/services/IpcApp.ts";
+import { WorkerSocket } from "#frontend/services/WorkerSocket.ts";
 
-IpcWebSocketTransport.connect(new WebSocket(`ws://${location.host}${backendSocketPath}`));
+IpcWebSocketTransport.connect(new WorkerSocket(`ws://${location.host}${backendSocketPath}`));
 
 /** The page's connection to its backend. It carries IPC and RPC, and lasts as long as both processes. */
 export const backendSocket = new IpcWebSocketFrontend();
