@@ -1,12 +1,12 @@
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { WebSocketServer } from "ws";
+import { rpcHttpSteps } from "#backend/host/rpcHttpSteps.ts";
 import { createIpcDispatcher } from "#common/ipc/createIpcDispatcher.ts";
 import { IpcWebSocketBackend } from "#common/ipc/IpcWebSocketBackend.ts";
 import { IpcWebSocketTransport } from "#common/ipc/IpcWebSocketTransport.ts";
 import { CorvaneCloudRpcConfiguration } from "#common/rpc/http/CorvaneCloudRpcProtocol.ts";
 import { createRpcHttpHandler } from "#common/rpc/http/createRpcHttpHandler.ts";
-import { RpcMultipart } from "#common/rpc/http/RpcMultipart.ts";
 import { BackendIpcTransport } from "#common/rpc/ipc/BackendIpcTransport.ts";
 import { initializeRpcOverIpc } from "#common/rpc/ipc/initializeIpc.ts";
 import { RpcConfiguration } from "#common/rpc/RpcConfiguration.ts";
@@ -87,17 +87,7 @@ if (transport instanceof BackendIpcTransport)
   ipc.addListener("push", (_event, content) => transport.push("news", content));
 
 const { protocol } = RpcConfiguration.obtain(CorvaneCloudRpcConfiguration);
-const server = createServer(
-  createRpcHttpHandler(protocol, {
-    configureMultipart({ result }, response) {
-      const stream = RpcMultipart.createStream(result);
-      for (const [name, value] of Object.entries(stream.headers)) response.setHeader(name, value);
-      return stream;
-    },
-    configureEncoding: async (_request, _response, body) => body,
-    logResponse() {},
-  }),
-);
+const server = createServer(createRpcHttpHandler(protocol, rpcHttpSteps));
 const sockets = new WebSocketServer({ server });
 sockets.on("connection", (socket, request) => {
   if (request.url === "/bare")
