@@ -45,6 +45,8 @@ import type {
 import type { QueryOptions } from "#common/query/DbRequest.ts";
 import type { EntoSqlReader } from "#common/query/EntoSqlReader.ts";
 import { QueryBinder } from "#common/query/QueryBinder.ts";
+import type { MassPropertiesRequestProps, MassPropertiesResponseProps } from "#common/rpc/model/MassProperties.ts";
+import type { SnapRequestProps, SnapResponseProps } from "#common/rpc/model/SnapRequestProps.ts";
 import type { SubCategoryProps } from "#common/rpc/model/VarnixReadRpcInterface.ts";
 import { VarnixNotFoundResponse } from "#common/rpc/RpcControlResponse.ts";
 import { VarnixError } from "#common/VarnixError.ts";
@@ -125,6 +127,9 @@ export abstract class VarnixDb extends Varnix {
   activeTxn: EditTxn | undefined;
   /** Takes the writes of those who have no transaction. */
   readonly implicitTxn: EditTxn = new ImplicitWriteTxn(this);
+
+  /** The snaps that are asked for, by session. */
+  private readonly snapRequests = new Map<string, SnapRequestProps>();
 
   /** Generated behaviour classes, for `ClassRegistry`. */
   readonly entityClasses = new Map<string, BehaviorClass>();
@@ -361,6 +366,25 @@ export abstract class VarnixDb extends Varnix {
   /** How much room characters take up, from the start of their base line. */
   computeRangesForText(args: TextRangesArgs): TextRanges {
     return this.nativeDb.computeRangesForText(args);
+  }
+
+  // Geometry
+
+  /**
+   * Finds the exact point of an element that is meant by a point near it; `undefined` when it has none of the kinds asked
+   * for. While the cursor moves on, only the last request of a session is answered.
+   */
+  async requestSnap(sessionId: string, request: SnapRequestProps): Promise<SnapResponseProps | undefined> {
+    this.snapRequests.set(sessionId, request);
+    await new Promise((resolve) => setImmediate(resolve));
+    if (this.snapRequests.get(sessionId) !== request) return undefined;
+    this.snapRequests.delete(sessionId);
+    return this.isOpen ? this.nativeDb.findSnap(request) : undefined;
+  }
+
+  /** Adds up the lengths, areas or volumes of elements. */
+  getMassProperties(request: MassPropertiesRequestProps): MassPropertiesResponseProps {
+    return this.nativeDb.getMassProperties(request);
   }
 
   // Instances and their classes

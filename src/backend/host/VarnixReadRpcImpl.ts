@@ -11,6 +11,8 @@ import type { ViewStateProps } from "#common/element/ViewStateProps.ts";
 import type { DbBlobRequest, DbQueryRequest } from "#common/query/DbRequest.ts";
 import type { DbBlobResponse, DbQueryResponse } from "#common/query/DbResponse.ts";
 import { ImageSourceFormat } from "#common/render/ImageSourceFormat.ts";
+import type { MassPropertiesRequestProps, MassPropertiesResponseProps } from "#common/rpc/model/MassProperties.ts";
+import type { SnapRequestProps, SnapResponseProps } from "#common/rpc/model/SnapRequestProps.ts";
 import {
   type CodeSpecRecord,
   type HydratedViewAttachment,
@@ -157,6 +159,21 @@ export class VarnixReadRpcImpl extends VarnixReadRpcInterface {
       ...(modelIds && { modelProps: readPresent(modelIds, (id) => db.models.getModelProps(id)) }),
       ...(viewAttachmentIds && { viewAttachments: await readViewAttachments(db, viewAttachmentIds) }),
     };
+  }
+
+  override async requestSnap(
+    model: VarnixRpcProps,
+    sessionId: string,
+    request: SnapRequestProps,
+  ): Promise<SnapResponseProps | undefined> {
+    return VarnixDb.findByKey(model.key).requestSnap(sessionId, request);
+  }
+
+  override async getMassProperties(
+    model: VarnixRpcProps,
+    { operation, candidates }: MassPropertiesRequestProps,
+  ): Promise<MassPropertiesResponseProps> {
+    return VarnixDb.findByKey(model.key).getMassProperties({ operation, candidates: expectIds(candidates) });
   }
 
   override async readFontJson(model: VarnixRpcProps): Promise<FontMapProps> {

@@ -5,6 +5,7 @@ import type { DbQueryRequest, QueryOptions } from "#common/query/DbRequest.ts";
 import { type DbQueryResponse, DbResponseKind, DbResponseStatus } from "#common/query/DbResponse.ts";
 import { EntoSqlReader } from "#common/query/EntoSqlReader.ts";
 import type { QueryBinder } from "#common/query/QueryBinder.ts";
+import type { MassPropertiesRequestProps, MassPropertiesResponseProps } from "#common/rpc/model/MassProperties.ts";
 import { VarnixReadRpcInterface } from "#common/rpc/model/VarnixReadRpcInterface.ts";
 import { FontMap } from "#common/text/FontMap.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
@@ -160,6 +161,11 @@ export class VarnixConnection extends Varnix {
     const execute = async (request: DbQueryRequest) =>
       this.isOpen ? this.read.queryRows(this.getRpcProps(), request) : notOpenResponse;
     return new EntoSqlReader({ execute }, entoSql, params, config);
+  }
+
+  /** Adds up the lengths, areas or volumes of elements. */
+  getMassProperties(request: MassPropertiesRequestProps): Promise<MassPropertiesResponseProps> {
+    return this.read.getMassProperties(this.getRpcProps(), request);
   }
 
   /** The fonts that the model's texts refer to; none when the connection is closed. */

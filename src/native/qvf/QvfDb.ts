@@ -12,6 +12,8 @@ import type {
   VarnixCoordinatesRequestProps,
   VarnixCoordinatesResponseProps,
 } from "#common/geo/coordinateConversion.ts";
+import type { MassPropertiesRequestProps, MassPropertiesResponseProps } from "#common/rpc/model/MassProperties.ts";
+import type { SnapRequestProps, SnapResponseProps } from "#common/rpc/model/SnapRequestProps.ts";
 import { OpenMode } from "#core/database/OpenMode.ts";
 import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
@@ -23,6 +25,8 @@ import type { Range3dProps } from "#geometry/foundation/XYZProps.ts";
 import type { SavedFile } from "#native/entosql/QueriedFile.ts";
 import type { ModelFonts } from "#native/fonts/ModelFonts.ts";
 import { computeRangesForText, type TextRanges, type TextRangesArgs } from "#native/fonts/measureText.ts";
+import { findSnap } from "#native/geometry/findSnap.ts";
+import { measureMass } from "#native/geometry/measureMass.ts";
 import { idToInteger } from "#native/ids.ts";
 import { queryThreads } from "#native/query/queryThreads.ts";
 import { createClassViews } from "#native/schema/createClassViews.ts";
@@ -436,6 +440,11 @@ export class QvfDb {
     return { result: isEnabled };
   }
 
+  /** Reads changed rows as parts of instances, with the properties that `isWanted` lets through. */
+  readChangedInstances(options: RowOptions, isWanted: (property: PropertyModel) => boolean): ChangedInstances {
+    return new ChangedInstances(this.file, options, isWanted);
+  }
+
   /** Returns the local changes that couldn't be kept. */
   applyChangeset(props: ChangesetFileProps, fastForward?: boolean, noUpdateLoop?: boolean): UnkeptChange[] {
     return this.changesets.applyChangeset(props, fastForward, noUpdateLoop);
@@ -465,6 +474,16 @@ export class QvfDb {
 
   computeRangesForText(args: TextRangesArgs): TextRanges {
     return computeRangesForText(this.fonts, args);
+  }
+
+  /** Finds the exact point of an element that is meant by a point near it, unsaved elements among them. */
+  findSnap(request: SnapRequestProps): SnapResponseProps | undefined {
+    return findSnap(this.connection, request);
+  }
+
+  /** Adds up lengths, areas or volumes. */
+  getMassProperties(request: MassPropertiesRequestProps): MassPropertiesResponseProps {
+    return measureMass(this.connection, request);
   }
 
   queryFilePropertyString(key: FilePropertyKey): string | undefined {

@@ -11,6 +11,7 @@ import type { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import type { GuidString } from "#core/ids/Guid.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import type { Range3dProps } from "#geometry/foundation/XYZProps.ts";
+import type { MassPropertiesRequestProps, MassPropertiesResponseProps } from "./MassProperties.ts";
 import type { SnapRequestProps, SnapResponseProps } from "./SnapRequestProps.ts";
 
 export interface ModelExtentsProps {
@@ -159,6 +160,14 @@ export class VarnixReadRpcInterface extends RpcInterface {
     _sessionId: string,
     _request: SnapRequestProps,
   ): Promise<SnapResponseProps | undefined> {
+    return this.remote();
+  }
+
+  /** Adds up the lengths, areas or volumes of elements. */
+  getMassProperties(
+    _model: VarnixRpcProps,
+    _request: MassPropertiesRequestProps,
+  ): Promise<MassPropertiesResponseProps> {
     return this.remote();
   }
 

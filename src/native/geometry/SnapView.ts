@@ -1,0 +1,101 @@
+import type { SnapRequestProps } from "#common/rpc/model/SnapRequestProps.ts";
+import type { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
+import { LineSegment3d } from "#geometry/curves/LineSegment3d.ts";
+import { Point3d } from "#geometry/foundation/Point3d.ts";
+import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
+import { Matrix4d } from "#geometry/matrices/Matrix4d.ts";
+
+/** How much a pixel in depth counts beside one across the screen: of two edges that cover each other, the nearer is meant. */
+const depthWeight = 0.2;
+/** In how many pieces a curve is looked at first. */
+const sampleCount = 48;
+
+type Numbers16 = Parameters<typeof Matrix4d.createRowValues>;
+
+/** Measures how near things are to the cursor, in CSS pixels. */
+export class SnapView {
+  readonly worldToView: Matrix4d;
+  readonly hitPoint: Point3d;
+  readonly hotDistance: number;
+  private readonly x: number;
+  private readonly y: number;
+  /** How many pixels a metre takes at the hit. */
+  private readonly scale: number;
+
+  constructor({ worldToView, hitPoint, hotDistance }: SnapRequestProps) {
+    if (worldToView.length !== 16 || !worldToView.every(Number.isFinite))
+      throw new RangeError("A snap needs the 16 numbers of the map from the world to the view");
+    this.worldToView = Matrix4d.createRowValues(...(worldToView as Numbers16));
+    this.hitPoint = Point3d.fromJSON(hitPoint);
+    this.hotDistance = hotDistance;
+    const { x, y } = this.project(this.hitPoint);
+    [this.x, this.y] = [x, y];
+    const steps = [
+      [1, 0, 0],
+      [0, 1, 0],
+      [0, 0, 1],
+    ].map(([dx, dy, dz]) => this.distanceTo(this.hitPoint.plusXYZ(dx * 1e-3, dy * 1e-3, dz * 1e-3)) * 1e3);
+    this.scale = Math.max(...steps, 1e-9);
+  }
+
+  private project(point: XYAndZ): { readonly x: number; readonly y: number } {
+    const { x, y, w } = this.worldToView.multiplyPoint3d(point, 1);
+    return { x: x / w, y: y / w };
+  }
+
+  distanceTo(point: XYAndZ): number {
+    const { x, y } = this.project(point);
+    return Math.hypot(x - this.x, y - this.y);
+  }
+
+  /** As `distanceTo`, with some more for points that lie in front of or behind the hit. */
+  weigh(point: Point3d): number {
+    return this.distanceTo(point) + depthWeight * this.scale * point.distance(this.hitPoint);
+  }
+
+  /** Whether a straight edge may come near the cursor. */
+  isEdgeNear(start: XYAndZ, end: XYAndZ): boolean {
+    const [a, b] = [this.project(start), this.project(end)];
+    const margin = 4 * this.hotDistance;
+    return (
+      Math.min(a.x, b.x) - margin <= this.x &&
+      Math.max(a.x, b.x) + margin >= this.x &&
+      Math.min(a.y, b.y) - margin <= this.y &&
+      Math.max(a.y, b.y) + margin >= this.y
+    );
+  }
+
+  /** The point of a curve that is seen nearest to the cursor. */
+  findNearest(curve: CurvePrimitive): Point3d {
+    if (curve instanceof LineSegment3d) return curve.fractionToPoint(this.findOnSegment(curve));
+    let best = 0;
+    let bestDistance = Infinity;
+    const distanceAt = (fraction: number) => this.distanceTo(curve.fractionToPoint(fraction));
+    for (let i = 0; i <= sampleCount; i++) {
+      const distance = distanceAt(i / sampleCount);
+      if (distance >= bestDistance) continue;
+      best = i / sampleCount;
+      bestDistance = distance;
+    }
+    // Between the neighbours there is just one nearest point.
+    let [low, high] = [Math.max(0, best - 1 / sampleCount), Math.min(1, best + 1 / sampleCount)];
+    for (let i = 0; i < 40; i++) {
+      const third = (high - low) / 3;
+      if (distanceAt(low + third) < distanceAt(high - third)) high -= third;
+      else low += third;
+    }
+    return curve.fractionToPoint((low + high) / 2);
+  }
+
+  private findOnSegment(segment: LineSegment3d): number {
+    const start = this.worldToView.multiplyPoint3d(segment.point0Ref, 1);
+    const end = this.worldToView.multiplyPoint3d(segment.point1Ref, 1);
+    const [x0, y0] = [start.x / start.w, start.y / start.w];
+    const [dx, dy] = [end.x / end.w - x0, end.y / end.w - y0];
+    const length = dx * dx + dy * dy;
+    const seen = length > 0 ? ((this.x - x0) * dx + (this.y - y0) * dy) / length : 0;
+    const clamped = Math.min(Math.max(seen, 0), 1);
+    // With perspective, half the way on the screen isn't half the way in the world.
+    return (clamped * start.w) / (end.w - clamped * (end.w - start.w));
+  }
+}

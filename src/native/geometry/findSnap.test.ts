@@ -1,0 +1,140 @@
+import { afterAll, beforeAll, describe, expect, test } from "vitest";
+import type { GeometryStreamProps } from "#common/element/GeometryStreamProps.ts";
+import { MassPropertiesOperation } from "#common/rpc/model/MassProperties.ts";
+import { SnapHeat, SnapMode, type SnapRequestProps } from "#common/rpc/model/SnapRequestProps.ts";
+import { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
+import { openModelFile } from "#native/entosql/testing/tinyModel.ts";
+import { elementRow, insertBuilding } from "#native/qvf/instances/testing/building.ts";
+import type { QvfDb } from "#native/qvf/QvfDb.ts";
+
+let db: QvfDb;
+let close: () => void;
+let place: { model: Id64String; category: Id64String };
+
+beforeAll(() => {
+  ({ db, close } = openModelFile());
+  place = insertBuilding(db);
+});
+afterAll(() => close());
+
+/** All of them stand a million metres from the origin, where rounding shows. */
+const far = 1e6;
+const insert = (geom: GeometryStreamProps) =>
+  db.insertElement(
+    elementRow("Generic:PhysicalObject", undefined, { ...place, geom, placement: { origin: [far, 0, 0], angles: {} } }),
+  );
+
+const box = { box: { origin: [0, 0, 0], baseX: 4, baseY: 3, topOrigin: [0, 0, 2], capped: true } };
+const slab = {
+  linearSweep: {
+    contour: {
+      loop: [
+        {
+          lineString: [
+            [0, 0, 0],
+            [4, 0, 0],
+            [4, 3, 0],
+            [0, 3, 0],
+            [0, 0, 0],
+          ],
+        },
+      ],
+    },
+    vector: [0, 0, 2],
+    capped: true,
+  },
+};
+const pipe = { cylinder: { start: [0, 0, 0], end: [0, 0, 5], radius: 1, capped: true } };
+const circle = { arc: { center: [0, 0, 0], vectorX: [2, 0, 0], vectorY: [0, 2, 0], sweepStartEnd: [0, 360] } };
+const cross = [
+  {
+    lineSegment: [
+      [0, 0, 0],
+      [4, 4, 0],
+    ],
+  },
+  {
+    lineSegment: [
+      [0, 4, 0],
+      [4, 0, 0],
+    ],
+  },
+];
+const bent = {
+  lineString: [
+    [0, 0, 0],
+    [4, 0, 0],
+    [4, 2, 0],
+  ],
+};
+const mesh = {
+  indexedMesh: {
+    point: [
+      [0, 0, 0],
+      [4, 0, 0],
+      [4, 3, 0],
+      [0, 3, 0],
+    ],
+    pointIndex: [1, 2, 3, 4, 0],
+  },
+};
+
+describe("snaps, seen from above with 100 pixels a metre", () => {
+  const { Nearest, NearestKeypoint, MidPoint, Center, Origin, Bisector, Intersection } = SnapMode;
+  test.each<[string, GeometryStreamProps, number[], SnapMode[], number[], SnapMode, boolean]>([
+    ["the corner of a box", [box], [3.95, 2.96, 2], [Nearest, NearestKeypoint], [4, 3, 2], NearestKeypoint, true],
+    ["its edge", [box], [3, 2.95, 2], [Nearest], [3, 3, 2], Nearest, true],
+    ["its face", [box], [2, 1.5, 2], [Nearest, NearestKeypoint], [2, 1.5, 2], Nearest, true],
+    ["the middle of a slab's edge", [slab], [1.95, 0.05, 2], [MidPoint, NearestKeypoint], [2, 0, 2], MidPoint, true],
+    ["half of an edge", [slab], [2.05, 0.05, 2], [NearestKeypoint], [2, 0, 2], NearestKeypoint, true],
+    ["the centre of a pipe", [pipe], [0.98, 0, 5], [Center], [0, 0, 5], Center, false],
+    ["a circle", [circle], [1.45, 1.45, 0], [Nearest], [Math.SQRT2, Math.SQRT2, 0], Nearest, true],
+    ["where lines cross", cross, [2.03, 1.98, 0], [Nearest, Intersection], [2, 2, 0], Intersection, true],
+    ["the middle of a polyline", [bent], [2.99, 0.01, 0], [Bisector], [3, 0, 0], Bisector, true],
+    ["the corner of a mesh", [mesh], [0.03, 2.97, 0], [NearestKeypoint], [0, 3, 0], NearestKeypoint, true],
+    ["where an element stands", [mesh], [0.5, 0.5, 0], [Origin], [0, 0, 0], Origin, false],
+  ])("%s", (_, geom, [x, y, z], modes, expected, snapMode, isHot) => {
+    const request: SnapRequestProps = {
+      element: insert(geom),
+      hitPoint: [far + x, y, z],
+      worldToView: [100, 0, 0, -100 * far, 0, -100, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1],
+      modes,
+      hotDistance: 12,
+      divisor: 2,
+    };
+    const found = db.findSnap(request);
+    expect(found).toMatchObject({ snapMode, heat: isHot ? SnapHeat.InRange : SnapHeat.NotInRange });
+    const [ax, ay, az] = [found?.snapPoint].flat() as number[];
+    expect([ax - far, ay, az]).toEqual(expected.map((value) => expect.closeTo(value, 6)));
+  });
+});
+
+describe("masses", () => {
+  const { AccumulateLengths, AccumulateAreas, AccumulateVolumes } = MassPropertiesOperation;
+  test.each<[string, GeometryStreamProps, MassPropertiesOperation, object, number[]]>([
+    ["the volume of a box", [box], AccumulateVolumes, { volume: 24 }, [2, 1.5, 1]],
+    ["the volume of a slab", [slab], AccumulateVolumes, { volume: 24 }, [2, 1.5, 1]],
+    ["the volume of a pipe", [pipe], AccumulateVolumes, { volume: 5 * Math.PI }, [0, 0, 2.5]],
+    ["the surface of a box", [box], AccumulateAreas, { area: 52 }, [2, 1.5, 1]],
+    ["the area of a mesh", [mesh], AccumulateAreas, { area: 12 }, [2, 1.5, 0]],
+    ["the length of a circle", [circle], AccumulateLengths, { length: 4 * Math.PI }, [0, 0, 0]],
+    ["the length of all lines", [bent, mesh], AccumulateLengths, { length: 6 }, [8 / 3, 1 / 3, 0]],
+  ])("%s", (_, geom, operation, expected, [x, y, z]) => {
+    const { centroid, status, ...amounts } = db.getMassProperties({ operation, candidates: [insert(geom)] });
+    expect(status).toBe(CorvaneStatus.SUCCESS);
+    for (const [name, value] of Object.entries(expected))
+      expect((amounts as Record<string, number>)[name] / Number(value)).toBeCloseTo(1, 6);
+    const [ax, ay, az] = [centroid].flat() as number[];
+    expect([ax - far, ay, az]).toEqual([x, y, z].map((value) => expect.closeTo(value, 4)));
+  });
+
+  test("several elements have one middle; what has no volume is skipped", () => {
+    const candidates = [insert([box]), insert([mesh]), insert([pipe])];
+    const { volume = 0 } = db.getMassProperties({ operation: AccumulateVolumes, candidates });
+    expect(volume).toBeCloseTo(24 + 5 * Math.PI, 6);
+    expect(db.getMassProperties({ operation: AccumulateVolumes, candidates: [candidates[1]] }).status).toBe(
+      CorvaneStatus.ERROR,
+    );
+  });
+});

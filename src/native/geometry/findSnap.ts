@@ -1,0 +1,224 @@
+import {
+  HitGeomType,
+  SnapHeat,
+  SnapMode,
+  type SnapRequestProps,
+  type SnapResponseProps,
+} from "#common/rpc/model/SnapRequestProps.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
+import { Arc3d } from "#geometry/curves/Arc3d.ts";
+import { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
+import type { GeometryQuery } from "#geometry/curves/GeometryQuery.ts";
+import { LineSegment3d } from "#geometry/curves/LineSegment3d.ts";
+import { PointString3d } from "#geometry/curves/PointString3d.ts";
+import { PolyfaceBuilder } from "#geometry/faceting/PolyfaceBuilder.ts";
+import type { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
+import { Range3d } from "#geometry/foundation/Range3d.ts";
+import { CurveCurve } from "#geometry/intersections/CurveCurve.ts";
+import { IndexedPolyface } from "#geometry/mesh/IndexedPolyface.ts";
+import { PolyfaceQuery } from "#geometry/mesh/PolyfaceQuery.ts";
+import type { GeometryProps } from "#geometry/serialization/GeometryProps.ts";
+import { VarnixJson } from "#geometry/serialization/VarnixJson.ts";
+import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
+import { listSnapCurves, type SnapCurve } from "./listSnapCurves.ts";
+import { SnapView } from "./SnapView.ts";
+import { readPlacement, walkElement } from "./walkElement.ts";
+
+/** A point that may be meant. */
+interface Candidate {
+  readonly point: Point3d;
+  readonly mode: SnapMode;
+  readonly on?: SnapCurve;
+  readonly other?: { readonly id: Id64String; readonly curve: CurvePrimitive };
+}
+
+/** A curve near the cursor, with its point that is nearest. */
+interface NearCurve extends SnapCurve {
+  readonly point: Point3d;
+  readonly distance: number;
+}
+
+/** Curves that are farther from the cursor than this many times the hot distance aren't meant. */
+const reach = 4;
+/** So many of the nearest curves are looked at. */
+const maxCurves = 12;
+
+/** Finds the exact point of an element that is meant by a point near it; `undefined` when it has none of the kinds asked for. */
+export function findSnap(connection: SqliteConnection, request: SnapRequestProps): SnapResponseProps | undefined {
+  const { element, modes, hotDistance, others = [] } = request;
+  const view = new SnapView(request);
+  const content = readContent(connection, element, view);
+  const curves = findNearCurves(content.curves, view);
+  const candidates: Candidate[] = [...content.points, ...curves.flatMap((curve) => listKeypoints(curve, request))];
+  if (modes.includes(SnapMode.Intersection)) {
+    candidates.push(...intersect(curves, curves, element, view));
+    for (const id of others)
+      candidates.push(...intersect(curves, findNearCurves(readContent(connection, id, view).curves, view), id, view));
+  }
+  const best = findBest(candidates, modes, view);
+  if (best && view.distanceTo(best.point) <= hotDistance) return toResponse(best, SnapHeat.InRange);
+  // Any point of the element will do, but an edge under the cursor is what is meant.
+  if (modes.includes(SnapMode.Nearest)) {
+    const [nearest] = curves;
+    if (nearest && (nearest.distance <= hotDistance || content.surfaces.length === 0))
+      return toResponse({ point: nearest.point, mode: SnapMode.Nearest, on: nearest }, SnapHeat.InRange);
+    if (content.surfaces.length > 0) return snapToSurface(content.surfaces, view);
+  }
+  return best && toResponse(best, SnapHeat.NotInRange);
+}
+
+function findBest(candidates: readonly Candidate[], modes: readonly SnapMode[], view: SnapView): Candidate | undefined {
+  let best: Candidate | undefined;
+  let bestDistance = Infinity;
+  for (const candidate of candidates) {
+    if (!modes.includes(candidate.mode)) continue;
+    const distance = view.weigh(candidate.point);
+    if (distance >= bestDistance) continue;
+    best = candidate;
+    bestDistance = distance;
+  }
+  return best;
+}
+
+/** What an element has for snaps, in the world. */
+interface SnapContent {
+  readonly curves: readonly SnapCurve[];
+  readonly surfaces: readonly GeometryQuery[];
+  readonly points: readonly Candidate[];
+}
+
+function readContent(connection: SqliteConnection, id: Id64String, view: SnapView): SnapContent {
+  const curves: SnapCurve[] = [];
+  const surfaces: GeometryQuery[] = [];
+  const points: Candidate[] = [];
+  const place = readPlacement(connection, id);
+  if (place) points.push({ point: place.getOrigin(), mode: SnapMode.Origin });
+  for (const { primitive, toWorld } of walkElement(connection, id)) {
+    if (primitive.type === "textString")
+      points.push({ point: toWorld.multiplyPoint3d(primitive.textString.origin), mode: SnapMode.Origin });
+    const geometry = primitive.type === "geometryQuery" ? primitive.geometry.cloneTransformed(toWorld) : undefined;
+    if (!geometry) continue;
+    if (geometry instanceof PointString3d)
+      for (const point of geometry.points) points.push({ point, mode: SnapMode.NearestKeypoint });
+    const own = listSnapCurves(geometry, (start, end) => view.isEdgeNear(start, end));
+    for (const curve of own) curves.push(curve);
+    if (!(geometry instanceof CurvePrimitive) && (own.length === 0 || own.some((curve) => curve.parentGeomType)))
+      surfaces.push(geometry);
+  }
+  return { curves, surfaces, points };
+}
+
+function findNearCurves(curves: readonly SnapCurve[], view: SnapView): NearCurve[] {
+  const near = curves.map((curve) => {
+    const point = view.findNearest(curve.curve);
+    return { ...curve, point, distance: view.distanceTo(point) };
+  });
+  const wanted = near.filter(({ distance }) => distance <= reach * view.hotDistance);
+  return wanted.sort((a, b) => view.weigh(a.point) - view.weigh(b.point)).slice(0, maxCurves);
+}
+
+function listKeypoints(on: NearCurve, { divisor }: SnapRequestProps): Candidate[] {
+  const { curve, whole, regionCenter } = on;
+  const parts = Math.max(1, Math.round(divisor));
+  const candidates: Candidate[] = [
+    { point: curve.fractionToPoint(0.5), mode: SnapMode.MidPoint, on },
+    { point: findMiddle(whole), mode: SnapMode.Bisector, on },
+  ];
+  for (let i = 0; i <= parts; i++)
+    candidates.push({ point: curve.fractionToPoint(i / parts), mode: SnapMode.NearestKeypoint, on });
+  const center = curve instanceof Arc3d ? curve.center : regionCenter;
+  if (center) candidates.push({ point: center, mode: SnapMode.Center, on });
+  return candidates;
+}
+
+/** Halfway along several curves. */
+function findMiddle(curves: readonly CurvePrimitive[]): Point3d {
+  const lengths = curves.map((curve) => curve.curveLength());
+  let rest = lengths.reduce((sum, length) => sum + length, 0) / 2;
+  for (const [i, curve] of curves.entries()) {
+    if (rest <= lengths[i]) return curve.moveSignedDistanceFromFraction(0, rest, false).point;
+    rest -= lengths[i];
+  }
+  return curves[0].fractionToPoint(0.5);
+}
+
+function intersect(
+  curves: readonly NearCurve[],
+  others: readonly NearCurve[],
+  id: Id64String,
+  view: SnapView,
+): Candidate[] {
+  return curves.flatMap((on) =>
+    others.flatMap((other) => {
+      if (on.curve === other.curve) return [];
+      return CurveCurve.intersectionProjectedXYPairs(view.worldToView, on.curve, false, other.curve, false).map(
+        ({ detailA }) => ({
+          point: detailA.point,
+          mode: SnapMode.Intersection,
+          on,
+          other: { id, curve: other.curve },
+        }),
+      );
+    }),
+  );
+}
+
+/** The point under the cursor, with the direction that the surface faces there. */
+function snapToSurface(surfaces: readonly GeometryQuery[], view: SnapView): SnapResponseProps {
+  const normal = findNormal(surfaces, view.hitPoint);
+  return {
+    snapPoint: view.hitPoint.toJSON(),
+    snapMode: SnapMode.Nearest,
+    heat: SnapHeat.InRange,
+    geomType: HitGeomType.Surface,
+    ...(normal && { normal: normal.toJSON() }),
+  };
+}
+
+/** Of the facet that the point lies on. */
+function findNormal(surfaces: readonly GeometryQuery[], point: Point3d): Vector3d | undefined {
+  let normal: Vector3d | undefined;
+  let nearest = Infinity;
+  for (const surface of surfaces) {
+    const builder = PolyfaceBuilder.create();
+    const mesh =
+      surface instanceof IndexedPolyface
+        ? surface
+        : builder.addGeometryQuery(surface)
+          ? builder.claimPolyface()
+          : undefined;
+    const visitor = mesh?.createVisitor();
+    while (visitor?.moveToNextFacet()) {
+      const facetNormal = PolyfaceQuery.computeFacetUnitNormal(visitor, visitor.currentReadIndex());
+      const first = visitor.point.getPoint3dAtUncheckedPointIndex(0);
+      if (!facetNormal) continue;
+      const range = Range3d.createArray(visitor.point.getPoint3dArray());
+      const distance = Math.abs(facetNormal.dotProductStartEnd(first, point)) + range.distanceToPoint(point);
+      if (distance >= nearest) continue;
+      nearest = distance;
+      normal = facetNormal;
+    }
+  }
+  return normal;
+}
+
+function toResponse({ point, mode, on, other }: Candidate, heat: SnapHeat): SnapResponseProps {
+  return {
+    snapPoint: point.toJSON(),
+    snapMode: mode,
+    heat,
+    geomType: on ? geomTypeOf(on.curve) : HitGeomType.Point,
+    ...(on?.parentGeomType !== undefined && { parentGeomType: on.parentGeomType }),
+    ...(on && { primitive: toProps(on.curve) }),
+    ...(other && { otherId: other.id, otherPrimitive: toProps(other.curve) }),
+  };
+}
+
+function geomTypeOf(curve: CurvePrimitive): HitGeomType {
+  if (curve instanceof LineSegment3d) return HitGeomType.Segment;
+  return curve instanceof Arc3d ? HitGeomType.Arc : HitGeomType.Curve;
+}
+
+function toProps(curve: CurvePrimitive): GeometryProps {
+  return VarnixJson.Writer.toVarnixJson(curve) as GeometryProps;
+}
