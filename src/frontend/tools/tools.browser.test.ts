@@ -150,6 +150,15 @@ describe("the point under the cursor stays there", () => {
   });
 });
 
+test("the wheel takes a camera through a wall", async () => {
+  const view = viewport.view as SpatialViewState;
+  const [eyePoint, targetPoint] = [Point3d.create(-4, 5, 5), Point3d.create(0, 5, 5)];
+  view.lookAt({ eyePoint, targetPoint, upVector: Vector3d.unitZ() });
+  viewport.synchWithView();
+  for (let notch = 0; notch < 30; notch++) await send("wheel", { x: 200, y: 100 }, { deltaY: -100 });
+  expect(view.getEyePoint().x).toBeGreaterThan(0.5);
+});
+
 test("a drag ends when its button was released outside the window", async () => {
   const at = viewport.worldToView(onLeft);
   await send("mousedown", at, { button: 1, buttons: 4 });

@@ -1,5 +1,7 @@
 import { CoordSource, type QoWheelEvent } from "#frontend/tools/input/QoButtonEvent.ts";
 import { ToolSettings } from "#frontend/tools/input/ToolSettings.ts";
+import type { CameraViewState } from "#frontend/view/CameraViewState.ts";
+import { ViewStatus } from "#frontend/view/ViewStatus.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { getFocusPlaneNpc } from "./targetPoints.ts";
@@ -8,6 +10,8 @@ import { getFocusPlaneNpc } from "./targetPoints.ts";
 const last = { viewport: undefined as WeakRef<ScreenViewport> | undefined, target: Point3d.createZero(), time: 0 };
 /** After so many milliseconds without the wheel, something else may lie under the cursor. */
 const maxRest = 1000;
+/** How far a camera goes on a notch of the wheel at least, in metres. */
+const smallestStep = 0.25;
 
 /** Zooms to what lies under the cursor, which stays there. `target` is that, if it is known. */
 export function zoomByWheel(event: QoWheelEvent, target?: Point3d): void {
@@ -17,7 +21,22 @@ export function zoomByWheel(event: QoWheelEvent, target?: Point3d): void {
   const isPinch = event.isControlKey && Math.abs(wheelDelta) < 50;
   const ratio = isPinch ? Math.E : ToolSettings.wheelZoomRatio;
   const point = target ?? findTarget(event, viewport);
-  viewport.zoomAbout(ratio ** (-wheelDelta / 100), point);
+  const factor = ratio ** (-wheelDelta / 100);
+  if (!goThrough(viewport, point, factor, (smallestStep * wheelDelta) / 100)) viewport.zoomAbout(factor, point);
+}
+
+/** A camera that is close to something goes on through it, rather than come nearer for ever. Returns whether it did. */
+function goThrough(viewport: ScreenViewport, point: Point3d, factor: number, step: number): boolean {
+  if (!viewport.isCameraOn || factor >= 1) return false;
+  const view = viewport.view as CameraViewState;
+  const toPoint = view.getEyePoint().vectorTo(point);
+  if (toPoint.magnitude() * (1 - factor) >= step) return false;
+  const move = toPoint.scaleToLength(step);
+  if (!move || view.moveCameraWorld(move) !== ViewStatus.Success) return false;
+  viewport.synchWithView();
+  // Soon there will be something else to come near to.
+  last.viewport = undefined;
+  return true;
 }
 
 function findTarget(event: QoWheelEvent, viewport: ScreenViewport): Point3d {
