@@ -10,6 +10,7 @@ import { type IdPair, keyOfId, type Symbology } from "./TileBuilder.ts";
 export class Appearances {
   private readonly bySubCategory = new Map<number | string, SubCategoryAppearance>();
   private readonly materials = new Map<Id64String, VxtlMaterialProps>();
+  private readonly lineStyles = new Map<Id64String, number>();
   private readonly symbologies: SymbologyMap = new WeakMap();
   private readonly fills: SymbologyMap = new WeakMap();
   private readonly distinct = new Map<string, Symbology>();
@@ -22,6 +23,11 @@ export class Appearances {
   /** @param props how the surface reflects light, as tiles tell it */
   addMaterial(id: Id64String, props: VxtlMaterialProps): void {
     this.materials.set(id, props);
+  }
+
+  /** @param linePixels the pattern of the lines that have the style */
+  addLineStyle(id: Id64String, linePixels: number): void {
+    this.lineStyles.set(id, linePixels);
   }
 
   /** Of an element in a category: the sub-category that a piece is in. */
@@ -81,14 +87,14 @@ export class Appearances {
   }
 
   private createSymbology(look: Look, subCategory: IdPair): Symbology {
-    const { color, transparency, weight, displayPriority = 0, material } = look;
+    const { color, transparency, weight, displayPriority = 0, material, style } = look;
     const appearance = this.bySubCategory.get(keyOfId(subCategory)) ?? SubCategoryAppearance.defaults;
     const materialId = material ?? appearance.materialId;
     const props = this.materials.get(materialId);
     return {
       color: withTransparency(color ?? appearance.color.tbgr, transparency, appearance.transparency),
       width: weight ?? appearance.weight,
-      linePixels: 0,
+      linePixels: this.lineStyles.get(style ?? appearance.styleId) ?? 0,
       fillFlags: FillFlags.None,
       priority: appearance.priority + displayPriority,
       subCategory: `0x${((BigInt(subCategory.upper) << 32n) + BigInt(subCategory.lower)).toString(16)}`,

@@ -1,6 +1,11 @@
 import type { StatementSync } from "node:sqlite";
 import type { GeometryStreamProps } from "#common/element/GeometryStreamProps.ts";
 import { BatchType } from "#common/render/BatchType.ts";
+import {
+  type LineStyleComponent,
+  LineStyleComponentType,
+  linePixelsOfCode,
+} from "#common/symbology/LineStyleDefinitionProps.ts";
 import { parseContentId } from "#common/tile/ContentIdProvider.ts";
 import { computeChildTileRanges } from "#common/tile/childTiles.ts";
 import {
@@ -209,6 +214,16 @@ export class TileReader {
     return value;
   }
 
+    const lineStyles = this.connection.readRows(
+      `SELECT d.Id, d.Data FROM fundo_DefinitionElement d JOIN ento_cache_ClassHierarchy h ON h.ClassId=d.EntoClassId
+        JOIN ento_Class c ON c.Id=h.BaseClassId JOIN ento_Schema s ON s.Id=c.SchemaId
+        WHERE s.Name='FundoCore' AND c.Name='LineStyle' AND d.Data IS NOT NULL`,
+    );
+    for (const [id, data] of lineStyles) {
+      const { compId, compType } = parseJson(data) as Partial<LineStyleComponent>;
+      if (compType === LineStyleComponentType.Internal && compId !== undefined)
+        value.addLineStyle(`0x${(id as bigint).toString(16)}`, linePixelsOfCode(compId));
+    }
   private prepare(sql: string): StatementSync {
     let statement = this.statements.get(sql);
     if (!statement) {
