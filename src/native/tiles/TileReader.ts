@@ -210,10 +210,6 @@ export class TileReader {
     );
     for (const [id, material] of materials)
       if (material !== null) value.addMaterial(`0x${(id as bigint).toString(16)}`, parseJson(material));
-    this.appearances = { qualifier, value };
-    return value;
-  }
-
     const lineStyles = this.connection.readRows(
       `SELECT d.Id, d.Data FROM fundo_DefinitionElement d JOIN ento_cache_ClassHierarchy h ON h.ClassId=d.EntoClassId
         JOIN ento_Class c ON c.Id=h.BaseClassId JOIN ento_Schema s ON s.Id=c.SchemaId
@@ -224,6 +220,10 @@ export class TileReader {
       if (compType === LineStyleComponentType.Internal && compId !== undefined)
         value.addLineStyle(`0x${(id as bigint).toString(16)}`, linePixelsOfCode(compId));
     }
+    this.appearances = { qualifier, value };
+    return value;
+  }
+
   private prepare(sql: string): StatementSync {
     let statement = this.statements.get(sql);
     if (!statement) {
