@@ -80,6 +80,8 @@ export type { DeletedElement, ElementInsertOptions, InstanceBehavior } from "./q
 export { schemaSyncProperty } from "./qvf/schemaSync.ts";
 export { SchemaWriteStatus } from "./schema/exportSchemas.ts";
 export type { EmbeddedFile } from "./sqlite/embeddedFiles.ts";
+export { ChangedInstances, type ChangedPart } from "./txn/ChangedInstances.ts";
+export { ChangedRowReader } from "./txn/ChangedRowReader.ts";
 export { copyTxnsToStash, withStashFile } from "./txn/stashedTxns.ts";
 export type { TxnDatabase, TxnListener } from "./txn/TxnListener.ts";
 export type { TxnProps } from "./txn/TxnStore.ts";

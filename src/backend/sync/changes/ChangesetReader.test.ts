@@ -1,0 +1,56 @@
+import { expect, test } from "vitest";
+import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
+import { findPart, openSample } from "#backend/sample/testing/openSample.ts";
+import type { GeometricElement3dProps } from "#common/element/ElementProps.ts";
+import { DbOpcode } from "#core/database/DbOpcode.ts";
+import { ChangeUnifierCache } from "./ChangeCache.ts";
+import { type ChangedInstance, ChangesetReader, PropertyFilter, type ReadChangesOptions } from "./ChangesetReader.ts";
+import { PartialChangeUnifier } from "./PartialChangeUnifier.ts";
+import { SqliteChangesetReader } from "./SqliteChangesetReader.ts";
+
+test.each([
+  ["in memory", () => ChangeUnifierCache.createInMemoryCache()],
+  ["in a file, read in small pieces", () => ChangeUnifierCache.createSqliteBackedCache(1)],
+])("changes are read as whole instances before and after them: kept %s", (_, createCache) => {
+  const db = openSample();
+  const wall = findPart(db, "Wall 0.1");
+  const before = db.elements.getElementProps<GeometricElement3dProps>(wall);
+  const { id: __, federationGuid: ___, ...props } = before;
+  const inserted = withEditTxn(db, (txn) => {
+    txn.updateElement({
+      id: wall,
+      userLabel: "Moved",
+      placement: { ...before.placement, origin: [100, 0, 0], angles: {} },
+    });
+    return txn.insertElement({ ...props, userLabel: "New" });
+  });
+
+  const read = (options?: ReadChangesOptions) => {
+    const cache = createCache();
+    using reader = new ChangesetReader(SqliteChangesetReader.openLocalChanges({ db }), options);
+    const unifier = new PartialChangeUnifier(cache);
+    while (reader.step()) unifier.appendFrom(reader);
+    const found = new Map<string, ChangedInstance>();
+    for (const instance of unifier.instances)
+      found.set(`${instance.$meta.instanceKey.id} ${instance.$meta.stage}`, instance);
+    expect(found.size).toBe(unifier.getInstanceCount());
+    cache.dispose();
+    return found;
+  };
+
+  const elements = read({ classes: ["FundoCore:PhysicalElement"] });
+  expect([...elements.keys()].sort()).toEqual([`${wall} New`, `${wall} Old`, `${inserted} New`].sort());
+  expect(elements.get(`${wall} Old`)).toMatchObject({ userLabel: "Wall 0.1" });
+  const moved = elements.get(`${wall} New`);
+  expect(moved).toMatchObject({ userLabel: "Moved", origin: { x: 100, y: 0, z: 0 } });
+  expect(moved?.$meta).toMatchObject({ op: DbOpcode.Update, tables: ["fundo_Element", "fundo_GeometricElement3d"] });
+  expect(elements.get(`${inserted} New`)).toMatchObject({
+    userLabel: "New",
+    category: { id: before.category },
+    $meta: { op: DbOpcode.Insert, instanceKey: { id: inserted, classFullName: before.classFullName } },
+  });
+  // The model that they are in has changed too.
+  expect(read().size).toBeGreaterThan(elements.size);
+  const keys = read({ propFilter: PropertyFilter.InstanceKey }).get(`${wall} New`) ?? {};
+  expect(Object.keys(keys)).toEqual(["$meta"]);
+});
