@@ -32,6 +32,7 @@ import type { ClipVectorLike, RenderClipVolume } from "./RenderClipVolume.ts";
 import type { GraphicList, RenderGraphic } from "./RenderGraphic.ts";
 import type { RenderMemoryStatistics } from "./RenderMemoryStatistics.ts";
 import type { RenderTarget } from "./RenderTarget.ts";
+import type { RenderPlanarClassifier, RenderTextureDrape } from "./Scene.ts";
 import type { ScreenSpaceEffectBuilder, ScreenSpaceEffectParams } from "./ScreenSpaceEffectBuilder.ts";
 import { loadTexture } from "./TextureLoader.ts";
 
@@ -291,6 +292,16 @@ export abstract class RenderSystem implements IDisposable {
 
   /** Returns a graphic of measured points. All belong to the first feature of the batch that it will be in. */
   createPointCloud(_args: PointCloudArgs): RenderGraphic | undefined {
+    return undefined;
+  }
+
+  /** Returns what colours surfaces by the elements above and below them, or cuts holes into them. */
+  createPlanarClassifier(): RenderPlanarClassifier | undefined {
+    return undefined;
+  }
+
+  /** Returns what lays images over surfaces from above. */
+  createTextureDrape(): RenderTextureDrape | undefined {
     return undefined;
   }
 

@@ -1,13 +1,16 @@
 import { describe, expect, test, vi } from "vitest";
 import { AnalysisStyle } from "#common/display/AnalysisStyle.ts";
 import { LightSettings } from "#common/display/LightSettings.ts";
+import { PlanarClipMaskSettings } from "#common/display/PlanarClipMaskSettings.ts";
 import {
   type PointCloudDisplayProps,
   RealityModelDisplaySettings,
 } from "#common/display/RealityModelDisplaySettings.ts";
 import { SkyGradient } from "#common/display/SkyBox.ts";
+import { SpatialClassifier, SpatialClassifierInsideDisplay } from "#common/display/SpatialClassifiers.ts";
 import { ThematicDisplay, type ThematicDisplayProps } from "#common/display/ThematicDisplay.ts";
 import { Frustum } from "#common/frustum/Frustum.ts";
+import { BatchType } from "#common/render/BatchType.ts";
 import { ColorIndex } from "#common/render/ColorIndex.ts";
 import { Feature } from "#common/render/Feature.ts";
 import { FeatureAppearance } from "#common/render/FeatureAppearance.ts";
@@ -22,10 +25,11 @@ import { Uint32Set } from "#core/ids/Uint32Set.ts";
 import { ParticleCollectionBuilder } from "#frontend/render/builder/ParticleCollectionBuilder.ts";
 import { RenderInstancesParamsBuilder } from "#frontend/render/builder/RenderInstancesParamsBuilder.ts";
 import { Decorations } from "#frontend/render/Decorations.ts";
-import { GraphicBranch } from "#frontend/render/GraphicBranch.ts";
+import { GraphicBranch, type GraphicBranchOptions } from "#frontend/render/GraphicBranch.ts";
 import { type GpuTimerResult, PerformanceMetrics } from "#frontend/render/PerformanceMetrics.ts";
 import { PixelGeometryType } from "#frontend/render/Pixel.ts";
 import type { ClipVectorLike } from "#frontend/render/RenderClipVolume.ts";
+import type { RenderGraphic } from "#frontend/render/RenderGraphic.ts";
 import { ViewRect } from "#frontend/services/ViewRect.ts";
 import { readPntsContent } from "#frontend/tiles/gltf/readPntsContent.ts";
 import { Angle } from "#geometry/foundation/Angle.ts";
@@ -259,6 +263,100 @@ describe("System", () => {
     }
     batch.dispose();
     expect(scene.disposeAndCount()).toBe(0);
+  });
+
+  describe("tells the parts of a ground apart", () => {
+    /** A green ground of 10 by 8 units, seen from above, with a row of points to look at. */
+    const createGround = () => {
+      const scene = createScene();
+      scene.changePlan({ frustum: Frustum.fromRange({ low: { x: 0, y: 0, z: -5 }, high: { x: 10, y: 8, z: 20 } }) });
+      const ground = scene.createBoxes([box("0x21", [0, 0, 0], [10, 8, 1], lime)]);
+      const showGround = (options: GraphicBranchOptions, ...others: RenderGraphic[]) => {
+        const branch = new GraphicBranch();
+        branch.realityModelDisplaySettings = RealityModelDisplaySettings.defaults;
+        branch.add(ground);
+        scene.show(scene.system.createGraphicBranch(branch, Transform.createIdentity(), options), ...others);
+      };
+      const look = () =>
+        [15, 45, 75].map((x) => [scene.getColor(x, 40), scene.getPixel(x, 40).feature?.elementId] as const);
+      return { scene, showGround, look };
+    };
+    const { Dimmed, ElementColor } = SpatialClassifierInsideDisplay;
+    const dimmed = [0, 153, 0, 255];
+
+    test("by elements above and below it, with holes below others", () => {
+      const { scene, showGround, look } = createGround();
+      const classifierOrDrape = scene.system.createPlanarClassifier();
+      const classifier = new SpatialClassifier("0x1", "", { inside: ElementColor, outside: Dimmed });
+      const graphics = [
+        scene.createBoxes([box("0x31", [1, 1, 10], [2, 7, 11], ColorDef.white), box("0x32", [4, 1, -4], [5, 7, -3])]),
+      ];
+      classifierOrDrape.update({ graphics, classifier });
+      showGround({ classifierOrDrape });
+      const [white90, red90] = [look()[0][0][0], look()[1][0][0]];
+      expect([white90, red90].every((part) => part > 190)).toBe(true);
+      expect(look().map(([, id]) => id)).toEqual(["0x31", "0x32", "0x21"]);
+      expect(look()[2][0]).toEqual(dimmed);
+
+      // Selecting an element of the classifier marks the ground below it, and nothing else.
+      const before = look();
+      hilite(scene, "0x32");
+      expect(look().map(([color], i) => String(color) === String(before[i][0]))).toEqual([true, false, true]);
+      hilite(scene);
+      expect(look()).toEqual(before);
+
+      const mask = {
+        graphics: [scene.createBoxes([box("0x41", [7, 1, 3], [8, 7, 4])])],
+        settings: PlanarClipMaskSettings.fromJSON({ mode: 2 }),
+      };
+      classifierOrDrape.update({ graphics, mask });
+      expect(look()).toEqual([
+        [green, "0x31"],
+        [green, "0x32"],
+        [white, undefined],
+      ]);
+      classifierOrDrape.update({ graphics: [], mask: { ...mask, settings: mask.settings.clone({ invert: true }) } });
+      expect(look().map(([color]) => color)).toEqual([white, white, green]);
+      expect(scene.disposeAndCount()).toBe(0);
+    });
+
+    test("by the bodies that it runs through", () => {
+      const { scene, showGround, look } = createGround();
+      const classifier = new SpatialClassifier("0x1", "", { inside: ElementColor, outside: Dimmed });
+      // The first holds the ground's surface; the second lies above it, the third below.
+      const bodies = scene.createBoxes(
+        [
+          box("0x31", [1, 1, -2], [2, 7, 4], ColorDef.white),
+          box("0x32", [4, 1, 3], [5, 7, 4]),
+          box("0x33", [7, 1, -3], [8, 7, -2]),
+        ],
+        undefined,
+        true,
+        BatchType.VolumeClassifier,
+      );
+      scene.volumeClassifier = { classifier, modelId: "0x1" };
+      showGround({}, bodies);
+      const [[inside, id], above, below] = look();
+      expect([inside[0] > 190, id]).toEqual([true, "0x31"]);
+      expect([above, below]).toEqual([
+        [dimmed, "0x21"],
+        [dimmed, "0x21"],
+      ]);
+      expect(scene.disposeAndCount()).toBe(0);
+    });
+
+    test("by a picture laid over it", () => {
+      const { scene, showGround, look } = createGround();
+      const drape = scene.system.createTextureDrape();
+      drape.update({ graphics: [scene.createBoxes([box("0x31", [1, 1, 3], [5, 7, 4], ColorDef.blue)])] });
+      showGround({ classifierOrDrape: drape });
+      expect(look()).toEqual([
+        [blue, "0x21"],
+        [blue, "0x21"],
+        [green, "0x21"],
+      ]);
+      expect(scene.disposeAndCount()).toBe(0);
+    });
   });
 
   test("mixes glass the same in any order, and sees what lies behind it", () => {

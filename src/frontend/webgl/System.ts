@@ -43,6 +43,7 @@ import { InstanceBuffers } from "./graphics/InstanceBuffers.ts";
 import { PointStringGeometry, PolylineGeometry } from "./graphics/LinearGeometry.ts";
 import { Material } from "./graphics/Material.ts";
 import { MeshGeometry } from "./graphics/MeshGeometry.ts";
+import { PlanarClassifier } from "./graphics/PlanarClassifier.ts";
 import { PointCloudGeometry } from "./graphics/PointCloudGeometry.ts";
 import { PrimitiveGraphic } from "./graphics/Primitive.ts";
 import { Sky } from "./graphics/Sky.ts";
@@ -175,6 +176,14 @@ export class System extends RenderSystem {
 
   override createPointCloud(args: PointCloudArgs): RenderGraphic | undefined {
     return args.points.length < 3 ? undefined : new PrimitiveGraphic(new PointCloudGeometry(this.context, args));
+  }
+
+  override createPlanarClassifier(): PlanarClassifier {
+    return new PlanarClassifier(false);
+  }
+
+  override createTextureDrape(): PlanarClassifier {
+    return new PlanarClassifier(true);
   }
 
   override createRenderGraphic(

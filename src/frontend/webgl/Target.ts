@@ -1,3 +1,4 @@
+import type { SpatialClassifier } from "#common/display/SpatialClassifiers.ts";
 import { ThematicDisplay } from "#common/display/ThematicDisplay.ts";
 import { Frustum } from "#common/frustum/Frustum.ts";
 import type { FeatureOverrides } from "#common/render/FeatureOverrides.ts";
@@ -60,6 +61,7 @@ export abstract class Target extends RenderTarget implements FeatureSource {
   private analysisColors: ThematicColors | undefined;
   private scene = new Scene();
   private sceneCommands: RenderCommands | undefined;
+  private volumeClassifier: SpatialClassifier | undefined;
   private decorations = new Decorations();
   private foregroundDynamics: GraphicList = [];
   private overlayDynamics: GraphicList = [];
@@ -130,8 +132,15 @@ export abstract class Target extends RenderTarget implements FeatureSource {
     return this.system.options.dpiAwareLOD === false ? pixelSize * this.devicePixelRatio : pixelSize;
   }
 
-  override reset(): void {
-    this.scene = new Scene();
+  override reset(realityMapLayerChanged = true): void {
+    const scene = new Scene();
+    if (!realityMapLayerChanged) {
+      for (const [id, classifier] of this.scene.planarClassifiers)
+        if (/maplayer/i.test(id)) scene.planarClassifiers.set(id, classifier);
+    }
+    this.disposeClassifiers(scene);
+    this.scene = scene;
+    this.volumeClassifier = undefined;
     this.changeDynamics(undefined, undefined);
     this.changeDecorations(new Decorations());
     this.forgetBatches(this.sceneCommands);
@@ -139,14 +148,24 @@ export abstract class Target extends RenderTarget implements FeatureSource {
   }
 
   override changeScene(scene: Scene): void {
+    this.volumeClassifier = scene.volumeClassifier?.classifier;
     const isSame =
       isSameList(this.scene.foreground, scene.foreground) &&
       isSameList(this.scene.background, scene.background) &&
       isSameList(this.scene.overlay, scene.overlay);
     // Commands point to the graphics of their own scene: an equal one draws the same picture.
-    if (isSame) return;
+    if (isSame && this.sceneCommands?.volumeClassifier === this.volumeClassifier) return;
+    this.disposeClassifiers(scene);
     this.scene = scene;
     this.dropSceneCommands();
+  }
+
+  /** Disposes of what the present scene is classified by and draped with, unless the next one has it too. */
+  private disposeClassifiers(next: Scene): void {
+    const kept = new Set<object>([...next.planarClassifiers.values(), ...next.textureDrapes.values()]);
+    const { planarClassifiers, textureDrapes } = this.scene;
+    for (const classifier of [...planarClassifiers.values(), ...textureDrapes.values()])
+      if (!kept.has(classifier)) classifier.dispose();
   }
 
   override changeDynamics(foreground: GraphicList | undefined, overlay?: GraphicList): void {
@@ -220,6 +239,7 @@ export abstract class Target extends RenderTarget implements FeatureSource {
     const { context } = this.system;
     if (this.isDisposed || this.rect.isNull || context.isLost) return;
     if (this.generation !== context.generation) this.staleness = Staleness.Scene;
+    this.dropStaleClassifiers();
     if (this.staleness === Staleness.None) return;
     this.performanceMetrics?.beginFrame(sceneMilSecElapsed);
     this.system.gpuTimer.beginFrame();
@@ -277,6 +297,7 @@ export abstract class Target extends RenderTarget implements FeatureSource {
       this.pickExclusions = exclusions?.isEmpty ? undefined : exclusions;
       this.pickExclusionsVersion++;
     }
+    this.dropStaleClassifiers();
     const scene = this.getSceneCommands();
     const decorations = this.getDecorationCommands();
     this.updateFeatures(scene);
@@ -394,6 +415,11 @@ export abstract class Target extends RenderTarget implements FeatureSource {
     if (staleness === Staleness.Scene) this.pickBuffer?.invalidate();
   }
 
+  /** Has the scene drawn again when what it is classified by has changed. */
+  private dropStaleClassifiers(): void {
+    if (this.sceneCommands?.areClassifiersCurrent === false) this.dropSceneCommands();
+  }
+
   private dropSceneCommands(): void {
     this.sceneCommands = undefined;
     this.drawer.releaseClips();
@@ -489,7 +515,11 @@ export abstract class Target extends RenderTarget implements FeatureSource {
 
   private getSceneCommands(): RenderCommands {
     if (this.sceneCommands) return this.sceneCommands;
-    const commands = new RenderCommands(this.createBranchState(this.plan.viewFlags), this.animations);
+    const commands = new RenderCommands(
+      this.createBranchState(this.plan.viewFlags),
+      this.animations,
+      this.volumeClassifier,
+    );
     commands.addGraphics(this.scene.background, RenderPass.BackgroundMap);
     commands.addGraphics(this.scene.foreground);
     commands.addSceneDecorations(this.decorations, this.createBranchState(this.decorationFlags, true));

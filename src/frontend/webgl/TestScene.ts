@@ -1,4 +1,5 @@
 import { Frustum } from "#common/frustum/Frustum.ts";
+import type { BatchType } from "#common/render/BatchType.ts";
 import { ColorIndex } from "#common/render/ColorIndex.ts";
 import { Feature } from "#common/render/Feature.ts";
 import { FeatureIndex, FeatureIndexType } from "#common/render/FeatureIndex.ts";
@@ -84,6 +85,8 @@ export class TestScene implements Disposable {
   readonly target: OffScreenTarget;
   readonly overrides = new FeatureOverrides();
   plan: RenderPlan;
+  /** Of the scenes that are shown next. */
+  volumeClassifier: Scene["volumeClassifier"];
   private readonly owned: RenderGraphic[] = [];
   private numObjects = 0;
 
@@ -97,7 +100,12 @@ export class TestScene implements Disposable {
   }
 
   /** Makes a batch of boxes at a place of the world. The scene owns it. */
-  createBoxes(boxes: readonly TestBox[], origin: XYAndZ = { x: 0, y: 0, z: 0 }, isQuantized = true): RenderGraphic {
+  createBoxes(
+    boxes: readonly TestBox[],
+    origin: XYAndZ = { x: 0, y: 0, z: 0 },
+    isQuantized = true,
+    type?: BatchType,
+  ): RenderGraphic {
     const params = createMeshParams(createBoxMesh(boxes, isQuantized), this.system.maxTextureSize);
     const mesh = params && this.system.createMesh(params);
     if (!mesh) throw new Error("The boxes make no mesh");
@@ -105,12 +113,18 @@ export class TestScene implements Disposable {
       mesh,
       boxes.map(({ id }) => id),
       origin,
+      type,
     );
   }
 
   /** Makes a batch whose features are the elements with these ids, in their order. The scene owns it. */
-  createBatch(graphic: RenderGraphic, ids: readonly string[], origin: XYAndZ = { x: 0, y: 0, z: 0 }): RenderGraphic {
-    const features = new FeatureTable(ids.length, "0x1");
+  createBatch(
+    graphic: RenderGraphic,
+    ids: readonly string[],
+    origin: XYAndZ = { x: 0, y: 0, z: 0 },
+    type?: BatchType,
+  ): RenderGraphic {
+    const features = new FeatureTable(ids.length, "0x1", type);
     for (const id of ids) features.insert(new Feature(id, "0x10"));
     const range = Range3d.createNull();
     graphic.unionRange(range);
@@ -128,6 +142,7 @@ export class TestScene implements Disposable {
   show(...graphics: RenderGraphic[]): void {
     const scene = new Scene();
     scene.foreground.push(...graphics);
+    scene.volumeClassifier = this.volumeClassifier;
     this.target.changeScene(scene);
   }
 

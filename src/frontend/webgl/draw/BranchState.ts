@@ -4,6 +4,7 @@ import type { FeatureOverrides } from "#common/render/FeatureOverrides.ts";
 import type { ViewFlags } from "#common/render/ViewFlags.ts";
 import type { GraphicBranch, GraphicBranchOptions } from "#frontend/render/GraphicBranch.ts";
 import type { EdgeDisplay } from "#frontend/render/RenderPlan.ts";
+import { PlanarClassifier } from "#frontend/webgl/graphics/PlanarClassifier.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import type { Camera } from "./Camera.ts";
 import type { ClipVolume } from "./ClipVolume.ts";
@@ -24,6 +25,7 @@ export interface BranchStateProps {
   /** The one of `clips` that is the view's. Branches without the flag `clipVolume` do without it. */
   readonly viewClip?: ClipVolume;
   readonly isClipStyleDisabled?: boolean;
+  readonly classifier?: PlanarClassifier;
   readonly reality?: RealityModelDisplaySettings;
   readonly isViewCoords?: boolean;
   readonly origin?: BranchOrigin;
@@ -39,6 +41,8 @@ export class BranchState {
   readonly clips: readonly ClipVolume[];
   readonly viewClip: ClipVolume | undefined;
   readonly isClipStyleDisabled: boolean;
+  /** What is laid over surfaces from above. */
+  readonly classifier: PlanarClassifier | undefined;
   /** How measured points and photographed surfaces are drawn. */
   readonly reality: RealityModelDisplaySettings | undefined;
   readonly isViewCoords: boolean;
@@ -57,6 +61,7 @@ export class BranchState {
     this.clips = props.clips;
     this.viewClip = props.viewClip;
     this.isClipStyleDisabled = props.isClipStyleDisabled ?? false;
+    this.classifier = props.classifier;
     this.reality = props.reality;
     this.isViewCoords = props.isViewCoords ?? false;
     this.origin = props.origin;
@@ -69,6 +74,7 @@ export class BranchState {
     const { viewClip } = this;
     const dropsViewClip = viewClip !== undefined && !viewFlags.clipVolume;
     const outerClips = dropsViewClip ? this.clips.filter((clip) => clip !== viewClip) : this.clips;
+    const { classifierOrDrape } = options;
     const isAttached = options.viewAttachmentId !== undefined || options.varnix !== undefined;
     return new BranchState({
       viewFlags,
@@ -79,6 +85,7 @@ export class BranchState {
       clips: clips.length > 0 ? [...outerClips, ...clips] : outerClips,
       viewClip: dropsViewClip ? undefined : viewClip,
       isClipStyleDisabled: this.isClipStyleDisabled || options.disableClipStyle === true,
+      classifier: classifierOrDrape instanceof PlanarClassifier ? classifierOrDrape : this.classifier,
       reality: branch.realityModelDisplaySettings ?? this.reality,
       isViewCoords: this.isViewCoords,
       origin: isAttached || options.inSectionDrawingAttachment ? { ...this.origin, ...options } : this.origin,

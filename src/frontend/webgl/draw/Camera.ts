@@ -3,6 +3,7 @@ import { Npc } from "#common/frustum/Npc.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
+import { writeTransform } from "./matrices.ts";
 
 /**
  * Takes the world to the screen. Eye coordinates have x to the right, y up and z towards the viewer, and an origin in or
@@ -61,6 +62,29 @@ export class Camera {
     }
     if (!isZeroToOne) spreadDepth(p);
     this.pixelSize = width / Math.max(1, widthInPixels) / (eye ? near : 1);
+  }
+}
+
+/**
+ * Writes the matrix from the eye coordinates of a view to what another, parallel one shows: x, y and depth from 0 to 1.
+ * `isZeroToOne`: whether depths in clip space do so.
+ */
+export function writeEyeToMap(from: Camera, map: Camera, isZeroToOne: boolean, result: Float32Array): void {
+  const toWorld = from.worldToEye.inverse();
+  if (!toWorld) return;
+  writeTransform(map.worldToEye.multiplyTransformTransform(toWorld), result);
+  const { projection: p } = map;
+  // Parallel projections only scale and move.
+  const rows = [
+    [p[0] * 0.5, p[12] * 0.5 + 0.5],
+    [p[5] * 0.5, p[13] * 0.5 + 0.5],
+    isZeroToOne ? [p[10], p[14]] : [p[10] * 0.5, p[14] * 0.5 + 0.5],
+  ];
+  for (let column = 0; column < 4; column++) {
+    rows.forEach(([scale, offset], row) => {
+      const at = column * 4 + row;
+      result[at] = result[at] * scale + (column === 3 ? offset : 0);
+    });
   }
 }
 

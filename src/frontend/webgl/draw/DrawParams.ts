@@ -1,3 +1,8 @@
+import type { PlanarClipMaskSettings } from "#common/display/PlanarClipMaskSettings.ts";
+import type {
+  SpatialClassifierInsideDisplay,
+  SpatialClassifierOutsideDisplay,
+} from "#common/display/SpatialClassifiers.ts";
 import type { RenderPlan } from "#frontend/render/RenderPlan.ts";
 import type { TextureHandle } from "#frontend/webgl/gl/TextureHandle.ts";
 import type { MeshAnimation } from "#frontend/webgl/graphics/AuxLookup.ts";
@@ -20,6 +25,8 @@ export const ProgramOutput = {
   Emphasis: 3,
   /** Only depth. */
   Depth: 4,
+  /** Colours and features of elements that classify others. */
+  Classifier: 5,
 } as const;
 export type ProgramOutput = (typeof ProgramOutput)[keyof typeof ProgramOutput];
 
@@ -51,7 +58,29 @@ export interface FrameParams {
   readonly hasPickExclusions: boolean;
   /** The depth of the scene, for what shows whether it is hidden. */
   readonly sceneDepth: TextureHandle | undefined;
+  /** Whether bodies are being counted: their backs up, their fronts down. */
+  readonly isVolume?: boolean;
 }
+
+/** Where surfaces lie within elements that tell their parts apart. */
+export interface Classification {
+  readonly kind: ClassificationKind;
+  /** Colours of the elements; without alpha where there is none. Volumes: sums, with how many there are as alpha. */
+  readonly color: TextureHandle;
+  /** The element's number, and whether it is hilited, flashed and emphasized. */
+  readonly marks: TextureHandle;
+  /** What cuts holes. */
+  readonly mask: TextureHandle | undefined;
+  readonly maskSettings: PlanarClipMaskSettings | undefined;
+  readonly inside: SpatialClassifierInsideDisplay;
+  readonly outside: SpatialClassifierOutsideDisplay;
+  /** From eye coordinates to the textures, column after column. */
+  readonly eyeToMap: Float32Array;
+}
+
+/** The numbers are those of shaders. */
+export const ClassificationKind = { Planar: 0, Volume: 1, Drape: 2 } as const;
+export type ClassificationKind = (typeof ClassificationKind)[keyof typeof ClassificationKind];
 
 /** One draw. The same object serves all draws of a list. */
 export interface DrawParams {
@@ -62,6 +91,9 @@ export interface DrawParams {
   /** What a surface is coloured by in place of its own colour. */
   readonly thematic: ThematicColors | undefined;
   readonly clip: ClipTexture | undefined;
+  readonly classification: Classification | undefined;
+  /** Added to the numbers of the classification's elements when they are picked. */
+  readonly classifierBase: number;
   /** Which vertices are drawn: 0 all, 1 the opaque ones, 2 the translucent ones. */
   readonly alphaTest: 0 | 1 | 2;
   /** Whether edges are drawn as lines of the graphics card. */

@@ -64,6 +64,8 @@ export class FeatureLookup implements IDisposable {
   anyHilited = false;
   anyFlashed = false;
   anyEmphasized = false;
+  /** Grows with each change of the texture. */
+  version = 0;
   private readonly features: PackedFeatureTable;
   private readonly options: BatchOptions;
   private readonly bytes: Uint8Array<ArrayBuffer>;
@@ -211,7 +213,9 @@ export class FeatureLookup implements IDisposable {
       bytes[at + 1] = flags >> 8;
       isChanged = true;
     }
-    if (isChanged) this.texture.invalidate();
+    if (!isChanged) return;
+    this.texture.invalidate();
+    this.version++;
   }
 
   private isFeatureHilited(

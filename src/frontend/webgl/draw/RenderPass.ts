@@ -21,7 +21,9 @@ export const RenderPass = {
   ViewOverlay: 10,
   /** Measured points. */
   PointCloud: 11,
+  /** Bodies that aren't seen themselves, but colour what they hold. */
+  VolumeClassifier: 12,
 } as const;
 export type RenderPass = (typeof RenderPass)[keyof typeof RenderPass];
 
-export const numRenderPasses = 12;
+export const numRenderPasses = 13;

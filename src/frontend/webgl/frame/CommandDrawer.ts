@@ -1,14 +1,20 @@
 import type { IDisposable } from "#core/disposal/dispose.ts";
 import { ClipTexture } from "#frontend/webgl/draw/ClipTexture.ts";
 import type { ClipVolume } from "#frontend/webgl/draw/ClipVolume.ts";
-import type { DrawParams, FrameParams } from "#frontend/webgl/draw/DrawParams.ts";
+import { type DrawParams, type FrameParams, ProgramOutput } from "#frontend/webgl/draw/DrawParams.ts";
 import type { FeatureLookup } from "#frontend/webgl/draw/FeatureLookup.ts";
+import { RenderType } from "#frontend/webgl/gl/Capabilities.ts";
 import type { GlContext } from "#frontend/webgl/gl/GlContext.ts";
 import type { MeshAnimation } from "#frontend/webgl/graphics/AuxLookup.ts";
-import type { DrawCommand } from "#frontend/webgl/graphics/RenderCommands.ts";
+import type { Batch } from "#frontend/webgl/graphics/Graphic.ts";
+import type { PlanarClassifier } from "#frontend/webgl/graphics/PlanarClassifier.ts";
+import { type DrawCommand, isVolumeClassified, type RenderCommands } from "#frontend/webgl/graphics/RenderCommands.ts";
 import { SurfaceGeometry } from "#frontend/webgl/graphics/SurfaceGeometry.ts";
 import { areEdgesThin } from "#frontend/webgl/shaders/lines.ts";
 import type { DrawProgram, Techniques } from "#frontend/webgl/shaders/Techniques.ts";
+import type { ClassifierFeatures } from "./ClassifierFeatures.ts";
+import { ClassifierMap } from "./ClassifierMap.ts";
+import { VolumeMap } from "./VolumeMap.ts";
 
 /** What differs between the draws of a list. */
 export interface DrawOptions {
@@ -17,6 +23,8 @@ export interface DrawOptions {
   readonly needsFeatures?: boolean;
   /** Returns what is added to the index of the command's features when they are picked. */
   readonly getBatchBase?: (command: DrawCommand) => number;
+  /** Returns what is added to the numbers of a classification's elements when they are picked. */
+  readonly getClassifierBase?: (features: ClassifierFeatures) => number;
 }
 
 /** Draws lists of commands for one target. */
@@ -26,6 +34,8 @@ export class CommandDrawer implements IDisposable {
   /** The lookups of this target's batches are kept under this key. */
   private readonly target: object;
   private isCulling = false;
+  private readonly classifierMaps = new Map<PlanarClassifier, ClassifierMap>();
+  private volumeMap: VolumeMap | undefined;
   private readonly clipTextures = new Map<readonly ClipVolume[], ClipTexture>();
 
   constructor(context: GlContext, techniques: Techniques, target: object) {
@@ -42,6 +52,7 @@ export class CommandDrawer implements IDisposable {
     for (const command of commands) {
       const lookup = command.batch?.getLookup(this.target);
       const animation = getAnimation(command, frame);
+      const classification = this.getClassification(command, frame);
       const params = {
         frame,
         command,
@@ -49,6 +60,8 @@ export class CommandDrawer implements IDisposable {
         thematic: getThematicColors(command, frame, animation),
         lookup: lookup && (options.needsFeatures || lookup.anyOverridden) ? lookup : undefined,
         clip: this.getClip(command, frame),
+        classification,
+        classifierBase: classification ? (options.getClassifierBase?.(classification.features) ?? 0) : 0,
         alphaTest: options.alphaTest ?? 0,
         batchBase: options.getBatchBase?.(command) ?? 0,
         isThin: false,
@@ -69,6 +82,62 @@ export class CommandDrawer implements IDisposable {
     this.setCulling(false);
   }
 
+  /** Draws what surfaces are classified by, for the draws that follow. Binds frame buffers of its own. */
+  updateClassifiers(commands: RenderCommands, frame: FrameParams): void {
+    for (const [classifier, map] of this.classifierMaps) {
+      if (commands.classifiers.has(classifier)) continue;
+      map.dispose();
+      this.classifierMaps.delete(classifier);
+    }
+    // Their textures hold numbers that only floats are fine enough for.
+    if (this.context.capabilities.maxRenderType !== RenderType.TextureFloat) return;
+    for (const [classifier, classifierCommands] of commands.classifiers) {
+      let map = this.classifierMaps.get(classifier);
+      if (!map) {
+        map = new ClassifierMap(this.context, this, classifier);
+        this.classifierMaps.set(classifier, map);
+      }
+      map.update(classifierCommands, frame);
+    }
+    this.updateVolumes(commands, frame);
+  }
+
+  private updateVolumes(commands: RenderCommands, frame: FrameParams): void {
+    const { width, height } = frame;
+    const { volumeClassifier } = commands;
+    const old = this.volumeMap;
+    if (old && (!volumeClassifier || old.width !== width || old.height !== height)) {
+      old.dispose();
+      this.volumeMap = undefined;
+    }
+    if (!volumeClassifier) return;
+    this.volumeMap ??= new VolumeMap(this.context, this, width, height, volumeClassifier);
+    this.volumeMap.classifier = volumeClassifier;
+    this.volumeMap.update(commands, frame);
+  }
+
+  private getClassification(command: DrawCommand, { output }: FrameParams): ClassifierMap | VolumeMap | undefined {
+    const { technique } = command.primitive.geometry;
+    const isSurface = technique === "surface" || technique === "point-cloud";
+    if (!isSurface || output === ProgramOutput.Depth || output === ProgramOutput.Classifier) return undefined;
+    const { classifier } = command.branch;
+    if (classifier) return this.classifierMaps.get(classifier);
+    return this.volumeMap && isVolumeClassified(command) ? this.volumeMap : undefined;
+  }
+
+  /** Whether anything that the command draws stands out. */
+  isEmphasized(command: DrawCommand): boolean {
+    const lookup = this.getLookup(command);
+    if (lookup && (lookup.anyHilited || lookup.anyFlashed || lookup.anyEmphasized)) return true;
+    const { classifier } = command.branch;
+    const map = classifier ? this.classifierMaps.get(classifier) : this.volumeMap;
+    return map?.features.anyEmphasized === true && (classifier !== undefined || isVolumeClassified(command));
+  }
+
+  getBatchLookup(batch: Batch): FeatureLookup {
+    return batch.getLookup(this.target);
+  }
+
   getLookup(command: DrawCommand): FeatureLookup | undefined {
     return command.batch?.getLookup(this.target);
   }
@@ -79,7 +148,17 @@ export class CommandDrawer implements IDisposable {
     this.clipTextures.clear();
   }
 
+  /** How much memory the maps of classifiers take. */
+  get classifierBytesUsed(): number {
+    const maps = [...this.classifierMaps.values(), ...(this.volumeMap ? [this.volumeMap] : [])];
+    return maps.reduce((sum, map) => sum + map.bytesUsed, 0);
+  }
+
   dispose(): void {
+    for (const map of this.classifierMaps.values()) map.dispose();
+    this.classifierMaps.clear();
+    this.volumeMap?.dispose();
+    this.volumeMap = undefined;
     this.releaseClips();
   }
 
@@ -119,11 +198,12 @@ function getThematicColors(
 }
 
 /** Returns whether nobody can see the backs of the triangles: of closed bodies that are neither cut nor seen through. */
-function isCullable({ command, clip, lookup }: DrawParams): boolean {
+function isCullable({ command, clip, lookup, frame, classification }: Omit<DrawParams, "isCulled">): boolean {
+  if (frame.output === ProgramOutput.Classifier || classification) return false;
   const { primitive, branch } = command;
   const { geometry, instances } = primitive;
   if (!(geometry instanceof SurfaceGeometry) || !geometry.surface.isClosed) return false;
-  // Mirrored bodies show their backs. Instances may be mirrored each for itself.
+  // The backs of bodies count when these classify others. Mirrored bodies show their backs. Instances may be mirrored each for itself.
   return (
     !clip &&
     !instances &&

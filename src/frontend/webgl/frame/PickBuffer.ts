@@ -11,6 +11,7 @@ import type { GlContext } from "#frontend/webgl/gl/GlContext.ts";
 import { AttachmentTexture, texelFormats } from "#frontend/webgl/gl/TextureHandle.ts";
 import type { Batch } from "#frontend/webgl/graphics/Graphic.ts";
 import type { DrawCommand, RenderCommands } from "#frontend/webgl/graphics/RenderCommands.ts";
+import type { ClassifierFeatures } from "./ClassifierFeatures.ts";
 import type { CommandDrawer } from "./CommandDrawer.ts";
 import type { BaseFrame } from "./SceneCompositor.ts";
 
@@ -26,7 +27,7 @@ export interface PixelRect {
 const cellSize = 64;
 
 /** A batch in a branch, and the number of its first feature. */
-interface PickedBatch {
+export interface PickedBatch {
   readonly base: number;
   readonly batch: Batch;
   readonly branch: BranchState;
@@ -48,6 +49,7 @@ export class PickBuffer implements IDisposable {
   private readonly numColumns: number;
   private readonly batches: PickedBatch[] = [];
   private readonly bases = new Map<Batch, Map<BranchState["origin"], number>>();
+  private readonly classifierBases = new Map<readonly PickedBatch[], number>();
   private nextBase = 1;
 
   constructor(context: GlContext, drawer: CommandDrawer, width: number, height: number) {
@@ -71,6 +73,7 @@ export class PickBuffer implements IDisposable {
     this.drawnCells.fill(0);
     this.batches.length = 0;
     this.bases.clear();
+    this.classifierBases.clear();
     this.nextBase = 1;
   }
 
@@ -126,6 +129,18 @@ export class PickBuffer implements IDisposable {
     );
   }
 
+  /** Returns what is added to the numbers of a classification's elements: they follow all features before them. */
+  private getClassifierBase({ batches, numFeatures }: ClassifierFeatures): number {
+    let base = this.classifierBases.get(batches);
+    if (base === undefined) {
+      base = this.nextBase - 1;
+      this.nextBase += numFeatures;
+      this.classifierBases.set(batches, base);
+      for (const numbered of batches) this.batches.push({ ...numbered, base: base + numbered.base });
+    }
+    return base;
+  }
+
   private draw(rect: PixelRect, scene: RenderCommands, decorations: RenderCommands, base: BaseFrame): void {
     const { gl } = this.context;
     const { camera } = base;
@@ -136,6 +151,7 @@ export class PickBuffer implements IDisposable {
       isHiddenEdges: false,
       sceneDepth: undefined,
     };
+    this.drawer.updateClassifiers(scene, frame);
     this.frameBuffer.bind();
     gl.enable(gl.SCISSOR_TEST);
     gl.scissor(rect.left, this.height - rect.bottom, rect.right - rect.left, rect.bottom - rect.top);
@@ -149,7 +165,11 @@ export class PickBuffer implements IDisposable {
       this.drawer.draw(
         commands.filter((command) => mayMeet(command, camera, rect, this.width, this.height)),
         frame,
-        { getBatchBase: (command) => this.getBatchBase(command), needsFeatures: base.hasPickExclusions },
+        {
+          getBatchBase: (command) => this.getBatchBase(command),
+          getClassifierBase: (features) => this.getClassifierBase(features),
+          needsFeatures: base.hasPickExclusions,
+        },
       );
     gl.depthFunc(gl.ALWAYS);
     draw(scene.getCommands(RenderPass.Layers));

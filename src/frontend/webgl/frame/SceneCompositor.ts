@@ -65,6 +65,7 @@ export class SceneCompositor implements IDisposable {
     const { gl, capabilities } = this.context;
     const { is3d, viewFlags } = base.plan;
     const frame = this.toFrame(base, ProgramOutput.Color);
+    this.drawer.updateClassifiers(commands, frame);
     const target = samples > 1 ? this.getMultisampledScene(samples) : this.scene;
     target.bind();
     this.runStep("Background", () => this.drawBackground(commands, frame, this.toViewFrame(base)));
@@ -101,6 +102,8 @@ export class SceneCompositor implements IDisposable {
     const { gl } = this.context;
     const { plan } = base;
     const frame = this.toFrame(base, ProgramOutput.Color);
+    // The marks of elements that classify others may have changed.
+    this.drawer.updateClassifiers(scene, frame);
     const emphasized = this.findEmphasized(scene);
     if (emphasized.length > 0) this.runStep("Emphasis", () => this.drawEmphasis(emphasized, base));
 
@@ -201,6 +204,7 @@ export class SceneCompositor implements IDisposable {
 
   collectStatistics(statistics: RenderMemoryStatistics): void {
     for (const texture of this.textures.values()) statistics.addTextureAttachment(texture.bytesUsed);
+    statistics.addPlanarClassifier(this.drawer.classifierBytesUsed);
     if (this.shadowMap) statistics.addShadowMap(this.shadowMap.texture.bytesUsed);
   }
 
@@ -349,12 +353,7 @@ export class SceneCompositor implements IDisposable {
       RenderPass.Linear,
       RenderPass.PointCloud,
     ];
-    return passes.flatMap((pass) =>
-      commands.getCommands(pass).filter((command) => {
-        const lookup = this.drawer.getLookup(command);
-        return lookup !== undefined && (lookup.anyHilited || lookup.anyFlashed || lookup.anyEmphasized);
-      }),
-    );
+    return passes.flatMap((pass) => commands.getCommands(pass).filter((command) => this.drawer.isEmphasized(command)));
   }
 
   private drawEmphasis(commands: readonly DrawCommand[], base: BaseFrame): void {

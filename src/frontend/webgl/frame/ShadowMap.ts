@@ -1,8 +1,7 @@
 import { Frustum } from "#common/frustum/Frustum.ts";
 import type { IDisposable } from "#core/disposal/dispose.ts";
-import { Camera } from "#frontend/webgl/draw/Camera.ts";
+import { Camera, writeEyeToMap } from "#frontend/webgl/draw/Camera.ts";
 import { type FrameParams, ProgramOutput } from "#frontend/webgl/draw/DrawParams.ts";
-import { writeTransform } from "#frontend/webgl/draw/matrices.ts";
 import { FrameBuffer } from "#frontend/webgl/gl/FrameBuffer.ts";
 import type { GlContext } from "#frontend/webgl/gl/GlContext.ts";
 import { AttachmentTexture, texelFormats } from "#frontend/webgl/gl/TextureHandle.ts";
@@ -70,24 +69,8 @@ export class ShadowMap implements IDisposable {
 
   /** Writes the matrix from a view's eye coordinates to the map: x, y and depth from 0 to 1. */
   writeEyeToMap(camera: Camera, result: Float32Array): void {
-    const toEye = camera.worldToEye.inverse();
-    if (!this.sun || !toEye) return;
-    const { projection: p } = this.sun;
-    const m = new Float32Array(16);
-    writeTransform(this.sun.worldToEye.multiplyTransformTransform(toEye), m);
     const isZeroToOne = this.context.capabilities.clipControl !== undefined;
-    // Parallel projections only scale and move.
-    const rows = [
-      [p[0] * 0.5, p[12] * 0.5 + 0.5],
-      [p[5] * 0.5, p[13] * 0.5 + 0.5],
-      isZeroToOne ? [p[10], p[14]] : [p[10] * 0.5, p[14] * 0.5 + 0.5],
-    ];
-    for (let column = 0; column < 4; column++) {
-      rows.forEach(([scale, offset], row) => {
-        result[column * 4 + row] = m[column * 4 + row] * scale + (column === 3 ? offset : 0);
-      });
-      result[column * 4 + 3] = column === 3 ? 1 : 0;
-    }
+    if (this.sun) writeEyeToMap(camera, this.sun, isZeroToOne, result);
   }
 
   dispose(): void {

@@ -1,6 +1,6 @@
 import type { RenderMemoryStatistics } from "#frontend/render/RenderMemoryStatistics.ts";
 import { VertexArray } from "#frontend/webgl/gl/buffers.ts";
-import type { Range3d } from "#geometry/foundation/Range3d.ts";
+import { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { CachedGeometry } from "./CachedGeometry.ts";
 import { Graphic } from "./Graphic.ts";
 import type { InstanceBuffers } from "./InstanceBuffers.ts";
@@ -18,6 +18,15 @@ export class Primitive {
     this.instances = instances;
     const attributes = [...geometry.attributes, ...(instances?.attributes ?? [])];
     this.vertexArray = new VertexArray(geometry.context, attributes, geometry.indices);
+  }
+
+  /** The box around it, with all its instances. */
+  computeRange(): Range3d {
+    const own = this.geometry.computeRange();
+    if (!this.instances) return own;
+    const range = Range3d.createNull();
+    this.instances.unionRange(own, range);
+    return range;
   }
 
   /** `isThin`: edges as lines of the graphics card. */

@@ -1,12 +1,16 @@
+import type { SpatialClassifier } from "#common/display/SpatialClassifiers.ts";
+import { BatchType } from "#common/render/BatchType.ts";
+import { RenderMode } from "#common/render/ViewFlags.ts";
 import { compareStrings } from "#core/collections/compare.ts";
 import { Id64, type Id64String } from "#core/ids/Id64.ts";
 import type { Decorations } from "#frontend/render/Decorations.ts";
 import type { GraphicList, RenderGraphic } from "#frontend/render/RenderGraphic.ts";
 import type { AnimationBranchStates } from "#frontend/render/RenderTarget.ts";
-import type { BranchState } from "#frontend/webgl/draw/BranchState.ts";
+import { BranchState, identityTransform } from "#frontend/webgl/draw/BranchState.ts";
 import { ClipVolume } from "#frontend/webgl/draw/ClipVolume.ts";
 import { numRenderPasses, RenderPass } from "#frontend/webgl/draw/RenderPass.ts";
 import { type AnimationTransformBranch, type Batch, type Branch, findGraphic, type Layer } from "./Graphic.ts";
+import type { PlanarClassifier } from "./PlanarClassifier.ts";
 import type { Primitive } from "./Primitive.ts";
 import type { Sky } from "./Sky.ts";
 
@@ -26,6 +30,19 @@ export interface DrawCommand {
   readonly layer: LayerOrder | undefined;
 }
 
+/** What a planar classifier draws. */
+export interface ClassifierCommands {
+  /** Of the classifier, when the commands were made. */
+  readonly version: number;
+  readonly elements: RenderCommands;
+  readonly mask: RenderCommands | undefined;
+}
+
+/** Returns whether the bodies of a volume classifier colour what the command draws. */
+export function isVolumeClassified({ branch }: DrawCommand): boolean {
+  return branch.reality !== undefined && branch.classifier === undefined;
+}
+
 /**
  * What a target draws, in a list for each pass. Each command knows its branch and its batch, so that commands can be left
  * out, sorted and drawn again without walking through the graphics.
@@ -33,6 +50,7 @@ export interface DrawCommand {
 export class RenderCommands {
   private readonly lists: DrawCommand[][] = Array.from({ length: numRenderPasses }, () => []);
   private readonly animations: AnimationBranchStates | undefined;
+  private readonly base: BranchState;
   private branch: BranchState;
   private batch: Batch | undefined;
   private layer: Layer | undefined;
@@ -41,8 +59,15 @@ export class RenderCommands {
   sky: Sky | undefined;
   /** All batches that were met, each with its branch. */
   readonly batches = new Map<Batch, BranchState>();
+  /** What is laid over surfaces from above. */
+  readonly classifiers = new Map<PlanarClassifier, ClassifierCommands>();
 
-  constructor(base: BranchState, animations?: AnimationBranchStates) {
+  /** Whose bodies colour what they hold. */
+  readonly volumeClassifier: SpatialClassifier | undefined;
+
+  constructor(base: BranchState, animations?: AnimationBranchStates, volumeClassifier?: SpatialClassifier) {
+    this.volumeClassifier = volumeClassifier;
+    this.base = base;
     this.branch = base;
     this.animations = animations;
   }
@@ -91,8 +116,37 @@ export class RenderCommands {
     const state = outer.derive(branch, transform, options, clips);
     // An animation moves in the world, wherever the branch lies within others.
     this.branch = animation?.transform ? state.moveBy(animation.transform) : state;
+    if (state.classifier && !this.classifiers.has(state.classifier)) this.addClassifier(state.classifier);
     for (const entry of branch.entries) this.addGraphic(entry);
     this.branch = outer;
+  }
+
+  /** Whether the classifiers still show what they did when the commands were made. */
+  get areClassifiersCurrent(): boolean {
+    for (const [classifier, { version }] of this.classifiers) if (classifier.version !== version) return false;
+    return true;
+  }
+
+  private addClassifier(classifier: PlanarClassifier): void {
+    const { base, animations } = this;
+    const viewFlags = base.viewFlags.copy({
+      renderMode: RenderMode.SmoothShade,
+      lighting: false,
+      visibleEdges: false,
+      clipVolume: false,
+      whiteOnWhiteReversal: false,
+    });
+    const state = new BranchState({ viewFlags, transform: identityTransform, overrides: base.overrides, clips: [] });
+    const { content, version } = classifier;
+    const createCommands = (graphics: GraphicList) => {
+      const commands = new RenderCommands(state, animations);
+      commands.addGraphics(graphics);
+      commands.finish();
+      for (const [batch, branch] of commands.batches) this.batches.set(batch, branch);
+      return commands;
+    };
+    const mask = content.mask && createCommands(content.mask.graphics);
+    this.classifiers.set(classifier, { version, elements: createCommands(content.graphics), mask });
   }
 
   addBatch(batch: Batch): void {
@@ -127,6 +181,10 @@ export class RenderCommands {
     const command: DrawCommand = { primitive, branch, batch, layer: layer && getLayerOrder(layer, branch, batch) };
     if (this.forcedPass !== undefined) {
       this.lists[this.forcedPass].push(command);
+      return;
+    }
+    if (batch?.features.type === BatchType.VolumeClassifier) {
+      if (primitive.geometry.technique === "surface") this.lists[RenderPass.VolumeClassifier].push(command);
       return;
     }
     if (layer) this.lists[RenderPass.Layers].push(command);

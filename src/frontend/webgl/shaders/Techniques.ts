@@ -5,6 +5,7 @@ import type { GlContext } from "#frontend/webgl/gl/GlContext.ts";
 import type { TechniqueId } from "#frontend/webgl/graphics/CachedGeometry.ts";
 import { SurfaceGeometry } from "#frontend/webgl/graphics/SurfaceGeometry.ts";
 import { animation } from "./animation.ts";
+import { classification } from "./classification.ts";
 import { grid } from "./grid.ts";
 import { edge, lineSymbology, pointString, polyline } from "./lines.ts";
 import { pointCloud } from "./pointCloud.ts";
@@ -13,7 +14,17 @@ import { surface, viewColors } from "./surface.ts";
 import { thematic } from "./thematic.ts";
 import { clips, type DrawSnippet, features, instances, outputs, vertexTable, view } from "./vertices.ts";
 
-const common: readonly DrawSnippet[] = [view, vertexTable, animation, instances, features, clips, outputs, viewColors];
+const common: readonly DrawSnippet[] = [
+  view,
+  vertexTable,
+  animation,
+  instances,
+  features,
+  clips,
+  classification,
+  outputs,
+  viewColors,
+];
 const snippetsOf: Readonly<Record<TechniqueId, readonly DrawSnippet[]>> = {
   surface: [...common, thematic, surface],
   edge: [...common, lineSymbology, edge],
@@ -39,8 +50,10 @@ const ProgramSwitch = {
   Thematic: 64,
   /** Vertices that move or change colour with time. */
   Animated: 128,
+  /** Surfaces that lie within elements of a classifier, or below a mask. */
+  Classified: 256,
 } as const;
-const allSwitches = 255;
+const allSwitches = 511;
 
 export type DrawProgram = ShaderProgram<FrameParams, DrawParams>;
 
@@ -65,7 +78,17 @@ export class Techniques implements IDisposable {
   }
 
   /** Returns the program for a draw. */
-  findProgram({ command, frame, lookup, clip, thematic, animation, isThin, isCulled }: DrawParams): DrawProgram {
+  findProgram({
+    command,
+    frame,
+    lookup,
+    clip,
+    classification: map,
+    thematic,
+    animation,
+    isThin,
+    isCulled,
+  }: DrawParams): DrawProgram {
     const { primitive, branch } = command;
     const { geometry } = primitive;
     const isTextured = geometry instanceof SurfaceGeometry && !thematic && geometry.wantTextures(branch.viewFlags);
@@ -76,6 +99,7 @@ export class Techniques implements IDisposable {
       (isTextured ? ProgramSwitch.Textured : 0) |
       (thematic ? ProgramSwitch.Thematic : 0) |
       (animation ? ProgramSwitch.Animated : 0) |
+      (map ? ProgramSwitch.Classified : 0) |
       (isThin ? ProgramSwitch.Thin : 0) |
       (isCulled ? ProgramSwitch.Culled : 0);
     return this.getProgram(geometry.technique, frame.output, switches);
@@ -122,6 +146,7 @@ export class Techniques implements IDisposable {
         THIN: isOn(ProgramSwitch.Thin),
         CULLED: isOn(ProgramSwitch.Culled),
         THEMATIC: isOn(ProgramSwitch.Thematic),
+        CLASSIFIED: isOn(ProgramSwitch.Classified),
         ANIMATED: isOn(ProgramSwitch.Animated),
       };
       program = new ShaderProgram(this.context, technique, snippetsOf[technique], defines, vertexAttributes);
@@ -133,9 +158,10 @@ export class Techniques implements IDisposable {
 
 /** Returns the switches that change anything. */
 function getPossibleSwitches(technique: TechniqueId, output: ProgramOutput): number {
-  const { Instanced, Features, Clip, Textured, Thin, Culled, Thematic, Animated } = ProgramSwitch;
+  const { Instanced, Features, Clip, Textured, Thin, Culled, Thematic, Animated, Classified } = ProgramSwitch;
   if (technique === "grid") return Clip;
-  if (technique === "point-cloud") return Features | Clip | Thematic;
+  const mayBeClassified = output !== ProgramOutput.Depth && output !== ProgramOutput.Classifier;
+  if (technique === "point-cloud") return Features | Clip | Thematic | (mayBeClassified ? Classified : 0);
   const isColor = output <= ProgramOutput.Translucent;
   return (
     Instanced |
@@ -143,6 +169,7 @@ function getPossibleSwitches(technique: TechniqueId, output: ProgramOutput): num
     Clip |
     Animated |
     (technique === "surface" && isColor ? Textured | Culled | Thematic : 0) |
+    (technique === "surface" && mayBeClassified ? Classified : 0) |
     (technique === "edge" && isColor ? Thin : 0)
   );
 }

@@ -67,6 +67,10 @@ export const pointCloud: DrawSnippet = {
       #if THEMATIC
         color.rgb = getThematicColor();
       #endif
+      #if CLASSIFIED
+        color = classify(color, v_eyePosition);
+        if (color.a <= 0.0) discard;
+      #endif
       #if CLIP
         color = clipColor(color, v_eyePosition);
         if (color.a <= 0.0) discard;

@@ -243,6 +243,10 @@ export const surface: DrawSnippet = {
           color.a *= mix(1.0, texel.a, u_textureWeight);
         #endif
       #endif
+      #if CLASSIFIED
+        color = classify(color, v_eyePosition);
+        if (color.a <= 0.0) discard;
+      #endif
       #if CLIP
         color = clipColor(color, v_eyePosition);
         if (color.a <= 0.0) discard;

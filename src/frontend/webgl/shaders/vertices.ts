@@ -196,7 +196,7 @@ export const instances: DrawSnippet = {
       vec3 placeInstance(vec3 position) { return position; }
       vec3 turnInstance(vec3 normal) { return normal; }
       uint getFeatureIndex(ivec2 at) {
-        #if FEATURES || OUTPUT == 2
+        #if FEATURES || OUTPUT == 2 || OUTPUT == 5
           return readFeatureIndex(at);
         #else
           return 0u;
@@ -295,7 +295,7 @@ export const features: DrawSnippet = {
       #if OUTPUT == 2
         omitting |= kInvisibleDuringPick;
         if (u_excludeNonLocatable) omitting |= kNonLocatable;
-      #elif OUTPUT == 3
+      #elif OUTPUT == 3 && !CLASSIFIED
         if ((feature.flags & (kHilited | kFlashed | kEmphasized)) == 0u) return true;
       #endif
       return (feature.flags & omitting) != 0u;
@@ -384,6 +384,7 @@ export const outputs: DrawSnippet = {
         if (sceneDepth) uniform.setTexture(sceneDepth);
       },
     ],
+    u_isVolume: ["bool", (uniform, { isVolume }) => uniform.setInt(isVolume ? 1 : 0)],
     /** While most elements are faded, near ones don't stand out among them. */
     u_isFadeOutActive: ["bool", (uniform, { plan }) => uniform.setInt(plan.isFadeOutActive ? 1 : 0)],
   },
@@ -394,12 +395,13 @@ export const outputs: DrawSnippet = {
     #if OUTPUT == 1 || OUTPUT == 2
       out float v_depthFraction;
     #endif
-    #if OUTPUT == 2
+    #if OUTPUT == 2 || OUTPUT == 5
       flat out uint v_feature;
-    #elif OUTPUT == 3
+    #endif
+    #if OUTPUT == 3 || OUTPUT == 5
       flat out vec3 v_emphasis;
     #endif
-    #if CLIP
+    #if CLIP || CLASSIFIED
       out vec3 v_eyePosition;
     #endif
 
@@ -408,13 +410,14 @@ export const outputs: DrawSnippet = {
       #if OUTPUT == 1 || OUTPUT == 2
         v_depthFraction = getDepthFraction(eyePosition.z);
       #endif
-      #if OUTPUT == 2
+      #if OUTPUT == 2 || OUTPUT == 5
         v_feature = u_batchBase == 0u ? 0u : u_batchBase + featureIndex;
-      #elif OUTPUT == 3
+      #endif
+      #if OUTPUT == 3 || OUTPUT == 5
         uint flags = feature.flags;
         v_emphasis = vec3((flags & kHilited) != 0u, (flags & kFlashed) != 0u, (flags & kEmphasized) != 0u);
       #endif
-      #if CLIP
+      #if CLIP || CLASSIFIED
         v_eyePosition = eyePosition;
       #endif
     }`,
@@ -422,7 +425,7 @@ export const outputs: DrawSnippet = {
     #if OUTPUT == 1 || OUTPUT == 2
       in float v_depthFraction;
     #endif
-    #if CLIP
+    #if CLIP || CLASSIFIED
       in vec3 v_eyePosition;
     #endif
 
@@ -446,7 +449,11 @@ export const outputs: DrawSnippet = {
       /* The lowest bits of the distance make room for the kind of geometry, with 8 for planar ones. */
       void writeOutputs(vec4 color, uint kind) {
         uint distance = floatBitsToUint(clamp(v_depthFraction, 1e-7, 1.0)) & ~15u;
-        fragPick = uvec2(v_feature, distance | kind | u_planar);
+        uint feature = v_feature;
+        #if CLASSIFIED
+          if (g_marks.x > 0.5) feature = u_classifierBase + uint(g_marks.x + 0.5);
+        #endif
+        fragPick = uvec2(feature, distance | kind | u_planar);
       }
     #elif OUTPUT == 3
       flat in vec3 v_emphasis;
@@ -456,7 +463,23 @@ export const outputs: DrawSnippet = {
       void writeOutputs(vec4 color, uint kind) {
         float depth = texelFetch(u_sceneDepth, ivec2(gl_FragCoord.xy), 0).r;
         float isSeen = gl_FragCoord.z >= depth * 0.9999 - 1e-6 ? 1.0 : 0.0;
-        fragEmphasis = vec4(v_emphasis.x, v_emphasis.x * isSeen, v_emphasis.y * isSeen, v_emphasis.z * isSeen);
+        vec3 emphasis = v_emphasis;
+        #if CLASSIFIED
+          emphasis = max(emphasis, g_marks.yzw);
+        #endif
+        fragEmphasis = vec4(emphasis.x, emphasis.x * isSeen, emphasis.y * isSeen, emphasis.z * isSeen);
+      }
+    #elif OUTPUT == 5
+      flat in uint v_feature;
+      flat in vec3 v_emphasis;
+      layout(location = 0) out vec4 fragColor;
+      layout(location = 1) out vec4 fragMarks;
+
+      /* See VolumeMap for how bodies are counted. */
+      void writeOutputs(vec4 color, uint kind) {
+        float count = u_isVolume && gl_FrontFacing ? -1.0 : 1.0;
+        fragColor = vec4(color.rgb, 1.0) * count;
+        fragMarks = vec4(float(v_feature), v_emphasis) * count;
       }
     #else
       void writeOutputs(vec4 color, uint kind) {}
