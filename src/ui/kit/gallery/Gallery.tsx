@@ -1,3 +1,4 @@
+import { FrameSamples } from "./FrameSamples.tsx";
 import { InputSamples } from "./InputSamples.tsx";
 import { OverlaySamples } from "./OverlaySamples.tsx";
 import "./Gallery.css";
@@ -9,6 +10,7 @@ export function Gallery() {
       <h1>Controls</h1>
       <OverlaySamples />
       <InputSamples />
+      <FrameSamples />
     </main>
   );
 }

@@ -88,10 +88,13 @@ export function Tooltip({
           {content}
         </TooltipBox>
       ) : (
+        // Not beside its element, whose parent may hold only elements of one kind.
         mustExist && (
-          <span id={id} hidden>
-            {content}
-          </span>
+          <OverlayPortal zIndex={0}>
+            <span id={id} hidden>
+              {content}
+            </span>
+          </OverlayPortal>
         )
       )}
     </>

@@ -1,0 +1,167 @@
+// biome-ignore-all lint/a11y/useSemanticElements: the parts of the table are flexible boxes with the roles of a table
+import { type DragEvent, type KeyboardEvent, type PointerEvent, type ReactNode, useRef } from "react";
+import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
+import { useControlledState } from "#ui/kit/foundation/useControlledState.ts";
+import { SvgCaretDownSmall, SvgCaretUpSmall, SvgFilter, SvgFilterHollow } from "#ui/kit/icons/icons.tsx";
+import { IconButton } from "#ui/kit/input/Button.tsx";
+import { Popover } from "#ui/kit/overlay/Popover.tsx";
+import { getCellStyle, getStickyStyle, type ShownColumn } from "./Column.ts";
+import type { SortOrder } from "./rows.ts";
+import type { TableTexts } from "./Table.tsx";
+
+export interface HeaderCellProps<Data> {
+  readonly column: ShownColumn<Data>;
+  readonly columns: readonly ShownColumn<Data>[];
+  readonly texts: TableTexts;
+  readonly sortOrder: SortOrder | undefined;
+  /** Absent when the column isn't sorted by. */
+  readonly onSort?: () => void;
+  readonly filterValue: unknown;
+  readonly onFilter: (value: unknown) => void;
+  /** Moves the border behind the column. Absent when it has none. */
+  readonly onResize?: (distance: number, isFirst: boolean) => void;
+  readonly isResizing: boolean;
+  /** Puts another column in this one's place, or this one elsewhere. Absent when the order is fixed. */
+  readonly onReorder?: (columnId: string, step?: number) => void;
+}
+
+const dragType = "application/x-table-column";
+
+export function HeaderCell<Data>({
+  column,
+  columns,
+  texts,
+  sortOrder,
+  onSort,
+  filterValue,
+  onFilter,
+  onResize,
+  isResizing,
+  onReorder,
+}: HeaderCellProps<Data>) {
+  const isSorted = sortOrder?.id === column.id;
+  const SortIcon = isSorted && sortOrder.isDescending ? SvgCaretDownSmall : SvgCaretUpSmall;
+  const label = <span className="dxu-cut">{column.header}</span>;
+  const drag = onReorder && {
+    draggable: true,
+    onDragStart: (event: DragEvent) => event.dataTransfer.setData(dragType, column.id),
+    onDragOver: (event: DragEvent) => {
+      if (event.dataTransfer.types.includes(dragType)) event.preventDefault();
+    },
+    onDrop: (event: DragEvent) => {
+      event.preventDefault();
+      onReorder(event.dataTransfer.getData(dragType));
+    },
+    // What the pointer drags, the keyboard moves too.
+    onKeyDown: (event: KeyboardEvent) => {
+      if (!event.altKey || (event.key !== "ArrowLeft" && event.key !== "ArrowRight")) return;
+      event.preventDefault();
+      onReorder(column.id, event.key === "ArrowLeft" ? -1 : 1);
+    },
+  };
+  return (
+    // biome-ignore lint/a11y/useFocusableInteractive: the buttons inside take the focus
+    <div
+      {...drag}
+      role="columnheader"
+      aria-sort={isSorted ? (sortOrder.isDescending ? "descending" : "ascending") : undefined}
+      className={joinClasses("dxu-table-cell", column.columnClassName)}
+      data-dxu-sticky={column.stickySide}
+      data-column={column.id}
+      style={{ ...getCellStyle(column, isResizing), ...getStickyStyle(column, columns) }}
+    >
+      {onSort ? (
+        <button type="button" className="dxu-table-sort" data-dxu-sorted={isSorted || undefined} onClick={onSort}>
+          {label}
+          <SortIcon />
+        </button>
+      ) : (
+        label
+      )}
+      {column.filterForm && (
+        <FilterButton label={texts.filterColumn} isActive={filterValue !== undefined}>
+          {(close) =>
+            column.filterForm?.({
+              column,
+              filterValue,
+              translatedLabels: texts,
+              setFilter: (value) => {
+                onFilter(value);
+                close();
+              },
+              clearFilter: () => {
+                onFilter(undefined);
+                close();
+              },
+            })
+          }
+        </FilterButton>
+      )}
+      {onResize && <Resizer label={texts.resizeColumn} onResize={onResize} />}
+    </div>
+  );
+}
+
+interface FilterButtonProps {
+  readonly label: string;
+  readonly isActive: boolean;
+  readonly children: (close: () => void) => ReactNode;
+}
+
+function FilterButton({ label, isActive, children }: FilterButtonProps) {
+  const [isOpen, setOpen] = useControlledState(false, undefined);
+  return (
+    <Popover aria-label={label} visible={isOpen} onVisibleChange={setOpen} content={children(() => setOpen(false))}>
+      <IconButton
+        styleType="borderless"
+        size="small"
+        label={label}
+        isActive={isActive}
+        className={joinClasses("dxu-filter-button", isActive && "dxu-active")}
+      >
+        {isActive ? <SvgFilter /> : <SvgFilterHollow />}
+      </IconButton>
+    </Popover>
+  );
+}
+
+function Resizer({
+  label,
+  onResize,
+}: {
+  readonly label: string;
+  readonly onResize: NonNullable<HeaderCellProps<unknown>["onResize"]>;
+}) {
+  const start = useRef<number>(undefined);
+  return (
+    <div
+      role="separator"
+      tabIndex={0}
+      aria-label={label}
+      aria-orientation="vertical"
+      aria-valuenow={0}
+      className="dxu-resizer"
+      draggable
+      onDragStart={(event) => {
+        // The column itself stays where it is.
+        event.preventDefault();
+        event.stopPropagation();
+      }}
+      onPointerDown={(event: PointerEvent<HTMLElement>) => {
+        event.currentTarget.setPointerCapture(event.pointerId);
+        start.current = event.clientX;
+        onResize(0, true);
+      }}
+      onPointerMove={({ clientX }) => start.current !== undefined && onResize(clientX - start.current, false)}
+      onLostPointerCapture={() => {
+        start.current = undefined;
+      }}
+      onKeyDown={(event) => {
+        if (event.altKey || (event.key !== "ArrowLeft" && event.key !== "ArrowRight")) return;
+        event.preventDefault();
+        onResize(0, true);
+        onResize(event.key === "ArrowLeft" ? -10 : 10, false);
+      }}
+    />
+  );
+}

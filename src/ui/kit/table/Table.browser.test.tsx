@@ -1,0 +1,120 @@
+import { expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { ThemeProvider } from "#ui/kit/theme/ThemeProvider.tsx";
+import type { Column } from "./Column.ts";
+import { TextFilter } from "./filterForms.tsx";
+import { Table } from "./Table.tsx";
+
+interface Lamp {
+  readonly name: string;
+  readonly power: number;
+  readonly bulbs?: readonly Lamp[];
+}
+const columns: readonly Column<Lamp>[] = [
+  { id: "name", header: "Name", filterForm: (form) => <TextFilter {...form} /> },
+  { id: "power", header: "Power", width: 120 },
+];
+const getBulbs = ({ bulbs }: Lamp) => bulbs;
+const createLamps = (count: number): readonly Lamp[] =>
+  Array.from({ length: count }, (_, i) => ({ name: `Lamp ${i + 1}`, power: (i * 7) % 100 }));
+
+const getNames = () =>
+  Array.from(
+    document.querySelectorAll(".dxu-table-body [role=row]"),
+    (row) => row.querySelector(".dxu-cut")?.textContent,
+  );
+
+test("rows are sorted, expanded, selected and filtered without a pointer", async () => {
+  const onSelect = vi.fn();
+  const lamps = [
+    {
+      name: "Old",
+      power: 3,
+      bulbs: [
+        { name: "Left", power: 1 },
+        { name: "Right", power: 2 },
+      ],
+    },
+    { name: "New", power: 1 },
+  ];
+  const screen = await render(
+    <Table
+      aria-label="Lamps"
+      columns={columns}
+      data={lamps}
+      getSubRows={getBulbs}
+      isSortable
+      isSelectable
+      onSelect={onSelect}
+    />,
+    { wrapper: ThemeProvider },
+  );
+  const press = async (name: string, key: string) => {
+    (
+      screen
+        .getByRole(key === " " ? "checkbox" : "button", { name })
+        .first()
+        .element() as HTMLElement
+    ).focus();
+    await userEvent.keyboard(key === " " ? " " : `{${key}}`);
+  };
+  await press("Power", "Enter");
+  expect(getNames()).toEqual(["New", "Old"]);
+  await expect.element(screen.getByRole("columnheader", { name: "Power" })).toHaveAttribute("aria-sort", "ascending");
+  await press("Toggle sub row", "Enter");
+  expect(getNames()).toEqual(["New", "Old", "Left", "Right"]);
+  (screen.getByRole("row", { name: /Old/ }).getByRole("checkbox").element() as HTMLElement).focus();
+  await userEvent.keyboard(" ");
+  expect(onSelect.mock.lastCall?.[0].map(({ name }: Lamp) => name)).toEqual(["Old", "Left", "Right"]);
+  await press("Filter", "Enter");
+  await userEvent.keyboard("left{Enter}");
+  await vi.waitFor(() => expect(getNames()).toEqual(["Old", "Left"]));
+});
+
+test("of 100,000 rows only those in view are drawn, and any can be scrolled to", async () => {
+  await page.viewport(900, 700);
+  const lamps = createLamps(100_000);
+  const table = (scrollToRow?: () => number) => (
+    <Table
+      aria-label="Lamps"
+      columns={columns}
+      data={lamps}
+      enableVirtualization
+      scrollToRow={scrollToRow}
+      style={{ height: 500 }}
+    />
+  );
+  const screen = await render(table(), { wrapper: ThemeProvider });
+  await expect.element(screen.getByText("Lamp 1", { exact: true })).toBeVisible();
+  await screen.rerender(table(() => 99_998));
+  await expect.element(screen.getByText("Lamp 99999", { exact: true })).toBeInViewport();
+  expect(getNames().length).toBeLessThan(60);
+});
+
+test("a column gives its neighbour what it loses, and columns change places by keys", async () => {
+  await page.viewport(900, 700);
+  const screen = await render(
+    <div style={{ width: 600 }}>
+      <Table aria-label="Lamps" columns={columns} data={createLamps(2)} isResizable isSortable enableColumnReordering />
+    </div>,
+    { wrapper: ThemeProvider },
+  );
+  const getWidths = () =>
+    screen
+      .getByRole("columnheader")
+      .elements()
+      .map((header) => Math.round(header.getBoundingClientRect().width));
+  const before = getWidths();
+  (screen.getByRole("separator").element() as HTMLElement).focus();
+  await userEvent.keyboard("{ArrowLeft}{ArrowLeft}");
+  expect(getWidths()).toEqual([before[0] - 20, before[1] + 20]);
+  (screen.getByRole("button", { name: "Power" }).element() as HTMLElement).focus();
+  await userEvent.keyboard("{Alt>}{ArrowLeft}{/Alt}");
+  expect(
+    screen
+      .getByRole("columnheader")
+      .elements()
+      .map(({ textContent }) => textContent),
+  ).toEqual(["Power", "Name"]);
+});
