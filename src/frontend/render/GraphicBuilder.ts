@@ -12,6 +12,7 @@ import type { Point3d } from "#geometry/foundation/Point3d.ts";
 import type { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { Transform } from "#geometry/matrices/Transform.ts";
 import type { IndexedPolyface } from "#geometry/mesh/IndexedPolyface.ts";
+import type { SolidPrimitive } from "#geometry/solids/SolidPrimitive.ts";
 import type { RenderGraphic } from "./RenderGraphic.ts";
 
 /** Where a graphic is drawn. */
@@ -78,6 +79,7 @@ export abstract class GraphicBuilder {
   abstract addLoop(loop: Loop): void;
   abstract addCurvePrimitive(curve: CurvePrimitive): void;
   abstract addPolyface(polyface: IndexedPolyface): void;
+  abstract addSolidPrimitive(solid: SolidPrimitive): void;
   /** Adds the edges of a box. */
   abstract addRangeBox(range: Range3d): void;
   /** Adds the edges of a box with the corners of `Npc`. */

@@ -18,6 +18,8 @@ export interface FacetOptions {
   readonly feature?: number;
   /** Whether vertices get the texture coordinates of the facets. */
   readonly includeParams?: boolean;
+  /** All facets of a mesh must have normals, or none. */
+  readonly includeNormals?: boolean;
 }
 
 /** Adds facets and lines to a mesh. Vertices that are the same are shared. */
@@ -60,7 +62,7 @@ export class MeshBuilder {
   private addCorner(visitor: PolyfaceVisitor, corner: number, options: FacetOptions): number {
     const { mesh } = this;
     const position = visitor.point.getPoint3dAtUncheckedPointIndex(corner);
-    const vector = visitor.normal?.getVector3dAtCheckedVectorIndex(corner);
+    const vector = options.includeNormals ? visitor.normal?.getVector3dAtCheckedVectorIndex(corner) : undefined;
     const normal = vector && OctEncodedNormal.encode(vector);
     const uv = options.includeParams ? visitor.getParam(corner, Point2d.create()) : undefined;
     const color = mesh.colorMap.insert(options.fillColor);

@@ -64,6 +64,7 @@ export class GeometryAccumulator {
           fillColor: params.fillColor.toJSON(),
           feature,
           includeParams: params.isTextured,
+          includeNormals: wantNormals,
         });
       }
       const lines = geometry.getStrokes(strokeOptions);

@@ -24,12 +24,14 @@ import { Point3d } from "#geometry/foundation/Point3d.ts";
 import type { Range3d } from "#geometry/foundation/Range3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import type { IndexedPolyface } from "#geometry/mesh/IndexedPolyface.ts";
+import type { SolidPrimitive } from "#geometry/solids/SolidPrimitive.ts";
 import { GeometryAccumulator } from "./GeometryAccumulator.ts";
 import {
   PrimitiveLineStringGeometry,
   PrimitiveLoopGeometry,
   PrimitivePathGeometry,
   PrimitivePolyfaceGeometry,
+  SolidPrimitiveGeometry,
 } from "./primitiveGeometry.ts";
 
 /** Without another tolerance, curves are off by at most this part of the graphic's size. */
@@ -122,6 +124,11 @@ export class GraphicAssembler extends GraphicBuilder {
   override addPolyface(polyface: IndexedPolyface): void {
     const params = this.createDisplayParams(DisplayParamsType.Mesh);
     this.accumulator.add(new PrimitivePolyfaceGeometry(polyface, params, this.placement));
+  }
+
+  override addSolidPrimitive(solid: SolidPrimitive): void {
+    const params = this.createDisplayParams(DisplayParamsType.Mesh);
+    this.accumulator.add(new SolidPrimitiveGeometry(solid, params, this.placement));
   }
 
   override addRangeBox(range: Range3d): void {

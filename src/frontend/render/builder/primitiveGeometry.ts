@@ -1,13 +1,16 @@
 import type { DisplayParams } from "#common/render/mesh/DisplayParams.ts";
 import { RegionEdgeType } from "#common/render/mesh/DisplayParams.ts";
+import type { GeometryQuery } from "#geometry/curves/GeometryQuery.ts";
 import type { Loop } from "#geometry/curves/Loop.ts";
 import type { Path } from "#geometry/curves/Path.ts";
 import type { StrokeOptions } from "#geometry/curves/StrokeOptions.ts";
+import { PolyfaceBuilder } from "#geometry/faceting/PolyfaceBuilder.ts";
 import type { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { Transform } from "#geometry/matrices/Transform.ts";
+import { buildAverageNormals } from "#geometry/mesh/buildAverageNormals.ts";
 import type { IndexedPolyface } from "#geometry/mesh/IndexedPolyface.ts";
-import { PolyfaceBuilderBase } from "#geometry/mesh/PolyfaceBuilderBase.ts";
+import type { SolidPrimitive } from "#geometry/solids/SolidPrimitive.ts";
 
 /** Facets, ready for a mesh. */
 export interface PolyfacePrimitive {
@@ -86,8 +89,7 @@ export class PrimitiveLoopGeometry extends PrimitiveGeometry {
   }
 
   override getPolyfaces(options: StrokeOptions): PolyfacePrimitive | undefined {
-    const points = this.loop.getPackedStrokes(options)?.getPoint3dArray();
-    const polyface = points && PolyfaceBuilderBase.polygonToTriangulatedPolyface(points);
+    const polyface = createFacets(this.loop, options);
     const displayEdges = this.displayParams.regionEdgeType === RegionEdgeType.Default;
     return polyface && { polyface, displayEdges, isPlanar: true };
   }
@@ -109,9 +111,35 @@ export class PrimitivePolyfaceGeometry extends PrimitiveGeometry {
     this.polyface = placed;
   }
 
-  override getPolyfaces(): PolyfacePrimitive {
-    return { polyface: this.polyface, displayEdges: true, isPlanar: false };
+  override getPolyfaces({ needNormals }: StrokeOptions): PolyfacePrimitive {
+    let { polyface } = this;
+    if (needNormals && !polyface.data.normal) {
+      polyface = polyface.clone();
+      buildAverageNormals(polyface);
+    }
+    return { polyface, displayEdges: true, isPlanar: false };
   }
+}
+
+/** A body given by its exact shape. */
+export class SolidPrimitiveGeometry extends PrimitiveGeometry {
+  private readonly solid: SolidPrimitive;
+
+  constructor(solid: SolidPrimitive, displayParams: DisplayParams, placement: Transform) {
+    const placed = placement.isIdentity ? solid : (solid.cloneTransformed(placement) ?? solid);
+    super(displayParams, getRange(placed));
+    this.solid = placed;
+  }
+
+  override getPolyfaces(options: StrokeOptions): PolyfacePrimitive | undefined {
+    const polyface = createFacets(this.solid, options);
+    return polyface && { polyface, displayEdges: true, isPlanar: false };
+  }
+}
+
+function createFacets(geometry: GeometryQuery, options: StrokeOptions): IndexedPolyface | undefined {
+  const builder = PolyfaceBuilder.create(options);
+  return builder.addGeometryQuery(geometry) ? builder.claimPolyface() : undefined;
 }
 
 function getRange(geometry: { extendRange(range: Range3d): void }): Range3d {
