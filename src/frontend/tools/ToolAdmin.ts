@@ -7,6 +7,7 @@ import type { DialogPropertySyncItem } from "#frontend/property/DialogItem.ts";
 import { FrontendLoggerCategory } from "#frontend/services/FrontendLoggerCategory.ts";
 import { NotifyMessageDetails, OutputMessagePriority } from "#frontend/services/NotificationManager.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
+import { Point3d } from "#geometry/foundation/Point3d.ts";
 import type { XAndY } from "#geometry/foundation/XYZProps.ts";
 import { alertOfException } from "./alertOfException.ts";
 import { CurrentInputState } from "./CurrentInputState.ts";
@@ -69,12 +70,14 @@ export class ToolAdmin extends KeyboardInput {
   private readonly controllers = new Map<ScreenViewport, EventController>();
   private readonly movedViews = new WeakSet<ScreenViewport>();
   private readonly removals: (() => void)[] = [];
-  private isProcessing = false;
+  private processing: Promise<void> | undefined;
   private canvasDecoration: InteractiveDecoration | undefined;
   private decorationViewport: ScreenViewport | undefined;
   private savedCursor: string | undefined;
   private savedLocateCircle = false;
   private lastMotionSnapTime: number | undefined;
+  /** Where the cursor was then, in view coordinates. */
+  private readonly snappedAt = Point3d.createZero();
   private motionSnapTimer: ReturnType<typeof setTimeout> | undefined;
   private selectedViewportChange = Promise.resolve();
 
@@ -153,39 +156,40 @@ export class ToolAdmin extends KeyboardInput {
     return true;
   }
 
-  /** Handles all events that wait, unless that is going on already. */
-  async processEvent(): Promise<void> {
-    if (this.isProcessing) return;
-    this.isProcessing = true;
-    try {
-      for (let next = ToolAdmin.queue.shift(); next; next = ToolAdmin.queue.shift()) {
-        const tool = this.activeTool;
-        try {
-          if (!next.viewport?.isDisposed) await this.dispatch(next);
-        } catch (error) {
-          await this.endFailedTool(tool, error);
-        }
+  /** Handles all events that wait. Resolves once there are none. */
+  processEvent(): Promise<void> {
+    if (ToolAdmin.queue.length > 0) this.processing ??= this.processQueue();
+    return this.processing ?? Promise.resolve();
+  }
+
+  private async processQueue(): Promise<void> {
+    for (let next = ToolAdmin.queue.shift(); next; next = ToolAdmin.queue.shift()) {
+      const tool = this.activeTool;
+      try {
+        await (next.viewport?.isDisposed ? undefined : this.dispatch(next));
+      } catch (error) {
+        await this.endFailedTool(tool, error);
       }
-    } finally {
-      this.isProcessing = false;
     }
+    // In the same turn as the queue was empty: whoever adds to it now begins anew.
+    this.processing = undefined;
   }
 
   /** A tool that fails ends; the view lives on. */
   private async endFailedTool(tool: InteractiveTool | undefined, failure: unknown): Promise<void> {
     // The app was shut down meanwhile, and its tools with it.
     if (!ToolServices.isRunning) return;
-    Logger.logError(`${FrontendLoggerCategory.Package}.toolAdmin`, failure);
-    if (tool && tool.toolId !== this.defaultToolId) {
+    const logCategory = `${FrontendLoggerCategory.Package}.toolAdmin`;
+    Logger.logError(logCategory, failure);
+    try {
+      if (!tool || tool.toolId === this.defaultToolId) return;
       const message = Logger.getExceptionMessage(failure);
       ToolServices.notifications.outputMessage(new NotifyMessageDetails(OutputMessagePriority.Error, message));
-    }
-    try {
-      if (tool && tool === this.viewTool) await this.exitViewTool();
-      else if (tool && tool === this.inputCollector) await this.exitInputCollector();
-      else if (tool && tool === this.primitiveTool && tool.toolId !== this.defaultToolId) await this.startDefaultTool();
+      if (tool === this.viewTool) await this.exitViewTool();
+      else if (tool === this.inputCollector) await this.exitInputCollector();
+      else if (tool === this.primitiveTool) await this.startDefaultTool();
     } catch (error) {
-      Logger.logError(`${FrontendLoggerCategory.Package}.toolAdmin`, error);
+      Logger.logError(logCategory, error);
     }
   }
 
@@ -241,6 +245,11 @@ export class ToolAdmin extends KeyboardInput {
     current.fromButton(viewport, point, inputSource, true);
     current.onButtonDown(button, time);
     const event = new QoButtonEvent();
+    // The hand was faster than the last look under the cursor.
+    if (ToolServices.ferrix.isSnapEnabled && !this.snappedAt.isAlmostEqualXY(point)) {
+      current.toEvent(event, false);
+      await this.snapNow(event);
+    }
     current.toEvent(event, true);
     current.updateDownPoint(event);
     await this.sendButtonEvent(event);
@@ -397,8 +406,13 @@ export class ToolAdmin extends KeyboardInput {
     // Somebody who drags looks at what moves.
     if (this.currentInputState.isAnyDragging() && !ferrix.isSnapEnabled) return;
     if (this.shouldSkipOnMotionSnap()) return this.lookAgainSoon();
+    await this.snapNow(event);
+  }
+
+  private async snapNow(event: QoButtonEvent): Promise<void> {
     this.lastMotionSnapTime = performance.now();
-    await ferrix.onMotion(event);
+    this.snappedAt.setFromPoint3d(event.viewPoint);
+    await ToolServices.ferrix.onMotion(event);
     this.adjustSnapPoint();
   }
 

@@ -61,9 +61,8 @@ async function send(type: string, { x, y }: XAndY, init: Init = {}, target: Even
   await settle();
 }
 
-/** Tools take events one after the other, so an event of our own is handled last. */
 async function settle(): Promise<void> {
-  await new Promise((resolve) => setTimeout(resolve, 5));
+  await VarnixApp.toolAdmin.processEvent();
 }
 
 async function drag(from: XAndY, to: XAndY, button: number, init: Init = {}, target?: EventTarget): Promise<void> {
@@ -308,10 +307,7 @@ describe("exact points", () => {
   test("a tool gets the point on the element, the tentative point while there is one, or a crossing of the grid", async () => {
     const tool = new PointTool();
     expect(await tool.run()).toBe(true);
-    await new Promise((resolve) => setTimeout(resolve, 50));
-    const at = viewport.worldToView(onLeft);
-    await send("mousemove", at);
-    expect(VarnixApp.ferrix.isHot).toBe(true);
+    await send("mousemove", viewport.worldToView(onRight));
     await click(onLeft);
     // The middle button places a point, which the next click elsewhere takes.
     await send("mousemove", viewport.worldToView(onRight));

@@ -18,6 +18,8 @@ import type { HitList } from "./HitList.ts";
 
 /** So many further elements under the cursor are tried for intersections. */
 const maxOthers = 5;
+/** In milliseconds. */
+const timeLimit = 1000;
 
 /**
  * Finds the exact point that is meant by a hit. `undefined` when the element has none; the response says why.
@@ -49,7 +51,8 @@ export async function requestSnap(
   };
   let found: SnapResponseProps | undefined;
   try {
-    found = await varnix.read.requestSnap(varnix.getRpcProps(), `${viewport.viewportId}`, request);
+    const answer = varnix.read.requestSnap(varnix.getRpcProps(), `${viewport.viewportId}`, request);
+    found = await withTimeLimit(answer);
   } catch (error) {
     // Snapping is a help: without it, people still get the point under the cursor.
     Logger.logTrace(FrontendLoggerCategory.Package, Logger.getExceptionMessage(error));
@@ -59,6 +62,17 @@ export async function requestSnap(
   if (!found) return snapToSurface(hit, modes, response);
   response.snapStatus = SnapStatus.Success;
   return createSnap(hit, found);
+}
+
+/** All input waits for the snap: a backend that is busy must not hold it up. */
+async function withTimeLimit<T>(answer: Promise<T>): Promise<T> {
+  const { promise, reject } = Promise.withResolvers<never>();
+  const timer = setTimeout(() => reject(new Error("The backend took too long to snap")), timeLimit);
+  try {
+    return await Promise.race([answer, promise]);
+  } finally {
+    clearTimeout(timer);
+  }
 }
 
 /** The point under the cursor is known without the element's geometry. */
