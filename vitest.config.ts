@@ -29,7 +29,6 @@ export default defineConfig({
             "@emotion/react",
             "@floating-ui/react",
             "@mui/material/styles",
-            "@tanstack/react-table",
             "@tanstack/react-virtual",
             "axe-core",
             "dompurify",
@@ -37,7 +36,6 @@ export default defineConfig({
             "lucide-react",
             "delaunator",
             "three",
-            "react-day-picker",
           ],
         },
         test: {
