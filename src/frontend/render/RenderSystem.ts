@@ -21,13 +21,14 @@ import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts"
 import type { ViewRect } from "#frontend/services/ViewRect.ts";
 import type { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
-import type { XAndY, XYAndZ } from "#geometry/foundation/XYZProps.ts";
+import type { LowAndHighXY, XAndY, XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import type { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import { GraphicAssembler } from "./builder/GraphicAssembler.ts";
 import { GraphicBranch, type GraphicBranchOptions } from "./GraphicBranch.ts";
 import type { GraphicBuilder, GraphicBuilderOptions } from "./GraphicBuilder.ts";
 import { type CreateGraphicTemplateArgs, GraphicTemplate } from "./GraphicTemplate.ts";
+import { RealityMeshParams } from "./RealityMeshParams.ts";
 import type { ClipVectorLike, RenderClipVolume } from "./RenderClipVolume.ts";
 import type { GraphicList, RenderGraphic } from "./RenderGraphic.ts";
 import type { RenderMemoryStatistics } from "./RenderMemoryStatistics.ts";
@@ -89,6 +90,34 @@ export interface PointCloudArgs {
   readonly colors?: Uint8Array;
   /** How far apart the points are, in metres. */
   readonly voxelSize: number;
+}
+
+/** How many pictures can lie over each other on one piece of terrain. */
+export const maxDrapedPictures = 6;
+
+/** A picture that is laid over a piece of terrain. */
+export interface DrapedPicture {
+  readonly texture: RenderTexture;
+  /** What it covers, in the texture coordinates of the piece; it may reach beyond them. */
+  readonly rectangle: LowAndHighXY;
+  /** From 0 (opaque) to 1. */
+  readonly transparency?: number;
+  /** The feature that is picked where the picture is seen. */
+  readonly featureIndex?: number;
+}
+
+export interface RealityMeshGraphicArgs {
+  /** Made by `createRealityMesh`. The graphic leaves it to its owner. */
+  readonly realityMesh: RenderGeometry;
+  /** What is seen where no picture is; nothing when absent. */
+  readonly baseColor?: ColorDef;
+  /** The lowest first. Of more than `maxDrapedPictures`, the lowest are left out. They stay with their owners. */
+  readonly pictures?: readonly DrapedPicture[];
+  readonly features?: PackedFeatureTable;
+  readonly tileId?: string;
+  readonly classifierOrDrape?: RenderPlanarClassifier | RenderTextureDrape;
+  /** True to draw it without the view's colours for what lies inside and outside a clip. */
+  readonly disableClipStyle?: boolean;
 }
 
 /** Copies of a template, as `RenderInstancesParamsBuilder` makes them. */
@@ -292,6 +321,19 @@ export abstract class RenderSystem implements IDisposable {
 
   /** Returns a graphic of measured points. All belong to the first feature of the batch that it will be in. */
   createPointCloud(_args: PointCloudArgs): RenderGraphic | undefined {
+    return undefined;
+  }
+
+  /** Returns a piece of terrain, for `createRealityMeshGraphic`. The caller disposes of it. */
+  createRealityMesh(params: RealityMeshParams): RenderGeometry | undefined {
+    const mesh = RealityMeshParams.toMeshParams(params, this.maxTextureSize);
+    const geometry = mesh && this.createMeshGeometry(mesh);
+    if (geometry) geometry.noDispose = true;
+    return geometry;
+  }
+
+  /** Returns a graphic of a piece of terrain with pictures on it. */
+  createRealityMeshGraphic(_args: RealityMeshGraphicArgs): RenderGraphic | undefined {
     return undefined;
   }
 

@@ -18,6 +18,7 @@ export class OnScreenTarget extends Target {
   private lastSceneTime = Number.NEGATIVE_INFINITY;
   private isSceneNew = false;
   private refinementTimer: ReturnType<typeof setTimeout> | undefined;
+  private pickTimer: ReturnType<typeof setTimeout> | undefined;
   private isToScreen = false;
   /** Whether the 2D canvas has anything on it. */
   private needsClear = false;
@@ -73,6 +74,7 @@ export class OnScreenTarget extends Target {
   override dispose(): void {
     super.dispose();
     clearTimeout(this.refinementTimer);
+    clearTimeout(this.pickTimer);
     this.canvasDecorations = [];
   }
 
@@ -81,6 +83,9 @@ export class OnScreenTarget extends Target {
     const isHasty = this.system.isSoftware && performance.now() - this.lastSceneTime < restDelay * 2;
     this.isSceneNew = true;
     clearTimeout(this.refinementTimer);
+    clearTimeout(this.pickTimer);
+    // On a graphics card, picks take no time worth mentioning.
+    if (this.system.isSoftware && !isHasty) this.pickTimer = setTimeout(() => this.preparePicks(), restDelay * 2);
     if (isHasty) {
       this.refinementTimer = setTimeout(() => {
         this.lastSceneTime = Number.NEGATIVE_INFINITY;

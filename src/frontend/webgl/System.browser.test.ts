@@ -16,6 +16,10 @@ import { Feature } from "#common/render/Feature.ts";
 import { FeatureAppearance } from "#common/render/FeatureAppearance.ts";
 import { FeatureIndex, FeatureIndexType } from "#common/render/FeatureIndex.ts";
 import { OctEncodedNormal } from "#common/render/OctEncodedNormal.ts";
+import { FeatureTable, PackedFeatureTable } from "#common/render/PackedFeatureTable.ts";
+import { QParams2d } from "#common/render/QPoint2d.ts";
+import { QParams3d } from "#common/render/QPoint3d.ts";
+import { RenderTextureType } from "#common/render/RenderTexture.ts";
 import { createMeshParams } from "#common/render/table/createMeshParams.ts";
 import { createPolylineParams } from "#common/render/table/createPolylineParams.ts";
 import { RenderMode } from "#common/render/ViewFlags.ts";
@@ -357,6 +361,56 @@ describe("System", () => {
       ]);
       expect(scene.disposeAndCount()).toBe(0);
     });
+  });
+
+  test("lays pictures over a piece of terrain, each a feature of its own", () => {
+    const scene = createScene();
+    const full = 65535;
+    const realityMesh = scene.system.createRealityMesh({
+      positions: {
+        points: Uint16Array.of(0, 0, 0, full, 0, 0, full, 0, full, 0, 0, full),
+        params: QParams3d.fromRange({ low: { x: 0, y: 0, z: 0 }, high: { x: 10, y: 1, z: 8 } }),
+      },
+      uvs: {
+        points: Uint16Array.of(0, 0, full, 0, full, full, 0, full),
+        params: QParams2d.fromRange({ low: { x: 0, y: 0 }, high: { x: 1, y: 1 } }),
+      },
+      indices: Uint16Array.of(0, 1, 2, 0, 2, 3),
+    });
+    const createTexture = (color: number[]) =>
+      scene.system.createTexture({
+        ownership: "external",
+        type: RenderTextureType.TileSection,
+        image: { source: { width: 1, height: 1, data: Uint8Array.from(color) } },
+      });
+    const textures = [blue, red].map(createTexture);
+    if (!realityMesh) throw new Error("The corners make no mesh");
+    const features = new FeatureTable(3, "0x1");
+    for (const id of ["0x21", "0x22", "0x23"]) features.insert(new Feature(id));
+    const [left, right] = [
+      { low: { x: -1, y: 0 }, high: { x: 0.6, y: 1 } },
+      { low: { x: 0.4, y: 0 }, high: { x: 0.7, y: 1 } },
+    ];
+    const graphic = scene.system.createRealityMeshGraphic({
+      realityMesh,
+      baseColor: lime,
+      features: PackedFeatureTable.pack(features),
+      pictures: [
+        { texture: textures[0], rectangle: left, featureIndex: 1 },
+        { texture: textures[1], rectangle: right, featureIndex: 2, transparency: 0.5 },
+      ],
+    });
+    if (!graphic) throw new Error("There is no terrain");
+    scene.show(graphic);
+    const look = () => [20, 50, 90].map((x) => [scene.getColor(x, 40), scene.getPixel(x, 40).feature?.elementId]);
+    expect(look()).toEqual([
+      [blue, "0x22"],
+      [[128, 0, 128, 255], "0x23"],
+      [green, "0x21"],
+    ]);
+    graphic.dispose();
+    for (const resource of [realityMesh, ...textures]) resource.dispose();
+    expect(scene.disposeAndCount()).toBe(0);
   });
 
   test("mixes glass the same in any order, and sees what lies behind it", () => {

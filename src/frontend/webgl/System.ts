@@ -16,9 +16,11 @@ import {
   type CreateRenderMaterialArgs,
   type CreateTextureArgs,
   type InstancedGraphicParams,
+  maxDrapedPictures,
   type PixelImage,
   type PlanarGridArgs,
   type PointCloudArgs,
+  type RealityMeshGraphicArgs,
   type RenderGeometry,
   RenderSystem,
   type RenderSystemOptions,
@@ -45,7 +47,7 @@ import { Material } from "./graphics/Material.ts";
 import { MeshGeometry } from "./graphics/MeshGeometry.ts";
 import { PlanarClassifier } from "./graphics/PlanarClassifier.ts";
 import { PointCloudGeometry } from "./graphics/PointCloudGeometry.ts";
-import { PrimitiveGraphic } from "./graphics/Primitive.ts";
+import { PrimitiveGraphic, SurfaceLayers } from "./graphics/Primitive.ts";
 import { Sky } from "./graphics/Sky.ts";
 import { Texture } from "./graphics/Texture.ts";
 import { OffScreenTarget } from "./OffScreenTarget.ts";
@@ -176,6 +178,18 @@ export class System extends RenderSystem {
 
   override createPointCloud(args: PointCloudArgs): RenderGraphic | undefined {
     return args.points.length < 3 ? undefined : new PrimitiveGraphic(new PointCloudGeometry(this.context, args));
+  }
+
+  override createRealityMeshGraphic(args: RealityMeshGraphicArgs): RenderGraphic | undefined {
+    const { realityMesh, baseColor, pictures = [], features, tileId, classifierOrDrape, disableClipStyle } = args;
+    if (!(realityMesh instanceof MeshGeometry)) return undefined;
+    const layers = new SurfaceLayers(baseColor, pictures.slice(-maxDrapedPictures));
+    const mesh = new PrimitiveGraphic(realityMesh, undefined, layers);
+    const graphic = features ? this.createBatch(mesh, features, realityMesh.computeRange(), { tileId }) : mesh;
+    if (!classifierOrDrape && !disableClipStyle) return graphic;
+    const branch = new GraphicBranch(true);
+    branch.add(graphic);
+    return new Branch(branch, Transform.createIdentity(), { classifierOrDrape, disableClipStyle });
   }
 
   override createPlanarClassifier(): PlanarClassifier {

@@ -31,7 +31,7 @@ import { ViewLights } from "./draw/ViewLights.ts";
 import { CommandDrawer } from "./frame/CommandDrawer.ts";
 import { PickBuffer, type PixelRect } from "./frame/PickBuffer.ts";
 import { type BaseFrame, SceneCompositor } from "./frame/SceneCompositor.ts";
-import { Branch, findGraphic, Layer } from "./graphics/Graphic.ts";
+import { type Batch, Branch, findGraphic, Layer } from "./graphics/Graphic.ts";
 import { RenderCommands } from "./graphics/RenderCommands.ts";
 import type { System } from "./System.ts";
 
@@ -187,7 +187,8 @@ export abstract class Target extends RenderTarget implements FeatureSource {
       isSameList(toList(old.viewBackground), toList(decorations.viewBackground)) &&
       isSameList(toList(old.skyBox), toList(decorations.skyBox));
     if (!isBehindSame) this.dropSceneCommands();
-    this.dropDecorationCommands();
+    // Tools change their decorations with each move of the mouse, and pick what lies below it.
+    this.dropDecorationCommands(hasPickableGraphics(old) || hasPickableGraphics(decorations));
     old.dispose();
   }
 
@@ -297,12 +298,6 @@ export abstract class Target extends RenderTarget implements FeatureSource {
       this.pickExclusions = exclusions?.isEmpty ? undefined : exclusions;
       this.pickExclusionsVersion++;
     }
-    this.dropStaleClassifiers();
-    const scene = this.getSceneCommands();
-    const decorations = this.getDecorationCommands();
-    this.updateFeatures(scene);
-    this.updateFeatures(decorations);
-
     const ratio = this.devicePixelRatio;
     const pixels: PixelRect = {
       left: rect.left * ratio,
@@ -310,18 +305,39 @@ export abstract class Target extends RenderTarget implements FeatureSource {
       right: rect.right * ratio,
       bottom: rect.bottom * ratio,
     };
-    const key = `${excludeNonLocatable === true} ${this.pickExclusionsVersion} ${context.generation}`;
-    if (!this.pickBuffer || this.pickBuffer.width !== this.rect.width || this.pickBuffer.height !== this.rect.height) {
-      this.pickBuffer?.dispose();
-      this.pickBuffer = new PickBuffer(context, this.drawer, this.rect.width, this.rect.height);
-    } else if (this.pickKey !== key) this.pickBuffer.invalidate();
+    const { buffer, scene, decorations, frame } = this.getPicks(excludeNonLocatable === true);
+    receiver(buffer.read(pixels, scene, decorations, frame));
+  }
+
+  /** Draws all that picks need, so that nobody waits for it later. */
+  protected preparePicks(): void {
+    if (this.isDisposed || this.rect.isNull || this.system.context.isLost) return;
+    const { buffer, scene, decorations, frame } = this.getPicks(false);
+    buffer.prepare(scene, decorations, frame);
+  }
+
+  private getPicks(excludesNonLocatable: boolean) {
+    const { context } = this.system;
+    this.dropStaleClassifiers();
+    const scene = this.getSceneCommands();
+    const decorations = this.getDecorationCommands();
+    this.updateFeatures(scene);
+    this.updateFeatures(decorations);
+    // Mostly there is nothing to leave out, and all picks can share what is drawn.
+    const isNonLocatable = ([batch]: readonly [Batch, unknown]) => batch.getLookup(this).anyNonLocatable;
+    const excludeNonLocatable =
+      excludesNonLocatable &&
+      (scene.batches.entries().some(isNonLocatable) || decorations.batches.entries().some(isNonLocatable));
+    const key = `${excludeNonLocatable} ${this.pickExclusionsVersion} ${context.generation}`;
+    let buffer = this.pickBuffer;
+    if (!buffer || buffer.width !== this.rect.width || buffer.height !== this.rect.height) {
+      buffer?.dispose();
+      buffer = new PickBuffer(context, this.drawer, this.rect.width, this.rect.height);
+      this.pickBuffer = buffer;
+    } else if (this.pickKey !== key) buffer.invalidate();
     this.pickKey = key;
-    const frame = {
-      ...this.getFrame(),
-      excludeNonLocatable: excludeNonLocatable === true,
-      hasPickExclusions: this.pickExclusions !== undefined,
-    };
-    receiver(this.pickBuffer.read(pixels, scene, decorations, frame));
+    const hasPickExclusions = this.pickExclusions !== undefined;
+    return { buffer, scene, decorations, frame: { ...this.getFrame(), excludeNonLocatable, hasPickExclusions } };
   }
 
   private pickKey = "";
@@ -426,10 +442,10 @@ export abstract class Target extends RenderTarget implements FeatureSource {
     this.markStale(Staleness.Scene);
   }
 
-  private dropDecorationCommands(): void {
+  private dropDecorationCommands(changesPicks = true): void {
     this.decorationCommands = undefined;
     this.markStale(Staleness.Output);
-    this.pickBuffer?.invalidate();
+    if (changesPicks) this.pickBuffer?.invalidate();
   }
 
   private getCompositor(): SceneCompositor {
@@ -553,6 +569,10 @@ export abstract class Target extends RenderTarget implements FeatureSource {
   private forgetBatches(commands: RenderCommands | undefined): void {
     for (const batch of commands?.batches.keys() ?? []) batch.forgetTarget(this);
   }
+}
+
+function hasPickableGraphics({ normal, world, worldOverlay }: Decorations): boolean {
+  return [normal, world, worldOverlay].some((list) => list?.some((graphic) => findGraphic(graphic)?.isPickable));
 }
 
 function toList(graphic: RenderGraphic | undefined): GraphicList {

@@ -64,6 +64,7 @@ export class FeatureLookup implements IDisposable {
   anyHilited = false;
   anyFlashed = false;
   anyEmphasized = false;
+  anyNonLocatable = false;
   /** Grows with each change of the texture. */
   version = 0;
   private readonly features: PackedFeatureTable;
@@ -113,6 +114,7 @@ export class FeatureLookup implements IDisposable {
   private writeAppearances(source: FeatureSource, branch: BranchState): void {
     const { bytes, features } = this;
     this.anyOverridden = this.anyLineOverridden = this.anyTranslucent = this.anyOpaque = this.anyEmphasized = false;
+    this.anyNonLocatable = false;
     if (!branch.overrides) {
       bytes.fill(0);
       return;
@@ -163,7 +165,10 @@ export class FeatureLookup implements IDisposable {
       flags |= FeatureFlags.LineAlpha | this.writeAlpha(lineTransparency, appearance, at + 11);
     }
     if (appearance.ignoresMaterial) flags |= FeatureFlags.IgnoreMaterial;
-    if (appearance.nonLocatable) flags |= FeatureFlags.NonLocatable;
+    if (appearance.nonLocatable) {
+      flags |= FeatureFlags.NonLocatable;
+      this.anyNonLocatable = true;
+    }
     if (appearance.emphasized && !this.options.noEmphasis) {
       flags |= FeatureFlags.Emphasized;
       this.anyEmphasized = true;

@@ -96,6 +96,14 @@ export class PickBuffer implements IDisposable {
     return new ReadPixels({ left, top, right, bottom }, words, [...this.batches]);
   }
 
+  /** Draws the whole view ahead of `read`, without waiting for it. */
+  prepare(scene: RenderCommands, decorations: RenderCommands, base: BaseFrame): void {
+    const { gl } = this.context;
+    this.drawCells({ left: 0, top: 0, right: this.width, bottom: this.height }, scene, decorations, base);
+    gl.bindFramebuffer(gl.FRAMEBUFFER, null);
+    gl.flush();
+  }
+
   dispose(): void {
     this.frameBuffer.dispose();
     this.picks.dispose();

@@ -6,22 +6,21 @@ type BufferData = ArrayBufferView;
 export class GpuBuffer extends GpuResource<WebGLBuffer> {
   private readonly source: BufferData | (() => BufferData);
   private readonly isIndexBuffer: boolean;
-  private size = 0;
+  /** On the graphics card, from the first use on. */
+  readonly bytesUsed: number;
 
-  constructor(context: GlContext, source: BufferData | (() => BufferData), isIndexBuffer = false) {
+  /** @param size in bytes, of what is computed */
+  constructor(context: GlContext, source: BufferData, isIndexBuffer?: boolean);
+  constructor(context: GlContext, source: () => BufferData, isIndexBuffer: boolean, size: number);
+  constructor(context: GlContext, source: BufferData | (() => BufferData), isIndexBuffer = false, size = 0) {
     super(context);
     this.source = source;
     this.isIndexBuffer = isIndexBuffer;
-  }
-
-  /** 0 before the first use. */
-  get bytesUsed(): number {
-    return this.size;
+    this.bytesUsed = typeof source === "function" ? size : source.byteLength;
   }
 
   protected override create(gl: WebGL2RenderingContext): WebGLBuffer {
     const data = typeof this.source === "function" ? this.source() : this.source;
-    this.size = data.byteLength;
     const buffer = gl.createBuffer();
     const target = this.isIndexBuffer ? gl.ELEMENT_ARRAY_BUFFER : gl.ARRAY_BUFFER;
     // An index buffer is bound to the vertex array that is bound: none may be.

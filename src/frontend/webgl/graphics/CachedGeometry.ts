@@ -35,7 +35,9 @@ export class VertexLookup {
     this.texture = new DataTexture(context, table.width, table.height, table.data, texelFormats.rgba8ui);
     this.aux = auxChannels && new AuxLookup(context, auxChannels);
     const vertices = new GpuBuffer(context, table.data);
-    const colors = table.uniformColor ? undefined : new GpuBuffer(context, () => spreadColors(table));
+    const colors = table.uniformColor
+      ? undefined
+      : new GpuBuffer(context, () => spreadColors(table), false, table.numVertices * 4);
     this.buffers = colors ? [vertices, colors] : [vertices];
     this.attributes = getAttributes(context.gl, table, vertices, colors);
   }

@@ -1,23 +1,50 @@
+import type { ViewFlags } from "#common/render/ViewFlags.ts";
+import type { ColorDef } from "#common/symbology/ColorDef.ts";
 import type { RenderMemoryStatistics } from "#frontend/render/RenderMemoryStatistics.ts";
+import type { DrapedPicture } from "#frontend/render/RenderSystem.ts";
 import { VertexArray } from "#frontend/webgl/gl/buffers.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
-import type { CachedGeometry } from "./CachedGeometry.ts";
+import type { CachedGeometry, GeometryPass } from "./CachedGeometry.ts";
 import { Graphic } from "./Graphic.ts";
 import type { InstanceBuffers } from "./InstanceBuffers.ts";
 import { MeshGeometry } from "./MeshGeometry.ts";
 import type { RenderCommands } from "./RenderCommands.ts";
+
+/** The pictures that lie over each other on a surface, in place of its own colour and texture. */
+export class SurfaceLayers {
+  readonly baseColor: ColorDef | undefined;
+  /** The lowest first. */
+  readonly pictures: readonly DrapedPicture[];
+
+  constructor(baseColor: ColorDef | undefined, pictures: readonly DrapedPicture[]) {
+    this.baseColor = baseColor;
+    this.pictures = pictures;
+  }
+
+  get isTranslucent(): boolean {
+    return this.baseColor?.isOpaque !== true;
+  }
+}
 
 /** One draw: a geometry with its instances, and the buffers that both are read from. */
 export class Primitive {
   readonly geometry: CachedGeometry;
   readonly instances: InstanceBuffers | undefined;
   readonly vertexArray: VertexArray;
+  readonly layers: SurfaceLayers | undefined;
 
-  constructor(geometry: CachedGeometry, instances?: InstanceBuffers) {
+  constructor(geometry: CachedGeometry, instances?: InstanceBuffers, layers?: SurfaceLayers) {
+    this.layers = layers;
     this.geometry = geometry;
     this.instances = instances;
     const attributes = [...geometry.attributes, ...(instances?.attributes ?? [])];
     this.vertexArray = new VertexArray(geometry.context, attributes, geometry.indices);
+  }
+
+  /** How it takes part in a frame under certain view flags. */
+  getPass(flags: ViewFlags): GeometryPass {
+    const pass = this.geometry.getPass(flags);
+    return pass === "opaque" && this.layers?.isTranslucent && flags.transparency ? "translucent" : pass;
   }
 
   /** The box around it, with all its instances. */
@@ -42,12 +69,12 @@ export class PrimitiveGraphic extends Graphic {
   private readonly instances: InstanceBuffers | undefined;
   private readonly primitives: readonly Primitive[];
 
-  constructor(source: CachedGeometry | MeshGeometry, instances?: InstanceBuffers) {
+  constructor(source: CachedGeometry | MeshGeometry, instances?: InstanceBuffers, layers?: SurfaceLayers) {
     super();
     this.source = source;
     this.instances = instances;
     const geometries = source instanceof MeshGeometry ? source.geometries : [source];
-    this.primitives = geometries.map((geometry) => new Primitive(geometry, instances));
+    this.primitives = geometries.map((geometry) => new Primitive(geometry, instances, layers));
   }
 
   override get isPickable(): boolean {

@@ -176,7 +176,7 @@ export class RenderCommands {
   addPrimitive(primitive: Primitive): void {
     const { branch, batch, layer } = this;
     const flags = branch.viewFlags;
-    const geometryPass = primitive.geometry.getPass(flags);
+    const geometryPass = primitive.getPass(flags);
     if (geometryPass === "none") return;
     const command: DrawCommand = { primitive, branch, batch, layer: layer && getLayerOrder(layer, branch, batch) };
     if (this.forcedPass !== undefined) {

@@ -7,6 +7,7 @@ import { SurfaceGeometry } from "#frontend/webgl/graphics/SurfaceGeometry.ts";
 import { animation } from "./animation.ts";
 import { classification } from "./classification.ts";
 import { grid } from "./grid.ts";
+import { layers } from "./layers.ts";
 import { edge, lineSymbology, pointString, polyline } from "./lines.ts";
 import { pointCloud } from "./pointCloud.ts";
 import { ShaderProgram } from "./ShaderProgram.ts";
@@ -22,6 +23,7 @@ const common: readonly DrawSnippet[] = [
   features,
   clips,
   classification,
+  layers,
   outputs,
   viewColors,
 ];
@@ -52,8 +54,10 @@ const ProgramSwitch = {
   Animated: 128,
   /** Surfaces that lie within elements of a classifier, or below a mask. */
   Classified: 256,
+  /** Surfaces that pictures lie on. */
+  Layered: 512,
 } as const;
-const allSwitches = 511;
+const allSwitches = 1023;
 
 export type DrawProgram = ShaderProgram<FrameParams, DrawParams>;
 
@@ -99,6 +103,7 @@ export class Techniques implements IDisposable {
       (isTextured ? ProgramSwitch.Textured : 0) |
       (thematic ? ProgramSwitch.Thematic : 0) |
       (animation ? ProgramSwitch.Animated : 0) |
+      (primitive.layers ? ProgramSwitch.Layered : 0) |
       (map ? ProgramSwitch.Classified : 0) |
       (isThin ? ProgramSwitch.Thin : 0) |
       (isCulled ? ProgramSwitch.Culled : 0);
@@ -146,6 +151,7 @@ export class Techniques implements IDisposable {
         THIN: isOn(ProgramSwitch.Thin),
         CULLED: isOn(ProgramSwitch.Culled),
         THEMATIC: isOn(ProgramSwitch.Thematic),
+        LAYERED: isOn(ProgramSwitch.Layered),
         CLASSIFIED: isOn(ProgramSwitch.Classified),
         ANIMATED: isOn(ProgramSwitch.Animated),
       };
@@ -158,7 +164,7 @@ export class Techniques implements IDisposable {
 
 /** Returns the switches that change anything. */
 function getPossibleSwitches(technique: TechniqueId, output: ProgramOutput): number {
-  const { Instanced, Features, Clip, Textured, Thin, Culled, Thematic, Animated, Classified } = ProgramSwitch;
+  const { Instanced, Features, Clip, Textured, Thin, Culled, Thematic, Animated, Classified, Layered } = ProgramSwitch;
   if (technique === "grid") return Clip;
   const mayBeClassified = output !== ProgramOutput.Depth && output !== ProgramOutput.Classifier;
   if (technique === "point-cloud") return Features | Clip | Thematic | (mayBeClassified ? Classified : 0);
@@ -169,6 +175,7 @@ function getPossibleSwitches(technique: TechniqueId, output: ProgramOutput): num
     Clip |
     Animated |
     (technique === "surface" && isColor ? Textured | Culled | Thematic : 0) |
+    (technique === "surface" && output <= ProgramOutput.Pick ? Layered : 0) |
     (technique === "surface" && mayBeClassified ? Classified : 0) |
     (technique === "edge" && isColor ? Thin : 0)
   );

@@ -127,16 +127,14 @@ export const surface: DrawSnippet = {
       #if !CULLED
         out vec3 v_backColor;
       #endif
-      #if TEXTURED
-        out vec2 v_uv;
-      #endif
+    #endif
+    #if TEXTURED || LAYERED
+      in vec2 a_uv;
+      out vec2 v_uv;
     #endif
 
     #if OUTPUT <= 1
       in vec2 a_normal;
-      #if TEXTURED
-        in vec2 a_uv;
-      #endif
     #endif
 
     /* Normals are octahedra unfolded to a square, with the lower half outside. */
@@ -174,10 +172,12 @@ export const surface: DrawSnippet = {
       bool isLeftOut = isOmitted(feature) || isOtherAlpha(color.a);
       gl_Position = isLeftOut ? kNowhere : u_projection * vec4(eyePosition, 1.0);
       setOutputs(eyePosition, featureIndex, feature);
+      #if TEXTURED || LAYERED
+        v_uv = u_uvOrigin + a_uv * u_uvStep;
+      #endif
       #if OUTPUT <= 1
         color.rgb = applyViewColors(color.rgb);
         #if TEXTURED
-          v_uv = u_uvOrigin + a_uv * u_uvStep;
           /* The texture's colour takes the place of the surface's; only light is left to multiply it with. */
           color.rgb = mix(color.rgb, vec3(1.0), u_textureWeight);
         #endif
@@ -221,19 +221,26 @@ export const surface: DrawSnippet = {
       #if !CULLED
         in vec3 v_backColor;
       #endif
-      #if TEXTURED
-        in vec2 v_uv;
-      #endif
+    #endif
+    #if TEXTURED || LAYERED
+      in vec2 v_uv;
     #endif
 
     void main() {
       vec4 color = v_color;
+      #if LAYERED
+        vec4 pictures = mixLayers(v_uv);
+        if (pictures.a < 0.004) discard;
+      #endif
       #if OUTPUT <= 1
         #if !CULLED
           if (!gl_FrontFacing) color.rgb = v_backColor;
         #endif
         #if THEMATIC
           color.rgb *= getThematicColor();
+        #endif
+        #if LAYERED
+          color = vec4(color.rgb * pictures.rgb / pictures.a, color.a * pictures.a);
         #endif
         #if TEXTURED
           /* Textures hold premultiplied colours, their top row first. */

@@ -450,6 +450,9 @@ export const outputs: DrawSnippet = {
       void writeOutputs(vec4 color, uint kind) {
         uint distance = floatBitsToUint(clamp(v_depthFraction, 1e-7, 1.0)) & ~15u;
         uint feature = v_feature;
+        #if LAYERED
+          if (g_layerFeature > 0u && u_batchBase > 0u) feature = u_batchBase + g_layerFeature - 1u;
+        #endif
         #if CLASSIFIED
           if (g_marks.x > 0.5) feature = u_classifierBase + uint(g_marks.x + 0.5);
         #endif
