@@ -21,6 +21,7 @@ import { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Guid, type GuidString } from "#core/ids/Guid.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
+import { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { Range3dProps } from "#geometry/foundation/XYZProps.ts";
 import type { SavedFile } from "#native/entosql/QueriedFile.ts";
 import type { RowOptions } from "#native/entosql/RowReader.ts";
@@ -47,7 +48,7 @@ import type { UnkeptChange } from "#native/txn/UnkeptChange.ts";
 import type { SchemaProps } from "#schema/json/SchemaProps.ts";
 import type { SchemaSelection } from "#schema/view/SchemaSelection.ts";
 import type { SchemaViewBlob } from "#schema/view/SchemaViewBlob.ts";
-import { toGeoCoordinates, toVarnixCoordinates } from "./convertCoordinates.ts";
+import { computeEcefLocation, toGeoCoordinates, toVarnixCoordinates } from "./convertCoordinates.ts";
 import { txnPieceTable } from "./coreTables.ts";
 import {
   type ComputedProjectExtents,
@@ -272,6 +273,11 @@ export class QvfDb {
 
   updateVarnixProps(props: Partial<VarnixProps>): void {
     writeModelProps(this.connection, props);
+    const all = readModelProps(this.connection);
+    if (!props.geographicCoordinateSystem || all.ecefLocation) return;
+    // Maps and the sun need the place on the earth, and the surveyor's system says where that is.
+    const ecefLocation = computeEcefLocation(all, Range3d.fromJSON(all.projectExtents));
+    if (ecefLocation) writeModelProps(this.connection, { ecefLocation: ecefLocation.toJSON() });
   }
 
   queryModelExtents(modelId: Id64String): { modelExtents: Range3dProps } {

@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { describe, expect, test } from "vitest";
 import { Cartographic } from "#common/geo/Cartographic.ts";
 import { EcefLocation } from "#common/geo/EcefLocation.ts";
 import { GeoCoordStatus } from "#common/geo/GeoCoordStatus.ts";
@@ -26,4 +26,63 @@ test("points go to the earth and back once the model has a place there", () => {
   }
   expect(toEarth("NAD27")[0].s).toBe(GeoCoordStatus.NoDatumConverter);
   close();
+});
+
+describe("a surveyor's system", () => {
+  // Worked out with PROJ 9.5.1.
+  test.each([
+    ["UTM zone 32N", 25832, [691928.0856, 5335080.2091], [11.58, 48.14]],
+    ["Lambert-93", 2154, [652469.0227, 6862035.2594], [2.3522, 48.8566]],
+    ["Web Mercator", 3857, [1113194.9079, 5311971.8469], [10, 43]],
+    ["New Zealand Transverse Mercator", 2193, [1749045.8029, 5427521.3834], [174.78, -41.29]],
+  ])("%s", (_, epsg, [x, y], [longitude, latitude]) => {
+    const { db, close } = openModelFile();
+    // Models keep small numbers.
+    const globalOrigin = { x: x - 100, y: y - 200, z: 0 };
+    db.updateVarnixProps({ globalOrigin, geographicCoordinateSystem: { horizontalCRS: { epsg } } });
+    const [{ p, s }] = db.getGeoCoordinatesFromVarnixCoordinates({
+      target: "",
+      varnixCoords: [[100, 200, 7]],
+    }).geoCoords;
+    const place = Point3d.fromJSON(p);
+    expect([s, place.x, place.y, place.z]).toEqual([
+      GeoCoordStatus.Success,
+      expect.closeTo(longitude, 8),
+      expect.closeTo(latitude, 8),
+      7,
+    ]);
+    // The place on the earth follows, for maps and the sun.
+    const location = new EcefLocation(db.getVarnixProps().ecefLocation ?? { origin: [0, 0, 0], orientation: {} });
+    const ecef = Cartographic.fromDegrees({ longitude: place.x, latitude: place.y, height: 0 }).toEcef();
+    expect(location.getTransform().multiplyXYZ(100, 200, 0).distance(ecef)).toBeLessThan(0.01);
+    close();
+  });
+
+  test("refuses what lies outside, and what takes grids that aren't there", () => {
+    const { db, close } = openModelFile();
+    const statusOf = (epsg: number, geoCoords = [[11.58, 48.14, 0]], source = {}) => {
+      db.updateVarnixProps({ geographicCoordinateSystem: { horizontalCRS: { epsg } }, ecefLocation: undefined });
+      const request = { source: { horizontalCRS: { epsg: 4326 }, ...source }, geoCoords };
+      return db.getVarnixCoordinatesFromGeoCoordinates(request).varnixCoords[0].s;
+    };
+    expect(statusOf(25832)).toBe(GeoCoordStatus.Success);
+    expect(statusOf(25832, [[-70, 40, 0]])).toBe(GeoCoordStatus.OutOfUsefulRange);
+    expect(statusOf(27700)).toBe(GeoCoordStatus.NoDatumConverter);
+    close();
+  });
+
+  test("has heights above the sea, unless it says otherwise", () => {
+    const { db, close } = openModelFile();
+    const heightOf = (verticalId: string) => {
+      db.updateVarnixProps({
+        geographicCoordinateSystem: { horizontalCRS: { epsg: 25832 }, verticalCRS: { id: verticalId } },
+      });
+      const request = { target: "WGS84", varnixCoords: [[691928, 5335080, 500]] };
+      return Point3d.fromJSON(db.getGeoCoordinatesFromVarnixCoordinates(request).geoCoords[0].p).z;
+    };
+    expect(heightOf("ELLIPSOID")).toBe(500);
+    // The geoid lies 46 m above the ellipsoid in Munich.
+    expect(heightOf("GEOID")).toBeCloseTo(546, -1);
+    close();
+  });
 });

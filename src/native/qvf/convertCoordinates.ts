@@ -1,3 +1,4 @@
+import type { VarnixProps } from "#common/element/VarnixProps.ts";
 import { Cartographic } from "#common/geo/Cartographic.ts";
 import type {
   GeoCoordinatesRequestProps,
@@ -9,21 +10,25 @@ import type {
 } from "#common/geo/coordinateConversion.ts";
 import { EcefLocation } from "#common/geo/EcefLocation.ts";
 import { GeoCoordStatus } from "#common/geo/GeoCoordStatus.ts";
-import { Point3d } from "#geometry/foundation/Point3d.ts";
-import type { XYZProps } from "#geometry/foundation/XYZProps.ts";
-import type { Transform } from "#geometry/matrices/Transform.ts";
+import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
+import type { Range3d } from "#geometry/foundation/Range3d.ts";
+import type { XYAndZ, XYZProps } from "#geometry/foundation/XYZProps.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
+import { CoordinateSystem } from "./CoordinateSystem.ts";
 import { readModelProps } from "./modelProps.ts";
+
+/** Converts between some coordinates and longitude, latitude and height on WGS84. */
+interface Converter {
+  toGeographic(point: XYAndZ): Point3d | GeoCoordStatus;
+  fromGeographic(point: XYAndZ): Point3d | GeoCoordStatus;
+}
 
 /** Finds the spatial coordinates of places on the earth. */
 export function toVarnixCoordinates(
   connection: SqliteConnection,
   { source, geoCoords }: VarnixCoordinatesRequestProps,
 ): VarnixCoordinatesResponseProps {
-  const varnixCoords = convert(connection, source, geoCoords, ({ x, y, z }, transform) =>
-    transform.multiplyInversePoint3d(Cartographic.fromDegrees({ longitude: x, latitude: y, height: z }).toEcef()),
-  );
-  return { varnixCoords };
+  return { varnixCoords: convert(findConverter(source), findModelConverter(connection), geoCoords) };
 }
 
 /** Finds the places on the earth of spatial coordinates. */
@@ -31,28 +36,88 @@ export function toGeoCoordinates(
   connection: SqliteConnection,
   { target, varnixCoords }: GeoCoordinatesRequestProps,
 ): GeoCoordinatesResponseProps {
-  const geoCoords = convert(connection, target, varnixCoords, (point, transform) => {
-    const place = Cartographic.fromEcef(transform.multiplyPoint3d(point));
-    return place && Point3d.create(place.longitudeDegrees, place.latitudeDegrees, place.height);
-  });
-  return { geoCoords };
+  return { geoCoords: convert(findModelConverter(connection), findConverter(target), varnixCoords) };
 }
 
 /** A point that can't be converted comes back as it is, with the reason. */
 function convert(
-  connection: SqliteConnection,
-  datum: GeoDatum,
+  from: Converter | GeoCoordStatus,
+  to: Converter | GeoCoordStatus,
   points: readonly XYZProps[],
-  convertPoint: (point: Point3d, transform: Transform) => Point3d | undefined,
 ): PointWithStatus[] {
-  const { ecefLocation } = readModelProps(connection);
-  const location = ecefLocation && new EcefLocation(ecefLocation);
-  if (!location?.isValid) return points.map((p) => ({ p, s: GeoCoordStatus.NoGCSDefined }));
-  if (datum !== "" && datum !== "WGS84") return points.map((p) => ({ p, s: GeoCoordStatus.NoDatumConverter }));
-  const transform = location.getTransform();
   return points.map((p) => {
-    const converted = convertPoint(Point3d.fromJSON(p), transform);
-    if (!converted || !Number.isFinite(converted.magnitude())) return { p, s: GeoCoordStatus.OutOfMathematicalDomain };
+    if (typeof from === "number") return { p, s: from };
+    if (typeof to === "number") return { p, s: to };
+    const geographic = from.toGeographic(Point3d.fromJSON(p));
+    const converted = typeof geographic === "number" ? geographic : to.fromGeographic(geographic);
+    if (typeof converted === "number") return { p, s: converted };
+    if (!Number.isFinite(converted.magnitude())) return { p, s: GeoCoordStatus.OutOfMathematicalDomain };
     return { p: converted.toJSON(), s: GeoCoordStatus.Success };
+  });
+}
+
+const unchanged: Converter = { toGeographic: Point3d.createFrom, fromGeographic: Point3d.createFrom };
+
+function findConverter(datum: GeoDatum): Converter | GeoCoordStatus {
+  if (datum === "" || datum === "WGS84") return unchanged;
+  if (typeof datum === "string") return GeoCoordStatus.NoDatumConverter;
+  return CoordinateSystem.find(datum) ?? GeoCoordStatus.NoDatumConverter;
+}
+
+/** By the surveyor's system of the model, or else by its place on the earth. */
+function findModelConverter(connection: SqliteConnection): Converter | GeoCoordStatus {
+  const props = readModelProps(connection);
+  const system = createSystemConverter(props);
+  if (system && typeof system !== "number") return system;
+  const location = props.ecefLocation && new EcefLocation(props.ecefLocation);
+  if (!location?.isValid) return system ?? GeoCoordStatus.NoGCSDefined;
+  const transform = location.getTransform();
+  return {
+    toGeographic: (point) => {
+      const place = Cartographic.fromEcef(transform.multiplyPoint3d(point));
+      if (!place) return GeoCoordStatus.OutOfMathematicalDomain;
+      return Point3d.create(place.longitudeDegrees, place.latitudeDegrees, place.height);
+    },
+    fromGeographic: ({ x, y, z }) =>
+      transform.multiplyInversePoint3d(Cartographic.fromDegrees({ longitude: x, latitude: y, height: z }).toEcef()) ??
+      GeoCoordStatus.OutOfMathematicalDomain,
+  };
+}
+
+/** Coordinates of the system are those of the model with its global origin added. */
+function createSystemConverter(props: Partial<VarnixProps>): Converter | GeoCoordStatus | undefined {
+  const system = props.geographicCoordinateSystem && CoordinateSystem.find(props.geographicCoordinateSystem);
+  if (!system || typeof system === "number") return system;
+  const origin = Point3d.fromJSON(props.globalOrigin);
+  return {
+    toGeographic: (point) => system.toGeographic(origin.plus(point)),
+    fromGeographic: (point) => {
+      const coordinates = system.fromGeographic(point);
+      return typeof coordinates === "number" ? coordinates : coordinates.minus(origin);
+    },
+  };
+}
+
+/** Where a model lies on the earth by its surveyor's system; `undefined` when that doesn't say it. */
+export function computeEcefLocation(props: Partial<VarnixProps>, extents: Range3d): EcefLocation | undefined {
+  const center = extents.isNull ? Point3d.createZero() : extents.center;
+  const converter = createSystemConverter(props);
+  if (!converter || typeof converter === "number") return undefined;
+  const toEcef = (dx: number, dy: number) => {
+    const place = converter.toGeographic({ x: center.x + dx, y: center.y + dy, z: 0 });
+    if (typeof place === "number") return undefined;
+    return Cartographic.fromDegrees({ longitude: place.x, latitude: place.y, height: place.z }).toEcef();
+  };
+  // Metres of a projection aren't quite as long as on the ground.
+  const step = 10;
+  const [middle, east, north] = [toEcef(0, 0), toEcef(step, 0), toEcef(0, step)];
+  if (!middle || !east || !north) return undefined;
+  const [xVector, yVector] = [east, north].map((end) => Vector3d.createStartEnd(middle, end).scale(1 / step));
+  const origin = middle.plus2Scaled(xVector, -center.x, yVector, -center.y);
+  return new EcefLocation({
+    origin: origin.toJSON(),
+    orientation: {},
+    xVector: xVector.toJSON(),
+    yVector: yVector.toJSON(),
   });
 }

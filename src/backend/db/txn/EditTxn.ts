@@ -303,6 +303,9 @@ export class EditTxn {
       ecefLocation: isStored ? stored : ecefLocation?.toJSON(),
       geographicCoordinateSystem,
     });
+    // It follows from the coordinate system when nobody has said it.
+    const { ecefLocation: location } = nativeDb.getVarnixProps();
+    if (!ecefLocation && location) this.varnix.ecefLocation = new EcefLocation(location);
   }
 
   /** Keeps a dictionary of settings in the file, in place of the one that has its name. */
