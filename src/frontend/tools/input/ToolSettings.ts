@@ -31,7 +31,6 @@ export const ToolSettings = {
   viewToolPickRadiusInches: 0.2,
   /** Whether boxes select what lies in them behind other things too. */
   enableVolumeSelection: true,
-  /** How far a tap's virtual cursor lies from the finger. */
   viewingInertia: { enabled: true, duration: QoDuration.fromMilliseconds(500), damping: 0.96 } as ViewingInertia,
 
   // Walking

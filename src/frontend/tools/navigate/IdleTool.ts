@@ -12,12 +12,12 @@ import { DefaultViewTouchTool } from "./DefaultViewTouchTool.ts";
 import { fitViewWithGlobeAnimation } from "./fitView.ts";
 import { ViewHandleType } from "./ViewHandle.ts";
 import { ViewManip } from "./ViewManip.ts";
-import { LookViewTool, PanViewTool, RotateViewTool, ZoomViewTool } from "./viewTools.ts";
+import { LookViewTool, PanViewTool, RotateViewTool } from "./viewTools.ts";
 import { zoomByWheel } from "./zoomByWheel.ts";
 
 /**
  * Moves views with the input that the active tool leaves: a drag turns the view about what lies under the cursor, or
- * moves it with Shift, the middle or the right button; the wheel and the fingers zoom.
+ * moves it with Shift, the middle or the right button; with Ctrl the camera looks around. The wheel and the fingers zoom.
  */
 export class IdleTool extends InteractiveTool {
   static override toolId = "Idle";
@@ -101,14 +101,12 @@ function chooseHandle({ button, isShiftKey, isControlKey }: QoButtonEvent, { vie
   if (!view.allow3dManipulations()) return ViewHandleType.Pan;
   const turns = (button === QoButton.Data) !== isShiftKey;
   if (button === QoButton.Reset) return ViewHandleType.Pan;
-  if (isControlKey) return ViewHandleType.Look;
+  if (isControlKey && view.isCameraOn) return ViewHandleType.Look;
   return turns ? ViewHandleType.Rotate : ViewHandleType.Pan;
 }
 
 function createTool(handle: ViewHandleType, viewport: ScreenViewport): ViewManip {
   if (handle === ViewHandleType.Rotate) return new RotateViewTool(viewport, true, true);
   if (handle === ViewHandleType.Look) return new LookViewTool(viewport, true, true);
-  return handle === ViewHandleType.Zoom
-    ? new ZoomViewTool(viewport, true, true)
-    : new PanViewTool(viewport, true, true);
+  return new PanViewTool(viewport, true, true);
 }

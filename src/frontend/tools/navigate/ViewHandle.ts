@@ -1,3 +1,4 @@
+import { AppServices } from "#frontend/AppServices.ts";
 import type { DecorateContext } from "#frontend/tools/input/DecorateContext.ts";
 import type { QoButtonEvent, QoTouchEvent, QoWheelEvent } from "#frontend/tools/input/QoButtonEvent.ts";
 import type { XAndY } from "#geometry/foundation/XYZProps.ts";
@@ -44,7 +45,6 @@ export abstract class ViewManipHandle {
   /** Moves the view. Returns whether it is done, if this isn't `inDynamics`. */
   abstract doManipulation(event: QoButtonEvent, inDynamics: boolean): boolean;
   motion(_event: QoButtonEvent): void {}
-  /** Called when the hand stays where it is. */
   drawHandle(_context: DecorateContext, _hasFocus: boolean): void {}
   /** Returns true when it has taken the wheel. */
   onWheel(_event: QoWheelEvent): boolean {
@@ -72,8 +72,11 @@ export abstract class ViewManipHandle {
   }
   onReinitialize(): void {}
   onCleanup(): void {}
-  focusIn(): void {}
-  focusOut(): void {}
+
+  /** Called when the handle is the one that a press would take. */
+  focusIn(): void {
+    AppServices.viewManager.setViewCursor(this.handleCursor);
+  }
 }
 
 /** The handles of a tool. One has the focus: the one under the cursor, or the one that is moving the view. */
@@ -136,7 +139,6 @@ export class ViewHandleList {
   /** -1 for none. */
   setFocus(index: number): void {
     if (index === this.focus) return;
-    this.focusHandle?.focusOut();
     this.focus = index;
     this.focusHandle?.focusIn();
   }

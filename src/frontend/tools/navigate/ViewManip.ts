@@ -1,5 +1,4 @@
 import type { Id64String } from "#core/ids/Id64.ts";
-import { AppServices } from "#frontend/AppServices.ts";
 import type { ToolAssistanceSection } from "#frontend/services/ToolAssistance.ts";
 import { CoreTools } from "#frontend/tools/input/CoreTools.ts";
 import type { DecorateContext } from "#frontend/tools/input/DecorateContext.ts";
@@ -387,9 +386,5 @@ export abstract class ViewManip extends ViewTool {
     const frustum = viewport.getWorldFrustum();
     frustum.multiply(Transform.createFixedPointAndMatrix(pivotPoint, rotation));
     return viewport.setupViewFromFrustum(frustum);
-  }
-
-  protected setHandleCursor(cursor: string): void {
-    AppServices.viewManager.setViewCursor(cursor);
   }
 }

@@ -61,7 +61,7 @@ export class ViewRotate extends DragHandle {
   }
 
   override get handleCursor(): string {
-    return "grab";
+    return "grabbing";
   }
 
   override firstPoint(event: QoButtonEvent): boolean {
