@@ -17,14 +17,14 @@ function createPath(count: number, shift: number): Path {
 }
 
 // Four times the members should take little more than four times as long.
-for (const count of [1000, 4000]) {
+for (const count of [250, 1000]) {
   const a = createPath(count, 0);
   const b = createPath(count, 0.7);
   test(`two paths with ${count} members`, async ({ bench }) => {
-    await bench("intersections", () => {
+    await bench("ours: intersections", () => {
       CurveCurve.intersectionProjectedXYPairs(undefined, a, false, b, false);
     }).run();
-    await bench("close approaches", () => {
+    await bench("ours: close approaches", () => {
       CurveCurve.closeApproachProjectedXYPairs(a, b, 0.2);
     }).run();
   });

@@ -10,9 +10,9 @@ import { findEvaluator, type NormalizedTransition } from "./NormalizedTransition
 import { TransitionConditionalProperties } from "./TransitionConditionalProperties.ts";
 import { type SpiralPlace, TransitionSpiral3d } from "./TransitionSpiral3d.ts";
 
-const { x: gaussX, w: gaussW } = gaussRules[4];
+const { x: gaussX, w: gaussW } = gaussRules[2];
 /** On a stretch that turns by no more than this, the quadrature is as exact as the numbers. */
-const largestTurn = 0.5;
+const largestTurn = 0.04;
 const mostIntervals = 10_000;
 
 /**
@@ -144,7 +144,8 @@ export class IntegratedSpiral3d extends TransitionSpiral3d {
     this._curvature0 = TransitionSpiral3d.radiusToCurvature(this.radius01.x0);
     this._curvature1 = TransitionSpiral3d.radiusToCurvature(this.radius01.x1);
     const turn = Math.abs(this._arcLength) * Math.max(Math.abs(this._curvature0), Math.abs(this._curvature1));
-    const count = Math.min(Math.max(16, Math.ceil(turn / largestTurn)), mostIntervals);
+    // An even number, as some laws change in the middle
+    const count = 2 * Math.min(Math.max(8, Math.ceil(turn / largestTurn / 2)), mostIntervals);
     const table = new Float64Array(2 * count + 2);
     for (let i = 1; i <= count; i++) {
       this.integrate((i - 1) / count, i / count, sum);
@@ -159,7 +160,7 @@ export class IntegratedSpiral3d extends TransitionSpiral3d {
     const step = to - from;
     let x = 0;
     let y = 0;
-    for (let i = 0; i < 5; i++) {
+    for (let i = 0; i < 3; i++) {
       const bearing = this.globalFractionToBearingRadians(from + gaussX[i] * step);
       x += gaussW[i] * Math.cos(bearing);
       y += gaussW[i] * Math.sin(bearing);

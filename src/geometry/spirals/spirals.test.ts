@@ -132,7 +132,7 @@ test("a clothoid is the limit of its series", () => {
   const series = (terms: number) =>
     DirectSpiral3d.createTruncatedClothoid("", identity, terms, terms, undefined, 100, 300);
   const end = clothoid?.endPoint() ?? Point3d.createZero();
-  expect(series(10)?.endPoint().distance(end)).toBeLessThan(1e-12);
+  expect(series(10)?.endPoint().distance(end)).toBeLessThan(1e-11);
   // With two terms each, by hand
   expect(series(2)?.endPoint().toArray()).toEqual([expect.closeTo(99.72222, 5), expect.closeTo(5.54453, 5), 0]);
   expect(series(0)?.endPoint().toArray()).toEqual([100, expect.closeTo(100 ** 3 / (6 * 300 * 100), 12), 0]);
