@@ -8,6 +8,7 @@ import { Transform } from "#geometry/matrices/Transform.ts";
 import type { TextFonts } from "#native/fonts/ModelFonts.ts";
 import { type Body, type Look, type PartReference, plainLook, type StreamContent } from "./Body.ts";
 import { createGeometryBody } from "./geometryBodies.ts";
+import { addBody } from "./hatchBodies.ts";
 import { toMatrix3x4 } from "./Shape.ts";
 import { createTextBody } from "./textBodies.ts";
 
@@ -29,7 +30,7 @@ export function readEntries(entries: readonly ElementGeometryDataEntry[], fonts:
       primitive.type === "textString"
         ? createTextBody(primitive.textString, look, fonts)
         : primitive.type === "geometryQuery" && createGeometryBody(primitive.geometry, look);
-    if (body) bodies.push(body);
+    if (body) addBody(body, geomParams.pattern?.toJSON(), bodies, parts);
   }
   const unreadable = entries.some(isUnreadable) ? ["brep or image"] : [];
   return { bodies, parts, unreadable };

@@ -1,4 +1,5 @@
 import type { GeometryStreamEntryProps, GeometryStreamProps } from "#common/element/GeometryStreamProps.ts";
+import type { AreaPatternProps } from "#common/symbology/AreaPattern.ts";
 import { GeometryClass } from "#common/symbology/GeometryClass.ts";
 import { isRecord } from "#core/json/isRecord.ts";
 import { Angle } from "#geometry/foundation/Angle.ts";
@@ -11,6 +12,7 @@ import { YawPitchRollAngles } from "#geometry/matrices/YawPitchRollAngles.ts";
 import type { TextFonts } from "#native/fonts/ModelFonts.ts";
 import { type Body, type Look, type PartReference, plainLook, type StreamContent } from "./Body.ts";
 import { readAnyGeometry } from "./geometryBodies.ts";
+import { addBody } from "./hatchBodies.ts";
 import { readIndexedMesh } from "./meshBodies.ts";
 import { readPath, readPointString, readRegion, readSweep } from "./readFlatGeometry.ts";
 import { readPoint } from "./readPoint.ts";
@@ -51,8 +53,12 @@ export function readGeometry(stream: GeometryStreamProps, fonts: TextFonts): Str
   const parts: PartReference[] = [];
   const unreadable = new Set<string>();
   let look = plainLook;
+  let pattern: AreaPatternProps | undefined;
   for (const entry of stream) {
-    if (entry.appearance) look = readAppearance(entry.appearance, look);
+    if (entry.appearance) {
+      look = readAppearance(entry.appearance, look);
+      pattern = undefined;
+    } else if (entry.pattern) pattern = entry.pattern;
     else if (entry.fill) look = { ...look, fill: entry.fill };
     else if (entry.material) look = { ...look, material: entry.material.materialId };
     else if (entry.geomPart) parts.push(readPartReference(entry.geomPart, look));
@@ -63,7 +69,7 @@ export function readGeometry(stream: GeometryStreamProps, fonts: TextFonts): Str
       const [kind, value] = Object.entries(entry)[0] ?? ["nothing", undefined];
       if (silentKinds.has(kind)) continue;
       const body = (Object.hasOwn(readers, kind) && readers[kind](value, look)) || readAnyGeometry(kind, value, look);
-      if (body) bodies.push(body);
+      if (body) addBody(body, pattern, bodies, parts);
       else unreadable.add(kind);
     }
   }
