@@ -195,4 +195,20 @@ export interface VxtlMaterialProps {
   readonly alpha?: number;
   readonly diffuse?: { readonly weight?: number; readonly color?: number };
   readonly specular?: { readonly weight?: number; readonly exponent?: number; readonly color?: number };
+  readonly Map?: {
+    /** The picture on the surface. */
+    readonly Pattern?: VxtlPictureProps;
+  };
+}
+
+/** A picture that is repeated all over a surface. */
+export interface VxtlPictureProps {
+  /** The id of a texture element. */
+  readonly TextureId: string;
+  /** The width and height of the picture in metres; 1 when absent. */
+  readonly size?: readonly number[];
+  /** Counterclockwise, in degrees. */
+  readonly angle?: number;
+  /** How much of the picture is seen, from 0 to 1, and how much of the surface's own colour. */
+  readonly weight?: number;
 }

@@ -21,11 +21,24 @@ export async function loadTexture(
 ): Promise<RenderTexture | undefined> {
   const known = system.findTexture(id, varnix);
   if (known) return known;
-  const loaded = await loadTextureImage(id, varnix);
-  if (!loaded) return undefined;
-  const transparency = loaded.format === ImageSourceFormat.Png ? TextureTransparency.Mixed : TextureTransparency.Opaque;
-  return system.createTexture({ ownership: { varnix, key: id }, image: { source: loaded.image, transparency } });
+  // Many tiles may ask for a texture at once.
+  const images = pendingImages.get(varnix) ?? new Map<Id64String, Promise<TextureImage | undefined>>();
+  pendingImages.set(varnix, images);
+  const pending = images.get(id) ?? loadTextureImage(id, varnix);
+  images.set(id, pending);
+  try {
+    const loaded = await pending;
+    if (!loaded) return undefined;
+    const isMixed = loaded.format === ImageSourceFormat.Png;
+    const transparency = isMixed ? TextureTransparency.Mixed : TextureTransparency.Opaque;
+    return system.createTexture({ ownership: { varnix, key: id }, image: { source: loaded.image, transparency } });
+  } finally {
+    images.delete(id);
+  }
 }
+
+/** The pictures that are being loaded, by connection and element. */
+const pendingImages = new WeakMap<VarnixConnection, Map<Id64String, Promise<TextureImage | undefined>>>();
 
 /** Returns the picture of a texture element; `undefined` when there is none. Rejects for data that are no picture. */
 export async function loadTextureImage(id: Id64String, varnix: VarnixConnection): Promise<TextureImage | undefined> {

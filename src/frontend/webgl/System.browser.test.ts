@@ -36,6 +36,7 @@ import type { ClipVectorLike } from "#frontend/render/RenderClipVolume.ts";
 import type { RenderGraphic } from "#frontend/render/RenderGraphic.ts";
 import { ViewRect } from "#frontend/services/ViewRect.ts";
 import { readPntsContent } from "#frontend/tiles/gltf/readPntsContent.ts";
+import { toMaterialParams } from "#frontend/tiles/vxtl/materialParams.ts";
 import { Angle } from "#geometry/foundation/Angle.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
@@ -781,6 +782,29 @@ describe("System", () => {
     ].map(([x, y]) => scene.getColor(x, y).map((value) => Math.round(value / 25.5) * 25.5));
     expect(shown).toEqual([r, g, b, w]);
     mesh.dispose();
+  });
+
+  test("lays the picture of a material onto bodies, in its own size and upright", () => {
+    using scene = createScene();
+    // A square of four colours, 4 metres wide.
+    const source = { width: 2, height: 2, data: Uint8Array.from([red, green, blue, white].flat()) };
+    const texture = scene.system.createTexture({ image: { source, transparency: 0 } });
+    const material = scene.system.createRenderMaterial(
+      toMaterialParams({ Map: { Pattern: { TextureId: "0x77", size: [4, 4] } } }, new Map([["0x77", texture]])),
+    );
+    const mesh = createBoxMesh([box("0x21", [0, 0, 0], [10, 1, 8])]);
+    const params = createMeshParams({ ...mesh, material }, scene.system.maxTextureSize);
+    const graphic = params && scene.system.createMesh(params);
+    if (!graphic) throw new Error("The box makes no mesh");
+    // The picture begins at the model's origin, wherever the tile's is.
+    const branch = new GraphicBranch(true);
+    branch.add(graphic);
+    scene.show(scene.system.createGraphicBranch(branch, Transform.createTranslationXYZ(-2, 0, 0)));
+    const look = (x: number, z: number) =>
+      scene.getColor(x * 10, 80 - z * 10).map((part) => Math.round(part / 64) * 64);
+    const [r, g, b] = [red, green, blue].map((color) => color.map((part) => Math.round(part / 64) * 64));
+    expect([look(1, 3), look(3, 3), look(1, 1), look(5, 7)]).toEqual([r, g, b, r]);
+    branch.dispose();
   });
 
   test("shows the same picture after the context was lost, and at another size", async () => {

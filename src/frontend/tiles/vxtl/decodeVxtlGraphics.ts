@@ -175,7 +175,7 @@ function getMaterial(displayParams: VxtlDisplayParamsProps, context: VxtlGraphic
   if (!material) return undefined;
   let known = context.materials.get(displayParams);
   if (!known) {
-    known = context.system.createRenderMaterial(toMaterialParams(material));
+    known = context.system.createRenderMaterial(toMaterialParams(material, context.textures));
     context.materials.set(displayParams, known);
   }
   return known;

@@ -2,19 +2,38 @@ import { ImageSourceFormat } from "#common/render/ImageSourceFormat.ts";
 import type { RenderTexture } from "#common/render/RenderTexture.ts";
 import { TextureTransparency } from "#common/symbology/TextureTransparency.ts";
 import type { VxtlNamedTextureProps } from "#common/tile/VxtlDocumentProps.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
+import { Logger } from "#core/logging/Logger.ts";
+import { FrontendLoggerCategory } from "#frontend/services/FrontendLoggerCategory.ts";
 import type { VxtlGraphicsOptions } from "./decodeVxtlGraphics.ts";
 import { VxtlBuffers } from "./VxtlBuffers.ts";
 
 /** Returns the textures of a tile by their names, without those that can't be loaded. The connection keeps them. */
 export async function loadNamedTextures(options: VxtlGraphicsOptions): Promise<Map<string, RenderTexture>> {
-  const entries = Object.entries(options.document.json.namedTextures ?? {});
-  const loaded = await Promise.all(
-    entries.map(async ([name, props]) => {
+  const { json } = options.document;
+  const entries = Object.entries(json.namedTextures ?? {});
+  const ids = Object.values(json.materials ?? {}).map(({ material }) => material?.Map?.Pattern?.TextureId);
+  const loaded = await Promise.all([
+    ...Array.from(new Set(ids), async (id) => [id ?? "", id && (await loadMaterialTexture(id, options))] as const),
+    ...entries.map(async ([name, props]) => {
       const { system, varnix } = options;
       return [name, system.findTexture(name, varnix) ?? (await loadTexture(name, props, options))] as const;
     }),
-  );
-  return new Map(loaded.filter((entry): entry is [string, RenderTexture] => entry[1] !== undefined));
+  ]);
+  return new Map(loaded.filter((entry): entry is [string, RenderTexture] => typeof entry[1] === "object"));
+}
+
+/** Many tiles show the same pictures, so these come with the model. `undefined` when one can't be had. */
+async function loadMaterialTexture(
+  id: Id64String,
+  { system, varnix }: VxtlGraphicsOptions,
+): Promise<RenderTexture | undefined> {
+  try {
+    return await system.loadTexture(id, varnix);
+  } catch (error) {
+    Logger.logWarning(FrontendLoggerCategory.Render, `The texture ${id} can't be loaded: ${error}`);
+    return undefined;
+  }
 }
 
 async function loadTexture(

@@ -17,6 +17,8 @@ export class SurfaceGeometry extends CachedGeometry {
   override readonly indices: GpuBuffer;
   readonly material: Material | undefined;
   readonly texture: Texture | undefined;
+  /** Whether the texture is laid onto each facet, as vertices say nothing of it. */
+  readonly isTextureProjected: boolean;
   readonly isTextureAlwaysDisplayed: boolean;
   readonly surface: SurfaceParams;
   override readonly isPlanar: boolean;
@@ -40,7 +42,9 @@ export class SurfaceGeometry extends CachedGeometry {
     this.hasWideIndices = indices instanceof Uint32Array;
     this.material = surface.material instanceof Material ? surface.material : undefined;
     const texture = surface.textureMapping?.texture ?? this.material?.textureMapping?.texture;
-    this.texture = vertices.table.uvParams && texture instanceof Texture ? texture : undefined;
+    this.isTextureProjected = !vertices.table.uvParams && this.material?.textureMapping?.params.worldMapping === true;
+    const hasPlace = this.isTextureProjected || vertices.table.uvParams;
+    this.texture = hasPlace && texture instanceof Texture ? texture : undefined;
     this.isTextureAlwaysDisplayed = surface.textureMapping?.alwaysDisplayed === true;
   }
 

@@ -115,6 +115,31 @@ export const surface: DrawSnippet = {
         if (scale) uniform.set2(scale.x === 0 ? 0 : 1 / scale.x, scale.y === 0 ? 0 : 1 / scale.y);
       },
     ],
+    /** From metres on a facet to the texture, for textures that vertices say nothing of; its last number is 1 for these. */
+    u_projection2d: [
+      "vec4[2]",
+      (uniform, draw) => {
+        const geometry = getSurface(draw);
+        const params = geometry?.material?.textureMapping?.params;
+        if (!geometry?.isTextureProjected || !params) {
+          uniform.setVec4s([0, 0, 0, 0, 0, 0, 0, 0]);
+          return;
+        }
+        const { matrix, origin } = params.textureMatrix.toTransform();
+        const m = matrix.coffs;
+        uniform.setVec4s([m[0], m[1], origin.x, 0, m[3], m[4], origin.y, 1]);
+      },
+    ],
+    /** Where the mesh's origin lies in the model, so that pictures go on from tile to tile. Small, as floats are coarse. */
+    u_pictureOrigin: [
+      "vec3",
+      (uniform, { command }) => {
+        const { matrix, origin } = command.branch.transform;
+        const { x, y, z } = matrix.multiplyTransposeXYZ(origin.x, origin.y, origin.z);
+        const toNear = (value: number) => value - Math.round(value / 1024) * 1024;
+        uniform.set3(toNear(x), toNear(y), toNear(z));
+      },
+    ],
     /** How much of the texture's colour is seen. */
     u_textureWeight: [
       "float",
@@ -131,6 +156,10 @@ export const surface: DrawSnippet = {
     #if TEXTURED || LAYERED
       in vec2 a_uv;
       out vec2 v_uv;
+    #endif
+    #if TEXTURED
+      out vec3 v_place;
+      out vec3 v_facing;
     #endif
 
     #if OUTPUT <= 1
@@ -178,6 +207,8 @@ export const surface: DrawSnippet = {
       #if OUTPUT <= 1
         color.rgb = applyViewColors(color.rgb);
         #if TEXTURED
+          v_place = placeInstance(readPosition(ivec2(0))) + u_pictureOrigin;
+          v_facing = turnInstance(unfoldNormal(a_normal));
           /* The texture's colour takes the place of the surface's; only light is left to multiply it with. */
           color.rgb = mix(color.rgb, vec3(1.0), u_textureWeight);
         #endif
@@ -225,6 +256,30 @@ export const surface: DrawSnippet = {
     #if TEXTURED || LAYERED
       in vec2 v_uv;
     #endif
+    #if TEXTURED
+      in vec3 v_place;
+      in vec3 v_facing;
+
+      /* Upright on walls; from above, by x and y, on all that is level. Curved surfaces: by the nearest of the axes. */
+      vec2 projectPicture() {
+        vec3 normal = normalize(v_facing);
+        vec3 size = abs(normal);
+        bool isCurved = dot(fwidth(v_facing), vec3(1.0)) > 1e-4;
+        if (isCurved) {
+          normal = size.z > max(size.x, size.y) ? vec3(0.0, 0.0, sign(normal.z))
+            : size.x > size.y ? vec3(sign(normal.x), 0.0, 0.0) : vec3(0.0, sign(normal.y), 0.0);
+        }
+        vec2 across = vec2(-normal.y, normal.x);
+        vec3 u = vec3(1.0, 0.0, 0.0);
+        vec3 v = vec3(0.0, 1.0, 0.0);
+        if (length(across) > 1e-3) {
+          u = vec3(normalize(across), 0.0);
+          v = cross(normal, u);
+        }
+        vec3 at = vec3(dot(u, v_place), dot(v, v_place), 1.0);
+        return vec2(dot(u_projection2d[0].xyz, at), dot(u_projection2d[1].xyz, at));
+      }
+    #endif
 
     void main() {
       vec4 color = v_color;
@@ -244,7 +299,8 @@ export const surface: DrawSnippet = {
         #endif
         #if TEXTURED
           /* Textures hold premultiplied colours, their top row first. */
-          vec4 texel = texture(u_texture, vec2(v_uv.x, 1.0 - v_uv.y));
+          vec2 uv = u_projection2d[1].w > 0.0 ? projectPicture() : v_uv;
+          vec4 texel = texture(u_texture, vec2(uv.x, 1.0 - uv.y));
           if (texel.a < 0.004) discard;
           color.rgb *= texel.rgb / texel.a;
           color.a *= mix(1.0, texel.a, u_textureWeight);
