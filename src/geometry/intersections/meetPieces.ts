@@ -57,7 +57,12 @@ function meetSegments(a: SegmentPiece, b: SegmentPiece, tolerance: number, meeti
   const cy = b.y0 - a.y0;
   const cross = ux * vy - uy * vx;
   const longest = Math.max(a.speed, b.speed);
-  if (Math.abs(cross) <= 2 * tolerance * longest && overlapSegments(a, b, tolerance, meetings)) return;
+  if (Math.abs(cross) <= 2 * tolerance * longest) {
+    if (overlapSegments(a, b, tolerance, meetings)) return;
+    // Lines that are nearly the same cross just anywhere.
+    collectTouchingEnds(a, b, tolerance, meetings);
+    if (meetings.length > 0) return;
+  }
   if (Math.abs(cross) > 1e-14 * a.speed * b.speed) {
     const onA = a.fitParameter((cx * vy - cy * vx) / cross, tolerance);
     const onB = b.fitParameter((cx * uy - cy * ux) / cross, tolerance);
@@ -117,7 +122,9 @@ function crossSegmentArc(segment: SegmentPiece, arc: ArcPiece, tolerance: number
   const gap = Math.abs(center) - reach;
   if (!(reach > 0) || gap > tolerance * Math.abs(columns[8])) return;
   const nearest = Math.atan2(v, u);
-  const half = gap >= 0 ? (center > 0 ? Math.PI : 0) : Math.acos(-center / reach);
+  // A line that cuts off less than the tolerance touches the arc, in the middle of what it cuts off.
+  const isTouching = gap >= -tolerance * Math.abs(columns[8]);
+  const half = isTouching ? (center > 0 ? Math.PI : 0) : Math.acos(-center / reach);
   for (const radians of half === 0 || half === Math.PI ? [nearest + half] : [nearest - half, nearest + half]) {
     const parameter = arc.radiansToParameter(radians);
     const { x, y } = arc.evaluate(parameter, placeA);
@@ -180,10 +187,10 @@ function crossArcs(a: ArcPiece, b: ArcPiece, tolerance: number, add: AddMeeting)
   const radiansB: number[] = [];
   const [ux, uy, uw, vx, vy, vw, cx, cy, cw] = frame;
   TrigPolynomial.solveUnitCircleHomogeneousEllipseIntersection(cx, cy, cw, ux, uy, uw, vx, vy, vw, radiansB, radiansA);
+  findParallels(a, b, tolerance, add);
   radiansA.forEach((radians, i) => {
     refineCrossing(a, a.radiansToParameter(radians), b, b.radiansToParameter(radiansB[i]), tolerance, add);
   });
-  findParallels(a, b, tolerance, add);
 }
 
 function crossCircles(
@@ -202,12 +209,11 @@ function crossCircles(
   if (distance > radiusA + radiusB + tolerance || distance < Math.abs(radiusA - radiusB) - tolerance) return;
   if (!(distance > 0)) return;
   // How far along the line of centers the common chord is
-  const along = Geometry.clamp(
-    ((radiusA - radiusB) * (radiusA + radiusB)) / (2 * distance) + 0.5 * distance,
-    -radiusA,
-    radiusA,
-  );
-  const half = Math.sqrt((radiusA - along) * (radiusA + along));
+  let along = ((radiusA - radiusB) * (radiusA + radiusB)) / (2 * distance) + 0.5 * distance;
+  // Circles that overlap by less than the tolerance touch on that line.
+  const isTouching = distance > radiusA + radiusB - tolerance || distance < Math.abs(radiusA - radiusB) + tolerance;
+  if (isTouching) along = along < 0 ? -radiusA : radiusA;
+  const half = Math.sqrt(Math.max(0, (radiusA - along) * (radiusA + along)));
   for (const side of half > 0 ? [half, -half] : [0]) {
     const px = x0 + (along * x - side * y) / distance;
     const py = y0 + (along * y + side * x) / distance;
@@ -267,9 +273,10 @@ function crossArcBezier(arc: ArcPiece, bezier: BezierPiece, tolerance: number, a
 /** Where a polynomial in Bezier form is zero, and where it turns back, maybe just before zero. */
 function findRootsAndTouches(coefficients: Float64Array): number[] {
   const roots = findBezierRoots(coefficients);
+  // First where it turns back: when that is within the tolerance, the roots to both sides of it are the same place.
   const slopes = new Float64Array(coefficients.length - 1);
   for (let i = 0; i < slopes.length; i++) slopes[i] = coefficients[i + 1] - coefficients[i];
-  return slopes.length > 1 ? roots.concat(findBezierRoots(slopes)) : roots;
+  return slopes.length > 1 ? findBezierRoots(slopes).concat(roots) : roots;
 }
 
 /** Adds a place that is nearly right: exactly where the pieces cross, or as it is when they only touch. */
@@ -300,6 +307,8 @@ function distanceBetween(a: CurvePiece, parameterA: number, b: CurvePiece, param
 
 /** For pieces without a common formula: starts Newton's method wherever their strokes come close. */
 export function crossByStrokes(a: CurvePiece, b: CurvePiece, tolerance: number, add: AddMeeting): void {
+  // Where curves touch, that is more exact than the crossings to both sides of it.
+  findParallels(a, b, tolerance, add);
   const newton = new Newton2dUnboundedWithDerivative(new CurveCurveIntersectionXYRRToRRD(a, b), 20);
   const tryFrom = (u: number, v: number): boolean => {
     newton.setUV(u, v);
@@ -318,7 +327,6 @@ export function crossByStrokes(a: CurvePiece, b: CurvePiece, tolerance: number, 
     tryFrom(u0, t < 0.5 ? v0 : v1);
     tryFrom(u1, t < 0.5 ? v1 : v0);
   });
-  findParallels(a, b, tolerance, add);
 }
 
 /**

@@ -201,27 +201,24 @@ function mergeCurvedEdges(graph: HalfEdgeGraph, tolerance: number): void {
   const nodes = graph.allHalfEdges;
   const table = new ClusterableArray(2, 0, nodes.length);
   for (const { x, y } of nodes) table.addDirect(x, y);
-  /** For each vertex, how far its shortest edge reaches */
-  const reaches: number[] = [];
-  let vertex = -1;
-  let isNew = true;
-  let first = nodes[0];
+  let vertexCount = 0;
+  let first: HalfEdge | undefined;
   for (const index of table.clusterIndicesLexical(2 * tolerance)) {
     if (ClusterableArray.isClusterTerminator(index)) {
-      isNew = true;
+      vertexCount++;
+      first = undefined;
       continue;
     }
     const node = nodes[index];
-    if (isNew) {
-      vertex++;
-      reaches.push(Number.POSITIVE_INFINITY);
-      first = node;
-      isNew = false;
-    }
+    first ??= node;
     node.setXYZ(first);
-    node.i = vertex;
-    reaches[vertex] = Math.min(reaches[vertex], findReach(node));
+    node.i = vertexCount;
   }
+  // What is left between two places that became one vertex
+  graph.yankAndDeleteEdges((node) => node.i === node.edgeMate.i && findReach(node) <= 4 * tolerance);
+  /** For each vertex, how far its shortest edge reaches */
+  const reaches = new Float64Array(vertexCount).fill(Number.POSITIVE_INFINITY);
+  for (const node of nodes) reaches[node.i] = Math.min(reaches[node.i], findReach(node));
 
   const tags = nodes.map(({ edgeTag, sortData }) => ({ edgeTag, sortData }));
   const edgesByEnds = new Map<string, HalfEdge[]>();

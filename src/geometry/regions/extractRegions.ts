@@ -2,6 +2,7 @@ import { GrowableXYZArray } from "#geometry/arrays/GrowableXYZArray.ts";
 import { CurveLocationDetail } from "#geometry/curves/CurveLocationDetail.ts";
 import { LineString3d } from "#geometry/curves/LineString3d.ts";
 import { Loop } from "#geometry/curves/Loop.ts";
+import { Geometry } from "#geometry/foundation/Geometry.ts";
 import type { HalfEdge } from "#geometry/topology/HalfEdge.ts";
 import type { HalfEdgeGraph } from "#geometry/topology/HalfEdgeGraph.ts";
 import { HalfEdgeMask } from "#geometry/topology/HalfEdgeMask.ts";
@@ -79,8 +80,12 @@ function healVertices(graph: HalfEdgeGraph): void {
   graph.deleteIsolatedEdges();
 }
 
+/** Curves that meet in one vertex may end a few tolerances apart. */
+const largestGap = 10 * Geometry.smallMetricDistance;
+
 function createLoop(face: HalfEdge): Loop | undefined {
-  if (face.edgeTag instanceof CurveLocationDetail) return PlanarSubdivision.createLoopInFace(face, { compress: true });
+  if (face.edgeTag instanceof CurveLocationDetail)
+    return PlanarSubdivision.createLoopInFace(face, { compress: true, closureTol: largestGap });
   const points = new GrowableXYZArray(face.countEdgesAroundFace() + 1);
   face.announceEdgesInFace(({ x, y, z }) => points.pushXYZ(x, y, z));
   points.forceClosure();
