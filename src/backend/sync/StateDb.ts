@@ -28,8 +28,12 @@ export class StateDb {
     }
   }
 
-  get isOpen(): boolean {
-    return this.db.isOpen;
+  /**
+   * Writes to a log beside the file, which takes less time, and keeps readers from waiting. The log stays as long as the file
+   * is open anywhere. With "NORMAL", a power cut can cost the last changes, but nothing else.
+   */
+  keepLog(synchronous: "FULL" | "NORMAL"): void {
+    this.db.connection.execute(`PRAGMA journal_mode=WAL; PRAGMA synchronous=${synchronous}`);
   }
 
   close(): void {

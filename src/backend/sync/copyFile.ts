@@ -1,4 +1,4 @@
-import { open, rename, rm } from "node:fs/promises";
+import { constants, copyFile as nodeCopyFile, open, rename, rm } from "node:fs/promises";
 import { VarnixError } from "#common/VarnixError.ts";
 import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
 import { Guid } from "#core/ids/Guid.ts";
@@ -13,7 +13,7 @@ export type ProgressFunction = (loaded: number, total: number) => ProgressStatus
 const chunkSize = 2 ** 23;
 
 /**
- * Copies a file. Under its name there is never half a file: it is there once all of it is on the disk.
+ * Copies a file that is to stay. Under its name there is never half a file: it is there once all of it is on the disk.
  * `onCopied` is told of the bytes of each piece; throwing ends the copy.
  */
 export async function copyFile(source: string, target: string, onCopied?: (bytes: number) => void): Promise<void> {
@@ -37,6 +37,23 @@ export async function copyFile(source: string, target: string, onCopied?: (bytes
     await rm(unfinished, { force: true });
     throw error;
   }
+}
+
+/** How many files are copied at the same time. */
+const filesAtOnce = 16;
+
+/** Copies many files that are needed only once, and are gone with their folder when something fails. */
+export async function copyFiles(
+  files: readonly { readonly source: string; readonly target: string; readonly size: number }[],
+  onCopied: (bytes: number) => void,
+): Promise<void> {
+  for (let first = 0; first < files.length; first += filesAtOnce)
+    await Promise.all(
+      files.slice(first, first + filesAtOnce).map(async ({ source, target, size }) => {
+        await nodeCopyFile(source, target, constants.COPYFILE_FICLONE);
+        onCopied(size);
+      }),
+    );
 }
 
 /** Adds up the bytes of a download and reports them. Throws when the download is to end. */

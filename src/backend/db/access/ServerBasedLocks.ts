@@ -56,6 +56,8 @@ export class ServerBasedLocks implements LockControl {
     this.briefcase = briefcase;
     this.locksElements = briefcase.nativeDb.queryLocalValue(ServerBasedLocks.localValue) !== "schema";
     this.lockDb = new StateDb(ServerBasedLocks.fileOf(briefcase.pathName), tables);
+    // The hub knows them too.
+    this.lockDb.keepLog("NORMAL");
     const mark = this.lockDb.readRow("SELECT value FROM metadata WHERE key=?", highWaterLocalId)?.[0];
     this._highWaterLocalId = Number(mark ?? 0);
     if (mark === undefined) this.updateHighWaterMark();

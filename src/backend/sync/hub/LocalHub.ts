@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync, renameSync, rmSync, statSync } from "node:fs";
 import { join } from "node:path";
-import { copyFile, type ProgressFunction, reportProgress } from "#backend/sync/copyFile.ts";
+import { copyFile, copyFiles, type ProgressFunction, reportProgress } from "#backend/sync/copyFile.ts";
 import { type SqlRow, StateDb } from "#backend/sync/StateDb.ts";
 import type {
   ChangesetFileProps,
@@ -68,6 +68,7 @@ export class LocalHub {
     this.rootDir = rootDir;
     this.user = user;
     this.db = new StateDb(join(rootDir, "hub.db"), tables);
+    this.db.keepLog("FULL");
     this.locks = new HubLocks(this.db, (briefcaseId) => this.getBriefcase(briefcaseId).alias);
   }
 
@@ -81,6 +82,7 @@ export class LocalHub {
       createFirstVersion(props.version0, join(checkpoints, "0"), { varnixId, daxelId: props.daxelId });
       const db = new StateDb(join(unfinished, "hub.db"), tables);
       try {
+        db.keepLog("FULL");
         const { daxelId, varnixName, description = "", usesLocks = true } = props;
         const sql = "INSERT INTO model(daxelId,name,description,usesLocks) VALUES(?,?,?,?)";
         db.write("can't insert model", sql, daxelId, varnixName, description, usesLocks ? 1 : 0);
@@ -282,12 +284,11 @@ export class LocalHub {
     const changesets = this.queryChangesets(range);
     const total = changesets.reduce((sum, { size }) => sum + size, 0);
     const onCopied = reportProgress(total, onProgress);
-    const files: ChangesetFileProps[] = [];
-    for (const changeset of changesets) {
-      const pathname = join(targetDir, changeset.id);
-      await copyFile(this.changesetFile(changeset.id), pathname, onCopied);
-      files.push({ ...changeset, pathname });
-    }
+    const files = changesets.map((changeset) => ({ ...changeset, pathname: join(targetDir, changeset.id) }));
+    await copyFiles(
+      files.map(({ id, size, pathname }) => ({ source: this.changesetFile(id), target: pathname, size })),
+      onCopied,
+    );
     return files;
   }
 

@@ -15,9 +15,15 @@ export class SharedSample {
   varnixId: GuidString = "";
   private readonly open: BriefcaseDb[] = [];
 
-  async create({ usesLocks = true } = {}): Promise<void> {
+  /** `version0` is another model file to begin with. */
+  async create({ usesLocks = true, version0 = "" } = {}): Promise<void> {
     hostState.hubAccess = this.hub;
-    const props = { daxelId: Guid.createValue(), varnixName: "Building", version0: copySample(), usesLocks };
+    const props = {
+      daxelId: Guid.createValue(),
+      varnixName: "Building",
+      version0: version0 || copySample(),
+      usesLocks,
+    };
     this.varnixId = await this.hub.createVarnix(props);
   }
 
