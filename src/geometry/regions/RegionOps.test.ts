@@ -6,9 +6,13 @@ import { LineSegment3d } from "#geometry/curves/LineSegment3d.ts";
 import { Loop } from "#geometry/curves/Loop.ts";
 import { ParityRegion } from "#geometry/curves/ParityRegion.ts";
 import { Path } from "#geometry/curves/Path.ts";
+import { StrokeOptions } from "#geometry/curves/StrokeOptions.ts";
 import { UnionRegion } from "#geometry/curves/UnionRegion.ts";
+import { Angle } from "#geometry/foundation/Angle.ts";
 import { AngleSweep } from "#geometry/foundation/AngleSweep.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
+import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
 import type { IndexedPolyface } from "#geometry/mesh/IndexedPolyface.ts";
 import { PolyfaceQuery } from "#geometry/mesh/PolyfaceQuery.ts";
 import { PolygonOps } from "#geometry/polygons/PolygonOps.ts";
@@ -30,6 +34,9 @@ const circle = (x: number, y: number, radius: number) => Loop.create(Arc3d.creat
 
 const areaOfRegion = (region: AnyRegion | undefined) => (region ? (RegionOps.computeXYArea(region) ?? Number.NaN) : 0);
 const areaOfMesh = (mesh: IndexedPolyface | undefined) => (mesh ? PolyfaceQuery.sumFacetAreas(mesh) : 0);
+
+const fineStrokes = StrokeOptions.createForCurves();
+fineStrokes.angleTol = Angle.createDegrees(1);
 
 const { Union, Intersection, AMinusB, BMinusA, Parity } = RegionBinaryOpType;
 const operations = [Union, Intersection, AMinusB, BMinusA, Parity];
@@ -188,6 +195,49 @@ describe("booleans of curved regions", () => {
       expect(onlyA + intersection).toBeCloseTo(areaOfRegion(a), 5);
       expect(onlyB + intersection).toBeCloseTo(areaOfRegion(b), 5);
       expect(parity).toBeCloseTo(onlyA + onlyB, 5);
+    }
+  });
+
+  test("shapes that touch, share edges and round off corners, turned and far away", () => {
+    const random = seededRandom(77);
+    const createShape = (transform: Transform): Loop => {
+      const [x, y, width, height] = [0, 0, 2, 2].map((least) => random.integer(least, least + 3));
+      const corner = (i: number) => {
+        const center = [x + (i === 0 || i === 3 ? 1 : width - 1), y + (i < 2 ? 1 : height - 1)];
+        return arc(center[0], center[1], 1, (i + 2) * (pi / 2), (i + 3) * (pi / 2));
+      };
+      const corners = [0, 1, 2, 3].map(corner);
+      const rounded = corners.flatMap((curve, i) => {
+        const end = corners[(i + 1) % 4].startPoint();
+        return curve.endPoint().isAlmostEqual(end) ? [curve] : [curve, LineSegment3d.create(curve.endPoint(), end)];
+      });
+      const kinds = [
+        Loop.createArray(rounded),
+        circle(x, y, width),
+        Loop.createPolygon(rectangle(x, y, x + width, y + height)),
+      ];
+      const loop = kinds[random.integer(0, 2)];
+      loop.tryTransformInPlace(transform);
+      return loop;
+    };
+    for (let i = 0; i < 150; i++) {
+      const rotation = Matrix3d.createRotationAroundVector(
+        Vector3d.unitZ(),
+        Angle.createRadians(i % 3 ? random.between(0, 7) : 0),
+      );
+      const place = Transform.createOriginAndMatrix(Point3d.create(i % 2 ? 3e5 : 0, 0), rotation);
+      const [a, b] = [[createShape(place), createShape(place)], [createShape(place)]];
+      const areas = operations.map((operation) => areaOfRegion(RegionOps.polygonBooleanXYToLoops(a, operation, b)));
+      // The same with strokes
+      const [strokedA, strokedB] = [a, b].map((loops) =>
+        loops.map((loop) => RegionOps.strokeRegionComponent(loop, fineStrokes)),
+      );
+      operations.forEach((operation, k) => {
+        const expected = areaOfRegion(RegionOps.polygonBooleanXYToLoops(strokedA, operation, strokedB));
+        expect(Math.abs(areas[k] - expected)).toBeLessThan(0.1);
+      });
+      const [union, intersection, onlyA, onlyB, parity] = areas;
+      expect(Math.abs(union - onlyA - onlyB - intersection) + Math.abs(parity - onlyA - onlyB)).toBeLessThan(1e-4);
     }
   });
 

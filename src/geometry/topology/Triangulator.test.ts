@@ -30,9 +30,16 @@ describe("Triangulator", () => {
     ["clockwise square", [pointsFromText("0,0 0,4 4,4 4,0 0,0")], 2, 16],
     ["number arrays with repeats", [[[0, 0], [4, 0], [4, 0], [4, 3], [0, 0]]], 1, 6], // biome-ignore format: one line
     ["square with a hole", [pointsFromText("0,0 4,0 4,4 0,4"), pointsFromText("1,1 2,1 2,2 1,2")], 8, 15],
-    ["wall with a door", [pointsFromText("0,0 9,0 9,5 0,5"), pointsFromText("2,0 3,0 3,2 2,2")], 8, 43],
+    ["wall with a door", [pointsFromText("0,0 9,0 9,5 0,5"), pointsFromText("2,0 3,0 3,2 2,2")], 6, 43],
+    [
+      "notch that comes out by less than rounding",
+      [pointsFromText("0,0 4,0 4,4 0,4"), pointsFromText("1,6e-11 2,1 3,-6e-11")],
+      5,
+      15,
+    ],
     ["bow tie", [pointsFromText("0,0 4,4 4,0 0,4")], 2, 8],
     ["hole across the outline", [pointsFromText("0,0 4,0 4,4 0,4"), pointsFromText("2,1 6,1 6,3 2,3")], 8, 16],
+    ["the same loop twice", [pointsFromText("0,0 4,0 4,4 0,4"), pointsFromText("0,4 4,4 4,0 0,0")], 0, 0],
   ])("%s", (_, loops, count, area) => {
     const graph = Triangulator.createTriangulatedGraphFromLoops(loops);
     const faces = graph ? collectInnerFaces(graph) : [];

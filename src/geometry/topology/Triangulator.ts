@@ -47,9 +47,11 @@ export const Triangulator = {
    * Where loops cross, there is a new vertex. `undefined` for loops without area.
    */
   createTriangulatedGraphFromLoops(loops: readonly LoopData[]): HalfEdgeGraph | undefined {
-    let { coordinates, loopStarts } = packLoops(loops);
-    let triangles = triangulateLoops(coordinates, loopStarts, 3);
-    if (!triangles) {
+    // Loops that lie on each other, or cross by less than rounding does, would be triangulated without notice.
+    const isSingle = loops.length === 1;
+    let { coordinates, loopStarts } = packLoops(isSingle ? loops : uncrossLoops(loops));
+    let triangles = triangulateLoops(coordinates, loopStarts, 3, isSingle ? 0 : Geometry.smallMetricDistance);
+    if (!triangles && isSingle) {
       ({ coordinates, loopStarts } = packLoops(uncrossLoops(loops)));
       triangles = triangulateLoops(coordinates, loopStarts, 3, Geometry.smallMetricDistance);
     }
