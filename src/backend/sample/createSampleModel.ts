@@ -17,6 +17,7 @@ import type { Id64String } from "#core/ids/Id64.ts";
 import { Angle } from "#geometry/foundation/Angle.ts";
 import type { BuildingPart } from "./building/BuildingPart.ts";
 import { layOutBuilding } from "./building/layOutBuilding.ts";
+import { insertDrawings } from "./drawings/insertDrawings.ts";
 import { guidOf } from "./guidOf.ts";
 import { insertViews } from "./insertViews.ts";
 import schema from "./SampleBuilding.json" with { type: "json" };
@@ -98,13 +99,15 @@ function build(db: StandaloneDb): void {
       categories: insertCategories(txn, definitionModel),
       materials: insertMaterials(txn, definitionModel),
     };
-    const models = Object.entries(layOutBuilding()).map(([name, parts]) => {
+    const building = layOutBuilding();
+    const models = Object.entries(building).map(([name, parts]) => {
       const model = insertModel(PhysicalModel, name);
       insertParts(txn, parts, model, definitions);
       return model;
     });
     txn.updateProjectExtents(db.computeProjectExtents().extents.toJSON());
     insertViews(txn, definitionModel, { models, categories: [...definitions.categories.values()] });
+    insertDrawings(txn, definitionModel, Object.values(building).flat());
   });
 }
 

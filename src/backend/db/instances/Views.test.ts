@@ -12,8 +12,9 @@ let insert: (className: string, props?: object) => Id64String;
 
 beforeEach(() => {
   db = openSample();
-  // The sample has views of its own.
-  withEditTxn(db, (txn) => txn.deleteElement([...db.queryEntityIds({ from: "FundoCore.ViewDefinition" })]));
+  // The sample has views of its own, and one of them is on a sheet.
+  for (const from of ["FundoCore.ViewAttachment", "FundoCore.ViewDefinition"])
+    withEditTxn(db, (txn) => txn.deleteElement([...db.queryEntityIds({ from })]));
   const common = { model: "0x1", code: { spec: "0x1", scope: "0x1" } };
   insert = (className, props) =>
     withEditTxn(db, (txn) =>
