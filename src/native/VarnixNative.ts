@@ -5,6 +5,7 @@ import { CloudPrefetch } from "./cloud/CloudPrefetch.ts";
 import { EntoSqlStatement } from "./entosql/EntoSqlStatement.ts";
 import { EntoSqlValueIterator } from "./entosql/EntoSqlValueIterator.ts";
 import { ConcurrentQuery } from "./query/ConcurrentQuery.ts";
+import { queryThreads } from "./query/queryThreads.ts";
 import { createModelFile } from "./qvf/createModelFile.ts";
 import { QvfDb } from "./qvf/QvfDb.ts";
 import { isSchemaSyncEnabled } from "./qvf/schemaSync.ts";
@@ -15,6 +16,7 @@ import { BlobIO } from "./sqlite/BlobIO.ts";
 import { SQLiteDb } from "./sqlite/SQLiteDb.ts";
 import type { SqliteConnection } from "./sqlite/SqliteConnection.ts";
 import { SqliteStatement } from "./sqlite/SqliteStatement.ts";
+import { tileThreads } from "./tiles/TileGenerator.ts";
 import { setMaxTileCacheSize } from "./tiles/tileCacheFolder.ts";
 
 /** All that the backend calls on this layer. The types of its objects are exported beside it, under a prefix. */
@@ -40,6 +42,11 @@ export const VarnixNative = {
   CloudContainer,
   CloudPrefetch,
   setMaxTileCacheSize,
+  /** Starts the threads that make tiles and run queries, before a model is opened. */
+  startThreads: (): void => {
+    tileThreads.start();
+    queryThreads.start(2);
+  },
   /** Whether every model has a schema of this name by itself. */
   isBuiltInSchema: (name: string): boolean => modelSchemas.some((schema) => schema.name === name),
   /** Whether the copies of a model share their schemas through a container. False for a file that is no model. */
@@ -79,6 +86,7 @@ export type { InstanceKey, InstanceKeyArg, InstanceRow } from "./qvf/instances/I
 export type { DeletedElement, ElementInsertOptions, InstanceBehavior } from "./qvf/instances/ModelDatabase.ts";
 export { schemaSyncProperty } from "./qvf/schemaSync.ts";
 export { SchemaWriteStatus } from "./schema/exportSchemas.ts";
+export { varnixChange } from "./schemas/builtInSchemas.ts";
 export type { EmbeddedFile } from "./sqlite/embeddedFiles.ts";
 export { ChangedInstances, type ChangedPart } from "./txn/ChangedInstances.ts";
 export { ChangedRowReader } from "./txn/ChangedRowReader.ts";

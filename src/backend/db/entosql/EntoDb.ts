@@ -11,6 +11,7 @@ import { OpenMode } from "#core/database/OpenMode.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { VarnixNative } from "#native/VarnixNative.ts";
+import type { SchemaProps } from "#schema/json/SchemaProps.ts";
 import { checkAttachAlias } from "./checkAttachAlias.ts";
 import { EntoSqlStatements } from "./EntoSqlStatements.ts";
 import type { EntoSqlSyncReader } from "./EntoSqlSyncReader.ts";
@@ -81,6 +82,12 @@ export class EntoDb {
     const message = `Failed to import schema from '${path}'.`;
     Logger.logError(logCategory, message, { reason });
     throw new VarnixError(result, message, { reason });
+  }
+
+  /** Imports a schema and saves it. */
+  importSchemaProps(schema: SchemaProps): void {
+    this.clearCaches();
+    check(this.nativeDb.importSchemas([schema]), `Failed to import schema ${schema.name}`);
   }
 
   /** Either all of the schemas go or none. */
