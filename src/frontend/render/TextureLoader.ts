@@ -11,6 +11,8 @@ import type { CreateTextureArgs, RenderSystem } from "./RenderSystem.ts";
 export interface TextureImage {
   readonly image: HTMLImageElement;
   readonly format: ImageSourceFormat;
+  /** Whether any of it may be seen through. */
+  readonly hasAlpha: boolean;
 }
 
 /** Returns the texture of a texture element, which the connection keeps; `undefined` when the element has no picture. */
@@ -29,8 +31,7 @@ export async function loadTexture(
   try {
     const loaded = await pending;
     if (!loaded) return undefined;
-    const isMixed = loaded.format === ImageSourceFormat.Png;
-    const transparency = isMixed ? TextureTransparency.Mixed : TextureTransparency.Opaque;
+    const transparency = loaded.hasAlpha ? TextureTransparency.Mixed : TextureTransparency.Opaque;
     return system.createTexture({ ownership: { varnix, key: id }, image: { source: loaded.image, transparency } });
   } finally {
     images.delete(id);
@@ -45,9 +46,25 @@ export async function loadTextureImage(id: Id64String, varnix: VarnixConnection)
   const elements = await varnix.elements.getProps(id);
   if (elements.length !== 1) return undefined;
   const { data, format } = elements[0] as { data?: unknown; format?: unknown };
-  if (typeof data !== "string" || !isValidImageSourceFormat(format)) return undefined;
-  const bytes = Uint8Array.from(atob(data), (character) => character.charCodeAt(0));
-  return { image: await imageElementFromImageSource(new ImageSource(bytes, format)), format };
+  if (!isValidImageSourceFormat(format)) return undefined;
+  const bytes = typeof data === "string" ? Uint8Array.from(atob(data), (text) => text.charCodeAt(0)) : data;
+  if (!(bytes instanceof Uint8Array)) return undefined;
+  const image = await imageElementFromImageSource(new ImageSource(new Uint8Array(bytes), format));
+  return { image, format, hasAlpha: format === ImageSourceFormat.Png ? hasPngAlpha(bytes) : false };
+}
+
+/** Returns whether a PNG picture has transparency. Opaque surfaces are drawn faster, and hide what is behind them. */
+function hasPngAlpha(bytes: Uint8Array): boolean {
+  const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+  // Its chunks begin after 8 bytes: length, type, data and a checksum each. The first one tells the type of its colours.
+  const colorType = bytes.length > 25 ? bytes[25] : 6;
+  if (colorType === 4 || colorType === 6) return true;
+  for (let at = 8; at + 8 <= bytes.length; at += 12 + view.getUint32(at)) {
+    const type = String.fromCharCode(...bytes.subarray(at + 4, at + 8));
+    if (type === "tRNS") return true;
+    if (type === "IDAT") return false;
+  }
+  return false;
 }
 
 /** Decodes a picture. */

@@ -784,6 +784,22 @@ describe("System", () => {
     mesh.dispose();
   });
 
+  test("hides what is behind the opaque texels of a picture, and shows it behind the others", () => {
+    using scene = createScene();
+    const source = { width: 2, height: 1, data: Uint8Array.from([...red, 0, 0, 0, 128]) };
+    const type = RenderTextureType.TileSection;
+    const texture = scene.system.createTexture({ type, ownership: "external", image: { source } });
+    const corners = [0, 1, 2, 3].map((i) => Point3d.create((i & 1) * 10, 0, (i >> 1) * 8));
+    const picture = scene.system.createTile(texture, corners);
+    if (!picture) throw new Error("There is no picture");
+    scene.show(picture, scene.createBoxes([box("0x21", [0, 5, 0], [10, 6, 8], lime)]));
+    const [left, right] = [scene.getColor(10, 40), scene.getColor(90, 40)];
+    expect(left).toEqual(red);
+    expect([right[0], right[1], right[2]]).toEqual([0, expect.closeTo(127, -1), 0]);
+    picture.dispose();
+    texture.dispose();
+  });
+
   test("lays the picture of a material onto bodies, in its own size and upright", () => {
     using scene = createScene();
     // A square of four colours, 4 metres wide.

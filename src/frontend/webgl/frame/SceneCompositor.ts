@@ -10,6 +10,7 @@ import type { GlContext } from "#frontend/webgl/gl/GlContext.ts";
 import { AttachmentTexture, type TexelFormat, texelFormats } from "#frontend/webgl/gl/TextureHandle.ts";
 import type { DrawCommand, RenderCommands } from "#frontend/webgl/graphics/RenderCommands.ts";
 import type { Sky } from "#frontend/webgl/graphics/Sky.ts";
+import { SurfaceGeometry } from "#frontend/webgl/graphics/SurfaceGeometry.ts";
 import type { CommandDrawer } from "./CommandDrawer.ts";
 import type { ScreenPrograms } from "./ScreenPrograms.ts";
 import { ShadowMap } from "./ShadowMap.ts";
@@ -177,10 +178,10 @@ export class SceneCompositor implements IDisposable {
     this.setDepth("write");
     this.drawLayers(commands.getCommands(RenderPass.Layers), frame);
     this.drawOpaque(commands.getCommands(RenderPass.Opaque), frame);
-    // The features of translucent meshes that are made opaque.
+    // The features and texels of translucent meshes that are opaque.
     const translucent = commands.getCommands(RenderPass.Translucent);
     this.drawOpaque(
-      translucent.filter((command) => this.drawer.getLookup(command)?.anyOpaque),
+      translucent.filter((command) => this.drawer.getLookup(command)?.anyOpaque || hasMixedTexture(command)),
       frame,
       1,
     );
@@ -258,7 +259,8 @@ export class SceneCompositor implements IDisposable {
     gl.blendFuncSeparate(gl.ONE, gl.ONE, gl.ZERO, gl.ONE_MINUS_SRC_ALPHA);
     this.setDepth("test");
     const params = { ...frame, output: ProgramOutput.Translucent };
-    const isMixed = (command: DrawCommand) => this.drawer.getLookup(command)?.anyOpaque === true;
+    const isMixed = (command: DrawCommand) =>
+      this.drawer.getLookup(command)?.anyOpaque === true || hasMixedTexture(command);
     this.drawer.draw(
       translucent.filter((command) => !isMixed(command)),
       params,
@@ -521,6 +523,10 @@ function isEdge({ primitive }: DrawCommand): boolean {
 
 function hasEyeDomeLight({ branch }: DrawCommand): boolean {
   return (branch.reality?.pointCloud.edlMode ?? "off") !== "off";
+}
+
+function hasMixedTexture({ primitive: { geometry }, branch }: DrawCommand): boolean {
+  return geometry instanceof SurfaceGeometry && geometry.hasMixedTexture(branch.viewFlags);
 }
 
 function isBackgroundFill({ primitive, branch }: DrawCommand): boolean {

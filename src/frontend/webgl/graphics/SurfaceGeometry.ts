@@ -1,6 +1,7 @@
 import { FillFlags } from "#common/render/FillFlags.ts";
 import { type SurfaceParams, SurfaceType } from "#common/render/table/MeshParams.ts";
 import { RenderMode, type ViewFlags } from "#common/render/ViewFlags.ts";
+import { TextureTransparency } from "#common/symbology/TextureTransparency.ts";
 import type { RenderMemoryStatistics } from "#frontend/render/RenderMemoryStatistics.ts";
 import { type BufferAttribute, GpuBuffer } from "#frontend/webgl/gl/buffers.ts";
 import type { GlContext } from "#frontend/webgl/gl/GlContext.ts";
@@ -58,6 +59,11 @@ export class SurfaceGeometry extends CachedGeometry {
     if (!this.texture) return false;
     if (this.isTextureAlwaysDisplayed) return true;
     return flags.renderMode === RenderMode.SmoothShade ? flags.textures : this.isFilled(flags);
+  }
+
+  /** Whether its texture has texels that are opaque beside others that aren't. */
+  hasMixedTexture(flags: ViewFlags): boolean {
+    return this.texture?.transparency === TextureTransparency.Mixed && this.wantTextures(flags);
   }
 
   override getPass(flags: ViewFlags): GeometryPass {

@@ -198,7 +198,12 @@ export const surface: DrawSnippet = {
       color.a = applyTransparencyFlag((feature.flags & kAlpha) != 0u ? feature.color.a : color.a);
 
       vec3 eyePosition = toEyeSpace(ivec2(0));
-      bool isLeftOut = isOmitted(feature) || isOtherAlpha(color.a);
+      #if TEXTURED
+        /* Texels may make it translucent: that is for the fragments to tell. */
+        bool isLeftOut = isOmitted(feature) || (u_alphaTest == 1 && color.a < 1.0);
+      #else
+        bool isLeftOut = isOmitted(feature) || isOtherAlpha(color.a);
+      #endif
       gl_Position = isLeftOut ? kNowhere : u_projection * vec4(eyePosition, 1.0);
       setOutputs(eyePosition, featureIndex, feature);
       #if TEXTURED || LAYERED
@@ -304,6 +309,9 @@ export const surface: DrawSnippet = {
           if (texel.a < 0.004) discard;
           color.rgb *= texel.rgb / texel.a;
           color.a *= mix(1.0, texel.a, u_textureWeight);
+          bool isOpaque = color.a >= 0.99;
+          if (u_alphaTest == 1 && !isOpaque) discard;
+          if (u_alphaTest == 2 && isOpaque) discard;
         #endif
       #endif
       #if CLASSIFIED
