@@ -1,12 +1,15 @@
-/** What of an element has changed: any of these bits. */
+/** What has changed about an element: a sum of these bits. */
 export const TypeOfChange = {
   NoChange: 0,
   Property: 1,
+  /** Its geometry stream. */
   Geometry: 2,
   Placement: 4,
-  /** It changed because something else did. */
+  /** Because something related to it has changed. */
   Indirect: 8,
+  /** Properties that people don't see. */
   Hidden: 16,
+  /** The topmost of its parents. */
   Parent: 32,
 } as const;
-export type TypeOfChange = (typeof TypeOfChange)[keyof typeof TypeOfChange];
+export type TypeOfChange = number;
