@@ -25,6 +25,7 @@ export default defineConfig({
             "react-dom/client",
             "react/jsx-dev-runtime",
             "vitest-browser-react",
+            "vitest-browser-react/pure",
             "@emotion/cache",
             "@emotion/react",
             "@floating-ui/react",
@@ -40,6 +41,7 @@ export default defineConfig({
         },
         test: {
           name: "browser",
+          setupFiles: ["src/testing/clearPage.ts"],
           include: ["src/**/*.browser.test.{ts,tsx}"],
           benchmark: { include: ["src/**/*.browser.bench.ts"] },
           // Each worker loads the page anew: more than two only wait for the dev server.
