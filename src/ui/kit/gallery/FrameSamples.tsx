@@ -1,8 +1,10 @@
+import { Alert, NonIdealState } from "#ui/kit/frame/Alert.tsx";
 import { Banner } from "#ui/kit/frame/Banner.tsx";
 import { Breadcrumbs } from "#ui/kit/frame/Breadcrumbs.tsx";
 import { Carousel } from "#ui/kit/frame/Carousel.tsx";
 import { ExpandableBlock } from "#ui/kit/frame/ExpandableBlock.tsx";
 import { FilteredText } from "#ui/kit/frame/FilteredText.tsx";
+import { List, ListItem } from "#ui/kit/frame/List.tsx";
 import { MiddleTextTruncation } from "#ui/kit/frame/MiddleTextTruncation.tsx";
 import {
   NavigationRail,
@@ -14,9 +16,11 @@ import { Grid, GridItem } from "#ui/kit/frame/PageLayout.tsx";
 import { Panels } from "#ui/kit/frame/Panels.tsx";
 import { Surface } from "#ui/kit/frame/Surface.tsx";
 import { Tabs } from "#ui/kit/frame/Tabs.tsx";
+import { Anchor, Text } from "#ui/kit/frame/Text.tsx";
 import { ExpansionToggle, TreeNodePlaceholder } from "#ui/kit/frame/TreeNodeParts.tsx";
 import { WorkflowDiagram, WorkflowDiagramStep } from "#ui/kit/frame/WorkflowDiagramStep.tsx";
 import { Badge } from "#ui/kit/icons/Badge.tsx";
+import { SvgError } from "#ui/kit/icons/errors/Error.tsx";
 import { SvgAdd, SvgItem, SvgLayers } from "#ui/kit/icons/icons.tsx";
 import { Button } from "#ui/kit/input/Button.tsx";
 import { LoadingBar, LoadingSpinner, LoadingStatus } from "#ui/kit/progress/Loading.tsx";
@@ -120,6 +124,26 @@ export function FrameSamples() {
         </ExpandableBlock.Wrapper>
         <Banner label="Offline" message="Your changes stay on this computer." tone="attention" onDismiss={() => {}} />
         <Banner label="Tip" message="Drag a panel by its name." />
+        <Alert type="negative" title="The changes can’t be sent">
+          The hub doesn’t answer. They stay on this computer.
+        </Alert>
+        <NonIdealState
+          svg={<SvgError />}
+          heading="No models"
+          description="This project has no models yet."
+          actions={<Button>Create one</Button>}
+        />
+        <List aria-label="Storeys">
+          <ListItem active>
+            <ListItem.Icon>
+              <SvgLayers />
+            </ListItem.Icon>
+            <ListItem.Content>Ground floor</ListItem.Content>
+          </ListItem>
+          <ListItem>
+            <ListItem.Content>First floor</ListItem.Content>
+          </ListItem>
+        </List>
         <Surface elevation={2} style={{ padding: "0.5rem 0.75rem" }}>
           A surface <Badge type="new" />
         </Surface>
@@ -136,6 +160,9 @@ export function FrameSamples() {
         </Grid>
       </Sample>
       <Sample title="Texts">
+        <Text variant="headline">Headline</Text>
+        <Text isMuted>Muted</Text>
+        <Anchor onClick={() => {}}>Link</Anchor>
         <FilteredText value="Control building" matches={[{ start: 8, end: 13 }]} />
         <MiddleTextTruncation text="b88585c3-01e0-5bde-8245-5bd434eb1249" style={{ width: "10rem" }} />
         <ExpansionToggle isExpanded />

@@ -64,7 +64,8 @@ function PopoverBox({
   middleware,
   className,
   style,
-  ...attributes
+  role,
+  "aria-label": label,
 }: PopoverBoxProps) {
   const zIndex = useZIndex("dialog-popup");
   const { refs, elements, floatingStyles } = useAnchored({
@@ -85,14 +86,15 @@ function PopoverBox({
       return true;
     },
   });
-  const labelled = attributes["aria-label"] === undefined && { "aria-labelledby": trigger?.id || undefined };
+  // The menu in the box has a role and a name of its own.
+  const name = role !== "menu" && {
+    role,
+    "aria-label": label ?? trigger?.getAttribute("aria-label") ?? trigger?.textContent ?? undefined,
+  };
   return (
     <OverlayPortal zIndex={zIndex}>
-      {/* biome-ignore lint/a11y/useAriaPropsSupportedByRole: its role is among the attributes */}
       <div
-        aria-label={trigger?.getAttribute("aria-label") ?? trigger?.textContent ?? undefined}
-        {...labelled}
-        {...attributes}
+        {...name}
         ref={refs.setFloating}
         id={id}
         tabIndex={-1}
