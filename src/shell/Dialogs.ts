@@ -112,7 +112,7 @@ export class Dialogs {
       .find(existsSync);
   }
 
-  /** Shows a prompt page; nothing when it was closed without an answer. */
+  /** Shows a prompt page; `undefined` when it was closed without an answer. */
   private async prompt(prompt: Prompt, parent?: ShellWindow): Promise<unknown> {
     const { server } = this.app;
     const size = prompt.kind === "message" ? { width: 520, height: 260 } : { width: 640, height: 520 };

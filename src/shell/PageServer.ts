@@ -79,7 +79,7 @@ export class PageServer {
     return `--host-resolver-rules=MAP ${host}:80 127.0.0.1:${this.port}, MAP ${host} ~NOTFOUND`;
   }
 
-  /** Answers every request whose path is `prefix` or lies below it; the longest prefix wins. Answers the remover. */
+  /** Answers every request whose path is `prefix` or lies below it; the longest prefix wins. Returns the function that removes it. */
   handle(prefix: string, handler: RequestHandler): () => void {
     const path = prefix.replace(/\/$/, "");
     this.handlers.set(path, handler);
@@ -88,7 +88,7 @@ export class PageServer {
     };
   }
 
-  /** Takes the web sockets that a page opens on exactly this path. Answers the remover. */
+  /** Takes the web sockets that a page opens on exactly this path. Returns the function that removes it. */
   onSocket(path: string, listener: (upgrade: SocketUpgrade) => void): () => void {
     this.socketListeners.set(path, listener);
     return () => {

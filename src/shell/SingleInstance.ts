@@ -25,7 +25,7 @@ export class SingleInstance {
   }
 
   /**
-   * The lock, or nothing when another process holds it: that one then has `message` (plain JSON).
+   * The lock, or `undefined` when another process holds it: that one then has `message` (plain JSON).
    * Takes over what a killed process left. Rejects when the holder doesn't answer.
    */
   static async acquire(socketPath: string, message: unknown): Promise<SingleInstance | undefined> {

@@ -18,7 +18,7 @@ export class UtilityProcess {
   readonly messages: MessageLink;
   /** What the process sends besides the traffic of `messages`. */
   readonly onMessage = new QoEvent<(message: unknown) => void>();
-  /** With the exit code, or nothing when it was killed. */
+  /** With the exit code, or `undefined` when it was killed. */
   readonly onExit = new QoEvent<(code: number | null) => void>();
   private readonly child: ChildProcess;
   private readonly link: MessageLinkEnd;

@@ -79,7 +79,7 @@ export class BackendUnderTest {
     await once(socket, "open");
   }
 
-  /** Ends it as a closed window does. Answers the exit code. */
+  /** Ends it as a closed window does. Returns the exit code. */
   async end(): Promise<number> {
     const exit = once(this.process as ChildProcess, "exit");
     this.quit(false);

@@ -21,7 +21,7 @@ export class HostUnderTest {
   readonly process: ChildProcess;
   /** What it has written to the terminal. */
   output = "";
-  /** The exit code; nothing when it was killed. */
+  /** The exit code; `undefined` when it was killed. */
   readonly exited: Promise<number | null>;
   private openedPage: BrowserPage | undefined;
 

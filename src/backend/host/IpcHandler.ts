@@ -8,7 +8,7 @@ import { pageConnection } from "./pageConnection.ts";
 export abstract class IpcHandler {
   abstract readonly channelName: string;
 
-  /** Serves the page's calls on the handler's channel, in place of an earlier handler. Answers the remover. */
+  /** Serves the page's calls on the handler's channel, in place of an earlier handler. Returns the function that removes it. */
   static register(this: new () => IpcHandler): () => void {
     const handler = new this();
     const { channelName } = handler;

@@ -76,7 +76,7 @@ export class NativeAppStorage {
     this.db?.saveChanges();
   }
 
-  /** Nothing when the key isn't there, or holds nothing. */
+  /** `undefined` when the key isn't there, or holds nothing. */
   getData(key: string): StorageValue {
     return this.withStatement("SELECT type,val FROM app_setting WHERE key=?", (statement) => {
       statement.bindString(1, key);
@@ -100,7 +100,7 @@ export class NativeAppStorage {
     });
   }
 
-  /** Nothing when the key isn't there. */
+  /** `undefined` when the key isn't there. */
   getValueType(key: string): StorageValueType | undefined {
     return this.withStatement("SELECT type FROM app_setting WHERE key=?", (statement) => {
       statement.bindString(1, key);

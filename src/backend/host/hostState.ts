@@ -30,7 +30,7 @@ export interface VarnixHostConfiguration {
   readonly allowSharedChannel?: boolean;
 }
 
-/** Finds the file that a page means by a name; nothing when there is none, or none for pages. */
+/** Finds the file that a page means by a name; `undefined` when there is none, or none for pages. */
 export interface SnapshotFileNameResolver {
   tryResolveFileName(name: string): string | undefined;
 }

@@ -18,7 +18,7 @@ export class SettingsDictionaryImpl {
     this.settings = settings;
   }
 
-  /** A copy of the value; nothing when the dictionary doesn't have it. */
+  /** A copy of the value; `undefined` when the dictionary doesn't have it. */
   getSetting(settingName: string): Setting | undefined {
     return Object.hasOwn(this.settings, settingName) ? structuredClone(this.settings[settingName]) : undefined;
   }

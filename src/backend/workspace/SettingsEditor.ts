@@ -34,7 +34,7 @@ export class SettingsEditor extends DbAccess<WorkspaceSqliteDb> {
     return new SettingsEditor(props);
   }
 
-  /** Nothing when the project has no settings of its own. */
+  /** `undefined` when the project has no settings of its own. */
   static async getForDaxel(daxelId: string): Promise<SettingsEditor | undefined> {
     const [props] = await queryContainers(daxelId);
     return props && new SettingsEditor(props);
@@ -53,7 +53,7 @@ export class SettingsEditor extends DbAccess<WorkspaceSqliteDb> {
   }
 }
 
-/** Where the settings of a project are; nothing when it has none of its own. */
+/** Where the settings of a project are; `undefined` when it has none of its own. */
 export async function getDaxelSettingsSources(daxelId: string): Promise<SettingsSource[] | undefined> {
   const containers = await queryContainers(daxelId);
   if (containers.length === 0) return undefined;

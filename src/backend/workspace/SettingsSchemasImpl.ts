@@ -167,7 +167,7 @@ export function constructSettingsSchemas(): SettingsSchemasImpl {
   return new SettingsSchemasImpl();
 }
 
-/** Answers the full name. */
+/** Returns the full name. */
 function verifyDefinition(schemaPrefix: string, key: string, definition: SettingDefinition): string {
   const name = `${schemaPrefix}/${key}`;
   if (key === "" || key !== key.trim()) throw new Error(`"${key}" is no name for a setting of ${schemaPrefix}`);

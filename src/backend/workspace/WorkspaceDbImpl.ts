@@ -94,7 +94,7 @@ export class WorkspaceDbImpl {
     return this.sqliteDb.withOpenDb({ dbName: this.dbFileName, container: this.container.cloudContainer }, operation);
   }
 
-  /** Nothing when there is no such text. */
+  /** `undefined` when there is no such text. */
   getString(name: string): string | undefined {
     return this.withOpenDb(() =>
       this.sqliteDb.withSqliteStatement("SELECT value FROM strings WHERE id=?", (statement) => {
@@ -104,7 +104,7 @@ export class WorkspaceDbImpl {
     );
   }
 
-  /** Nothing when there are no such bytes. */
+  /** `undefined` when there are no such bytes. */
   getBlob(name: string): Uint8Array | undefined {
     return this.withOpenDb(() =>
       this.sqliteDb.withSqliteStatement("SELECT value FROM blobs WHERE id=?", (statement) => {
@@ -146,7 +146,7 @@ export class WorkspaceDbImpl {
     );
   }
 
-  /** Where a file of the database goes on this machine; nothing when there is no such file. */
+  /** Where a file of the database goes on this machine; `undefined` when there is no such file. */
   queryFileResource(name: string): FileResource | undefined {
     const info = this.withOpenDb(() => this.sqliteDb.nativeDb.queryEmbeddedFile(name));
     if (!info) return undefined;
@@ -157,8 +157,8 @@ export class WorkspaceDbImpl {
   }
 
   /**
-   * Extracts a file, unless it is there already, and answers its path: the one that was asked for, or one of the
-   * container's own. Nothing when there is no such file.
+   * Extracts a file, unless it is there already, and returns its path: the one that was asked for, or one of the
+   * container's own. `undefined` when there is no such file.
    */
   getFile(name: string, targetFileName?: string): string | undefined {
     return this.withOpenDb(() => {

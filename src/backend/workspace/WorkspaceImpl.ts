@@ -73,7 +73,7 @@ export class WorkspaceImpl {
     return makeWorkspaceCloudCache({ cacheName: "workspace", cacheSize: "20G" });
   }
 
-  /** Nothing when nobody has asked for the container yet. */
+  /** `undefined` when nobody has asked for the container yet. */
   findContainer(props: Pick<ContainerProps, "baseUri" | "containerId">): Promise<WorkspaceContainer> | undefined {
     return this.containers.get(fullIdOf(props));
   }

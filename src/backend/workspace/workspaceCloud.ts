@@ -6,7 +6,7 @@ import type { NativeCloudCache, NativeCloudContainer } from "#native/VarnixNativ
 export interface WorkspaceCloudContainer extends NativeCloudContainer {
   /** How many users are connected. */
   connectCount: number;
-  /** Answers whether this was the first user, whose call has connected the container. */
+  /** Returns whether this was the first user, whose call has connected the container. */
   sharedConnect(): Promise<boolean>;
   sharedDisconnect(): void;
 }

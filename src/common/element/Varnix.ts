@@ -115,7 +115,7 @@ export abstract class Varnix {
 
   // The model's place on the earth
 
-  /** Nothing when nobody has said where the model lies. */
+  /** `undefined` when nobody has said where the model lies. */
   get ecefLocation(): EcefLocation | undefined {
     return this.#ecefLocation;
   }

@@ -59,7 +59,7 @@ export class Cartographic implements CartographicProps {
     );
   }
 
-  /** Nothing for a point at the earth's centre. */
+  /** `undefined` for a point at the earth's centre. */
   static fromEcef(point: XYAndZ, result?: Cartographic): Cartographic | undefined {
     if (!Cartographic.scalePointToGeodeticSurface(point, surface)) return undefined;
     Cartographic.multiplyComponents(surface, oneOverRadiiSquared, normal);

@@ -6,7 +6,7 @@ import type { MessageBoxOptions } from "./MessageBoxOptions.ts";
 export interface BackendToRootMethods {
   /** Starts backend and page anew. Without a request the user is asked. */
   restartProfile(request?: Pick<RestartRequest, "showShellDialog">): Promise<void>;
-  /** Over the window, if there is one. Answers the index of the button. */
+  /** Over the window, if there is one. Returns the index of the button. */
   showMessageBox(options: MessageBoxOptions): Promise<{ readonly response: number }>;
   showErrorBox(errorTitle: string, errorMessage: string): Promise<void>;
   logMessage(record: LogRecordProps): Promise<void>;

@@ -53,9 +53,9 @@ export interface FrontendToRootMethods {
   getLocalizationNamespace(language: string, namespace: string): Promise<object>;
   /** Loads the texts of these apps, the startup app first. */
   registerAppLocalization(appIds: readonly string[]): Promise<void>;
-  /** Nothing when nobody is signed in. */
+  /** `undefined` when nobody is signed in. */
   getUser(): Promise<SignedInUser | undefined>;
-  /** Tests the internet access, and answers whether there is any. */
+  /** Tests the internet access, and returns whether there is any. */
   checkConnection(): Promise<boolean>;
   /** The address of a cloud service. */
   getRovaUrl(key: string, region?: string): Promise<string>;

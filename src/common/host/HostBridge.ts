@@ -10,16 +10,16 @@ export interface HostBridge {
     readonly initOptions: FrontendInitOptions;
     /** Calls one of the `FrontendToRootMethods`; for `createCaller`. */
     invoke(methodName: string, ...args: unknown[]): Promise<unknown>;
-    /** Hears a named channel of the root, such as `userChangedChannel`. Answers the remover. */
+    /** Hears a named channel of the root, such as `userChangedChannel`. Returns the function that removes it. */
     addListener(channel: string, listener: (...args: unknown[]) => void): () => void;
     /**
      * The root asks for a sign of life before it closes the window. From the start it gets one at once; from then on
-     * it waits for `callback`, which must not fail. Answers a remover, after which the page counts as not responding.
+     * it waits for `callback`, which must not fail. Returns a remover, after which the page counts as not responding.
      */
     onHandshake(callback: () => unknown): () => void;
   };
   readonly _rootProcessEvents: Subscriptions<RootEvents>;
-  /** Each takes the one handler that answers the root, and answers its remover. */
+  /** Each takes the one handler that answers the root, and returns the function that removes it. */
   readonly _rootProcessCalls: Subscriptions<RootToFrontendMethods>;
 }
 

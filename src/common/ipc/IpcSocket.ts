@@ -10,7 +10,7 @@ export type IpcInvokeHandler = (event: object, methodName: string, ...args: unkn
 export interface IpcSocket {
   /** Sends a one-way message. Throws when the arguments can't travel or the connection is closed. */
   send(channel: string, ...args: unknown[]): void;
-  /** Answers the remover. */
+  /** Returns the function that removes it. */
   addListener(channel: string, listener: IpcListener): () => void;
   removeListener(channel: string, listener: IpcListener): void;
   /** Raised when the other end is gone; sockets without it never close. */
@@ -28,6 +28,6 @@ export interface IpcSocketFrontend extends IpcSocket {
 
 /** The backend's end. */
 export interface IpcSocketBackend extends IpcSocket {
-  /** Answers the page's calls on the channel, in place of an earlier handler. Answers the remover. */
+  /** Answers the page's calls on the channel, in place of an earlier handler. Returns the function that removes it. */
   handle(channel: string, handler: IpcInvokeHandler): () => void;
 }

@@ -14,7 +14,7 @@ export interface NativeAppFunctions {
   storageRemove(storageId: string, key: string): Promise<void>;
   storageRemoveAll(storageId: string): Promise<void>;
   storageKeys(storageId: string): Promise<string[]>;
-  /** Nothing when the key isn't there. */
+  /** `undefined` when the key isn't there. */
   storageGetValueType(storageId: string, key: string): Promise<StorageValueType | undefined>;
   checkInternetConnectivity(): Promise<InternetConnectivityStatus>;
   /** Says whether the internet can be reached. Everybody goes by it until the next time. */

@@ -13,7 +13,7 @@ const markInText = `${mark}":`;
 /** Bytes that a web socket and a form take as they are. */
 export type Bytes = Uint8Array<ArrayBuffer>;
 
-/** Sends a stretch of a long list, as the JSON of a list, before the text is complete. Answers its number. */
+/** Sends a stretch of a long list, as the JSON of a list, before the text is complete. Returns its number. */
 export type SendPiece = (json: string) => number;
 
 /** Elements in a piece of a long list. */
@@ -79,7 +79,7 @@ export function toBytes(view: ArrayBufferView): Bytes {
   return new Uint8Array(new Uint8Array(buffer, byteOffset, byteLength));
 }
 
-/** Answers the value itself where JSON can hold all of it, so that a large one without bytes isn't copied. */
+/** Returns the value itself where JSON can hold all of it, so that a large one without bytes isn't copied. */
 function toPlain(value: unknown, key: string, target: Target): unknown {
   if (typeof value !== "object" || value === null) return value;
   if (Array.isArray(value)) {

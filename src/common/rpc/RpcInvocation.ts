@@ -103,7 +103,7 @@ export class RpcInvocation {
     return this.outcome ? statusOfOutcome[this.outcome] : RpcRequestStatus.Resolved;
   }
 
-  /** May make an unknown operation known; answers whether to look again. */
+  /** May make an unknown operation known; returns whether to look again. */
   protected handleUnknownOperation(_error: unknown): boolean {
     return false;
   }

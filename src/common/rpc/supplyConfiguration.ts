@@ -2,7 +2,7 @@ import type { RpcConfiguration } from "./RpcConfiguration.ts";
 import type { RpcInterface } from "./RpcInterface.ts";
 
 export type RpcConfigurationClass<T extends RpcConfiguration = RpcConfiguration> = new () => T;
-/** Answers the configuration class of an interface. */
+/** Returns the configuration class of an interface. */
 export type RpcConfigurationSupplier = () => RpcConfigurationClass;
 
 const instances = new Map<RpcConfigurationClass, RpcConfiguration>();

@@ -57,7 +57,7 @@ export class ByteStream {
     return this.isPastTheEnd ? 0 : this.view.getUint32(start, true);
   }
 
-  /** Moves on and answers where it was. */
+  /** Moves on and returns where it was. */
   private skip(count: number): number {
     const start = this.curPos;
     this.curPos = start + count;

@@ -40,7 +40,7 @@ export class UnexpectedErrors {
     }
   }
 
-  /** Installs the handler and answers the previous one. */
+  /** Installs the handler and returns the previous one. */
   static setHandler(handler: UnexpectedErrorHandler): UnexpectedErrorHandler {
     const previous = UnexpectedErrors.handler;
     UnexpectedErrors.handler = handler;

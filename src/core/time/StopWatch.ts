@@ -17,7 +17,7 @@ export class StopWatch {
     this.stopTime = undefined;
   }
 
-  /** Ends the measurement and answers it. */
+  /** Ends the measurement and returns it. */
   stop(): QoDuration {
     if (this.startTime !== undefined) this.stopTime = performance.now();
     return this.elapsed;

@@ -56,7 +56,7 @@ export class Ellipsoid {
     return this._transform.multiplyXYZ(x, y, z, result);
   }
 
-  /** The point with the outward unit normal; nothing when the ellipsoid is flat. */
+  /** The point with the outward unit normal; `undefined` when the ellipsoid is flat. */
   radiansToUnitNormalRay(thetaRadians: number, phiRadians: number, result?: Ray3d): Ray3d | undefined {
     const unitVector = radiansToUnitVector(thetaRadians, phiRadians, workVector);
     const normal = this._transform.matrix.multiplyInverseTranspose(unitVector, workNormal);
@@ -105,7 +105,7 @@ export class Ellipsoid {
   }
 
   /**
-   * The outline as seen from an eye, or with weight 0 along a direction. Nothing when the eye is not outside, or the
+   * The outline as seen from an eye, or with weight 0 along a direction. `undefined` when the eye is not outside, or the
    * ellipsoid is flat.
    */
   silhouetteArc(eyePoint: Point4d, result?: Arc3d): Arc3d | undefined {
@@ -116,7 +116,7 @@ export class Ellipsoid {
     return plane && this.sectionByLocalPlane(plane, result);
   }
 
-  /** The ellipse in a plane; nothing when the plane misses or only touches the ellipsoid, or that is flat. */
+  /** The ellipse in a plane; `undefined` when the plane misses or only touches the ellipsoid, or that is flat. */
   createPlaneSection(plane: Plane3dByOriginAndUnitNormal, result?: Arc3d): Arc3d | undefined {
     const localPlane = plane.cloneTransformed(this._transform, true);
     return localPlane && this.sectionByLocalPlane(localPlane, result);
@@ -144,14 +144,14 @@ export class Ellipsoid {
     );
   }
 
-  /** Part of a meridian; nothing for an empty sweep. */
+  /** Part of a meridian; `undefined` for an empty sweep. */
   constantLongitudeArc(longitude: Angle, latitudeSweep: AngleSweep, result?: Arc3d): Arc3d | undefined {
     if (latitudeSweep.isEmpty) return undefined;
     const outwards = Vector3d.create(longitude.cos(), longitude.sin(), 0);
     return this.imageOfLocalArc(origin, outwards, Vector3d.unitZ(), latitudeSweep, result);
   }
 
-  /** Part of a parallel; nothing for an empty sweep, and at the poles. */
+  /** Part of a parallel; `undefined` for an empty sweep, and at the poles. */
   constantLatitudeArc(longitudeSweep: AngleSweep, latitude: Angle, result?: Arc3d): Arc3d | undefined {
     if (longitudeSweep.isEmpty || latitude.isAlmostNorthOrSouthPole) return undefined;
     const radius = latitude.cos();
@@ -162,7 +162,7 @@ export class Ellipsoid {
 
   /**
    * The arc from one position to another in the plane that also holds a normal between theirs, at a fraction of the way.
-   * Nothing when the positions are the same or the ellipsoid is flat.
+   * `undefined` when the positions are the same or the ellipsoid is flat.
    */
   sectionArcInPlaneOfInterpolatedNormal(
     angleA: LongitudeAndLatitude,
@@ -178,7 +178,7 @@ export class Ellipsoid {
   }
 
   /**
-   * The shorter arc from one position to another in the plane that also holds a vector. Nothing when the positions are
+   * The shorter arc from one position to another in the plane that also holds a vector. `undefined` when the positions are
    * the same, the vector runs from one to the other, or the ellipsoid is flat.
    */
   createSectionArcPointPointVectorInPlane(

@@ -54,7 +54,7 @@ export class EllipsoidPatch {
     return LongitudeLatitudeNumber.createRadians(longitude, this.latitudeSweep.fractionToRadians(v), height, result);
   }
 
-  /** The point at the altitude above the surface, with the unit normal there; nothing when the ellipsoid is flat. */
+  /** The point at the altitude above the surface, with the unit normal there; `undefined` when the ellipsoid is flat. */
   anglesToUnitNormalRay(angles: LongitudeLatitudeNumber, result?: Ray3d): Ray3d | undefined {
     const ray = this.ellipsoid.radiansToUnitNormalRay(angles.longitudeRadians, angles.latitudeRadians, result);
     ray?.origin.addScaledInPlace(ray.direction, angles.altitude);

@@ -150,7 +150,7 @@ export class Point4d implements Plane3d {
     );
   }
 
-  /** In the xy plane, between the points that the two stand for; nothing when either has no weight. */
+  /** In the xy plane, between the points that the two stand for; `undefined` when either has no weight. */
   realDistanceXY(other: Point4d): number | undefined {
     const squared = this.realDistanceSquaredXY(other);
     return squared === undefined ? undefined : Math.sqrt(squared);
@@ -161,7 +161,7 @@ export class Point4d implements Plane3d {
     return Geometry.hypotenuseSquaredXY(other.x / other.w - this.x / this.w, other.y / other.w - this.y / this.w);
   }
 
-  /** The angle between two 4-vectors, from 0 to π; nothing when either is zero. */
+  /** The angle between two 4-vectors, from 0 to π; `undefined` when either is zero. */
   radiansToPoint4dXYZW(other: Point4d): number | undefined {
     const lengths = this.magnitudeXYZW() * other.magnitudeXYZW();
     const cosine = Geometry.conditionalDivideFraction(this.dotProduct(other), lengths);
@@ -246,7 +246,7 @@ export class Point4d implements Plane3d {
     );
   }
 
-  /** The point that this stands for; nothing without a weight. */
+  /** The point that this stands for; `undefined` without a weight. */
   realPoint(result?: Point3d): Point3d | undefined {
     return Geometry.correctSmallFraction(this.w) === 0 ? undefined : this.realPointDefault000(result);
   }
@@ -328,7 +328,7 @@ export class Point4d implements Plane3d {
     );
   }
 
-  /** This plane by its point closest to the origin; nothing when the coefficients have no direction. */
+  /** This plane by its point closest to the origin; `undefined` when the coefficients have no direction. */
   toPlane3dByOriginAndUnitNormal(result?: Plane3dByOriginAndUnitNormal): Plane3dByOriginAndUnitNormal | undefined {
     const { x, y, z } = this;
     const factor = -this.w / this.magnitudeSquaredXYZ();

@@ -61,7 +61,7 @@ export class FrameBuilder {
 
   /**
    * The frame at the first point with its x axis towards the most distant one, and its xy plane through the one farthest
-   * off that axis. Nothing when the points lie on a line.
+   * off that axis. `undefined` when the points lie on a line.
    */
   static createFrameToDistantPoints(points: readonly Point3d[], result?: Transform): Transform | undefined {
     const extent = extentOfPoints(points);
@@ -71,7 +71,7 @@ export class FrameBuilder {
 
   /**
    * The frame of a polygon: at its first point, with the x axis along its first edge and the polygon counterclockwise
-   * in its xy plane. Nothing when the points lie on a line.
+   * in its xy plane. `undefined` when the points lie on a line.
    */
   static createFrameWithCCWPolygon(points: readonly XYAndZ[]): Transform | undefined {
     return FrameBuilder.createRightHandedFrame(undefined, points);
@@ -161,7 +161,7 @@ interface Extent {
   readonly off: Vector3d;
 }
 
-/** Nothing when the points lie on a line. */
+/** `undefined` when the points lie on a line. */
 function extentOfPoints(points: readonly Point3d[]): Extent | undefined {
   if (points.length < 3) return undefined;
   const far = Vector3d.createZero();

@@ -39,7 +39,7 @@ export class SmoothTransformBetweenFrusta {
     this._rotationAngle = rotationAngle;
   }
 
-  /** From the eight corners of each frustum; nothing when one of them has no width or height. */
+  /** From the eight corners of each frustum; `undefined` when one of them has no width or height. */
   static create(cornerA: readonly Point3d[], cornerB: readonly Point3d[]): SmoothTransformBetweenFrusta | undefined {
     const localToWorldA = frameOfFrustum(cornerA);
     const localToWorldB = frameOfFrustum(cornerB);

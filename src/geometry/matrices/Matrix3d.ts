@@ -189,7 +189,7 @@ export class Matrix3d extends Matrix3dInPlace {
 
   /**
    * The rigid matrix with A's direction in the column of the order's first letter and the part of B across A in that
-   * of the second. A mirror for a left-handed order; nothing when A is zero or parallel to B.
+   * of the second. A mirror for a left-handed order; `undefined` when A is zero or parallel to B.
    */
   static createRigidFromColumns(
     vectorA: XYAndZ,
@@ -240,7 +240,7 @@ export class Matrix3d extends Matrix3dInPlace {
     return Matrix3d.createRigidFromColumns(eye, right, AxisOrder.ZXY, result) ?? Matrix3d.createIdentity(result);
   }
 
-  /** The right-handed turn about an axis of any length; nothing for a zero axis. */
+  /** The right-handed turn about an axis of any length; `undefined` for a zero axis. */
   static createRotationAroundVector(axis: XYAndZ, angle: Angle, result?: Matrix3d): Matrix3d | undefined {
     const length = Geometry.correctSmallFraction(Geometry.hypotenuseXYZ(axis.x, axis.y, axis.z));
     if (length === 0) return undefined;
@@ -298,7 +298,7 @@ export class Matrix3d extends Matrix3dInPlace {
     return matrix;
   }
 
-  /** Part of the turn that takes A's direction to B's; nothing when either vector is too short to have one. */
+  /** Part of the turn that takes A's direction to B's; `undefined` when either vector is too short to have one. */
   static createPartialRotationVectorToVector(
     vectorA: XYAndZ,
     fraction: number,
@@ -332,13 +332,13 @@ export class Matrix3d extends Matrix3dInPlace {
     );
   }
 
-  /** The turn that takes A's direction to B's; nothing when either vector is too short to have one. */
+  /** The turn that takes A's direction to B's; `undefined` when either vector is too short to have one. */
   static createRotationVectorToVector(vectorA: XYAndZ, vectorB: XYAndZ, result?: Matrix3d): Matrix3d | undefined {
     return Matrix3d.createPartialRotationVectorToVector(vectorA, 1, vectorB, result);
   }
 
   /**
-   * Moves every vector along the sweep into the plane through the origin with this normal; nothing when the sweep runs
+   * Moves every vector along the sweep into the plane through the origin with this normal; `undefined` when the sweep runs
    * within the plane.
    */
   static createFlattenAlongVectorToPlane(sweepVector: XYAndZ, planeNormal: XYAndZ): Matrix3d | undefined {
@@ -360,7 +360,7 @@ export class Matrix3d extends Matrix3dInPlace {
   static readonly xyzPlusMatrixTimesCoordinatesToFloat64Array = xyzPlusMatrixTimesCoordinatesToFloat64Array;
   static readonly xyPlusMatrixTimesXY = xyPlusMatrixTimesXY;
 
-  /** The inverse, which in turn knows this matrix as its own; nothing for a singular matrix. */
+  /** The inverse, which in turn knows this matrix as its own; `undefined` for a singular matrix. */
   inverse(result?: Matrix3d): Matrix3d | undefined {
     const inverse = this.solver;
     if (!inverse) return undefined;
@@ -422,7 +422,7 @@ export class Matrix3d extends Matrix3dInPlace {
   /** Holds a product until both arrays of the result, which may be an operand, can be overwritten. */
   private static readonly _productBuffer = createNineZeros();
 
-  /** this other⁻¹; nothing when the other is singular. */
+  /** this other⁻¹; `undefined` when the other is singular. */
   multiplyMatrixMatrixInverse(other: Matrix3d, result?: Matrix3d): Matrix3d | undefined {
     const inverse = other.solver;
     if (!inverse) return undefined;
@@ -433,7 +433,7 @@ export class Matrix3d extends Matrix3dInPlace {
     return matrix;
   }
 
-  /** this⁻¹ other; nothing when this matrix is singular. */
+  /** this⁻¹ other; `undefined` when this matrix is singular. */
   multiplyMatrixInverseMatrix(other: Matrix3d, result?: Matrix3d): Matrix3d | undefined {
     const inverse = this.solver;
     if (!inverse) return undefined;
@@ -463,7 +463,7 @@ export class Matrix3d extends Matrix3dInPlace {
     return matrix;
   }
 
-  /** Splits a matrix whose columns are perpendicular and equally long; nothing for any other. */
+  /** Splits a matrix whose columns are perpendicular and equally long; `undefined` for any other. */
   factorRigidWithSignedScale(result?: Matrix3d): RigidAxesAndScale | undefined {
     // Looked at in the size of 1: the tolerances would pass any tiny matrix and refuse a rotation scaled to millions.
     const size = this.maxAbs();

@@ -80,7 +80,7 @@ export abstract class Matrix3dBase {
     return !this.computeCachedInverse(true);
   }
 
-  /** The inverse, computed if need be; nothing for a singular matrix. */
+  /** The inverse, computed if need be; `undefined` for a singular matrix. */
   protected get solver(): MatrixEntries | undefined {
     return this.computeCachedInverse(true) ? this.inverseStorage : undefined;
   }
@@ -376,11 +376,11 @@ export abstract class Matrix3dBase {
     xyz.z = coffs[2] * x + coffs[5] * y + coffs[8] * z;
   }
 
-  /** The r of M r = vector; nothing when the matrix is singular. */
+  /** The r of M r = vector; `undefined` when the matrix is singular. */
   multiplyInverse(vector: XYAndZ, result?: Vector3d): Vector3d | undefined {
     return this.multiplyInverseXYZAsVector3d(vector.x, vector.y, vector.z, result);
   }
-  /** The r of Mᵀ r = vector; nothing when the matrix is singular. */
+  /** The r of Mᵀ r = vector; `undefined` when the matrix is singular. */
   multiplyInverseTranspose(vector: XYAndZ, result?: Vector3d): Vector3d | undefined {
     const inverse = this.solver;
     if (!inverse) return undefined;

@@ -301,7 +301,7 @@ const scratchA = Vector3d.createZero();
 const scratchB = Vector3d.createZero();
 
 /**
- * The turn that makes two directions independent, given the products uu, vv and uv; nothing when there is nothing to
+ * The turn that makes two directions independent, given the products uu, vv and uv; `undefined` when there is nothing to
  * turn. The size of the numbers makes no difference, except that independent directions whose uu and vv are the same
  * within the metric tolerance stay in their order.
  */

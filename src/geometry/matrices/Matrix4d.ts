@@ -208,7 +208,7 @@ export class Matrix4d {
     return c[12] !== 0 || c[13] !== 0 || c[14] !== 0 || c[15] !== 1;
   }
 
-  /** The same map as a new transform; nothing when the matrix has perspective. */
+  /** The same map as a new transform; `undefined` when the matrix has perspective. */
   get asTransform(): Transform | undefined {
     if (this.hasPerspective) return undefined;
     const c = this._coffs;

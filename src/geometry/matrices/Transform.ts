@@ -99,7 +99,7 @@ export class Transform {
     return transform;
   }
 
-  /** The rigid frame with its first axis along X and the second towards Y; nothing when they fix none. */
+  /** The rigid frame with its first axis along X and the second towards Y; `undefined` when they fix none. */
   static createRigidFromOriginAndColumns(
     origin: XYAndZ | undefined,
     vectorX: XYAndZ,
@@ -143,7 +143,7 @@ export class Transform {
     return transform;
   }
 
-  /** Moves every point along the sweep into the plane; nothing when the sweep runs within the plane. */
+  /** Moves every point along the sweep into the plane; `undefined` when the sweep runs within the plane. */
   static createFlattenAlongVectorToPlane(
     sweepVector: XYAndZ,
     planePoint: XYAndZ,
@@ -337,7 +337,7 @@ export class Transform {
     return result;
   }
 
-  /** The point that the transform takes to this one; nothing when its matrix is singular. */
+  /** The point that the transform takes to this one; `undefined` when its matrix is singular. */
   multiplyInversePoint3d(point: XYAndZ, result?: Point3d): Point3d | undefined {
     const { x, y, z } = this.origin;
     return this.matrix.multiplyInverseXYZAsPoint3d(point.x - x, point.y - y, point.z - z, result);
@@ -418,7 +418,7 @@ export class Transform {
     return transform;
   }
 
-  /** Nothing when the matrix is singular. */
+  /** `undefined` when the matrix is singular. */
   inverse(result?: Transform): Transform | undefined {
     const { x, y, z } = this.origin;
     const matrix = this.matrix.inverse(result?.matrix);

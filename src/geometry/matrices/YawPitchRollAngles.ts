@@ -41,7 +41,7 @@ export class YawPitchRollAngles {
     return { yaw: this.yaw.toJSON(), pitch: this.pitch.toJSON(), roll: this.roll.toJSON() };
   }
 
-  /** The angles of a rotation, with a pitch from -90 to 90 degrees; nothing for any other matrix. */
+  /** The angles of a rotation, with a pitch from -90 to 90 degrees; `undefined` for any other matrix. */
   static createFromMatrix3d(matrix: Matrix3d, result?: YawPitchRollAngles): YawPitchRollAngles | undefined {
     if (!matrix.isRigid()) return undefined;
     const coffs = matrix.coffs;

@@ -25,7 +25,7 @@ export interface LineIntersectionFractions {
 export const SmallSystem = {
   // Lines in xy
 
-  /** The fractions `x` along A and `y` along B at which two lines cross; nothing for parallel lines. */
+  /** The fractions `x` along A and `y` along B at which two lines cross; `undefined` for parallel lines. */
   lineXYUVTransverseIntersection(a0: XAndY, aDir: XAndY, b0: XAndY, bDir: XAndY): WritableXAndY | undefined {
     const fractions = { x: 0, y: 0 };
     return crossLines(a0.x, a0.y, aDir.x, aDir.y, b0.x, b0.y, bDir.x, bDir.y, fractions) ? fractions : undefined;
@@ -139,7 +139,7 @@ export const SmallSystem = {
     return Geometry.conditionalDivideFraction(-det0, det1 - det0);
   },
 
-  /** Where a line comes closest to a point, as seen from above; nothing for a line without length there. */
+  /** Where a line comes closest to a point, as seen from above; `undefined` for a line without length there. */
   lineSegment3dXYClosestPointUnbounded(pointA0: XAndY, pointA1: XAndY, spacePoint: XAndY): number | undefined {
     const ux = pointA1.x - pointA0.x;
     const uy = pointA1.y - pointA0.y;
@@ -148,7 +148,7 @@ export const SmallSystem = {
     return Geometry.conditionalDivideFraction(ux * vx + uy * vy, ux * ux + uy * uy);
   },
 
-  /** Where a line comes closest to a point; nothing for a line without length. */
+  /** Where a line comes closest to a point; `undefined` for a line without length. */
   lineSegment3dClosestPointUnbounded(pointA0: XYAndZ, pointA1: XYAndZ, spacePoint: XYAndZ): number | undefined {
     const ux = pointA1.x - pointA0.x;
     const uy = pointA1.y - pointA0.y;
@@ -210,7 +210,7 @@ export const SmallSystem = {
     return setQuotients(cx * vy - cy * vx, ux * cy - uy * cx, ux * vy - uy * vx, result);
   },
 
-  /** Solves three equations, given row by row and followed by their right sides; nothing for a singular system. */
+  /** Solves three equations, given row by row and followed by their right sides; `undefined` for a singular system. */
   linearSystem3d(
     axx: number,
     axy: number,
@@ -232,7 +232,7 @@ export const SmallSystem = {
     return solveRows(cx, cy, cz, result);
   },
 
-  /** The point that three planes share; nothing when two of them are parallel. The normals may have any length. */
+  /** The point that three planes share; `undefined` when two of them are parallel. The normals may have any length. */
   intersect3Planes(
     xyzA: XYAndZ,
     normalA: XYAndZ,

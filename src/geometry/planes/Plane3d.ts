@@ -3,7 +3,7 @@ import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
 
 /** Where a plane lies. */
 export interface PlaneSource {
-  /** Nothing for a degenerate plane. */
+  /** `undefined` for a degenerate plane. */
   getUnitNormal(result?: Vector3d): Vector3d | undefined;
   getAnyPointOnPlane(result?: Point3d): Point3d | undefined;
 }

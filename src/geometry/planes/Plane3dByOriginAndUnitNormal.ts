@@ -60,7 +60,7 @@ export class Plane3dByOriginAndUnitNormal implements Plane3d {
     return new Plane3dByOriginAndUnitNormal(Point3d.createZero(), Vector3d.unitZ());
   }
 
-  /** The same plane in this form; nothing for a degenerate one. */
+  /** The same plane in this form; `undefined` for a degenerate one. */
   static createFrom(
     source: PlaneSource,
     result?: Plane3dByOriginAndUnitNormal,
@@ -104,7 +104,7 @@ export class Plane3dByOriginAndUnitNormal implements Plane3d {
     return this._origin.clone(result);
   }
 
-  /** The plane moved by the transform or its inverse; nothing when the transform flattens space. */
+  /** The plane moved by the transform or its inverse; `undefined` when the transform flattens space. */
   cloneTransformed(transform: Transform, inverse: boolean = false): Plane3dByOriginAndUnitNormal | undefined {
     if (!transform.computeCachedInverse(true)) return undefined;
     const plane = this.clone();

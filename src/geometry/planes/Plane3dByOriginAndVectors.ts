@@ -82,7 +82,7 @@ export class Plane3dByOriginAndVectors implements Plane3d {
     return plane.setOriginAndVectorsXYZ(x0, y0, z0, ux, uy, uz, vx, vy, vz);
   }
 
-  /** A plane of this kind is copied, any other gets two perpendicular unit vectors; nothing for a degenerate one. */
+  /** A plane of this kind is copied, any other gets two perpendicular unit vectors; `undefined` for a degenerate one. */
   static createFrom(source: PlaneSource, result?: Plane3dByOriginAndVectors): Plane3dByOriginAndVectors | undefined {
     if (source instanceof Plane3dByOriginAndVectors) return source.clone(result);
     const normal = source.getUnitNormal(scratchNormal);
@@ -178,7 +178,7 @@ export class Plane3dByOriginAndVectors implements Plane3d {
     transform.multiplyVector(this.vectorV, this.vectorV);
   }
 
-  /** The origin with the unit normal U x V; nothing when the vectors are parallel or zero. */
+  /** The origin with the unit normal U x V; `undefined` when the vectors are parallel or zero. */
   unitNormalRay(result?: Ray3d): Ray3d | undefined {
     const normal = this.getUnitNormal(scratchNormal);
     return normal && Ray3d.create(this.origin, normal, result);

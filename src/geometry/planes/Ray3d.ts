@@ -79,7 +79,7 @@ export class Ray3d {
   }
 
   /**
-   * The point and derivative that a homogeneous point (x, y, z, w) and its derivative stand for; nothing without a
+   * The point and derivative that a homogeneous point (x, y, z, w) and its derivative stand for; `undefined` without a
    * weight.
    */
   static createWeightedDerivative(
@@ -226,7 +226,7 @@ export class Ray3d {
     return fractions;
   }
 
-  /** The fraction at which the line meets the plane, and the point in the result; nothing when they are parallel. */
+  /** The fraction at which the line meets the plane, and the point in the result; `undefined` when they are parallel. */
   intersectionWithPlane(plane: Plane3d, result?: Point3d): number | undefined {
     const { x, y, z } = this.direction;
     const fraction = Geometry.conditionalDivideFraction(-plane.altitude(this.origin), plane.velocityXYZ(x, y, z));
@@ -240,7 +240,7 @@ export class Ray3d {
     transform.multiplyVector(this.direction, this.direction);
   }
 
-  /** The ray that the transform takes to this one, without `a`; nothing when the transform has no inverse. */
+  /** The ray that the transform takes to this one, without `a`; `undefined` when the transform has no inverse. */
   cloneInverseTransformed(transform: Transform, result?: Ray3d): Ray3d | undefined {
     if (!transform.computeCachedInverse(true)) return undefined;
     const ray = Ray3d.orZero(result);

@@ -158,7 +158,7 @@ export class CloudContainer {
 
   // Reading
 
-  /** Brings a database to this machine, unless it is here in its present state. Answers its file. */
+  /** Brings a database to this machine, unless it is here in its present state. Returns its file. */
   async load(dbName: string, onProgress?: TransferProgress): Promise<string> {
     const { cache, known } = this;
     const path = this.copyOf(dbName);
@@ -294,7 +294,7 @@ export class CloudContainer {
   }
 
   /**
-   * Prepares a database for writing while the lock is held, and answers its file. Changes from before a crash are still
+   * Prepares a database for writing while the lock is held, and returns its file. Changes from before a crash are still
    * in it, if nobody has changed the database since.
    */
   async edit(dbName: string): Promise<string> {

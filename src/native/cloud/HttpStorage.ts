@@ -7,7 +7,7 @@ export interface HttpStorageProps {
   /** The address under which the store has its containers. */
   readonly baseUri: string;
   readonly containerId: string;
-  /** The query text that gives access, or nothing for a public container. Asked for at each request. */
+  /** The query text that gives access, or `undefined` for a public container. Asked for at each request. */
   readonly getToken: () => Promise<string>;
 }
 
@@ -47,7 +47,7 @@ export class HttpStorage implements CloudStorage {
     await this.request("DELETE", `blocks/${name}`, [404]);
   }
 
-  /** Answers a success or one of the other `statuses`. No error tells the full address, since that gives access. */
+  /** Returns a success or one of the other `statuses`. No error tells the full address, since that gives access. */
   private async request(
     method: string,
     name: string,

@@ -66,7 +66,7 @@ export class WriteLock {
     if (held) await this.replace(held, {});
   }
 
-  /** Answers whether the lock was still ours. */
+  /** Returns whether the lock was still ours. */
   private async replace(held: HeldLock, holder: Partial<Holder>): Promise<boolean> {
     for (let { state } = held; ; ) {
       const written = await this.storage.writeRecord("lock", JSON.stringify(holder), state);
@@ -97,7 +97,7 @@ function busy(message: string): CorvaneError {
   return new CorvaneError(DbResult.QO_SQLITE_BUSY, message);
 }
 
-/** Nothing when the lock is free, has run out, or was left by a process of this machine that has ended. */
+/** `undefined` when the lock is free, has run out, or was left by a process of this machine that has ended. */
 function holderOf(text: string | undefined): Holder | undefined {
   const holder: Partial<Holder> = text ? JSON.parse(text) : {};
   if (!holder.user || !((holder.expires ?? 0) > Date.now())) return undefined;

@@ -38,7 +38,7 @@ export class EntoSqlStatement {
     return this.query !== undefined || this.insert !== undefined;
   }
 
-  /** Answers what is wrong with the text; `logErrors` also writes it to the log. */
+  /** Returns what is wrong with the text; `logErrors` also writes it to the log. */
   prepare(file: QueriedFile, text: string, logErrors = false): StatementStatus {
     this.dispose();
     try {

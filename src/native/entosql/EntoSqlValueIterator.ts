@@ -21,7 +21,7 @@ export class EntoSqlValueIterator {
     return this.index < this.values.length;
   }
 
-  /** Nothing before the first `moveNext` and after the last value. */
+  /** `undefined` before the first `moveNext` and after the last value. */
   getCurrent(): EntoSqlValue | undefined {
     return this.values[this.index];
   }

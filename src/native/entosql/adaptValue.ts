@@ -19,7 +19,7 @@ export function adaptValue(value: Value, type: ValueType): Value {
   return sql === undefined ? value : { ...value, columns: [sql] };
 }
 
-/** Makes values alike that come out of one expression, and answers the type that they share. */
+/** Makes values alike that come out of one expression, and returns the type that they share. */
 export function unifyValues(values: readonly Value[]): { values: readonly Value[]; type: ValueType } {
   const known = values.filter(({ literal, parameter }) => !literal && !parameter);
   const deciding = known.length > 0 ? known : values.filter(({ literal }) => literal && literal.type !== "null");

@@ -15,7 +15,7 @@ import { SelectTranslator } from "./SelectTranslator.ts";
 import { joinSql, type Sql, writeSql } from "./Sql.ts";
 import { computedType, type Value } from "./Value.ts";
 
-/** Inserts one instance with each run, and answers its id. */
+/** Inserts one instance with each run, and returns its id. */
 export interface PreparedInsert {
   /** Throws when the parameters don't fit. */
   check(args: SerializedQueryArgs): void;

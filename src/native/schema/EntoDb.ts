@@ -89,7 +89,7 @@ export class EntoDb {
     this.file.attached.detach(alias);
   }
 
-  /** The schemas of an attached file; nothing for an alias that is not in use. */
+  /** The schemas of an attached file; `undefined` for an alias that is not in use. */
   schemasOf(alias: string): FileSchemas | undefined {
     return this.file.schemasOf(alias);
   }

@@ -28,7 +28,7 @@ export class EntoFile {
     return this.loadedSchemas;
   }
 
-  /** The schemas of an attached file; nothing for an alias that is not in use. */
+  /** The schemas of an attached file; `undefined` for an alias that is not in use. */
   schemasOf(alias: string): FileSchemas | undefined {
     return this.attached.schemasOf(alias);
   }

@@ -17,7 +17,7 @@ export function createClassViews(connection: SqliteConnection, schemas: FileSche
         connection.execute(`CREATE VIEW ${quote(`${schema.name}.${entoClass.name}`)} AS ${selectAll(entoClass)}`);
 }
 
-/** Answers whether there were any. */
+/** Returns whether there were any. */
 export function dropClassViews(connection: SqliteConnection): boolean {
   connection.clearStatements();
   const views = connection.readRows("SELECT name FROM sqlite_schema WHERE type='view' AND instr(name,'.')>0");

@@ -2,7 +2,7 @@ import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import type { ClassProps, SchemaItemProps, SchemaProps, SchemaReferenceProps } from "#schema/json/SchemaProps.ts";
 import { parseStoredJson } from "./storedJson.ts";
 
-/** The document of one schema of the file, by its name in any case; nothing when the file has no such schema. */
+/** The document of one schema of the file, by its name in any case; `undefined` when the file has no such schema. */
 export function readSchemaProps(connection: SqliteConnection, schemaName: string): SchemaProps | undefined {
   const row = connection.readRow('SELECT Id,Json,"References" FROM ento_SchemaDef WHERE Name=?', schemaName);
   if (!row) return undefined;

@@ -213,7 +213,7 @@ function constraintRecord(props: RelationshipConstraintProps): FragmentConstrain
   };
 }
 
-/** Hidden unless the mark says to show; nothing without the mark. */
+/** Hidden unless the mark says to show; `undefined` without the mark. */
 function isHidden(customAttributes: readonly CustomAttribute[] | undefined, mark: string): boolean | undefined {
   const attribute = customAttributes?.find(({ className }) => className === `CoreCustomAttributes.${mark}`);
   return attribute && attribute.Show !== true;

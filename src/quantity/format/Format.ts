@@ -20,7 +20,7 @@ export interface CloneOptions {
 /** How quantities are written and read: settings, and the units that a value is split into. */
 export class Format extends BaseFormat {
   readonly #props: ResolvedFormatProps;
-  /** The largest first, each with the label that stands in for its own; nothing for a format that takes any unit. */
+  /** The largest first, each with the label that stands in for its own; `undefined` for a format that takes any unit. */
   readonly units: readonly (readonly [unit: UnitProps, label: string | undefined])[] | undefined;
   readonly azimuthBaseUnit: UnitProps | undefined;
   readonly revolutionUnit: UnitProps | undefined;

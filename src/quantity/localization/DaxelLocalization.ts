@@ -56,7 +56,7 @@ export class DaxelLocalization implements Localization {
     return this.engine.isInitialized;
   }
 
-  /** The current language; nothing before the service is initialized. */
+  /** The current language; `undefined` before the service is initialized. */
   get language(): string | undefined {
     return this.engine.language;
   }

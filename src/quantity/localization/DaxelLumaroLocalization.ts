@@ -31,7 +31,7 @@ export class DaxelLumaroLocalization extends DaxelLocalization {
     return requireInstance().getEnglishString(namespace, path);
   }
 
-  /** Where the texts of a namespace lie, below the folder of the product; nothing for what can't be a file there. */
+  /** Where the texts of a namespace lie, below the folder of the product; `undefined` for what can't be a file there. */
   static loadLocalesPath(language: string, namespace: string): string | undefined {
     const isPlain = [language, namespace].every((name) => /^[\w-]+$/.test(name));
     return isPlain ? `locales/${language}/${namespace}.json` : undefined;

@@ -93,7 +93,7 @@ function putSignBeforeNumber(tokens: readonly ParseToken[]): readonly ParseToken
   return sign?.isOperator && label?.isString && number?.isNumber ? [sign, number, label, ...others] : tokens;
 }
 
-/** The tokens from `index` on that make up one value: up to three, or nothing when they make none. */
+/** The tokens from `index` on that make up one value: up to three, or `undefined` when they make none. */
 export function getNextTokenPair(index: number, tokens: readonly ParseToken[]): ParseToken[] | undefined {
   const [first, second, third] = [tokens[index], tokens[index + 1], tokens[index + 2]];
   if (first === undefined) return undefined;

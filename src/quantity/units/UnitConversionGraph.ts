@@ -47,7 +47,7 @@ export class UnitConversionGraph<Node> {
     return this.#edges.get(from)?.get(to);
   }
 
-  /** In the order in which they were set; nothing for a node that isn't in the graph. */
+  /** In the order in which they were set; `undefined` for a node that isn't in the graph. */
   outEdges(key: string): GraphEdge[] | undefined {
     if (!this.#nodes.has(key)) return undefined;
     return Array.from(this.#edges.get(key)?.keys() ?? [], (w) => ({ v: key, w }));

@@ -19,7 +19,7 @@ export function parseUseEnvFromArgv(args: readonly string[] = process.argv): str
   return typeof useEnv === "string" && useEnv ? useEnv : undefined;
 }
 
-/** "" for production, "dev-", "qa-", or nothing when the environment has none. */
+/** "" for production, "dev-", "qa-", or `undefined` when the environment has none. */
 export function resolveEnvPrefix(useEnv: string | undefined, reportInvalidValue: boolean): string | undefined {
   switch (useEnv) {
     case EnvOpts.production:

@@ -14,7 +14,7 @@ export function parseVerbosity(text: string): number {
   );
 }
 
-/** What the command line asks for; nothing when it says nothing. Without a number it is everything. */
+/** What the command line asks for; `undefined` when it says nothing. Without a number it is everything. */
 export function getVerbosity(args: readonly string[] = process.argv.slice(2)): number | undefined {
   const { silent, verbose } = parseArgs({
     args: [...args],

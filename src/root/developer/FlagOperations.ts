@@ -12,9 +12,9 @@ export interface FlagOperations {
   rerunElevated(executable: string, args: readonly string[]): Promise<void>;
   isProcessElevated(): Promise<boolean>;
   isSupportEnabled(): Promise<boolean>;
-  /** Answers whether the flag was written. */
+  /** Returns whether the flag was written. */
   enableSupport(): Promise<boolean>;
-  /** Answers whether the flag is gone. */
+  /** Returns whether the flag is gone. */
   disableSupport(): Promise<boolean>;
 }
 

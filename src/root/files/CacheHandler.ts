@@ -67,7 +67,7 @@ export class CacheHandler<T> {
     }, flushDelayMs).unref();
   }
 
-  /** Writes all queued updates now. Answers the file's new contents; nothing when it failed and the updates wait on. */
+  /** Writes all queued updates now. Returns the file's new contents; `undefined` when it failed and the updates wait on. */
   async flushCache(): Promise<T | undefined> {
     if (this.flushing) {
       await this.flushing;

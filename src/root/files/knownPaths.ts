@@ -93,7 +93,7 @@ export function getOSCrashDumpDir(): string {
   );
 }
 
-/** Removes a folder in which nothing but ".DS_Store" lies. Answers whether it did. */
+/** Removes a folder in which nothing but ".DS_Store" lies. Returns whether it did. */
 export async function removeDirectoryIfContainsOnlyIgnorableEntries(directoryPath: string): Promise<boolean> {
   if (!(await fileExists(directoryPath))) return false;
   await rm(join(directoryPath, ".DS_Store"), { recursive: true, force: true }).catch(() => {});

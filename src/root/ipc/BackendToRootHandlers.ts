@@ -9,7 +9,7 @@ import { expectLogRecord } from "./checkArguments.ts";
 import { askToRestart, showErrorBox, showMessageBox } from "./messageBoxes.ts";
 import type { UnhandledBackendErrors } from "./UnhandledBackendErrors.ts";
 
-/** Answers the backend process of a profile. */
+/** Returns the backend process of a profile. */
 export class BackendToRootHandlers implements BackendToRootMethods {
   private readonly backendErrors: UnhandledBackendErrors;
 

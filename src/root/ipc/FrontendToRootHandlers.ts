@@ -30,7 +30,7 @@ export interface FrontendToRootServices {
   readonly backendErrors: UnhandledBackendErrors;
 }
 
-/** Answers the page. The profile may change or end at any time: each call looks at it anew. */
+/** Returns the page. The profile may change or end at any time: each call looks at it anew. */
 export class FrontendToRootHandlers implements FrontendToRootMethods {
   private readonly services: FrontendToRootServices;
 

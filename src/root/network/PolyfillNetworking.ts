@@ -105,7 +105,7 @@ export function proxyResolveTelemetry(event: ProxyResolveEvent): void {
 /** Lines with one of these texts, in lower case, would drown the others: most requests need no proxy. */
 const excludedLogTexts = ["proxyresolver#direct"];
 
-/** The log line for a message of the proxy agents; nothing for one that isn't worth a line. */
+/** The log line for a message of the proxy agents; `undefined` for one that isn't worth a line. */
 export function formatProxyAgentLogs(message: string, ...args: unknown[]): string | undefined {
   const lowerCaseMessage = message.toLowerCase();
   if (excludedLogTexts.some((text) => lowerCaseMessage.includes(text))) return undefined;

@@ -42,7 +42,7 @@ export class ProxyAgents {
     this.params = params;
   }
 
-  /** The agents for a request; nothing when it goes out directly. */
+  /** The agents for a request; `undefined` when it goes out directly. */
   choose(url: URL, method: string): ProxyAgentSet | undefined {
     const start = performance.now();
     const proxy = this.resolver.resolveProxyWithRequest(url.href);

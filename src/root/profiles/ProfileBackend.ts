@@ -36,7 +36,7 @@ export class ProfileBackend {
     ProfileBackend.onNewConnection.raiseEvent(this);
   }
 
-  /** Raised with the exit code, or nothing when the process was killed. */
+  /** Raised with the exit code, or `undefined` when the process was killed. */
   get onConnectionExit(): QoEvent<(code: number | null) => void> {
     return this.connection.onExit;
   }

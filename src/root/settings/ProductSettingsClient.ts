@@ -30,17 +30,17 @@ export class ProductSettingsClient {
     this.options = options;
   }
 
-  /** The setting's content; nothing when there is none or it can't be had. */
+  /** The setting's content; `undefined` when there is none or it can't be had. */
   async getSetting(params: ProductSettingParams): Promise<unknown> {
     return (await this.request("GET", params))?.properties;
   }
 
-  /** Answers whether the service has taken the new content. */
+  /** Returns whether the service has taken the new content. */
   async saveSetting(params: ProductSettingParams, properties: object): Promise<boolean> {
     return (await this.request("PUT", params, JSON.stringify({ properties }))) !== undefined;
   }
 
-  /** Answers whether the service has deleted the setting. */
+  /** Returns whether the service has deleted the setting. */
   async deleteSetting(params: ProductSettingParams): Promise<boolean> {
     return (await this.request("DELETE", params)) !== undefined;
   }

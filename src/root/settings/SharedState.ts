@@ -12,7 +12,7 @@ export const USER_PERMISSIONS_REFERENCE_NAME = "userPermissions";
 
 let file: CacheHandler<SharedState> | undefined;
 
-/** The state as the file has it now; nothing when there is none. */
+/** The state as the file has it now; `undefined` when there is none. */
 export async function readSharedState(): Promise<SharedState | undefined> {
   try {
     const state = await new JSONFileHandler(getPath()).read({ writeOnRecover: false });

@@ -101,7 +101,7 @@ export class UserPermissions {
     }
   }
 
-  /** Takes over those changes that the app's configuration permits. Answers `state`. */
+  /** Takes over those changes that the app's configuration permits. Returns `state`. */
   mergeValidChanges(state: PermissionState, changes: Readonly<Record<string, boolean | undefined>>): PermissionState {
     for (const [permission, isGranted] of Object.entries(changes)) {
       if (isGranted === undefined || !this.isConfigured(permission)) continue;

@@ -25,7 +25,7 @@ export interface LaunchArgs extends AdditionalCliArgs {
 }
 
 /**
- * Starts the profile with its backend and its window. Answers false when it runs already: then the running one has
+ * Starts the profile with its backend and its window. Returns false when it runs already: then the running one has
  * come to the front. Every failure is a `StartupError`.
  */
 export async function tryInitializeRootProcess(launchArgs: LaunchArgs): Promise<boolean> {

@@ -9,7 +9,7 @@ import { LocalizedStartupError } from "./StartupError.ts";
 const started = new Map<string, Promise<HostShell | undefined>>();
 
 /**
- * Locks a profile and starts its browser, once however often it is called. Nothing when the profile runs already: then
+ * Locks a profile and starts its browser, once however often it is called. `undefined` when the profile runs already: then
  * the running one has come to the front.
  */
 export function startProfileShell(profileName: string): Promise<HostShell | undefined> {

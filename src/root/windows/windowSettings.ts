@@ -14,7 +14,7 @@ export function isThemePreference(value: unknown): value is ThemePreference {
   return value === "os" || value === "light" || value === "dark";
 }
 
-/** What the user prefers of the window; nothing when the defaults of the product are missing. */
+/** What the user prefers of the window; `undefined` when the defaults of the product are missing. */
 export function getUserPreferences(): WindowSettings | undefined {
   const preferences = UserPreferences.userPreferences;
   const theme = preferences[THEME_PREFERENCE_NAME];

@@ -6,7 +6,7 @@ import type { Schema } from "#schema/model/Schema.ts";
 import { type SchemaKey, SchemaMatchType } from "#schema/SchemaKey.ts";
 import type { SchemaContext } from "./SchemaContext.ts";
 
-/** The unit that a loaded item refers to; nothing when it isn't loaded. */
+/** The unit that a loaded item refers to; `undefined` when it isn't loaded. */
 export function getLoadedUnitSync(
   context: SchemaContext,
   { schemaKey, name }: Pick<UnitReference, "schemaKey" | "name">,
@@ -15,7 +15,7 @@ export function getLoadedUnitSync(
   return Unit.isUnit(unit) || InvertedUnit.isInvertedUnit(unit) ? unit : undefined;
 }
 
-/** A schema that the context has already; nothing for one that is still being loaded. */
+/** A schema that the context has already; `undefined` for one that is still being loaded. */
 export function getCachedSchemaSync(
   context: SchemaContext,
   schemaKey: SchemaKey,

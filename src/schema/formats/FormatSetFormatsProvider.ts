@@ -63,7 +63,7 @@ export class FormatSetFormatsProvider implements SyncFormatsProvider {
     return schemaName === "" ? name : `${schemaName}.${itemName}`;
   }
 
-  /** The format that a name leads to, the name that the set doesn't have, or nothing for names that lead in a circle. */
+  /** The format that a name leads to, the name that the set doesn't have, or `undefined` for names that lead in a circle. */
   private resolveReference(name: string): FormatDefinition | string | undefined {
     const visited = new Set<string>();
     let next = name;
@@ -104,7 +104,7 @@ export class FormatSetFormatsProvider implements SyncFormatsProvider {
   }
 }
 
-/** The providers that a look-up has passed, with one more; nothing when it has passed that one before. */
+/** The providers that a look-up has passed, with one more; `undefined` when it has passed that one before. */
 function extendProviderContext(context: unknown, provider: FormatsProvider): readonly unknown[] | undefined {
   const passed: readonly unknown[] = Array.isArray(context) ? context : [];
   return passed.includes(provider) ? undefined : [...passed, provider];

@@ -29,7 +29,7 @@ import {
 const loggerCategory = "core-schema.Formats";
 
 /**
- * Answers the format in which a kind of quantity shows its values in a unit system, and the formats of the schema
+ * Returns the format in which a kind of quantity shows its values in a unit system, and the formats of the schema
  * "Formats" by their own names.
  */
 export class SchemaFormatsProvider implements SyncFormatsProvider {

@@ -19,7 +19,7 @@ export interface LocalizedItem extends LocalizedTexts {
   readonly members?: Readonly<Record<string, LocalizedTexts>>;
 }
 
-/** Loads the parsed document of a schema and a locale; nothing when there is none. */
+/** Loads the parsed document of a schema and a locale; `undefined` when there is none. */
 export type LocalizationLoader = (schemaName: string, locale: string) => Promise<SchemaLocalizationProps | undefined>;
 
 /** Has documents loaded, and sees that they are the ones that were asked for. */

@@ -15,7 +15,7 @@ export class SchemaLocalization {
   private readonly provider: LocalizationProvider;
   /** The user's language, then the base language if there is one. */
   private readonly locales: readonly string[];
-  /** By schema name and locale; nothing where there is no document that fits. */
+  /** By schema name and locale; `undefined` where there is no document that fits. */
   private readonly documents = new Map<string, SchemaLocalizationProps | undefined>();
 
   constructor(provider: LocalizationProvider, locale: string, baseLocale?: string) {
@@ -92,7 +92,7 @@ function keyOf(schemaName: string, locale: string): string {
   return `${schemaName}:${locale}`;
 }
 
-/** 1 for "1.0.7" and "01.00.07"; nothing for a text that doesn't begin with a number. */
+/** 1 for "1.0.7" and "01.00.07"; `undefined` for a text that doesn't begin with a number. */
 function readMajorVersion(version: string): number | undefined {
   const digits = /^\d+/.exec(version);
   return digits === null ? undefined : Number(digits[0]);

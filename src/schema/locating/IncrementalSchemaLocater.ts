@@ -34,7 +34,7 @@ export abstract class IncrementalSchemaLocater implements ISchemaLocater {
 
   /** What is known of all schemas that the locater has. */
   protected abstract loadSchemaInfos(): Promise<Iterable<SchemaInfo>>;
-  /** The whole document of a schema; nothing when it is gone. */
+  /** The whole document of a schema; `undefined` when it is gone. */
   protected abstract getSchemaJson(schemaKey: SchemaKey, context: SchemaContext): Promise<SchemaProps | undefined>;
 
   getSchemaInfo(

@@ -8,7 +8,7 @@ export type CustomAttributeSet = ReadonlyMap<string, CustomAttribute>;
 export interface CustomAttributeContainer {
   readonly fullName: string;
   readonly schema: Schema;
-  /** Those applied here, without any that are inherited; nothing before the first one. */
+  /** Those applied here, without any that are inherited; `undefined` before the first one. */
   readonly customAttributes?: CustomAttributeSet;
   /** One of the same class is replaced. */
   addCustomAttribute(customAttribute: CustomAttribute): void;
@@ -38,7 +38,7 @@ export function isCustomAttributeContainer(value: unknown): value is CustomAttri
   );
 }
 
-/** The custom attributes as a list for the JSON form; nothing when there are none. */
+/** The custom attributes as a list for the JSON form; `undefined` when there are none. */
 export function serializeCustomAttributes(customAttributes?: CustomAttributeSet): CustomAttribute[] | undefined {
   if (customAttributes === undefined || customAttributes.size === 0) return undefined;
   return Array.from(customAttributes.values(), (customAttribute) => ({ ...customAttribute }));

@@ -69,7 +69,7 @@ export class Schema extends CustomAttributeOwner implements CustomAttributeConta
     return new SchemaReadHelper(JsonParser, context).readSchemaSync(new Schema(context), parseJson(json));
   }
 
-  /** Answers what the document says of the schema itself. The context hands out the schema when it is complete. */
+  /** Returns what the document says of the schema itself. The context hands out the schema when it is complete. */
   static async startLoadingFromJson(json: string | object, context: SchemaContext): Promise<SchemaInfo> {
     return new SchemaReadHelper(JsonParser, context).readSchemaInfo(new Schema(context), parseJson(json));
   }

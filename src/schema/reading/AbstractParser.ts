@@ -50,7 +50,7 @@ export abstract class AbstractParser<Raw> {
   /** The name of the item that is being parsed, for messages. */
   currentItem = "";
 
-  /** The version of the specification that the document declares; nothing when it doesn't. */
+  /** The version of the specification that the document declares; `undefined` when it doesn't. */
   abstract readonly specVersion: EntoSpecVersion | undefined;
 
   /** What the props of the schema and of classes say of the version. */

@@ -100,7 +100,7 @@ export class SchemaReadHelper<Document, Raw> {
     return schema;
   }
 
-  /** Answers as soon as the references are known. The context hands out the schema when the rest is there. */
+  /** Returns as soon as the references are known. The context hands out the schema when the rest is there. */
   async readSchemaInfo(schema: Schema, document: Document): Promise<SchemaInfo> {
     const parser = new this.parserType(document);
     const schemaInfo = this.parseSchemaInfo(schema, parser);

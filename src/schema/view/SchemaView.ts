@@ -149,7 +149,7 @@ export class SchemaView {
       : new SchemaViewClass(this, classIdx);
   }
 
-  /** Nothing for a class whose schema was left out. */
+  /** `undefined` for a class whose schema was left out. */
   findClassAt(classIdx: number): SchemaViewClass | undefined {
     return this.data.classes[classIdx] === undefined ? undefined : this.createClass(classIdx);
   }

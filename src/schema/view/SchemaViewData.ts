@@ -85,7 +85,7 @@ export interface ClassRecord extends ItemRecord {
   /** In `propertyRefs`: what the class declares itself, in order. */
   readonly ownPropStart: number;
   readonly ownPropCount: number;
-  /** Nothing where the class says nothing: then its base class decides. */
+  /** `undefined` where the class says nothing: then its base class decides. */
   readonly isHidden: boolean | undefined;
   /** Strength, direction and constraints have a meaning for relationships alone. */
   readonly strength: StrengthType;

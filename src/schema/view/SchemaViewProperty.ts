@@ -25,7 +25,7 @@ export abstract class SchemaViewProperty {
     return this.def.kind;
   }
 
-  /** The class that declares the property; nothing for what `getProperties` of a view class answers. */
+  /** The class that declares the property; `undefined` for what `getProperties` of a view class answers. */
   get class(): SchemaViewClass | undefined {
     return this.view.findClassAt(this.classIdx);
   }

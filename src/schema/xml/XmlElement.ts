@@ -10,7 +10,7 @@ export class XmlElement {
   /** The text between the tags, without that of the children. */
   textContent = "";
 
-  /** Where the element begins in the text that it was read from; nothing for one that was made. */
+  /** Where the element begins in the text that it was read from; `undefined` for one that was made. */
   readonly position: number | undefined;
 
   constructor(tagName: string, attributes: Record<string, string> = Object.create(null), position?: number) {

@@ -81,7 +81,7 @@ export abstract class XmlReader extends AbstractParser<XmlElement> {
     );
   }
 
-  /** The number of an attribute; nothing when the attribute is absent or empty. */
+  /** The number of an attribute; `undefined` when the attribute is absent or empty. */
   protected getOptionalFloatAttribute(item: XmlElement, name: string, type: string): number | undefined {
     const text = item.getAttribute(name);
     return text ? this.parseNumber(item, text, name, `${type} ${this.itemName}`) : undefined;

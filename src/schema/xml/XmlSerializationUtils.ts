@@ -145,7 +145,7 @@ export async function writeStructProperty(
     await writeInstanceProperty(member, record, element, document);
 }
 
-/** The text that reads back as the same value; nothing for a value that is not of the type. */
+/** The text that reads back as the same value; `undefined` for a value that is not of the type. */
 function primitiveValueToText(type: PrimitiveType, value: unknown): string | undefined {
   switch (type) {
     case PrimitiveType.DateTime: {

@@ -13,7 +13,7 @@ export class PropertyMetaData {
   /** As records write it. */
   readonly propertyName: string;
   readonly props: PropertyMetaDataProps;
-  /** The kind of entity that a navigation property points at; nothing for others. */
+  /** The kind of entity that a navigation property points at; `undefined` for others. */
   readonly concreteEntityType: ConcreteEntityType | undefined;
 
   constructor(name: string, props: PropertyMetaDataProps, concreteEntityType?: ConcreteEntityType) {

@@ -36,7 +36,7 @@ export class EntoSqlStatement {
     return this.answersRows;
   }
 
-  /** Answers what is wrong with the text; the statement then stays unprepared. */
+  /** Returns what is wrong with the text; the statement then stays unprepared. */
   tryPrepare(database: QueriedFile, sql: string, logErrors = false): StatementStatus {
     if (this.isPrepared) throw new Error("EntoSqlStatement is already prepared");
     this.text = sql;

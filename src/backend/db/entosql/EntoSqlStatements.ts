@@ -41,7 +41,7 @@ export class EntoSqlStatements {
     return new EntoSqlReader({ execute: (request) => execute(this.database, request) }, sql, params, options);
   }
 
-  /** A statement that the caller disposes; nothing when the text is wrong. */
+  /** A statement that the caller disposes; `undefined` when the text is wrong. */
   tryPrepare(sql: string): EntoSqlStatement | undefined {
     const statement = new EntoSqlStatement();
     const { status } = statement.tryPrepare(this.database, sql);

@@ -8,7 +8,7 @@ import type { SchemaProps } from "#schema/json/SchemaProps.ts";
 import { parseXml } from "#schema/xml/parseXml.ts";
 import { readSchemaXml } from "#schema/xml/readSchemaXml.ts";
 
-/** Answers the document of a schema that is known already; nothing for others. */
+/** Returns the document of a schema that is known already; `undefined` for others. */
 type FindSchema = (schemaName: string) => SchemaProps | undefined;
 
 /**

@@ -85,7 +85,7 @@ export class SQLiteDb {
     return this.statements.withPrepared(sql, callback);
   }
 
-  /** Answers the result of one step, whatever it is. */
+  /** Returns the result of one step, whatever it is. */
   executeSQL(sql: string): DbResult {
     return this.withSqliteStatement(sql, (statement) => statement.step());
   }

@@ -28,7 +28,7 @@ export const CloudCaches = {
     return cache;
   },
 
-  /** Forgets a cache and answers it. The caller destroys it. */
+  /** Forgets a cache and returns it. The caller destroys it. */
   dropCache(cacheName: string): NativeCloudCache | undefined {
     const cache = caches.get(cacheName);
     caches.delete(cacheName);

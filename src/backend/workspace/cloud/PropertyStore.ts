@@ -21,7 +21,7 @@ class PropertyDb extends SQLiteDb {
     db.closeDb(true);
   }
 
-  /** Nothing when there is no such property. */
+  /** `undefined` when there is no such property. */
   getProperty(name: string): Setting | undefined {
     return this.withPreparedSqliteStatement("SELECT value FROM properties WHERE name=?", (statement) => {
       statement.bindString(1, name);

@@ -11,7 +11,7 @@ export interface HttpServerResponse {
   statusCode: number;
   readonly destroyed: boolean;
   setHeader(name: string, value: string): unknown;
-  /** Answers false when the connection needs time until "drain". */
+  /** Returns false when the connection needs time until "drain". */
   write(chunk: Uint8Array): boolean;
   end(body?: string | Uint8Array): unknown;
   once(event: "drain" | "close", listener: () => void): unknown;

@@ -31,7 +31,7 @@ export class RpcPushChannel {
     transport.onMessage = (channelName, content) => channels.get(channelName)?.received.raiseEvent(content);
   }
 
-  /** Answers the remover. */
+  /** Returns the function that removes it. */
   subscribe(subscriber: Subscriber): () => void {
     return this.received.addListener(subscriber);
   }

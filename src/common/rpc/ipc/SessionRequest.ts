@@ -96,7 +96,7 @@ export class SessionRequest extends RpcRequest {
     };
   }
 
-  /** Waits, and answers what sending again does. */
+  /** Waits, and returns what sending again does. */
   private async handlePending<T>({ responseValue }: RpcManagedStatus, dispatch: () => Promise<T>): Promise<T> {
     this.notePending(JsonUtils.isObject(responseValue) ? JsonUtils.asString(responseValue.message) : "");
     const interval = this.operation.policy.retryInterval(this.client.configuration);

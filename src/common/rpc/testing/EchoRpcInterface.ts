@@ -12,12 +12,12 @@ export class EchoRpcInterface extends RpcInterface {
     return this.remote();
   }
 
-  /** Answers its arguments. */
+  /** Returns its arguments. */
   echo(..._values: unknown[]): Promise<unknown[]> {
     return this.remote();
   }
 
-  /** Answers so many bytes, each its index modulo 256. */
+  /** Returns so many bytes, each its index modulo 256. */
   bytes(_size: number): Promise<Uint8Array> {
     return this.remote();
   }

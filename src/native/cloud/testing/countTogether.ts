@@ -11,7 +11,7 @@ import { SQLiteDb } from "#native/sqlite/SQLiteDb.ts";
 
 export const countedDb = "counted";
 
-/** Raises the count by 1 and answers it. Waits for the lock as long as others have it. */
+/** Raises the count by 1 and returns it. Waits for the lock as long as others have it. */
 export async function raiseCount(container: CloudContainer, user: string): Promise<number> {
   await lock(container, user);
   try {

@@ -61,7 +61,7 @@ export class RelationshipConstraint extends CustomAttributeOwner implements Cust
     return `${this.relationshipClass.fullName}.${relationshipEndToString(this.relationshipEnd)}`;
   }
 
-  /** Nothing before the first class is added: the constraint of the base relationship holds then. */
+  /** `undefined` before the first class is added: the constraint of the base relationship holds then. */
   get constraintClasses(): readonly DelayedPromiseWithProps<EntoClass>[] | undefined {
     return this.#constraintClasses;
   }

@@ -14,7 +14,7 @@ export class RelationshipMultiplicity {
     this.upperLimit = upperLimit;
   }
 
-  /** Reads "(0..1)" or "(1..*)"; nothing for any other text, or when the limits are the wrong way round. */
+  /** Reads "(0..1)" or "(1..*)"; `undefined` for any other text, or when the limits are the wrong way round. */
   static fromString(text: string): RelationshipMultiplicity | undefined {
     const parts = limits.exec(text.trim());
     if (parts === null) return undefined;

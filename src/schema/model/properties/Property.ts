@@ -45,7 +45,7 @@ export abstract class Property extends CustomAttributeOwner implements CustomAtt
   declare priority?: number;
   declare category?: DelayedPromiseWithProps<PropertyCategory>;
   declare kindOfQuantity?: DelayedPromiseWithProps<KindOfQuantity>;
-  /** How many values an array may hold; `unbounded` is no limit. Nothing for other properties. */
+  /** How many values an array may hold; `unbounded` is no limit. `undefined` for other properties. */
   declare minOccurs?: number;
   declare maxOccurs?: number;
 
@@ -149,7 +149,7 @@ export abstract class Property extends CustomAttributeOwner implements CustomAtt
     return `The EntoProperty ${this.fullName} has a ${attribute} ("${name}") that cannot be found.`;
   }
 
-  /** The type of the values as the JSON form names it; nothing for a navigation property. */
+  /** The type of the values as the JSON form names it; `undefined` for a navigation property. */
   protected get jsonTypeName(): string | undefined {
     return undefined;
   }

@@ -47,7 +47,7 @@ export class Format extends SchemaItem {
     return this.#settings.precision;
   }
 
-  /** Nothing for a format that takes on the unit of the value. */
+  /** `undefined` for a format that takes on the unit of the value. */
   get units(): readonly UnitAndLabel[] | undefined {
     return this.#units;
   }

@@ -10,9 +10,9 @@ export class OverrideFormat {
   readonly parent: Format;
   /** The parent's full name, then what differs: "Formats.DefaultRealU(4)[Units.M|m]". A precision of 0 is left out. */
   readonly fullName: string;
-  /** Nothing when the parent's precision holds. */
+  /** `undefined` when the parent's precision holds. */
   readonly precisionOverride?: number;
-  /** Nothing when the parent's units hold. */
+  /** `undefined` when the parent's units hold. */
   readonly unitOverrides?: readonly UnitAndLabel[];
 
   constructor(parent: Format, precision?: number, unitAndLabels?: readonly UnitAndLabel[]) {
