@@ -44,7 +44,7 @@ test("a version is made of the checkpoint before it, and never replaces somebody
   const third = { checkpoint: await checkpointAt(3), localFile: join(folder, "third.qvf") };
   await CheckpointManager.downloadCheckpoint(third);
   await hub.uploadCheckpoint({ varnixId, changesetIndex: 3, localFile: third.localFile });
-  // Nobody needs these any more.
+  // These aren't used any more.
   for (const { id } of await hub.queryChangesets({ varnixId })) rmSync(join(folder, "hub", varnixId, "changesets", id));
   await push("4");
   await push("5");

@@ -153,6 +153,46 @@ describe("two people with a briefcase each", () => {
     await ben.locks.acquireLocks({ exclusive: wall });
   });
 
+  test("go on working while a push is under way", async () => {
+    const wall = findPart(ann, "Wall 0.1");
+    await ann.locks.acquireLocks({ exclusive: wall });
+    rename(ann, wall, "First");
+    const { hub } = shared;
+    let subject = "";
+    hostState.hubAccess = Object.assign(Object.create(hub) as HubAccess, {
+      pushChangeset: async (arg: Parameters<HubAccess["pushChangeset"]>[0]) => {
+        const index = await hub.pushChangeset(arg);
+        rename(ann, wall, "Second");
+        subject = withEditTxn(ann, (txn) => Subject.insert(txn, BriefcaseDb.rootSubjectId, "Meanwhile"));
+        return index;
+      },
+    });
+    await push(ann);
+    hostState.hubAccess = hub;
+    expect([ann.changeset.index, ann.nativeDb.txns.hasPendingTxns]).toEqual([1, true]);
+    await ben.pullChanges();
+    await expect(ben.locks.acquireLocks({ exclusive: wall })).rejects.toThrow("Locked by Ann");
+    // Nobody else knows it, so it takes no lock.
+    rename(ann, subject, "Mine");
+    await push(ann);
+    await ben.pullChanges();
+    expect([label(ben, wall), label(ben, subject)]).toEqual(["Second", "Mine"]);
+    await ben.locks.acquireLocks({ exclusive: [wall, subject] });
+  });
+
+  test("pull into a model that is open for reading", async () => {
+    const { pathName } = ben;
+    ben.close();
+    const reader = BriefcaseDb.open(pathName, { readonly: true });
+    const wall = findPart(ann, "Wall 0.1");
+    await ann.locks.acquireLocks({ exclusive: wall });
+    rename(ann, wall, "Ann's wall");
+    await push(ann);
+    await reader.pullChanges();
+    expect([reader.isReadonly, reader.changeset.index, label(reader, wall)]).toEqual([true, 1, "Ann's wall"]);
+    reader.close();
+  });
+
   test("stash work that others know by now only as far as it is still new", async () => {
     const wall = findPart(ann, "Wall 0.1");
     await ann.locks.acquireLocks({ exclusive: wall });
