@@ -1,6 +1,6 @@
 import { type Bytes, fromBase64, toBase64 } from "./ipc/binaryJson.ts";
 
-/** Bytes as a text that is told from any other text by its first sign, which nobody types. */
+/** Bytes as a text, told from other texts by a first character that isn't typed. */
 export type Base64EncodedString = string;
 
 const prefix = "\u0001base64,";

@@ -27,7 +27,7 @@ afterAll(() => {
   folder[Symbol.dispose]();
 });
 
-// First, since the host gives up a question that nobody answers.
+// First, since the host gives up a question that isn't answered.
 test("it follows the connectivity", async () => {
   await waitForText("Looking for the internet");
   const refuse = setInterval(() => {

@@ -7,7 +7,7 @@ import type { ShellWindow } from "#shell/ShellWindow.ts";
 /** Who uses the host, and where the cloud services are. */
 export interface SignInService {
   getUser(): Promise<SignedInUser | undefined>;
-  /** Empty when nobody is signed in. */
+  /** Empty when no user is signed in. */
   getAccessToken(): Promise<string>;
   getRovaUrl(key: string, region?: string): Promise<string>;
 }
@@ -62,7 +62,7 @@ export interface LogCollection {
 
 /**
  * Services that have a life of their own. Each is there once its owner has set it; without it the host runs too:
- * nobody is signed in, there are no apps, and nothing is updated.
+ * no user is signed in, there are no apps, and nothing is updated.
  */
 export const hostServices: {
   signIn?: SignInService;

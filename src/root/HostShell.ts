@@ -25,7 +25,7 @@ export class HostShell {
     this.app = new ShellApp({
       dataFolder: sessionFolder,
       server,
-      // Tests look into the page from outside, where nobody sees a window.
+      // Tests control the page from outside, without a visible window.
       headless: isLumaroInE2E(),
       switches: isLumaroInE2E() ? ["--remote-debugging-port=0"] : [],
     });
@@ -49,7 +49,7 @@ export class HostShell {
   async quit(): Promise<void> {
     await this.app.quit();
     await this.server.close();
-    // Last: whoever starts the profile next finds its folder unused.
+    // Last: the profile's folder is free for the next start.
     await this.instance?.release();
     HostShell.current = undefined;
   }

@@ -73,7 +73,7 @@ export class PageServer {
 
   /**
    * The browser switch that leads `origin` here. Cookies don't tell ports apart: on any other port of the host a
-   * program of somebody else could listen, and would be sent the key.
+   * program of another user could listen there, and would be sent the key.
    */
   get resolverSwitch(): string {
     return `--host-resolver-rules=MAP ${host}:80 127.0.0.1:${this.port}, MAP ${host} ~NOTFOUND`;

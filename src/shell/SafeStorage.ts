@@ -6,7 +6,7 @@ const keyLength = 32;
 const ivLength = 12;
 const tagLength = 16;
 
-/** Encrypts secrets of the current user, whose key file nobody else may read. */
+/** Encrypts secrets of the current user. Only that user may read the key file. */
 export class SafeStorage {
   private readonly keyFile: string;
   private key: Buffer | undefined;

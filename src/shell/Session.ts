@@ -19,7 +19,7 @@ export class Session {
 
   /** Fetches the way that `resolveProxy` names. */
   async fetch(input: string | URL, init?: RequestInit): Promise<Response> {
-    // Not before somebody needs it: it takes longer to load than all the rest of the shell.
+    // Loaded on first use: it takes longer than all the rest of the shell.
     const { Agent, Pool, ProxyAgent, fetch: fetchWithAgent } = await import("undici");
     this.agent ??= new Agent({
       factory: (origin, options) => {

@@ -298,7 +298,7 @@ test("a killed browser closes its windows, leaves no lock and starts again", asy
   await app.quit();
   expect([next.isClosed, isRunning(pid), app.windows.size]).toEqual([true, false, 0]);
 
-  // The browser talks to nobody of its own accord. Port 1 is one that it refuses to call.
+  // The browser makes no requests of its own. Port 1 is one that it refuses to call.
   const requests = readFileSync(netLog, "utf8").matchAll(/"url":"https?:\/\/([^/"]+)/g);
   const hosts = new Set(Array.from(requests, ([, host]) => host)).add("127.0.0.1:1");
   expect(hosts).toEqual(new Set(["page.lumaro.localhost", "127.0.0.1:1"]));

@@ -102,7 +102,7 @@ export class ShellApp {
 
   /** Starts the browser ahead of the first window, which is there the sooner. Until then `title` is all it shows. */
   start(title?: string): void {
-    // Whoever opens the window hears of a failure.
+    // Opening the window reports a failure.
     this.getBrowser(title).catch(() => {});
   }
 
@@ -216,7 +216,7 @@ export class ShellApp {
       "--disable-extensions",
       "--disable-breakpad",
       "--password-store=basic",
-      // The browser asks its maker's servers for accounts, updates and the time, unless they are where nobody can be.
+      // The browser asks its maker's servers for accounts, updates and the time, unless their addresses are unreachable.
       "--gaia-url=http://127.0.0.1:1",
       "--component-updater=url-source=http://127.0.0.1:1",
       "--disable-features=NetworkTimeServiceQuerying",
@@ -242,7 +242,7 @@ export class ShellApp {
       "error",
       UnexpectedErrors.handle,
     );
-    // Where it finds no running browser any more, it would become one that nobody holds.
+    // Where it finds no running browser, it would become one that the shell doesn't control.
     exited.then(() => kill(helper));
   }
 

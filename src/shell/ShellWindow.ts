@@ -254,7 +254,7 @@ export class ShellWindow {
       this.listen("Page.frameStoppedLoading", (event) => this.setNavigating(event, false)),
       this.listen("Page.frameNavigated", ({ frame }) => {
         this.setNavigating({ frameId: (frame as { id: string }).id }, false);
-        // A page may only hold its window open once somebody has used it: the guard counts from the start.
+        // A browser lets a page hold its window open only after a user's input: this makes the guard work from the start.
         this.send("Runtime.evaluate", { expression: "0", userGesture: true }).catch(() => {});
       }),
       this.listen("Page.domContentEventFired", () => void this.decorate().catch(() => {})),
@@ -303,7 +303,7 @@ export class ShellWindow {
   private answerDialog({ type }: CdpRecord): void {
     const isLeaving = type === "beforeunload";
     const isClosing = isLeaving && !this.isNavigating;
-    // Nobody could answer a dialog of a page without a window.
+    // A dialog of a page without a window can't be answered.
     if (!isLeaving && !this.host.isHeadless) return;
     const accept = isLeaving && (!isClosing || this.mayClose);
     this.send("Page.handleJavaScriptDialog", { accept }).catch(() => {});

@@ -43,7 +43,7 @@ export class SingleInstance {
       if (!isPipe) await chmod(socketPath, 0o600);
       return instance;
     } catch (error) {
-      // Between our question and our start on a pipe somebody else was faster.
+      // Another process took the pipe between our check and our start.
       if (isPipe && codeOf(error) === "EADDRINUSE" && (await handOver(socketPath, message))) return undefined;
       throw error;
     } finally {
@@ -113,7 +113,7 @@ function handOver(socketPath: string, message: unknown): Promise<boolean> {
       socket.destroy();
     });
     socket.on("error", (error) => {
-      // Nobody there, or somebody who is just ending; anything else (rights, a path too long) won't get better.
+      // No process is there, or one that is ending; anything else (rights, a path too long) won't get better.
       if (["ENOENT", "ECONNREFUSED", "ECONNRESET", "EPIPE"].includes(codeOf(error) ?? "")) resolve(false);
       else reject(error);
     });

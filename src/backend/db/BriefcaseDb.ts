@@ -78,7 +78,7 @@ export class BriefcaseDb extends VarnixDb implements TxnDatabase {
     return indirectTxn;
   }
 
-  /** Whoever can't write needs no locks. */
+  /** A read-only briefcase needs no locks. */
   protected makeLockControl(): LockControl {
     const isShared = !this.isReadonly && this.nativeDb.queryLocalValue(ServerBasedLocks.localValue) !== undefined;
     return isShared ? new ServerBasedLocks(this) : new NoLocks();

@@ -8,7 +8,7 @@ import { type CreateModelFileProps, type NativeQvfDb, VarnixNative } from "#nati
 import { BriefcaseDb } from "./BriefcaseDb.ts";
 import { closeOnFailure, type OpenDbOptions, openQvfDb } from "./openQvfDb.ts";
 
-/** A model file that belongs to no project, and that nobody has other copies of. */
+/** A model file that belongs to no project, and has no other copies. */
 export class StandaloneDb extends BriefcaseDb {
   /** Makes a new file and opens it. Refuses a path that exists. */
   static createEmpty(filePath: string, props: Omit<CreateModelFileProps, "daxelId">): StandaloneDb {

@@ -1,7 +1,7 @@
 import { RelatedElement } from "#common/element/RelatedElement.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 
-/** A reference to an element that follows one relationship, whoever makes it. */
+/** A reference to an element through a fixed relationship. */
 class NavigationValue extends RelatedElement {
   static readonly classFullName: string = "";
 

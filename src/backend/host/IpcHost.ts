@@ -25,7 +25,7 @@ export const IpcHost = Object.assign(pageConnection, {
     await VarnixHost.startup(varnixHost);
   },
 
-  /** Nobody waits for the page any longer. */
+  /** Stops waiting for the page. */
   async shutdown(): Promise<void> {
     pageConnection.close();
     await VarnixHost.shutdown();

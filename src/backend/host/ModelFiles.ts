@@ -31,7 +31,7 @@ export class ModelFiles implements SnapshotFileNameResolver {
   }
 }
 
-/** The sample is the host's own: it is made when somebody first asks for it, and goes with the host's versions. */
+/** The sample is the host's own: it is created when first opened, and again by a newer host. */
 function prepareSample(path: string): void {
   if (!existsSync(path)) {
     createSampleModel(path);
@@ -41,7 +41,7 @@ function prepareSample(path: string): void {
     const upgrade = { domain: DomainOptions.Upgrade, schemaLockHeld: true };
     StandaloneDb.openFile(path, OpenMode.ReadWrite, { upgrade }).close();
   } catch (error) {
-    // Whoever opens it hears what is wrong, or can read it as it is.
+    // Opening it reports what is wrong, or the file can be read as it is.
     Logger.logWarning(LogCategory.Backend, `The sample model can't be upgraded: ${error}`);
   }
 }

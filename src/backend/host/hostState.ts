@@ -18,7 +18,7 @@ export interface VarnixHostConfiguration {
   readonly maxTileCacheDbSize?: number;
   /** Where models are shared; a folder in `cacheDir` unless given. */
   readonly hubAccess?: HubAccess;
-  /** Signs the user in; without it, nobody makes containers here. */
+  /** Signs the user in; needed to create containers. */
   readonly authorizationClient?: { getAccessToken(): Promise<string> };
   /** Makes local changes anew by their meaning when others have changed the model. */
   readonly useSemanticRebase?: boolean;
@@ -77,7 +77,7 @@ class HostState {
     return this.tileStorage !== undefined;
   }
 
-  /** The token of the user; empty when nobody is signed in. */
+  /** The access token of the user; empty when not signed in. */
   async getAccessToken(): Promise<string> {
     return (await this.configuration?.authorizationClient?.getAccessToken()) ?? "";
   }

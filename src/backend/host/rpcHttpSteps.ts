@@ -38,7 +38,7 @@ export const rpcHttpSteps: RpcHttpResponseSteps = {
     if (typeof body === "string" || body instanceof Uint8Array)
       return isBrotli ? compressBrotli(body, brotliOptions) : compressGzip(body, gzipOptions);
     const compressed = isBrotli ? createBrotliCompress(brotliOptions) : createGzip(gzipOptions);
-    // A failure ends the compressed stream, and whoever reads it hears of it.
+    // A failure destroys the compressed stream, whose reader then gets the error.
     return pipeline(Readable.from(body), compressed, () => {});
   },
 

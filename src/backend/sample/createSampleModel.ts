@@ -72,7 +72,7 @@ export function createSampleModel(path: string): void {
     });
     try {
       build(db);
-      // The history of the model begins here: nobody should undo the building.
+      // The history of the model begins here, so that the building itself can't be undone.
       db.nativeDb.txns.deleteAllTxns();
     } finally {
       db.close();

@@ -52,7 +52,7 @@ export class SettingsImpl {
     }
   }
 
-  /** The value that wins; `undefined` when nobody has set it. */
+  /** The value that wins; `undefined` when the setting isn't set. */
   getSetting(settingName: string): Setting | undefined {
     for (const { value } of this.getSettingEntries(settingName)) return value;
     return undefined;

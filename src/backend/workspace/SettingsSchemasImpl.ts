@@ -47,7 +47,7 @@ export class SettingsSchemasImpl {
     }
   }
 
-  /** A prefix that nobody added is no error. */
+  /** Removing a prefix that wasn't added is no error. */
   removeGroup(schemaPrefix: string): void {
     this.doRemove(schemaPrefix);
     this.onSchemaChanged.raiseEvent();
@@ -85,7 +85,7 @@ export class SettingsSchemasImpl {
       this.typeDefs.set(verifyDefinition(schemaPrefix, key, definition), definition);
   }
 
-  /** The value of a setting that nobody has set and whose definition has no default. */
+  /** The value of a setting that isn't set and whose definition has no default. */
   getDefaultValue(type: SettingDefinition["type"]): Setting | undefined {
     switch (firstOf(type)) {
       case "boolean":

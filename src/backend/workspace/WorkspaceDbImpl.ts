@@ -169,7 +169,7 @@ export class WorkspaceDbImpl {
       const found = statSync(target, { throwIfNoEntry: false });
       if (found?.size === size && Math.round(found.mtimeMs) === date) return target;
       mkdirSync(dirname(target), { recursive: true });
-      // Whoever looks for the file meanwhile finds all of it or nothing.
+      // The file appears under its name only when it is complete.
       const extracted = `${target}.${randomUUID()}`;
       try {
         this.sqliteDb.nativeDb.extractEmbeddedFile(name, extracted);

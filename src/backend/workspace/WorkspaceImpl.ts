@@ -44,7 +44,7 @@ export type GetWorkspaceDbsArgs = (
 ) & { readonly problems?: WorkspaceDbLoadError[] };
 
 export const Workspace = {
-  /** Told of failures that stop nobody, unless the caller collects them. */
+  /** Called with failures that don't stop loading, unless the caller collects them. */
   exceptionDiagnosticFn: (error: unknown): void => Logger.logException("Backend.Workspace", error),
 };
 
@@ -73,7 +73,7 @@ export class WorkspaceImpl {
     return makeWorkspaceCloudCache({ cacheName: "workspace", cacheSize: "20G" });
   }
 
-  /** `undefined` when nobody has asked for the container yet. */
+  /** `undefined` when the container isn't loaded yet. */
   findContainer(props: Pick<ContainerProps, "baseUri" | "containerId">): Promise<WorkspaceContainer> | undefined {
     return this.containers.get(fullIdOf(props));
   }
@@ -198,7 +198,7 @@ async function collectProblem(
     await load();
   } catch (cause) {
     const error: WorkspaceDbLoadError = cause instanceof Error ? cause : new Error(String(cause));
-    // Whoever logs the error logs its members too.
+    // The members of an error are logged with it.
     const { accessToken: _, ...shown } = props;
     error.wsDbProps = shown;
     if (problems) problems.push(error);

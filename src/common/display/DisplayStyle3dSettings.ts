@@ -196,7 +196,7 @@ export class DisplayStyle3dSettings extends DisplayStyleSettings {
       Object.assign(overrides, { thematic }, planProjections && { planProjections: { ...planProjections } });
     } else if (this._thematic.displayMode !== ThematicDisplayMode.InverseDistanceWeightedSensors) {
       const { sensorSettings, range, ...rest } = thematic ?? {};
-      // Whoever applies it takes the heights of his own model.
+      // The heights come from the model that the style is applied to.
       const keepsRange = range && this._thematic.displayMode !== ThematicDisplayMode.Height;
       overrides.thematic = { ...rest, ...(keepsRange && { range }) };
     }

@@ -44,7 +44,7 @@ export const RealityDataSourceKey = {
   convertToString: ({ provider, format, id, daxelId }: RealityDataSourceKey): string =>
     `${provider}:${format}:${id}:${daxelId ?? "none"}`,
 
-  /** Whether both name the same data, whoever's project it is in. There is only one `OrreryIonAsset`. */
+  /** Whether both name the same data, regardless of the project. There is only one `OrreryIonAsset`. */
   isEqual(a: RealityDataSourceKey, b: RealityDataSourceKey): boolean {
     const { OrreryIonAsset } = RealityDataProvider;
     if (a.provider === OrreryIonAsset && b.provider === OrreryIonAsset) return true;

@@ -115,7 +115,7 @@ export abstract class Varnix {
 
   // The model's place on the earth
 
-  /** `undefined` when nobody has said where the model lies. */
+  /** `undefined` when the model has no geographic location. */
   get ecefLocation(): EcefLocation | undefined {
     return this.#ecefLocation;
   }

@@ -9,6 +9,6 @@ export type DomainOptions = (typeof DomainOptions)[keyof typeof DomainOptions];
 export interface UpgradeOptions {
   readonly profile?: ProfileOptions;
   readonly domain?: DomainOptions;
-  /** Whether the caller holds the schema lock, without which nobody upgrades a shared model. */
+  /** Whether the caller holds the schema lock, which upgrading a shared model needs. */
   readonly schemaLockHeld?: boolean;
 }

@@ -53,7 +53,7 @@ export interface FrontendToRootMethods {
   getLocalizationNamespace(language: string, namespace: string): Promise<object>;
   /** Loads the texts of these apps, the startup app first. */
   registerAppLocalization(appIds: readonly string[]): Promise<void>;
-  /** `undefined` when nobody is signed in. */
+  /** `undefined` when no user is signed in. */
   getUser(): Promise<SignedInUser | undefined>;
   /** Tests the internet access, and returns whether there is any. */
   checkConnection(): Promise<boolean>;

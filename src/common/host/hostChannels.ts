@@ -7,7 +7,7 @@ export const backendChannel = "daxel-lumaro/backend";
 /** Calls of the root's methods, by the page and by the backend. */
 export const rootChannel = "root";
 
-/** Brings the page the new user record when somebody has signed in or out. */
+/** Sends the page the new user record after a sign-in or sign-out. */
 export const userChangedChannel = "userChanged";
 
 /** Brings the page errors that nothing in the backend has caught. */

@@ -63,7 +63,7 @@ export interface CatalogContainerProps {
 /** What pages may ask about catalogs: models with content that is used again and again. */
 export interface CatalogFunctions {
   createNewContainer(args: NewCatalogContainerArgs): Promise<CatalogContainerProps>;
-  /** Due before a new version is made or changed. Nobody else can do that meanwhile. */
+  /** Needed before a version is created or changed. Others can't do so meanwhile. */
   acquireWriteLock(args: { readonly containerId: string; readonly username: string }): Promise<void>;
   /** Publishes what was changed, unless it is abandoned. The catalogs have to be closed. */
   releaseWriteLock(args: { readonly containerId: string; readonly abandon?: boolean }): Promise<void>;

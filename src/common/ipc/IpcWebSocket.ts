@@ -41,7 +41,7 @@ export interface IpcWebSocketCarrier {
 
 /** What both ends of web-socket IPC share: listeners by channel, over the one transport of the process. */
 export abstract class IpcWebSocket implements IpcSocket {
-  /** Set by whoever connects. The backend has none to send over before its first page. */
+  /** Set when a connection is made. The backend has no socket before its first page. */
   static transport: IpcWebSocketCarrier = {
     isClosed: true,
     send: ({ channel }) => {

@@ -10,7 +10,7 @@ export interface MessageLink {
   handle(channel: string, handler: (...args: unknown[]) => unknown): () => void;
 }
 
-/** One end of a link, for whoever owns the transport. */
+/** One end of a link, for the owner of the transport. */
 export interface MessageLinkEnd extends MessageLink {
   /** Takes what the other end posted. Never fails: what can't be read is an error of the other end. */
   receive(text: string): void;

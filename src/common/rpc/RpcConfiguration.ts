@@ -15,7 +15,7 @@ export interface RpcRequestContext {
   readonly applicationId: string;
   readonly applicationVersion: string;
   readonly sessionId: string;
-  /** The access token; empty when nobody is signed in. */
+  /** The access token; empty when no user is signed in. */
   readonly authorization: string;
   readonly csrfToken?: { readonly headerName: string; readonly headerValue: string };
 }

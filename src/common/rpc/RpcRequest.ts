@@ -67,7 +67,7 @@ export abstract class RpcRequest {
   responseProtocolVersion: number = RpcProtocolVersion.None;
 
   private readonly settled = Promise.withResolvers<unknown>();
-  /** Made when somebody asks for the raw response. */
+  /** Created when the raw response is asked for. */
   private settledRaw: PromiseWithResolvers<unknown> | undefined;
   private currentStatus: RpcRequestStatus = RpcRequestStatus.Unknown;
   private pendingMessage = "";

@@ -86,7 +86,7 @@ function isSolid(entry: ElementGeometryDataEntry): boolean {
   const geometry = conversions.toGeometryQuery(entry);
   if (geometry instanceof SolidPrimitive) return geometry.isClosedVolume;
   if (!(geometry instanceof IndexedPolyface)) return false;
-  // 0: nobody has said; 1: open; 2: closed.
+  // 0: not specified; 1: open; 2: closed.
   return geometry.expectedClosure === 0
     ? PolyfaceQuery.isPolyfaceClosedByEdgePairing(geometry)
     : geometry.expectedClosure === 2;

@@ -46,7 +46,7 @@ export interface TileContentRequestProps {
   readonly guid: string;
 }
 
-/** The tiles of one tree that nobody waits for any more. */
+/** Tiles of one tree whose requests were cancelled. */
 export interface TileTreeContentIds {
   readonly treeId: string;
   readonly contentIds: readonly string[];

@@ -13,7 +13,7 @@ export class QoEventList<T extends Listener = () => void> {
     return event;
   }
 
-  /** Forgets the event; whoever still holds it may go on using it. */
+  /** Removes the event from the list; existing references to it stay usable. */
   remove(name: string): void {
     this.events.delete(name);
   }

@@ -178,7 +178,7 @@ for (let value = 0; value < digitSigns.length; value++) digitValues[digitSigns[v
 /** The last three digits of an id: neighbours share all others. */
 const tails = Array.from({ length: 0x1000 }, (_, value) => value.toString(16).padStart(3, "0"));
 
-/** Reads the ids of a text one by one, so that those nobody keeps never pile up. */
+/** Reads the ids of a text one by one, without keeping them all in memory. */
 class IdReader implements Iterator<Id64String, undefined> {
   private readonly text: CompressedId64Set;
   private position = 0;

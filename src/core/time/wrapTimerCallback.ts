@@ -1,6 +1,6 @@
 /**
  * Runs a timer's work with a promise of its completion in `pending`. Success takes the promise out again;
- * a failure leaves it there, rejected, for whoever awaits the set.
+ * a failure leaves it there, rejected, for code that awaits the set.
  */
 export async function wrapTimerCallback(
   pending: Set<Promise<void>>,

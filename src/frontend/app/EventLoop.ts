@@ -1,7 +1,7 @@
 import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import type { QoDuration } from "#core/time/QoDuration.ts";
 
-/** Runs one pass of the app for each frame of the screen that somebody asks for. Without a request nothing runs. */
+/** Runs one pass of the app for each requested frame of the screen. Without a request nothing runs. */
 export class EventLoop {
   private readonly runPass: () => void;
   private readonly onFailure: (error: unknown) => void;
@@ -44,7 +44,7 @@ export class EventLoop {
     if (this.isWanted) this.pendingFrame ??= requestAnimationFrame(() => this.run());
   };
 
-  /** How often a pass runs even if nobody asks for it; `undefined` for never. */
+  /** How often a pass runs without a request; `undefined` for never. */
   get animationInterval(): QoDuration | undefined {
     return this._animationInterval;
   }

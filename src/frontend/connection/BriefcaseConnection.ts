@@ -14,7 +14,7 @@ import type { GeometricModelState } from "./ModelState.ts";
 import { releaseOpenModel, retainOpenModel } from "./openModels.ts";
 import { VarnixConnection } from "./VarnixConnection.ts";
 
-/** Locks elements before they are changed, so that nobody else does meanwhile. */
+/** Locks elements before they are changed, so that others can't change them meanwhile. */
 export type LockServiceFactory = (varnix: BriefcaseConnection) => Promise<object>;
 
 export interface PullChangesOptions {

@@ -10,7 +10,7 @@ interface ModelUser {
 
 const usersByKey = new Map<string, Set<ModelUser>>();
 
-// With the backend, all that it had open is gone: nobody shall go on showing it.
+// When the backend ends, its open models are gone and must not be shown any more.
 IpcApp.onDisconnected.addListener(() => {
   const users = [...usersByKey.values()].flatMap((connections) => [...connections]);
   usersByKey.clear();
@@ -24,7 +24,7 @@ export function retainOpenModel(user: ModelUser): void {
   else usersByKey.set(user.key, new Set([user]));
 }
 
-/** Notes that it doesn't any more. The backend closes a model that nobody uses. */
+/** Removes a use. The backend closes a model without uses. */
 export async function releaseOpenModel(user: ModelUser): Promise<void> {
   const users = usersByKey.get(user.key);
   if (!users?.delete(user) || users.size > 0) return;

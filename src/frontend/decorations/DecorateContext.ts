@@ -53,7 +53,7 @@ export class DecorateContext<Viewport extends DecoratedViewport = DecoratedViewp
   readonly viewport: Viewport;
   private readonly decorations: Decorations;
   private readonly cache: DecorationsCache;
-  /** Elements of the page from the last frame that nobody has added again yet. */
+  /** Elements of the page from the last frame that weren't added again yet. */
   private readonly staleElements: Set<Element>;
   /** What the present decorator has added, if that is to be kept. */
   private recording: CachedDecoration[] | undefined;

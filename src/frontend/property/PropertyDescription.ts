@@ -139,7 +139,7 @@ export interface PropertyDescription {
   /** Unique among the properties beside it. */
   readonly name: string;
   readonly displayLabel: string;
-  /** One of `StandardTypeNames`, or another name that somebody has registered. */
+  /** One of `StandardTypeNames`, or another registered name. */
   readonly typename: string;
   readonly editor?: { readonly name?: string; readonly params?: readonly PropertyEditorParams[] };
   readonly enum?: EnumerationChoicesInfo;

@@ -14,7 +14,7 @@ export interface LinkElementsInfo {
   readonly matcher?: (displayValue: string) => LinkRange[];
 }
 
-/** One property to show or to edit. Nobody changes a record that was handed to a component: a new value is a new record. */
+/** One property to show or to edit. A record that was passed to a component isn't changed: a new value is a new record. */
 export class PropertyRecord {
   readonly value: PropertyValue;
   readonly property: PropertyDescription;

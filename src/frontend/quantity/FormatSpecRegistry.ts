@@ -15,7 +15,7 @@ export interface FormattingSpecEntry {
 type EntriesBySystem = Map<UnitSystemKey, FormattingSpecEntry>;
 type CreateEntry = (formatProps: FormatProps, persistenceUnitName: string) => Promise<FormattingSpecEntry>;
 
-/** The specs of kinds of quantity that somebody uses, for each unit that values are kept in and each unit system. */
+/** The specs of the kinds of quantity in use, for each unit that values are kept in and each unit system. */
 export class FormatSpecRegistry {
   private readonly entries = new Map<string, Map<string, EntriesBySystem>>();
   private readonly createEntry: CreateEntry;

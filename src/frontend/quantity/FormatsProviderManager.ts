@@ -7,7 +7,7 @@ import type {
   UnitSystemKey,
 } from "#quantity/format/FormatsProvider.ts";
 
-/** Stands before the formats provider in use, so that nobody has to notice when it is replaced. */
+/** Stands before the formats provider in use, so that users keep one reference when it is replaced. */
 export class FormatsProviderManager implements SyncFormatsProvider {
   readonly onFormatsChanged = new QoEvent<(args: FormatsChangedArgs) => void>();
   private provider: FormatsProvider;

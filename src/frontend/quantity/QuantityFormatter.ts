@@ -262,7 +262,7 @@ export class QuantityFormatter implements IDisposable {
 
   // Specs of kinds of quantity
 
-  /** The specs of a kind of quantity that somebody uses, by the units that values are kept in. */
+  /** The specs of a kind of quantity in use, by the units that values are kept in. */
   getSpecsByName(
     name: string,
     { system = this._activeUnitSystem }: { readonly system?: UnitSystemKey } = {},

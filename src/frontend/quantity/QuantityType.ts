@@ -12,7 +12,7 @@ export const QuantityType = {
 } as const;
 export type QuantityType = (typeof QuantityType)[keyof typeof QuantityType];
 
-/** A built-in type, or the key of one that somebody has registered. */
+/** A built-in type, or the key of a registered one. */
 export type QuantityTypeArg = QuantityType | string;
 /** What a type is registered under. */
 export type QuantityTypeKey = string;

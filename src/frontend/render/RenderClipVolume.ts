@@ -18,7 +18,7 @@ export interface ClipVectorLike {
   readonly clips: readonly { fetchClipPlanesRef(): ClipUnionLike | undefined }[];
 }
 
-/** A clip that a render system has made ready for drawing. Whoever asked for it disposes of it. */
+/** A clip that a render system has made ready for drawing. The caller disposes of it. */
 export interface RenderClipVolume extends IDisposable {
   readonly clipVector: ClipVectorLike;
 }

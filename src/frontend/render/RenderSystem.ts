@@ -146,7 +146,7 @@ export interface PixelImage {
   readonly height: number;
 }
 
-/** Who disposes of a texture: whoever created it, or the render system when the connection closes. */
+/** Who disposes of a texture: its creator, or the render system when the connection closes. */
 export type TextureOwnership = "external" | { readonly varnix: object; readonly key: string };
 
 export interface CreateTextureArgs {

@@ -98,7 +98,7 @@ export class NotificationManager {
     else Logger.logInfo(FrontendLoggerCategory.Package, text);
   }
 
-  /** Asks people something. Resolves to their answer; to `Ok` where nobody can be asked. */
+  /** Asks people something. Resolves to their answer; to `Ok` without a user interface. */
   async openMessageBox(
     _type: MessageBoxType,
     message: HTMLElement | string,

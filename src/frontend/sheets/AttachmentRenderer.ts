@@ -35,7 +35,7 @@ export abstract class AttachmentRenderer implements IDisposable {
   readonly view: ViewState;
   readonly placement: AttachmentPlacement;
   protected readonly sheetViewport: AttachedViewport;
-  /** The clip that somebody gave the attachment, in the sheet's coordinates. */
+  /** The attachment's own clip, in the sheet's coordinates. */
   protected readonly clip: ClipVector;
   private readonly sheetModelId: Id64String;
   private features: PackedFeatureTable | undefined;

@@ -83,7 +83,7 @@ export class LeastRecentlyUsedTiles implements IDisposable {
     this.tilesByUser.delete(user);
   }
 
-  /** Frees tiles that nobody uses, those unused for longest first, until no more than `maxBytes` are taken. */
+  /** Frees unused tiles, those unused for longest first, until no more than `maxBytes` are taken. */
   freeMemory(maxBytes: number): void {
     if (this._totalBytes <= maxBytes) return;
     for (const { tile, users } of this.entries.values()) {

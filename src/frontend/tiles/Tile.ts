@@ -126,7 +126,7 @@ export abstract class Tile implements IDisposable {
   /** Where requests for the content wait and run. */
   abstract get channel(): TileRequestChannel;
 
-  /** Fetches the content. `isCanceled` turns true when nobody needs it any longer. */
+  /** Fetches the content. `isCanceled` turns true when it isn't needed any longer. */
   abstract requestContent(isCanceled: () => boolean): Promise<TileResponse>;
 
   /** Makes the content from what was fetched. Throws if it can't be read. */
@@ -321,7 +321,7 @@ export abstract class Tile implements IDisposable {
     let isLater = false;
     const finish = () => {
       this.tree.tileAdmin.onTileChildrenLoad.raiseEvent(this);
-      // Whoever asked sees the children at once, unless they come later.
+      // The caller sees the children at once, unless they come later.
       if (isLater) this.tree.tileAdmin.notifyUsersOfTree(this.tree);
     };
     const fail = (error: Error) => {

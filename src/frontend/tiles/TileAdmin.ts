@@ -38,7 +38,7 @@ export type GpuMemoryLimit = "none" | "default" | "aggressive" | "relaxed" | num
 type NamedMemoryLimits = Readonly<Record<"default" | "aggressive" | "relaxed", number>>;
 
 export interface TileAdminOptions {
-  /** Tells the backend which tiles nobody waits for any longer. Absent: the page's connection to it does, if there is one. */
+  /** Tells the backend which tile requests were cancelled. Absent: the page's connection to it does, if there is one. */
   readonly cancellations?: TileRequestCancellations;
   /** A store that the backend puts finished tiles into. Absent: tiles come from the backend. */
   readonly tileStorage?: TileStorage;
@@ -57,9 +57,9 @@ export interface TileAdminOptions {
   /** Tiles whose curves are this precise, in metres, aren't refined any further; 0 for no limit. */
   readonly minimumSpatialTolerance?: number;
   readonly defaultTileSizeModifier?: number;
-  /** After how long tiles that nobody uses are freed. */
+  /** After how long unused tiles are freed. */
   readonly tileExpirationTime?: QoDuration;
-  /** After how long trees that nobody draws are freed. */
+  /** After how long trees that aren't drawn are freed. */
   readonly tileTreeExpirationTime?: QoDuration;
   /** The key for terrain of the world. */
   readonly orreryIonKey?: string;
@@ -79,7 +79,7 @@ const memoryUpdateInterval = 1000;
 
 /**
  * Loads tiles for all users: each names the tiles that it wants, `process` sends the most urgent requests, and content
- * that nobody uses is freed when memory runs short.
+ * that isn't used is freed when memory runs short.
  */
 export class TileAdmin {
   static readonly mobileGpuMemoryLimits: NamedMemoryLimits = {
@@ -118,7 +118,7 @@ export class TileAdmin {
 
   private readonly tileStorage: TileStorage | undefined;
   private readonly retryInterval: QoDuration;
-  /** After how long tiles that nobody uses are freed. */
+  /** After how long unused tiles are freed. */
   readonly tileExpirationTime: QoDuration;
   private readonly tileTreeExpirationTime: QoDuration;
   private nextPruneTime: QoTimePoint;
@@ -301,7 +301,7 @@ export class TileAdmin {
 
   // Requests
 
-  /** Sends the most urgent requests, gives up those that nobody wants any longer, and frees memory. Called once a frame. */
+  /** Sends the most urgent requests, cancels those that aren't wanted any longer, and frees memory. Called once a frame. */
   process(): void {
     this.channels.beginPass();
     // Requests share these sets: empty, they tell which requests nobody renews below.
@@ -363,7 +363,7 @@ export class TileAdmin {
     const { request } = tile;
     const { tokenProps, treeId, contentId, guid } = this.getTileRequestProps(tile);
     const source = await client.generateTileContent(tokenProps, treeId, contentId, guid);
-    // Whoever cancelled the request doesn't look at the bytes.
+    // The bytes of a cancelled request aren't used.
     if (request?.isCanceled) return new Uint8Array();
     if (source === TileContentSource.Backend) {
       const { tokenProps: token, ...props } = this.getTileRequestProps(tile);

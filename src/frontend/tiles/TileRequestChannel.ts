@@ -61,12 +61,12 @@ export class TileRequestChannel {
   /** Called for each request that was given up after it had been sent. */
   onActiveRequestCanceled(_request: TileRequest): void {}
 
-  /** Tells whoever makes the content of requests that were given up, once a pass. */
+  /** Tells the source of the content which requests were cancelled, once a pass. */
   processCancellations(): void {}
 
   onVarnixClosed(_varnix: VarnixConnection): void {}
 
-  /** Starts a pass: users name the tiles that they want now, and those that nobody names are cancelled. */
+  /** Starts a pass: users name the tiles that they want now, and all others are cancelled. */
   beginPass(): void {
     for (const request of this.pending) this.previouslyPending.add(request);
     this.pending = [];
@@ -77,7 +77,7 @@ export class TileRequestChannel {
     this.pending.push(request);
   }
 
-  /** Cancels what nobody wants any longer, and sends the most urgent requests. */
+  /** Cancels what isn't wanted any longer, and sends the most urgent requests. */
   process(): void {
     this._statistics.numCanceled = 0;
     for (const request of this.pending) {

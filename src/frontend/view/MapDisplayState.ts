@@ -143,7 +143,7 @@ export abstract class MapDisplayState extends ElementState {
     });
   }
 
-  /** Changes a copy, so that whoever compares the settings sees a difference. */
+  /** Changes a copy, so that comparing the settings shows a difference. */
   private changeImagery(change: (imagery: MapImagerySettings) => void): void {
     const { backgroundBase, backgroundLayers, overlayLayers } = this.settings.mapImagery;
     const imagery = new MapImagerySettings(backgroundBase);

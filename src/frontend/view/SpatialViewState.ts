@@ -150,7 +150,7 @@ export class SpatialViewState extends ViewState3d {
 
   override getViewedExtents(): Range3d {
     const extents = this.varnix.projectExtents.clone();
-    // Models may reach beyond what somebody has set as the extents of the project.
+    // Models may reach beyond the extents of the project.
     for (const reference of this.getTileTreeRefs()) reference.unionFitRange(extents);
     return extents;
   }

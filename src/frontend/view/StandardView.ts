@@ -11,6 +11,6 @@ const rotations: readonly Matrix3d[] = Object.values(StandardViewId).map((id) =>
 });
 
 export const StandardView = {
-  /** Returns the rotation from the world to a standard view: its rows are the view's axes. Nobody may change it. */
+  /** Returns the rotation from the world to a standard view: its rows are the view's axes. It must not be changed. */
   getStandardRotation: (id: StandardViewId): Matrix3d => rotations[id] ?? rotations[StandardViewId.Top],
 } as const;

@@ -41,6 +41,6 @@ export class OffScreenViewport extends Viewport {
   }
 
   protected override requestFrame(): void {
-    // Whoever wants an image calls `renderFrame`.
+    // Call `renderFrame` for an image.
   }
 }

@@ -309,7 +309,7 @@ export abstract class Target extends RenderTarget implements FeatureSource {
     receiver(buffer.read(pixels, scene, decorations, frame));
   }
 
-  /** Draws all that picks need, so that nobody waits for it later. */
+  /** Draws all that picks need, so that later picks don't wait. */
   protected preparePicks(): void {
     if (this.isDisposed || this.rect.isNull || this.system.context.isLost) return;
     const { buffer, scene, decorations, frame } = this.getPicks(false);

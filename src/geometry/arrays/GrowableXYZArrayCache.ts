@@ -1,7 +1,7 @@
 import { GrowableXYZArray } from "./GrowableXYZArray.ts";
 import type { MultiLineStringDataVariant } from "./MultiLineStringDataVariant.ts";
 
-/** Keeps objects that are expensive to make for their next use. Whoever grabs one owns it until dropping it. */
+/** Keeps objects that are expensive to make for their next use. A grabbed object belongs to the caller until it is dropped. */
 abstract class ReusableObjectCache<T> {
   private readonly idle: T[] = [];
 

@@ -2,7 +2,7 @@ import { Geometry } from "#geometry/foundation/Geometry.ts";
 
 /** How a closed B-spline is kept as an open one. Nothing but closure tests and stored data ask for it. */
 export const BSplineWrapMode = {
-  /** It is open, or nobody knows how it closes. */
+  /** It is open, or how it closes isn't known. */
   None: 0,
   /** As many poles as the degree are repeated at the end, and the spacing of the knots goes on beyond both ends. */
   OpenByAddingControlPoints: 1,

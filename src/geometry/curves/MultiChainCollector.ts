@@ -161,7 +161,7 @@ class Chain {
 
 /**
  * Finds chains by their ends in about constant time. Space is divided into cells much larger than the tolerance, so that
- * a point mostly has to be looked for in one of them. Chains stay where they once had an end until somebody looks there.
+ * a point mostly has to be looked for in one of them. Chains are removed from the place of a former end on the next look-up there.
  */
 class ChainEndIndex {
   private readonly _cells = new Map<number, Chain[]>();

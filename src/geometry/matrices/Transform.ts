@@ -27,7 +27,7 @@ export class Transform {
     this.matrix = matrix;
   }
 
-  /** An identity that nobody else holds, so that a careless change does no harm elsewhere. */
+  /** A new identity, so that changing it has no effect elsewhere. */
   static get identity(): Transform {
     return Transform.createIdentity();
   }

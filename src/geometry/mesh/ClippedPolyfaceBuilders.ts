@@ -26,7 +26,7 @@ export class ClippedPolyfaceBuilders {
   }
 
   /**
-   * Hands over one of the meshes; `undefined` when nobody asked for it.
+   * Hands over one of the meshes; `undefined` when it wasn't asked for.
    * @param selector 0 for what is inside, 1 for what is outside
    * @param compress have facets share points that are the same
    */

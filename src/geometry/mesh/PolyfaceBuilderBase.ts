@@ -128,7 +128,7 @@ export class PolyfaceBuilderBase {
     return this._polyface;
   }
 
-  /** Turns all facets over that are added from now on, or back. Whoever calls it calls it a second time. */
+  /** Turns over all facets that are added from now on. Call it a second time to end that. */
   toggleReversedFacetFlag(): void {
     this._isReversed = !this._isReversed;
   }

@@ -142,7 +142,7 @@ function findSides(triangles: Uint32Array, starts: readonly number[], next: read
   return sides.map((side) => side ?? true);
 }
 
-/** Whether the triangles cover as much as the loops enclose. They don't when loops cross a little and nobody noticed. */
+/** Whether the triangles cover as much as the loops enclose. They don't when loops cross by less than a tolerance. */
 function isSameArea(
   coordinates: readonly number[],
   triangles: Uint32Array,

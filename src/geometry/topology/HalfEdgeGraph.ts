@@ -18,7 +18,7 @@ export class HalfEdgeGraph {
 
   // Masks
 
-  /** Borrows a mask that nobody else uses. `NULL_MASK` when all are lent. */
+  /** Borrows a mask that isn't in use. `NULL_MASK` when all are lent. */
   grabMask(clearInAllHalfEdges: boolean = false): number {
     const mask = this._freeMasks & -this._freeMasks;
     this._freeMasks &= ~mask;

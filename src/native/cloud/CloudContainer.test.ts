@@ -163,7 +163,7 @@ describe("CloudContainer", () => {
     server.requests.length = 0;
     await container.downloadDatabase(countedDb, target);
     expect(server.requests.length).toBeLessThan(60);
-    // Whoever can change the store can't slip in other bytes.
+    // Bytes that were changed in the store are refused.
     for (const [path, bytes] of server.objects) if (path.includes("blocks")) bytes.fill(0);
     await expect(container.load(countedDb)).rejects.toThrow("damaged");
   });

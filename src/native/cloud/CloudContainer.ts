@@ -267,7 +267,7 @@ export class CloudContainer {
     return this.hasWriteLock ? this.lockUser : this.lastHolder;
   }
 
-  /** Throws with `QO_SQLITE_BUSY` when somebody else has the lock, also within this process. */
+  /** Throws with `QO_SQLITE_BUSY` when the lock is taken, also within this process. */
   async acquireWriteLock(user: string): Promise<void> {
     this.checkWriteable();
     if (this.hasWriteLock) throw this.busy(`it is locked by ${this.lockUser}`);
@@ -295,7 +295,7 @@ export class CloudContainer {
 
   /**
    * Prepares a database for writing while the lock is held, and returns its file. Changes from before a crash are still
-   * in it, if nobody has changed the database since.
+   * in it, if the database wasn't changed since.
    */
   async edit(dbName: string): Promise<string> {
     this.checkLocked();
@@ -361,7 +361,7 @@ export class CloudContainer {
     const written = await this.storage.writeRecord("manifest", formatManifest(published), state);
     if (!written) throw this.busy("somebody else has changed it meanwhile");
     await this.keepContents(published, written);
-    // From here on, nobody needs them. One that stays only takes room.
+    // They aren't used from here on. One that stays only takes disk space.
     for (const block of next.unused.filter(isOld).flatMap(({ blocks }) => blocks))
       await this.storage.removeBlock(block).catch(() => {});
   }

@@ -13,7 +13,7 @@ export class CloudPrefetch {
 
   constructor(container: CloudContainer, dbName: string, { onProgress }: PrefetchOptions = {}) {
     this.promise = this.run(container, dbName, onProgress);
-    // Nobody has to wait for it: who opens the database learns of a failure.
+    // Not awaited: opening the database reports a failure.
     this.promise.catch(() => {});
   }
 

@@ -13,7 +13,7 @@ export interface CloudStorage {
   readRecord(name: string): Promise<StoredRecord | undefined>;
   /**
    * Replaces a record that is still in the state that the caller knows, or makes one that isn't there. Answers nothing
-   * when somebody else was faster.
+   * when another writer was faster.
    */
   writeRecord(name: string, text: string, knownState: string | undefined): Promise<StoredRecord | undefined>;
   readBlock(name: string): Promise<Uint8Array | undefined>;

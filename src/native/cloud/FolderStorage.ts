@@ -5,7 +5,7 @@ import type { CloudStorage, StoredRecord } from "./CloudStorage.ts";
 
 /**
  * A container in a folder, which several processes and machines may share. Each state of a record is a file of its own,
- * "name.5.json": whoever makes the next one first has changed the record, and a crash leaves nothing half written.
+ * "name.5.json": the writer that creates the next one first has changed the record, and a crash leaves nothing half written.
  */
 export class FolderStorage implements CloudStorage {
   private readonly folder: string;

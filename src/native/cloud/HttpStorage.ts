@@ -69,7 +69,7 @@ export class HttpStorage implements CloudStorage {
           method,
           headers: { ...(body !== undefined && { "x-ms-blob-type": "BlockBlob" }), ...headers },
           body: body as RequestInit["body"],
-          // Nobody else gets to see the token.
+          // The token isn't sent to other hosts.
           redirect: "error",
           signal: AbortSignal.timeout(timeout),
         });

@@ -4,7 +4,7 @@ import { DbResult } from "#core/database/DbResult.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import type { CloudStorage } from "./CloudStorage.ts";
 
-/** How long a lock holds when nobody renews it, in milliseconds: its holder may have lost the network, or power. */
+/** How long a lock lasts without being renewed, in milliseconds: its holder may have lost the network, or power. */
 const lease = 5 * 60_000;
 const renewal = 60_000;
 
@@ -38,7 +38,7 @@ export class WriteLock {
     return this.held !== undefined;
   }
 
-  /** Throws with `QO_SQLITE_BUSY` when somebody else holds it. */
+  /** Throws with `QO_SQLITE_BUSY` when it is taken. */
   async acquire(user: string): Promise<void> {
     const record = await this.storage.readRecord("lock");
     const other = holderOf(record?.text);
@@ -50,7 +50,7 @@ export class WriteLock {
     this.timer = setInterval(() => this.renew().catch(() => {}), renewal).unref();
   }
 
-  /** Throws when the lock has gone to somebody else meanwhile. Without an answer, it may still be ours. */
+  /** Throws when another user has the lock now. Without an answer of the store, it may still be ours. */
   async renew(): Promise<void> {
     const { held } = this;
     if (!held) throw busy("The write lock is not held");
@@ -87,7 +87,7 @@ export class WriteLock {
     this.held = undefined;
   }
 
-  /** The user who holds the lock, whoever that is. */
+  /** The user who holds the lock. */
   async queryHolder(): Promise<string | undefined> {
     return this.held?.holder.user ?? holderOf((await this.storage.readRecord("lock"))?.text)?.user;
   }

@@ -11,7 +11,7 @@ import { joinSql, type Sql } from "./Sql.ts";
 export const searchLimit = {
   /** How long a query may search for its next row, in milliseconds. */
   longest: 30_000,
-  /** Whether nobody waits for the rows any more. */
+  /** Whether the query was cancelled. */
   isCanceled: (): boolean => false,
 };
 

@@ -11,7 +11,7 @@ export function walkGeometry(geometry: StoredGeometry, toWorld?: Transform): Ite
   return iterateElementGeometry(elementGeometryBuilderParams?.entryArray ?? [], "0", toWorld);
 }
 
-/** Whether there are bodies of a solid modeller, of which nobody here knows how large they are. */
+/** Whether there are bodies of a solid modeller, whose size can't be computed here. */
 export function hasUnknownBodies({ geom, elementGeometryBuilderParams }: StoredGeometry): boolean {
   if (geom) return geom.some((entry) => entry.brep !== undefined);
   return elementGeometryBuilderParams?.entryArray.some(({ opcode }) => opcode === ElementGeometryOpcode.BRep) === true;

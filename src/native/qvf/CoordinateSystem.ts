@@ -45,7 +45,7 @@ export class CoordinateSystem {
     try {
       return new CoordinateSystem(definition, verticalCRS !== undefined && verticalCRS.id !== "ELLIPSOID");
     } catch {
-      // A kind of projection that nobody here knows.
+      // An unknown kind of projection.
       return GeoCoordStatus.NoDatumConverter;
     }
   }

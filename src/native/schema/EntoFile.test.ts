@@ -139,7 +139,7 @@ test("classes of an attached file are known as long as it is attached", () => {
     attached.attach(path, "other");
     expect(attached.schemasOf("OTHER")?.findClass("fundo", "Subject")?.tables).toContain("fundo_Subject");
     expect(connection.readRow("SELECT CodeValue FROM other.fundo_Element")).toEqual(["Other"]);
-    // Whoever writes the other file is in nobody's way.
+    // Writing the other file blocks no other connection.
     const other = new SqliteConnection(path);
     other.startWriting();
     connection.startWriting();

@@ -98,7 +98,7 @@ export class UpgradeCheck {
   }
 
   private isUnused(model: ClassModel, propertyName: string): boolean {
-    // Nobody can tell where the values of structs and mixins are.
+    // It isn't known where the values of structs and mixins are.
     if (model.tables.length === 0) return model.kind === "Relationship";
     const columns: readonly ColumnModel[] = model.properties.get(propertyName.toLowerCase())?.columns ?? [];
     return columns.every(({ table, name }) => !this.hasRow(table, model, `${quote(name)} IS NOT NULL`));

@@ -16,7 +16,7 @@ import { classKinds } from "./SchemaStore.ts";
 
 /**
  * Reads the schemas of a file, or of one that is attached under an alias. Classes are read at once, and what they hold
- * when somebody asks for it: so the answer serves as long as the file is open and its schemas stay.
+ * when it is first asked for: so the result serves as long as the file is open and its schemas stay.
  */
 export function loadFileSchemas(connection: SqliteConnection, alias = "main"): FileSchemas {
   return new LoadedSchemas(connection, alias);

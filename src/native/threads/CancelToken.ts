@@ -1,4 +1,4 @@
-/** Tells a task in another thread that nobody waits for it any more. */
+/** Tells a task in another thread that it was cancelled. */
 export class CancelToken {
   /** Shared with the thread; 1 when cancelled. */
   readonly cell: Int32Array;

@@ -11,7 +11,7 @@ import type { Body, Look } from "./Body.ts";
 import { type Shape, toMatrix3x4 } from "./Shape.ts";
 import { keepByTolerance } from "./simpleBodies.ts";
 
-/** Texts whose capitals are smaller aren't shown, in multiples of the tolerance: nobody could read them. */
+/** Texts whose capitals are smaller aren't shown, in multiples of the tolerance: they can't be read. */
 const minHeight = 2;
 
 /** A text with the outlines of its letters; `undefined` when it shows nothing. */

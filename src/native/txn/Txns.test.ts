@@ -271,7 +271,7 @@ describe("transactions", () => {
         write();
         expect(() => db.saveChanges()).toThrow(full);
       }
-      // Nobody takes the rest for the whole.
+      // The rest isn't mistaken for the whole.
       expect(() => insertPart(db, 0x2000, 0)).toThrow("abandon them first");
       expect(() => db.saveChanges()).toThrow("abandon them first");
       expect(db.hasUnsavedChanges()).toBe(true);

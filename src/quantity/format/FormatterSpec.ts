@@ -10,7 +10,7 @@ import { Formatter } from "./Formatter.ts";
 import { NumberWriter } from "./NumberWriter.ts";
 import { RatioFormatType } from "./RatioType.ts";
 
-/** A format with all the conversions that it needs, so that writing a value asks nobody. It never changes. */
+/** A format with all the conversions that it needs, so that writing a value makes no requests. It never changes. */
 export class FormatterSpec {
   readonly name: string;
   readonly format: Format;
@@ -90,7 +90,7 @@ export type ConversionSteps<T> = Generator<ConversionRequest, T, UnitConversionP
 
 const noConversion: UnitConversionProps = { factor: 1, offset: 0 };
 
-/** Builds a spec for whoever can answer its requests, at once or later. */
+/** Builds a spec. The caller answers its requests, at once or later. */
 export function* buildFormatterSpec(
   name: string,
   format: Format,

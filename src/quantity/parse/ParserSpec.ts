@@ -15,7 +15,7 @@ export interface ParserConversions {
   readonly ratioConversion?: UnitConversionProps;
 }
 
-/** A format with all that is needed to read what people type, so that reading asks nobody. */
+/** A format with all that is needed to read what people type, so that reading makes no requests. */
 export class ParserSpec {
   readonly format: Format;
   /** The persistence unit, in which results are. */

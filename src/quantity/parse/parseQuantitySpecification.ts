@@ -78,7 +78,7 @@ class QuantityTokenizer {
     );
   }
 
-  /** Whether a decimal point stands where nobody can tell what it belongs to: "5ft.3in." may be 5 ft and 3 or 0.3 in. */
+  /** Whether a decimal point is ambiguous: "5ft.3in." may be 5 ft and 3 or 0.3 in. */
   private isStrayPoint(index: number): boolean {
     const { text, format } = this;
     const { decimalSeparator } = format;

@@ -7,7 +7,7 @@ import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { backendSocket } from "#renderer/ipc/backendSocket.ts";
 import { LumaroIpcApp } from "#renderer/ipc/LumaroIpcApp.ts";
 
-/** What the page has learned of the host. What nobody has answered yet is absent. */
+/** What the page has learned of the host. What isn't known yet is absent. */
 export interface HostView {
   readonly root?: Omit<HostStatus, "isOnline" | "logRecords">;
   readonly backend?: BackendStatus;

@@ -4,7 +4,7 @@ import { reportFailure } from "#renderer/logging/reportFailure.ts";
 const pageSize = 200;
 
 /**
- * The rows of a long list, read page by page when somebody wants to see them. One page is read at a time, and then what
+ * The rows of a long list, read page by page as they are shown. One page is read at a time, and then what
  * is wanted by that time: who scrolls past a thousand pages waits for the last one alone.
  */
 export class PagedRows<Row> {

@@ -29,7 +29,7 @@ const namesQuery = `SELECT ${elementColumns} FROM FundoCore.Element e WHERE InVi
 /** All values of an element, whatever its class. */
 const elementQuery = "SELECT $ FROM FundoCore.Element WHERE EntoInstanceId=?";
 
-/** Opens a model, and reads how it is divided. All else is read when somebody wants to see it. */
+/** Opens a model, and reads how it is divided. All else is read when it is shown. */
 export async function openModel(fileName: string): Promise<ModelContents> {
   const connection = await VarnixConnection.openSnapshot(fileName);
   const { language, unitSystem } = getHostBridge()._rootProcess.initOptions.windowSettings;

@@ -99,7 +99,7 @@ export class FileHandler<T = string> {
     try {
       return { data: transform.read(text), isRecovered: false };
     } catch (cause) {
-      // A syntax error quotes the text, which nobody may see when it is encrypted.
+      // A syntax error quotes the text, which must not leak when the file is encrypted.
       const tellable = encryption ? undefined : cause;
       for (const attempt of recover) {
         try {

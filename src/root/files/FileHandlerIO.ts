@@ -25,7 +25,7 @@ interface AssertOptions {
 
 /**
  * File operations that fail with a `FileHandlerError`.
- * Files are written whole: under a temporary name first, then renamed, so nobody ever finds half a file.
+ * Files are written whole: under a temporary name first, then renamed, so a file is never seen half written.
  */
 export const FileHandlerIO = {
   async assertPathExists(path: string, { throws = true }: AssertOptions = {}): Promise<boolean> {

@@ -16,7 +16,7 @@ export function getSocketPath(name: string): string {
   return join(getSocketFolder(), `lumaro-${key}.sock`);
 }
 
-/** A folder that nobody else can put a socket into. */
+/** A folder that only this user can put a socket into. */
 function getSocketFolder(): string {
   const runtimeFolder = process.env.XDG_RUNTIME_DIR;
   if (process.platform === "linux" && runtimeFolder && isAbsolute(runtimeFolder) && isPrivate(runtimeFolder)) {

@@ -4,7 +4,7 @@ import { ProfilesHandler } from "#root/profiles/ProfilesHandler.ts";
 /** Brings errors that nothing in the backend has caught to the page, which shows the latest. */
 export class UnhandledBackendErrors {
   private isReady = false;
-  /** Came while nobody could show it. */
+  /** Arrived before there was a window to show it. */
   private waiting: { readonly error: unknown } | undefined;
 
   setReady(isReady: boolean): void {

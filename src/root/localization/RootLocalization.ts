@@ -10,7 +10,7 @@ import type { TranslationOptions } from "#quantity/localization/Localization.ts"
 import { getProductFolder } from "#root/files/getProductFolder.ts";
 import { UserPreferences } from "#root/preferences/UserPreferences.ts";
 
-/** Loaded at the start of the root. Others follow when somebody asks for them. */
+/** Loaded at the start of the root. Others are loaded when they are asked for. */
 export const knownLocalizationNamespaces: string[] = ["DaxelLumaro"];
 
 /** The texts of the root, and the files of texts that it reads for the pages. */

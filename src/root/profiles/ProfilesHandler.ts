@@ -143,7 +143,7 @@ async function endAfterFailure(failed: "window" | "backend", isHeadless = false,
   ProfilesHandler.isTerminating = true;
   const translate = RootLocalization.safeTranslate;
   const message = translate(`crashDialog.${failed}`, { reason });
-  // In a test nobody would close the message.
+  // A message box would block a test.
   if (!isHeadless && !isLumaroInE2E()) {
     const details = { title: translate("crashDialog.title"), detail: translate("crashDialog.detail") };
     const parent = ProfilesHandler.profileBasedInvocation?.launchedRenderer?.window;

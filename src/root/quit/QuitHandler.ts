@@ -37,7 +37,7 @@ async function finish({ skipUpdate = false, exitImmediately = false, exitCode }:
   QuitHandler.exitImmediately(exitCode);
 }
 
-/** A failure mustn't keep the process alive: without a window nobody could end it. */
+/** A failure mustn't keep the process alive: without a window it couldn't be ended. */
 async function putUpdatesInPlace(exitImmediately: boolean): Promise<void> {
   try {
     await hostServices.updates?.finishDowngrades();

@@ -47,7 +47,7 @@ export class ServiceKeys {
     if (settings) this.putInForce(settings);
   }
 
-  /** Asks the settings service for the keys. Call it whenever somebody has signed in. */
+  /** Asks the settings service for the keys. Call it after each sign-in. */
   async refresh(): Promise<void> {
     const settings = await this.options.settingsClient.getSetting(keysSetting);
     if (typeof settings !== "object" || settings === null) return;

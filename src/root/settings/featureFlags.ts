@@ -29,7 +29,7 @@ export function configureLaunchDarklyClient(createClient: () => FeatureFlagClien
     client = createClient();
     if (!client) return;
     initialization = initialize(client);
-    // Whoever asks for a flag reports the failure; until then it is nobody's unhandled rejection.
+    // The failure is reported to callers that ask for a flag; until then it isn't an unhandled rejection.
     initialization.catch(() => {});
   });
 }

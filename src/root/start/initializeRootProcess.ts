@@ -69,7 +69,7 @@ async function initializeRootProcess({ profileName, loggerLevels, daxelId }: Lau
   return true;
 }
 
-/** Somebody has started this profile again. */
+/** This profile was started again. */
 async function handleSecondStart(args: unknown): Promise<void> {
   Logger.logInfo(LogCategory.Root, "The profile was started again", { args });
   // Too late to come to the front: a new process shows the window as soon as this one has ended.

@@ -25,7 +25,7 @@ export function startProfileShell(profileName: string): Promise<HostShell | unde
 export async function startProfileShellAhead(args: readonly string[]): Promise<void> {
   const [option, profileName = "default"] = args;
   const namesProfile = option === "--profile" && args.length === 2 && /^[\w-]{1,64}$/.test(profileName);
-  // Whoever needs the shell hears of a failure.
+  // Code that awaits the shell gets the failure.
   if (args.length === 0 || namesProfile) await startProfileShell(profileName).catch(() => {});
 }
 

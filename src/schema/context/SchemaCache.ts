@@ -19,7 +19,7 @@ export class SchemaCache implements ISchemaLocater {
     return this.#entries.length;
   }
 
-  /** Adds a schema that is still being loaded; whoever asks for it shares the promise. */
+  /** Adds a schema that is still being loaded; all requests for it share the promise. */
   async addSchemaPromise(schemaInfo: SchemaInfo, schema: Schema, schemaPromise: Promise<Schema>): Promise<void> {
     this.refuseDuplicate(schemaInfo.schemaKey);
     const entry: SchemaEntry = { schemaInfo, schema, schemaPromise };
@@ -81,7 +81,7 @@ export class SchemaCache implements ISchemaLocater {
     try {
       return await entry.schemaPromise;
     } catch (error) {
-      // Somebody else may have removed it already, and a new attempt taken its place.
+      // It may have been removed already, and a new attempt taken its place.
       const index = this.#entries.indexOf(entry);
       if (index >= 0) this.#entries.splice(index, 1);
       throw error;

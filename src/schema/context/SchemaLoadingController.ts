@@ -33,7 +33,7 @@ export class SchemaLoadingController {
         throw error;
       },
     );
-    // Nobody may be waiting when it fails; whoever does later still gets the failure from `wait`.
+    // It may fail before `wait` is called, which then still reports the failure.
     this.#loading.catch(() => {});
   }
 

@@ -35,7 +35,7 @@ const loggerCategory = "core-schema.Formats";
 export class SchemaFormatsProvider implements SyncFormatsProvider {
   readonly onFormatsChanged = new QoEvent<(args: FormatsChangedArgs) => void>();
   private readonly context: SchemaContext;
-  /** The kinds of quantity whose formats somebody has, by full name. */
+  /** The kinds of quantity whose formats were handed out, by full name. */
   private readonly formatsRetrieved = new Set<string>();
   #unitSystem: UnitSystemKey | undefined;
 

@@ -31,7 +31,7 @@ export class SchemaJsonLocater implements ISchemaLocater {
     matchType: SchemaMatchType,
     context: SchemaContext,
   ): Promise<Schema | undefined> {
-    // Somebody else may have begun to load it since the context looked.
+    // Another call may have begun to load it since the context looked.
     if (context.schemaExists(schemaKey)) return context.getCachedSchema(schemaKey, matchType);
     const props = this.findProps(schemaKey, matchType);
     return props && Schema.fromJson(props, context);
@@ -46,7 +46,7 @@ export class SchemaJsonLocater implements ISchemaLocater {
     const props = this.findProps(schemaKey, matchType);
     if (props === undefined) return undefined;
     const schemaInfo = await Schema.startLoadingFromJson(props, context);
-    // The context forgets a schema that fails once somebody has waited for it: asked again, it is read again.
+    // The context removes a schema that failed once the failure was reported: the next request reads it again.
     context.getCachedSchema(schemaInfo.schemaKey).catch(() => {});
     return schemaInfo;
   }

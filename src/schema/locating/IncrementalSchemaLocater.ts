@@ -22,7 +22,7 @@ export interface IncrementalSchemaLocaterOptions {
 
 /**
  * Hands schemas out before their items are there, and loads these in the background, those of referenced schemas first.
- * Whoever asks a schema for an item with `getItem` waits for it.
+ * `getItem` of a schema waits until the item is loaded.
  */
 export abstract class IncrementalSchemaLocater implements ISchemaLocater {
   protected readonly options: IncrementalSchemaLocaterOptions;

@@ -95,7 +95,7 @@ export class SchemaReadHelper<Document, Raw> {
   /** As `readSchemaSync`, but waits for the schemas that the document refers to. */
   async readSchema(schema: Schema, document: Document): Promise<Schema> {
     const { schemaKey } = await this.readSchemaInfo(schema, document);
-    // Whoever waits for a schema that fails makes the context forget it.
+    // Reporting the failure of a schema removes it from the context.
     await this.context.getCachedSchema(schemaKey);
     return schema;
   }

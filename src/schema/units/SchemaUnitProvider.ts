@@ -20,7 +20,7 @@ export class SchemaUnitProvider implements UnitsProvider {
   private readonly context: SchemaContext;
   private readonly unitExtraData: readonly UnitExtraData[];
   private readonly unitConverter: UnitConverter;
-  /** Where labels are looked for: the standard units, and the schemas of all units that somebody asked for. */
+  /** Where labels are looked for: the standard units, and the schemas of all units that were asked for. */
   private readonly schemaNames = new Set(["Units"]);
 
   /** The extra data says under which further labels people may enter units. */

@@ -59,7 +59,7 @@ export class UnitGraph {
     const terms = Array.from(parseDefinition(definition).values());
     const items = await Promise.all(terms.map(({ name }) => this.resolveUnit(name, schema)));
     const names = items.map((item) => item.fullName);
-    // Whoever closes a circle of definitions would wait for itself.
+    // A definition that refers back to itself would wait for itself.
     if (names.some((name) => this.isWaitingFor(name, fullName)))
       throw new EntoSchemaError(
         EntoSchemaStatus.InvalidEntoJson,

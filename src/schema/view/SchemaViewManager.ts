@@ -12,7 +12,7 @@ export interface SchemaViewDataProvider {
 
 /**
  * Keeps the view of one model's schemas. It loads what is asked for, adds to that later, and gives the view up when the
- * schemas changed. Its operations run one after the other, so nobody gets a view that is just being checked.
+ * schemas changed. Its operations run one after the other, so a view that is being checked isn't returned.
  */
 export class SchemaViewManager {
   private readonly _dataProvider: SchemaViewDataProvider;

@@ -2,7 +2,7 @@ import { SaxesParser } from "saxes";
 import { EntoSchemaError, EntoSchemaStatus } from "#schema/EntoSchemaError.ts";
 import { XmlDocument, XmlElement } from "./XmlElement.ts";
 
-/** Documents of schemas need some ten levels. Thousands would exhaust the stack of whoever walks through them. */
+/** Documents of schemas need some ten levels. Thousands would exhaust the stack of recursive code. */
 const deepestLevel = 200;
 
 /** What a decoder leaves in place of bytes that it can't read. */

@@ -42,7 +42,7 @@ export interface LockControl {
 
   /** Takes over what the hub says of the locks. */
   refresh(): Promise<void>;
-  /** Runs a push, while nobody acquires or abandons locks. */
+  /** Runs a push; locks are neither acquired nor abandoned meanwhile. */
   duringPush<T>(push: () => Promise<T>): Promise<T>;
   /** A changeset was made. What was created until now is in it. */
   noteChangesetCreated(changesetId: string): void;
@@ -55,7 +55,7 @@ export interface LockControl {
 export const LockOrigin = {
   /** From the hub. */
   Acquired: 0,
-  /** The element was made here, so nobody else has it. */
+  /** The element was created in this briefcase, so its lock is already held. */
   NewElement: 1,
   /** It follows from the exclusive lock of an owner. */
   Discovered: 2,
@@ -68,7 +68,7 @@ export interface LockRecord {
   readonly origin: LockOrigin;
 }
 
-/** For a file that nobody shares: it is all its owner's. */
+/** For a file that isn't shared: every lock counts as held. */
 export class NoLocks implements LockControl {
   readonly isServerBased = false;
 

@@ -47,7 +47,7 @@ export class ServerBasedLocks implements LockControl {
   private readonly lockDb: StateDb;
   /** Without, everybody may change every element. */
   private readonly locksElements: boolean;
-  /** Elements of this briefcase with a higher local id are in no changeset yet: nobody else knows them. */
+  /** Elements of this briefcase with a higher local id are in no changeset yet, so other briefcases don't have them. */
   private _highWaterLocalId: number;
   /** Requests run one after the other, so that the records here follow those of the hub. */
   private readonly requests = new Turns();
@@ -195,7 +195,7 @@ export class ServerBasedLocks implements LockControl {
     });
   }
 
-  /** Also gets shared locks on all owners: nobody may delete these meanwhile. */
+  /** Also gets shared locks on all owners, which keeps others from deleting them. */
   private async acquireAllLocks(locks: Map<Id64String, LockState>): Promise<void> {
     if (locks.size === 0) return;
     const owners = new Set<Id64String>();

@@ -10,7 +10,7 @@ export interface CachedStatement extends IDisposable {
 }
 
 /**
- * Prepared statements that nobody uses just now, by their text. Whoever takes one out has it alone until it is given
+ * Prepared statements that are not in use, by their text. A statement that is taken out isn't shared until it is given
  * back.
  */
 export class StatementCache<S extends CachedStatement> {

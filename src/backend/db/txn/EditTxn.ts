@@ -303,7 +303,7 @@ export class EditTxn {
       ecefLocation: isStored ? stored : ecefLocation?.toJSON(),
       geographicCoordinateSystem,
     });
-    // It follows from the coordinate system when nobody has said it.
+    // Without a value of its own, it follows from the coordinate system.
     const { ecefLocation: location } = nativeDb.getVarnixProps();
     if (!ecefLocation && location) this.varnix.ecefLocation = new EcefLocation(location);
   }

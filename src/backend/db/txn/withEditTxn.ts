@@ -29,7 +29,7 @@ export function withEditTxn<T>(
   };
   try {
     const result = work(txn);
-    // A save that fails ends the transaction too: nobody else can end it, and the model has one at a time.
+    // A save that fails ends the transaction too: the model has one at a time, and the caller has no way to end it.
     if (result instanceof Promise) return result.then(save).catch(abandon) as T;
     return save(result);
   } catch (error) {

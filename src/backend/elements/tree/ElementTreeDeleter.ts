@@ -23,7 +23,7 @@ const treeSql = `WITH RECURSIVE tree(Id,Depth) AS (SELECT Id,0 FROM fundo_Elemen
   SELECT e.Id,e.EntoClassId,EXISTS(SELECT 1 FROM fundo_Model m WHERE m.Id=e.Id)
     FROM tree t JOIN fundo_Element e ON e.Id=t.Id ORDER BY Depth DESC,e.Id`;
 
-/** One pass over a tree of elements: deletes what nobody needs any more, each element after all below it. */
+/** One pass over a tree of elements: deletes elements that aren't referenced any more, children before parents. */
 export class ElementTreeDeleter {
   private readonly txn: EditTxn;
   private readonly varnix: VarnixDb;

@@ -18,7 +18,7 @@ export class ApplicationSettings extends SettingsImpl {
     if (priority > SettingsPriority.application) throw new Error("Use VarnixSettings");
   }
 
-  /** Takes over what the schemas say of settings that nobody has set. An empty default is none. */
+  /** Takes the defaults of the settings schemas for settings without a value. An empty default counts as none. */
   updateDefaults(): void {
     const defaults = Array.from(this.schemas.settingDefs, ([name, definition]) => [name, definition.default] as const);
     this.addDictionary({ name: "_default_", priority: 0 }, Object.fromEntries(defaults.filter(([, value]) => value)));

@@ -74,7 +74,7 @@ test("databases of a container have versions", async () => {
     oldDb: { dbName: "cat", version: "1.2.0" },
     newDb: { dbName: "cat", version: "1.3.0" },
   });
-  // Nobody's published version is replaced.
+  // A published version is never replaced.
   await expect(raise("~1.2.0")).rejects.toThrow("Error attempting to create new version cat:1.3.0 from cat:1.2.0");
   expect(container.queryDatabases("cat:*")).toEqual(["cat:1.0.0", "cat:1.2.0", "cat:1.3.0", "cat:2.0.0-rc.1"]);
 });

@@ -76,7 +76,7 @@ async function requestToken(args: RequestTokenArgs): Promise<string> {
   const userToken = args.userToken || (await hostState.getAccessToken()) || RpcTrace.currentActivity?.accessToken || "";
   if (!getOnlineStatus()) return "";
   const answer = await getBlobService().requestToken({ ...args, containerId, accessLevel, userToken });
-  // Settings of a model may send us to a store of somebody who only wants the token.
+  // The settings of a model may name a store that was set up to steal the token.
   if (answer?.token && baseUri && URL.parse(baseUri)?.origin !== URL.parse(answer.baseUri)?.origin)
     CloudSqliteError.throwError("wrong-store", {
       message: `Container ${containerId} is at ${answer.baseUri}, not at ${baseUri}`,

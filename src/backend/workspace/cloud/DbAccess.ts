@@ -173,7 +173,7 @@ export class DbAccess<Db extends SQLiteDb> {
     const { props, dbType, dbName, blockSize } = args;
     const accessToken = props.accessToken ?? (await CloudSqlite.requestToken({ ...props, accessLevel: "write" }));
     const container = CloudSqlite.createCloudContainer({ ...props, writeable: true, accessToken });
-    // Nobody else can put a file there first.
+    // Other users can't put a file there first.
     const folder = mkdtempSync(join(tmpdir(), "cloud-database-"));
     try {
       await container.initialize({ blockSize: blockSize === "4M" ? 4 * 1024 * 1024 : 64 * 1024 });

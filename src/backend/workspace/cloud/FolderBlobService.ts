@@ -18,7 +18,7 @@ interface ContainerRecord {
 
 const provider = "folder";
 
-/** Containers in a folder, for whoever the system lets into it. */
+/** Containers in a folder. The file system decides who has access. */
 export class FolderBlobService implements BlobContainerService {
   private readonly folder: string;
   private readonly baseUri: string;

@@ -107,7 +107,7 @@ function getCloudAccess(varnixOrFile: VarnixOrFile): CloudAccess {
   const key = JSON.stringify([baseUri, containerId, testCacheName]);
   let shared = accessByKey.get(key);
   if (!shared) {
-    // Whoever reads may have to write next.
+    // A read may be followed by a write.
     const tokenFn = () => CloudSqlite.requestToken({ baseUri, containerId, accessLevel: "write" });
     const access = new CloudAccess({ ...containerProps, writeable: true, tokenFn }, testCacheName);
     shared = { access, key, referenceCount: 0 };
@@ -150,7 +150,7 @@ async function initializeForVarnix(args: {
   readonly containerProps: ContainerProps;
 }): Promise<void> {
   const { baseUri, containerId, storageType } = args.containerProps;
-  // The token is nobody else's.
+  // The token is only sent to this store.
   const text = JSON.stringify({ baseUri, containerId, storageType });
   withEditTxn(args.varnix, "share schemas", (txn) => txn.saveFileProperty(schemaSyncProperty, text));
   await updateDbSchema(args.varnix);

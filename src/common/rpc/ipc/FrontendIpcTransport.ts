@@ -19,7 +19,7 @@ export class FrontendIpcTransport extends DesktopIpcTransport {
     RpcPushChannel.setup(this.push);
   }
 
-  /** Hands a message that has arrived to whom it is for; one that nobody waits for is dropped. */
+  /** Hands a message that has arrived to whom it is for; a message without a receiver is dropped. */
   handleComplete(id: string): void {
     const message = this.completed;
     this.completed = undefined;

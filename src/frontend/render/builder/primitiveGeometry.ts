@@ -101,7 +101,7 @@ export class PrimitiveLoopGeometry extends PrimitiveGeometry {
   }
 }
 
-/** Facets as somebody has made them. */
+/** Facets as they were given. */
 export class PrimitivePolyfaceGeometry extends PrimitiveGeometry {
   private readonly polyface: IndexedPolyface;
 

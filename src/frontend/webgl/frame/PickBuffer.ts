@@ -34,7 +34,7 @@ export interface PickedBatch {
 }
 
 /**
- * Knows for each pixel of a view which feature it shows, and how near. It is drawn only when somebody asks, only around
+ * Knows for each pixel of a view which feature it shows, and how near. It is drawn only on request, only around
  * what they ask for, and stays until the view changes.
  */
 export class PickBuffer implements IDisposable {

@@ -13,7 +13,7 @@ interface Step {
   readonly query: WebGLQuery;
 }
 
-/** Times the steps of frames on the graphics card, while somebody listens. Results come some frames later. */
+/** Times the steps of frames on the graphics card, while its event has listeners. Results come some frames later. */
 export class GpuTimer {
   /** Raised for each frame, in their order. */
   readonly onFrameTimed = new QoEvent<(result: GpuTimerResult) => void>();

@@ -8,7 +8,7 @@ import { ImageTexture } from "#frontend/webgl/gl/TextureHandle.ts";
 export class Texture extends RenderTexture {
   readonly handle: ImageTexture;
   readonly transparency: TextureTransparency;
-  /** Whether somebody else than the graphic that shows it disposes of the texture. */
+  /** Whether the texture is disposed of elsewhere than by the graphic that shows it. */
   readonly hasOwner: boolean;
 
   constructor(context: GlContext, args: CreateTextureArgs) {

@@ -138,7 +138,7 @@ export class CloneContext {
 
   private copyFont(sourceId: number): number {
     const font = this.source.connection.readRow("SELECT Type,Name FROM qvf_Font WHERE Id=?", BigInt(sourceId));
-    // Texts in a font that nobody knows look the same everywhere.
+    // Texts in an unknown font look the same everywhere.
     if (!font) return 0;
     const { connection, fonts } = this.target;
     const known = connection.readRow("SELECT Id FROM qvf_Font WHERE Type=? AND Name=?", ...font)?.[0];

@@ -24,7 +24,7 @@ export class InstanceIds {
     this.connection = connection;
   }
 
-  /** The first of `count` ids in a row. Within a transaction, so that nobody else finds the same ones. */
+  /** The first of `count` ids in a row. Within a transaction, so that no other call gets the same ones. */
   next(count = 1): bigint {
     const { transactionNumber } = this.connection;
     if (transactionNumber !== this.transactionNumber) {

@@ -41,7 +41,7 @@ test("an element is as large as its geometry, whatever the caller says", () => {
   db.updateElement({ id, geom: [box(5)] } as never);
   expect(rangeOf(id)).toEqual([20, 0, 0, 25, 1, 1]);
   expect(rangeOf(insert([box(3)]))).toEqual([0, 0, 0, 3, 1, 1]);
-  // Nobody here can measure the body of a solid modeller.
+  // The body of a solid modeller can't be measured here.
   expect(rangeOf(insert([{ brep: { data: "x" } }, box(2)], { placement }))).toContainEqual(expect.closeTo(99, 9));
 });
 

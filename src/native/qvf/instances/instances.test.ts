@@ -252,7 +252,7 @@ test("graphics of a model get out of date once a transaction", () => {
   known.add(geometryGuid());
   expect(known.size).toBe(2);
   db.connection.save();
-  // As an element is written back that somebody read, gave a label and left where it was.
+  // An element that was read, given a label, and written back in its place.
   db.updateElement({ ...read(id), userLabel: "no graphics" } as never);
   expect(known).toContain(geometryGuid());
   db.deleteElement(id);

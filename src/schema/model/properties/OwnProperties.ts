@@ -8,7 +8,7 @@ const longestScan = 32;
 
 /**
  * The properties that one class defines, in their order, found by name in any case.
- * Most classes of a schema are never looked into, so names are mapped when somebody first asks for the map.
+ * Most classes of a schema are never looked into, so names are mapped on first use.
  */
 export class OwnProperties {
   readonly #list: Property[] = [];
