@@ -90,7 +90,7 @@ export class Cartographic implements CartographicProps {
     return point;
   }
 
-  /** The point of the ellipsoid right below or above another; nothing near the earth's centre, where there is none. */
+  /** The point of the ellipsoid right below or above another; `undefined` near the earth's centre, where there is none. */
   static scalePointToGeodeticSurface<T extends WritableXYAndZ = Point3d>(point: XYAndZ, result?: T): T | undefined {
     const { x, y, z } = point;
     // The squares of the coordinates in units of the radii.

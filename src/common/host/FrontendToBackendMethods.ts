@@ -11,7 +11,7 @@ export interface LocalBriefcaseProps extends OpenBriefcaseProps {
 
 /** What the page may ask of the backend's application interface, on `backendChannel`. */
 export interface FrontendToBackendMethods {
-  /** What the startup app's backend has prepared for its page; nothing while there is none. */
+  /** What the startup app's backend has prepared for its page; `undefined` while there is none. */
   getFrontendInitData(): Promise<object | undefined>;
   getSessionPlugins(): Promise<readonly SessionPlugin[] | undefined>;
 
@@ -28,7 +28,7 @@ export interface FrontendToBackendMethods {
   deleteBriefcase(varnixId: GuidString): Promise<void>;
   /** Brings the schemas of a local copy that isn't open in line with this program, where it can't be opened otherwise. */
   upgradeSchemas(props: OpenBriefcaseProps): Promise<SchemaState>;
-  /** Says which open model people work on. */
+  /** Makes an open briefcase the active one of the backend. */
   setBriefcase(key: string): Promise<void>;
   /** Gives back all locks that an open model holds. Refused while it has local changes. */
   releaseAllLocks(key: string): Promise<void>;

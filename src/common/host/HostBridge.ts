@@ -1,7 +1,7 @@
 import type { FrontendInitOptions } from "./FrontendInitOptions.ts";
 import type { RootEvents, RootToFrontendMethods } from "./RootToFrontend.ts";
 
-/** Each answers the remover. */
+/** Each returns the function that removes the listener. */
 type Subscriptions<Events> = { readonly [Name in keyof Events]: (listener: Events[Name]) => () => void };
 
 /** The objects that the root puts on the window of its page, before the page's own scripts run. */

@@ -20,7 +20,7 @@ export interface IpcSocket {
 /** The page's end. */
 export interface IpcSocketFrontend extends IpcSocket {
   /**
-   * Calls a method of the backend's handler of the channel. Resolves with what `createIpcDispatcher` answers there,
+   * Calls a method of the backend's handler of the channel. Resolves with what `createIpcDispatcher` returns there,
    * and rejects when the connection closes before that.
    */
   invoke(channel: string, methodName: string, ...args: unknown[]): Promise<unknown>;

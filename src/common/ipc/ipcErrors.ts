@@ -12,7 +12,7 @@ export interface SerializedError {
   [member: string]: unknown;
 }
 
-/** What a dispatched call answers: the method's result, or the error that it failed with. */
+/** What a dispatched call returns: the method's result, or the error that it failed with. */
 export type IpcAnswer = { readonly result: unknown } | { readonly error: SerializedError };
 
 /** An error class for `rebuildIpcError`. */

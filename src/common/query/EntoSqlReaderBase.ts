@@ -8,7 +8,7 @@ export abstract class EntoSqlReaderBase {
   private columns = new PropertyMetaDataMap([]);
   private createRow: ((values: readonly unknown[]) => EntoSqlRow) | undefined;
 
-  /** The values of the current row; nothing while there is none. */
+  /** The values of the current row; `undefined` while there is none. */
   protected abstract getRowValues(): readonly unknown[] | undefined;
 
   /** The row that the last step came to. It stays as it is when the reader goes on. */

@@ -39,7 +39,7 @@ export interface RpcInterfaceDefinition<T extends RpcInterface = RpcInterface> {
 export abstract class RpcInterface {
   configuration: RpcConfiguration;
   readonly routing: RpcRoutingToken;
-  /** On the prototype: answers the configuration class that the interface belongs to. */
+  /** On the prototype: returns the configuration class that the interface belongs to. */
   declare configurationSupplier: RpcConfigurationSupplier;
   [CURRENT_REQUEST]?: RpcRequest;
   [CURRENT_INVOCATION]?: RpcInvocation;

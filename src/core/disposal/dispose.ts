@@ -3,7 +3,7 @@ export interface IDisposable {
   dispose(): void;
 }
 
-/** Disposes the object, if there is one, and answers nothing: `this.tree = dispose(this.tree);` */
+/** Disposes the object, if there is one, and returns `undefined`: `this.tree = dispose(this.tree);` */
 export function dispose(disposable: IDisposable | undefined): undefined {
   disposable?.dispose();
   return undefined;

@@ -53,7 +53,7 @@ export class CorvaneError extends Error {
     return this._initName();
   }
 
-  /** Names the status. A subclass with an enumeration of its own answers the name from there. */
+  /** Names the status. A subclass with its own enumeration returns the name from there. */
   protected _initName(): string {
     for (const enumeration of statuses) {
       const name = memberName(enumeration, this.errorNumber);
@@ -100,7 +100,7 @@ export class CorvaneError extends Error {
     }
   }
 
-  /** What the value's own `getMetaData` answers, when that is an object. */
+  /** What the value's own `getMetaData` returns, when that is an object. */
   static getErrorMetadata(value: unknown): object | undefined {
     const getMetaData = read(value, "getMetaData");
     if (typeof getMetaData !== "function") return undefined;

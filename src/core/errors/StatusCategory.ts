@@ -6,7 +6,7 @@ import { RpcInterfaceStatus } from "./RpcInterfaceStatus.ts";
 import { VarnixHubStatus } from "./VarnixHubStatus.ts";
 import { VarnixStatus } from "./VarnixStatus.ts";
 
-/** Returns the category of the errors it knows, and nothing for the others. */
+/** Returns the category of the errors it knows, and `undefined` for others. */
 export type StatusCategoryHandler = (error: unknown) => StatusCategory | undefined;
 
 /** What an error means to the other end of an RPC call: a kind, and the HTTP status that carries it. */

@@ -122,7 +122,7 @@ export class EntoDb {
     this.sqliteStatements.clear();
   }
 
-  /** Lends a reader of a query's rows, which answers them at once. */
+  /** Lends a reader of a query's rows, which returns them at once. */
   withQueryReader<T>(entoSql: string, callback: (reader: EntoSqlSyncReader) => T, params?: QueryBinder): T {
     return this.entoSqlStatements.withReader(entoSql, callback, params);
   }

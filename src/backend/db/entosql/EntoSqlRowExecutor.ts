@@ -63,7 +63,7 @@ export class EntoSqlRowExecutor {
     }
   }
 
-  /** The values of the next row, or nothing at the end. `options` should be the same object for all rows. */
+  /** The values of the next row; `undefined` at the end. `options` should be the same object for all rows. */
   stepNextRow(options: RowOptions): unknown[] | undefined {
     if (this.isDisposed || !this.statement.isPrepared) throw new VarnixError(DbResult.QO_SQLITE_ERROR, notPrepared);
     const result = this.statement.step();

@@ -31,7 +31,7 @@ export class EntoSqlStatement {
     return this.statement !== undefined;
   }
 
-  /** Whether the statement answers rows; it inserts otherwise. */
+  /** Whether the statement returns rows; it inserts otherwise. */
   get isQuery(): boolean {
     return this.answersRows;
   }
@@ -56,7 +56,7 @@ export class EntoSqlStatement {
     if (status !== DbResult.QO_SQLITE_OK) throw new Error(message);
   }
 
-  /** The columns of the rows that `toRow` answers with the same options. The caller may change them. */
+  /** The columns of the rows that `toRow` returns with the same options. The caller may change them. */
   getMetadata(options: RowOptions = {}): PropertyMetaDataMap {
     const statement = this.requireStatement();
     const { abbreviateBlobs, classIdsToClassNames, useJsName, doNotConvertClassIdsToClassNamesWhenAliased } = options;

@@ -21,7 +21,7 @@ export class EntoSqlStatements {
     this.logCategory = logCategory;
   }
 
-  /** Rows at once. An action that answers a promise has the reader until that settles. */
+  /** Rows at once. An action that returns a promise has the reader until that settles. */
   withReader<T>(sql: string, action: (reader: EntoSqlSyncReader) => T, params?: QueryBinder): T {
     const { cache, logCategory } = this;
     const { generation } = cache;

@@ -130,7 +130,7 @@ export class SqliteStatement {
     return result === DbResult.QO_SQLITE_ROW;
   }
 
-  /** Runs a statement that changes rows and answers none. */
+  /** Runs a statement that changes rows and returns none. */
   stepForWrite(): void {
     const result = this.step();
     if (result !== DbResult.QO_SQLITE_DONE) this.throwStepError(result);

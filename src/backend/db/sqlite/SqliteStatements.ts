@@ -3,7 +3,7 @@ import type { SqlDatabase } from "#native/VarnixNative.ts";
 import { SqliteStatement } from "./SqliteStatement.ts";
 import { StatementCache } from "./StatementCache.ts";
 
-/** Lends the SQL statements of one open database. An action that answers a promise has its statement until that settles. */
+/** Lends the SQL statements of one open database. An action that returns a promise has its statement until that settles. */
 export class SqliteStatements {
   private readonly database: SqlDatabase;
   private readonly cache = new StatementCache<SqliteStatement>();
