@@ -35,6 +35,7 @@ import type { TentativePoint } from "#frontend/tools/locate/TentativePoint.ts";
 import { type RunningTools, startTools, stopTools, type ToolOptions } from "#frontend/tools/startTools.ts";
 import { ToolAdmin } from "#frontend/tools/ToolAdmin.ts";
 import type { ToolRegistry } from "#frontend/tools/ToolRegistry.ts";
+import type { Trivec } from "#frontend/tools/trivec/Trivec.ts";
 import { OrthographicViewState } from "#frontend/view/OrthographicViewState.ts";
 import { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
 import { aboutBoxCards, makeVarnixJsLogoCard } from "#frontend/viewport/aboutBox.ts";
@@ -171,7 +172,7 @@ export const VarnixApp = {
     });
     stopFreeingTextures = VarnixConnection.onClose.addListener((varnix) => renderSystem.disposeTexturesOf(varnix));
     viewManager.onInitialized();
-    for (const decorator of [running.ferrix, running.tentativePoint, running.toolAdmin])
+    for (const decorator of [running.ferrix, running.tentativePoint, running.trivec, running.toolAdmin])
       viewManager.addDecorator(decorator);
     const { toolAdmin } = running;
     toolAdmin.onInitialized();
@@ -246,6 +247,11 @@ export const VarnixApp = {
 
   get tentativePoint(): TentativePoint {
     return expectRunning().tentativePoint;
+  },
+
+  /** Helps people to place exact points. */
+  get trivec(): Trivec {
+    return expectRunning().trivec;
   },
 
   get notifications(): NotificationManager {

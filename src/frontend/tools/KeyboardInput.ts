@@ -70,7 +70,7 @@ export abstract class KeyboardInput extends PointAdjuster {
 
   /** Whether a key can be meant for tools, and isn't typed into a text. */
   isFocusValidForShortcuts(): boolean {
-    if (this.isFocusHome || ToolServices.trivec?.hasInputFocus) return true;
+    if (this.isFocusHome || ToolServices.trivec.hasInputFocus) return true;
     const focused = document.activeElement;
     if (document.querySelector("[role=menu], dialog[open], [aria-modal=true]")) return false;
     return !focused?.matches("input, textarea, select, [contenteditable]:not([contenteditable=false])");
@@ -97,7 +97,7 @@ export abstract class KeyboardInput extends PointAdjuster {
   async onKeyTransition(event: KeyboardEvent, wentDown: boolean): Promise<EventHandled> {
     if (event.isComposing || this.processKeyboardEvent(event, wentDown)) return EventHandled.Yes;
     const isShortcut = wentDown && this.isCtrlKeyShortcut(event);
-    if (event.defaultPrevented && !isShortcut && !ToolServices.trivec?.hasInputFocus) return EventHandled.Yes;
+    if (event.defaultPrevented && !isShortcut && !ToolServices.trivec.hasInputFocus) return EventHandled.Yes;
     if (!this.isFocusValidForShortcuts()) return EventHandled.No;
     if (isShortcut) {
       const { handled, result } = await this.onCtrlKeyPressed(event);
@@ -108,6 +108,7 @@ export abstract class KeyboardInput extends PointAdjuster {
     const { activeTool } = this;
     if (activeTool && (await activeTool.onKeyTransition(wentDown, event)) === EventHandled.Yes) return EventHandled.Yes;
     if (await this.processShortcutKey(event, wentDown)) return EventHandled.Yes;
+    if (wentDown && ToolServices.trivec.processShortcutKey(event)) return EventHandled.Yes;
     if (wentDown && event.key === "Escape") {
       await this.goBackToDefaultTool();
       return EventHandled.Yes;

@@ -14,15 +14,14 @@ export abstract class PointAdjuster extends ToolStack {
     clearTinyZ(point);
     const { trivec, tentativePoint, ferrix } = ToolServices;
     let isHandled = false;
-    if (applyLocks && !tentativePoint.isActive && !ferrix.isHot)
-      isHandled = trivec?.adjustPoint(point, viewport, false) ?? false;
+    if (applyLocks && !tentativePoint.isActive && !ferrix.isHot) isHandled = trivec.adjustPoint(point, viewport, false);
     if (!isHandled && isPointAdjustmentRequired(viewport)) {
       if (applyLocks) this.adjustPointToGrid(point, viewport);
       if (projectToACS) this.adjustPointToACS(point, viewport, false);
     } else if (applyLocks) {
       const before = point.clone();
       this.adjustPointToGrid(point, viewport);
-      if (isHandled && !point.isExactEqual(before)) trivec?.adjustPoint(point, viewport, false);
+      if (isHandled && !point.isExactEqual(before)) trivec.adjustPoint(point, viewport, false);
     }
     clearTinyZ(point);
   }
@@ -59,8 +58,8 @@ export abstract class PointAdjuster extends ToolStack {
     const point = before.clone();
     if (!isHot) this.adjustPointToGrid(point, viewport);
     const { trivec } = ToolServices;
-    if (!trivec?.adjustPoint(point, viewport, isHot) && isSnapAdjustmentRequired(viewport))
-      this.adjustPointToACS(point, viewport, perpendicular || (trivec?.isActive ?? false));
+    if (!trivec.adjustPoint(point, viewport, isHot) && isSnapAdjustmentRequired(viewport))
+      this.adjustPointToACS(point, viewport, perpendicular || trivec.isActive);
     if (!point.isExactEqual(before)) snap.adjustedPoint.setFromPoint3d(point);
   }
 }

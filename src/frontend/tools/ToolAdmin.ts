@@ -272,13 +272,13 @@ export class ToolAdmin extends KeyboardInput {
   async sendButtonEvent(event: QoButtonEvent): Promise<void> {
     if (this.pickCanvasDecoration(event)?.onMouseButton?.(event)) return;
     const { trivec, tentativePoint } = ToolServices;
-    if (trivec?.onPreButtonEvent(event)) return;
+    if (trivec.onPreButtonEvent(event)) return;
     const { activeTool } = this;
     let handled: EventHandled = EventHandled.No;
     if (activeTool && this.isForTool(activeTool, event)) handled = await callButtonHandler(activeTool, event);
     if (handled !== EventHandled.Yes && this.idleTool) await callButtonHandler(this.idleTool, event);
     tentativePoint.onButtonEvent(event);
-    trivec?.onPostButtonEvent(event);
+    trivec.onPostButtonEvent(event);
     if (event.button === QoButton.Data && event.isDown) this.updateDynamics();
   }
 
@@ -369,7 +369,7 @@ export class ToolAdmin extends KeyboardInput {
     if (viewport.isDisposed) return;
     current.toEvent(event, true);
     event.movement = movement;
-    ToolServices.trivec?.onMotion(event);
+    ToolServices.trivec.onMotion(event);
     const { activeTool } = this;
     if (activeTool?.isValidLocation(event, false)) await activeTool.onMouseMotion(event);
     if (!activeTool) await this.idleTool?.onMouseMotion(event);

@@ -137,7 +137,7 @@ export abstract class ToolStack {
     ferrix.onStartTool();
     tentativePoint.clear(true);
     viewManager.setViewCursor();
-    trivec?.onPrimitiveToolInstall(isSameTool);
+    trivec.onPrimitiveToolInstall(isSameTool);
     if (!tool) return;
     // Another tool may have been started while the old one was ending.
     if (this._primitiveTool) return;
@@ -196,7 +196,7 @@ export abstract class ToolStack {
 
   async startInputCollector(tool: InputCollector): Promise<void> {
     ToolServices.notifications.outputPrompt("");
-    ToolServices.trivec?.onInputCollectorInstall();
+    ToolServices.trivec.onInputCollectorInstall();
     if (this._inputCollector) await this.setInputCollector();
     else {
       await this.activeTool?.onSuspend();
@@ -215,13 +215,13 @@ export abstract class ToolStack {
     AppServices.viewManager.invalidateDecorationsAllViews();
     await this.setInputCollector();
     if (suspended) await this.onUnsuspendTool();
-    ToolServices.trivec?.onInputCollectorExit();
+    ToolServices.trivec.onInputCollectorExit();
     this.updateDynamics();
   }
 
   async startViewTool(tool: ViewTool): Promise<void> {
     ToolServices.notifications.outputPrompt("");
-    ToolServices.trivec?.onViewToolInstall();
+    ToolServices.trivec.onViewToolInstall();
     if (this._viewTool) await this.setViewTool();
     else {
       await this.activeTool?.onSuspend();
@@ -244,7 +244,7 @@ export abstract class ToolStack {
     AppServices.viewManager.invalidateDecorationsAllViews();
     await this.setViewTool();
     if (suspended) await this.onUnsuspendTool();
-    ToolServices.trivec?.onViewToolExit();
+    ToolServices.trivec.onViewToolExit();
     this.updateDynamics();
   }
 
@@ -276,7 +276,7 @@ export abstract class ToolStack {
   }
 
   async onSelectedViewportChanged(previous?: ScreenViewport, current?: ScreenViewport): Promise<void> {
-    ToolServices.trivec?.onSelectedViewportChanged(previous, current);
+    ToolServices.trivec.onSelectedViewportChanged(previous, current);
     if (!current) return this.callOnCleanup();
     await this._viewTool?.onSelectedViewportChanged(previous, current);
     await this._inputCollector?.onSelectedViewportChanged(previous, current);

@@ -3,7 +3,6 @@ import { FrontendLoggerCategory } from "#frontend/services/FrontendLoggerCategor
 import { NotificationManager } from "#frontend/services/NotificationManager.ts";
 import type { Localization } from "#quantity/localization/Localization.ts";
 import { CoreTools } from "./input/CoreTools.ts";
-import type { PrecisionAid } from "./input/PrecisionAid.ts";
 import { ToolServices } from "./input/ToolServices.ts";
 import { ElementLocateManager } from "./locate/ElementLocateManager.ts";
 import { Ferrix } from "./locate/Ferrix.ts";
@@ -32,6 +31,8 @@ import { WindowAreaTool } from "./navigate/WindowAreaTool.ts";
 import { SelectTool } from "./SelectTool.ts";
 import { ToolAdmin } from "./ToolAdmin.ts";
 import { ToolRegistry } from "./ToolRegistry.ts";
+import { Trivec } from "./trivec/Trivec.ts";
+import { TrivecRotateAxesTool } from "./trivec/TrivecRotateAxesTool.ts";
 
 /** The services of tools that an app may replace by its own. */
 export interface ToolOptions {
@@ -40,13 +41,10 @@ export interface ToolOptions {
   readonly locateManager?: ElementLocateManager;
   readonly ferrix?: Ferrix;
   readonly tentativePoint?: TentativePoint;
-  readonly trivec?: PrecisionAid;
+  readonly trivec?: Trivec;
 }
 
-export type RunningTools = Readonly<Required<Omit<ToolOptions, "trivec">>> & {
-  readonly tools: ToolRegistry;
-  readonly trivec?: PrecisionAid;
-};
+export type RunningTools = Readonly<Required<ToolOptions>> & { readonly tools: ToolRegistry };
 
 const coreTools = [
   IdleTool,
@@ -67,6 +65,7 @@ const coreTools = [
   ViewToggleCameraTool,
   ViewUndoTool,
   ViewRedoTool,
+  TrivecRotateAxesTool,
 ];
 
 /** Starts what a running app needs for tools. Call `toolAdmin.onInitialized` once the other services run. */
@@ -77,7 +76,7 @@ export function startTools(options: ToolOptions, localization: Localization, pub
     locateManager: options.locateManager ?? new ElementLocateManager(),
     ferrix: options.ferrix ?? new Ferrix(),
     tentativePoint: options.tentativePoint ?? new TentativePoint(),
-    trivec: options.trivec,
+    trivec: options.trivec ?? new Trivec(),
     tools: new ToolRegistry(),
   };
   ToolServices.set({ ...running, localization, publicPath });

@@ -4,8 +4,8 @@ import type { Ferrix } from "#frontend/tools/locate/Ferrix.ts";
 import type { TentativePoint } from "#frontend/tools/locate/TentativePoint.ts";
 import type { ToolAdmin } from "#frontend/tools/ToolAdmin.ts";
 import type { ToolRegistry } from "#frontend/tools/ToolRegistry.ts";
+import type { Trivec } from "#frontend/tools/trivec/Trivec.ts";
 import type { Localization } from "#quantity/localization/Localization.ts";
-import type { PrecisionAid } from "./PrecisionAid.ts";
 
 interface Services {
   readonly toolAdmin: ToolAdmin;
@@ -17,8 +17,7 @@ interface Services {
   readonly localization: Localization;
   /** Where the page's images are served from. */
   readonly publicPath: string;
-  /** `undefined` where nothing helps with exact input. */
-  readonly trivec?: PrecisionAid;
+  readonly trivec: Trivec;
 }
 
 let services: Services | undefined;
@@ -61,7 +60,7 @@ export const ToolServices = {
     return expectServices().publicPath;
   },
 
-  get trivec(): PrecisionAid | undefined {
+  get trivec(): Trivec {
     return expectServices().trivec;
   },
 

@@ -218,7 +218,7 @@ export class Ferrix {
       if (crossing) list.setCurrentHit(hit);
       return crossing;
     }
-    trivec?.onSnap(snap);
+    trivec.onSnap(snap);
     list.setCurrentHit(hit);
     return snap;
   }

@@ -3,6 +3,7 @@ import { QoDuration } from "#core/time/QoDuration.ts";
 import { QoTimePoint } from "#core/time/QoTimePoint.ts";
 import { EventHandled, QoTouchEvent } from "#frontend/tools/input/QoButtonEvent.ts";
 import { ToolSettings } from "#frontend/tools/input/ToolSettings.ts";
+import { getDefaultTargetPointWorld } from "#frontend/tools/input/targetPoints.ts";
 import { ViewTool } from "#frontend/tools/input/ViewTool.ts";
 import type { ViewPose } from "#frontend/view/ViewPose.ts";
 import type { Animator } from "#frontend/viewport/Animator.ts";
@@ -14,7 +15,6 @@ import { Point3d, type Vector3d } from "#geometry/foundation/Point3d.ts";
 import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import { createOrbit } from "./createOrbit.ts";
-import { getDefaultTargetPointWorld } from "./targetPoints.ts";
 
 /** A twist of fewer degrees than this is chance. */
 const leastTwist = 5;

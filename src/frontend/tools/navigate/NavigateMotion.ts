@@ -1,3 +1,4 @@
+import { getFocusPlaneNpc } from "#frontend/tools/input/targetPoints.ts";
 import type { CameraViewState } from "#frontend/view/CameraViewState.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import { Angle } from "#geometry/foundation/Angle.ts";
@@ -5,7 +6,6 @@ import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import type { XAndY, XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
-import { getFocusPlaneNpc } from "./targetPoints.ts";
 
 /** How far a view may look up and down, in degrees: beyond that, left and right would change places. */
 const pitchLimit = 85;

@@ -2,13 +2,13 @@ import { ColorDef } from "#common/symbology/ColorDef.ts";
 import { GraphicType } from "#frontend/render/GraphicBuilder.ts";
 import type { DecorateContext } from "#frontend/tools/input/DecorateContext.ts";
 import { ToolSettings } from "#frontend/tools/input/ToolSettings.ts";
+import { getBoresiteDirection } from "#frontend/tools/trivec/getBoresiteDirection.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import { Arc3d } from "#geometry/curves/Arc3d.ts";
 import { AxisOrder } from "#geometry/foundation/Geometry.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
-import { getBoresiteDirection } from "./getBoresite.ts";
 import { SetupCameraTool } from "./SetupCameraTool.ts";
 
 const thinWeight = 1;

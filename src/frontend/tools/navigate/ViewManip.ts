@@ -11,6 +11,7 @@ import {
 } from "#frontend/tools/input/QoButtonEvent.ts";
 import { ToolServices } from "#frontend/tools/input/ToolServices.ts";
 import { ToolSettings } from "#frontend/tools/input/ToolSettings.ts";
+import { getDefaultTargetPointWorld, getFocusPlaneNpc } from "#frontend/tools/input/targetPoints.ts";
 import { ViewTool } from "#frontend/tools/input/ViewTool.ts";
 import type { CameraViewState } from "#frontend/view/CameraViewState.ts";
 import type { ViewPose } from "#frontend/view/ViewPose.ts";
@@ -22,7 +23,6 @@ import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import { createHandles } from "./createHandles.ts";
 import { computeFitRange, fitViewWithGlobeAnimation } from "./fitView.ts";
-import { getDefaultTargetPointWorld, getFocusPlaneNpc } from "./targetPoints.ts";
 import { ViewHandleList, ViewHandleType } from "./ViewHandle.ts";
 
 /** What lies under the cursor, for a point with the right depth. */

@@ -1,11 +1,11 @@
 import { AppServices } from "#frontend/AppServices.ts";
+import { turnView } from "#frontend/tools/input/turnView.ts";
 import { ViewTool } from "#frontend/tools/input/ViewTool.ts";
+import { TrivecCompass } from "#frontend/tools/trivec/TrivecCompass.ts";
 import type { CameraViewState } from "#frontend/view/CameraViewState.ts";
-import { StandardView, StandardViewId } from "#frontend/view/StandardView.ts";
+import { StandardViewId } from "#frontend/view/StandardView.ts";
 import { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
-import { Transform } from "#geometry/matrices/Transform.ts";
 import { fitViewWithGlobeAnimation } from "./fitView.ts";
-import { getDefaultTargetPointWorld } from "./targetPoints.ts";
 
 /** A view tool that changes the view once and ends. Without a viewport it takes the selected one. */
 abstract class ImmediateViewTool extends ViewTool {
@@ -60,14 +60,7 @@ export class StandardViewTool extends ImmediateViewTool {
   protected override change(viewport: ScreenViewport): void {
     const { view } = viewport;
     const id = view.allow3dManipulations() ? this.standardViewId : StandardViewId.Top;
-    let rotation = StandardView.getStandardRotation(id);
-    if (viewport.isContextRotationRequired) rotation = rotation.multiplyMatrixMatrix(viewport.getAuxCoordRotation());
-    const change = rotation.inverse()?.multiplyMatrixMatrix(viewport.rotation);
-    if (!change) return;
-    const frustum = viewport.getWorldFrustum();
-    frustum.multiply(Transform.createFixedPointAndMatrix(getDefaultTargetPointWorld(viewport), change));
-    view.setupFromFrustum(frustum);
-    viewport.synchWithView({ animateFrustumChange: true });
+    turnView(viewport, TrivecCompass.getStandardRotation(id, viewport, viewport.isContextRotationRequired));
   }
 }
 

@@ -1,10 +1,10 @@
 import { CoordSource, type QoWheelEvent } from "#frontend/tools/input/QoButtonEvent.ts";
 import { ToolSettings } from "#frontend/tools/input/ToolSettings.ts";
+import { getFocusPlaneNpc } from "#frontend/tools/input/targetPoints.ts";
 import type { CameraViewState } from "#frontend/view/CameraViewState.ts";
 import { ViewStatus } from "#frontend/view/ViewStatus.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
-import { getFocusPlaneNpc } from "./targetPoints.ts";
 
 /** What the wheel zooms to, as long as the cursor rests. */
 const last = { viewport: undefined as WeakRef<ScreenViewport> | undefined, target: Point3d.createZero(), time: 0 };
