@@ -9,9 +9,11 @@ import { Loop } from "#geometry/curves/Loop.ts";
 import { Path } from "#geometry/curves/Path.ts";
 import { AngleSweep } from "#geometry/foundation/AngleSweep.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
+import { Segment1d } from "#geometry/foundation/Segment1d.ts";
 import { Matrix4d } from "#geometry/matrices/Matrix4d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import { seededRandom } from "#geometry/testing/seededRandom.ts";
+import { CoincidentGeometryQuery } from "./CoincidentGeometryQuery.ts";
 import { CurveCurve } from "./CurveCurve.ts";
 
 const segment = LineSegment3d.createXYXY;
@@ -329,5 +331,30 @@ describe("close approach", () => {
       expect(closest).toBeLessThan(sampled + 1e-9);
       expect(closest).toBeGreaterThan(sampled - 0.05);
     }
+  });
+});
+
+describe("stretches that curves share", () => {
+  const query = CoincidentGeometryQuery.create();
+  const [a, b] = [segment(0, 0, 10, 0), segment(10, 0, 0, 0)];
+
+  test("both ends of a pair coincide, turned round or not", () => {
+    for (const reverse of [false, true]) {
+      const pair = query.createDetailPair(a, b, Segment1d.create(0.2, 0.8), 1, 0, reverse);
+      const { detailA, detailB } = pair ?? expect.fail("no pair");
+      expect(detailA.point.distance(detailB.point)).toBeLessThan(1e-12);
+      expect(detailA.point1?.distance(detailB.point1 ?? Point3d.createZero())).toBeLessThan(1e-12);
+      expect(detailA.fraction).toBe(reverse ? 0.8 : 0.2);
+      expect(query.appendDetailPair(query.appendDetailPair(undefined, undefined), pair)).toEqual([pair]);
+    }
+    expect(query.createDetailPair(a, b, Segment1d.create(0.2, 0.8), 0.5, 0.5)).toBeUndefined();
+  });
+
+  test("heights take no part in a projection, but go along", () => {
+    const [start, end] = [Point3d.create(0, 0, 0), Point3d.create(10, 0, 4)];
+    const detail = query.projectPointToSegmentXY(Point3d.create(5, 3, 7), start, end);
+    expect([detail.fraction, ...detail.point.toArray()]).toEqual([0.5, 5, 0, 2]);
+    CoincidentGeometryQuery.assignDetailInterpolatedFractionsAndPoints(detail, 0.25, 0.75, start, end, true);
+    expect([detail.fraction, detail.point.z, detail.fraction1, detail.point1?.z]).toEqual([0.75, 3, 0.25, 1]);
   });
 });

@@ -116,7 +116,9 @@ function listLoops(region: RegionMember): readonly LoopData[] {
   }
   if (region instanceof CurveCollection) return region.children.flatMap(listLoops);
   // A curve on its own: there and back
-  return region instanceof LineString3d ? [[...region.points, ...region.points.toReversed()]] : [];
+  const points = region instanceof LineString3d ? region.points : [];
+  if (region instanceof LineSegment3d) points.push(region.startPoint(), region.endPoint());
+  return [[...points, ...points.toReversed()]];
 }
 
 function collectCurves(region: RegionMember, primitives: CurvePrimitive[]): void {

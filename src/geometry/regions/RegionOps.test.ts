@@ -17,9 +17,12 @@ import type { IndexedPolyface } from "#geometry/mesh/IndexedPolyface.ts";
 import { PolyfaceQuery } from "#geometry/mesh/PolyfaceQuery.ts";
 import { PolygonOps } from "#geometry/polygons/PolygonOps.ts";
 import { type SeededRandom, seededRandom } from "#geometry/testing/seededRandom.ts";
+import { HalfEdgeMask } from "#geometry/topology/HalfEdgeMask.ts";
+import { curvedFaceArea } from "./classifyFaces.ts";
 import { LoopCarrier } from "./LoopCarrier.ts";
+import { RegionBooleanContext } from "./RegionBooleanContext.ts";
 import { RegionOps } from "./RegionOps.ts";
-import { RegionBinaryOpType } from "./RegionOpTypes.ts";
+import { RegionBinaryOpType, RegionGroupOpType } from "./RegionOpTypes.ts";
 import { type AnyRegion, createSortableLoop } from "./sortRegions.ts";
 
 type Points = Point3d[];
@@ -248,6 +251,23 @@ describe("booleans of curved regions", () => {
     ]);
     expect(union instanceof Loop && union.children.length).toBe(1);
   });
+});
+
+test.each([
+  ["straight", Loop.createPolygon(rectangle(0, 0, 2, 2))],
+  ["curved", circle(1, 1, 1)],
+])("curves that bound nothing divide a %s region", (_, region) => {
+  const context = new RegionBooleanContext(RegionGroupOpType.Union, RegionGroupOpType.Union);
+  context.groupA.addMember(region);
+  context.extraGeometry.addMember(LineSegment3d.createXYXY(-1, 1, 3, 1));
+  context.annotateAndMergeCurvesInGraph();
+  const { faces } = context.runClassificationSweep(Union);
+  const areas = faces
+    .filter((face) => !face.isMaskSet(HalfEdgeMask.EXTERIOR))
+    .map(curvedFaceArea)
+    .filter((area) => area > 1e-9);
+  const half = areaOfRegion(region) / 2;
+  expect(areas).toEqual([expect.closeTo(half, 9), expect.closeTo(half, 9)]);
 });
 
 test("areas and moments", () => {
