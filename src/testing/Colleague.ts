@@ -7,7 +7,7 @@ import { BriefcaseManager } from "#backend/sync/BriefcaseManager.ts";
 import { getHub } from "#backend/sync/getHub.ts";
 import { Guid, type GuidString } from "#core/ids/Guid.ts";
 
-/** Somebody with another profile on the same machine. Their host runs in this process, and has no page. */
+/** A second host with a profile of its own on the same machine. It runs in the test's process and has no page. */
 export class Colleague {
   private db: BriefcaseDb | undefined;
 

@@ -42,7 +42,7 @@ export class TxnManager implements TxnListener {
   readonly indirectTxn: IndirectTxn;
   private readonly varnix: BriefcaseDb;
   private indirectScopes = 0;
-  /** The id that the transaction gets which is being saved. */
+  /** The id of the transaction that is being saved. */
   private savedTxnId: Id64String | undefined;
 
   constructor(varnix: BriefcaseDb) {
@@ -133,7 +133,7 @@ export class TxnManager implements TxnListener {
     try {
       if (savedTxnId !== undefined) varnix.locks._txnWasSaved(savedTxnId);
     } catch (error) {
-      // The changes are saved, and their locks are held. An undo gives them back with those of the next transaction.
+      // The changes are saved, so the save must not fail. The lock records are assigned to the next transaction.
       Logger.logException(BackendLoggerCategory.VarnixDb, error);
     }
     ChangedEntitiesProc.process(varnix, this);

@@ -83,8 +83,8 @@ function setUpTileCache({ tileCacheStorage, maxTileCacheDbSize = defaultMaxTileC
 }
 
 /**
- * Without other places for them, models and containers lie in folders that all profiles of the machine share. Nobody has
- * to sign in for these.
+ * Unless configured otherwise, shared models and containers are kept in folders that all profiles of the machine use. They
+ * need no sign-in.
  */
 function shareThroughFolders(configuration: VarnixHostConfiguration): void {
   const { cacheDir, profileName, userMoniker = profileName } = hostState;

@@ -20,7 +20,7 @@ export class PageDownloads {
     { reportProgress, progressInterval, enableCancellation }: DownloadOptions,
     download: (onProgress: ProgressFunction | undefined) => Promise<T>,
   ): Promise<T> {
-    // Whatever was cancelled before was another one.
+    // An earlier cancellation was for another download.
     this.statuses.set(key, ProgressStatus.Continue);
     const checkAbort = () => this.statuses.get(key) ?? ProgressStatus.Continue;
     const report = (loaded: number, total: number) => {
@@ -37,13 +37,13 @@ export class PageDownloads {
     }
   }
 
-  /** One that isn't under way is no error: it may just have ended. */
+  /** Does nothing when no download is under way. */
   cancel(key: string): void {
     if (this.statuses.has(key)) this.statuses.set(key, ProgressStatus.Abort);
   }
 }
 
-/** Passes on one call an interval, in milliseconds, and the last one. The others only ask whether to go on. */
+/** Limits reports to one per interval, in milliseconds, and the last one. Other calls only check for cancellation. */
 export function throttleProgressCallback(
   report: ProgressFunction,
   checkAbort: () => ProgressStatus,

@@ -71,7 +71,7 @@ export const BriefcaseManager = {
     try {
       await getHub().releaseBriefcaseId(briefcase);
     } catch (error) {
-      // Of a model that is gone, nobody wants anything back.
+      // The hub has no record of a deleted model.
       if (!VarnixError.isError(error, VarnixStatus.NotFound)) throw error;
     }
     deleteFolderAndContents(dirname(briefcase.fileName));
@@ -112,7 +112,7 @@ export const BriefcaseManager = {
     return false;
   },
 
-  /** Brings the local changes back that there were then, on top of what was pulled since. */
+  /** Restores the local changes of that time, on top of all changesets that were pulled since. */
   async restorePoint(db: BriefcaseDb, name: string): Promise<void> {
     logTrace(category, `Restoring to restore point ${name}`);
     const stash = db.nativeDb.queryLocalValue(makeRestorePointKey(name));

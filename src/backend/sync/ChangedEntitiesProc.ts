@@ -33,7 +33,7 @@ export class ChangedEntitiesProc {
       ["Element", onElementsChanged, "notifyElementsChanged"],
       ["Model", onModelsChanged, "notifyModelsChanged"],
     ] as const) {
-      // While the model is being closed, nobody may read it anew.
+      // No statement may be prepared while the model closes.
       if (!varnix.isOpen || (event.numberOfListeners === 0 && !pageConnection.isValid)) continue;
       const changed = varnix.nativeDb.txns.readChangedEntities(kind);
       for (let first = 0; first < changed.length; first += ChangedEntitiesProc.maxPerEvent) {

@@ -51,7 +51,7 @@ test("a version is made of the checkpoint before it, and never replaces somebody
   const content = readContent(ann.nativeDb.connection);
   await push("6");
 
-  // Two who want different versions at the same place get them one after the other.
+  // Downloads of different versions to one path run one after the other.
   const localFile = join(folder, "version.qvf");
   const [fourth, fifth] = [await checkpointAt(4), await checkpointAt(5)];
   const download = (checkpoint: CheckpointProps, path = localFile) =>

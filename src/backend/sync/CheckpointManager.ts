@@ -39,9 +39,9 @@ const changesetsBetweenCheckpoints = 500;
 /** The downloads under way, by the path of the file. */
 const downloads = new Map<string, { readonly key: string; readonly promise: Promise<void> }>();
 
-/** Brings models onto this machine as they were at some point of their history. */
+/** Downloads models as they were after a changeset. */
 export const CheckpointManager = {
-  /** What a model that is open at a checkpoint is found by. */
+  /** The key under which a checkpoint is open. */
   getKey: ({ varnixId, changeset }: CheckpointProps): string => `${varnixId}:${changeset.id}`,
 
   /** Makes `request.localFile` hold the checkpoint. A file there that is no earlier download is left alone. */
@@ -58,7 +58,7 @@ export const CheckpointManager = {
     return findOut(checkpoint, fileName) === "checkpoint";
   },
 
-  /** Completes what is known of a checkpoint; it is the latest one unless a changeset is given. */
+  /** Returns the complete properties of a checkpoint: of the latest changeset unless one is given. */
   async toCheckpointProps({
     varnixId,
     daxelId,
@@ -90,7 +90,7 @@ export const CheckpointManager = {
     return { dbName: request.localFile };
   },
 
-  /** Gives the hub a new checkpoint when much has changed since the last one. Nobody has to wait for it. */
+  /** Uploads a new checkpoint in the background when there are many changesets since the last one. */
   uploadIfDue({ varnixId, daxelId, changeset }: BriefcaseDb): void {
     uploadIfDue({ varnixId, daxelId, changeset }).catch((error) =>
       Logger.logWarning(BackendLoggerCategory.Checkpoints, "The hub has got no new checkpoint", { error }),
@@ -115,7 +115,7 @@ async function uploadIfDue(checkpoint: CheckpointProps): Promise<void> {
 
 /**
  * Tells what lies at a path: the checkpoint, an earlier download of another version, nothing that is a model (such as half
- * a download), or somebody's model.
+ * a download), or another model file.
  */
 function findOut(
   { varnixId, changeset }: CheckpointProps,
@@ -138,7 +138,7 @@ function findOut(
   }
 }
 
-/** Whoever wants the same file at the same time waits for the same download. Another version comes after it. */
+/** Concurrent requests for the same version of a file share one download. Other versions wait for it. */
 function downloadOnce(request: DownloadRequest): Promise<void> {
   const { localFile } = request;
   const key = CheckpointManager.getKey(request.checkpoint);

@@ -34,9 +34,9 @@ const defaultTimeout = 1000;
 /** The models that are being opened. */
 const opens = new Map<string, Promise<VarnixDb>>();
 
-/** Opens shared models for whoever knows them by their ids. */
+/** Opens shared models by their ids. */
 export const RpcBriefcaseUtility = {
-  /** Downloads a model where needed and opens it. Who asks for the same at the same time gets the same. */
+  /** Downloads a model where needed and opens it. Concurrent calls for the same model and changeset share one result. */
   openBriefcase(args: OpenSharedModelArgs): Promise<VarnixDb> {
     const { varnixId, changeset } = args.tokenProps;
     const key = [varnixId, changeset?.id, changeset?.index, args.syncMode].join(":");
@@ -48,7 +48,7 @@ export const RpcBriefcaseUtility = {
     return open;
   },
 
-  /** Answers as pending when it takes longer than `timeout`, in milliseconds. Who asks again joins the same operation. */
+  /** Throws `RpcPendingResponse` after `timeout` milliseconds. The next call joins the operation under way. */
   async openWithTimeout(args: OpenSharedModelArgs, timeout = defaultTimeout): Promise<VarnixConnectionProps> {
     const { promise: timeUp, reject } = Promise.withResolvers<never>();
     const timer = setTimeout(reject, timeout, new RpcPendingResponse("The model is being downloaded"));

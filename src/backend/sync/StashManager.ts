@@ -40,7 +40,7 @@ const tables = `
 CREATE TABLE IF NOT EXISTS qo_Local(name TEXT PRIMARY KEY, val) WITHOUT ROWID;
 CREATE TABLE IF NOT EXISTS locks(Id INTEGER PRIMARY KEY, State INT NOT NULL, origin INT NOT NULL)`;
 
-/** Sets the local changes of a briefcase aside, each time in a file of its own, and brings them back later. */
+/** Saves the local changes of a briefcase in stash files, and restores them. */
 export const StashManager = {
   /** The folder of a briefcase's stashes. Without `ensureExists`, it may not be there. */
   getStashRootFolder(db: BriefcaseDb, ensureExists = false): string {
@@ -105,7 +105,7 @@ export const StashManager = {
       const ids = StashManager.queryLocks(args, state, LockOrigin.Acquired);
       await locks.reacquireLocks(new Map(ids.map((id) => [id, state])));
     }
-    // Stashes keep new elements as shared: others may know them by now.
+    // New elements are stored with the state Shared, because they may have been pushed since.
     for (const id of StashManager.queryLocks(args, LockState.Shared, LockOrigin.NewElement))
       locks._elementWasCreated(id);
   },
@@ -166,7 +166,7 @@ export const StashManager = {
       db.clearCaches();
       withStashFile(nativeDb.connection, StashManager.getStashFilePath(args), () =>
         txns.rebaser.merge(() => {
-          // The stash goes where it was made, so that its changes are merged with all that has come since.
+          // Go back to the changeset that the stash was made on, so that all later ones are merged with it.
           merger.beginMerge();
           for (const file of changesets.toReversed()) merger.reverseChangeset(file);
           merger.replaceLocalTxns();
@@ -178,7 +178,7 @@ export const StashManager = {
     });
   },
 
-  /** Due when transactions have come into the history: stashes go on without them. */
+  /** Deletes transactions from all stashes of a briefcase. Call it after they were pushed. */
   forgetTxns(db: BriefcaseDb, txns: readonly TxnProps[]): void {
     for (const path of listStashFiles(db))
       openStashFile(path, OpenMode.ReadWrite, (stashDb) =>

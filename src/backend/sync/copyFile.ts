@@ -7,7 +7,7 @@ import { Guid } from "#core/ids/Guid.ts";
 export const ProgressStatus = { Continue: 0, Abort: 1 } as const;
 export type ProgressStatus = (typeof ProgressStatus)[keyof typeof ProgressStatus];
 
-/** Told of the bytes that have arrived, and of all that there are. Its answer can end the download. */
+/** Called with the bytes received so far and the total. Returns whether the download goes on. */
 export type ProgressFunction = (loaded: number, total: number) => ProgressStatus;
 
 const chunkSize = 2 ** 23;
@@ -42,7 +42,7 @@ export async function copyFile(source: string, target: string, onCopied?: (bytes
 /** How many files are copied at the same time. */
 const filesAtOnce = 16;
 
-/** Copies many files that are needed only once, and are gone with their folder when something fails. */
+/** Copies many small files into a temporary folder. After a failure, some of them may be incomplete. */
 export async function copyFiles(
   files: readonly { readonly source: string; readonly target: string; readonly size: number }[],
   onCopied: (bytes: number) => void,
@@ -56,7 +56,7 @@ export async function copyFiles(
     );
 }
 
-/** Adds up the bytes of a download and reports them. Throws when the download is to end. */
+/** Returns a function that adds up received bytes and reports them. It throws when the download is cancelled. */
 export function reportProgress(total: number, onProgress: ProgressFunction | undefined): (bytes: number) => void {
   let loaded = 0;
   return (bytes) => {

@@ -13,7 +13,7 @@ import { withTransferFolder } from "./withTransferFolder.ts";
 export interface PullChangesArgs {
   /** The last changeset that is wanted; the latest unless given. */
   readonly toIndex?: number;
-  /** Told of the download. */
+  /** Reports the download, and can cancel it. */
   readonly onProgress?: ProgressFunction;
 }
 
@@ -39,7 +39,7 @@ export async function pullAndApplyChangesets(
     if (files.length > 0) mergeChangesets(briefcase, files);
     return files;
   });
-  // One's own changesets come back when a push was cut off before it was noted here.
+  // A changeset of this briefcase only comes back when its push was interrupted: complete the push now.
   const own = changesets.findLast(({ briefcaseId }) => briefcaseId === briefcase.briefcaseId);
   if (!own) return;
   const rest = new Set(readTxns().map(({ id }) => id));

@@ -11,11 +11,11 @@ import { withTransferFolder } from "./withTransferFolder.ts";
 
 export interface PushChangesArgs {
   readonly description: string;
-  /** Told of the download of what others have pushed, which comes first. */
+  /** Reports the download of changesets that are merged before the push. */
   readonly onProgress?: ProgressFunction;
 }
 
-/** Others may push at the same time: each time that they are first, their changes have to be merged. */
+/** How often a push is repeated because another briefcase has pushed first. */
 const attempts = 20;
 
 /**
@@ -28,7 +28,8 @@ export async function pushChanges(briefcase: BriefcaseDb, { description, onProgr
     if (!briefcase.nativeDb.txns.hasPendingTxns) return;
     try {
       const isNoted = await briefcase.locks.duringPush(() => pushLocalChanges(briefcase, description));
-      // What was undone meanwhile is in the history all the same. While something is being written, the next pull does it.
+      // Transactions were undone during the upload: merge the changeset like those of others. With unsaved changes, the next
+      // pull does that.
       if (!isNoted && !briefcase.nativeDb.hasUnsavedChanges()) await pullAndApplyChangesets(briefcase);
       break;
     } catch (error) {
@@ -38,7 +39,9 @@ export async function pushChanges(briefcase: BriefcaseDb, { description, onProgr
   CheckpointManager.uploadIfDue(briefcase);
 }
 
-/** Returns whether the briefcase knows that its changes are in the history. If not, they come back with the next pull. */
+/**
+ * Returns whether the briefcase has noted that its changes are in the history. If not, it learns that from the next pull.
+ */
 async function pushLocalChanges(briefcase: BriefcaseDb, description: string): Promise<boolean> {
   const { nativeDb, locks, varnixId } = briefcase;
   const readTxns = () => nativeDb.txns.store.readAll(false);
@@ -55,7 +58,7 @@ async function pushLocalChanges(briefcase: BriefcaseDb, description: string): Pr
     return isUnchanged && !nativeDb.hasUnsavedChanges();
   };
   if (!canNote()) return false;
-  // In this order: when the process ends in between, the changeset comes back and is done with then.
+  // Release the locks first: if the process ends here, the next pull brings the changeset and completes the push.
   await locks.releaseForChangeset(changeset, readTxns().length > pushed.length);
   if (!canNote()) return false;
   nativeDb.changesets.changesetPushed(changeset.index);

@@ -172,7 +172,7 @@ describe("two people with a briefcase each", () => {
     expect([ann.changeset.index, ann.nativeDb.txns.hasPendingTxns]).toEqual([1, true]);
     await ben.pullChanges();
     await expect(ben.locks.acquireLocks({ exclusive: wall })).rejects.toThrow("Locked by Ann");
-    // Nobody else knows it, so it takes no lock.
+    // It is in no changeset yet, so it takes no lock.
     rename(ann, subject, "Mine");
     await push(ann);
     await ben.pullChanges();

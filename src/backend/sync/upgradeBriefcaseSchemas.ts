@@ -8,7 +8,7 @@ import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { type NativeQvfDb, VarnixNative } from "#native/VarnixNative.ts";
 import { getHub } from "./getHub.ts";
 
-/** Upgrades the schemas of a briefcase that isn't open, if it can't be opened otherwise. Others wait meanwhile. */
+/** Upgrades the schemas of a briefcase that isn't open, if it can't be opened otherwise. It takes the schema lock. */
 export async function upgradeBriefcaseSchemas(fileName: string): Promise<SchemaState> {
   const open = (upgrade?: UpgradeOptions) => withFile(fileName, OpenMode.ReadWrite, () => {}, upgrade);
   const state = await findState(async () => open());
@@ -19,7 +19,7 @@ export async function upgradeBriefcaseSchemas(fileName: string): Promise<SchemaS
   });
 }
 
-/** Tells from the failure of an operation that opens a file what is wrong with its schemas. */
+/** Opens a file and returns the state of its schemas. */
 async function findState(openFile: () => Promise<void>): Promise<SchemaState> {
   try {
     await openFile();
@@ -31,7 +31,7 @@ async function findState(openFile: () => Promise<void>): Promise<SchemaState> {
   }
 }
 
-/** The briefcase learns of the lock when it is opened. */
+/** Takes the lock at the hub alone. The briefcase records it when it is opened. */
 async function acquireSchemaLock(fileName: string): Promise<void> {
   const briefcase = withFile(fileName, OpenMode.Readonly, (db) => ({
     varnixId: db.getVarnixId(),

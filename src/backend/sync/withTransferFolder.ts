@@ -1,6 +1,6 @@
 import { mkdirSync, rmSync } from "node:fs";
 
-/** Lends a folder for changesets beside a model file. What a process has left there goes too. */
+/** Runs an operation with a temporary folder beside a model file. Leftovers of earlier processes are deleted. */
 export async function withTransferFolder<T>(
   { pathName }: { readonly pathName: string },
   operation: (folder: string) => Promise<T>,

@@ -91,7 +91,7 @@ interface ViewRow {
   readonly displayStyle: RowId;
 }
 
-/** Views that people share outside of the model, with all that they are made of. */
+/** Shared views with their selectors, styles, groups, tags and thumbnails. */
 export class ViewDb extends SQLiteDb implements ViewStoreReads, ViewStoreWrites {
   static readonly defaultDbName = "ViewDb";
   static readonly operations = [...ViewStoreRpc.reads, ...ViewStoreRpc.writes];
@@ -259,7 +259,7 @@ export class ViewDb extends SQLiteDb implements ViewStoreReads, ViewStoreWrites 
     return { ...blankElementProps(className, rowId, name), jsonProperties: { styles: settings } };
   }
 
-  /** Turns what a style says of single elements into the form of the store, or back. Who is missing is left out. */
+  /** Converts the element references in a style to GUID rows, or back. References to missing elements are dropped. */
   private convertSettings(settings: Record<string, unknown>, direction: "to" | "from"): void {
     const { guids } = this;
     const { excludedElements, scheduleScript } = settings;
@@ -552,7 +552,7 @@ export class ViewDb extends SQLiteDb implements ViewStoreReads, ViewStoreWrites 
   }
 }
 
-/** Whoever is signed in owns what they write, whatever the page says. */
+/** The signed-in user, if there is one; the `owner` that a page sends isn't trusted then. */
 function ownerOf(owner: string | undefined): string | undefined {
   return RpcTrace.currentActivity?.user || owner;
 }

@@ -26,7 +26,7 @@ import { DbAccess } from "./cloud/DbAccess.ts";
 const defaultCatalogName = "catalog-db";
 const manifestValue = "CatalogManifest";
 
-/** Who reads and who writes use caches of their own, so that the tokens of one never serve the other. */
+/** There is one cache for reading and one for writing, so that their access tokens stay apart. */
 interface CatalogCache extends NativeCloudCache {
   readonly catalogContainers: Map<string, NativeCloudContainer>;
   readonly writeable: boolean;
@@ -71,7 +71,7 @@ export class CatalogDbImpl extends StandaloneDb {
   }
 }
 
-/** A catalog that can be changed. It keeps no transactions, and remembers who has changed it. */
+/** A catalog that can be changed. It keeps no transactions, and its manifest names the last editor. */
 export class EditableCatalogDbImpl extends CatalogDbImpl {
   override isEditable(): this is EditableCatalogDbImpl {
     return true;

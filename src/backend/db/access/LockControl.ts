@@ -40,11 +40,11 @@ export interface LockControl {
 
   // What happens between the briefcase and its hub
 
-  /** Takes over what the hub says of the locks. */
+  /** Replaces the local lock records by those of the hub. */
   refresh(): Promise<void>;
   /** Runs a push; locks are neither acquired nor abandoned meanwhile. */
   duringPush<T>(push: () => Promise<T>): Promise<T>;
-  /** A changeset was made. What was created until now is in it. */
+  /** A changeset was created. It contains all elements that exist now. */
   noteChangesetCreated(changesetId: string): void;
   /** A changeset of this briefcase is in the history. With `keepLocks`, there are other local changes that need them. */
   releaseForChangeset(changeset: { readonly id: string; readonly index: number }, keepLocks: boolean): Promise<void>;

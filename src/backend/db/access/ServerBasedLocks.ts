@@ -27,17 +27,17 @@ CREATE TABLE IF NOT EXISTS metadata(key TEXT PRIMARY KEY, value) WITHOUT ROWID;
 CREATE TABLE IF NOT EXISTS returns(id INTEGER PRIMARY KEY, held INT NOT NULL, state INT NOT NULL)`;
 
 const highWaterLocalId = "highWaterLocalId";
-/** With the id of a changeset after it: the high-water mark from when that one is in the history. */
+/** Followed by the id of a changeset: the high-water mark that applies once the changeset is pushed. */
 const changesetKey = "changeset:";
-/** Of locks that no transaction has brought. The ids of transactions have eight digits, so texts compare like numbers. */
+/** For locks that were acquired for no known transaction. The ids of transactions have eight digits, so texts compare like numbers. */
 const beforeAllTxns = "0x0";
 
 const { None, Shared, Exclusive } = LockState;
 
-/** The locks that one briefcase has from the hub: what it may change, and with which transactions it got that right. */
+/** The locks of a briefcase whose model is shared through a hub, with the transactions that they were acquired for. */
 export class ServerBasedLocks implements LockControl {
   readonly isServerBased = true;
-  /** Who has this lock may add schemas, fonts and the like. No element has the id. */
+  /** Stands for the lock that is needed to add schemas and fonts. No element has the id. */
   static readonly schemaLockId = "0xffffffffffffffff";
   /** The local value that tells which locks a briefcase has from the hub: on "elements" too, or on the "schema" alone. */
   static readonly localValue = "hubLocks";
@@ -45,7 +45,7 @@ export class ServerBasedLocks implements LockControl {
   static readonly _unsavedChangesTxnId = "0xffffffff";
   private readonly briefcase: BriefcaseDb;
   private readonly lockDb: StateDb;
-  /** Without, everybody may change every element. */
+  /** With false, elements need no locks; only the schema lock is used. */
   private readonly locksElements: boolean;
   /** Elements of this briefcase with a higher local id are in no changeset yet, so other briefcases don't have them. */
   private _highWaterLocalId: number;
@@ -56,7 +56,7 @@ export class ServerBasedLocks implements LockControl {
     this.briefcase = briefcase;
     this.locksElements = briefcase.nativeDb.queryLocalValue(ServerBasedLocks.localValue) !== "schema";
     this.lockDb = new StateDb(ServerBasedLocks.fileOf(briefcase.pathName), tables);
-    // The hub knows them too.
+    // After a power cut, the hub's records replace lost ones.
     this.lockDb.keepLog("NORMAL");
     const mark = this.lockDb.readRow("SELECT value FROM metadata WHERE key=?", highWaterLocalId)?.[0];
     this._highWaterLocalId = Number(mark ?? 0);
@@ -138,7 +138,7 @@ export class ServerBasedLocks implements LockControl {
     if (this.getLockState(model) === Exclusive || this.getLockState(parent) === Exclusive) return true;
     for (const owner of [model, parent]) {
       if (owner === undefined || !this.ownerHoldsExclusiveLock(owner)) continue;
-      // Spares the next one the way up.
+      // Shortens the next check.
       const sql = "INSERT INTO locks(id,state,origin) VALUES(?,?,?) ON CONFLICT DO NOTHING";
       this.lockDb.write("can't insert lock into database", sql, idToInteger(owner), Exclusive, LockOrigin.Discovered);
       return true;
@@ -146,7 +146,7 @@ export class ServerBasedLocks implements LockControl {
     return false;
   }
 
-  /** Due when any lock goes: others may have followed from it. */
+  /** Call it when a lock is released: discovered locks may depend on it. */
   clearDiscoveredLocks(): void {
     this.write("delete discovered locks from database", "DELETE FROM locks WHERE origin=?", LockOrigin.Discovered);
   }
@@ -212,7 +212,7 @@ export class ServerBasedLocks implements LockControl {
   }
 
   private addSharedLock(id: Id64String | undefined, owners: Set<Id64String>): void {
-    // Who holds a shared lock has those of its owners too.
+    // A briefcase with a shared lock also has the locks of its owners.
     if (id === undefined || !Id64.isValidId64(id) || owners.has(id) || this.holdsSharedLock(id)) return;
     owners.add(id);
     this.addOwnerSharedLocks(id, owners);
@@ -225,7 +225,7 @@ export class ServerBasedLocks implements LockControl {
     });
   }
 
-  /** Asks the hub for what it doesn't hold for this briefcase anyway. */
+  /** Requests locks, except those that the hub still holds for this briefcase. */
   private async requestFromHub(locks: LockStates): Promise<void> {
     const returned = new Map(
       this.lockDb
@@ -280,14 +280,14 @@ export class ServerBasedLocks implements LockControl {
     const { _unsavedChangesTxnId } = ServerBasedLocks;
     if (!this.lockDb.readRow("SELECT 1 FROM txn_locks WHERE txnId>=? LIMIT 1", txnId)) return;
     this.lockDb.transact(() => {
-      // It has taken the place of transactions that were undone.
+      // It has the id of a transaction that was undone.
       this.clearTxnLockRecords(txnId);
       const sql = "UPDATE txn_locks SET txnId=? WHERE txnId=?";
       this.write("insert txn lock record into database", sql, txnId, _unsavedChangesTxnId);
     });
   }
 
-  /** Forgets which locks a transaction and those after it have brought. */
+  /** Deletes the lock records of a transaction and all after it. */
   clearTxnLockRecords(txnId: Id64String): void {
     const sql = "DELETE FROM txn_locks WHERE txnId!=? AND txnId>=?";
     this.write("delete txn lock records from database", sql, ServerBasedLocks._unsavedChangesTxnId, txnId);
@@ -330,7 +330,7 @@ export class ServerBasedLocks implements LockControl {
     this.clearDiscoveredLocks();
   }
 
-  /** Gives the hub what it should have back already. */
+  /** Returns the locks of the table `returns` to the hub. When it can't be reached, they stay in the table. */
   private async returnLocks(): Promise<void> {
     const rows = this.lockDb.readRows("SELECT id,state FROM returns");
     if (rows.length === 0) return;
@@ -432,7 +432,7 @@ export class ServerBasedLocks implements LockControl {
     });
   }
 
-  /** Elements up to a local id are known to others from now on. */
+  /** From now on, elements up to a local id count as pushed. */
   updateHighWaterMark(localId = this.briefcase.nativeDb.getCurrentLocalId()): void {
     this.saveMetadata(highWaterLocalId, localId);
     this._highWaterLocalId = localId;
@@ -443,7 +443,7 @@ export class ServerBasedLocks implements LockControl {
     this.write("update lock in database", sql, key, value);
   }
 
-  /** The hub is right where it says something else than the records here: a request may have been cut off. */
+  /** Replaces the local records by those of the hub. They can differ after an interrupted request. */
   refresh(): Promise<void> {
     return this.requests.run(async () => {
       await this.returnLocks();

@@ -9,7 +9,7 @@ export const PropertyFilter = {
   All: 0,
   /** None: the key says which instance it is. */
   InstanceKey: 1,
-  /** Those by which people and other systems know an element. */
+  /** GUID, code and label. */
   InstanceKeyAndIdentifiers: 2,
   /** Those that every element has. */
   FundoCoreElement: 3,

@@ -20,7 +20,7 @@ import { LocalHub } from "./LocalHub.ts";
 /** Another process may write for a while. */
 const attempts = 10;
 
-/** A hub in a folder that everybody who shares the models can write to, such as all profiles of a machine. */
+/** A hub in a folder that several processes write to, such as those of all profiles on a machine. */
 export class FolderHub implements HubAccess {
   private readonly folder: string;
   private readonly user: string;
@@ -53,7 +53,7 @@ export class FolderHub implements HubAccess {
     const known = this.hubs.get(varnixId);
     const rootDir = this.folderOf(varnixId);
     if (known && existsSync(rootDir)) return known;
-    // Somebody has deleted the model, or made the folder anew.
+    // The model was deleted, or its folder replaced.
     known?.close();
     this.hubs.delete(varnixId);
     const hub = new LocalHub(rootDir, varnixId, this.user);

@@ -8,7 +8,7 @@ export interface VarnixArg {
   readonly varnixId: GuidString;
 }
 
-/** One of the copies of a model that people work on. */
+/** Names one copy of a model. */
 export interface BriefcaseArg extends VarnixArg {
   readonly briefcaseId: number;
 }
@@ -30,7 +30,7 @@ export interface NewVarnixProps {
   readonly description?: string;
   /** The model file that the hub copies as the first version. */
   readonly version0: string;
-  /** With false, everybody may change everything, and clashes are settled when changes are merged. */
+  /** With false, elements can be changed without locks. Clashes are resolved when changes are merged. */
   readonly usesLocks?: boolean;
 }
 
@@ -44,7 +44,7 @@ export interface HubVarnix extends VarnixArg {
 
 export type LockStates = ReadonlyMap<Id64String, LockState>;
 
-/** Where people share models: it keeps their history, and says who may change what. */
+/** A model hub: keeps the history, checkpoints and locks of shared models. */
 export interface HubAccess {
   // Models
 
@@ -53,7 +53,7 @@ export interface HubAccess {
   /** Throws `NotFound` when there is no such model. */
   getVarnix(arg: VarnixArg): Promise<HubVarnix>;
   queryVarnixs(arg: { readonly daxelId: GuidString }): Promise<HubVarnix[]>;
-  /** Refused while somebody has a briefcase of it. */
+  /** Refused while there are briefcases of it. */
   deleteVarnix(arg: VarnixArg): Promise<void>;
 
   // Briefcases
@@ -104,9 +104,9 @@ export interface HubAccess {
 
   /** Gives a briefcase all locks that it asks for, or none. Throws `ConflictingLocksError` or `PullIsRequired`. */
   acquireLocks(briefcase: LockingBriefcase, locks: LockStates): Promise<void>;
-  /** Lowers locks to the given states. The briefcase has changed nothing under them, so nobody has to pull for them. */
+  /** Lowers locks to the given states. For locks under which nothing was changed: the next holders needn't pull first. */
   abandonLocks(briefcase: BriefcaseArg, locks: LockStates): Promise<void>;
-  /** Gives all locks of a briefcase back after a push: who wants them next has to pull that changeset first. */
+  /** Releases all locks of a briefcase after a push. The next holders have to pull that changeset first. */
   releaseAllLocks(arg: BriefcaseArg & { readonly changeset: ChangesetIdWithIndex }): Promise<void>;
   /** Like `releaseAllLocks`, when the briefcase has changed nothing. */
   abandonAllLocks(briefcase: BriefcaseArg): Promise<void>;

@@ -41,10 +41,10 @@ export interface LockRecord extends Omit<LockStatus, "state"> {
   readonly briefcaseId?: number;
 }
 
-/** Who may change which elements of one model: at most one briefcase at a time. */
+/** The element locks of one model. */
 export class HubLocks {
   private readonly db: StateDb;
-  /** Returns what people call a briefcase. */
+  /** Returns the alias of a briefcase, for error messages. */
   private readonly nameOf: (briefcaseId: number) => string;
 
   constructor(db: StateDb, nameOf: (briefcaseId: number) => string) {
@@ -130,7 +130,7 @@ export class HubLocks {
     });
   }
 
-  /** With index 0, nobody has to pull anything for the locks. */
+  /** With index 0, the next holders needn't pull first. */
   releaseAllLocks(briefcaseId: number, changesetIndex: number): void {
     this.db.transact(() => {
       for (const { id } of this.queryAllLocks(briefcaseId)) this.releaseLock(id, briefcaseId, changesetIndex);
@@ -202,7 +202,7 @@ export class HubLocks {
     ];
   }
 
-  /** Every lock that anybody has ever had, for diagnosis. */
+  /** All locks, released ones too, for diagnosis. */
   queryLocks(): LockRecord[] {
     return this.db.readRows(`${selectLocks} ORDER BY id`).map(toLockRecord);
   }
@@ -214,7 +214,7 @@ export class HubLocks {
       .map(([id, briefcaseId]) => ({ id: idFromInteger(id as bigint), briefcaseId: Number(briefcaseId) }));
   }
 
-  /** `undefined` for an element that nobody has ever locked. */
+  /** `undefined` for an element that was never locked. */
   private readLock(id: Id64String): LockRecord | undefined {
     const row = this.db.readRow(`${selectLocks} WHERE id=?`, idToInteger(id));
     return row && toLockRecord(row);

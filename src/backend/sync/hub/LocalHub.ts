@@ -118,7 +118,7 @@ export class LocalHub {
     this.db.close();
   }
 
-  /** Deletes the model with its history. Refused while somebody has a briefcase of it. */
+  /** Deletes the model with its history. Refused while there are briefcases of it. */
   cleanup(): void {
     const [briefcase] = this.getBriefcases();
     if (briefcase)

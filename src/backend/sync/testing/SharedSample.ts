@@ -8,7 +8,7 @@ import { FolderHub } from "#backend/sync/hub/FolderHub.ts";
 import { Guid, type GuidString } from "#core/ids/Guid.ts";
 import { openBriefcase } from "./openBriefcase.ts";
 
-/** The sample building on a hub, for people with a profile each. */
+/** The sample building on a hub, with a briefcase for each of several profiles. */
 export class SharedSample {
   readonly folder = mkdtempSync(join(tmpdir(), "shared-"));
   readonly hub = new FolderHub(join(this.folder, "hub"), "Ann");
@@ -27,7 +27,7 @@ export class SharedSample {
     this.varnixId = await this.hub.createVarnix(props);
   }
 
-  /** The briefcase of somebody who has a profile of that name. */
+  /** Opens the briefcase of a profile. */
   async openBriefcase(profile: string): Promise<BriefcaseDb> {
     const db = await openBriefcase(this.folder, this.varnixId, profile);
     this.open.push(db);

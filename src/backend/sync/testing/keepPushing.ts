@@ -12,7 +12,7 @@ import { VarnixHubStatus } from "#core/errors/VarnixHubStatus.ts";
 import { openBriefcase } from "./openBriefcase.ts";
 
 // Run as a process of its own, with a folder, the id of a model on the hub there, the name of a profile, and an element
-// that everybody wants to rename: works and pushes until somebody ends it, 20 seconds at most.
+// that all processes rename: edits and pushes until it is killed, 20 seconds at most.
 
 const [, , folder, varnixId, profile, element] = process.argv;
 const { rootSubjectId } = BriefcaseDb;
@@ -30,7 +30,7 @@ for (const end = performance.now() + 20_000; performance.now() < end; ) {
     await db.locks.acquireLocks({ exclusive: element });
     withEditTxn(db, (txn) => txn.updateElement({ id: element, userLabel: name }));
   } catch (error) {
-    // Somebody else has it, or was faster.
+    // Another process has the lock, or has pushed a change under it.
     if (!ConflictingLocksError.isError(error) && !VarnixError.isError(error, VarnixHubStatus.PullIsRequired))
       throw error;
   }

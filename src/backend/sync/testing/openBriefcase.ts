@@ -5,7 +5,7 @@ import { hostState } from "#backend/host/hostState.ts";
 import { BriefcaseManager } from "#backend/sync/BriefcaseManager.ts";
 import type { GuidString } from "#core/ids/Guid.ts";
 
-/** Opens the briefcase that somebody has of a shared model, in a profile folder of that name. */
+/** Opens the briefcase of a shared model in a profile, which has a folder of its own. */
 export async function openBriefcase(folder: string, varnixId: GuidString, profile: string): Promise<BriefcaseDb> {
   hostState.profileDir = join(folder, profile);
   mkdirSync(hostState.profileDir, { recursive: true });
