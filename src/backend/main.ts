@@ -9,6 +9,7 @@ import { describeError } from "#common/ipc/ipcErrors.ts";
 import { initializeRpcOverIpc } from "#common/rpc/ipc/initializeIpc.ts";
 import { RpcManager } from "#common/rpc/RpcManager.ts";
 import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
+import { VarnixNative } from "#native/VarnixNative.ts";
 import { ModelFiles } from "./host/ModelFiles.ts";
 import { NativeHost } from "./host/NativeHost.ts";
 import { VarnixHost } from "./host/VarnixHost.ts";
@@ -54,6 +55,9 @@ initializeRpcOverIpc(
   rpcInterfaces.map(([definition]) => definition),
 );
 adoptPageSockets();
+
+// The page is about to open a model.
+VarnixNative.startThreads();
 
 onBackendShutdown(() => NativeHost.shutdown());
 const { profileName, cacheDir = makeTemporaryFolder() } = backendInitOpts ?? {};

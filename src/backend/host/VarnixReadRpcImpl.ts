@@ -7,7 +7,7 @@ import type { ElementLoadProps, ElementProps } from "#common/element/ElementProp
 import type { ModelProps } from "#common/element/ModelProps.ts";
 import type { RelatedElementProps } from "#common/element/RelatedElement.ts";
 import type { VarnixRpcProps } from "#common/element/VarnixRpcProps.ts";
-import type { ViewStateProps } from "#common/element/ViewStateProps.ts";
+import type { ModelSelectorProps, ViewStateProps } from "#common/element/ViewStateProps.ts";
 import type { DbBlobRequest, DbQueryRequest } from "#common/query/DbRequest.ts";
 import type { DbBlobResponse, DbQueryResponse } from "#common/query/DbResponse.ts";
 import { ImageSourceFormat } from "#common/render/ImageSourceFormat.ts";
@@ -146,7 +146,11 @@ export class VarnixReadRpcImpl extends VarnixReadRpcInterface {
   }
 
   override async getViewStateProps(model: VarnixRpcProps, viewId: Id64String): Promise<ViewStateProps> {
-    return VarnixDb.findByKey(model.key).views.getViewStateProps(viewId);
+    const db = VarnixDb.findByKey(model.key);
+    const props = await db.views.getViewStateProps(viewId);
+    // The page is about to show them.
+    db.nativeDb.tiles.prepareModels((props.modelSelectorProps as ModelSelectorProps | undefined)?.models ?? []);
+    return props;
   }
 
   override async hydrateViewState(

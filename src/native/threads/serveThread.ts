@@ -15,11 +15,15 @@ export interface ThreadWork<File> {
    * @returns what is sent back, and which buffers move there instead of being copied
    */
   run(file: File, request: unknown, token: CancelToken): ThreadResult;
+  /** Done step by step until the first task comes, to make that one faster. */
+  readonly preparation?: Iterator<unknown>;
 }
 
 export interface ThreadResult {
   readonly result: unknown;
   readonly transfer?: readonly Transferable[];
+  /** Done when the result is on its way. */
+  readonly afterwards?: () => void;
 }
 
 /** Does the tasks of a `ThreadPool`. The script of a thread calls it once. */
@@ -49,7 +53,16 @@ export function serveThread<File>(work: ThreadWork<File>): void {
     if (file !== undefined) work.close(file);
   };
 
+  let hasTasks = false;
+  const prepare = () => {
+    if (hasTasks || work.preparation?.next().done !== false) return;
+    // A task may have come meanwhile.
+    setImmediate(prepare);
+  };
+  setImmediate(prepare);
+
   port.on("message", (message: ThreadMessage) => {
+    hasTasks = true;
     if (message.order === ThreadOrder.Close) {
       try {
         close(message.path);
@@ -60,8 +73,10 @@ export function serveThread<File>(work: ThreadWork<File>): void {
       return;
     }
     try {
-      const { result, transfer = [] } = run(message.path, message.request, new CancelToken(message.cancelCell));
+      const token = new CancelToken(message.cancelCell);
+      const { result, transfer = [], afterwards } = run(message.path, message.request, token);
       port.postMessage({ result } satisfies ThreadAnswer, transfer);
+      afterwards?.();
     } catch (error) {
       port.postMessage({ error: describeError(error) } satisfies ThreadAnswer);
     }

@@ -25,6 +25,18 @@ export function createPlacementMatrix(
   roll: number,
 ): Matrix3x4 {
   if (yaw === 0 && pitch === 0 && roll === 0) return [1, 0, 0, x, 0, 1, 0, y, 0, 0, 1, z];
-  const { coffs } = YawPitchRollAngles.createDegrees(yaw, pitch, roll).toMatrix3d();
+  if (yaw !== last.yaw || pitch !== last.pitch || roll !== last.roll) {
+    const { coffs } = YawPitchRollAngles.createDegrees(yaw, pitch, roll).toMatrix3d();
+    last = { yaw, pitch, roll, coffs };
+  }
+  const { coffs } = last;
   return [coffs[0], coffs[1], coffs[2], x, coffs[3], coffs[4], coffs[5], y, coffs[6], coffs[7], coffs[8], z];
 }
+
+/** Many elements in a row are turned alike. */
+let last: { yaw: number; pitch: number; roll: number; coffs: ArrayLike<number> } = {
+  yaw: Number.NaN,
+  pitch: 0,
+  roll: 0,
+  coffs: [],
+};

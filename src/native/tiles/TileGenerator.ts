@@ -56,6 +56,12 @@ export class TileGenerator {
     tileThreads.start();
   }
 
+  /** Begins to read models whose trees somebody will ask for soon. */
+  prepareModels(modelIds: Iterable<Id64String>): void {
+    // What fails does so again, and is reported, when the tree is asked for.
+    for (const modelId of modelIds) this.readModel(modelId, false).catch(() => {});
+  }
+
   /** The tree behind an id. Throws for a malformed one. */
   async requestTileTreeProps(treeId: string): Promise<VarnixTileTreeProps> {
     const { modelId, treeId: tree } = parseVarnixTileTreeId(treeId);

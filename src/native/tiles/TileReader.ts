@@ -43,6 +43,8 @@ import { findTileRange, findTreeRange } from "./tileRange.ts";
 const maxElements = 20_000;
 /** The first tile of a model has fewer, so that something is seen soon. */
 const maxRootElements = 5000;
+/** Tiles with more elements than this have less detail where no graphics card draws them. */
+const denseElements = 1500;
 /** How many elements one statement reads. */
 const elementsPerRead = 1000;
 
@@ -75,13 +77,14 @@ export class TileReader {
     // Elements that lie outside may reach into the tile.
     const searched = range.clone();
     for (const reached of [searched, ...children]) reached.expandInPlace(expansion);
+    const allowInstancing = (contentFlagsFromId(contentId) & ContentFlags.AllowInstancing) !== 0;
     const minSize = minElementPixels * computePixelSize(range, position.multiplier, is2d);
-    const { ids, leftOutSize, emptySubRangeMask } = new BoxIndex(model.index).select(
-      searched,
-      minSize,
-      position.depth === 0 ? maxRootElements : maxElements,
-      children,
-    );
+    const maxCount = position.depth === 0 ? maxRootElements : maxElements;
+    const index = new BoxIndex(model.index);
+    const selection = index.select(searched, minSize, maxCount, children);
+    const coarseness = allowInstancing ? 1 : computeCoarseness(selection.ids.length / 2);
+    const { ids, leftOutSize, emptySubRangeMask } =
+      coarseness > 1 ? index.select(searched, coarseness * minSize, maxCount, children) : selection;
     return makeTile({
       range,
       elements: this.readElements(ids, is2d),
@@ -95,9 +98,10 @@ export class TileReader {
         (treeFlagsAndFormatVersionFromId(treeId).flags & TreeFlags.DisablePolyfaceDecimation) !== 0,
       expansion,
       hasWholeBodies: tree.type === BatchType.VolumeClassifier,
-      allowInstancing: (contentFlagsFromId(contentId) & ContentFlags.AllowInstancing) !== 0,
+      allowInstancing,
       is2d,
       multiplier: position.multiplier,
+      coarseness,
       leftOutSize,
       emptySubRangeMask,
       isCanceled,
@@ -233,6 +237,11 @@ export class TileReader {
     }
     return statement;
   }
+}
+
+/** In a crowd each element is small, and most of it is hidden: nobody misses its details, but software draws them all. */
+function computeCoarseness(elementCount: number): number {
+  return Math.min(Math.max(Math.sqrt(elementCount / denseElements), 1), 3);
 }
 
 type Halves = readonly [lower: number, upper: number];

@@ -25,6 +25,8 @@ export interface TileContents extends Omit<TileBuilderOptions, "isPlanar"> {
   /** The size that all elements which were left out are smaller than; 0 when the tile has all of them. */
   readonly leftOutSize: number;
   readonly emptySubRangeMask: number;
+  /** How many times larger than a pixel the smallest detail is; 1 unless given. */
+  readonly coarseness?: number;
   /** How far curves may be off, in metres, unless the size of the tile says it. */
   readonly tolerance?: number;
   /** Whether meshes keep all their facets, however small. */
@@ -59,8 +61,8 @@ export function computePixelSize(range: Range3d, multiplier: number, is2d: boole
 
 /** The content of a tile; `undefined` when it was cancelled. */
 export function makeTile(contents: TileContents): Uint8Array<ArrayBuffer> | undefined {
-  const { range, is2d, multiplier, emptySubRangeMask } = contents;
-  const pixel = computePixelSize(range, multiplier, is2d);
+  const { range, is2d, multiplier, emptySubRangeMask, coarseness = 1 } = contents;
+  const pixel = coarseness * computePixelSize(range, multiplier, is2d);
   // What is left out is too small to be missed until the tile is seen larger than this.
   const detailWithout = (size: number) => (size > 0 ? Math.min(1, (minElementPixels * pixel) / size) : 1);
   const tolerance = contents.tolerance ?? pixel / Math.max(detailWithout(contents.leftOutSize), 0.5);
@@ -83,7 +85,8 @@ export function makeTile(contents: TileContents): Uint8Array<ArrayBuffer> | unde
   return builder.finish({
     isLeaf,
     contentRange: adder.shownRange,
-    maximumSize: defaultTileScreenSize * multiplier * detailWithout(leftOutSize),
+    // Seen larger than this, details would be missed that are twice as large as a pixel.
+    maximumSize: defaultTileScreenSize * multiplier * detailWithout(leftOutSize) * Math.min(1, 2 / coarseness),
     sizeMultiplier: isMagnified ? multiplier : undefined,
     emptySubRangeMask,
   });

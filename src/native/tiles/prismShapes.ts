@@ -225,8 +225,7 @@ export function getCylinderShape(sides: number, isCapped: boolean): Shape {
   let shape = cylinders.get(key);
   if (!shape) {
     const xy = createCircle(sides);
-    // A square is no round body: its sides are flat.
-    const isSmooth = sides > 4 ? new Uint8Array(sides).fill(1) : undefined;
+    const isSmooth = new Uint8Array(sides).fill(1);
     shape = createPrismShape([{ xy, isSmooth }], isCapped) as Shape;
     cylinders.set(key, shape);
   }

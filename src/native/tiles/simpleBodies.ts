@@ -42,7 +42,6 @@ export function createCylinderBody(matrix: Matrix3x4, radius: number, isCapped: 
     breadth: 2 * radius,
     isCurved: true,
     getShape: (tolerance) => {
-      // Two strips through the axis look the same.
       if (2 * radius < thinPixels * tolerance) return thinCylinder;
       const hasCaps = 2 * radius >= capPixels * tolerance || length < capPixels * tolerance;
       return getCylinderShape(countSides(radius, tolerance), isCapped && hasCaps);
@@ -67,7 +66,7 @@ export function createSweepBody(loops: readonly FlatLoop[], matrix: Matrix3x4, i
     isCurved,
     getShape: keepByTolerance((tolerance) => {
       const thin = thinPixels * tolerance;
-      if (Math.max(width, height) < thin) return createSheets(["x", "y"], [lowX, lowY, highX, highY]);
+      if (Math.max(width, height) < thin) return createRidge([lowX, lowY, highX, highY]);
       const outlines = loops.map((loop) => createOutline(loop, tolerance));
       // Holes that are smaller than a pixel aren't seen.
       const seen = outlines.filter(({ xy }, i) => {
@@ -101,44 +100,61 @@ export function keepByTolerance<T>(create: (tolerance: number) => T): (tolerance
 
 /**
  * What stands for the cube from 0 to 1 where it is thinner than a pixel, by the axes on which it is: 1 for x, 2 for y
- * and 4 for z. One sheet through the middle if it is thin on one axis, two that cross if it is thin on two.
+ * and 4 for z. One sheet through the middle if it is thin on one axis, a ridge if it is thin on two.
  */
 const thinShapes: readonly Shape[] = [
   getBoxShape(true),
-  createSheets(["x"]),
-  createSheets(["y"]),
-  createSheets(["x", "y"]),
-  createSheets(["z"]),
-  createSheets(["x", "z"]),
-  createSheets(["y", "z"]),
+  createSheet("x"),
+  createSheet("y"),
+  createRidge([0, 0, 1, 1]),
+  createSheet("z"),
+  createRidge([0, 0, 1, 1], "y"),
+  createRidge([0, 0, 1, 1], "x"),
   getBoxShape(true),
 ];
-const thinCylinder = createSheets(["x", "y"], [-1, -1, 1, 1]);
+const thinCylinder = createRidge([-1, -1, 1, 1]);
 
-/**
- * Sheets with a front and a back, each through the middle of an axis.
- * @param range low x and y, high x and y; z goes from 0 to 1
- */
-function createSheets(axes: readonly ("x" | "y" | "z")[], range: readonly number[] = [0, 0, 1, 1]): Shape {
+/** A square through the middle of the cube from 0 to 1, across an axis. */
+function createSheet(axis: "x" | "y" | "z"): Shape {
   const { Visible, Hidden } = VxtlEdgeVisibility;
   const parts = new ShapeParts();
-  const [lowX, lowY, highX, highY] = range;
-  const alongX = (fraction: number) => lowX + fraction * (highX - lowX);
-  const alongY = (fraction: number) => lowY + fraction * (highY - lowY);
-  for (const axis of axes) {
-    const normal = parts.addNormal(axis === "x" ? 1 : 0, axis === "y" ? 1 : 0, axis === "z" ? 1 : 0);
-    const corners = [
-      [0, 0],
-      [1, 0],
-      [1, 1],
-      [0, 1],
-    ].map(([u, v]) => {
-      if (axis === "x") return parts.addVertex(alongX(0.5), alongY(u), v, normal);
-      if (axis === "y") return parts.addVertex(alongX(v), alongY(0.5), u, normal);
-      return parts.addVertex(alongX(u), alongY(v), 0.5, normal);
-    });
-    parts.addTriangle(corners[0], corners[1], corners[2], Visible, Visible, Hidden);
-    parts.addTriangle(corners[0], corners[2], corners[3], Hidden, Visible, Visible);
+  const normal = parts.addNormal(...turn(0, 0, 1, axis));
+  const corners = [
+    [0, 0],
+    [1, 0],
+    [1, 1],
+    [0, 1],
+  ].map(([u, v]) => parts.addVertex(...turn(u, v, 0.5, axis), normal));
+  parts.addTriangle(corners[0], corners[1], corners[2], Visible, Visible, Hidden);
+  parts.addTriangle(corners[0], corners[2], corners[3], Hidden, Visible, Visible);
+  return parts.toShape();
+}
+
+/**
+ * Two strips along an axis from 0 to 1 that meet like the sides of a roof: from wherever one looks, one of them is seen.
+ * Its normals are those of a round bar.
+ * @param range low x and y, high x and y of the bar's section, for the z axis
+ */
+function createRidge([lowX, lowY, highX, highY]: readonly number[], axis: "x" | "y" | "z" = "z"): Shape {
+  const { Visible, Hidden } = VxtlEdgeVisibility;
+  const parts = new ShapeParts();
+  for (const [x, y] of [
+    [0, 0.1],
+    [0.5, 0.9],
+    [1, 0.1],
+  ]) {
+    const normal = parts.addNormal(...turn(2 * x - 1, x === 0.5 ? 1 : 0, 0, axis));
+    for (const z of [0, 1])
+      parts.addVertex(...turn(lowX + x * (highX - lowX), lowY + y * (highY - lowY), z, axis), normal);
+  }
+  for (const start of [0, 2]) {
+    parts.addTriangle(start, start + 1, start + 3, Visible, Visible, Hidden);
+    parts.addTriangle(start, start + 3, start + 2, Hidden, Visible, Visible);
   }
   return parts.toShape();
+}
+
+/** Takes a point whose z leads along an axis there. */
+function turn(x: number, y: number, z: number, axis: "x" | "y" | "z"): [x: number, y: number, z: number] {
+  return axis === "z" ? [x, y, z] : axis === "x" ? [z, x, y] : [y, z, x];
 }

@@ -4,6 +4,7 @@ import { isSameState, readTileModel, readTileModelState } from "./readTileModel.
 import { TileReader } from "./TileReader.ts";
 import { TileStore } from "./TileStore.ts";
 import type { TileTaskRequest, TileTaskResults } from "./tileTasks.ts";
+import { warmUp } from "./warmUp.ts";
 
 /** How much of a file each connection keeps in memory, in KB. */
 const pageCacheSize = 64 * 1024;
@@ -33,9 +34,7 @@ class TileFile {
     this.connection.execute("BEGIN");
     try {
       if (task.kind === "model") return { result: this.readModel(task, isCanceled) };
-      const content = task.kind === "content" ? this.makeContent(task, isCanceled) : undefined;
-      if (task.kind === "content")
-        return { result: content, transfer: typeof content === "object" ? [content.content.buffer] : [] };
+      if (task.kind === "content") return this.makeContent(task, isCanceled);
       const graphics = this.reader.makeElementGraphics(task.source, task.request);
       return { result: graphics, transfer: graphics ? [graphics.buffer] : [] };
     } finally {
@@ -59,17 +58,24 @@ class TileFile {
   private makeContent(
     { model, treeId, contentId }: TileTaskRequest & { kind: "content" },
     isCanceled: () => boolean,
-  ): TileTaskResults["content"] {
+  ): ThreadResult {
+    const answer = (result: TileTaskResults["content"], afterwards?: () => void): ThreadResult => ({
+      result,
+      transfer: typeof result === "object" ? [result.content.buffer] : [],
+      afterwards,
+    });
     const { state, modelId } = model;
-    if (!isSameState(readTileModelState(this.connection, modelId), state)) return "stale";
+    if (!isSameState(readTileModelState(this.connection, modelId), state)) return answer("stale");
     const stored = this.store?.readTile(treeId, contentId, state);
-    if (stored) return { content: stored, elapsedSeconds: 0 };
+    if (stored) return answer({ content: stored, elapsedSeconds: 0 });
     const start = performance.now();
     const content = this.reader.makeContent(model, treeId, contentId, isCanceled);
-    if (!content) return undefined;
+    if (!content) return answer(undefined);
     const elapsedSeconds = (performance.now() - start) / 1000;
-    if (elapsedSeconds >= minStoredTime) this.store?.writeTile(treeId, contentId, state, content);
-    return { content, elapsedSeconds };
+    if (!this.store || elapsedSeconds < minStoredTime) return answer({ content, elapsedSeconds });
+    // The answer takes the bytes along.
+    const kept = content.slice();
+    return answer({ content, elapsedSeconds }, () => this.store?.writeTile(treeId, contentId, state, kept));
   }
 }
 
@@ -78,4 +84,5 @@ serveThread({
   open: (path) => new TileFile(path),
   close: (file) => file.close(),
   run: (file, request, token) => file.run(request as TileTaskRequest, () => token.isCanceled),
+  preparation: warmUp(),
 });

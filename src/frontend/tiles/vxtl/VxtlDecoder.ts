@@ -49,8 +49,13 @@ class WorkerParser implements VxtlParser {
   }
 
   parse(options: VxtlParseOptions): Promise<VxtlDocument | TileReadStatus> {
+    return this.start().parse(options, [options.data.buffer]);
+  }
+
+  /** Starts the worker, so that it is there when the first tile comes. */
+  start(): WorkerProxy<VxtlWorkerOperations> {
     if (!this.worker || this.worker.isTerminated) this.worker = this.startWorker();
-    return this.worker.parse(options, [options.data.buffer]);
+    return this.worker;
   }
 
   release(): void {
@@ -82,6 +87,7 @@ export function acquireVxtlParser({ noWorker, timeline }: VxtlDecoderArgs): Vxtl
   }
   if (!timeline) {
     defaultParser ??= new WorkerParser();
+    defaultParser.start();
     return defaultParser;
   }
   let parser = parsersByTimeline.get(timeline);
