@@ -98,6 +98,24 @@ describe("RPC over HTTP", () => {
     expect(await client.echo(1)).toEqual([1]);
   });
 
+  test("the answer to a cancelled sending is ignored, and the request can be sent again", async () => {
+    const server = createServer();
+    await once(server.listen(0, "127.0.0.1"), "listening");
+    protocol.pathPrefix = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+    const result = client.echo();
+    const request = RpcRequest.current(client);
+    const [, late] = await once(server, "request");
+    request?.cancel();
+    late.end("[1]");
+    server.on("request", (_request, response) => response.end("[2]"));
+    expect(await client.echo()).toEqual([2]);
+    await request?.submit();
+    expect(await result).toEqual([2]);
+    server.closeAllConnections();
+    await new Promise((resolve) => server.close(resolve));
+    protocol.pathPrefix = origin;
+  });
+
   test("a server that is busy is asked again, one that stays so or is gone fails the call", async () => {
     const answers: [number, Record<string, string>][] = [
       [503, { "Retry-After": "0.001" }],
