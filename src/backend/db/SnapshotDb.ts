@@ -40,8 +40,8 @@ export class SnapshotDb extends VarnixDb {
 
   /** Opens a shared model as it was after a changeset. */
   static async attachAndOpenCheckpoint(checkpoint: CheckpointProps): Promise<SnapshotDb> {
-    const { dbName } = await CheckpointManager.attach(checkpoint);
-    const db = SnapshotDb.openFile(dbName, { key: CheckpointManager.getKey(checkpoint) });
+    const { dbName, container } = await CheckpointManager.attach(checkpoint);
+    const db = SnapshotDb.openFile(dbName, { key: CheckpointManager.getKey(checkpoint), container });
     await db.loadWorkspaceSettings();
     return db;
   }

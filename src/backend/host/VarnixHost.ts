@@ -4,6 +4,7 @@ import { join, normalize } from "node:path";
 import { EditTxn } from "#backend/db/txn/EditTxn.ts";
 import { registerCoreClasses } from "#backend/elements/registerCoreClasses.ts";
 import { FolderHub } from "#backend/sync/hub/FolderHub.ts";
+import { V2CheckpointManager } from "#backend/sync/V2CheckpointManager.ts";
 import { BlobContainer } from "#backend/workspace/cloud/BlobContainerService.ts";
 import { CloudCaches } from "#backend/workspace/cloud/CloudCaches.ts";
 import { FolderBlobService } from "#backend/workspace/cloud/FolderBlobService.ts";
@@ -72,6 +73,7 @@ export const VarnixHost = Object.assign(hostState, {
     hostState.settingsSchemas = undefined;
     appWorkspace?.close();
     if (appWorkspace?.settings instanceof ApplicationSettings) appWorkspace.settings.close();
+    V2CheckpointManager.cleanup();
     CloudCaches.destroy();
     process.off("beforeExit", VarnixHost.shutdown);
   },

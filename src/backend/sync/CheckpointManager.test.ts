@@ -2,13 +2,21 @@ import { copyFileSync, readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { BriefcaseDb } from "#backend/db/BriefcaseDb.ts";
+import { SnapshotDb } from "#backend/db/SnapshotDb.ts";
 import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { Subject } from "#backend/elements/Subject.ts";
+import { hostState } from "#backend/host/hostState.ts";
+import { CloudCaches } from "#backend/workspace/cloud/CloudCaches.ts";
+import { CloudSqlite } from "#backend/workspace/cloud/CloudSqlite.ts";
+import { DbAccess } from "#backend/workspace/cloud/DbAccess.ts";
+import { startCloud } from "#backend/workspace/testing/startCloud.ts";
 import { OpenMode } from "#core/database/OpenMode.ts";
 import { readContent } from "#native/txn/testing/modelContent.ts";
 import { VarnixNative } from "#native/VarnixNative.ts";
 import { CheckpointManager, type CheckpointProps } from "./CheckpointManager.ts";
+import type { HubAccess } from "./hub/HubAccess.ts";
 import { SharedSample } from "./testing/SharedSample.ts";
+import { V2CheckpointManager } from "./V2CheckpointManager.ts";
 
 let shared: SharedSample;
 let ann: BriefcaseDb;
@@ -71,4 +79,39 @@ test("a version is made of the checkpoint before it, and never replaces somebody
   const bytes = readFileSync(work);
   await expect(download(fifth, work)).rejects.toThrow("which no download replaces");
   expect(readFileSync(work).equals(bytes)).toBe(true);
+});
+
+test("checkpoints in cloud containers are opened there, or downloaded", async () => {
+  using cloud = startCloud();
+  await push("1");
+  const { hub, varnixId, folder } = shared;
+  const checkpoint = await checkpointAt(1);
+  const localFileName = join(folder, "first.qvf");
+  await CheckpointManager.downloadCheckpoint({ checkpoint, localFile: localFileName });
+  await push("2");
+
+  const scope = { daxelId: ann.daxelId, varnixId };
+  const props = await DbAccess.createBlobContainer({ scope, metadata: { label: "Checkpoints" } });
+  const container = CloudSqlite.createCloudContainer({ ...props, writeable: true });
+  await container.initialize({ blockSize: 65536 });
+  await container.connect(CloudCaches.getCache({ cacheName: "upload" }));
+  await CloudSqlite.withWriteLock({ user: "hub", container }, () =>
+    CloudSqlite.transferDb("upload", container, { dbName: "first", localFileName }),
+  );
+  const inCloud: HubAccess = Object.assign(Object.create(hub), {
+    queryV2Checkpoint: async ({
+      changeset,
+      allowPreceding,
+    }: Parameters<Required<HubAccess>["queryV2Checkpoint"]>[0]) =>
+      changeset.index === 1 || allowPreceding ? { ...props, dbName: "first", sasToken: "" } : undefined,
+  });
+  hostState.hubAccess = inCloud;
+  hostState.profileDir = join(cloud.folder, "profile");
+  for (const index of [1, 2]) {
+    const db = await SnapshotDb.attachAndOpenCheckpoint(await checkpointAt(index));
+    const subjects = db.queryEntityIds({ from: "FundoCore.Subject", where: "CodeValue IN ('1','2')" });
+    expect([db.changeset.index, subjects.size]).toEqual([index, index]);
+    db.close();
+  }
+  V2CheckpointManager.cleanup();
 });

@@ -13,9 +13,10 @@ import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import type { GuidString } from "#core/ids/Guid.ts";
 import { Logger } from "#core/logging/Logger.ts";
-import { VarnixNative } from "#native/VarnixNative.ts";
+import { type NativeCloudContainer, VarnixNative } from "#native/VarnixNative.ts";
 import type { ProgressFunction } from "./copyFile.ts";
 import { getHub } from "./getHub.ts";
+import { V2CheckpointManager } from "./V2CheckpointManager.ts";
 import { withTransferFolder } from "./withTransferFolder.ts";
 
 /** A model as it was after one changeset. */
@@ -79,10 +80,17 @@ export const CheckpointManager = {
       throw new VarnixError(VarnixStatus.ValidationFailed, `${db.pathName} is not a checkpoint of model ${varnixId}`);
   },
 
-  /** Returns a file of a checkpoint to be opened for reading: the hub's own where there is one, else a copy. */
-  async attach(checkpoint: CheckpointProps): Promise<{ readonly dbName: string }> {
+  /**
+   * Makes a checkpoint ready to be opened for reading: in its cloud container, as a file of the hub, or as a copy that is
+   * brought to the changeset.
+   */
+  async attach(
+    checkpoint: CheckpointProps,
+  ): Promise<{ readonly dbName: string; readonly container?: NativeCloudContainer }> {
     const { varnixId, changeset } = checkpoint;
-    const own = await getHub().findCheckpointFile({ varnixId, changeset });
+    const hub = getHub();
+    if (await hub.queryV2Checkpoint?.({ varnixId, changeset })) return V2CheckpointManager.attach(checkpoint);
+    const own = hub.queryV2Checkpoint ? undefined : await hub.findCheckpointFile({ varnixId, changeset });
     if (own !== undefined) return { dbName: own };
     const localFile = join(hostState.profileDir, "checkpoints", varnixId, `${changeset.id || "version0"}.qvf`);
     const request = { checkpoint, localFile };
@@ -154,7 +162,8 @@ function downloadOnce(request: DownloadRequest): Promise<void> {
   return promise;
 }
 
-async function download({ checkpoint, localFile, onProgress }: DownloadRequest): Promise<void> {
+async function download(request: DownloadRequest): Promise<void> {
+  const { checkpoint, localFile, onProgress } = request;
   const found = findOut(checkpoint, localFile);
   // An earlier request may have put it there by now.
   if (found === "checkpoint") return;
@@ -165,7 +174,9 @@ async function download({ checkpoint, localFile, onProgress }: DownloadRequest):
   const unfinished = `${localFile}.download`;
   const start = performance.now();
   try {
-    await getHub().downloadCheckpoint({ varnixId, changeset, targetFile: unfinished, onProgress });
+    const hub = getHub();
+    if (hub.queryV2Checkpoint) await V2CheckpointManager.performDownload(request, unfinished);
+    else await hub.downloadCheckpoint({ varnixId, changeset, targetFile: unfinished, onProgress });
     const downloaded = await updateToRequestedVersion(checkpoint, unfinished);
     renameSync(unfinished, localFile);
     const seconds = ((performance.now() - start) / 1000).toFixed(1);

@@ -19,10 +19,21 @@ export interface ModelIdAndGeometryGuid {
   readonly guid: string;
 }
 
+/** A local change that a merge has dropped. */
+export interface UnkeptChangeProps {
+  /** The local transaction that the change was in. */
+  readonly txnId: Id64String;
+  /** The changed element or other instance, and the table that it is in. */
+  readonly id?: Id64String;
+  readonly tableName: string;
+}
+
 /** Where a pull or push is: changesets are named by their index and id. */
 export interface ChangesetStep {
   readonly parentChangeSetIndex?: number;
   readonly parentChangesetId?: string;
+  /** At the end of a merge: the local changes that it had to drop because of changes by others. */
+  readonly unkeptChanges?: readonly UnkeptChangeProps[];
 }
 
 /** Tells what happens to a briefcase's content, and undoes and redoes it. */

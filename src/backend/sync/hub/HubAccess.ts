@@ -42,6 +42,17 @@ export interface HubVarnix extends VarnixArg {
   readonly usesLocks: boolean;
 }
 
+/** A checkpoint in a cloud container. */
+export interface CloudCheckpointProps {
+  readonly baseUri: string;
+  readonly containerId: string;
+  readonly storageType: string;
+  /** The name of the checkpoint's database in the container. */
+  readonly dbName: string;
+  /** Gives access to the container. */
+  readonly sasToken: string;
+}
+
 export type LockStates = ReadonlyMap<Id64String, LockState>;
 
 /** A model hub: keeps the history, checkpoints and locks of shared models. */
@@ -99,6 +110,14 @@ export interface HubAccess {
 
   /** A file of the hub that is the checkpoint of this very changeset, to be read where it is; `undefined` without one. */
   findCheckpointFile(arg: VarnixArg & { readonly changeset: ChangesetIdWithIndex }): Promise<string | undefined>;
+
+  /**
+   * For hubs that keep checkpoints in cloud containers; it replaces the two operations above. Returns `undefined` when there
+   * is no checkpoint of the changeset, nor one before it if `allowPreceding` is set.
+   */
+  queryV2Checkpoint?(
+    arg: VarnixArg & { readonly changeset: ChangesetIdWithIndex; readonly allowPreceding?: boolean },
+  ): Promise<CloudCheckpointProps | undefined>;
 
   // Locks
 
