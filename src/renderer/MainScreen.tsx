@@ -2,8 +2,9 @@ import { useEffect, useState } from "react";
 import type { Id64String } from "#core/ids/Id64.ts";
 import type { ViewSpec } from "#frontend/connection/ConnectionViews.ts";
 import { Breadcrumbs, HeaderBreadcrumbs } from "#ui/kit/frame/Breadcrumbs.tsx";
+import type { IconComponent } from "#ui/kit/icons/createIcon.tsx";
 import { Icon } from "#ui/kit/icons/Icon.tsx";
-import { SvgItem, SvgStatusError } from "#ui/kit/icons/icons.tsx";
+import { SvgDrawing, SvgItem, SvgSheet, SvgStatusError } from "#ui/kit/icons/icons.tsx";
 import { Button } from "#ui/kit/input/Button.tsx";
 import { HostLog } from "./host/HostLog.tsx";
 import type { HostView } from "./host/useHost.ts";
@@ -124,14 +125,17 @@ function ViewList({ views, shown, onShow }: ViewListProps) {
         <h2 id="views-title">{text("views")}</h2>
       </div>
       <ul className="rows">
-        {views.map(({ id, name }) => (
-          <li key={id}>
-            <button type="button" className="row" aria-current={id === shown} onClick={() => onShow(id)}>
-              <SvgItem />
-              <span className="name">{name}</span>
-            </button>
-          </li>
-        ))}
+        {views.map(({ id, name, className }) => {
+          const ViewIcon = getViewIcon(className);
+          return (
+            <li key={id}>
+              <button type="button" className="row" aria-current={id === shown} onClick={() => onShow(id)}>
+                <ViewIcon />
+                <span className="name">{name}</span>
+              </button>
+            </li>
+          );
+        })}
       </ul>
     </section>
   );
@@ -162,6 +166,11 @@ function useSavedViews(contents: ModelContents | undefined) {
     };
   }, [connection]);
   return { views, viewId, setViewId };
+}
+
+function getViewIcon(className: string): IconComponent {
+  if (className.endsWith("SheetViewDefinition")) return SvgSheet;
+  return className.endsWith("DrawingViewDefinition") ? SvgDrawing : SvgItem;
 }
 
 function getSilentPart({ rootFailure, backendFailure }: HostView): "root" | "backend" | "both" | undefined {

@@ -26,10 +26,11 @@ recordFirstContentfulPaint((startTime) => {
 
 const loading = loadTexts(windowSettings.language, LumaroIpcApp.callRoot.getLocalizationNamespace);
 // Until the screens are there, the page shows what its HTML has.
-const [{ App }, { VarnixApp }] = await Promise.all([
+const [{ App }, { VarnixApp }, { TrivecViewportUI }] = await Promise.all([
   import("./App.tsx"),
   import("#frontend/app/VarnixApp.ts"),
+  import("#frontend/tools/trivec/TrivecViewportUI.ts"),
   loading,
 ]);
-await VarnixApp.startup({ localization: DaxelLumaroLocalization.instance });
+await VarnixApp.startup({ localization: DaxelLumaroLocalization.instance, trivec: new TrivecViewportUI() });
 createRoot(expectNotNull(document.getElementById("root"), "The page has no root element")).render(<App />);

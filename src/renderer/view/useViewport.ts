@@ -3,8 +3,11 @@ import type { Id64String } from "#core/ids/Id64.ts";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import type { ViewState } from "#frontend/view/ViewState.ts";
+import { ViewState3d } from "#frontend/view/ViewState3d.ts";
 import { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import { reportFailure } from "#renderer/logging/reportFailure.ts";
+import { ThemeService } from "#renderer/theme/ThemeService.ts";
+import { getThemedSurroundings } from "./getThemedSurroundings.ts";
 
 export interface ViewportState {
   /** Absent until the first view is loaded. */
@@ -34,6 +37,17 @@ export function useViewport(connection: VarnixConnection | undefined, viewId: Id
       isWanted = false;
     };
   }, [connection, viewId]);
+
+  useEffect(() => {
+    if (!(view instanceof ViewState3d)) return;
+    const style = view.getDisplayStyle3d();
+    const { environment, backgroundColor } = style;
+    const followTheme = () => {
+      Object.assign(style, getThemedSurroundings({ environment, backgroundColor }, ThemeService.theme));
+    };
+    followTheme();
+    return ThemeService.onThemeChanged.addListener(followTheme);
+  }, [view]);
 
   const model = view?.varnix;
   // One viewport for each model: it keeps its history of views while these change.

@@ -35,6 +35,7 @@ import {
   PanelLeft,
   PanelRight,
   PanelTop,
+  PencilRuler,
   Pin,
   Play,
   Plus,
@@ -45,6 +46,7 @@ import {
   Ruler,
   Search,
   Settings2,
+  Square,
   SquareDashedMousePointer,
   Sun,
   Trash2,
@@ -75,6 +77,7 @@ export const SvgDockBottom = createLineIcon(PanelBottom);
 export const SvgDockLeft = createLineIcon(PanelLeft);
 export const SvgDockRight = createLineIcon(PanelRight);
 export const SvgDockTop = createLineIcon(PanelTop);
+export const SvgDrawing = createLineIcon(Square);
 export const SvgFilterHollow = createLineIcon(Funnel);
 export const SvgFolder = createLineIcon(Folder);
 export const SvgGyroscope = createLineIcon(Rotate3d);
@@ -96,6 +99,7 @@ export const SvgPlay = createLineIcon(Play);
 export const SvgRedo = createLineIcon(Redo2);
 export const SvgRotateLeft = createLineIcon(RotateCcw);
 export const SvgSearch = createLineIcon(Search);
+export const SvgSheet = createLineIcon(PencilRuler);
 export const SvgSolidFill = createLineIcon(PaintBucket);
 export const SvgSun = createLineIcon(Sun);
 export const SvgUndo = createLineIcon(Undo2);
