@@ -8,7 +8,7 @@ import type { XAndY } from "#geometry/foundation/XYZProps.ts";
 import type { Transform } from "#geometry/matrices/Transform.ts";
 import type { CanvasDecoration, Decorations } from "./Decorations.ts";
 import type { PerformanceMetrics } from "./PerformanceMetrics.ts";
-import type { PixelFeature, ReadPixelsArgs } from "./Pixel.ts";
+import type { PixelBuffer, PixelFeature, PixelReceiver, ReadPixelsArgs } from "./Pixel.ts";
 import type { RenderClipVolume } from "./RenderClipVolume.ts";
 import type { GraphicList } from "./RenderGraphic.ts";
 import type { RenderMemoryStatistics } from "./RenderMemoryStatistics.ts";
@@ -133,6 +133,17 @@ export abstract class RenderTarget implements IDisposable {
 
   /** Calls `args.receiver`, before it returns, with what the pixels of the view show. */
   abstract readPixels(args: ReadPixelsArgs): void;
+
+  /** As `readPixels`, but the page needn't wait for the graphics card. The pixels are those of the moment of the call. */
+  async readPixelsLater(args: Omit<ReadPixelsArgs, "receiver">): Promise<PixelBuffer | undefined> {
+    let pixels: PixelBuffer | undefined;
+    const receiver: PixelReceiver = (read) => {
+      pixels = read;
+    };
+    this.readPixels({ ...args, receiver });
+    return pixels;
+  }
+
   /** Returns the features of all graphics in the scene that aren't hidden, also of those outside of the view. */
   getSceneFeatures(_includeNonLocatable: boolean): Iterable<SceneFeature> {
     return [];

@@ -380,14 +380,24 @@ export abstract class Viewport extends ViewportContents implements SceneViewport
     receiver?: PixelReceiver,
     excludeNonLocatable?: boolean,
   ): void {
-    // The pixels are those of the view as it is now, even if no frame has shown it yet.
-    if (!this.isRenderPlanValid && this.hasViewingSpace) this.target.changeRenderPlan(createRenderPlan(this));
+    this.updatePickedView();
     if ("receiver" in rectOrArgs) {
       this.target.readPixels({ rect: this.viewRect, selector: PixelSelector.All, ...rectOrArgs });
       return;
     }
     if (selector === undefined || !receiver) throw new Error("readPixels needs a selector and a receiver");
     this.target.readPixels({ rect: rectOrArgs, selector, receiver, excludeNonLocatable });
+  }
+
+  /** As `readPixels`, but the page needn't wait for the graphics card. The view may have moved by then. */
+  readPixelsLater(args: Omit<ReadPixelsArgs, "receiver">): Promise<PixelBuffer | undefined> {
+    this.updatePickedView();
+    return this.target.readPixelsLater(args);
+  }
+
+  /** The pixels are those of the view as it is now, even if no frame has shown it yet. */
+  private updatePickedView(): void {
+    if (!this.isRenderPlanValid && this.hasViewingSpace) this.target.changeRenderPlan(createRenderPlan(this));
   }
 
   getPixelDataNpcPoint(pixels: PixelBuffer, x: number, y: number, out?: Point3d): Point3d | undefined {

@@ -7,7 +7,7 @@ import { RenderMode, type ViewFlags } from "#common/render/ViewFlags.ts";
 import { Id64, type Id64String, type Uint32Pair } from "#core/ids/Id64.ts";
 import { Uint32Set } from "#core/ids/Uint32Set.ts";
 import { Decorations } from "#frontend/render/Decorations.ts";
-import type { ReadPixelsArgs } from "#frontend/render/Pixel.ts";
+import type { PixelBuffer, ReadPixelsArgs } from "#frontend/render/Pixel.ts";
 import type { GraphicList, RenderGraphic } from "#frontend/render/RenderGraphic.ts";
 import type { RenderMemoryStatistics } from "#frontend/render/RenderMemoryStatistics.ts";
 import { createEmptyRenderPlan, type RenderPlan } from "#frontend/render/RenderPlan.ts";
@@ -287,12 +287,19 @@ export abstract class Target extends RenderTarget implements FeatureSource {
   /** Shows the finished picture where the target draws to. */
   protected abstract present(compositor: SceneCompositor): void;
 
-  override readPixels({ rect, receiver, excludeNonLocatable, excludedElements }: ReadPixelsArgs): void {
-    const { context } = this.system;
-    if (this.isDisposed || this.rect.isNull || context.isLost) {
-      receiver(undefined);
-      return;
-    }
+  override readPixels(args: ReadPixelsArgs): void {
+    const picks = this.preparePick(args);
+    args.receiver(picks?.buffer.read(picks.pixels, picks.scene, picks.decorations, picks.frame));
+  }
+
+  override async readPixelsLater(args: Omit<ReadPixelsArgs, "receiver">): Promise<PixelBuffer | undefined> {
+    const picks = this.preparePick(args);
+    return picks?.buffer.readLater(picks.pixels, picks.scene, picks.decorations, picks.frame);
+  }
+
+  /** `undefined` when nothing can be read. */
+  private preparePick({ rect, excludeNonLocatable, excludedElements }: Omit<ReadPixelsArgs, "receiver">) {
+    if (this.isDisposed || this.rect.isNull || this.system.context.isLost) return undefined;
     const exclusions = excludedElements ? new Uint32Set(excludedElements) : undefined;
     if (exclusions?.isEmpty === false || this.pickExclusions) {
       this.pickExclusions = exclusions?.isEmpty ? undefined : exclusions;
@@ -305,8 +312,7 @@ export abstract class Target extends RenderTarget implements FeatureSource {
       right: rect.right * ratio,
       bottom: rect.bottom * ratio,
     };
-    const { buffer, scene, decorations, frame } = this.getPicks(excludeNonLocatable === true);
-    receiver(buffer.read(pixels, scene, decorations, frame));
+    return { pixels, ...this.getPicks(excludeNonLocatable === true) };
   }
 
   /** Draws all that picks need, so that later picks don't wait. */

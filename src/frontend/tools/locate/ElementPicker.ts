@@ -1,5 +1,11 @@
 import { Id64, type Id64String } from "#core/ids/Id64.ts";
-import { type PixelBuffer, type PixelData, PixelGeometryType, PixelSelector } from "#frontend/render/Pixel.ts";
+import {
+  type PixelBuffer,
+  type PixelData,
+  PixelGeometryType,
+  type PixelReceiver,
+  PixelSelector,
+} from "#frontend/render/Pixel.ts";
 import { ViewRect } from "#frontend/services/ViewRect.ts";
 import { HitDetail, type HitDetailProps, HitPriority } from "#frontend/tools/input/HitDetail.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
@@ -24,23 +30,25 @@ export class ElementPicker {
   /** Looks around a point in the world. `radius` is in CSS pixels. Returns how many hits there are. */
   doPick(viewport: ScreenViewport, point: XYAndZ, radius: number, options: LocateOptions): number {
     this.hitList = new HitList();
-    const center = viewport.worldToView(point);
-    const box = new ViewRect(
-      Math.floor(center.x - radius),
-      Math.floor(center.y - radius),
-      Math.ceil(center.x + radius) + 1,
-      Math.ceil(center.y + radius) + 1,
-    );
-    const rect = box.computeOverlap(viewport.viewRect);
-    if (!rect || rect.isNull) return 0;
-    viewport.readPixels({
-      rect,
-      selector: PixelSelector.All,
-      excludeNonLocatable: !options.allowNonLocatable,
-      receiver: (pixels) => {
-        if (pixels) this.collectHits(viewport, pixels, rect, center, radius, options);
-      },
-    });
+    const area = getArea(viewport, point, radius, options);
+    if (!area) return 0;
+    const receiver: PixelReceiver = (pixels) => {
+      if (pixels) this.collectHits(viewport, pixels, area.rect, area.center, radius, options);
+    };
+    viewport.readPixels({ ...area, receiver });
+    return this.hitList.length;
+  }
+
+  /** As `doPick`, but the page needn't wait for the graphics card. There are no hits if the view moves meanwhile. */
+  async doPickLater(viewport: ScreenViewport, point: XYAndZ, radius: number, options: LocateOptions): Promise<number> {
+    this.hitList = new HitList();
+    const area = getArea(viewport, point, radius, options);
+    if (!area) return 0;
+    const { viewingSpace } = viewport;
+    const pixels = await viewport.readPixelsLater(area);
+    this.hitList = new HitList();
+    if (pixels && !viewport.isDisposed && viewport.viewingSpace === viewingSpace)
+      this.collectHits(viewport, pixels, area.rect, area.center, radius, options);
     return this.hitList.length;
   }
 
@@ -106,6 +114,20 @@ export class ElementPicker {
     hits.sort(compareHits);
     this.hitList.hits = hits.slice(0, options.maxHits);
   }
+}
+
+/** Returns the pixels to look at, with the middle of the circle in which hits count; `undefined` beside the view. */
+function getArea(viewport: ScreenViewport, point: XYAndZ, radius: number, { allowNonLocatable }: LocateOptions) {
+  const center = viewport.worldToView(point);
+  const box = new ViewRect(
+    Math.floor(center.x - radius),
+    Math.floor(center.y - radius),
+    Math.ceil(center.x + radius) + 1,
+    Math.ceil(center.y + radius) + 1,
+  );
+  const rect = box.computeOverlap(viewport.viewRect);
+  if (!rect || rect.isNull) return undefined;
+  return { rect, center, selector: PixelSelector.All, excludeNonLocatable: !allowNonLocatable };
 }
 
 function getPriority({ type, isPlanar }: PixelData): HitPriority {

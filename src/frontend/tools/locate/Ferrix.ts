@@ -11,6 +11,7 @@ import { ToolServices } from "#frontend/tools/input/ToolServices.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import type { XAndY, XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import { ElementLocateManager } from "./ElementLocateManager.ts";
+import type { ElementPicker } from "./ElementPicker.ts";
 import type { HitList } from "./HitList.ts";
 import { intersectXY } from "./intersectXY.ts";
 import { requestSnap } from "./requestSnap.ts";
@@ -159,7 +160,7 @@ export class Ferrix {
     let hit: HitDetail | undefined;
     if (this.isActive) {
       if (this.isSnapEnabled) {
-        response.snapStatus = this.findHits(event);
+        response.snapStatus = await this.findHitsLater(event);
         if (response.snapStatus === SnapStatus.Success) hit = await this.getFerrixDetail(this.aSnapHits, response);
         if (!this.isSnapEnabled) hit = undefined;
       } else {
@@ -175,22 +176,41 @@ export class Ferrix {
 
   /** Looks for what lies under the cursor. With `force`, what was found last has no advantage. */
   findHits(event: QoButtonEvent, force = false): SnapStatus {
+    const search = this.getSearch(event);
+    if (!search) return SnapStatus.NoElements;
+    ToolServices.locateManager.picker.doPick(...search);
+    return this.takeHits(force);
+  }
+
+  /** As `findHits`, but the page needn't wait for the graphics card. */
+  async findHitsLater(event: QoButtonEvent): Promise<SnapStatus> {
+    const search = this.getSearch(event);
+    if (!search) return SnapStatus.NoElements;
+    const startTime = performance.now();
+    await ToolServices.locateManager.picker.doPickLater(...search);
+    this.searchTime = performance.now() - startTime;
+    return this.takeHits(false);
+  }
+
+  /** Returns where to look, and for what. */
+  private getSearch(event: QoButtonEvent): Parameters<ElementPicker["doPick"]> | undefined {
     const { viewport } = event;
-    if (!viewport) return SnapStatus.NoElements;
+    if (!viewport) return undefined;
     const { locateManager } = ToolServices;
     const point = this.isLocateEnabled ? event.point : event.rawPoint;
     const options = locateManager.options.clone();
     options.hitSource = this.isSnapEnabled ? HitSource.Ferrix : HitSource.MotionLocate;
     const distance = this.isSnapEnabled ? this.settings.searchDistance : 1;
     const aperture = (0.5 * viewport.pixelsFromInches(locateManager.apertureInches) + 1.5) * distance;
-    const startTime = performance.now();
-    const hitCount = locateManager.picker.doPick(viewport, point, aperture, options);
-    this.searchTime = performance.now() - startTime;
-    if (hitCount === 0) {
+    return [viewport, point, aperture, options];
+  }
+
+  private takeHits(force: boolean): SnapStatus {
+    const list = ToolServices.locateManager.picker.getHitList(true);
+    if (list.length === 0) {
       this.aSnapHits = undefined;
       return SnapStatus.NoElements;
     }
-    const list = locateManager.picker.getHitList(true);
     this.aSnapHits = list;
     const { currHit } = this;
     // The element that has lit up stays, although another one is now a little nearer.
@@ -232,7 +252,7 @@ export class Ferrix {
     response.snapStatus = SnapStatus.NoElements;
     if (newSearch) {
       this.aSnapHits = undefined;
-      if (this.findHits(event) !== SnapStatus.Success) return undefined;
+      if ((await this.findHitsLater(event)) !== SnapStatus.Success) return undefined;
     }
     const list = this.aSnapHits;
     if (!list) return undefined;

@@ -8,6 +8,7 @@ import { type FrameParams, ProgramOutput } from "#frontend/webgl/draw/DrawParams
 import { RenderPass } from "#frontend/webgl/draw/RenderPass.ts";
 import { FrameBuffer } from "#frontend/webgl/gl/FrameBuffer.ts";
 import type { GlContext } from "#frontend/webgl/gl/GlContext.ts";
+import { readWordsLater } from "#frontend/webgl/gl/readWordsLater.ts";
 import { AttachmentTexture, texelFormats } from "#frontend/webgl/gl/TextureHandle.ts";
 import type { Batch } from "#frontend/webgl/graphics/Graphic.ts";
 import type { DrawCommand, RenderCommands } from "#frontend/webgl/graphics/RenderCommands.ts";
@@ -79,21 +80,44 @@ export class PickBuffer implements IDisposable {
 
   /** Returns what the pixels of the rectangle show. Draws what hasn't been drawn yet. */
   read(rect: PixelRect, scene: RenderCommands, decorations: RenderCommands, base: BaseFrame): PixelBuffer | undefined {
+    const whole = this.toWholePixels(rect);
+    if (!whole) return undefined;
+    const { left, top, right, bottom } = whole;
+    this.drawCells(whole, scene, decorations, base);
+    const { gl } = this.context;
+    const words = new Uint32Array((right - left) * (bottom - top) * 4);
+    this.frameBuffer.bind();
+    gl.readPixels(left, this.height - bottom, right - left, bottom - top, gl.RGBA_INTEGER, gl.UNSIGNED_INT, words);
+    gl.bindFramebuffer(gl.FRAMEBUFFER, null);
+    return new ReadPixels(whole, words, [...this.batches]);
+  }
+
+  /** As `read`, without making the page wait for the graphics card. */
+  async readLater(
+    rect: PixelRect,
+    scene: RenderCommands,
+    decorations: RenderCommands,
+    base: BaseFrame,
+  ): Promise<PixelBuffer | undefined> {
+    const whole = this.toWholePixels(rect);
+    if (!whole) return undefined;
+    const { left, top, right, bottom } = whole;
+    this.drawCells(whole, scene, decorations, base);
+    const batches = [...this.batches];
+    const words = new Uint32Array((right - left) * (bottom - top) * 4);
+    this.frameBuffer.bind();
+    const isRead = readWordsLater(this.context, left, this.height - bottom, right - left, bottom - top, words);
+    this.context.gl.bindFramebuffer(this.context.gl.FRAMEBUFFER, null);
+    return (await isRead) ? new ReadPixels(whole, words, batches) : undefined;
+  }
+
+  /** `undefined` when nothing of the rectangle can be read. */
+  private toWholePixels(rect: PixelRect): PixelRect | undefined {
     const left = Math.max(0, Math.floor(rect.left));
     const top = Math.max(0, Math.floor(rect.top));
     const right = Math.min(this.width, Math.ceil(rect.right));
     const bottom = Math.min(this.height, Math.ceil(rect.bottom));
-    if (left >= right || top >= bottom || this.context.isLost) return undefined;
-    this.drawCells({ left, top, right, bottom }, scene, decorations, base);
-
-    const { gl } = this.context;
-    const width = right - left;
-    const height = bottom - top;
-    const words = new Uint32Array(width * height * 4);
-    this.frameBuffer.bind();
-    gl.readPixels(left, this.height - bottom, width, height, gl.RGBA_INTEGER, gl.UNSIGNED_INT, words);
-    gl.bindFramebuffer(gl.FRAMEBUFFER, null);
-    return new ReadPixels({ left, top, right, bottom }, words, [...this.batches]);
+    return left >= right || top >= bottom || this.context.isLost ? undefined : { left, top, right, bottom };
   }
 
   /** Draws the whole view ahead of `read`, without waiting for it. */
