@@ -125,7 +125,7 @@ function drawGround(drawing: Drawing, buildingLength: number): void {
     [right, 0],
     [left, 0],
   ].map(([x, y]) => [x, y, 0]);
-  drawing.addGraphic("ground", [
+  drawing.addGraphic("Ground", [
     { appearance: { color: 0xe4ded8 } },
     { fill: { display: FillDisplay.Always, color: 0xe4ded8 } },
     { loop: [{ lineString: corners }] },
@@ -136,7 +136,7 @@ function drawGround(drawing: Drawing, buildingLength: number): void {
 function drawHeights(drawing: Drawing): void {
   for (let storey = 0; storey <= storeys; storey++) {
     const y = floorOf(storey);
-    drawing.addGraphic(`height ${storey}`, [
+    drawing.addGraphic(`Level +${y.toFixed(2)}`, [
       {
         lineSegment: [
           [-2.4, y, 0],
@@ -259,7 +259,7 @@ class DrawingBoard {
     });
     const [left, bottom, right, top] = [0.02, 0.01, size[0] - 0.01, size[1] - 0.01];
     const title = { left: right - 0.13, top: bottom + 0.045 };
-    sheet.addGraphic("border", [
+    sheet.addGraphic("Border", [
       { appearance: { weight: 2 } },
       frame(left, bottom, right, top),
       { appearance: { weight: 1 } },
@@ -312,6 +312,7 @@ class Drawing {
   private readonly board: DrawingBoard;
   private readonly model: Id64String;
   private readonly name: string;
+  private graphicCount = 0;
   private textCount = 0;
 
   constructor(board: DrawingBoard, model: Id64String, name: string) {
@@ -326,7 +327,7 @@ class Drawing {
         classFullName: "FundoCore:DrawingGraphic",
         model: this.model,
         code: Code.createEmpty(),
-        federationGuid: guidOf(`${this.name}: ${label}`),
+        federationGuid: guidOf(`${this.name}: graphic ${++this.graphicCount}`),
         userLabel: label,
         category,
         placement: { origin: [0, 0], angle: 0 },
@@ -345,12 +346,13 @@ class Drawing {
       category: categories.texts,
     });
     annotation.federationGuid = guidOf(`${this.name}: text ${++this.textCount}`);
+    annotation.userLabel = annotation.getAnnotation()?.textBlock.stringify() ?? "";
     annotation.insert(txn);
   }
 
   /** A line of the building's grid, with its name at the first end. */
   addAxis(name: string, [x0, y0]: XY, [x1, y1]: XY): void {
-    this.addGraphic(`axis ${name}`, [
+    this.addGraphic(`Axis ${name}`, [
       { appearance: { style: this.board.axisStyle } },
       {
         lineSegment: [
@@ -378,7 +380,7 @@ class Drawing {
       ],
     }));
     const text = Math.hypot(x1 - x0, y1 - y0).toFixed(2);
-    this.addGraphic(`dimension ${x0} ${y0} ${x1} ${y1}`, [
+    this.addGraphic(`Dimension ${text}`, [
       {
         lineSegment: [
           [x0, y0, 0],
