@@ -96,14 +96,14 @@ export class Arc3d extends Arc3dBase {
       return LineString3d.createPoints([pointA, pointB, pointC]);
     }
     normal.scaleInPlace(1 / area);
-    // From A to the center: the perpendicular bisectors of AB and AC meet there.
+    // From the center, where the perpendicular bisectors of AB and AC meet, to A
     const vector0 = Vector3d.createAdd2Scaled(
       normal.crossProduct(toB),
       -toC.magnitudeSquared() / (2 * area),
       normal.crossProduct(toC),
       toB.magnitudeSquared() / (2 * area),
     );
-    const center = Point3d.createAdd2Scaled(pointA, 1, vector0, 1);
+    const center = Point3d.createAdd2Scaled(pointA, 1, vector0, -1);
     const vector90 = normal.crossProduct(vector0);
     const endVector = Vector3d.createStartEnd(center, pointC);
     const radians = Math.atan2(endVector.dotProduct(vector90), endVector.dotProduct(vector0));

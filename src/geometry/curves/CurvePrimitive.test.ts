@@ -171,6 +171,19 @@ test.each([
   expect(ellipse.quickLength() / perimeter).toBeCloseTo(1, 1);
 });
 
+test("a circular arc goes through three points in their order", () => {
+  const random = seededRandom(9);
+  for (let i = 0; i < 50; i++) {
+    const [start, middle, end] = Array.from({ length: 3 }, () =>
+      Point3d.create(random.between(-1, 1), random.between(-1, 1), random.between(-1, 1)),
+    );
+    const arc = Arc3d.createCircularStartMiddleEnd(start, middle, end);
+    expect(arc.startPoint().distance(start)).toBeLessThan(1e-9);
+    expect(arc.closestPoint(middle)?.a).toBeLessThan(1e-9);
+    expect(arc.endPoint().distance(end)).toBeLessThan(1e-9);
+  }
+});
+
 test.each(curves)("%s: is cut by a plane wherever it goes through", (_, create) => {
   const curve = create();
   const plane = Plane3dByOriginAndUnitNormal.create(Point3d.create(0.2, 0.35, 0), Vector3d.create(1, -2, 0.2));
