@@ -33,6 +33,7 @@ export default defineConfig({
             "@tanstack/react-virtual",
             "axe-core",
             "dompurify",
+            "draco3d/draco_decoder_nodejs.js",
             "i18next",
             "lucide-react",
             "delaunator",
