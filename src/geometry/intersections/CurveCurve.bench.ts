@@ -17,7 +17,7 @@ function createPath(count: number, shift: number): Path {
 }
 
 // Four times the members should take little more than four times as long.
-for (const count of [250, 1000]) {
+for (const count of [1000, 4000]) {
   const a = createPath(count, 0);
   const b = createPath(count, 0.7);
   test(`two paths with ${count} members`, async ({ bench }) => {
