@@ -114,13 +114,17 @@ export interface VxtlVertexTableProps {
   readonly hasTranslucency?: boolean;
   /** For textures: what 0 to 65535 spans, low u, v, high u, v. */
   readonly uvRange?: readonly number[];
+  /** Set when `bufferView` is packed by the meshopt codec: how many bytes it has. */
   readonly compressedSize?: number;
+  /** For packed vertices without the colours: the name of a buffer view with what follows them in the table. */
+  readonly afterVertices?: string;
 }
 
 export interface VxtlSurfaceProps {
   readonly type: "lit" | "unlit" | "textured" | "texturedLit";
   /** 3 bytes an index into `vertices`, three for each triangle, counterclockwise as seen from the front. */
   readonly indices: string;
+  /** Set when `indices` are packed by the meshopt codec: how many there are. */
   readonly compressedIndexCount?: number;
 }
 

@@ -11,6 +11,7 @@ import { BinaryBody } from "./BinaryBody.ts";
 import { cutLines, cutShape } from "./cutShape.ts";
 import { measurePoints } from "./measurePoints.ts";
 import { determinantOf, identityMatrix, type LineShape, type Matrix3x4, type Shape, turnInsideOut } from "./Shape.ts";
+import type { TableEncoder } from "./TableEncoder.ts";
 import { type TableScale, TileMesh } from "./TileMesh.ts";
 import { type FeatureWords, type VxtlDescription, writeVxtl } from "./writeVxtl.ts";
 
@@ -49,6 +50,8 @@ export interface TileBuilderOptions extends PositionOptions {
   readonly hasLayers?: boolean;
   /** Whether all that the tile shows lies in one plane. */
   readonly isPlanar?: boolean;
+  /** Packs large tables. */
+  readonly encoder?: TableEncoder;
 }
 
 export interface PositionOptions {
@@ -158,7 +161,7 @@ export class TileBuilder {
     const body = new BinaryBody();
     const materials: Record<string, VxtlDisplayParamsProps> = {};
     const meshes: Record<string, VxtlMeshProps> = {};
-    const { isPlanar } = this.options;
+    const { isPlanar, encoder } = this.options;
     const addMesh = (params: VxtlDisplayParamsProps, layer: string | undefined, create: PrimitiveMaker) => {
       const material = `m${Object.keys(materials).length}`;
       materials[material] = params;
@@ -166,7 +169,7 @@ export class TileBuilder {
       meshes[`mesh${Object.keys(meshes).length}`] = { primitives, ...(layer !== undefined && { layer }) };
     };
     for (const { type, params, layer, meshes: parts } of this.groups.values())
-      addMesh(params, layer, (material) => parts.map((mesh) => mesh.toProps(body, material, type)));
+      addMesh(params, layer, (material) => parts.map((mesh) => mesh.toProps(body, material, type, { encoder })));
     for (const [shape, symbology, bodies] of instances)
       addMesh(toDisplayParams("mesh", symbology), this.layerOf(symbology), (material) => [
         createInstances(shape, symbology, bodies, this.options.edges !== false, body, material),
@@ -272,12 +275,13 @@ function createInstances(
     featureIds[3 * i + 1] = feature >>> 8;
     featureIds[3 * i + 2] = feature >>> 16;
   }
-  return mesh.toProps(body, material, "mesh", {
+  const instances = {
     count: features.length,
     transformCenter: [0, 0, 0],
     featureIds: body.add(featureIds),
     transforms: body.add(new Uint8Array(Float32Array.from(matrices).buffer)),
-  });
+  };
+  return mesh.toProps(body, material, "mesh", { instances });
 }
 
 /** The features of a tile, as the words of a packed feature table. */

@@ -11,6 +11,7 @@ import {
 } from "#common/tile/VxtlDocumentProps.ts";
 import type { BinaryBody } from "./BinaryBody.ts";
 import { cofactorsOf, type LineShape, type Matrix3x4, type Shape } from "./Shape.ts";
+import { minPackedVertices, type TableEncoder } from "./TableEncoder.ts";
 
 /** Every WebGL 2 device takes textures this wide and high. */
 const maxTableSize = 2048;
@@ -206,17 +207,23 @@ export class TileMesh {
     body: BinaryBody,
     material: string,
     type: "mesh" | "polyline" | "pointString",
-    instances?: VxtlInstancesProps,
+    { instances, encoder }: { readonly instances?: VxtlInstancesProps; readonly encoder?: TableEncoder } = {},
   ): VxtlPrimitiveProps {
-    const vertices = this.writeVertices(body);
-    const indices = body.add(this.indices.subarray(0, 3 * this.indexCount));
+    const usedEncoder = this.vertexCount >= minPackedVertices ? encoder : undefined;
+    const vertices = this.writeVertices(body, usedEncoder);
     const rest = { vertices, material, ...(instances && { instances }) };
-    if (type !== "mesh") return { type, lines: indices, ...rest };
+    const indices = this.indices.subarray(0, 3 * this.indexCount);
+    if (type !== "mesh") return { type, lines: body.add(indices), ...rest };
     const edges = this.writeEdges(body);
-    return { type, surface: { type: "lit", indices }, ...(edges && { edges }), ...rest };
+    // Packing may turn triangles, whose edges are counted from their first corners.
+    const surface =
+      usedEncoder && !edges
+        ? { indices: body.add(packIndices(indices, usedEncoder)), compressedIndexCount: this.indexCount }
+        : { indices: body.add(indices) };
+    return { type, surface: { type: "lit", ...surface }, ...(edges && { edges }), ...rest };
   }
 
-  private writeVertices(body: BinaryBody): VxtlVertexTableProps {
+  private writeVertices(body: BinaryBody, encoder: TableEncoder | undefined): VxtlVertexTableProps {
     const { vertexCount: count, colorIndices, tableScale, hasNormals } = this;
     const colors = [...colorIndices.keys()];
     const isUniform = colors.length === 1;
@@ -225,8 +232,14 @@ export class TileMesh {
     const { width, height } = computeDimensions(count, numRgbaPerVertex, extra, maxTableSize);
     const table = this.arrangeTable(width * height, numRgbaPerVertex, isUniform);
     if (!isUniform) for (const [i, color] of colors.entries()) table[numRgbaPerVertex * count + i] = toTexel(color);
+    const bytes = new Uint8Array(table.buffer, 0, table.byteLength);
+    const stride = 4 * numRgbaPerVertex;
+    const packed = encoder?.encodeVertexBuffer(bytes.subarray(0, stride * count), count, stride);
+    const afterVertices = bytes.subarray(stride * count, stride * count + 4 * extra);
     return {
-      bufferView: body.add(new Uint8Array(table.buffer, 0, table.byteLength)),
+      ...(packed
+        ? { bufferView: body.add(packed), compressedSize: packed.length, afterVertices: body.add(afterVertices) }
+        : { bufferView: body.add(bytes) }),
       count,
       width,
       height,
@@ -289,6 +302,13 @@ const maxSpareBuffers = 3;
 
 function toTable(value: number): number {
   return value < 0 ? 0 : value > 65535 ? 65535 : value | 0;
+}
+
+function packIndices(indices: Uint8Array, encoder: TableEncoder): Uint8Array {
+  const words = new Uint32Array(indices.length / 3);
+  for (let i = 0, at = 0; i < words.length; i++, at += 3)
+    words[i] = indices[at] | (indices[at + 1] << 8) | (indices[at + 2] << 16);
+  return encoder.encodeIndexBuffer(new Uint8Array(words.buffer), words.length, 4);
 }
 
 let encodedNormals = new Uint16Array(64);

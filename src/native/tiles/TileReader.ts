@@ -35,6 +35,7 @@ import type { TileModel } from "./readTileModel.ts";
 import { SectionCut } from "./SectionCut.ts";
 import { identityMatrix, toMatrix3x4 } from "./Shape.ts";
 import { StreamCache } from "./StreamCache.ts";
+import type { TableEncoder } from "./TableEncoder.ts";
 import type { IdPair } from "./TileBuilder.ts";
 import { createPlacementMatrix, type TileElement } from "./TileElement.ts";
 import { findTileRange, findTreeRange } from "./tileRange.ts";
@@ -51,13 +52,16 @@ const elementsPerRead = 1000;
 /** Makes tiles from what one connection sees of a model file. */
 export class TileReader {
   private readonly connection: SqliteConnection;
+  private readonly encoder: TableEncoder | undefined;
   private readonly fonts: ModelFonts;
   private streams = new StreamCache();
   private appearances: { readonly qualifier: string; readonly value: Appearances } | undefined;
   private readonly statements = new Map<string, StatementSync>();
 
-  constructor(connection: SqliteConnection) {
+  /** @param encoder packs the tables of large tiles */
+  constructor(connection: SqliteConnection, encoder?: TableEncoder) {
     this.connection = connection;
+    this.encoder = encoder;
     this.fonts = new ModelFonts(connection);
   }
 
@@ -99,6 +103,7 @@ export class TileReader {
       expansion,
       hasWholeBodies: tree.type === BatchType.VolumeClassifier,
       allowInstancing,
+      encoder: this.encoder,
       is2d,
       multiplier: position.multiplier,
       coarseness,

@@ -138,18 +138,18 @@ function createSheet(axis: "x" | "y" | "z"): Shape {
 function createRidge([lowX, lowY, highX, highY]: readonly number[], axis: "x" | "y" | "z" = "z"): Shape {
   const { Visible, Hidden } = VxtlEdgeVisibility;
   const parts = new ShapeParts();
-  for (const [x, y] of [
+  const section = [
     [0, 0.1],
     [0.5, 0.9],
     [1, 0.1],
-  ]) {
-    const normal = parts.addNormal(...turn(2 * x - 1, x === 0.5 ? 1 : 0, 0, axis));
-    for (const z of [0, 1])
-      parts.addVertex(...turn(lowX + x * (highX - lowX), lowY + y * (highY - lowY), z, axis), normal);
-  }
-  for (const start of [0, 2]) {
-    parts.addTriangle(start, start + 1, start + 3, Visible, Visible, Hidden);
-    parts.addTriangle(start, start + 3, start + 2, Hidden, Visible, Visible);
+  ];
+  const normals = section.map(([x]) => parts.addNormal(...turn(2 * x - 1, x === 0.5 ? 1 : 0, 0, axis)));
+  for (const z of [0, 1])
+    for (const [i, [x, y]] of section.entries())
+      parts.addVertex(...turn(lowX + x * (highX - lowX), lowY + y * (highY - lowY), z, axis), normals[i]);
+  for (const start of [0, 1]) {
+    parts.addTriangle(start, start + 3, start + 4, Visible, Visible, Hidden);
+    parts.addTriangle(start, start + 4, start + 1, Hidden, Visible, Visible);
   }
   return parts.toShape();
 }

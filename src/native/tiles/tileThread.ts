@@ -1,3 +1,4 @@
+import { MeshoptEncoder } from "meshoptimizer";
 import { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { serveThread, type ThreadResult } from "#native/threads/serveThread.ts";
 import { isSameState, readTileModel, readTileModelState } from "./readTileModel.ts";
@@ -20,7 +21,7 @@ class TileFile {
   constructor(path: string) {
     this.connection = new SqliteConnection(path, { readonly: true });
     this.connection.execute(`PRAGMA cache_size=-${pageCacheSize}`);
-    this.reader = new TileReader(this.connection);
+    this.reader = new TileReader(this.connection, MeshoptEncoder);
   }
 
   close(): void {
@@ -79,10 +80,11 @@ class TileFile {
   }
 }
 
+await MeshoptEncoder.ready;
 // The script of a thread that makes tiles. It reads what is saved, through a connection of its own.
 serveThread({
   open: (path) => new TileFile(path),
   close: (file) => file.close(),
   run: (file, request, token) => file.run(request as TileTaskRequest, () => token.isCanceled),
-  preparation: warmUp(),
+  preparation: warmUp(MeshoptEncoder),
 });

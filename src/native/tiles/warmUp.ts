@@ -5,6 +5,7 @@ import { Appearances } from "./Appearances.ts";
 import { makeTile } from "./makeTile.ts";
 import { measureContent } from "./measureContent.ts";
 import { readGeometry } from "./readGeometry.ts";
+import type { TableEncoder } from "./TableEncoder.ts";
 import { createPlacementMatrix, type TileElement } from "./TileElement.ts";
 
 const elementsPerTile = 400;
@@ -14,7 +15,7 @@ const tileCount = 12;
  * Makes tiles of made-up elements, one a step. The engine compiles well what has run often: without this, the first tiles
  * of a model take several times as long as the later ones.
  */
-export function* warmUp(): Generator<void> {
+export function* warmUp(encoder: TableEncoder): Generator<void> {
   const contents = geometries.map((geometry) => readGeometry([geometry], new ModelFonts()));
   const appearances = new Appearances();
   for (let tile = 0; tile < tileCount; tile++) {
@@ -36,6 +37,7 @@ export function* warmUp(): Generator<void> {
       leftOutSize: 0,
       emptySubRangeMask: 0,
       coarseness: 1 + (tile % 4) * 4,
+      encoder,
     });
     yield;
   }

@@ -29,6 +29,11 @@ export class MeshoptDecompressor {
     return texels;
   }
 
+  /** Unpacks so many vertices into the beginning of a table. Throws for damaged data. */
+  decodeVerticesInto(table: Uint8Array, count: number, bytesPerVertex: number, bytes: Uint8Array): void {
+    this.decoder.decodeVertexBuffer(table.subarray(0, count * bytesPerVertex), count, bytesPerVertex, bytes);
+  }
+
   /** Unpacks so many indices, and returns 3 bytes for each. Throws for damaged data. */
   decodeIndices(count: number, bytes: Uint8Array): Bytes {
     const words = new Uint8Array(count * 4);

@@ -135,7 +135,7 @@ export class Parser {
     if (!props || !bytes) return undefined;
     const { width, height, count, numRgbaPerVertex, range, uvRange, uniformColor } = props;
     const size = width * height * 4;
-    const data = props.compressedSize ? this.decompressor?.decodeVertices(width * height, bytes) : bytes;
+    const data = props.compressedSize ? this.unpackVertices(props, bytes) : bytes;
     const isComplete = data && data.length >= size && count * numRgbaPerVertex * 4 <= size && count > 0;
     if (!isComplete || !this.featureTable) return undefined;
     const { numFeatures } = this.featureTable;
@@ -157,6 +157,18 @@ export class Parser {
             : FeatureIndexType.NonUniform,
       ...(numFeatures === 1 && { uniformFeatureId: 0 }),
     };
+  }
+
+  private unpackVertices(props: VxtlVertexTableProps, bytes: Bytes): Bytes | undefined {
+    const { width, height, count, numRgbaPerVertex, afterVertices } = props;
+    if (afterVertices === undefined) return this.decompressor?.decodeVertices(width * height, bytes);
+    const rest = this.findBuffer(afterVertices);
+    const table = new Uint8Array(width * height * 4);
+    const end = count * numRgbaPerVertex * 4;
+    if (!rest || end + rest.length > table.length) return undefined;
+    this.decompressor?.decodeVerticesInto(table, count, numRgbaPerVertex * 4, bytes);
+    table.set(rest, end);
+    return table;
   }
 
   private parseMesh(

@@ -1,5 +1,6 @@
 import { ModelTimeline } from "#common/schedule/timelines.ts";
 import { registerWorker } from "#frontend/services/registerWorker.ts";
+import { MeshoptDecompressor } from "./MeshoptDecompressor.ts";
 import { parseVxtlDocument } from "./parseVxtlDocument.ts";
 import type { VxtlWorkerOperations } from "./VxtlWorkerOperations.ts";
 
@@ -18,6 +19,8 @@ const operations: VxtlWorkerOperations = {
 };
 
 registerWorker(operations);
+// The first large tile needs it.
+void MeshoptDecompressor.load();
 
 /** Collects the buffers of all typed arrays within a value, each once. */
 function findBuffers(value: unknown, buffers = new Set<ArrayBuffer>()): ArrayBuffer[] {
