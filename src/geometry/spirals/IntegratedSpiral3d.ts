@@ -147,26 +147,32 @@ export class IntegratedSpiral3d extends TransitionSpiral3d {
     // An even number, as some laws change in the middle
     const count = 2 * Math.min(Math.max(8, Math.ceil(turn / largestTurn / 2)), mostIntervals);
     const table = new Float64Array(2 * count + 2);
+    const end = { x: 0, y: 0 };
     for (let i = 1; i <= count; i++) {
-      this.integrate((i - 1) / count, i / count, sum);
-      table[2 * i] = table[2 * i - 2] + sum[0];
-      table[2 * i + 1] = table[2 * i - 1] + sum[1];
+      this.addWay((i - 1) / count, i / count, end);
+      table[2 * i] = end.x;
+      table[2 * i + 1] = end.y;
     }
     this._table = table;
   }
 
-  /** The way between two places that are close to each other. */
-  private integrate(from: number, to: number, result: Float64Array): void {
+  /** Adds the way between two places that are close to each other. */
+  private addWay(from: number, to: number, result: { x: number; y: number }): void {
+    const { _arcLength: length, _curvature0: curvature0, evaluator } = this;
+    const start = this.bearing01.x0;
+    const turn = length * curvature0;
+    const change = length * (this._curvature1 - curvature0);
     const step = to - from;
     let x = 0;
     let y = 0;
     for (let i = 0; i < 3; i++) {
-      const bearing = this.globalFractionToBearingRadians(from + gaussX[i] * step);
+      const u = from + gaussX[i] * step;
+      const bearing = start + turn * u + change * evaluator.fractionToArea(u);
       x += gaussW[i] * Math.cos(bearing);
       y += gaussW[i] * Math.sin(bearing);
     }
-    result[0] = this._arcLength * step * x;
-    result[1] = this._arcLength * step * y;
+    result.x += length * step * x;
+    result.y += length * step * y;
   }
 
   // By fractions of the whole design
@@ -187,20 +193,16 @@ export class IntegratedSpiral3d extends TransitionSpiral3d {
     const { _table: table } = this;
     const count = table.length / 2 - 1;
     const index = Geometry.clamp(Math.round(globalFraction * count), 0, count);
-    let x = table[2 * index];
-    let y = table[2 * index + 1];
+    result.x = table[2 * index];
+    result.y = table[2 * index + 1];
     let from = index / count;
     // Beyond the ends there is no table.
-    const numSteps = Math.max(1, Math.min(Math.ceil(Math.abs(globalFraction - from) * count), mostIntervals));
+    const numSteps = Math.min(Math.ceil(Math.abs(globalFraction - from) * count), mostIntervals);
     const step = (globalFraction - from) / numSteps;
     for (let i = 0; i < numSteps; i++) {
-      this.integrate(from, from + step, sum);
-      x += sum[0];
-      y += sum[1];
+      this.addWay(from, from + step, result);
       from += step;
     }
-    result.x = x;
-    result.y = y;
   }
 
   protected evaluateDerivatives(globalFraction: number, result: SpiralPlace): void {
@@ -233,6 +235,3 @@ export class IntegratedSpiral3d extends TransitionSpiral3d {
     return matrix.isRigid() ? Math.abs(this._arcLength * this.activeFractionInterval.signedDelta()) : undefined;
   }
 }
-
-/** Holds nothing between calls. */
-const sum = new Float64Array(2);
