@@ -1,4 +1,6 @@
 import { useLayoutEffect, useSyncExternalStore } from "react";
+import { DaxelLumaroLocalization } from "#quantity/localization/DaxelLumaroLocalization.ts";
+import { LocalizationContext } from "#ui/kit/foundation/LocalizationContext.ts";
 import { Root } from "#ui/kit/theme/Root.tsx";
 import { ThemeProvider } from "#ui/kit/theme/ThemeProvider.tsx";
 import { useHost } from "./host/useHost.ts";
@@ -15,14 +17,16 @@ export function App() {
     document.documentElement.style.colorScheme = theme;
   }, [theme]);
   return (
-    <ThemeProvider
-      as={Root}
-      theme={theme}
-      themeOptions={{ applyBackground: true, synchronizeThemeToRoot: true }}
-      future={{ themeBridge: true }}
-      className="fillScreen"
-    >
-      <MainScreen host={useHost()} model={useModel()} onReload={() => location.reload()} />
-    </ThemeProvider>
+    <LocalizationContext value={DaxelLumaroLocalization.instance}>
+      <ThemeProvider
+        as={Root}
+        theme={theme}
+        themeOptions={{ applyBackground: true, synchronizeThemeToRoot: true }}
+        future={{ themeBridge: true }}
+        className="fillScreen"
+      >
+        <MainScreen host={useHost()} model={useModel()} onReload={() => location.reload()} />
+      </ThemeProvider>
+    </LocalizationContext>
   );
 }

@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useState } from "react";
+import type { Localization } from "#quantity/localization/Localization.ts";
 import { useLocalization } from "./LocalizationContext.ts";
 
 export interface PackageTranslation {
@@ -9,25 +10,32 @@ export interface PackageTranslation {
   readonly defaults: Readonly<Record<string, string>>;
 }
 
+/** The namespaces that are loaded: components that come later speak the user's language at once. */
+const loaded = new WeakMap<Localization, Set<string>>();
+
 /** Returns what translates the keys of a package. It changes when the texts of the app are loaded. */
 export function usePackageTranslation({ namespace, fallback, defaults }: PackageTranslation): {
   readonly translate: (key: string) => string;
 } {
   const localization = useLocalization();
-  const [registered, setRegistered] = useState(false);
+  const isLoaded = localization !== undefined && loaded.get(localization)?.has(namespace) === true;
+  const [registered, setRegistered] = useState(isLoaded);
   useEffect(() => {
-    setRegistered(false);
-    if (!localization) return;
+    setRegistered(isLoaded);
+    if (!localization || isLoaded) return;
     let isWanted = true;
     // Without its texts the package keeps to the others.
     localization.registerNamespace(namespace).then(
-      () => isWanted && setRegistered(true),
+      () => {
+        loaded.set(localization, (loaded.get(localization) ?? new Set()).add(namespace));
+        if (isWanted) setRegistered(true);
+      },
       () => {},
     );
     return () => {
       isWanted = false;
     };
-  }, [localization, namespace]);
+  }, [localization, namespace, isLoaded]);
   const translate = useCallback(
     (key: string) => {
       if (localization && registered) return localization.getLocalizedString(`${namespace}:${key}`);

@@ -1,5 +1,6 @@
 import type { ComponentPropsWithRef, ReactNode } from "react";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
+import { useTranslation } from "#ui/kit/foundation/useTranslation.ts";
 import * as icons from "#ui/kit/icons/icons.tsx";
 import { IconButton } from "#ui/kit/input/Button.tsx";
 import "./Alert.css";
@@ -21,6 +22,7 @@ export interface AlertProps extends Omit<ComponentPropsWithRef<"div">, "title"> 
 /** Says what is wrong, or good to know, where it matters. */
 export function Alert({ type = "informational", title, onClose, className, children, ...attributes }: AlertProps) {
   const TypeIcon = typeIcons[type];
+  const { translate } = useTranslation();
   return (
     <div
       role={type === "negative" ? "alert" : undefined}
@@ -34,7 +36,7 @@ export function Alert({ type = "informational", title, onClose, className, child
         {children}
       </div>
       {onClose && (
-        <IconButton styleType="borderless" size="small" label="Close" onClick={onClose}>
+        <IconButton styleType="borderless" size="small" label={translate("general.close")} onClick={onClose}>
           <icons.SvgCloseSmall />
         </IconButton>
       )}

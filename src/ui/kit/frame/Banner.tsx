@@ -1,5 +1,6 @@
 import { type ComponentPropsWithRef, isValidElement, type ReactElement, type ReactNode } from "react";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
+import { useTranslation } from "#ui/kit/foundation/useTranslation.ts";
 import { Icon } from "#ui/kit/icons/Icon.tsx";
 import * as icons from "#ui/kit/icons/icons.tsx";
 import { IconButton } from "#ui/kit/input/Button.tsx";
@@ -39,6 +40,7 @@ export function Banner({
   ...attributes
 }: BannerProps) {
   const ToneIcon = toneIcons[tone];
+  const { translate } = useTranslation();
   return (
     <div {...attributes} className={joinClasses("✨Banner", className)} data-_gm-tone={tone}>
       {typeof icon === "string" ? <Icon href={icon} /> : (icon ?? (ToneIcon && <ToneIcon />))}
@@ -46,7 +48,7 @@ export function Banner({
       <span className="✨BannerMessage">{message}</span>
       {actions}
       {onDismiss && (
-        <IconButton styleType="borderless" size="small" label="Dismiss" onClick={onDismiss}>
+        <IconButton styleType="borderless" size="small" label={translate("general.close")} onClick={onDismiss}>
           <icons.SvgCloseSmall />
         </IconButton>
       )}

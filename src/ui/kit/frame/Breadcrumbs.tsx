@@ -9,6 +9,7 @@ import {
 } from "react";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { useControlledState } from "#ui/kit/foundation/useControlledState.ts";
+import { useTranslation } from "#ui/kit/foundation/useTranslation.ts";
 import { warnOnce } from "#ui/kit/foundation/warnOnce.ts";
 import { SvgCaretDownSmall, SvgCaretUpSmall, SvgChevronRight } from "#ui/kit/icons/icons.tsx";
 import { Button, type ButtonProps } from "#ui/kit/input/Button.tsx";
@@ -119,12 +120,18 @@ export interface HeaderDropdownButtonProps extends ButtonProps {
 /** Opens a menu of the places beside this one. */
 export function HeaderDropdownButton({ menuItems, children, ...button }: HeaderDropdownButtonProps) {
   const [isOpen, setOpen] = useControlledState(false, undefined);
+  const { translate } = useTranslation();
   const Caret = isOpen ? SvgCaretUpSmall : SvgCaretDownSmall;
   return (
-    <DropdownMenu menuItems={menuItems} visible={isOpen} onVisibleChange={setOpen} aria-label="Dropdown">
+    <DropdownMenu
+      menuItems={menuItems}
+      visible={isOpen}
+      onVisibleChange={setOpen}
+      aria-label={translate("general.more")}
+    >
       <Button
         styleType="borderless"
-        aria-label={children ? undefined : "Dropdown"}
+        aria-label={children ? undefined : translate("general.more")}
         {...button}
         endIcon={<Caret className="dxu-header-breadcrumb-button-dropdown-icon" />}
       >

@@ -12,6 +12,7 @@ import { useIntersection } from "#ui/kit/foundation/elementHooks.ts";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { useControlledState } from "#ui/kit/foundation/useControlledState.ts";
 import { useRefs } from "#ui/kit/foundation/useRefs.ts";
+import { useTranslation } from "#ui/kit/foundation/useTranslation.ts";
 import { SvgChevronLeft, SvgChevronRight } from "#ui/kit/icons/icons.tsx";
 import { IconButton } from "#ui/kit/input/Button.tsx";
 import "./Carousel.css";
@@ -130,22 +131,17 @@ export function CarouselSlide({ index, className, ref, onKeyDown, ...attributes 
 
 export interface CarouselNavigationProps extends ComponentPropsWithRef<"div"> {
   readonly slideCount: number;
-  readonly texts?: { readonly previous: string; readonly next: string };
 }
 
 /** Goes back and forth, and tells how far one is. */
-export function CarouselNavigation({
-  slideCount,
-  texts = { previous: "Previous", next: "Next" },
-  className,
-  ...attributes
-}: CarouselNavigationProps) {
+export function CarouselNavigation({ slideCount, className, ...attributes }: CarouselNavigationProps) {
   const { currentIndex, show } = useCarousel();
+  const { translate } = useTranslation();
   return (
     <div {...attributes} className={joinClasses("dxu-carousel-navigation", className)}>
       <IconButton
         styleType="borderless"
-        label={texts.previous}
+        label={translate("general.previous")}
         disabled={currentIndex === 0}
         onClick={() => show(currentIndex - 1)}
       >
@@ -156,7 +152,7 @@ export function CarouselNavigation({
       </span>
       <IconButton
         styleType="borderless"
-        label={texts.next}
+        label={translate("general.next")}
         disabled={currentIndex >= slideCount - 1}
         onClick={() => show(currentIndex + 1)}
       >

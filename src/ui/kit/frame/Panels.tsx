@@ -12,6 +12,7 @@ import {
 import { cloneElementWithRef } from "#ui/kit/foundation/cloneElementWithRef.ts";
 import { type Instance, useInstance, useSynchronizeInstance } from "#ui/kit/foundation/Instance.ts";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
+import { useTranslation } from "#ui/kit/foundation/useTranslation.ts";
 import { SvgChevronLeft } from "#ui/kit/icons/icons.tsx";
 import { IconButton } from "#ui/kit/input/Button.tsx";
 import "./Panels.css";
@@ -180,12 +181,13 @@ function Trigger({ for: target, children }: PanelTriggerProps) {
 /** The name of a panel, with the way back where there is one. */
 function Header({ className, children, ...attributes }: ComponentPropsWithRef<"div">) {
   const { triggers } = usePanels();
+  const { translate } = useTranslation();
   const panelId = useContext(PanelContext);
   const goBack = useContext(PanelsInstanceContext)?.goBack as (() => void) | undefined;
   return (
     <div {...attributes} className={joinClasses("dxu-panel-header", className)}>
       {panelId !== undefined && triggers.has(panelId) && (
-        <IconButton styleType="borderless" size="small" label="Previous panel" onClick={goBack}>
+        <IconButton styleType="borderless" size="small" label={translate("general.previous")} onClick={goBack}>
           <SvgChevronLeft />
         </IconButton>
       )}

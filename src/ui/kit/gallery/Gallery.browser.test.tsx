@@ -5,10 +5,14 @@ import { render } from "vitest-browser-react";
 import { ThemeProvider } from "#ui/kit/theme/ThemeProvider.tsx";
 import { Gallery } from "./Gallery.tsx";
 
-async function findObstacles(element: Element): Promise<readonly string[]> {
+/** Without `isFirst` only for colours: nothing else changes with the theme. */
+async function findObstacles(element: Element, isFirst: boolean): Promise<readonly string[]> {
   // What still fades in is too pale.
   await Promise.all(document.getAnimations().map((animation) => isEndless(animation) || animation.finished));
-  const { violations } = await axe.run(element, { rules: { region: { enabled: false } } });
+  const { violations } = await axe.run(element, {
+    rules: { region: { enabled: false } },
+    ...(!isFirst && { runOnly: ["color-contrast"] }),
+  });
   return violations.flatMap(({ id, nodes }) =>
     nodes.map(({ html, failureSummary }) => `${id}: ${html} ${failureSummary}`),
   );
@@ -27,22 +31,23 @@ test.each([
   "screen readers and weak eyes can use every control: %s, high contrast %s",
   async (theme, highContrast) => {
     await page.viewport(1400, 1000);
+    const isFirst = theme === "light" && !highContrast;
     const screen = await render(
       <ThemeProvider theme={theme} themeOptions={{ highContrast, applyBackground: true }}>
         <Gallery />
       </ThemeProvider>,
     );
-    expect(await findObstacles(screen.getByRole("main").element())).toEqual([]);
+    expect(await findObstacles(screen.getByRole("main").element(), isFirst)).toEqual([]);
 
     await screen.getByRole("button", { name: "Edit" }).click();
-    expect(await findObstacles(screen.getByRole("menu").element())).toEqual([]);
+    expect(await findObstacles(screen.getByRole("menu").element(), isFirst)).toEqual([]);
     await userEvent.keyboard("{Escape}");
     await screen.getByRole("button", { name: "Dialog" }).click();
-    expect(await findObstacles(screen.getByRole("dialog").element())).toEqual([]);
+    expect(await findObstacles(screen.getByRole("dialog").element(), isFirst)).toEqual([]);
     await userEvent.keyboard("{Escape}");
     for (const name of ["Negative", "Informational"]) await screen.getByRole("button", { name }).click();
     const toasts = document.querySelector(".dxu-toast-wrapper");
-    expect(toasts && (await findObstacles(toasts))).toEqual([]);
+    expect(toasts && (await findObstacles(toasts, isFirst))).toEqual([]);
   },
   120_000,
 );

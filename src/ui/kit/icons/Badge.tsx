@@ -1,3 +1,4 @@
+import { useTranslation } from "#ui/kit/foundation/useTranslation.ts";
 import { Icon } from "./Icon.tsx";
 import "./Badge.css";
 
@@ -19,7 +20,11 @@ const triangleWithHole = `${triangle}M9 5a2 2 0 1 0 4 0a2 2 0 1 0-4 0Z`;
 
 export function TechnicalPreviewBadge() {
   return (
-    <Icon className="core-badge core-badge-technicalPreviewBadge" role="img" aria-label="Technical preview">
+    <Icon
+      className="core-badge core-badge-technicalPreviewBadge"
+      role="img"
+      aria-label={useTranslation().translate("badge.preview")}
+    >
       <svg viewBox="0 0 16 16" aria-hidden>
         <linearGradient id="core-badge-gradient" x2="0" y2="1">
           <stop stopColor="#fce55a" />
@@ -34,7 +39,7 @@ export function TechnicalPreviewBadge() {
 
 export function NewBadge() {
   return (
-    <Icon className="core-badge core-badge-newBadge" role="img" aria-label="New">
+    <Icon className="core-badge core-badge-newBadge" role="img" aria-label={useTranslation().translate("badge.new")}>
       <svg viewBox="0 0 16 16" fillRule="evenodd" aria-hidden>
         <path d={triangleWithHole} />
       </svg>
@@ -44,7 +49,11 @@ export function NewBadge() {
 
 export function DeprecatedBadge() {
   return (
-    <Icon className="core-badge core-badge-deprecatedBadge" role="img" aria-label="Deprecated">
+    <Icon
+      className="core-badge core-badge-deprecatedBadge"
+      role="img"
+      aria-label={useTranslation().translate("badge.deprecated")}
+    >
       <svg viewBox="0 0 16 16" fillRule="evenodd" aria-hidden>
         <path d={`${triangle}M8.5 4.2H13.5V5.8H8.5Z`} />
       </svg>

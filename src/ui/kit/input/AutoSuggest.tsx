@@ -2,6 +2,7 @@ import { type KeyboardEvent, useEffect, useRef, useState } from "react";
 import { Logger } from "#core/logging/Logger.ts";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { UiCore } from "#ui/kit/foundation/UiCore.ts";
+import { useTranslation } from "#ui/kit/foundation/useTranslation.ts";
 import { TextInput } from "./Input.tsx";
 import { OptionList, useOptionList } from "./OptionList.tsx";
 
@@ -34,6 +35,7 @@ const classPrefix = "uicore-autosuggest__";
 /** A text field that suggests what to type. */
 export function AutoSuggest(props: AutoSuggestProps) {
   const { value, onSuggestionSelected, placeholder, setFocus, disabled, className, style } = props;
+  const { translate } = useTranslation();
   const [text, setText] = useState(() => getLabel(props, value));
   const [suggestions, setSuggestions] = useState<readonly AutoSuggestData[]>([]);
   const [isOpen, setOpen] = useState(false);
@@ -97,7 +99,7 @@ export function AutoSuggest(props: AutoSuggestProps) {
         <OptionList
           id={id}
           anchor={input.current}
-          label={props["aria-label"] ?? "Suggestions"}
+          label={props["aria-label"] ?? translate("general.options")}
           options={suggestions}
           activeIndex={activeIndex}
           isSelected={() => false}

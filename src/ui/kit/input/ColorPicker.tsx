@@ -9,7 +9,9 @@ import {
   useState,
 } from "react";
 import { ColorDef, HSVColor } from "#common/symbology/ColorDef.ts";
+import type { KitTextKey } from "#ui/kit/foundation/englishTexts.ts";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
+import { useTranslation } from "#ui/kit/foundation/useTranslation.ts";
 import { TextInput } from "./Input.tsx";
 import "./ColorPicker.css";
 
@@ -53,6 +55,7 @@ export function ColorPicker({
   const [{ hsva, source }, setState] = useState({ hsva: toHsva(selectedColor), source: selectedColor });
   // Another colour from outside begins anew; one that comes back from `onChange` changes nothing.
   const current = source.equals(selectedColor) || toColor(hsva).equals(selectedColor) ? hsva : toHsva(selectedColor);
+  const { translate } = useTranslation();
   const latest = useRef(current);
   latest.current = current;
   const activeColor = toColor(current);
@@ -77,7 +80,7 @@ export function ColorPicker({
         <input
           {...range}
           className="dxu-hue-slider"
-          aria-label="Hue"
+          aria-label={translate("color.hue")}
           max={359}
           value={current.h}
           onChange={({ target }) => change({ ...latest.current, h: Number(target.value) })}
@@ -86,7 +89,7 @@ export function ColorPicker({
           <input
             {...range}
             className="dxu-opacity-slider"
-            aria-label="Opacity"
+            aria-label={translate("color.opacity")}
             max={1}
             step={0.01}
             value={current.a}
@@ -109,6 +112,7 @@ interface ColorFieldProps {
 
 /** All shades of a hue: whiter to the left, darker to the bottom. The dot moves by pointer and arrow keys. */
 function ColorField({ hsva, onChange, onComplete }: ColorFieldProps) {
+  const { translate } = useTranslation();
   const dot = useRef<HTMLDivElement>(null);
   const pressedKeys = useRef(new Set<string>());
   const place = useRef({ left: 0, top: 0 });
@@ -159,9 +163,9 @@ function ColorField({ hsva, onChange, onComplete }: ColorFieldProps) {
         ref={dot}
         role="slider"
         tabIndex={0}
-        aria-label="Colour"
+        aria-label={translate("color.color")}
         aria-valuenow={Math.round(hsva.s)}
-        aria-valuetext={`Saturation ${Math.round(hsva.s)}%, brightness ${Math.round(hsva.v)}%`}
+        aria-valuetext={`${translate("color.saturation")} ${Math.round(hsva.s)}%, ${translate("color.lightness")} ${Math.round(hsva.v)}%`}
         className="dxu-color-dot"
         style={{ left: `${hsva.s}%`, top: `${100 - hsva.v}%`, background: toColor({ ...hsva, a: 1 }).toHexString() }}
         onKeyDown={pressKey}
@@ -173,6 +177,11 @@ function ColorField({ hsva, onChange, onComplete }: ColorFieldProps) {
 }
 
 const formats = ["hex", "hsl", "rgb"] as const;
+const textKeys = {
+  hex: ["color.hexadecimal", "color.opacity"],
+  hsl: ["color.hue", "color.saturation", "color.lightness", "color.opacity"],
+  rgb: ["color.red", "color.green", "color.blue", "color.opacity"],
+} as const satisfies Readonly<Record<string, readonly KitTextKey[]>>;
 type EntryFormat = (typeof formats)[number];
 
 interface ColorEntryProps {
@@ -183,6 +192,7 @@ interface ColorEntryProps {
 
 /** Shows the colour as text in one of three formats, and reads what is typed on Enter and when the field is left. */
 function ColorEntry({ color, showAlpha, onCommit }: ColorEntryProps) {
+  const { translate } = useTranslation();
   const [format, setFormat] = useState<EntryFormat>("hex");
   const [typed, setTyped] = useState<readonly string[]>();
   const [isValid, setValid] = useState(true);
@@ -195,16 +205,11 @@ function ColorEntry({ color, showAlpha, onCommit }: ColorEntryProps) {
     setTyped(undefined);
     if (read) onCommit(read);
   };
-  const names =
-    format === "hex"
-      ? ["Hexadecimal"]
-      : format === "hsl"
-        ? ["Hue", "Saturation", "Lightness"]
-        : ["Red", "Green", "Blue"];
+  const names = textKeys[format].map(translate);
   return (
     <div className="dxu-color-entry">
       <select
-        aria-label="Format"
+        aria-label={translate("color.format")}
         className="dxu-input"
         value={format}
         onChange={({ target }) => {
@@ -221,8 +226,8 @@ function ColorEntry({ color, showAlpha, onCommit }: ColorEntryProps) {
       </select>
       {shown.map((text, index) => (
         <TextInput
-          key={names[index] ?? "Alpha"}
-          aria-label={names[index] ?? "Alpha"}
+          key={names[index]}
+          aria-label={names[index]}
           value={text}
           status={isValid ? undefined : "negative"}
           onChange={({ target }) => setTyped(shown.with(index, target.value))}

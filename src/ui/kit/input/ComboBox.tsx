@@ -1,6 +1,7 @@
 import { type ComponentPropsWithRef, type ReactNode, useEffect, useMemo, useRef, useState } from "react";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { useRefs } from "#ui/kit/foundation/useRefs.ts";
+import { useTranslation } from "#ui/kit/foundation/useTranslation.ts";
 import { SvgCaretDownSmall } from "#ui/kit/icons/icons.tsx";
 import { type InputStatus, TextInput } from "./Input.tsx";
 import { OptionList, type SelectOption, useOptionList } from "./OptionList.tsx";
@@ -31,12 +32,13 @@ export function ComboBox<T>({
   inputProps = {},
   status,
   message,
-  emptyStateMessage = "No options found",
+  emptyStateMessage,
   itemRenderer,
   filterFunction = filterByLabel,
   className,
   ...attributes
 }: ComboBoxProps<T>) {
+  const { translate } = useTranslation();
   const [own, setOwn] = useState(defaultValue);
   const chosen = value === undefined ? own : value;
   const selected = options.find((option) => option.value === chosen);
@@ -101,14 +103,14 @@ export function ComboBox<T>({
         <OptionList
           id={id}
           anchor={input.current}
-          label={inputProps["aria-label"] ?? "Options"}
+          label={inputProps["aria-label"] ?? translate("general.options")}
           options={shown}
           activeIndex={activeIndex}
           isSelected={(option) => option === selected}
           onActivate={setActiveIndex}
           onChoose={choose}
           onClose={() => setOpen(false)}
-          emptyMessage={emptyStateMessage}
+          emptyMessage={emptyStateMessage ?? translate("general.noOptions")}
           renderOption={itemRenderer}
         />
       )}

@@ -1,5 +1,6 @@
 import { type ComponentPropsWithRef, type KeyboardEvent, useEffect, useId, useRef, useState } from "react";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
+import { useTranslation } from "#ui/kit/foundation/useTranslation.ts";
 import { SvgChevronLeft, SvgChevronRight } from "#ui/kit/icons/icons.tsx";
 import { IconButton } from "./Button.tsx";
 import { addDays, addMonths, getFirstWeekday, isInDateRange, isSameDay } from "./dates.ts";
@@ -20,12 +21,8 @@ export interface DatePickerProps extends Omit<ComponentPropsWithRef<"div">, "onC
   readonly dayProps?: ComponentPropsWithRef<"div">;
   /** Gives the chosen day the focus. */
   readonly setFocus?: boolean;
-  /** Names the buttons that turn the pages. */
-  readonly texts?: { readonly previousMonth: string; readonly nextMonth: string };
   readonly timePickerProps?: Omit<TimePickerProps, "date" | "onChange">;
 }
-
-const englishTexts = { previousMonth: "Previous month", nextMonth: "Next month" };
 
 /** A month of which a day is chosen, or a range of days. Arrow keys move by days and weeks, Page Up and Down by months. */
 export function DatePicker({
@@ -39,12 +36,12 @@ export function DatePicker({
   isDateDisabled = () => false,
   dayProps,
   setFocus = false,
-  texts = englishTexts,
   timePickerProps,
   className,
   ...attributes
 }: DatePickerProps) {
   const titleId = useId();
+  const { translate } = useTranslation();
   const [range, setRange] = useState({ start: startDate, end: endDate });
   const [selected, setSelected] = useState(date);
   useEffect(() => setSelected(date), [date]);
@@ -114,13 +111,18 @@ export function DatePicker({
     <div {...attributes} className={joinClasses("dxu-date-picker", className)}>
       <div className="dxu-calendar">
         <div className="dxu-calendar-month-year">
-          <IconButton styleType="borderless" size="small" label={texts.previousMonth} onClick={() => turn(-1)}>
+          <IconButton
+            styleType="borderless"
+            size="small"
+            label={translate("date.previousMonth")}
+            onClick={() => turn(-1)}
+          >
             <SvgChevronLeft />
           </IconButton>
           <span id={titleId} aria-live="polite">
             {focused.toLocaleDateString(language, { month: "long", year: "numeric" })}
           </span>
-          <IconButton styleType="borderless" size="small" label={texts.nextMonth} onClick={() => turn(1)}>
+          <IconButton styleType="borderless" size="small" label={translate("date.nextMonth")} onClick={() => turn(1)}>
             <SvgChevronRight />
           </IconButton>
         </div>

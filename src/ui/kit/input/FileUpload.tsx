@@ -14,6 +14,7 @@ import {
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { useControlledState } from "#ui/kit/foundation/useControlledState.ts";
 import { useRefs } from "#ui/kit/foundation/useRefs.ts";
+import { useTranslation } from "#ui/kit/foundation/useTranslation.ts";
 import { SvgCloseSmall, SvgUpload } from "#ui/kit/icons/icons.tsx";
 import { IconButton } from "./Button.tsx";
 import "./FileUpload.css";
@@ -68,10 +69,11 @@ export function FileUploadTemplate({
   onChange,
   acceptMultiple = true,
   acceptType,
-  label = "Choose a file",
-  subtitle = "or drag & drop it here.",
+  label,
+  subtitle,
   children,
 }: FileUploadTemplateProps) {
+  const { translate } = useTranslation();
   return (
     <div className="dxu-file-upload-template">
       <SvgUpload className="dxu-template-icon" />
@@ -84,9 +86,9 @@ export function FileUploadTemplate({
             accept={acceptType}
             onChange={onChange}
           />
-          {label}
+          {label ?? translate("file.choose")}
         </label>
-        <div>{subtitle}</div>
+        <div>{subtitle ?? translate("file.drop")}</div>
         {children}
       </div>
     </div>
@@ -121,10 +123,11 @@ export function FileUploadCard({
   files: controlled,
   onFilesChange,
   input = <FileUploadCardInput />,
-  emptyCard = "Choose a file",
+  emptyCard,
   className,
   ...attributes
 }: FileUploadCardProps) {
+  const { translate } = useTranslation();
   const ownId = useId();
   const [inputId, setInputId] = useState(ownId);
   const [files, setFiles] = useControlledState<readonly File[]>([], controlled);
@@ -142,12 +145,12 @@ export function FileUploadCard({
       <div {...attributes} className={joinClasses("dxu-file-uploaded-template", className)}>
         <SvgUpload />
         <label htmlFor={inputId} className={joinClasses("dxu-file-card-text", files.length === 0 && "dxu-anchor")}>
-          {files.length === 0 ? emptyCard : files.map(({ name }) => name).join(", ")}
+          {files.length === 0 ? (emptyCard ?? translate("file.choose")) : files.map(({ name }) => name).join(", ")}
           {files.length > 0 && <span className="dxu-menu-description">{formatBytes(bytes)}</span>}
         </label>
         {input}
         {files.length > 0 && (
-          <IconButton styleType="borderless" size="small" label="Clear" onClick={clear}>
+          <IconButton styleType="borderless" size="small" label={translate("general.clear")} onClick={clear}>
             <SvgCloseSmall />
           </IconButton>
         )}

@@ -1,5 +1,6 @@
 import { type ComponentPropsWithRef, type ReactNode, useEffect, useRef, useState } from "react";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
+import { useTranslation } from "#ui/kit/foundation/useTranslation.ts";
 import { SvgCaretDownSmall, SvgCaretUpSmall, SvgCloseSmall, SvgSearch } from "#ui/kit/icons/icons.tsx";
 import { IconButton, type IconButtonProps } from "./Button.tsx";
 import "./SearchBox.css";
@@ -41,11 +42,8 @@ export interface DebouncedSearchBoxProps {
   readonly resultCount?: number;
   readonly resultIndex?: number;
   readonly onResultIndexChange?: (index: number) => void;
-  readonly texts?: { readonly clear: string; readonly previous: string; readonly next: string };
   readonly className?: string;
 }
-
-const englishTexts = { clear: "Clear", previous: "Previous result", next: "Next result" };
 
 /** A field that looks for what was typed as soon as somebody pauses, and steps through the results. */
 export function DebouncedSearchBox({
@@ -56,9 +54,9 @@ export function DebouncedSearchBox({
   resultCount,
   resultIndex = 1,
   onResultIndexChange,
-  texts = englishTexts,
   className,
 }: DebouncedSearchBoxProps) {
+  const { translate } = useTranslation();
   const [value, setValue] = useState("");
   const input = useRef<HTMLInputElement>(null);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
@@ -99,17 +97,17 @@ export function DebouncedSearchBox({
       )}
       {value && resultCount !== undefined && resultCount > 1 && (
         <>
-          <SearchBox.Button title={texts.previous} onClick={() => step(-1)}>
+          <SearchBox.Button title={translate("search.previous")} onClick={() => step(-1)}>
             <SvgCaretUpSmall />
           </SearchBox.Button>
-          <SearchBox.Button title={texts.next} onClick={() => step(1)}>
+          <SearchBox.Button title={translate("search.next")} onClick={() => step(1)}>
             <SvgCaretDownSmall />
           </SearchBox.Button>
         </>
       )}
       {value && (
         <SearchBox.Button
-          title={texts.clear}
+          title={translate("general.clear")}
           onClick={() => {
             search("", 0);
             input.current?.focus();

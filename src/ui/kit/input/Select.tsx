@@ -2,6 +2,7 @@ import { type ComponentPropsWithRef, type ReactNode, useRef, useState } from "re
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { useControlledState } from "#ui/kit/foundation/useControlledState.ts";
 import { useRefs } from "#ui/kit/foundation/useRefs.ts";
+import { useTranslation } from "#ui/kit/foundation/useTranslation.ts";
 import { OverflowContainer } from "#ui/kit/frame/OverflowContainer.tsx";
 import { SvgCaretDownSmall } from "#ui/kit/icons/icons.tsx";
 import type { InputStatus } from "./Input.tsx";
@@ -48,6 +49,7 @@ export function Select<T>(props: SelectProps<T>) {
   const { options, placeholder, disabled, required, size, status, styleType, triggerProps, className, style } = props;
   const [isOpen, setOpen] = useState(false);
   const trigger = useRef<HTMLDivElement>(null);
+  const { translate } = useTranslation();
   const [own, setOwn] = useControlledState<readonly T[]>(toList(props.defaultValue, props.multiple), undefined);
   const values = props.value === undefined ? own : toList(props.value, props.multiple);
   const selected = options.filter(({ value }) => values.includes(value));
@@ -105,7 +107,7 @@ export function Select<T>(props: SelectProps<T>) {
         <OptionList
           id={id}
           anchor={trigger.current}
-          label={props["aria-label"] ?? "Options"}
+          label={props["aria-label"] ?? translate("general.options")}
           options={options}
           activeIndex={activeIndex}
           isSelected={(option) => selected.includes(option)}

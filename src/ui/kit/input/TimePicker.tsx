@@ -1,5 +1,6 @@
 import { type ComponentPropsWithRef, type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from "react";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
+import { useTranslation } from "#ui/kit/foundation/useTranslation.ts";
 import {
   cutToPrecision,
   defaultCombinedRenderer,
@@ -38,6 +39,7 @@ export function TimePicker({
   className,
   ...attributes
 }: TimePickerProps) {
+  const { translate } = useTranslation();
   const [selected, setSelected] = useState(date);
   useEffect(() => setSelected(date), [date]);
   const time = selected ?? cutToPrecision(new Date(), "hours");
@@ -70,7 +72,7 @@ export function TimePicker({
     return (
       <div {...attributes} className={joinClasses("dxu-time-picker", className)}>
         <TimeColumn
-          label="Time"
+          label={translate("date.time")}
           options={times}
           isSelected={(option) => isSameTime(option, selected, precision)}
           onChoose={choose}
@@ -84,7 +86,7 @@ export function TimePicker({
   return (
     <div {...attributes} className={joinClasses("dxu-time-picker", className)}>
       <TimeColumn
-        label="Hours"
+        label={translate("date.hours")}
         options={hours.map((hour) => vary((copy) => copy.setHours(hour + (use12Hours && meridiem === "PM" ? 12 : 0))))}
         isSelected={(option) => isSameTime(option, selected, "hours", use12Hours ? meridiem : undefined)}
         onChoose={choose}
@@ -93,7 +95,7 @@ export function TimePicker({
       </TimeColumn>
       {precision !== "hours" && (
         <TimeColumn
-          label="Minutes"
+          label={translate("date.minutes")}
           options={listSteps(60 / minuteStep).map((minute) => vary((copy) => copy.setMinutes(minute * minuteStep)))}
           isSelected={(option) => option.getMinutes() === selected?.getMinutes()}
           onChoose={choose}
@@ -103,7 +105,7 @@ export function TimePicker({
       )}
       {precision === "seconds" && (
         <TimeColumn
-          label="Seconds"
+          label={translate("date.seconds")}
           options={listSteps(60 / secondStep).map((second) => vary((copy) => copy.setSeconds(second * secondStep)))}
           isSelected={(option) => option.getSeconds() === selected?.getSeconds()}
           onChoose={choose}
@@ -113,7 +115,7 @@ export function TimePicker({
       )}
       {use12Hours && (
         <TimeColumn
-          label="AM/PM"
+          label={translate("date.meridiem")}
           options={[setMeridiem(time, "AM"), setMeridiem(time, "PM")]}
           isSelected={(option) => selected !== undefined && option.getHours() < 12 === selected.getHours() < 12}
           onChoose={choose}

@@ -16,6 +16,7 @@ import {
 import { getFocusableElements } from "#ui/kit/foundation/getFocusableElements.ts";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { useRefs } from "#ui/kit/foundation/useRefs.ts";
+import { useTranslation } from "#ui/kit/foundation/useTranslation.ts";
 import { SvgClose } from "#ui/kit/icons/icons.tsx";
 import { IconButton } from "#ui/kit/input/Button.tsx";
 import { useFocusInside } from "./Popup.tsx";
@@ -218,6 +219,7 @@ export interface DialogTitleBarProps extends Omit<ComponentPropsWithRef<"div">, 
 export function DialogTitleBar({ titleText, className, children, ...attributes }: DialogTitleBarProps) {
   const { titleId, isDismissible, isDraggable, main, onClose } = useDialog();
   const drag = useDragging(main);
+  const { translate } = useTranslation();
   return (
     <div
       {...attributes}
@@ -228,7 +230,7 @@ export function DialogTitleBar({ titleText, className, children, ...attributes }
         {titleText ?? children}
       </h2>
       {isDismissible && onClose && (
-        <IconButton styleType="borderless" size="small" label="Close" onClick={onClose}>
+        <IconButton styleType="borderless" size="small" label={translate("general.close")} onClick={onClose}>
           <SvgClose />
         </IconButton>
       )}

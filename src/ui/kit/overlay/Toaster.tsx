@@ -9,6 +9,7 @@ import {
   useRef,
 } from "react";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
+import { useTranslation } from "#ui/kit/foundation/useTranslation.ts";
 import {
   SvgCloseSmall,
   SvgInfoCircular,
@@ -154,6 +155,7 @@ function Toast({ id, content, category, type, hasCloseButton, link, onRemove, do
   useEffect(() => () => latestOnRemove.current?.(), []);
 
   const Icon = icons[category];
+  const { translate } = useTranslation();
   const { className, ...toastProps } = domProps?.toastProps ?? {};
   return (
     <div
@@ -171,7 +173,12 @@ function Toast({ id, content, category, type, hasCloseButton, link, onRemove, do
         </button>
       )}
       {(hasCloseButton ?? !isPersisting) && (
-        <IconButton styleType="borderless" size="small" label="Close" onClick={() => dispatch({ type: "remove", id })}>
+        <IconButton
+          styleType="borderless"
+          size="small"
+          label={translate("general.close")}
+          onClick={() => dispatch({ type: "remove", id })}
+        >
           <SvgCloseSmall />
         </IconButton>
       )}

@@ -1,5 +1,6 @@
 import type { CSSProperties } from "react";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
+import { useTranslation } from "#ui/kit/foundation/useTranslation.ts";
 import { clampPercent } from "./clampPercent.ts";
 import { ProgressRadial, type ProgressRadialProps } from "./ProgressRadial.tsx";
 import "./Loading.css";
@@ -19,13 +20,14 @@ export interface LoadingBarProps extends StyleProps {
 /** A bar that fills, with the percentage beside it on demand. */
 export function LoadingBar({ percent, showPercentage, barHeight = 4, className, style }: LoadingBarProps) {
   const shown = clampPercent(percent);
+  const { translate } = useTranslation();
   return (
     <div className={joinClasses("core-lb", className)} style={style}>
       <div
         className="lb-container"
         style={{ height: barHeight }}
         role="progressbar"
-        aria-label="Progress"
+        aria-label={translate("general.progress")}
         aria-valuenow={shown}
       >
         <div className="fill" style={{ width: `${shown}%` }} />

@@ -1,5 +1,6 @@
 import type { ComponentPropsWithRef, CSSProperties } from "react";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
+import { useTranslation } from "#ui/kit/foundation/useTranslation.ts";
 import "./Skeleton.css";
 
 export interface MenuItemSkeletonProps extends ComponentPropsWithRef<"div"> {
@@ -20,6 +21,7 @@ export function MenuItemSkeleton({
   style,
   ...attributes
 }: MenuItemSkeletonProps) {
+  const { translate } = useTranslation();
   return (
     <div
       {...attributes}
@@ -31,7 +33,7 @@ export function MenuItemSkeleton({
       <span className="dxu-content">
         <span className="dxu-menu-label dxu-skeleton" aria-hidden />
         {hasSublabel && <span className="dxu-menu-description dxu-skeleton" aria-hidden />}
-        <span className="dxu-visually-hidden">{translatedStrings?.loading ?? "Loading…"}</span>
+        <span className="dxu-visually-hidden">{translatedStrings?.loading ?? translate("general.loading")}</span>
       </span>
     </div>
   );

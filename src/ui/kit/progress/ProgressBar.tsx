@@ -1,5 +1,6 @@
 import type { ComponentPropsWithRef, CSSProperties } from "react";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
+import { useTranslation } from "#ui/kit/foundation/useTranslation.ts";
 import { clampPercent } from "./clampPercent.ts";
 import "./ProgressBar.css";
 
@@ -23,13 +24,14 @@ export function ProgressBar({
   style,
   ...attributes
 }: ProgressBarProps) {
+  const { translate } = useTranslation();
   const shown = value === undefined ? undefined : Math.round(clampPercent(value) * 1000) / 1000;
   const progress = shown !== undefined && { "aria-valuenow": shown, "aria-valuemin": 0, "aria-valuemax": 100 };
   const filled = shown !== undefined && { "--✨ProgressBar-fill-portion-shown": `${shown}%` };
   return (
     <div
       role="progressbar"
-      aria-label={attributes["aria-labelledby"] ? undefined : "Progress"}
+      aria-label={attributes["aria-labelledby"] ? undefined : translate("general.progress")}
       {...progress}
       {...attributes}
       className={joinClasses("✨ProgressBar", className)}
@@ -46,13 +48,8 @@ export interface SpinnerProps extends ToneProps, ComponentPropsWithRef<"div"> {
   readonly alt?: string;
 }
 
-export function Spinner({
-  alt = "Loading…",
-  size = "medium",
-  tone = "neutral",
-  className,
-  ...attributes
-}: SpinnerProps) {
+export function Spinner({ alt, size = "medium", tone = "neutral", className, ...attributes }: SpinnerProps) {
+  const { translate } = useTranslation();
   const circle = { cx: 8, cy: 8, r: 6.5, pathLength: 100 };
   return (
     <div
@@ -66,7 +63,7 @@ export function Spinner({
         <circle className="✨SpinnerSvgTrack" {...circle} />
         <circle className="✨SpinnerSvgFill" {...circle} />
       </svg>
-      <span className="dxu-visually-hidden">{alt}</span>
+      <span className="dxu-visually-hidden">{alt ?? translate("general.loading")}</span>
     </div>
   );
 }

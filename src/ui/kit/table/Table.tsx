@@ -12,6 +12,7 @@ import {
 } from "react";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { useLatestRef } from "#ui/kit/foundation/lifecycleHooks.ts";
+import { useTranslation } from "#ui/kit/foundation/useTranslation.ts";
 import { useVirtualScroll } from "#ui/kit/foundation/useVirtualScroll.ts";
 import { SvgChevronLeft, SvgChevronRight } from "#ui/kit/icons/icons.tsx";
 import { IconButton } from "#ui/kit/input/Button.tsx";
@@ -40,22 +41,22 @@ import {
 } from "./selection.ts";
 import "./Table.css";
 
-const defaultTexts = {
-  selectAll: "Select all",
-  selectRow: "Select row",
-  toggleSubRows: "Toggle sub row",
-  toggleContent: "Toggle expandable content",
-  filterColumn: "Filter",
-  resizeColumn: "Resize column",
-  filter: "Filter",
-  clear: "Clear",
-  from: "From",
-  to: "To",
-  previousPage: "Previous page",
-  nextPage: "Next page",
-  loading: "Loading…",
-};
-export type TableTexts = typeof defaultTexts;
+const textNames = [
+  "selectAll",
+  "selectRow",
+  "toggleSubRows",
+  "toggleContent",
+  "filterColumn",
+  "resizeColumn",
+  "filter",
+  "clear",
+  "from",
+  "to",
+  "previousPage",
+  "nextPage",
+  "loading",
+] as const;
+export type TableTexts = Readonly<Record<(typeof textNames)[number], string>>;
 
 export interface TableProps<Data> extends RowSource<Data>, Omit<ComponentPropsWithRef<"div">, "onSelect"> {
   readonly columns: readonly Column<Data>[];
@@ -132,7 +133,11 @@ export function Table<Data>(props: TableProps<Data>) {
     className,
     ...attributes
   } = props;
-  const texts = useMemo(() => ({ ...defaultTexts, ...givenTexts }), [givenTexts]);
+  const { translate } = useTranslation();
+  const texts = useMemo<TableTexts>(() => {
+    const own = Object.fromEntries(textNames.map((name) => [name, translate(`table.${name}`)]));
+    return { ...(own as TableTexts), ...givenTexts };
+  }, [translate, givenTexts]);
   const scroller = useRef<HTMLDivElement>(null);
 
   const { columns, columnProps, isResizing } = useColumns(givenColumns, scroller, columnResizeMode);
