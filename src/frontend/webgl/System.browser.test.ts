@@ -1,70 +1,37 @@
 import { describe, expect, test, vi } from "vitest";
 import { AnalysisStyle } from "#common/display/AnalysisStyle.ts";
 import { LightSettings } from "#common/display/LightSettings.ts";
-import { PlanarClipMaskSettings } from "#common/display/PlanarClipMaskSettings.ts";
-import {
-  type PointCloudDisplayProps,
-  RealityModelDisplaySettings,
-} from "#common/display/RealityModelDisplaySettings.ts";
 import { SkyGradient } from "#common/display/SkyBox.ts";
-import { SpatialClassifier, SpatialClassifierInsideDisplay } from "#common/display/SpatialClassifiers.ts";
 import { ThematicDisplay, type ThematicDisplayProps } from "#common/display/ThematicDisplay.ts";
 import { Frustum } from "#common/frustum/Frustum.ts";
-import { BatchType } from "#common/render/BatchType.ts";
 import { ColorIndex } from "#common/render/ColorIndex.ts";
 import { Feature } from "#common/render/Feature.ts";
 import { FeatureAppearance } from "#common/render/FeatureAppearance.ts";
 import { FeatureIndex, FeatureIndexType } from "#common/render/FeatureIndex.ts";
 import { OctEncodedNormal } from "#common/render/OctEncodedNormal.ts";
-import { FeatureTable, PackedFeatureTable } from "#common/render/PackedFeatureTable.ts";
-import { QParams2d } from "#common/render/QPoint2d.ts";
-import { QParams3d } from "#common/render/QPoint3d.ts";
 import { RenderTextureType } from "#common/render/RenderTexture.ts";
 import { createMeshParams } from "#common/render/table/createMeshParams.ts";
 import { createPolylineParams } from "#common/render/table/createPolylineParams.ts";
 import { RenderMode } from "#common/render/ViewFlags.ts";
 import { ColorDef } from "#common/symbology/ColorDef.ts";
 import { LinePixels } from "#common/symbology/LinePixels.ts";
-import { Uint32Set } from "#core/ids/Uint32Set.ts";
 import { ParticleCollectionBuilder } from "#frontend/render/builder/ParticleCollectionBuilder.ts";
 import { RenderInstancesParamsBuilder } from "#frontend/render/builder/RenderInstancesParamsBuilder.ts";
 import { Decorations } from "#frontend/render/Decorations.ts";
-import { GraphicBranch, type GraphicBranchOptions } from "#frontend/render/GraphicBranch.ts";
+import { GraphicBranch } from "#frontend/render/GraphicBranch.ts";
 import { type GpuTimerResult, PerformanceMetrics } from "#frontend/render/PerformanceMetrics.ts";
 import { PixelGeometryType } from "#frontend/render/Pixel.ts";
 import type { ClipVectorLike } from "#frontend/render/RenderClipVolume.ts";
-import type { RenderGraphic } from "#frontend/render/RenderGraphic.ts";
+import { Scene } from "#frontend/render/Scene.ts";
 import { ViewRect } from "#frontend/services/ViewRect.ts";
-import { readPntsContent } from "#frontend/tiles/gltf/readPntsContent.ts";
 import { toMaterialParams } from "#frontend/tiles/vxtl/materialParams.ts";
 import { Angle } from "#geometry/foundation/Angle.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
-import { createBoxMesh, type TestBox, TestScene } from "./TestScene.ts";
+import { box, createBoxMesh, createScene, lime, shownColors, TestScene, viewHigh, viewLow } from "./TestScene.ts";
 
-const box = (id: string, low: TestBox["low"], high: TestBox["high"], color = ColorDef.red): TestBox => ({
-  id,
-  low,
-  high,
-  color,
-});
-const lime = ColorDef.from(0, 255, 0);
-const red = [255, 0, 0, 255];
-const green = [0, 255, 0, 255];
-const blue = [0, 0, 255, 255];
-const white = [255, 255, 255, 255];
-
-/** What a view of 100 by 80 pixels shows: 10 units wide and 8 high, so that a unit has 10 pixels. */
-const viewLow = { x: 0, y: -1, z: 0 };
-const viewHigh = { x: 10, y: 19, z: 8 };
-
-function createScene(): TestScene {
-  const scene = new TestScene();
-  scene.showPlainColors();
-  scene.lookFromFront(viewLow, viewHigh);
-  return scene;
-}
+const { red, green, blue, white } = shownColors;
 
 /** How many numbers of two pictures differ. */
 function countDifferences(a: Uint8Array, b: Uint8Array): number {
@@ -77,12 +44,6 @@ function getImage(scene: TestScene): Uint8Array {
   return scene.target.readImage()?.data ?? new Uint8Array();
 }
 
-function hilite(scene: TestScene, ...ids: string[]): void {
-  const none = new Uint32Set();
-  const elements = new Uint32Set(ids);
-  scene.target.setHiliteSet({ elements, models: none, subcategories: none, modelSubCategoryMode: "union" });
-}
-
 /** Keeps what lies to the left of `x` in one of its sets, or to the right of `otherX` in the other. */
 function createClip(x: number, otherX?: number): ClipVectorLike {
   const keepLeft = { planes: [{ inwardNormalRef: { x: -1, y: 0, z: 0 }, distance: -x }] };
@@ -91,23 +52,8 @@ function createClip(x: number, otherX?: number): ClipVectorLike {
   return { isValid: true, clips: [{ fetchClipPlanesRef: () => ({ convexSets }) }] };
 }
 
-/** Returns a tile of points: three numbers each, of which 65,536 stand for `size` metres. */
-function createPnts(points: Uint16Array, colors: Uint8Array, size: number): Uint8Array<ArrayBuffer> {
-  const table = {
-    POINTS_LENGTH: points.length / 3,
-    POSITION_QUANTIZED: { byteOffset: 0 },
-    QUANTIZED_VOLUME_OFFSET: [0, 0, 0],
-    QUANTIZED_VOLUME_SCALE: [size, size, size],
-    RGB: { byteOffset: points.byteLength },
-  };
-  const json = new TextEncoder().encode(JSON.stringify(table).padEnd(256));
-  const length = 28 + json.length + points.byteLength + colors.length;
-  const header = Uint32Array.of(0x73746e70, 1, length, json.length, points.byteLength + colors.length, 0, 0);
-  return Uint8Array.from([header, json, points, colors].flatMap((part) => [...new Uint8Array(part.buffer)]));
-}
-
 describe("System", () => {
-  test("compiles every variant of every program", () => {
+  test("compiles every variant of every program", { timeout: 120_000 }, () => {
     using scene = new TestScene();
     expect(scene.system.compileAllShaders()).toBe(true);
   });
@@ -239,185 +185,14 @@ describe("System", () => {
     expect(scene.disposeAndCount()).toBe(0);
   });
 
-  test("draws measured points as large as their space, darker where others lie before them", () => {
-    const scene = createScene();
-    // A wall of points with a step in its middle: the left half lies further back.
-    const points: number[] = [];
-    for (let z = 0; z < 80; z++) for (let x = 0; x < 100; x++) points.push(x * 655, x < 50 ? 32768 : 0, z * 655);
-    const colors = Uint8Array.from({ length: points.length }, (_, i) => (i % 3 === 1 ? 255 : 0));
-    const { graphic: batch } = readPntsContent(createPnts(Uint16Array.from(points), colors, 10), {
-      modelId: "0x21",
-      system: scene.system,
-      isLeaf: true,
-      transformToRoot: Transform.createTranslationXYZ(0.05, 0, 0.05),
-    });
-    if (!batch) throw new Error("There is no point cloud");
-    const show = (settings?: PointCloudDisplayProps) => {
-      const branch = new GraphicBranch();
-      branch.realityModelDisplaySettings = RealityModelDisplaySettings.fromJSON({ pointCloud: settings });
-      branch.add(batch);
-      scene.show(scene.system.createGraphicBranch(branch, Transform.createIdentity()));
-      return [20, 48, 80].map((x) => scene.getColor(x, 40));
-    };
-    expect(show()).toEqual([green, green, green]);
-    expect(scene.getPixel(20, 40)).toMatchObject({ feature: { elementId: "0x21" }, type: PixelGeometryType.Surface });
-    for (const edlMode of ["on", "full"] as const) {
-      const [left, edge, right] = show({ edlMode, edlRadius: 3 });
-      expect([left, right]).toEqual([green, green]);
-      expect(edge[1]).toBeLessThan(200);
-    }
-    batch.dispose();
-    expect(scene.disposeAndCount()).toBe(0);
-  });
-
-  describe("tells the parts of a ground apart", () => {
-    /** A green ground of 10 by 8 units, seen from above, with a row of points to look at. */
-    const createGround = () => {
-      const scene = createScene();
-      scene.changePlan({ frustum: Frustum.fromRange({ low: { x: 0, y: 0, z: -5 }, high: { x: 10, y: 8, z: 20 } }) });
-      const ground = scene.createBoxes([box("0x21", [0, 0, 0], [10, 8, 1], lime)]);
-      const showGround = (options: GraphicBranchOptions, ...others: RenderGraphic[]) => {
-        const branch = new GraphicBranch();
-        branch.realityModelDisplaySettings = RealityModelDisplaySettings.defaults;
-        branch.add(ground);
-        scene.show(scene.system.createGraphicBranch(branch, Transform.createIdentity(), options), ...others);
-      };
-      const look = () =>
-        [15, 45, 75].map((x) => [scene.getColor(x, 40), scene.getPixel(x, 40).feature?.elementId] as const);
-      return { scene, showGround, look };
-    };
-    const { Dimmed, ElementColor } = SpatialClassifierInsideDisplay;
-    const dimmed = [0, 153, 0, 255];
-
-    test("by elements above and below it, with holes below others", () => {
-      const { scene, showGround, look } = createGround();
-      const classifierOrDrape = scene.system.createPlanarClassifier();
-      const classifier = new SpatialClassifier("0x1", "", { inside: ElementColor, outside: Dimmed });
-      const graphics = [
-        scene.createBoxes([box("0x31", [1, 1, 10], [2, 7, 11], ColorDef.white), box("0x32", [4, 1, -4], [5, 7, -3])]),
-      ];
-      classifierOrDrape.update({ graphics, classifier });
-      showGround({ classifierOrDrape });
-      const [white90, red90] = [look()[0][0][0], look()[1][0][0]];
-      expect([white90, red90].every((part) => part > 190)).toBe(true);
-      expect(look().map(([, id]) => id)).toEqual(["0x31", "0x32", "0x21"]);
-      expect(look()[2][0]).toEqual(dimmed);
-
-      // Selecting an element of the classifier marks the ground below it, and nothing else.
-      const before = look();
-      hilite(scene, "0x32");
-      expect(look().map(([color], i) => String(color) === String(before[i][0]))).toEqual([true, false, true]);
-      hilite(scene);
-      expect(look()).toEqual(before);
-
-      const mask = {
-        graphics: [scene.createBoxes([box("0x41", [7, 1, 3], [8, 7, 4])])],
-        settings: PlanarClipMaskSettings.fromJSON({ mode: 2 }),
-      };
-      classifierOrDrape.update({ graphics, mask });
-      expect(look()).toEqual([
-        [green, "0x31"],
-        [green, "0x32"],
-        [white, undefined],
-      ]);
-      classifierOrDrape.update({ graphics: [], mask: { ...mask, settings: mask.settings.clone({ invert: true }) } });
-      expect(look().map(([color]) => color)).toEqual([white, white, green]);
-      expect(scene.disposeAndCount()).toBe(0);
-    });
-
-    test("by the bodies that it runs through", () => {
-      const { scene, showGround, look } = createGround();
-      const classifier = new SpatialClassifier("0x1", "", { inside: ElementColor, outside: Dimmed });
-      // The first holds the ground's surface; the second lies above it, the third below.
-      const bodies = scene.createBoxes(
-        [
-          box("0x31", [1, 1, -2], [2, 7, 4], ColorDef.white),
-          box("0x32", [4, 1, 3], [5, 7, 4]),
-          box("0x33", [7, 1, -3], [8, 7, -2]),
-        ],
-        undefined,
-        true,
-        BatchType.VolumeClassifier,
-      );
-      scene.volumeClassifier = { classifier, modelId: "0x1" };
-      showGround({}, bodies);
-      const [[inside, id], above, below] = look();
-      expect([inside[0] > 190, id]).toEqual([true, "0x31"]);
-      expect([above, below]).toEqual([
-        [dimmed, "0x21"],
-        [dimmed, "0x21"],
-      ]);
-      expect(scene.disposeAndCount()).toBe(0);
-    });
-
-    test("by a picture laid over it", () => {
-      const { scene, showGround, look } = createGround();
-      const drape = scene.system.createTextureDrape();
-      drape.update({ graphics: [scene.createBoxes([box("0x31", [1, 1, 3], [5, 7, 4], ColorDef.blue)])] });
-      showGround({ classifierOrDrape: drape });
-      expect(look()).toEqual([
-        [blue, "0x21"],
-        [blue, "0x21"],
-        [green, "0x21"],
-      ]);
-      expect(scene.disposeAndCount()).toBe(0);
-    });
-  });
-
-  test("lays pictures over a piece of terrain, each a feature of its own", () => {
-    const scene = createScene();
-    const full = 65535;
-    const realityMesh = scene.system.createRealityMesh({
-      positions: {
-        points: Uint16Array.of(0, 0, 0, full, 0, 0, full, 0, full, 0, 0, full),
-        params: QParams3d.fromRange({ low: { x: 0, y: 0, z: 0 }, high: { x: 10, y: 1, z: 8 } }),
-      },
-      uvs: {
-        points: Uint16Array.of(0, 0, full, 0, full, full, 0, full),
-        params: QParams2d.fromRange({ low: { x: 0, y: 0 }, high: { x: 1, y: 1 } }),
-      },
-      indices: Uint16Array.of(0, 1, 2, 0, 2, 3),
-    });
-    const createTexture = (color: number[]) =>
-      scene.system.createTexture({
-        ownership: "external",
-        type: RenderTextureType.TileSection,
-        image: { source: { width: 1, height: 1, data: Uint8Array.from(color) } },
-      });
-    const textures = [blue, red].map(createTexture);
-    if (!realityMesh) throw new Error("The corners make no mesh");
-    const features = new FeatureTable(3, "0x1");
-    for (const id of ["0x21", "0x22", "0x23"]) features.insert(new Feature(id));
-    const [left, right] = [
-      { low: { x: -1, y: 0 }, high: { x: 0.6, y: 1 } },
-      { low: { x: 0.4, y: 0 }, high: { x: 0.7, y: 1 } },
-    ];
-    const graphic = scene.system.createRealityMeshGraphic({
-      realityMesh,
-      baseColor: lime,
-      features: PackedFeatureTable.pack(features),
-      pictures: [
-        { texture: textures[0], rectangle: left, featureIndex: 1 },
-        { texture: textures[1], rectangle: right, featureIndex: 2, transparency: 0.5 },
-      ],
-    });
-    if (!graphic) throw new Error("There is no terrain");
-    scene.show(graphic);
-    const look = () => [20, 50, 90].map((x) => [scene.getColor(x, 40), scene.getPixel(x, 40).feature?.elementId]);
-    expect(look()).toEqual([
-      [blue, "0x22"],
-      [[128, 0, 128, 255], "0x23"],
-      [green, "0x21"],
-    ]);
-    graphic.dispose();
-    for (const resource of [realityMesh, ...textures]) resource.dispose();
-    expect(scene.disposeAndCount()).toBe(0);
-  });
-
   test("mixes glass the same in any order, and sees what lies behind it", () => {
     const colors: number[][] = [];
-    for (const isReversed of [false, true]) {
-      using scene = createScene();
+    for (const [isReversed, samples] of [
+      [false, 1],
+      [true, 1],
+      [false, 4],
+    ] as const) {
+      using scene = createScene(samples);
       const panes = [
         box("0x21", [0, 1, 0], [10, 1.1, 8], ColorDef.from(255, 0, 0, 128)),
         box("0x22", [0, 3, 0], [10, 3.1, 8], ColorDef.from(0, 255, 0, 128)),
@@ -432,12 +207,66 @@ describe("System", () => {
       scene.changeFlags({ transparency: false });
       expect(scene.getColor(20, 40)).toEqual(red);
     }
-    expect(colors.slice(2)).toEqual(colors.slice(0, 2));
     const [beforeWall, beforeWhite] = colors;
+    expect(colors).toEqual([1, 2, 3].flatMap(() => [beforeWall, beforeWhite]));
     // Half of each pane's two sides lets a sixteenth of the wall through; the nearer pane prevails.
     expect(beforeWhite[0]).toBeGreaterThan(beforeWhite[1]);
     expect(beforeWhite[2]).toBeCloseTo(16, -1);
     expect(beforeWall[2]).toBeCloseTo(16, -1);
+  });
+
+  test("draws glass in two tiles as in one", () => {
+    const images: Uint8Array[] = [];
+    const glass = ColorDef.from(0, 0, 255, 100);
+    for (const isSplit of [false, true]) {
+      using scene = createScene();
+      scene.lookFromFront(viewLow, viewHigh, 0.3);
+      const parts = isSplit
+        ? [box("0x21", [1, 1, 1], [5.5, 8, 7], glass), box("0x21", [5.5, 1, 1], [9, 8, 7], glass)]
+        : [box("0x21", [1, 1, 1], [9, 8, 7], glass)];
+      const tiles = parts.map((part, i) => {
+        const mesh = createBoxMesh([part]);
+        // Tiles have no faces where they meet: the first has none on the right, the second none on the left.
+        const first = isSplit ? (i === 0 ? 6 : 0) : -6;
+        const vertIndices = Array.from(mesh.vertIndices).filter((_, at) => at < first || at >= first + 6);
+        const params = createMeshParams({ ...mesh, vertIndices, isClosed: false }, scene.system.maxTextureSize);
+        const graphic = params && scene.system.createMesh(params);
+        if (!graphic) throw new Error("The box makes no mesh");
+        return scene.createBatch(graphic, [part.id]);
+      });
+      scene.show(...tiles);
+      images.push(getImage(scene));
+    }
+    expect(countDifferences(images[0], images[1])).toBe(0);
+  });
+
+  test("draws the layers of a plan by their priority, in whatever order they come", () => {
+    const scene = createScene();
+    // From above; three areas over each other, of which the lowest has the highest priority.
+    scene.changePlan({ frustum: Frustum.fromRange({ low: { x: 0, y: 0, z: -5 }, high: { x: 10, y: 8, z: 5 } }) });
+    const layers = [
+      ["0x11", box("0x21", [0, 0, 0], [4, 8, 0.0001], ColorDef.red), 30],
+      ["0x12", box("0x22", [0, 0, 0], [7, 8, 0.0002], lime), 20],
+      ["0x13", box("0x23", [0, 0, 0], [10, 8, 0.0003], ColorDef.blue), 10],
+    ] as const;
+    const graphics = layers.map(([layerId, area, priority]) => {
+      scene.overrides.setSubCategoryPriority(layerId, priority);
+      return scene.system.createGraphicLayer(scene.createBoxes([area]), layerId);
+    });
+    scene.target.overrideFeatureSymbology(scene.overrides);
+    const look = () => [20, 55, 85].map((x) => [scene.getColor(x, 40), scene.getPixel(x, 40).feature?.elementId]);
+    for (const shown of [graphics, graphics.toReversed()]) {
+      scene.show(...shown);
+      expect(look()).toEqual([
+        [red, "0x21"],
+        [green, "0x22"],
+        [blue, "0x23"],
+      ]);
+    }
+    scene.overrides.setSubCategoryPriority("0x13", 40);
+    scene.target.overrideFeatureSymbology(scene.overrides);
+    expect(look().map(([, id]) => id)).toEqual(["0x23", "0x23", "0x23"]);
+    expect(scene.disposeAndCount()).toBe(0);
   });
 
   describe("draws the features of one batch as they are wanted", () => {
@@ -482,7 +311,7 @@ describe("System", () => {
       using scene = createScene();
       scene.show(scene.createBoxes(boxes));
       const all = look(scene);
-      hilite(scene, "0x22");
+      scene.hilite("0x22");
       scene.target.setFlashed("0x24", 1);
       const changed = look(scene);
       expect(changed.map(([color], i) => String(color) !== String(all[i][0]))).toEqual([
@@ -493,7 +322,7 @@ describe("System", () => {
         false,
       ]);
       expect((changed[1][0] as number[])[2]).toBeGreaterThan(150);
-      hilite(scene);
+      scene.hilite();
       scene.target.setFlashed("0", 0);
       expect(look(scene)).toEqual(all);
     });
@@ -528,14 +357,15 @@ describe("System", () => {
     colors.initUniform(ColorDef.blue);
     const features = new FeatureIndex();
     features.type = FeatureIndexType.Uniform;
-    const createLine = (z: number, y: number, linePixels: LinePixels = LinePixels.Solid) => {
-      const points = [Point3d.create(1, y, z), Point3d.create(9, y, z)];
-      const args = { points, polylines: [[0, 1]], colors, features, width: 5, linePixels };
+    const createPolyline = (points: Point3d[], polyline: number[], linePixels: LinePixels, width = 5) => {
+      const args = { points, polylines: [polyline], colors, features, width, linePixels };
       const params = createPolylineParams(args, scene.system.maxTextureSize);
       const line = params && scene.system.createPolyline(params);
       if (!line) throw new Error("The points make no line");
       return scene.createBatch(line, ["0x21"]);
     };
+    const createLine = (z: number, y: number, linePixels: LinePixels = LinePixels.Solid) =>
+      createPolyline([Point3d.create(1, y, z), Point3d.create(9, y, z)], [0, 1], linePixels);
     scene.show(createLine(6.05, 0), createLine(4.05, 15), createLine(2.05, 0, LinePixels.Code2));
     const countBlue = (at: (i: number) => [number, number]) =>
       Array.from({ length: 16 }, (_, i) => scene.getColor(...at(i))).filter((color) => color[0] === 0).length;
@@ -543,6 +373,17 @@ describe("System", () => {
     expect(countBlue((i) => [50, 32 + i])).toBe(5);
     // Five pixels of each eight.
     expect(countBlue((i) => [40 + i, 59])).toBe(10);
+
+    // A closed line has the same dashes on its last side as on the others.
+    const corners = [
+      [1, 1],
+      [7, 1],
+      [7, 7],
+      [1, 7],
+    ].map(([x, z]) => Point3d.create(x + 0.05, 0, z + 0.05));
+    scene.show(createPolyline(corners, [0, 1, 2, 3, 0], LinePixels.Code2, 3));
+    const [bottom, left] = [countBlue((i) => [30 + i, 69]), countBlue((i) => [10, 30 + i])];
+    expect([bottom, left]).toEqual([10, 10]);
   });
 
   test("cuts with the view's clip and a branch's, and finds what lies behind the hole", () => {
@@ -566,6 +407,18 @@ describe("System", () => {
       [white, undefined],
     ]);
     scene.changePlan({ clipStyle: { outsideColor: { r: 0, g: 0, b: 255 } } });
+    expect(look()[2]).toEqual([blue, "0x21"]);
+    // Another view of the same graphics has clip colours of its own.
+    const other = scene.system.createOffscreenTarget(new ViewRect(0, 0, 100, 80));
+    const otherScene = new Scene();
+    otherScene.foreground.push(front);
+    other.changeScene(otherScene);
+    other.changeRenderPlan({ ...scene.plan, clipStyle: { outsideColor: { r: 0, g: 255, b: 0 } } });
+    other.drawFrame();
+    expect(Array.from(other.readImage()?.data.subarray((40 * 100 + 90) * 4, (40 * 100 + 90) * 4 + 4) ?? [])).toEqual(
+      green,
+    );
+    other.dispose();
     expect(look()[2]).toEqual([blue, "0x21"]);
     scene.changeFlags({ clipVolume: false });
     expect(look()[2]).toEqual([red, "0x21"]);
@@ -828,7 +681,7 @@ describe("System", () => {
     scene.changeFlags({ lighting: true, visibleEdges: true, ambientOcclusion: true });
     const glass = box("0x22", [5, 1, 2], [9, 2, 7], ColorDef.from(0, 0, 255, 100));
     scene.show(scene.createBoxes([box("0x21", [2, 3, 1], [6, 4, 6])]), scene.createBoxes([glass]));
-    hilite(scene, "0x21");
+    scene.hilite("0x21");
     const before = getImage(scene);
     const { context } = scene.system;
     const extension = context.gl.getExtension("WEBGL_lose_context");

@@ -10,6 +10,7 @@ import { QPoint3dList } from "#common/render/QPoint3d.ts";
 import { createMeshParams, type MeshArgs } from "#common/render/table/createMeshParams.ts";
 import { RenderMode, type ViewFlagOverrides, ViewFlags } from "#common/render/ViewFlags.ts";
 import { ColorDef } from "#common/symbology/ColorDef.ts";
+import { Uint32Set } from "#core/ids/Uint32Set.ts";
 import { GraphicBranch } from "#frontend/render/GraphicBranch.ts";
 import { Pixel, type PixelData } from "#frontend/render/Pixel.ts";
 import type { RenderGraphic } from "#frontend/render/RenderGraphic.ts";
@@ -30,6 +31,33 @@ export interface TestBox {
   readonly low: readonly [x: number, y: number, z: number];
   readonly high: readonly [x: number, y: number, z: number];
   readonly color: ColorDef;
+}
+
+export const box = (id: string, low: TestBox["low"], high: TestBox["high"], color = ColorDef.red): TestBox => ({
+  id,
+  low,
+  high,
+  color,
+});
+export const lime: ColorDef = ColorDef.from(0, 255, 0);
+/** What `TestScene.getColor` returns for them. */
+export const shownColors = {
+  red: [255, 0, 0, 255],
+  green: [0, 255, 0, 255],
+  blue: [0, 0, 255, 255],
+  white: [255, 255, 255, 255],
+};
+
+/** What a view of 100 by 80 pixels shows: 10 units wide and 8 high, so that a unit has 10 pixels. */
+export const viewLow = { x: 0, y: -1, z: 0 };
+export const viewHigh = { x: 10, y: 19, z: 8 };
+
+/** A scene that is seen from the front, in plain colours. */
+export function createScene(antialiasSamples = 1): TestScene {
+  const scene = new TestScene(100, 80, { antialiasSamples });
+  scene.showPlainColors();
+  scene.lookFromFront(viewLow, viewHigh);
+  return scene;
 }
 
 /** Returns boxes as one mesh with edges, and the features of its vertices: the index of each box. */
@@ -160,6 +188,13 @@ export class TestScene implements Disposable {
       );
     }
     this.changePlan({ frustum, fraction });
+  }
+
+  /** Has these elements stand out, and no others. */
+  hilite(...ids: string[]): void {
+    const none = new Uint32Set();
+    const elements = new Uint32Set(ids);
+    this.target.setHiliteSet({ elements, models: none, subcategories: none, modelSubCategoryMode: "union" });
   }
 
   changePlan(changes: Partial<RenderPlan>): void {

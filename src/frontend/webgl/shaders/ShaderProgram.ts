@@ -108,6 +108,15 @@ interface BoundUniform<T> {
   readonly bind: Bind<T>;
 }
 
+/** A program that the graphics card is still compiling. */
+interface BegunProgram {
+  /** Of the context that it belongs to. */
+  readonly generation: number;
+  readonly program: WebGLProgram;
+  /** The vertex shader first. */
+  readonly shaders: readonly WebGLShader[];
+}
+
 /** A program on the graphics card. It is compiled when it is first used, and again after the context was lost. */
 export class ShaderProgram<F, D> {
   /** Names the program and its variant in messages. */
@@ -117,6 +126,7 @@ export class ShaderProgram<F, D> {
   private readonly defines: ProgramDefines;
   private readonly attributes: readonly string[];
   private program?: WebGLProgram;
+  private begun?: BegunProgram;
   private generation = 0;
   private hasFailed = false;
   private frameUniforms: BoundUniform<F>[] = [];
@@ -138,6 +148,13 @@ export class ShaderProgram<F, D> {
     this.description = [name, ...variant].join(" ");
   }
 
+  /** Has the graphics card begin to compile the program, so that `compile` has less to wait for. */
+  beginCompiling(): void {
+    const { context } = this;
+    if (context.isLost || this.generation === context.generation) return;
+    if (this.begun?.generation !== context.generation) this.begun = this.begin(context.gl);
+  }
+
   /** Compiles the program unless that was done. Returns whether it can be used; a failure is logged once. */
   compile(): boolean {
     const { context } = this;
@@ -146,12 +163,14 @@ export class ShaderProgram<F, D> {
     this.generation = context.generation;
     this.hasFailed = true;
     try {
-      this.program = this.link(context.gl);
+      const begun = this.begun?.generation === context.generation ? this.begun : this.begin(context.gl);
+      this.program = this.finish(context.gl, begun);
       this.hasFailed = false;
     } catch (error) {
       // The loss of the context also makes compiling fail. Then the next generation tries again.
       if (!context.isLost) Logger.logException(FrontendLoggerCategory.Render, error);
     }
+    this.begun = undefined;
     return !this.hasFailed;
   }
 
@@ -170,19 +189,42 @@ export class ShaderProgram<F, D> {
 
   dispose(): void {
     if (this.program && this.generation === this.context.generation) this.context.gl.deleteProgram(this.program);
+    if (this.begun?.generation === this.context.generation) {
+      for (const shader of this.begun.shaders) this.context.gl.deleteShader(shader);
+      this.context.gl.deleteProgram(this.begun.program);
+    }
+    this.begun = undefined;
     this.program = undefined;
     this.hasFailed = true;
     this.generation = this.context.generation;
   }
 
-  private link(gl: WebGL2RenderingContext): WebGLProgram {
+  /** Asks for nothing, as each answer would wait for the compiler. */
+  private begin(gl: WebGL2RenderingContext): BegunProgram {
     const program = gl.createProgram();
-    const shaders = [this.compileShader(gl, gl.VERTEX_SHADER), this.compileShader(gl, gl.FRAGMENT_SHADER)];
-    for (const shader of shaders) gl.attachShader(program, shader);
+    const shaders = [gl.VERTEX_SHADER, gl.FRAGMENT_SHADER].map((type) => {
+      const shader = gl.createShader(type);
+      if (!shader) throw new Error(`No shader could be made for ${this.description}`);
+      gl.shaderSource(shader, this.assemble(type === gl.VERTEX_SHADER));
+      gl.compileShader(shader);
+      gl.attachShader(program, shader);
+      return shader;
+    });
     this.attributes.forEach((name, location) => void gl.bindAttribLocation(program, location, name));
     gl.linkProgram(program);
+    return { generation: this.context.generation, program, shaders };
+  }
+
+  private finish(gl: WebGL2RenderingContext, { program, shaders }: BegunProgram): WebGLProgram {
+    const isLinked = gl.getProgramParameter(program, gl.LINK_STATUS);
+    const failures = isLinked ? [] : shaders.map((shader, i) => this.findFailure(gl, shader, i === 0));
     for (const shader of shaders) gl.deleteShader(shader);
-    if (!gl.getProgramParameter(program, gl.LINK_STATUS)) {
+    const failure = failures.find((text) => text !== undefined);
+    if (failure) {
+      gl.deleteProgram(program);
+      throw new Error(failure);
+    }
+    if (!isLinked) {
       const log = gl.getProgramInfoLog(program);
       gl.deleteProgram(program);
       throw new Error(`Shader program failed to link. Link errors: ${log} Program description: ${this.description}`);
@@ -206,19 +248,12 @@ export class ShaderProgram<F, D> {
     this.drawUniforms = this.snippets.flatMap((snippet) => find(snippet.drawUniforms));
   }
 
-  private compileShader(gl: WebGL2RenderingContext, type: number): WebGLShader {
-    const isVertex = type === gl.VERTEX_SHADER;
-    const shader = gl.createShader(type);
-    if (!shader) throw new Error(`No shader could be made for ${this.description}`);
-    gl.shaderSource(shader, this.assemble(isVertex));
-    gl.compileShader(shader);
-    if (!gl.getShaderParameter(shader, gl.COMPILE_STATUS)) {
-      const log = this.nameSnippets(gl.getShaderInfoLog(shader) ?? "");
-      const kind = isVertex ? "Vertex" : "Fragment";
-      gl.deleteShader(shader);
-      throw new Error(`${kind} shader failed to compile. Errors: ${log} Program description: ${this.description}`);
-    }
-    return shader;
+  /** Returns why a shader can't be used; `undefined` when it can. */
+  private findFailure(gl: WebGL2RenderingContext, shader: WebGLShader, isVertex: boolean): string | undefined {
+    if (gl.getShaderParameter(shader, gl.COMPILE_STATUS)) return undefined;
+    const log = this.nameSnippets(gl.getShaderInfoLog(shader) ?? "");
+    const kind = isVertex ? "Vertex" : "Fragment";
+    return `${kind} shader failed to compile. Errors: ${log} Program description: ${this.description}`;
   }
 
   /** Each snippet is a "file" of its own, numbered from 1: compilers name the file and the line in it. */

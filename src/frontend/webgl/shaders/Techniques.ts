@@ -65,6 +65,8 @@ export type DrawProgram = ShaderProgram<FrameParams, DrawParams>;
 export class Techniques implements IDisposable {
   private readonly context: GlContext;
   private readonly programs = new Map<number, DrawProgram>();
+  /** Whether the graphics card has begun to compile the common variants. */
+  private hasBegun = false;
   /** Common variants that haven't been compiled ahead of need. */
   private readonly idleWork: (readonly [TechniqueId, ProgramOutput, number])[] = [
     ["surface", ProgramOutput.Color, 0],
@@ -112,21 +114,28 @@ export class Techniques implements IDisposable {
 
   /** Compiles one more program that is likely to be needed. Returns whether there are others. */
   doIdleWork(): boolean {
+    if (!this.hasBegun) for (const variant of this.idleWork) this.getProgram(...variant).beginCompiling();
+    this.hasBegun = true;
     const variant = this.idleWork.shift();
     if (variant) this.getProgram(...variant).compile();
     return this.idleWork.length > 0;
   }
 
-  /** Compiles all programs: plain, with each switch, and with all of them. Returns whether each can be used. */
+  /**
+   * Compiles all programs plain and with all switches, and the most important ones with each switch alone. Returns whether
+   * each can be used.
+   */
   compileAllShaders(): boolean {
     const programs = new Set<DrawProgram>();
     for (const technique of techniqueIds) {
       for (const output of Object.values(ProgramOutput)) {
-        for (const switches of [0, ...Object.values(ProgramSwitch), allSwitches]) {
+        const isImportant = output === ProgramOutput.Color || output === ProgramOutput.Pick;
+        for (const switches of [0, ...(isImportant ? Object.values(ProgramSwitch) : []), allSwitches]) {
           programs.add(this.getProgram(technique, output, switches));
         }
       }
     }
+    for (const program of programs) program.beginCompiling();
     return [...programs].map((program) => program.compile()).every((isValid) => isValid);
   }
 

@@ -1,0 +1,213 @@
+import { describe, expect, test } from "vitest";
+import { PlanarClipMaskSettings } from "#common/display/PlanarClipMaskSettings.ts";
+import {
+  type PointCloudDisplayProps,
+  RealityModelDisplaySettings,
+} from "#common/display/RealityModelDisplaySettings.ts";
+import { SpatialClassifier, SpatialClassifierInsideDisplay } from "#common/display/SpatialClassifiers.ts";
+import { Frustum } from "#common/frustum/Frustum.ts";
+import { BatchType } from "#common/render/BatchType.ts";
+import { Feature } from "#common/render/Feature.ts";
+import { FeatureTable, PackedFeatureTable } from "#common/render/PackedFeatureTable.ts";
+import { QParams2d } from "#common/render/QPoint2d.ts";
+import { QParams3d } from "#common/render/QPoint3d.ts";
+import { RenderTextureType } from "#common/render/RenderTexture.ts";
+import { ColorDef } from "#common/symbology/ColorDef.ts";
+import { GraphicBranch, type GraphicBranchOptions } from "#frontend/render/GraphicBranch.ts";
+import { PixelGeometryType } from "#frontend/render/Pixel.ts";
+import type { RenderGraphic } from "#frontend/render/RenderGraphic.ts";
+import { readPntsContent } from "#frontend/tiles/gltf/readPntsContent.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
+import { box, createScene, lime, shownColors } from "./TestScene.ts";
+
+const { red, green, blue, white } = shownColors;
+
+/** Returns a tile of points: three numbers each, of which 65,536 stand for `size` metres. */
+function createPnts(points: Uint16Array, colors: Uint8Array, size: number): Uint8Array<ArrayBuffer> {
+  const table = {
+    POINTS_LENGTH: points.length / 3,
+    POSITION_QUANTIZED: { byteOffset: 0 },
+    QUANTIZED_VOLUME_OFFSET: [0, 0, 0],
+    QUANTIZED_VOLUME_SCALE: [size, size, size],
+    RGB: { byteOffset: points.byteLength },
+  };
+  const json = new TextEncoder().encode(JSON.stringify(table).padEnd(256));
+  const length = 28 + json.length + points.byteLength + colors.length;
+  const header = Uint32Array.of(0x73746e70, 1, length, json.length, points.byteLength + colors.length, 0, 0);
+  return Uint8Array.from([header, json, points, colors].flatMap((part) => [...new Uint8Array(part.buffer)]));
+}
+
+test("draws measured points as large as their space, darker where others lie before them", () => {
+  const scene = createScene();
+  // A wall of points with a step in its middle: the left half lies further back.
+  const points: number[] = [];
+  for (let z = 0; z < 80; z++) for (let x = 0; x < 100; x++) points.push(x * 655, x < 50 ? 32768 : 0, z * 655);
+  const colors = Uint8Array.from({ length: points.length }, (_, i) => (i % 3 === 1 ? 255 : 0));
+  const { graphic: batch } = readPntsContent(createPnts(Uint16Array.from(points), colors, 10), {
+    modelId: "0x21",
+    system: scene.system,
+    isLeaf: true,
+    transformToRoot: Transform.createTranslationXYZ(0.05, 0, 0.05),
+  });
+  if (!batch) throw new Error("There is no point cloud");
+  const show = (settings?: PointCloudDisplayProps) => {
+    const branch = new GraphicBranch();
+    branch.realityModelDisplaySettings = RealityModelDisplaySettings.fromJSON({ pointCloud: settings });
+    branch.add(batch);
+    scene.show(scene.system.createGraphicBranch(branch, Transform.createIdentity()));
+    return [20, 48, 80].map((x) => scene.getColor(x, 40));
+  };
+  expect(show()).toEqual([green, green, green]);
+  expect(scene.getPixel(20, 40)).toMatchObject({ feature: { elementId: "0x21" }, type: PixelGeometryType.Surface });
+  for (const edlMode of ["on", "full"] as const) {
+    const [left, edge, right] = show({ edlMode, edlRadius: 3 });
+    expect([left, right]).toEqual([green, green]);
+    expect(edge[1]).toBeLessThan(200);
+  }
+  batch.dispose();
+  expect(scene.disposeAndCount()).toBe(0);
+});
+
+test("lays pictures over a piece of terrain, each a feature of its own", () => {
+  const scene = createScene();
+  const full = 65535;
+  const realityMesh = scene.system.createRealityMesh({
+    positions: {
+      points: Uint16Array.of(0, 0, 0, full, 0, 0, full, 0, full, 0, 0, full),
+      params: QParams3d.fromRange({ low: { x: 0, y: 0, z: 0 }, high: { x: 10, y: 1, z: 8 } }),
+    },
+    uvs: {
+      points: Uint16Array.of(0, 0, full, 0, full, full, 0, full),
+      params: QParams2d.fromRange({ low: { x: 0, y: 0 }, high: { x: 1, y: 1 } }),
+    },
+    indices: Uint16Array.of(0, 1, 2, 0, 2, 3),
+  });
+  const createTexture = (color: number[]) =>
+    scene.system.createTexture({
+      ownership: "external",
+      type: RenderTextureType.TileSection,
+      image: { source: { width: 1, height: 1, data: Uint8Array.from(color) } },
+    });
+  const textures = [blue, red].map(createTexture);
+  if (!realityMesh) throw new Error("The corners make no mesh");
+  const features = new FeatureTable(3, "0x1");
+  for (const id of ["0x21", "0x22", "0x23"]) features.insert(new Feature(id));
+  const [left, right] = [
+    { low: { x: -1, y: 0 }, high: { x: 0.6, y: 1 } },
+    { low: { x: 0.4, y: 0 }, high: { x: 0.7, y: 1 } },
+  ];
+  const graphic = scene.system.createRealityMeshGraphic({
+    realityMesh,
+    baseColor: lime,
+    features: PackedFeatureTable.pack(features),
+    pictures: [
+      { texture: textures[0], rectangle: left, featureIndex: 1 },
+      { texture: textures[1], rectangle: right, featureIndex: 2, transparency: 0.5 },
+    ],
+  });
+  if (!graphic) throw new Error("There is no terrain");
+  scene.show(graphic);
+  const look = () => [20, 50, 90].map((x) => [scene.getColor(x, 40), scene.getPixel(x, 40).feature?.elementId]);
+  expect(look()).toEqual([
+    [blue, "0x22"],
+    [[128, 0, 128, 255], "0x23"],
+    [green, "0x21"],
+  ]);
+  graphic.dispose();
+  for (const resource of [realityMesh, ...textures]) resource.dispose();
+  expect(scene.disposeAndCount()).toBe(0);
+});
+
+describe("tells the parts of a ground apart", () => {
+  /** A green ground of 10 by 8 units, seen from above, with a row of points to look at. */
+  const createGround = () => {
+    const scene = createScene();
+    scene.changePlan({ frustum: Frustum.fromRange({ low: { x: 0, y: 0, z: -5 }, high: { x: 10, y: 8, z: 20 } }) });
+    const ground = scene.createBoxes([box("0x21", [0, 0, 0], [10, 8, 1], lime)]);
+    const showGround = (options: GraphicBranchOptions, ...others: RenderGraphic[]) => {
+      const branch = new GraphicBranch();
+      branch.realityModelDisplaySettings = RealityModelDisplaySettings.defaults;
+      branch.add(ground);
+      scene.show(scene.system.createGraphicBranch(branch, Transform.createIdentity(), options), ...others);
+    };
+    const look = () =>
+      [15, 45, 75].map((x) => [scene.getColor(x, 40), scene.getPixel(x, 40).feature?.elementId] as const);
+    return { scene, showGround, look };
+  };
+  const { Dimmed, ElementColor } = SpatialClassifierInsideDisplay;
+  const dimmed = [0, 153, 0, 255];
+
+  test("by elements above and below it, with holes below others", () => {
+    const { scene, showGround, look } = createGround();
+    const classifierOrDrape = scene.system.createPlanarClassifier();
+    const classifier = new SpatialClassifier("0x1", "", { inside: ElementColor, outside: Dimmed });
+    const graphics = [
+      scene.createBoxes([box("0x31", [1, 1, 10], [2, 7, 11], ColorDef.white), box("0x32", [4, 1, -4], [5, 7, -3])]),
+    ];
+    classifierOrDrape.update({ graphics, classifier });
+    showGround({ classifierOrDrape });
+    const [white90, red90] = [look()[0][0][0], look()[1][0][0]];
+    expect([white90, red90].every((part) => part > 190)).toBe(true);
+    expect(look().map(([, id]) => id)).toEqual(["0x31", "0x32", "0x21"]);
+    expect(look()[2][0]).toEqual(dimmed);
+
+    // Selecting an element of the classifier marks the ground below it, and nothing else.
+    const before = look();
+    scene.hilite("0x32");
+    expect(look().map(([color], i) => String(color) === String(before[i][0]))).toEqual([true, false, true]);
+    scene.hilite();
+    expect(look()).toEqual(before);
+
+    const mask = {
+      graphics: [scene.createBoxes([box("0x41", [7, 1, 3], [8, 7, 4])])],
+      settings: PlanarClipMaskSettings.fromJSON({ mode: 2 }),
+    };
+    classifierOrDrape.update({ graphics, mask });
+    expect(look()).toEqual([
+      [green, "0x31"],
+      [green, "0x32"],
+      [white, undefined],
+    ]);
+    classifierOrDrape.update({ graphics: [], mask: { ...mask, settings: mask.settings.clone({ invert: true }) } });
+    expect(look().map(([color]) => color)).toEqual([white, white, green]);
+    expect(scene.disposeAndCount()).toBe(0);
+  });
+
+  test("by the bodies that it runs through", () => {
+    const { scene, showGround, look } = createGround();
+    const classifier = new SpatialClassifier("0x1", "", { inside: ElementColor, outside: Dimmed });
+    // The first holds the ground's surface; the second lies above it, the third below.
+    const bodies = scene.createBoxes(
+      [
+        box("0x31", [1, 1, -2], [2, 7, 4], ColorDef.white),
+        box("0x32", [4, 1, 3], [5, 7, 4]),
+        box("0x33", [7, 1, -3], [8, 7, -2]),
+      ],
+      undefined,
+      true,
+      BatchType.VolumeClassifier,
+    );
+    scene.volumeClassifier = { classifier, modelId: "0x1" };
+    showGround({}, bodies);
+    const [[inside, id], above, below] = look();
+    expect([inside[0] > 190, id]).toEqual([true, "0x31"]);
+    expect([above, below]).toEqual([
+      [dimmed, "0x21"],
+      [dimmed, "0x21"],
+    ]);
+    expect(scene.disposeAndCount()).toBe(0);
+  });
+
+  test("by a picture laid over it", () => {
+    const { scene, showGround, look } = createGround();
+    const drape = scene.system.createTextureDrape();
+    drape.update({ graphics: [scene.createBoxes([box("0x31", [1, 1, 3], [5, 7, 4], ColorDef.blue)])] });
+    showGround({ classifierOrDrape: drape });
+    expect(look()).toEqual([
+      [blue, "0x21"],
+      [blue, "0x21"],
+      [green, "0x21"],
+    ]);
+    expect(scene.disposeAndCount()).toBe(0);
+  });
+});
