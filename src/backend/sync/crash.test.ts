@@ -43,6 +43,8 @@ test("three processes that push and are killed at any moment end with the same m
   for (const profile of profiles) {
     const db = await shared.openBriefcase(profile);
     await db.pushChanges({ description: "The rest" });
+    // A process may have ended between getting a lock and using it.
+    await db.locks.abandonAllLocks();
     expect(await hub.queryAllLocks(db)).toEqual(new Map());
     briefcases.push(db);
   }

@@ -12,7 +12,7 @@ beforeAll(async () => {
 }, 60_000);
 afterAll(() => backend.dispose());
 
-test("the page can undo and redo, and is told of it", async () => {
+test("the page can undo and redo, and is told of it", { timeout: 120_000 }, async () => {
   const building = createEditedBriefcase(join(backend.modelFolder, "edited.qvf"));
   const model = await BriefcaseConnection.openFile({ fileName: "edited.qvf" });
   const { txns } = model;

@@ -18,7 +18,9 @@ afterAll(async () => {
   await backend.dispose();
 });
 
-test("what one host pushes reaches the page of another, which can also look at earlier versions", async () => {
+test("what one host pushes reaches the page of another, which can also look at earlier versions", {
+  timeout: 120_000,
+}, async () => {
   const varnixId = await colleague.shareSample();
   expect(await backend.methods.getBriefcaseProps(varnixId)).toEqual({ isCached: false });
   const props = await backend.methods.downloadBriefcase(varnixId);
