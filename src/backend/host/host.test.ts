@@ -142,6 +142,21 @@ test("classes, code specs and the default view", async () => {
   expect(view.viewDefinitionProps.code.value).toBe("Overview");
 });
 
+test("points, measures and fonts", async () => {
+  const slab = "SELECT EntoInstanceId FROM SampleBuilding.Slab WHERE UserLabel='Slab 1'";
+  const id = String((await createReader(slab).toArray()).flat()[0]);
+  const { volume } = await read.getMassProperties(model, { operation: 2, candidates: [id] });
+  expect(volume).toBeCloseTo(38 * 18.5 * 0.3, 6);
+  const worldToView = [10, 0, 0, 0, 0, 10, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1];
+  const request = { element: id, hitPoint: [0, 0, 4.3], worldToView, modes: [2], hotDistance: 10, divisor: 1 } as const;
+  const [outdated, snap] = await Promise.all([1, 2].map(() => read.requestSnap(model, "cursor", { ...request })));
+  expect([outdated, snap?.snapPoint]).toEqual([
+    undefined,
+    [-0.25, -0.25, 4.3].map((value) => expect.closeTo(value, 6)),
+  ]);
+  expect(await read.readFontJson(model)).toEqual({ fonts: [] });
+});
+
 describe("models", () => {
   test("pages open no other files than those for them", async () => {
     const secret = join(backend.modelFolder, "..", "secret.qvf");

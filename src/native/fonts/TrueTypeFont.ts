@@ -43,6 +43,7 @@ export class TrueTypeFont {
   private readonly hasLongOffsets: boolean;
   private readonly characters: CharacterMap;
   private readonly glyphs = new Map<number, number>();
+  private readonly widths = new Map<number, number>();
 
   /** Throws for bytes that are no TrueType font. */
   constructor(bytes: Uint8Array) {
@@ -91,6 +92,16 @@ export class TrueTypeFont {
   getAdvance(glyph: number): number {
     const metric = Math.min(glyph, this.metricCount - 1);
     return metric < 0 ? 0 : (tryRead(() => this.view.getUint16(this.tables.hmtx + 4 * metric)) ?? 0);
+  }
+
+  /** How far the next character is from this one. */
+  getWidth(codePoint: number): number {
+    let width = this.widths.get(codePoint);
+    if (width === undefined) {
+      width = this.getAdvance(this.getGlyph(codePoint));
+      this.widths.set(codePoint, width);
+    }
+    return width;
   }
 
   /** `undefined` for glyphs that show nothing. */

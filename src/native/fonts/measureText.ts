@@ -25,17 +25,23 @@ export function computeRangesForText(fonts: TextFonts, args: TextRangesArgs): Te
   const { chars, fontId, bold = false, italic = false, widthFactor = 1, textHeight } = args;
   const font = fonts.getFace(fontId, bold, italic);
   const scale = textHeight / font.capHeight;
-  const rangeOf = (text: string): Range2d => {
-    const width = measureAdvance(font, text) * scale * widthFactor;
-    return text === "" ? Range2d.createNull() : new Range2d(0, font.descender * scale, width, font.ascender * scale);
-  };
-  return { layout: rangeOf(chars), justification: rangeOf(chars.trimEnd()) };
+  // Without a generator, since texts are measured by the thousand.
+  let width = 0;
+  let inkedWidth = 0;
+  for (const character of chars.normalize("NFC")) {
+    const codePoint = character.codePointAt(0) ?? 0;
+    if (isControl(codePoint)) continue;
+    width += font.getWidth(codePoint);
+    if (character.trim() !== "") inkedWidth = width;
+  }
+  const rangeOf = (end: number, isEmpty: boolean) =>
+    isEmpty ? new Range2d() : new Range2d(0, font.descender * scale, end * scale * widthFactor, font.ascender * scale);
+  return { layout: rangeOf(width, chars === ""), justification: rangeOf(inkedWidth, inkedWidth === 0) };
 }
 
-function measureAdvance(font: TrueTypeFont, text: string): number {
-  let advance = 0;
-  for (const { glyph } of placeGlyphs(font, text)) advance += font.getAdvance(glyph);
-  return advance;
+/** Control characters have neither a look nor a width. */
+function isControl(codePoint: number): boolean {
+  return codePoint < 0x20 || codePoint === 0x7f;
 }
 
 /** The glyphs of a text with their places on the base line, in units of the font. */
@@ -43,8 +49,7 @@ export function* placeGlyphs(font: TrueTypeFont, text: string): Generator<{ glyp
   let x = 0;
   for (const character of text.normalize("NFC")) {
     const codePoint = character.codePointAt(0) ?? 0;
-    // Control characters have neither a look nor a width.
-    if (codePoint < 0x20 || codePoint === 0x7f) continue;
+    if (isControl(codePoint)) continue;
     const glyph = font.getGlyph(codePoint);
     yield { glyph, x };
     x += font.getAdvance(glyph);
