@@ -230,6 +230,13 @@ test("an annotation has the geometry of its text, and its fields follow what the
   const { bbox } = read().props.placement ?? {};
   expect(bbox).toMatchObject({ low: { y: expect.closeTo(-5, 6) }, high: { y: expect.closeTo(0, 6) } });
 
+  withEditTxn(db, (txn) => {
+    const style = db.elements.getElement(read().props.defaultTextStyle?.id ?? "", AnnotationTextStyle);
+    style.settings = style.settings.clone({ textHeight: 2 });
+    style.update(txn);
+  });
+  expect(read().texts[0].height).toBe(2);
+
   withEditTxn(db, (txn) => txn.updateElement({ id: host, userLabel: "Cold" }));
   expect(read().texts.at(-1)?.text).toBe("COLD");
   withEditTxn(db, (txn) => txn.deleteElement(db.elements.queryChildren(host)));

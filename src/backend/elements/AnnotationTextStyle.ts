@@ -2,6 +2,7 @@ import {
   TEXT_STYLE_SETTINGS_JSON_VERSION,
   validateAndMigrateVersionedJSON,
 } from "#backend/annotations/versionedJson.ts";
+import { EditTxn } from "#backend/db/txn/EditTxn.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import type { Code } from "#common/element/Code.ts";
 import type { ElementProps } from "#common/element/ElementProps.ts";
@@ -58,6 +59,21 @@ export class AnnotationTextStyle extends DefinitionElement {
     const props: AnnotationTextStyleProps = super.toJSON();
     props.settings = writeSettings(this.settings.toJSON());
     return props;
+  }
+
+  /** Writes the style back, and has the texts that refer to it look like that. */
+  override update(txnOrDb: EditTxn | VarnixDb): void {
+    super.update(txnOrDb);
+    const txn = EditTxn.from(txnOrDb);
+    for (const className of ["TextAnnotation2d", "TextAnnotation3d"]) {
+      const ids = txn.varnix.withQueryReader(
+        `SELECT EntoInstanceId FROM FundoCore.${className} WHERE DefaultTextStyle.Id=:id`,
+        (reader) => Array.from(reader, ([id]) => String(id)),
+        new QueryBinder().bindId("id", this.id),
+      );
+      // Their geometry is made anew whenever their style is written.
+      for (const id of ids) txn.updateElement({ id, defaultTextStyle: { id: this.id } } as Partial<ElementProps>);
+    }
   }
 
   /** Throws when texts can't be drawn with the settings of a record. */
