@@ -125,6 +125,7 @@ describe("triangulateLoops", () => {
     ["repeated points", [0, 0, 0, 0, 4, 0, 4, 0, 4, 4, 0, 4, 0, 0], [0], 2],
     ["a quad with a reflex corner", [0, 0, 4, 0, 1, 1, 0, 4], [0], 2],
     ["a bow tie", [0, 0, 4, 4, 4, 0, 0, 4], [0], "none"],
+    ["an outline that overlaps itself", [6, 0, 1, 5, 0, 0, 2, 4, 1, 4], [0], "none"],
     ["a hole across the outline", [0, 0, 4, 0, 4, 4, 0, 4, 2, 2, 6, 2, 6, 3, 2, 3], [0, 4], "none"],
   ])("%s", (_, coordinates, starts, expected) => {
     const triangles = triangulateLoops(coordinates, starts);

@@ -48,6 +48,8 @@ const orientationErrorBound = (3 + 8 * Number.EPSILON) * 0.5 * Number.EPSILON;
 class TriangulationSweep {
   private _capacity = 0;
   private _noise = 0;
+  /** How far loops may cross without notice. */
+  private _crossingNoise = 0;
   private _hasFailed = false;
 
   // Vertices
@@ -71,6 +73,9 @@ class TriangulationSweep {
   private _secondChainSide = new Uint8Array(0);
   /** The cells from left to right. */
   private _line = new Int32Array(0);
+  /** The same as links: the cell to the left and to the right of each, or -1. */
+  private _cellBefore = new Int32Array(0);
+  private _cellAfter = new Int32Array(0);
   private _lineLength = 0;
   private _cellCount = 0;
 
@@ -110,7 +115,8 @@ class TriangulationSweep {
     tolerance: number | undefined,
   ): Uint32Array | undefined {
     let count = this.linkLoops(coordinates, loopStarts, stride, vertexCount);
-    this._noise = tolerance === undefined ? 0 : Math.max(this._noise, tolerance);
+    this._crossingNoise = Math.max(this._noise, tolerance ?? 0);
+    this._noise = tolerance === undefined ? 0 : this._crossingNoise;
     this._hasFailed = false;
     this._lineLength = 0;
     this._cellCount = 0;
@@ -150,6 +156,8 @@ class TriangulationSweep {
     this._chainSide = new Uint8Array(capacity);
     this._secondChainSide = new Uint8Array(capacity);
     this._line = new Int32Array(capacity);
+    this._cellBefore = new Int32Array(capacity);
+    this._cellAfter = new Int32Array(capacity);
     // A vertex makes at most four links: two where it ends a chain, two where it begins another.
     this._linkVertex = new Int32Array(4 * capacity);
     this._linkBelow = new Int32Array(4 * capacity);
@@ -395,12 +403,34 @@ class TriangulationSweep {
     const cell = this._cellOfEdge[edgeBelow];
     this._cellOfEdge[edgeAbove] = cell;
     if (this._leftEdge[cell] === edgeBelow) {
+      this.checkCellBefore(cell, vertex);
       this._leftEdge[cell] = edgeAbove;
       this.appendLeft(cell, vertex);
     } else {
+      this.checkCellAfter(cell, vertex);
       this._rightEdge[cell] = edgeAbove;
       this.appendRight(cell, vertex);
     }
+  }
+
+  /** Loops cross when a vertex on the left edge of a cell lies inside the cell before it. */
+  private checkCellBefore(cell: number, vertex: number): void {
+    const before = this._cellBefore[cell];
+    if (before >= 0 && this.isClearlyBeside(vertex, this._rightEdge[before], 1)) this._hasFailed = true;
+  }
+
+  private checkCellAfter(cell: number, vertex: number): void {
+    const after = this._cellAfter[cell];
+    if (after >= 0 && this.isClearlyBeside(vertex, this._leftEdge[after], -1)) this._hasFailed = true;
+  }
+
+  /** Whether a vertex is to the left of an edge, or to its right with a sign of -1, by more than rounding. */
+  private isClearlyBeside(vertex: number, edge: number, sign: number): boolean {
+    const area = sign * this.orientationToEdge(vertex, edge);
+    if (area <= 0) return false;
+    const next = this._next[edge];
+    const length = Math.abs(this._x[next] - this._x[edge]) + Math.abs(this._y[next] - this._y[edge]);
+    return area > 2 * this._crossingNoise * length;
   }
 
   /** Outside the region a new cell begins; inside, the vertex splits the cell around it. */
@@ -438,6 +468,11 @@ class TriangulationSweep {
       this._cellOfEdge[leftEdge] = cell;
       this.splitChains(cell, newCell, vertex);
     }
+    const after = low < this._lineLength ? line[low] : -1;
+    this._cellBefore[newCell] = cell;
+    this._cellAfter[newCell] = after;
+    if (cell >= 0) this._cellAfter[cell] = newCell;
+    if (after >= 0) this._cellBefore[after] = newCell;
     line.copyWithin(low + 1, low, this._lineLength);
     line[low] = newCell;
     this._lineLength++;
@@ -467,6 +502,8 @@ class TriangulationSweep {
     const edgeB = vertex;
     if (this._cellOfEdge[edgeA] === this._cellOfEdge[edgeB]) {
       const cell = this._cellOfEdge[edgeA];
+      this.checkCellBefore(cell, vertex);
+      this.checkCellAfter(cell, vertex);
       this.finishChain(this._chain[cell], this._chainSide[cell] as Side, vertex);
       if (this._secondChain[cell] >= 0) {
         this.finishChain(this._secondChain[cell], this._secondChainSide[cell] as Side, vertex);
@@ -559,6 +596,10 @@ class TriangulationSweep {
   }
 
   private removeFromLine(position: number): void {
+    const before = this._cellBefore[this._line[position]];
+    const after = this._cellAfter[this._line[position]];
+    if (before >= 0) this._cellAfter[before] = after;
+    if (after >= 0) this._cellBefore[after] = before;
     this._line.copyWithin(position, position + 1, this._lineLength);
     this._lineLength--;
   }
