@@ -12,6 +12,7 @@ import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import { Segment1d } from "#geometry/foundation/Segment1d.ts";
 import { Matrix4d } from "#geometry/matrices/Matrix4d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
+import { IntegratedSpiral3d } from "#geometry/spirals/IntegratedSpiral3d.ts";
 import { seededRandom } from "#geometry/testing/seededRandom.ts";
 import { CoincidentGeometryQuery } from "./CoincidentGeometryQuery.ts";
 import { CurveCurve } from "./CurveCurve.ts";
@@ -173,6 +174,15 @@ describe("meeting in xy", () => {
         const contact = center.plus({ x: radius * Math.cos(radians), y: radius * Math.sin(radians), z: 0 });
         expect(pairs[0].detailA.point.distanceXY(contact)).toBeLessThan(Math.sqrt(4e-6 * size));
       }
+    }
+  });
+
+  test("spirals far from the origin", () => {
+    const frame = Transform.createTranslationXYZ(5e5, 5e6, 0);
+    const spiral = IntegratedSpiral3d.createRadiusRadiusBearingLength(Segment1d.create(0, 20), 0, 10, undefined, frame);
+    for (let x = 0.5; x < 9; x += 0.5) {
+      const line = segment(5e5 + x, 5e6 - 1, 5e5 + x, 5e6 + 3);
+      expect(CurveCurve.intersectionXYZPairs(spiral ?? line, false, line, false).length).toBe(1);
     }
   });
 });

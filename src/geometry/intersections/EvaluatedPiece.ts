@@ -1,5 +1,6 @@
 import type { CurveChainWithDistanceIndex } from "#geometry/curves/CurveChainWithDistanceIndex.ts";
 import type { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
 import { Ray3d } from "#geometry/planes/Ray3d.ts";
 import { CurvePiece, type PlaceXY } from "./CurvePiece.ts";
 import type { ViewXY } from "./ViewXY.ts";
@@ -8,10 +9,18 @@ import type { ViewXY } from "./ViewXY.ts";
 export class EvaluatedPiece extends CurvePiece {
   readonly speed: number;
   private readonly view: ViewXY;
+  /** A copy that starts at the origin, so that it keeps its digits far from the origin of the model. */
+  private readonly moved: CurvePrimitive;
+  /** The image of the start of the curve. */
+  private readonly start = new Float64Array(3);
 
   constructor(curve: CurvePrimitive, chain: CurveChainWithDistanceIndex | undefined, view: ViewXY) {
     super(curve, chain, 0, 1);
     this.view = view;
+    const { x: startX, y: startY, z: startZ } = curve.startPoint();
+    const moved = curve.cloneTransformed(Transform.createTranslationXYZ(-startX, -startY, -startZ));
+    this.moved = moved ?? curve;
+    view.project(moved ? startX : 0, moved ? startY : 0, moved ? startZ : 0, 1, this.start, 0);
     const { points, count, error } = this.getStrokes();
     let speed = 0;
     let lowX = points[1];
@@ -32,12 +41,12 @@ export class EvaluatedPiece extends CurvePiece {
   }
 
   evaluate(parameter: number, result: PlaceXY): PlaceXY {
-    const { origin, direction } = this.curve.fractionToPointAndDerivative(parameter, ray);
-    this.view.project(origin.x, origin.y, origin.z, 1, image, 0);
+    const { origin, direction } = this.moved.fractionToPointAndDerivative(parameter, ray);
+    this.view.project(origin.x, origin.y, origin.z, 0, image, 0);
     this.view.project(direction.x, direction.y, direction.z, 0, image, 3);
-    const weight = image[2];
-    result.x = image[0] / weight;
-    result.y = image[1] / weight;
+    const weight = this.start[2] + image[2];
+    result.x = (this.start[0] + image[0]) / weight;
+    result.y = (this.start[1] + image[1]) / weight;
     result.dx = (image[3] - result.x * image[5]) / weight;
     result.dy = (image[4] - result.y * image[5]) / weight;
     return result;

@@ -4,15 +4,17 @@ import { CurveLocationDetail } from "#geometry/curves/CurveLocationDetail.ts";
 import { CurveOffsetXYHandler } from "#geometry/curves/CurveOffsetXYHandler.ts";
 import { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
 import { CurveRootStrokeHandler } from "#geometry/curves/CurveRootStrokeHandler.ts";
+import { findRootBetween } from "#geometry/curves/findRootBetween.ts";
 import type { GeometryHandler } from "#geometry/curves/GeometryHandler.ts";
 import type { IStrokeHandler } from "#geometry/curves/IStrokeHandler.ts";
 import { OffsetOptions } from "#geometry/curves/OffsetOptions.ts";
 import { StrokeOptions } from "#geometry/curves/StrokeOptions.ts";
 import { Geometry } from "#geometry/foundation/Geometry.ts";
 import type { Point3d } from "#geometry/foundation/Point3d.ts";
-import type { Range3d } from "#geometry/foundation/Range3d.ts";
+import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { Segment1d } from "#geometry/foundation/Segment1d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
+import { NewtonEvaluatorRtoR } from "#geometry/numerics/newton/NewtonEvaluatorRtoR.ts";
 import type { Plane3d } from "#geometry/planes/Plane3d.ts";
 import type { Plane3dByOriginAndUnitNormal } from "#geometry/planes/Plane3dByOriginAndUnitNormal.ts";
 import { Plane3dByOriginAndVectors } from "#geometry/planes/Plane3dByOriginAndVectors.ts";
@@ -34,6 +36,7 @@ export function createSpiralPlace(): SpiralPlace {
 }
 
 const mostStrokes = 1000;
+const axes = ["x", "y", "z"] as const;
 
 /**
  * A curve whose curvature changes gradually from one end to the other, as between the straights and bends of roads and
@@ -164,10 +167,27 @@ export abstract class TransitionSpiral3d extends CurvePrimitive {
     return plane;
   }
 
-  /** Sampled, with some room for what bulges out between the samples. */
+  /** Looks for the places between samples where a coordinate turns back. */
   override rangeBetweenFractions(fraction0: number, fraction1: number, transform?: Transform): Range3d {
-    const count = Geometry.clamp(Math.ceil(30 * Math.abs(fraction1 - fraction0)), 5, 30);
-    return this.rangeBetweenFractionsByCount(fraction0, fraction1, count, transform, 0.5);
+    const range = Range3d.createNull();
+    const numSteps = Geometry.clamp(Math.ceil(30 * Math.abs(fraction1 - fraction0)), 5, 30);
+    const slopes = axes.map((axis) => new CoordinateSlope(this, axis, transform));
+    let before = fraction0;
+    for (let i = 0; i <= numSteps; i++) {
+      const fraction = Geometry.interpolate(fraction0, i / numSteps, fraction1);
+      range.extendPoint(this.fractionToPoint(fraction, scratchRay.origin), transform);
+      for (const slope of slopes) {
+        const slopeBefore = slope.currentF;
+        slope.evaluate(fraction);
+        const slopeHere = slope.currentF;
+        if (i === 0 || !(slopeBefore * slopeHere < 0)) continue;
+        const turn = findRootBetween(slope, before, slopeBefore, fraction, slopeHere);
+        if (turn !== undefined) range.extendPoint(this.fractionToPoint(turn, scratchRay.origin), transform);
+        slope.currentF = slopeHere;
+      }
+      before = fraction;
+    }
+    return range;
   }
 
   extendRange(range: Range3d, transform?: Transform): void {
@@ -236,6 +256,27 @@ export abstract class TransitionSpiral3d extends CurvePrimitive {
   }
 }
 
+/** How fast a coordinate of a curve, or of its image, changes. */
+class CoordinateSlope extends NewtonEvaluatorRtoR {
+  private readonly curve: CurvePrimitive;
+  private readonly axis: "x" | "y" | "z";
+  private readonly transform: Transform | undefined;
+
+  constructor(curve: CurvePrimitive, axis: "x" | "y" | "z", transform: Transform | undefined) {
+    super();
+    this.curve = curve;
+    this.axis = axis;
+    this.transform = transform;
+  }
+
+  evaluate(fraction: number): boolean {
+    const { direction } = this.curve.fractionToPointAndDerivative(fraction, scratchRay);
+    this.transform?.multiplyVector(direction, direction);
+    this.currentF = direction[this.axis];
+    return true;
+  }
+}
+
 class PlaneCrossingHandler extends CurveRootStrokeHandler {
   private readonly plane: Plane3d;
   private readonly details: Detail[];
@@ -260,3 +301,4 @@ class PlaneCrossingHandler extends CurveRootStrokeHandler {
 // Hold nothing between calls.
 const place = createSpiralPlace();
 const scratchPlane = Plane3dByOriginAndVectors.createXYPlane();
+const scratchRay = Ray3d.createZero();

@@ -5,6 +5,7 @@ import { StrokeOptions } from "#geometry/curves/StrokeOptions.ts";
 import { Angle } from "#geometry/foundation/Angle.ts";
 import { AngleSweep } from "#geometry/foundation/AngleSweep.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
+import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { Segment1d } from "#geometry/foundation/Segment1d.ts";
 import { CurveCurve } from "#geometry/intersections/CurveCurve.ts";
 import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
@@ -98,6 +99,18 @@ describe.each(spirals)("%s", (_, spiral) => {
       false,
     );
     expect(copy.fractionToPoint(1).isExactEqual(points[2])).toBe(true);
+  });
+
+  test("its box touches it on all sides", () => {
+    const range = spiral.range();
+    const size = range.diagonal().magnitude();
+    const samples = Range3d.createArray(Array.from({ length: 5001 }, (_, i) => spiral.fractionToPoint(i / 5000)));
+    for (const axis of ["x", "y", "z"] as const) {
+      for (const outside of [samples.low[axis] - range.low[axis], range.high[axis] - samples.high[axis]]) {
+        expect(outside).toBeGreaterThan(-1e-9);
+        expect(outside).toBeLessThan(1e-5 * size);
+      }
+    }
   });
 
   test("a line through a place meets it there", () => {
