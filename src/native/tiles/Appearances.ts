@@ -12,6 +12,7 @@ export class Appearances {
   private readonly materials = new Map<Id64String, VxtlMaterialProps>();
   private readonly lineStyles = new Map<Id64String, number>();
   private readonly symbologies: SymbologyMap = new WeakMap();
+  private readonly unlit: SymbologyMap = new WeakMap();
   private readonly fills: SymbologyMap = new WeakMap();
   private readonly distinct = new Map<string, Symbology>();
 
@@ -40,8 +41,12 @@ export class Appearances {
     return toIdPair(look.subCategory);
   }
 
-  getSymbology(look: Look, subCategory: IdPair): Symbology {
-    return this.find(this.symbologies, look, subCategory, () => this.createSymbology(look, subCategory));
+  /** @param isUnlit whether the piece has its colour from all sides */
+  getSymbology(look: Look, subCategory: IdPair, isUnlit: boolean = false): Symbology {
+    return this.find(isUnlit ? this.unlit : this.symbologies, look, subCategory, () => ({
+      ...this.createSymbology(look, subCategory),
+      ...(isUnlit && { isUnlit }),
+    }));
   }
 
   /** How an area is filled; `undefined` when only its outline is drawn. */

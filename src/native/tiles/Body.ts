@@ -34,6 +34,8 @@ export interface Body {
   readonly isCurved: boolean;
   /** Facets or lines that are off by at most the tolerance, in metres; `undefined` when there is nothing to show. */
   getShape(tolerance: number): Shape | LineShape | undefined;
+  /** Whether it has its colour from all sides, as texts do. */
+  readonly isUnlit?: boolean;
   /** Of a mesh: all of its facets, however small. */
   readonly fullShape?: Shape;
   /** What drawings show instead; absent when it is the same. */

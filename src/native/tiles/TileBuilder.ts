@@ -37,6 +37,8 @@ export interface Symbology {
   readonly priority: number;
   /** `FillFlags`. */
   readonly fillFlags: number;
+  /** Whether light makes no difference to it. */
+  readonly isUnlit?: boolean;
   /** The id of the sub-category. */
   readonly subCategory: string;
   readonly material?: { readonly id: string; readonly props: VxtlMaterialProps };
@@ -165,6 +167,8 @@ export class TileBuilder {
     const addMesh = (params: VxtlDisplayParamsProps, layer: string | undefined, create: PrimitiveMaker) => {
       const material = `m${Object.keys(materials).length}`;
       materials[material] = params;
+      // Drawings have the colours that they were given.
+      if (isPlanar && params.type === "mesh") materials[material] = { ...params, ignoreLighting: true };
       const primitives = create(material).map((primitive) => ({ ...primitive, ...(isPlanar && { isPlanar }) }));
       meshes[`mesh${Object.keys(meshes).length}`] = { primitives, ...(layer !== undefined && { layer }) };
     };
@@ -204,10 +208,10 @@ export class TileBuilder {
   }
 
   private findMesh(type: MeshGroup["type"], symbology: Symbology, vertexCount: number): TileMesh {
-    const { color, width, linePixels, material, fillFlags } = symbology;
+    const { color, width, linePixels, material, fillFlags, isUnlit } = symbology;
     const layer = this.layerOf(symbology);
     const isTranslucent = color >>> 24 !== 0;
-    const key = `${type}${isTranslucent ? "t" : ""}${width}:${linePixels}:${fillFlags}:${material?.id}:${layer}`;
+    const key = `${type}${isTranslucent ? "t" : ""}${isUnlit ? "u" : ""}${width}:${linePixels}:${fillFlags}:${material?.id}:${layer}`;
     let group = this.groups.get(key);
     if (!group) {
       group = { type, params: toDisplayParams(type, symbology), layer, meshes: [] };
@@ -242,7 +246,10 @@ interface RepeatedShape {
 /** Shapes that are repeated less often are merged. */
 const minInstances = 16;
 
-function toDisplayParams(type: MeshGroup["type"], { color, width, linePixels, material, fillFlags }: Symbology) {
+function toDisplayParams(
+  type: MeshGroup["type"],
+  { color, width, linePixels, material, fillFlags, isUnlit }: Symbology,
+) {
   return {
     type: type === "mesh" ? "mesh" : "linear",
     lineColor: color,
@@ -251,6 +258,7 @@ function toDisplayParams(type: MeshGroup["type"], { color, width, linePixels, ma
     ...(linePixels !== 0 && { linePixels }),
     ...(fillFlags !== FillFlags.None && { fillFlags }),
     ...(material && { material: material.props }),
+    ...(isUnlit && { ignoreLighting: true }),
   } as const;
 }
 

@@ -138,7 +138,7 @@ class ElementAdder {
     const { look } = body;
     const subCategory = Appearances.subCategoryOf(look, element.category);
     const feature = builder.addFeature(element.id, subCategory, look.geometryClass);
-    const symbology = appearances.getSymbology(look, subCategory);
+    const symbology = appearances.getSymbology(look, subCategory, body.isUnlit);
     const add = (wanted: Shape | LineShape | undefined, symbology: Symbology) => {
       let matrix = multiplyMatrices(toTree, body.matrix);
       // In drawings, what has a higher priority lies on top.

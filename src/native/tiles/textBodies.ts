@@ -26,6 +26,7 @@ export function createTextBody(props: TextStringProps, look: Look, fonts: TextFo
     // Letters have no edges.
     breadth: 0,
     isCurved: true,
+    isUnlit: true,
     getShape: keepByTolerance((tolerance) =>
       height < minHeight * tolerance ? undefined : createTextShape(props, fonts, tolerance),
     ),
