@@ -31,9 +31,10 @@ export default defineConfig({
     cssTarget: "chrome130",
     rolldownOptions: {
       output: {
-        // Few files for many entries. The page itself loads only the first of them.
+        // Few files for many entries. The page itself never loads the last one.
         codeSplitting: {
           groups: [
+            { name: "react", test: /node_modules\/(react|react-dom|scheduler)\//, priority: 3 },
             {
               name: "styles",
               test: /node_modules\/(@emotion|@mui\/(?!material)[a-z-]+|@mui\/material\/styles)\//,
