@@ -210,4 +210,10 @@ test("code specs are found by id and by exact name, and read once", () => {
     [() => codeSpecs.getByName("FUNDO:Subject"), "CodeSpec not found", VarnixStatus.NotFound],
   ] as const)
     expect(find).toThrow(expect.objectContaining({ message, errorNumber }));
+
+  withEditTxn(db, (txn) => {
+    const id = codeSpecs.insert(txn, "app:Pump", { scope: "model" });
+    expect(codeSpecs.getByName("app:Pump")).toMatchObject({ id, properties: { scope: "model" } });
+    expect(() => codeSpecs.insert(txn, "app:Pump")).toThrow("already");
+  });
 });

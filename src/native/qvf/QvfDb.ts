@@ -66,6 +66,7 @@ import {
 } from "./fileProperties.ts";
 import { deleteAspect, insertAspect, updateAspect } from "./instances/aspects.ts";
 import { CloneContext } from "./instances/CloneContext.ts";
+import { insertCodeSpec } from "./instances/codeSpecs.ts";
 import { deleteElement, insertElement, type UpdatedElement, updateElement } from "./instances/elements.ts";
 import type { InstanceKey, InstanceKeyArg, InstanceRow } from "./instances/InstanceRow.ts";
 import { InstanceStore } from "./instances/InstanceStore.ts";
@@ -456,6 +457,11 @@ export class QvfDb {
   /** Returns the local changes that couldn't be kept. */
   applyChangeset(props: ChangesetFileProps, fastForward?: boolean, noUpdateLoop?: boolean): UnkeptChange[] {
     return this.changesets.applyChangeset(props, fastForward, noUpdateLoop);
+  }
+
+  /** `properties` is JSON. Throws when there is a code spec of that name. */
+  insertCodeSpec(name: string, properties: string): Id64String {
+    return insertCodeSpec(this.instances, name, properties);
   }
 
   /** For copies of elements of this file, within it or into another one. */

@@ -58,6 +58,24 @@ export class CodeSpecs {
     });
   }
 
+  /**
+   * Adds a code spec, for an application whose elements have a scheme of their own, and returns its id. Others may add the
+   * same one to their copies of the model. Throws when there is one of that name.
+   */
+  insert(txnOrDb: EditTxn | VarnixDb, name: string, properties: Record<string, unknown> = {}): Id64String {
+    const txn = EditTxn.from(txnOrDb);
+    this.verifyTxn(txn);
+    if (name.trim() === "") throw new VarnixError(VarnixStatus.BadArg, "A code spec needs a name");
+    return this.varnix.nativeDb.insertCodeSpec(name, JSON.stringify(properties));
+  }
+
+  /** The transaction has to be one of this database, and open for writing. */
+  private verifyTxn(txn: EditTxn): void {
+    if (txn.varnix !== this.varnix)
+      EditTxnError.throwError("wrong-varnix", "EditTxn does not belong to this Varnix", txn.varnix.key);
+    txn.verifyWriteable();
+  }
+
   /** Writes the properties of a code spec, in a transaction or in that of those who have none. */
   updateProperties(txn: EditTxn, codeSpec: CodeSpec): void;
   updateProperties(codeSpec: CodeSpec): void;
@@ -65,10 +83,8 @@ export class CodeSpecs {
     const isTxn = txnOrCodeSpec instanceof EditTxn;
     const txn = isTxn ? txnOrCodeSpec : this.varnix.implicitTxn;
     const codeSpec = isTxn ? givenCodeSpec : txnOrCodeSpec;
-    if (txn.varnix !== this.varnix)
-      EditTxnError.throwError("wrong-varnix", "EditTxn does not belong to this Varnix", txn.varnix.key);
+    this.verifyTxn(txn);
     if (!codeSpec) throw new VarnixError(VarnixStatus.BadArg, "Invalid argument");
-    txn.verifyWriteable();
     const sql = `UPDATE ${CodeSpecs.tableName} SET JsonProperties=? WHERE Id=?`;
     this.varnix.withSqliteStatement(sql, (statement) => {
       statement.bindString(1, JSON.stringify(codeSpec.properties));

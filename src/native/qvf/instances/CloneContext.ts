@@ -14,6 +14,7 @@ import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Id64, type Id64String } from "#core/ids/Id64.ts";
 import { idFromInteger, idToInteger } from "#native/ids.ts";
 import { rootId } from "#native/qvf/modelProps.ts";
+import { findCodeSpec, insertCodeSpec } from "./codeSpecs.ts";
 import type { StoredGeometry } from "./geometryStream.ts";
 import type { InstanceRow } from "./InstanceRow.ts";
 import { type InstanceStore, requireId } from "./InstanceStore.ts";
@@ -73,18 +74,9 @@ export class CloneContext {
     const sql = "SELECT Name,JsonProperties FROM fundo_CodeSpec WHERE Id=?";
     const spec = this.source.connection.readRow(sql, idToInteger(sourceId));
     if (!spec) throw new CorvaneError(VarnixStatus.NotFound, `There is no code spec ${sourceId}`);
-    const { connection, schemas } = this.target;
-    const known = connection.readRow("SELECT Id FROM fundo_CodeSpec WHERE Name=?", spec[0])?.[0];
-    if (typeof known === "bigint") return idFromInteger(known);
-    const classId = schemas.findClass("FundoCore", "CodeSpec")?.id ?? 0;
-    const id = idOfCodeSpec(String(spec[0]));
-    connection.write(
-      "INSERT INTO fundo_CodeSpec(Id,EntoClassId,Name,JsonProperties) VALUES(?,?,?,?)",
-      id,
-      classId,
-      ...spec,
-    );
-    return idFromInteger(id);
+    const [name, properties] = spec;
+    const known = findCodeSpec(this.target, String(name));
+    return known ?? insertCodeSpec(this.target, String(name), String(properties ?? "{}"));
   }
 
   /** Leaves what is drawn in a sub-category of the source out of all copies. */
@@ -201,14 +193,7 @@ export class CloneContext {
   }
 }
 
-/** An id that follows from the name: two copies of a model that both get the code spec agree when they are merged. */
-function idOfCodeSpec(name: string): bigint {
-  const digits = hash("sha256", name).slice(0, 10);
-  // Above all that new files come with.
-  return BigInt(`0x${digits}`) | (1n << 39n);
-}
-
-/** Likewise for fonts, above the ids that are given out one by one. */
+/** Follows from the name, so that two copies of a model agree. Lies above the ids that are given out one by one. */
 function idOfFont(name: string): number {
   return Number.parseInt(hash("sha256", name).slice(0, 7), 16) + 2 ** 28;
 }
