@@ -125,6 +125,13 @@ describe("triangulateLoops", () => {
     ["repeated points", [0, 0, 0, 0, 4, 0, 4, 0, 4, 4, 0, 4, 0, 0], [0], 2],
     ["a quad with a reflex corner", [0, 0, 4, 0, 1, 1, 0, 4], [0], 2],
     ["a bow tie", [0, 0, 4, 4, 4, 0, 0, 4], [0], "none"],
+    ["a triangle at a side of the outline", [1, 0, 4, 2, 4, 3, 0, 5, 4, 2, 4.2, 2.2, 4, 3], [0, 4], 3],
+    [
+      "a sliver between the outline and a corner",
+      [5, 8, 0, 4, 2, 4.5, 4, 7, 4.2, 6.8, 4, 7, 2, 4.5, 2.1, 4.5, 3.9, 6.5],
+      [0, 5],
+      5,
+    ],
     ["an outline that overlaps itself", [6, 0, 1, 5, 0, 0, 2, 4, 1, 4], [0], "none"],
     ["a hole across the outline", [0, 0, 4, 0, 4, 4, 0, 4, 2, 2, 6, 2, 6, 3, 2, 3], [0, 4], "none"],
   ])("%s", (_, coordinates, starts, expected) => {

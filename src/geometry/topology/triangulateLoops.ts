@@ -632,22 +632,34 @@ class TriangulationSweep {
   private compareChains(startA: number, isForwardA: boolean, startB: number, isForwardB: boolean): number {
     const stepA = isForwardA ? this._next : this._previous;
     const stepB = isForwardB ? this._next : this._previous;
+    let belowA = -1;
+    let belowB = -1;
     let a0 = startA;
     let b0 = startB;
     let a1 = stepA[a0];
     let b1 = stepB[b0];
-    // A chain that turns down ends the search, with its side still to be told.
     for (;;) {
       const isAUp = this.isBelow(a0, a1);
       const isBUp = this.isBelow(b0, b1);
       if (!isAUp && !isBUp) return 0;
-      const isAShorter = isAUp && isBUp ? this.isBelow(a1, b1) : isBUp;
-      const distance = isAShorter ? this.distanceToLine(b0, b1, a1) : -this.distanceToLine(a0, a1, b1);
-      if (Math.abs(distance) > this._noise || !isAUp || !isBUp) return distance;
+      let isAShorter = isAUp && isBUp ? this.isBelow(a1, b1) : isBUp;
+      if (isAUp && !isBUp && this.isSamePoint(a1, b0)) {
+        isAShorter = true;
+      } else if (isBUp && !isAUp && this.isSamePoint(b1, a0)) {
+        isAShorter = false;
+      } else {
+        // A chain that turns down ends the search. It is on one side of the way on which both came up.
+        if (!isAUp && belowA >= 0 && this.isSamePoint(a0, b0)) return this.distanceToLine(belowA, a0, a1);
+        if (!isBUp && belowB >= 0 && this.isSamePoint(a0, b0)) return -this.distanceToLine(belowB, b0, b1);
+        const distance = isAShorter ? this.distanceToLine(b0, b1, a1) : -this.distanceToLine(a0, a1, b1);
+        if (Math.abs(distance) > this._noise || !isAUp || !isBUp) return distance;
+      }
       if (isAShorter) {
+        belowA = a0;
         a0 = a1;
         a1 = stepA[a1];
       } else {
+        belowB = b0;
         b0 = b1;
         b1 = stepB[b1];
       }
