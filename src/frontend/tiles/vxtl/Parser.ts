@@ -165,9 +165,10 @@ export class Parser {
     const rest = this.findBuffer(afterVertices);
     const table = new Uint8Array(width * height * 4);
     const end = count * numRgbaPerVertex * 4;
-    if (!rest || end + rest.length > table.length) return undefined;
+    if (end + (rest?.length ?? 0) > table.length) return undefined;
     this.decompressor?.decodeVerticesInto(table, count, numRgbaPerVertex * 4, bytes);
-    table.set(rest, end);
+    // Vertices of one colour have no colours behind them.
+    if (rest) table.set(rest, end);
     return table;
   }
 

@@ -1,3 +1,4 @@
+import { MeshoptEncoder } from "meshoptimizer";
 import { describe, expect, test } from "vitest";
 import { PackedFeatureTable } from "#common/render/PackedFeatureTable.ts";
 import type { ModelTimelineProps } from "#common/schedule/RenderScheduleProps.ts";
@@ -56,6 +57,24 @@ describe("parseVxtlDocument", () => {
     const mesh = "primitives" in node && node.primitives[0].type === "mesh" ? node.primitives[0] : undefined;
     const edges = mesh?.edges?.indexed;
     expect((edges?.numSegments ?? 0) + (edges?.numSilhouettes ?? 0)).toBe(elements.length * 12);
+  });
+
+  test.each([
+    ["one colour", {}],
+    ["two colours", { "0x11": 0x0000ff }],
+  ])("unpacks large tables with %s", async (_, colors) => {
+    await MeshoptEncoder.ready;
+    const elements = Array.from({ length: 600 }, (_, i) => ({
+      ...makeBox(`0x${(i + 32).toString(16)}`, 4 * i, 0, 0),
+      category: i % 2 === 0 ? "0x10" : "0x12",
+    }));
+    const { bytes } = makeTestTile(elements, colors, { encoder: MeshoptEncoder });
+    const document = await parseVxtlDocument({ ...options, data: bytes });
+    if (typeof document === "number") throw new Error(`status ${document}`);
+    expect(JSON.stringify(document.json)).toContain("compressedSize");
+    const ranges = findElementRanges(document);
+    expect(ranges.size).toBe(600);
+    expect(ranges.get("0x2a")?.isAlmostEqual(new Range3d(40, 0, 0, 42, 1, 3), 1)).toBe(true);
   });
 
   test("gives what an animation moves a node of its own, with its edges", async () => {
