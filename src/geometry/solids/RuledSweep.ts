@@ -57,7 +57,8 @@ export class RuledSweep extends SolidPrimitive {
     if (transform.matrix.isSingular()) return false;
     const transformed: SweepContour[] = [];
     for (const contour of this._contours) {
-      const copy = contour.cloneTransformed(transform);
+      const curves = contour.curves.cloneTransformed(transform);
+      const copy = curves instanceof CurveCollection ? SweepContour.createForLinearSweep(curves) : undefined;
       if (!copy) return false;
       transformed.push(copy);
     }

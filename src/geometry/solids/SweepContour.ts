@@ -76,6 +76,7 @@ export class SweepContour {
     const normal = transform.matrix.multiplyInverseTranspose(this.localToWorld.matrix.columnZ());
     if (!this.curves.tryTransformInPlace(transform)) return false;
     this.axis?.transformInPlace(transform);
+    this.axis?.direction.normalizeInPlace();
     const frame = this.axis
       ? FrameBuilder.createRightHandedFrame(undefined, this.curves, this.axis)
       : FrameBuilder.createRightHandedFrame(normal, this.curves);

@@ -69,6 +69,18 @@ describe("a mirrored solid", () => {
   });
 });
 
+test("a mirrored sweep equals the one made of its curves", () => {
+  const transform = Transform.createOriginAndMatrix(Point3d.create(1, 2, 3), Matrix3d.createScale(-2, 2, 2));
+  const ruled = RuledSweep.create([square(1), square(2, 1)], true)?.cloneTransformed(transform) as RuledSweep;
+  expect(RuledSweep.create(ruled.cloneContours(), true)?.isAlmostEqual(ruled)).toBe(true);
+  const axis = Ray3d.create(Point3d.create(5, 0), Vector3d.unitY());
+  const turned = RotationalSweep.create(square(1), axis, Angle.createDegrees(90), true)?.cloneTransformed(
+    transform,
+  ) as RotationalSweep;
+  const copy = RotationalSweep.create(turned.getCurves(), turned.cloneAxisRay(), turned.getSweep(), true);
+  expect(copy?.isAlmostEqual(turned)).toBe(true);
+});
+
 test("derivatives along u and v agree with differences", () => {
   const solids = [
     Cone.createAxisPoints(Point3d.create(1, 2, 3), Point3d.create(4, 4, 4), 2, 1) as Cone,
