@@ -1,7 +1,7 @@
 import { createRoot } from "react-dom/client";
 import { getHostBridge } from "#common/host/HostBridge.ts";
 import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
-import { expectNotNull } from "#core/expectDefined.ts";
+import { expectDefined, expectNotNull } from "#core/expectDefined.ts";
 import { DaxelLumaroLocalization } from "#quantity/localization/DaxelLumaroLocalization.ts";
 import { LumaroIpcApp } from "./ipc/LumaroIpcApp.ts";
 import { FrontendLogger } from "./logging/FrontendLogger.ts";
@@ -26,11 +26,22 @@ recordFirstContentfulPaint((startTime) => {
 
 const loading = loadTexts(windowSettings.language, LumaroIpcApp.callRoot.getLocalizationNamespace);
 // Until the screens are there, the page shows what its HTML has.
-const [{ App }, { VarnixApp }, { TrivecViewportUI }] = await Promise.all([
-  import("./App.tsx"),
-  import("#frontend/app/VarnixApp.ts"),
-  import("#frontend/tools/trivec/TrivecViewportUI.ts"),
-  loading,
-]);
-await VarnixApp.startup({ localization: DaxelLumaroLocalization.instance, trivec: new TrivecViewportUI() });
+const [{ App }, { VarnixApp }, { TrivecViewportUI }, { PageNotifications }, { PageFerrix }, { unitSystems }] =
+  await Promise.all([
+    import("./App.tsx"),
+    import("#frontend/app/VarnixApp.ts"),
+    import("#frontend/tools/trivec/TrivecViewportUI.ts"),
+    import("./view/PageNotifications.ts"),
+    import("./view/PageFerrix.ts"),
+    import("./model/QuantityTexts.ts"),
+    loading,
+  ]);
+const localization = expectDefined(DaxelLumaroLocalization.instance, "The page has no texts");
+await VarnixApp.startup({
+  localization,
+  notifications: new PageNotifications(localization),
+  ferrix: new PageFerrix(),
+  trivec: new TrivecViewportUI(),
+  unitSystem: unitSystems[windowSettings.unitSystem],
+});
 createRoot(expectNotNull(document.getElementById("root"), "The page has no root element")).render(<App />);

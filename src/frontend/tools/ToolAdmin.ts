@@ -395,7 +395,7 @@ export class ToolAdmin extends KeyboardInput {
 
   /** Slow machines look less often, so that most of the time is left for the views. */
   private get motionSnapInterval(): number {
-    const rest = Math.min(longestMotionSnapInterval, 4 * ToolServices.ferrix.searchTime);
+    const rest = Math.min(longestMotionSnapInterval, ToolServices.ferrix.searchTime);
     return Math.max(1000 / ToolSettings.maxOnMotionSnapCallPerSecond, rest);
   }
 

@@ -7,6 +7,7 @@ import { ToolServices } from "./input/ToolServices.ts";
 import { ElementLocateManager } from "./locate/ElementLocateManager.ts";
 import { Ferrix } from "./locate/Ferrix.ts";
 import { TentativePoint } from "./locate/TentativePoint.ts";
+import { MeasureDistanceTool } from "./measure/MeasureDistanceTool.ts";
 import { IdleTool } from "./navigate/IdleTool.ts";
 import {
   FitViewTool,
@@ -66,6 +67,7 @@ const coreTools = [
   ViewUndoTool,
   ViewRedoTool,
   TrivecRotateAxesTool,
+  MeasureDistanceTool,
 ];
 
 /** Starts what a running app needs for tools. Call `toolAdmin.onInitialized` once the other services run. */

@@ -7,7 +7,7 @@ import { SchemaUnitProvider } from "#schema/units/SchemaUnitProvider.ts";
 import type { SchemaViewKindOfQuantity } from "#schema/view/SchemaViewSchema.ts";
 
 /** By the user's preference. */
-const unitSystems: Readonly<Record<string, UnitSystemKey>> = {
+export const unitSystems: Readonly<Record<string, UnitSystemKey>> = {
   Metric: "metric",
   Imperial: "imperial",
   "US Survey": "usSurvey",

@@ -1,6 +1,7 @@
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import { text } from "#renderer/texts.ts";
 import type { ViewportState } from "./useViewport.ts";
+import { ViewMessages } from "./ViewMessages.tsx";
 import { ViewToolbars } from "./ViewToolbars.tsx";
 import "./ViewPanel.css";
 
@@ -11,6 +12,7 @@ export function ViewPanel({ viewport, failure, ref }: ViewportState) {
     <section className="view" aria-label={text("view.label")}>
       <div ref={ref} className="viewport" />
       {viewport && <ViewToolbars viewport={viewport} />}
+      {viewport && <ViewMessages />}
       {failure !== undefined && <p role="alert">{text("view.cantDraw", { reason: failure })}</p>}
       {missing !== undefined && <p role="alert">{text("view.noWebGl", { reason: missing })}</p>}
     </section>

@@ -1,4 +1,4 @@
-import { type ReactNode, useCallback, useSyncExternalStore } from "react";
+import { type ReactNode, useCallback, useEffect, useState, useSyncExternalStore } from "react";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import { StandardViewId } from "#frontend/view/StandardView.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
@@ -9,8 +9,10 @@ import {
   SvgCursor,
   SvgGyroscope,
   SvgHand,
+  SvgMeasure,
   SvgModel,
   SvgRedo,
+  SvgSearch,
   SvgUndo,
   SvgWalk,
   SvgWindowArea,
@@ -20,6 +22,9 @@ import { IconButton, type IconButtonProps } from "#ui/kit/input/Button.tsx";
 import { ButtonGroup } from "#ui/kit/input/ButtonGroup.tsx";
 import { DropdownMenu } from "#ui/kit/overlay/DropdownMenu.tsx";
 import { MenuItem } from "#ui/kit/overlay/Menu.tsx";
+import { KeyinField } from "./KeyinField.tsx";
+import { PageFerrix } from "./PageFerrix.ts";
+import { SnapMenu } from "./SnapMenu.tsx";
 import "./ViewToolbars.css";
 
 /** The sides to look from, in the order of the menu. */
@@ -40,10 +45,24 @@ const movingTools: readonly (readonly [toolId: string, icon: IconComponent])[] =
   ["View.LookAndMove", SvgWalk],
 ];
 
+const measureTool = "Measure.Distance";
+
 /** The tools over the view: at the left what they do with the model, at the right how it is looked at. */
 export function ViewToolbars({ viewport }: { readonly viewport: ScreenViewport }) {
   const [isUndoPossible, isRedoPossible] = useViewSteps(viewport);
   const activeTool = useActiveTool();
+  const { ferrix } = VarnixApp;
+  const [isKeyinOpen, setKeyinOpen] = useState(false);
+  useEffect(() => {
+    const { toolAdmin } = VarnixApp;
+    toolAdmin.showKeyinPalette = () => {
+      setKeyinOpen(true);
+      return true;
+    };
+    return () => {
+      toolAdmin.showKeyinPalette = undefined;
+    };
+  }, []);
   const run = (toolId: string, ...args: readonly unknown[]) => {
     VarnixApp.tools.run(toolId, viewport, ...args).catch(reportFailure);
   };
@@ -56,7 +75,23 @@ export function ViewToolbars({ viewport }: { readonly viewport: ScreenViewport }
         <ToolButton label={getToolName("Select")} aria-pressed={activeTool === "Select"} onClick={startSelecting}>
           <SvgCursor />
         </ToolButton>
+        <ToolButton
+          label={getToolName(measureTool)}
+          aria-pressed={activeTool === measureTool}
+          onClick={() => (activeTool === measureTool ? startSelecting() : run(measureTool))}
+        >
+          <SvgMeasure />
+        </ToolButton>
+        {ferrix instanceof PageFerrix && <SnapMenu ferrix={ferrix} />}
+        <ToolButton
+          label={text("view.keyin.label")}
+          aria-pressed={isKeyinOpen}
+          onClick={() => setKeyinOpen(!isKeyinOpen)}
+        >
+          <SvgSearch />
+        </ToolButton>
       </Toolbar>
+      {isKeyinOpen && <KeyinField onClose={() => setKeyinOpen(false)} />}
       <Toolbar name={text("view.moving")} className="end">
         <ToolButton label={text("view.fit")} onClick={() => run("View.Fit")}>
           <SvgWindowMaximize />

@@ -75,6 +75,8 @@ export class TrivecViewportUI extends Trivec {
   };
 
   private _controls: Controls | undefined;
+  /** What was typed before the fields were there. */
+  private earlyInput = "";
 
   // The fields
 
@@ -187,6 +189,18 @@ export class TrivecViewportUI extends Trivec {
     if (!isNew) return;
     for (const field of fieldOrder) this.onFieldValueChange(field);
     this.grabInputFocus();
+    this.takeEarlyInput();
+  }
+
+  private takeEarlyInput(): void {
+    const [text, field] = [this.earlyInput, this.getFocusItem()];
+    this.earlyInput = "";
+    if (text === "" || field === undefined) return;
+    this.setPartialKeyinStatus(field, false);
+    const input = this.controls.itemFields[field];
+    input.value = text;
+    input.setSelectionRange(text.length, text.length);
+    this.processPartialInput(field).catch(UnexpectedErrors.handle);
   }
 
   /** Puts the fields beside the compass, on the side where the cursor isn't. */
@@ -281,10 +295,15 @@ export class TrivecViewportUI extends Trivec {
     style.color = isFocused ? focused.color : color;
   }
 
-  /** A letter begins to use the aid while a tool takes exact points. */
-  override processShortcutKey(event: KeyboardEvent): boolean {
-    if (event.ctrlKey || event.metaKey || event.altKey || !this.isEnabled) return false;
-    return ToolServices.ferrix.isSnapEnabled && this.runLetterShortcut(event.key);
+  /** Letters and numbers begin to use the aid while a tool takes exact points. */
+  override processShortcutKey({ key, ctrlKey, metaKey, altKey }: KeyboardEvent): boolean {
+    if (ctrlKey || metaKey || altKey || !this.isEnabled || !ToolServices.ferrix.isSnapEnabled) return false;
+    if (!/^[\d.,-]$/.test(key)) return this.runLetterShortcut(key);
+    // Distances are from the last point.
+    if (!this.flags.haveValidOrigin) return false;
+    this.earlyInput += key;
+    this.requestInputFocus();
+    return true;
   }
 
   private runLetterShortcut(key: string): boolean {

@@ -22,26 +22,24 @@ export function drawCompass(context: DecorateContext, placement: Transform, look
   const builder = context.createGraphicBuilder(GraphicType.WorldOverlay, placement);
   if (!builder) return;
   const { isPolar, isOnX, isOnY } = look;
-  const frame = context.viewport.getContrastToBackgroundColor();
+  const contrast = context.viewport.getContrastToBackgroundColor();
   const square = [1, -1, -1, 1, 1].map((x, index) => Point3d.create(x, [1, 1, -1, -1, 1][index]));
   const circle = Arc3d.createXY(Point3d.createZero(), 1);
-  const fill = frame.withAlpha(30);
+  const [frame, fill] = [contrast.withAlpha(150), contrast.withAlpha(20)];
   builder.setSymbology(fill, fill, 1);
   if (isPolar) builder.addArc(circle, true, true);
   else builder.addShape(square);
-  builder.setSymbology(frame, frame, 2);
+  builder.setSymbology(frame, frame, 1);
   if (isPolar) builder.addArc(circle, false, false);
   else builder.addLineString(square);
   const drawAxis = (color: ColorDef, x: number, y: number, isHit: boolean) => {
-    builder.setSymbology(color, color, isHit ? 4 : 2);
-    builder.addLineString([
-      Point3d.create(isHit ? 0 : 0.75 * x, isHit ? 0 : 0.75 * y),
-      Point3d.create(1.2 * x, 1.2 * y),
-    ]);
+    builder.setSymbology(color, color, isHit ? 5 : 3);
+    const length = isHit ? 1.5 : 1.15;
+    builder.addLineString([Point3d.createZero(), Point3d.create(length * x, length * y)]);
   };
   drawAxis(xColor, 1, 0, isOnX);
   drawAxis(yColor, 0, 1, isOnY);
-  builder.setSymbology(frame, frame, 5);
+  builder.setSymbology(contrast, contrast, 6);
   builder.addPointString([Point3d.createZero()]);
   context.addDecorationFromBuilder(builder);
 }
