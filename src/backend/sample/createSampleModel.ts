@@ -7,18 +7,20 @@ import { PhysicalModel } from "#backend/elements/models/spatialModels.ts";
 import { registerCoreClasses } from "#backend/elements/registerCoreClasses.ts";
 import { Code } from "#common/element/Code.ts";
 import { FundoCodeSpec } from "#common/element/FundoCodeSpec.ts";
+import type { GeometryStreamEntryProps } from "#common/element/GeometryStreamProps.ts";
 import { Cartographic } from "#common/geo/Cartographic.ts";
 import { EcefLocation } from "#common/geo/EcefLocation.ts";
 import { defaultSubCategoryId } from "#common/symbology/defaultSubCategoryId.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { DbResult } from "#core/database/DbResult.ts";
 import { Guid, type GuidString } from "#core/ids/Guid.ts";
-import type { Id64String } from "#core/ids/Id64.ts";
+import { Id64, type Id64String } from "#core/ids/Id64.ts";
 import { Angle } from "#geometry/foundation/Angle.ts";
 import type { BuildingPart } from "./building/BuildingPart.ts";
 import { layOutBuilding } from "./building/layOutBuilding.ts";
 import { insertDrawings } from "./drawings/insertDrawings.ts";
 import { guidOf } from "./guidOf.ts";
+import { insertBricks } from "./insertBricks.ts";
 import { insertViews } from "./insertViews.ts";
 import schema from "./SampleBuilding.json" with { type: "json" };
 
@@ -114,8 +116,10 @@ function build(db: StandaloneDb): void {
 type IdsByName = ReadonlyMap<string, Id64String>;
 
 function insertCategories(txn: EditTxn, model: Id64String): IdsByName {
-  return insertDefinitions(txn, model, FundoCodeSpec.spatialCategory, categories, (appearance, props) => {
+  const material = insertBricks(txn, model);
+  return insertDefinitions(txn, model, FundoCodeSpec.spatialCategory, categories, (look, props) => {
     const id = txn.insertElement({ classFullName: "FundoCore:SpatialCategory", ...props });
+    const appearance = look === categories.Walls ? { ...look, material } : look;
     txn.updateElement({ id: defaultSubCategoryId(id), properties: JSON.stringify(appearance) });
     return id;
   });
@@ -170,9 +174,14 @@ function insertParts(
       category: definitions.categories.get(category),
       physicalMaterial: { id: definitions.materials.get(material) },
       placement,
-      geom,
+      geom: geom.flatMap(coverBricks),
       ...values,
     });
     if (children) insertParts(txn, children, model, definitions, id);
   }
+}
+
+/** Parts that have a colour of their own are painted or clad: nothing is seen of their category's material. */
+function coverBricks(entry: GeometryStreamEntryProps): GeometryStreamEntryProps[] {
+  return entry.appearance?.color === undefined ? [entry] : [entry, { material: { materialId: Id64.invalid } }];
 }
