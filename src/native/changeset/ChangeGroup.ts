@@ -2,16 +2,17 @@ import { DbOpcode } from "#core/database/DbOpcode.ts";
 import { type ChangedTable, ChangesetCursor, findValues, ValueType } from "./ChangesetCursor.ts";
 
 interface Change {
-  readonly opcode: DbOpcode;
-  readonly isIndirect: boolean;
-  /** The bytes of the row's values, of as many columns as the table had then. */
-  readonly values: Buffer;
+  /** A changeset that has the change from `start` to `end`, with as many columns as the table had then. */
+  readonly bytes: Buffer;
+  readonly start: number;
+  readonly end: number;
   readonly columnCount: number;
 }
 
 /** The values of a change column by column, as they are written. */
 interface Row {
   readonly opcode: DbOpcode;
+  readonly isIndirect: boolean;
   readonly old: readonly Uint8Array[];
   readonly new: readonly Uint8Array[];
 }
@@ -33,13 +34,12 @@ export class ChangeGroup {
     let last: ChangedTable | undefined;
     let grouped: GroupedTable | undefined;
     while (cursor.next()) {
-      const { table, opcode, isIndirect, bytes, start, end } = cursor;
+      const { table, bytes, start, end } = cursor;
       if (table !== last || !grouped) {
         grouped = this.findTable(table);
         last = table;
       }
-      const { columnCount } = table;
-      const change = { opcode, isIndirect, values: bytes.subarray(start + 2, end), columnCount };
+      const change = { bytes, start, end, columnCount: table.columnCount };
       const { key } = cursor;
       const before = grouped.changes.get(key);
       const joined = before ? join(before, change, grouped.table) : change;
@@ -53,11 +53,21 @@ export class ChangeGroup {
     for (const { table, changes } of this.tables.values()) {
       if (changes.size === 0) continue;
       parts.push(table.header);
-      for (const change of changes.values()) {
-        const { opcode, isIndirect, columnCount, values } = change;
-        parts.push(Uint8Array.of(opcode, isIndirect ? 1 : 0));
-        parts.push(columnCount === table.columnCount ? values : valuesOf(rowOf(change, table)));
+      // Most changes still lie side by side: they are copied in one go.
+      let run: Change | undefined;
+      let runEnd = 0;
+      const endRun = () => {
+        if (run) parts.push(run.bytes.subarray(run.start, runEnd));
+      };
+      for (const given of changes.values()) {
+        const change = given.columnCount === table.columnCount ? given : toChange(rowOf(given, table), table);
+        if (change.bytes !== run?.bytes || change.start !== runEnd) {
+          endRun();
+          run = change;
+        }
+        runEnd = change.end;
       }
+      endRun();
     }
     return Buffer.concat(parts);
   }
@@ -75,20 +85,20 @@ export class ChangeGroup {
 
 /** One change in place of two; `undefined` when the row ends up as it was. */
 function join(first: Change, second: Change, table: ChangedTable): Change | undefined {
-  const isIndirect = first.isIndirect && second.isIndirect;
   const row = joinRows(rowOf(first, table), rowOf(second, table), table.keyFlags);
-  return row && { opcode: row.opcode, isIndirect, values: valuesOf(row), columnCount: table.columnCount };
+  return row && toChange(row, table);
 }
 
 function joinRows(first: Row, second: Row, keyFlags: Uint8Array): Row | undefined {
+  const isIndirect = first.isIndirect && second.isIndirect;
   const wasThere = first.opcode !== DbOpcode.Insert;
   const isThere = second.opcode !== DbOpcode.Delete;
   // Two changes that can't follow one another: whatever made them, the first one stands.
   if ((first.opcode === DbOpcode.Delete) !== (second.opcode === DbOpcode.Insert)) return first;
   const oldValues = wasThere ? first.old.map((value, i) => (isNone(value) ? (second.old[i] ?? none) : value)) : [];
   const newValues = isThere ? second.new.map((value, i) => (isNone(value) ? (first.new[i] ?? none) : value)) : [];
-  if (!wasThere) return isThere ? { opcode: DbOpcode.Insert, old: [], new: newValues } : undefined;
-  if (!isThere) return { opcode: DbOpcode.Delete, old: oldValues, new: [] };
+  if (!wasThere) return isThere ? { opcode: DbOpcode.Insert, isIndirect, old: [], new: newValues } : undefined;
+  if (!isThere) return { opcode: DbOpcode.Delete, isIndirect, old: oldValues, new: [] };
   let isChanged = false;
   for (let column = 0; column < keyFlags.length; column++) {
     if (keyFlags[column] !== 0) newValues[column] = none;
@@ -97,7 +107,7 @@ function joinRows(first: Row, second: Row, keyFlags: Uint8Array): Row | undefine
       newValues[column] = none;
     } else isChanged = true;
   }
-  return isChanged ? { opcode: DbOpcode.Update, old: oldValues, new: newValues } : undefined;
+  return isChanged ? { opcode: DbOpcode.Update, isIndirect, old: oldValues, new: newValues } : undefined;
 }
 
 function isNone(value: Uint8Array): boolean {
@@ -105,19 +115,22 @@ function isNone(value: Uint8Array): boolean {
 }
 
 /** Splits a change into its values. Columns that came later are empty in it. */
-function rowOf({ opcode, values, columnCount }: Change, table: ChangedTable): Row {
+function rowOf({ bytes, start, columnCount }: Change, table: ChangedTable): Row {
+  const opcode = bytes[start] as DbOpcode;
+  const isIndirect = bytes[start + 1] !== 0;
   const missing = Array<Uint8Array>(table.columnCount - columnCount).fill(opcode === DbOpcode.Update ? none : nothing);
   const at = new Float64Array(columnCount + 1);
-  const split = (start: number): Uint8Array[] => {
-    findValues(values, start, columnCount, at);
-    const found = Array.from({ length: columnCount }, (_, column) => values.subarray(at[column], at[column + 1]));
+  const split = (from: number): Uint8Array[] => {
+    findValues(bytes, from, columnCount, at);
+    const found = Array.from({ length: columnCount }, (_, column) => bytes.subarray(at[column], at[column + 1]));
     return [...found, ...missing];
   };
-  if (opcode === DbOpcode.Insert) return { opcode, old: [], new: split(0) };
-  const old = split(0);
-  return { opcode, old, new: opcode === DbOpcode.Update ? split(at[columnCount]) : [] };
+  const first = split(start + 2);
+  if (opcode === DbOpcode.Insert) return { opcode, isIndirect, old: [], new: first };
+  return { opcode, isIndirect, old: first, new: opcode === DbOpcode.Update ? split(at[columnCount]) : [] };
 }
 
-function valuesOf({ old, new: newValues }: Row): Buffer {
-  return Buffer.concat([...old, ...newValues]);
+function toChange({ opcode, isIndirect, old, new: newValues }: Row, { columnCount }: ChangedTable): Change {
+  const bytes = Buffer.concat([Uint8Array.of(opcode, isIndirect ? 1 : 0), ...old, ...newValues]);
+  return { bytes, start: 0, end: bytes.length, columnCount };
 }

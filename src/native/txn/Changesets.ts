@@ -15,7 +15,7 @@ import { MergeReferences } from "./MergeReferences.ts";
 import { Rebase } from "./Rebase.ts";
 import { makeChanges, takeChangesBack } from "./replayChanges.ts";
 import { takeTxnsFromStash } from "./stashedTxns.ts";
-import type { TxnProps } from "./TxnStore.ts";
+import type { TxnChanges, TxnProps } from "./TxnStore.ts";
 import type { Txns } from "./Txns.ts";
 import type { UnkeptChange } from "./UnkeptChange.ts";
 
@@ -63,13 +63,9 @@ export class Changesets {
     if (hasUnsavedChanges) throw new CorvaneError(ChangeSetStatus.HasUncommittedChanges, `${path} has unsaved changes`);
     const txns = store.readAll(false);
     if (txns.length === 0) throw new CorvaneError(VarnixStatus.BadRequest, `${path} has no local changes`);
-    const group = new ChangeGroup();
-    const tableChanges = txns.flatMap(({ id }) => {
-      const txn = store.readChanges(id);
-      group.add(txn.changes);
-      return txn.tableChanges;
-    });
-    const changes = group.toChangeset();
+    const parts = txns.map(({ id }) => store.readChanges(id));
+    const tableChanges = parts.flatMap((txn) => txn.tableChanges);
+    const changes = joinChanges(parts);
     const header = {
       parentId: readCurrentChangeset(this.connection).id,
       changesType: this.typeOf(txns),
@@ -257,6 +253,14 @@ export class Changesets {
       `The changeset "${id}" can't be applied to ${this.connection.path}: it ${reason}`,
     );
   }
+}
+
+function joinChanges(txns: readonly TxnChanges[]): Uint8Array {
+  const [first] = txns;
+  if (txns.length === 1) return first.changes;
+  const group = new ChangeGroup();
+  for (const { changes } of txns) group.add(changes);
+  return group.toChangeset();
 }
 
 function replayed({ changesType, tableChanges, changes }: ChangesetContent) {
