@@ -30,6 +30,20 @@ test.each(samples)("%s comes back as it was", (_, geometry) => {
   expect(isSame, comparison.errorTracker.join()).toBe(true);
 });
 
+test("bytes may be part of a larger buffer that isn't copied when it is sliced", () => {
+  class Slices extends Uint8Array {
+    override slice(start?: number, end?: number): Uint8Array<ArrayBuffer> {
+      return this.subarray(start, end) as Uint8Array<ArrayBuffer>;
+    }
+  }
+  const points = PointString3d.create(Point3d.create(1, 2, 3));
+  const bytes = geometryToBytes(points, true) as Uint8Array;
+  const file = new Slices(bytes.length + 16);
+  file.set(bytes, 16);
+  const back = bytesToGeometry(file.subarray(16), true) as GeometryQuery;
+  expect(back.isAlmostEqual(points)).toBe(true);
+});
+
 test("lists leave out what can't be written", () => {
   const points = PointString3d.create(Point3d.create(1, 2, 3));
   const coordinate = CoordinateXYZ.create(Point3d.create(1, 2, 3));

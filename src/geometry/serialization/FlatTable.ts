@@ -5,7 +5,8 @@ class BoundedBytes {
   private _budget: number;
 
   constructor(bytes: Uint8Array) {
-    this.bytes = bytes;
+    // Subclasses such as Node's `Buffer` don't copy when they are sliced.
+    this.bytes = new Uint8Array(bytes.buffer, bytes.byteOffset, bytes.byteLength);
     this.view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
     // Nothing is stored twice. What goes beyond this is bytes that refer to the same data again and again.
     this._budget = bytes.byteLength;
