@@ -29,6 +29,7 @@ export default defineConfig({
             "@emotion/cache",
             "@emotion/react",
             "@floating-ui/react",
+            "@mui/material",
             "@mui/material/styles",
             "@tanstack/react-virtual",
             "axe-core",

@@ -1,5 +1,6 @@
 import { FrameSamples } from "./FrameSamples.tsx";
 import { InputSamples } from "./InputSamples.tsx";
+import { LibrarySamples } from "./LibrarySamples.tsx";
 import { OverlaySamples } from "./OverlaySamples.tsx";
 import "./Gallery.css";
 
@@ -11,6 +12,7 @@ export function Gallery() {
       <OverlaySamples />
       <InputSamples />
       <FrameSamples />
+      <LibrarySamples />
     </main>
   );
 }

@@ -2,6 +2,9 @@ import { createTheme } from "@mui/material/styles";
 
 const noShadow = { boxShadow: "none" };
 const controlHeight = "var(--dxu-control)";
+const textSize = "var(--dxu-text-l)";
+const ink = "var(--dxu-ink)";
+const accent = "var(--dxu-accent)";
 
 const tint = (color: string) => ({ main: color, light: color, dark: color, contrastText: "var(--dxu-on-accent)" });
 
@@ -28,7 +31,9 @@ export const muiTheme = createTheme({
   typography: {
     fontFamily: "var(--dxu-font)",
     fontSize: 14,
-    button: { textTransform: "none", fontWeight: 400 },
+    body1: { fontSize: textSize },
+    body2: { fontSize: "var(--dxu-text-m)" },
+    button: { fontSize: textSize, textTransform: "none", fontWeight: 400 },
     h1: { fontSize: "var(--dxu-heading)", fontWeight: 600 },
     h2: { fontSize: "var(--dxu-title)", fontWeight: 600 },
   },
@@ -37,26 +42,56 @@ export const muiTheme = createTheme({
     MuiButtonBase: { defaultProps: { disableRipple: true } },
     MuiButton: {
       defaultProps: { size: "small", disableElevation: true },
-      styleOverrides: { root: { minHeight: controlHeight, minWidth: 0, padding: "0 10px" } },
+      styleOverrides: {
+        root: { fontSize: textSize, lineHeight: 1.43, minHeight: controlHeight, minWidth: 0, padding: "0 10px" },
+        outlined: { borderColor: "var(--dxu-edge)", color: ink },
+        text: { color: ink },
+        contained: { fontWeight: 550 },
+      },
     },
     MuiIconButton: { defaultProps: { size: "small" }, styleOverrides: { root: { borderRadius: "var(--dxu-radius)" } } },
     MuiCheckbox: { defaultProps: { size: "small" } },
     MuiRadio: { defaultProps: { size: "small" } },
-    MuiSwitch: { defaultProps: { size: "small" } },
+    MuiSwitch: {
+      defaultProps: { size: "small" },
+      styleOverrides: {
+        root: { height: 18, margin: "0 10px", padding: 0, width: 32 },
+        switchBase: {
+          "&.MuiSwitch-switchBase": { color: "var(--dxu-sheet)", padding: 3 },
+          "&.Mui-checked": { transform: "translateX(14px)" },
+          "&.Mui-checked + .MuiSwitch-track": { backgroundColor: accent, opacity: 1 },
+        },
+        thumb: { boxShadow: "none", "&.MuiSwitch-thumb": { height: 12, width: 12 } },
+        track: { backgroundColor: "var(--dxu-edge)", borderRadius: 9, opacity: 1 },
+      },
+    },
     MuiSlider: { defaultProps: { size: "small" } },
     MuiTextField: { defaultProps: { size: "small" } },
-    MuiSelect: { defaultProps: { size: "small" } },
+    MuiSelect: {
+      defaultProps: { size: "small" },
+      styleOverrides: {
+        select: { "&.MuiSelect-select": { height: controlHeight, lineHeight: controlHeight, minHeight: 0 } },
+      },
+    },
     MuiAutocomplete: { defaultProps: { size: "small" } },
     MuiTable: { defaultProps: { size: "small" } },
     MuiOutlinedInput: {
       styleOverrides: {
         root: { background: "var(--dxu-sheet)", fontSize: "inherit" },
-        input: { height: controlHeight, padding: "0 8px" },
+        input: {
+          height: controlHeight,
+          padding: "0 8px",
+          "&::placeholder": { color: "var(--dxu-pale)", opacity: 1 },
+        },
         notchedOutline: { borderColor: "var(--dxu-edge)" },
       },
     },
     MuiTabs: { styleOverrides: { root: { minHeight: 34 } } },
-    MuiTab: { styleOverrides: { root: { minHeight: 34, minWidth: 0, padding: "0 8px" } } },
+    MuiTab: {
+      styleOverrides: {
+        root: { minHeight: 34, minWidth: 0, padding: "0 8px", "&.Mui-selected": { color: ink, fontWeight: 600 } },
+      },
+    },
     MuiPaper: { defaultProps: { elevation: 0 }, styleOverrides: { root: { backgroundImage: "none" } } },
     MuiMenu: { styleOverrides: { paper: { boxShadow: "var(--dxu-shadow-3)" } } },
     MuiMenuItem: { styleOverrides: { root: { fontSize: "inherit", minHeight: controlHeight } } },
