@@ -115,6 +115,9 @@ export const VarnixApp = {
     if (running) throw new Error("The app is running already");
     const render = startRenderSystem(options.renderSys);
     const tileAdmin = new TileAdmin(options.tileAdmin);
+    // Software draws from the memory that everything else needs too.
+    if (render.renderSystem.isSoftware && options.tileAdmin?.gpuMemoryLimit === undefined)
+      tileAdmin.gpuMemoryLimit = TileAdmin.mobileGpuMemoryLimits.default;
     const viewManager = new ViewManager();
     const runPass = () => {
       viewManager.renderLoop();
