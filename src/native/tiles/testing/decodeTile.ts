@@ -1,12 +1,20 @@
+import { MeshoptDecoder } from "meshoptimizer";
 import { OctEncodedNormal } from "#common/render/OctEncodedNormal.ts";
 import { ChunkType, consumeNextChunk } from "#common/tile/consumeNextChunk.ts";
 import { FeatureTableHeader } from "#common/tile/FeatureTableHeader.ts";
-import { endOfPolyline, type VxtlDocumentProps, type VxtlVertexTableProps } from "#common/tile/VxtlDocumentProps.ts";
+import {
+  endOfPolyline,
+  type VxtlDocumentProps,
+  type VxtlSurfaceProps,
+  type VxtlVertexTableProps,
+} from "#common/tile/VxtlDocumentProps.ts";
 import { VxtlHeader } from "#common/tile/VxtlHeader.ts";
 import { ByteStream } from "#core/bytes/ByteStream.ts";
 import { expectDefined } from "#core/expectDefined.ts";
 import { Vector3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
+
+await MeshoptDecoder.ready;
 
 /** What a tile shows of one element. */
 export interface DecodedElement {
@@ -48,6 +56,33 @@ export function decodeTile(content: Uint8Array): DecodedTile {
     const { byteOffset, byteLength } = expectDefined(document.bufferViews?.[name]);
     return body.slice(byteOffset, byteOffset + byteLength);
   };
+  const tableOf = ({
+    bufferView,
+    width,
+    height,
+    count,
+    numRgbaPerVertex,
+    compressedSize,
+    afterVertices,
+  }: VxtlVertexTableProps) => {
+    const bytes = viewBytes(bufferView);
+    if (!compressedSize) return bytes;
+    const table = new Uint8Array(width * height * 4);
+    const stride = numRgbaPerVertex * 4;
+    MeshoptDecoder.decodeVertexBuffer(table.subarray(0, count * stride), count, stride, bytes);
+    if (afterVertices) table.set(viewBytes(afterVertices), count * stride);
+    return table;
+  };
+  const indicesOf = ({ indices, compressedIndexCount }: VxtlSurfaceProps): number[] => {
+    const bytes = viewBytes(indices);
+    if (!compressedIndexCount) {
+      const indexAt = (i: number) => bytes[3 * i] | (bytes[3 * i + 1] << 8) | (bytes[3 * i + 2] << 16);
+      return Array.from({ length: bytes.length / 3 }, (_, i) => indexAt(i));
+    }
+    const words = new Uint32Array(compressedIndexCount);
+    MeshoptDecoder.decodeIndexBuffer(new Uint8Array(words.buffer), compressedIndexCount, 4, bytes);
+    return Array.from(words);
+  };
   const elements = new Map<string, DecodedElement>();
   const elementOf = (feature: number) => {
     if (feature >= count) throw new Error(`There is no feature ${feature}`);
@@ -62,16 +97,12 @@ export function decodeTile(content: Uint8Array): DecodedTile {
   for (const { primitives } of Object.values(document.meshes))
     for (const primitive of primitives) {
       if (primitive.type === "areaPattern") continue;
-      const vertices = readVertices(primitive.vertices, viewBytes(primitive.vertices.bufferView), document.rtcCenter);
+      const vertices = readVertices(primitive.vertices, tableOf(primitive.vertices), document.rtcCenter);
       if (primitive.type !== "mesh") {
         addLines(vertices, viewBytes(primitive.lines), elementOf);
         continue;
       }
-      const indices = viewBytes(primitive.surface.indices);
-      const corners = Array.from({ length: indices.length / 3 }, (_, i) => {
-        const index = indices[3 * i] | (indices[3 * i + 1] << 8) | (indices[3 * i + 2] << 16);
-        return expectDefined(vertices[index]);
-      });
+      const corners = indicesOf(primitive.surface).map((index) => expectDefined(vertices[index]));
       const { instances } = primitive;
       const places = instances && new Float32Array(viewBytes(instances.transforms).buffer);
       const featureIds = instances && viewBytes(instances.featureIds);
