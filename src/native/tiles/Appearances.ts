@@ -71,13 +71,13 @@ export class Appearances {
   }
 
   private createFill(look: Look, subCategory: IdPair): Symbology {
-    const { display = FillDisplay.ByView, color, transparency } = look.fill ?? {};
+    const { display = FillDisplay.ByView, color, transparency, backgroundFill } = look.fill ?? {};
     const appearance = this.bySubCategory.get(keyOfId(subCategory)) ?? SubCategoryAppearance.defaults;
     const base = this.createSymbology(look, subCategory);
     return {
       ...base,
       color: withTransparency(color ?? appearance.fillColor.tbgr, transparency ?? appearance.fillTransparency, 0),
-      fillFlags: fillFlagsOf(display),
+      fillFlags: fillFlagsOf(display) | (backgroundFill ? FillFlags.Background : FillFlags.None),
       // Below the lines of the same element.
       priority: base.priority - 0.5,
     };

@@ -106,7 +106,7 @@ function drawPlanNotes(plan: Drawing): void {
         ...{
           anchor: centered,
           isBold: true,
-          frame: { shape: "roundedRectangle", fillColor: 0xffffff, borderColor: 0xd8cfc6 },
+          frame: { shape: "roundedRectangle", fillColor: "background", borderColor: 0xd8cfc6 },
           margins: { left: 0.5, right: 0.5 },
           justification: "center",
         },
@@ -192,7 +192,7 @@ class DrawingBoard {
     });
     this.displayStyle = this.insertDefinition("FundoCore:DisplayStyle2d", FundoCodeSpec.displayStyle, "Drawings", {
       jsonProperties: {
-        styles: { backgroundColor: 0xffffff, viewflags: new ViewFlags().toJSON() },
+        styles: { backgroundColor: 0xffffff, viewflags: new ViewFlags({ whiteOnWhiteReversal: false }).toJSON() },
       },
     });
   }
@@ -363,7 +363,7 @@ class Drawing {
     ]);
     const away = x0 === x1 ? ([x0, y0 + 0.45] as const) : ([x0 - 0.45, y0] as const);
     this.addText(away, [{ type: "text", content: name }], {
-      ...{ anchor: centered, textHeight: 0.003, frame: { shape: "circle", fillColor: 0xffffff } },
+      ...{ anchor: centered, textHeight: 0.003, frame: { shape: "circle", fillColor: "background" } },
     });
   }
 
