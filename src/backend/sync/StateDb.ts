@@ -8,7 +8,7 @@ import { VarnixNative } from "#native/VarnixNative.ts";
 type SqlValue = string | number | bigint | null;
 export type SqlRow = readonly (SqlValue | Uint8Array)[];
 /** What a failed statement is reported as: a text, or the error itself. */
-type Failure = string | ((result: DbResult) => Error);
+type Failure = string | ((result: DbResult, cause: Error) => Error);
 
 /** A small SQLite file with records of the program's own. What is written together is kept as a whole or not at all. */
 export class StateDb {
@@ -16,12 +16,16 @@ export class StateDb {
 
   /** Opens a file for reading and writing; makes it when it isn't there. `tables` are those that it needs, as SQL. */
   constructor(path: string, tables = "", openMode: OpenMode = OpenMode.ReadWrite) {
-    if (openMode === OpenMode.Readonly || existsSync(path)) this.db.openDb(path, openMode);
-    else this.db.createDb(path);
+    const failure = (result: DbResult, { message }: Error) =>
+      new VarnixError(result, `The file ${path} can't be opened: ${message}`);
+    report(failure, () => {
+      if (openMode === OpenMode.Readonly || existsSync(path)) this.db.openDb(path, openMode);
+      else this.db.createDb(path);
+    });
     if (!tables) return;
     try {
       // A process may have ended between making the file and its tables.
-      this.db.connection.execute(`BEGIN IMMEDIATE;${tables};COMMIT`);
+      report(failure, () => this.db.connection.execute(`BEGIN IMMEDIATE;${tables};COMMIT`));
     } catch (error) {
       this.db.closeDb();
       throw error;
@@ -82,9 +86,9 @@ function report<T>(failure: Failure, operation: () => T): T {
   try {
     return operation();
   } catch (error) {
+    const cause = error instanceof Error ? error : new Error(String(error));
     const result = (CorvaneError.isError(error) ? error.errorNumber : DbResult.QO_SQLITE_ERROR) as DbResult;
-    throw Object.assign(typeof failure === "string" ? new VarnixError(result, failure) : failure(result), {
-      cause: error,
-    });
+    const reported = typeof failure === "string" ? new VarnixError(result, failure) : failure(result, cause);
+    throw Object.assign(reported, { cause });
   }
 }
