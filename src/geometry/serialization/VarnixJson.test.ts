@@ -196,6 +196,15 @@ describe("what can't be read gives nothing, and is left out of lists", () => {
     expect(Reader.parseArray([json, loop])).toHaveLength(1);
   });
 
+  test("numbers out of all proportion end soon", () => {
+    const spiral = { type: "bloss", origin: [0, 0], length: 160, endRadius: 400, activeFractionInterval: [1e9, 0.2] };
+    expect(Reader.parse({ transitionSpiral: spiral })).toBeUndefined();
+    const circle = { arc: { center: [1e300, 2], vectorX: [1, 0], vectorY: [0, 1], sweepStartEnd: [0, 360] } };
+    const region = Reader.parse({ unionRegion: [{ parityRegion: [loop, { loop: [circle] }] }, loop] });
+    if (!region) throw new Error("no region");
+    PolyfaceBuilder.create().addGeometryQuery(region);
+  });
+
   test("endless nesting ends", () => {
     let json: unknown = loop;
     for (let i = 0; i < 1e5; i++) json = { bagOfCurves: [json] };

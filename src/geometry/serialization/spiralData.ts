@@ -42,6 +42,9 @@ export function getSpiralNumbers(spiral: TransitionSpiral3d): SpiralNumbers | un
   return { startRadius: 0, endRadius, startRadians: 0, length, numXTerms, numYTerms };
 }
 
+/** Parts of spirals are inside of them, or extended a little. */
+const largestFraction = 100;
+
 /** `undefined` for a type that isn't known, and for numbers that make no spiral. */
 export function createSpiral(
   type: string,
@@ -50,6 +53,8 @@ export function createSpiral(
   localToWorld: Transform,
 ): TransitionSpiral3d | undefined {
   const { startRadius, endRadius, startRadians, length, numXTerms, numYTerms } = numbers;
+  // Beyond its ends a spiral turns ever faster, and takes ever longer to follow.
+  if (Math.max(Math.abs(interval.x0), Math.abs(interval.x1)) > largestFraction) return undefined;
   if (numXTerms > 0 || numYTerms > 0) {
     return DirectSpiral3d.createTruncatedClothoid(
       type,

@@ -157,8 +157,14 @@ export class SweepContour {
   }
 }
 
+/** Beyond it, points next to each other are metres apart. Only damaged data goes there, and curves can't be cut. */
+const largestCoordinate = 1e16;
+
 function joinParts(curves: CurveCollection, localToWorld: Transform): CurveCollection {
   if (!(curves instanceof UnionRegion) || curves.children.length < 2) return curves;
+  const { low, high } = curves.range();
+  const size = Math.max(...[low, high].flatMap(({ x, y, z }) => [Math.abs(x), Math.abs(y), Math.abs(z)]));
+  if (!(size < largestCoordinate)) return curves;
   const worldToLocal = localToWorld.inverse();
   const local = worldToLocal && curves.cloneTransformed(worldToLocal);
   const union = local && RegionOps.polygonBooleanXYToLoops([local], RegionBinaryOpType.Union, []);

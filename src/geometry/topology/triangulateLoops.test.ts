@@ -124,6 +124,7 @@ describe("triangulateLoops", () => {
     ["no points", [], [0], 0],
     ["repeated points", [0, 0, 0, 0, 4, 0, 4, 0, 4, 4, 0, 4, 0, 0], [0], 2],
     ["a quad with a reflex corner", [0, 0, 4, 0, 1, 1, 0, 4], [0], 2],
+    ["a coordinate that is no number", [0, 0, 4, 0, 4, 4, Number.NaN, 4, 1, 1, 2, 1, 2, 2, 1, 2], [0, 4], "none"],
     ["a bow tie", [0, 0, 4, 4, 4, 0, 0, 4], [0], "none"],
     ["a triangle at a side of the outline", [1, 0, 4, 2, 4, 3, 0, 5, 4, 2, 4.2, 2.2, 4, 3], [0, 4], 3],
     [

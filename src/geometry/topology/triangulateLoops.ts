@@ -32,6 +32,8 @@ const largestKeptCapacity = 100_000;
 const largestQuickFace = 12;
 /** Coordinates may be off by this much of the largest one, and still count as being on an edge. */
 const relativeNoise = 16 * Number.EPSILON;
+/** The products of larger ones are infinite. */
+const largestCoordinate = 1e150;
 /** Above this part of the sum of its products, the sign of a cross product is certain. */
 const orientationErrorBound = (3 + 8 * Number.EPSILON) * 0.5 * Number.EPSILON;
 
@@ -115,6 +117,7 @@ class TriangulationSweep {
     tolerance: number | undefined,
   ): Uint32Array | undefined {
     let count = this.linkLoops(coordinates, loopStarts, stride, vertexCount);
+    if (count < 0) return undefined;
     this._crossingNoise = Math.max(this._noise, tolerance ?? 0);
     this._noise = tolerance === undefined ? 0 : this._crossingNoise;
     this._hasFailed = false;
@@ -164,7 +167,10 @@ class TriangulationSweep {
     this._triangles = new Uint32Array(3 * capacity);
   }
 
-  /** Reads the vertices, without those that repeat the one before, and returns how many there are to pass. */
+  /**
+   * Reads the vertices, without those that repeat the one before. Returns how many there are to pass, or -1 when the
+   * coordinates are no numbers to calculate with.
+   */
   private linkLoops(
     coordinates: ArrayLike<number>,
     loopStarts: ArrayLike<number>,
@@ -190,6 +196,7 @@ class TriangulationSweep {
         x[i] = xi;
         y[i] = yi;
         const size = Math.max(Math.abs(xi), Math.abs(yi));
+        if (!(size < largestCoordinate)) return -1;
         if (size > largest) largest = size;
         previous[i] = last;
         if (last >= 0) next[last] = i;
