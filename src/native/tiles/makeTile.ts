@@ -42,7 +42,7 @@ export interface TileContents extends Omit<TileBuilderOptions, "isPlanar"> {
 }
 
 /** Elements that measure less aren't in a tile, in its pixels. */
-export const minElementPixels = 2;
+export const minElementPixels = 2.5;
 /** A tile with more triangles than this leaves the rest to its children. */
 const maxTriangles = 200_000;
 /** With more elements, a tile that needs only finer curves is divided all the same. */
