@@ -1,5 +1,6 @@
 import type { RenderMemoryStatistics } from "#frontend/render/RenderMemoryStatistics.ts";
 import type { PlanarClassifierContent, RenderPlanarClassifier, RenderTextureDrape } from "#frontend/render/Scene.ts";
+import { isSameList } from "./isSameList.ts";
 
 /** What is laid over the surfaces of branches from above. Each target draws it onto a map of its own. */
 export class PlanarClassifier implements RenderPlanarClassifier, RenderTextureDrape {
@@ -19,7 +20,7 @@ export class PlanarClassifier implements RenderPlanarClassifier, RenderTextureDr
     const isSame =
       content.classifier === old.classifier &&
       isSameList(content.graphics, old.graphics) &&
-      isSameList(content.mask?.graphics, old.mask?.graphics) &&
+      isSameList(content.mask?.graphics ?? [], old.mask?.graphics ?? []) &&
       content.mask?.settings === old.mask?.settings;
     if (!isSame) this.version++;
   }
@@ -30,8 +31,4 @@ export class PlanarClassifier implements RenderPlanarClassifier, RenderTextureDr
   dispose(): void {
     this.update({ graphics: [] });
   }
-}
-
-function isSameList(a: readonly unknown[] = [], b: readonly unknown[] = []): boolean {
-  return a.length === b.length && a.every((value, i) => value === b[i]);
 }
