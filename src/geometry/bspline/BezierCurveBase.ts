@@ -133,7 +133,10 @@ export abstract class BezierCurveBase extends CurvePrimitive {
     }
     let count = poles.length > 2 ? applyTurn(poles, options) : 1;
     if (!options) return count;
-    count = options.applyMaxEdgeLength(count, this.polygonLength());
+    // Equal steps of the fraction are longest where the curve is fastest.
+    let longest = 0;
+    for (let i = 1; i < poles.length; i++) longest = Math.max(longest, poles[i - 1].distance(poles[i]));
+    count = options.applyMaxEdgeLength(count, this.degree * longest);
     const { chordTol } = options;
     if (chordTol !== undefined && chordTol > 0) {
       // The distance from a chord is at most an eighth of the second derivative, over the square of the count.

@@ -88,6 +88,7 @@ describe("meeting in xy", () => {
     ],
     ["circles touching", circle(0, 0, 1), circle(3, 0, 2), [[0, 0.5]]],
     ["circles touching inside", circle(0, 0, 5), circle(3, 0, 2), [[0, 0]]],
+    ["circles no larger than the tolerance", circle(1, 0, 1e-10), circle(1, 0, 1e-10), [[0, 0]]],
     ["fillet", segment(0, 0, 3, 0), arc(3, 1, 1, 1, -90, 0), [[1, 0]]],
     ["arcs of one circle", arc(0, 0, 1, 1, 0, 90), arc(0, 0, 1, 1, 180, 45), [[0.5, 1, 1, 2 / 3]]],
     [

@@ -146,6 +146,11 @@ function meetOnSameEllipse(a: ArcPiece, b: ArcPiece, tolerance: number, meetings
   const u = Math.hypot(ux, uy) / weight;
   const v = Math.hypot(vx, vy) / weight;
   if (Math.abs(u - 1) > limit || Math.abs(v - 1) > limit || Math.abs(ux * vx + uy * vy) > limit * weight) return false;
+  // Both are as good as a point.
+  if (a.size <= tolerance) {
+    meetings.push({ a: 0, b: 0 });
+    return true;
+  }
   // The angle of a point of B on A
   const shift = Math.atan2(uy / cw, ux / cw);
   const direction = ux * vy - uy * vx > 0 ? 1 : -1;
