@@ -43,7 +43,7 @@ function applyChange(view: HostView, change: Change): HostView {
   return { ...view, ...(typeof change === "function" ? change(view) : change) };
 }
 
-/** Answers what ends it. */
+/** Returns what ends it. */
 function watchHost(update: (change: Change) => void): () => void {
   let lastNumber = 0;
   const toLogRecord = (record: LogRecordProps): LogRecord => ({ ...record, number: ++lastNumber });

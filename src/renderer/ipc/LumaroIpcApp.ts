@@ -21,11 +21,11 @@ export const LumaroIpcApp = {
   callLibrary: createCaller<IpcAppFunctions>((methodName, ...args) =>
     backendSocket.invoke(ipcAppStrings.functionChannel, methodName, ...args),
   ),
-  /** What the root tells the page. Each takes a listener, and answers its remover. */
+  /** What the root tells the page. Each takes a listener, and returns the function that removes it. */
   rootProcessEvents: _rootProcessEvents,
-  /** What the root asks the page. Each takes the one handler, and answers its remover. */
+  /** What the root asks the page. Each takes the one handler, and returns the function that removes it. */
   onRootCall: _rootProcessCalls,
-  /** Hears a named channel of the root, such as `userChangedChannel`. Answers the remover. */
+  /** Hears a named channel of the root, such as `userChangedChannel`. Returns the function that removes it. */
   addListener: (channel: string, listener: IpcListener): (() => void) =>
     _rootProcess.addListener(channel, (...args) => listener({}, ...args)),
 };

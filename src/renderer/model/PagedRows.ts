@@ -22,7 +22,7 @@ export class PagedRows<Row> {
     this.readPage = readPage;
   }
 
-  /** Nothing for a row that was not read yet. */
+  /** `undefined` for a row that was not read yet. */
   get(index: number): Row | undefined {
     return this.pages[Math.floor(index / pageSize)]?.[index % pageSize];
   }

@@ -24,7 +24,7 @@ export class QuantityTexts {
     this.units = new SchemaUnitProvider(context);
   }
 
-  /** Nothing when the schemas have no format for it. */
+  /** `undefined` when the schemas have no format for it. */
   async write(magnitude: number, kindOfQuantity: SchemaViewKindOfQuantity): Promise<string | undefined> {
     const { fullName } = kindOfQuantity;
     let spec = this.specs.get(fullName);
