@@ -275,7 +275,10 @@ export class ToolAdmin extends KeyboardInput {
     if (trivec.onPreButtonEvent(event)) return;
     const { activeTool } = this;
     let handled: EventHandled = EventHandled.No;
-    if (activeTool && this.isForTool(activeTool, event)) handled = await callButtonHandler(activeTool, event);
+    const isForTool = activeTool !== undefined && this.isForTool(activeTool, event);
+    if (isForTool) handled = await callButtonHandler(activeTool, event);
+    // What the tool refuses is no point to go on from.
+    else if (event.isDown && event.button === QoButton.Data) trivec.flags.ignoreDataButton = true;
     if (handled !== EventHandled.Yes && this.idleTool) await callButtonHandler(this.idleTool, event);
     tentativePoint.onButtonEvent(event);
     trivec.onPostButtonEvent(event);

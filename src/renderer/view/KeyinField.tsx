@@ -1,10 +1,10 @@
-import type { KeyboardEvent } from "react";
+import { type KeyboardEvent, useState } from "react";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
-import { NotifyMessageDetails, OutputMessagePriority } from "#frontend/services/NotificationManager.ts";
 import { ParseAndRunResult } from "#frontend/tools/ToolRegistry.ts";
 import { reportFailure } from "#renderer/logging/reportFailure.ts";
 import { text } from "#renderer/texts.ts";
 import { AutoSuggest } from "#ui/kit/input/AutoSuggest.tsx";
+import { StatusMessage } from "#ui/kit/input/StatusMessage.tsx";
 import "./KeyinField.css";
 
 const failures = new Map<ParseAndRunResult, string>([
@@ -14,37 +14,43 @@ const failures = new Map<ParseAndRunResult, string>([
   [ParseAndRunResult.FailedToRun, "view.keyin.failed"],
 ]);
 
-/** Runs a tool by what people type. What can't be run is told, and stays to be mended. */
+/** Runs a tool by what people type. What can't be run stays to be mended, with the reason below. */
 export function KeyinField({ onClose }: { readonly onClose: () => void }) {
+  const [failure, setFailure] = useState<string>();
   const run = async (keyin: string) => {
     if (keyin.trim() === "") return;
-    const result = await VarnixApp.tools.parseAndRun(keyin);
-    const key = failures.get(result);
+    const key = failures.get(await VarnixApp.tools.parseAndRun(keyin));
     if (key === undefined) onClose();
-    else {
-      const message = new NotifyMessageDetails(OutputMessagePriority.Warning, text(key, { keyin }));
-      VarnixApp.notifications.outputMessage(message);
-    }
+    else setFailure(text(key, { keyin }));
+  };
+  const start = (keyin: string) => {
+    run(keyin).catch((error: unknown) => setFailure(reportFailure(error)));
   };
   const onEnter = ({ currentTarget }: KeyboardEvent) => {
     // The suggestion that is marked is meant, not the text.
     if (!(currentTarget instanceof HTMLInputElement) || currentTarget.hasAttribute("aria-activedescendant")) return;
-    run(currentTarget.value).catch(reportFailure);
+    start(currentTarget.value);
   };
   return (
-    <AutoSuggest
-      className="keyin"
-      setFocus
-      aria-label={text("view.keyin.label")}
-      placeholder={text("view.keyin.label")}
-      options={suggest}
-      onSuggestionSelected={({ value }) => {
-        // A tool that needs to be told more waits for that.
-        if (VarnixApp.tools.find(value)?.minArgs === 0) run(value).catch(reportFailure);
-      }}
-      onPressEnter={onEnter}
-      onPressEscape={onClose}
-    />
+    <div className="keyin">
+      <AutoSuggest
+        setFocus
+        aria-label={text("view.keyin.label")}
+        placeholder={text("view.keyin.label")}
+        options={suggest}
+        onSuggestionSelected={({ value }) => {
+          // A tool that needs to be told more waits for that.
+          if (VarnixApp.tools.find(value)?.minArgs === 0) start(value);
+        }}
+        onPressEnter={onEnter}
+        onPressEscape={onClose}
+      />
+      {failure !== undefined && (
+        <StatusMessage role="alert" status="negative">
+          {failure}
+        </StatusMessage>
+      )}
+    </div>
   );
 }
 

@@ -96,6 +96,7 @@ export class MeasureDistanceTool extends PrimitiveTool {
     }
     this.acceptNewSegments();
     this.updateTotals();
+    TrivecHintBuilder.deactivate();
     this.setupAndPromptForNextAction();
     event.viewport?.invalidateDecorations();
     return EventHandled.Yes;

@@ -386,14 +386,6 @@ export class Trivec extends TrivecPoints {
     return true;
   }
 
-  /** Whether a number without a sign means the other direction: people point there. */
-  private pointsBack(field: ItemField): boolean {
-    if (!this.smartKeyin) return false;
-    if (field === ItemField.X_Item) return this._rawDelta.x < 0;
-    if (field === ItemField.Y_Item) return this._rawDelta.y < 0;
-    return field === ItemField.DIST_Item && (this.locked & LockedStates.ANGLE_BM) !== 0 && this._distance < 0;
-  }
-
   /** Returns a typed value in metres or radians; `undefined` for a text that has none. */
   parseFieldValue(field: ItemField, text: string): number | undefined {
     const type = field === ItemField.ANGLE_Item ? QuantityType.Angle : QuantityType.Length;

@@ -45,6 +45,7 @@ export abstract class TrivecFields extends TrivecCompass {
   autoFocusFields = true;
   dontMoveFocus = false;
   newFocus: ItemField = ItemField.X_Item;
+  private isTypedBackwards = false;
 
   // Hooks for user interfaces
 
@@ -96,13 +97,25 @@ export abstract class TrivecFields extends TrivecCompass {
 
   setKeyinStatus(field: ItemField, status: KeyinStatus): void {
     if (status === this._keyinStatus[field]) return;
+    const isBackwards = this.pointsBack(field);
     this._keyinStatus[field] = status;
     if (status === KeyinStatus.Partial) {
       this.dontMoveFocus = true;
+      this.isTypedBackwards = isBackwards;
       const across = field === ItemField.X_Item ? this._rawDelta.y : this._rawDelta.x;
       this._threshold = Math.abs(across) + this._tolerance;
     }
     this.onFieldKeyinStatusChange(field);
+  }
+
+  /** Whether a number without a sign means the other direction: people point there. */
+  protected pointsBack(field: ItemField): boolean {
+    if (!this.smartKeyin) return false;
+    // The cursor may cross the axis while they type.
+    if (this._keyinStatus[field] === KeyinStatus.Partial) return this.isTypedBackwards;
+    if (field === ItemField.X_Item) return this._rawDelta.x < 0;
+    if (field === ItemField.Y_Item) return this._rawDelta.y < 0;
+    return field === ItemField.DIST_Item && (this.locked & LockedStates.ANGLE_BM) !== 0 && this._distance < 0;
   }
 
   /** Returns the text of an angle in radians. */
