@@ -93,8 +93,12 @@ export class FrameBuilder {
     const { points, directions, frame } = sources;
     if (points.length === 0) return undefined;
     const builder = new FrameBuilder();
-    for (const point of points) builder.announcePoint(point);
-    const ownNormal = normalOfPoints(points) ?? builder.normalWithDirections(directions);
+    const normalOfPlane = normalOfPoints(points);
+    for (const point of points) {
+      // Points with a plane only have to settle the x axis.
+      if (builder.announcePoint(point) > 0 && normalOfPlane) break;
+    }
+    const ownNormal = normalOfPlane ?? builder.normalWithDirections(directions);
     const normal = defaultNormal ? builder.normalToSideOf(defaultNormal, ownNormal) : ownNormal;
     if (!normal) return undefined;
     const matrix =
@@ -151,7 +155,8 @@ function collectSource(source: FrameSource, sources: CollectedSources): void {
   } else if ("fractionToPoint" in source) {
     for (let i = 0; i <= edgesPerCurve; i++) sources.points.push(source.fractionToPoint(i / edgesPerCurve));
   } else {
-    sources.points.push(...(source instanceof GrowableXYZArray ? source : GrowableXYZArray.create(source)));
+    const points = source instanceof GrowableXYZArray ? source : GrowableXYZArray.create(source);
+    for (let i = 0; i < points.length; i++) sources.points.push(points.getPoint3dAtUncheckedPointIndex(i));
   }
 }
 
