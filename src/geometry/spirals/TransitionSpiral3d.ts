@@ -10,7 +10,7 @@ import type { IStrokeHandler } from "#geometry/curves/IStrokeHandler.ts";
 import { OffsetOptions } from "#geometry/curves/OffsetOptions.ts";
 import { StrokeOptions } from "#geometry/curves/StrokeOptions.ts";
 import { Geometry } from "#geometry/foundation/Geometry.ts";
-import type { Point3d } from "#geometry/foundation/Point3d.ts";
+import { type Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { Segment1d } from "#geometry/foundation/Segment1d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
@@ -171,21 +171,21 @@ export abstract class TransitionSpiral3d extends CurvePrimitive {
   override rangeBetweenFractions(fraction0: number, fraction1: number, transform?: Transform): Range3d {
     const range = Range3d.createNull();
     const numSteps = Geometry.clamp(Math.ceil(30 * Math.abs(fraction1 - fraction0)), 5, 30);
-    const slopes = axes.map((axis) => new CoordinateSlope(this, axis, transform));
-    let before = fraction0;
+    const before = new Vector3d();
+    let fractionBefore = fraction0;
     for (let i = 0; i <= numSteps; i++) {
       const fraction = Geometry.interpolate(fraction0, i / numSteps, fraction1);
-      range.extendPoint(this.fractionToPoint(fraction, scratchRay.origin), transform);
-      for (const slope of slopes) {
-        const slopeBefore = slope.currentF;
-        slope.evaluate(fraction);
-        const slopeHere = slope.currentF;
-        if (i === 0 || !(slopeBefore * slopeHere < 0)) continue;
-        const turn = findRootBetween(slope, before, slopeBefore, fraction, slopeHere);
+      const { origin, direction } = this.fractionToPointAndDerivative(fraction, sampleRay);
+      range.extendPoint(origin, transform);
+      transform?.multiplyVector(direction, direction);
+      for (const axis of axes) {
+        if (!(before[axis] * direction[axis] < 0)) continue;
+        const slope = new CoordinateSlope(this, axis, transform);
+        const turn = findRootBetween(slope, fractionBefore, before[axis], fraction, direction[axis]);
         if (turn !== undefined) range.extendPoint(this.fractionToPoint(turn, scratchRay.origin), transform);
-        slope.currentF = slopeHere;
       }
-      before = fraction;
+      before.setFromVector3d(direction);
+      fractionBefore = fraction;
     }
     return range;
   }
@@ -301,4 +301,5 @@ class PlaneCrossingHandler extends CurveRootStrokeHandler {
 // Hold nothing between calls.
 const place = createSpiralPlace();
 const scratchPlane = Plane3dByOriginAndVectors.createXYPlane();
+const sampleRay = Ray3d.createZero();
 const scratchRay = Ray3d.createZero();
