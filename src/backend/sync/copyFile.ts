@@ -1,4 +1,4 @@
-import { constants, copyFile as nodeCopyFile, open, rename, rm } from "node:fs/promises";
+import { constants, link, copyFile as nodeCopyFile, open, rename, rm } from "node:fs/promises";
 import { VarnixError } from "#common/VarnixError.ts";
 import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
 import { Guid } from "#core/ids/Guid.ts";
@@ -42,15 +42,19 @@ export async function copyFile(source: string, target: string, onCopied?: (bytes
 /** How many files are copied at the same time. */
 const filesAtOnce = 16;
 
-/** Copies many small files into a temporary folder. After a failure, some of them may be incomplete. */
-export async function copyFiles(
+/**
+ * Puts many small files into a temporary folder too, for reading. Where possible they are the same files under a second
+ * name, which takes a tenth of the time to make and to delete. After a failure, some of them may be incomplete.
+ */
+export async function shareFiles(
   files: readonly { readonly source: string; readonly target: string; readonly size: number }[],
   onCopied: (bytes: number) => void,
 ): Promise<void> {
   for (let first = 0; first < files.length; first += filesAtOnce)
     await Promise.all(
       files.slice(first, first + filesAtOnce).map(async ({ source, target, size }) => {
-        await nodeCopyFile(source, target, constants.COPYFILE_FICLONE);
+        // The folder may be on another disk.
+        await link(source, target).catch(() => nodeCopyFile(source, target, constants.COPYFILE_FICLONE));
         onCopied(size);
       }),
     );

@@ -80,7 +80,7 @@ export interface HubAccess {
   getLatestChangeset(arg: VarnixArg): Promise<ChangesetProps>;
   queryChangeset(arg: VarnixArg & { readonly changeset: Partial<ChangesetIdWithIndex> }): Promise<ChangesetProps>;
   queryChangesets(arg: VarnixArg & { readonly range?: ChangesetRange }): Promise<ChangesetProps[]>;
-  /** Copies changeset files into a folder, in their order. The files are the caller's. */
+  /** Puts changeset files into a folder, and returns them in their order. The caller reads and deletes them. */
   downloadChangesets(
     arg: VarnixArg & {
       readonly range?: ChangesetRange;

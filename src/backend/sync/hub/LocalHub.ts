@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync, renameSync, rmSync, statSync } from "node:fs";
 import { join } from "node:path";
-import { copyFile, copyFiles, type ProgressFunction, reportProgress } from "#backend/sync/copyFile.ts";
+import { copyFile, type ProgressFunction, reportProgress, shareFiles } from "#backend/sync/copyFile.ts";
 import { type SqlRow, StateDb } from "#backend/sync/StateDb.ts";
 import type {
   ChangesetFileProps,
@@ -285,7 +285,7 @@ export class LocalHub {
     const total = changesets.reduce((sum, { size }) => sum + size, 0);
     const onCopied = reportProgress(total, onProgress);
     const files = changesets.map((changeset) => ({ ...changeset, pathname: join(targetDir, changeset.id) }));
-    await copyFiles(
+    await shareFiles(
       files.map(({ id, size, pathname }) => ({ source: this.changesetFile(id), target: pathname, size })),
       onCopied,
     );
