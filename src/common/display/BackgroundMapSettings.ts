@@ -61,11 +61,11 @@ export class BackgroundMapSettings {
   }
 
   static fromJSON(json?: BackgroundMapProps): BackgroundMapSettings {
-    return new BackgroundMapSettings(json);
+    return new BackgroundMapSettings(json ?? {});
   }
 
   static fromPersistentJSON(json?: PersistentBackgroundMapProps): BackgroundMapSettings {
-    return new BackgroundMapSettings(json);
+    return new BackgroundMapSettings(json ?? {});
   }
 
   /** Whether tools can pick the map. */

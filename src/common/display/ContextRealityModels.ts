@@ -4,6 +4,7 @@ import { keepOtherMembers } from "./keepOtherMembers.ts";
 import { type PlanarClipMaskProps, PlanarClipMaskSettings } from "./PlanarClipMaskSettings.ts";
 import type { RealityDataSourceKey } from "./RealityDataSourceKey.ts";
 import { type RealityModelDisplayProps, RealityModelDisplaySettings } from "./RealityModelDisplaySettings.ts";
+import { repairRecords } from "./repairRecords.ts";
 import { type SpatialClassifierProps, SpatialClassifiers } from "./SpatialClassifiers.ts";
 
 /** The JSON form of a `ContextRealityModel`. Members that another version wrote stay in it. */
@@ -171,7 +172,7 @@ export class ContextRealityModels {
   /** Makes the models of the JSON. To be called once, and only when that was deferred. */
   populate(): void {
     if (this.list.length > 0) throw new Error("The reality models have been made already");
-    for (const props of this.container.contextRealityModels ?? []) this.list.push(this.createModel(props));
+    for (const props of repairRecords(this.container, "contextRealityModels")) this.list.push(this.createModel(props));
   }
 
   /** Attaches a model. It gets a copy of `props`. */

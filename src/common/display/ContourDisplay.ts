@@ -2,6 +2,7 @@ import { LinePixels } from "#common/symbology/LinePixels.ts";
 import { RgbColor, type RgbColorProps } from "#common/symbology/RgbColor.ts";
 import { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
+import { readRecords } from "#core/json/readRecords.ts";
 
 export interface ContourStyleProps {
   readonly color?: RgbColorProps;
@@ -91,7 +92,8 @@ export class ContourGroup {
   constructor(json: ContourGroupProps) {
     this.name = json.name ?? "";
     this.contourDef = Contour.fromJSON(json.contourDef);
-    if (json.subCategories !== undefined) this.subCategories = CompressedId64Set.decompressSet(json.subCategories);
+    if (typeof json.subCategories === "string")
+      this.subCategories = CompressedId64Set.decompressSet(json.subCategories);
   }
 
   toJSON(): ContourGroupProps {
@@ -119,7 +121,7 @@ export class ContourDisplay {
 
   private constructor(json: ContourDisplayProps) {
     this.displayContours = json.displayContours === true;
-    this.groups = json.groups?.map((group) => new ContourGroup(group)) ?? [];
+    this.groups = readRecords(json.groups).map((group) => new ContourGroup(group));
   }
 
   static fromJSON(json?: ContourDisplayProps): ContourDisplay {

@@ -2,6 +2,7 @@ import { Varnix } from "#common/element/Varnix.ts";
 import { Cartographic } from "#common/geo/Cartographic.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
 import { Id64, type Id64String } from "#core/ids/Id64.ts";
+import { isRecord } from "#core/json/isRecord.ts";
 import { AmbientOcclusionSettings } from "./AmbientOcclusionSettings.ts";
 import { ContourDisplay } from "./ContourDisplay.ts";
 import { calculateSolarDirection } from "./calculateSolarDirection.ts";
@@ -236,7 +237,10 @@ export class DisplayStyle3dSettings extends DisplayStyleSettings {
   private populatePlanProjections(): void {
     this.planProjections = undefined;
     const { planProjections } = this.styles;
-    if (!planProjections) return;
+    if (!isRecord(planProjections)) {
+      delete this.styles.planProjections;
+      return;
+    }
     const settings = new Map<Id64String, PlanProjectionSettings>();
     for (const [key, json] of Object.entries(planProjections)) {
       const id = Id64.fromJSON(key);

@@ -93,6 +93,33 @@ describe("DisplayStyleSettings", () => {
     expect(styles.planProjections?.["0xa"]).not.toHaveProperty("elevation");
   });
 
+  test("a member that can't be read costs no other", () => {
+    const overrides = [{ subCategory: "0x7", weight: 1 }, null, { subCategory: "0x7", weight: 2 }];
+    const { styles, settings } = createStyle({
+      subCategoryOvr: overrides,
+      modelOvr: 5,
+      excludedElements: ["0x9", null],
+      contextRealityModels: [null, { tilesetUrl: "u", classifiers: {} }],
+      backgroundMap: null,
+      lights: { solar: null, specularIntensity: 2 },
+      planProjections: "x",
+      mapImagery: { overlayLayers: [null, { name: "a" }] },
+      thematic: { gradientSettings: { customKeys: 3 }, sensorSettings: null },
+      contours: { groups: [null, { name: "g", subCategories: null }] },
+    } as never);
+    expect([...settings.excludedElementIds]).toEqual(["0x9"]);
+    expect(settings.lights.specularIntensity).toBe(2);
+    expect(settings.mapImagery.overlayLayers).toHaveLength(1);
+    expect(settings.contours.groups).toHaveLength(1);
+    settings.contextRealityModels.models[0].invisible = true;
+    expect(styles.contextRealityModels).toEqual([{ tilesetUrl: "u", invisible: true }]);
+
+    // Of two records for the same id the last one counts, before and after a change.
+    expect(settings.getSubCategoryOverride("0x7")?.weight).toBe(2);
+    settings.overrideSubCategory("0x7", SubCategoryOverride.fromJSON({ weight: 3 }));
+    expect(createStyle(styles).settings.getSubCategoryOverride("0x7")?.weight).toBe(3);
+  });
+
   test("listeners hear the new value, and see the old one", () => {
     const { styles, settings } = createStyle();
     const ignoring = WhiteOnWhiteReversalSettings.fromJSON({ ignoreBackgroundColor: true });

@@ -19,9 +19,9 @@ export class ExcludedElements implements Iterable<Id64String> {
     const stored = container.excludedElements;
     this.elements = new MutableCompressedId64Set();
     if (Array.isArray(stored)) {
-      stored.sort(OrderedId64Iterable.compare);
-      this.elements.reset(stored);
-    } else {
+      stored.sort((a, b) => OrderedId64Iterable.compare(String(a), String(b)));
+      this.elements.reset(stored.filter((id) => typeof id === "string"));
+    } else if (typeof stored === "string") {
       this.elements.reset(stored);
     }
   }

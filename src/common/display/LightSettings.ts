@@ -160,9 +160,9 @@ export class LightSettings {
   static readonly defaults: LightSettings = new LightSettings({});
 
   private constructor(json: LightSettingsProps) {
-    this.solar = new SolarLight(json.solar);
-    this.ambient = new AmbientLight(json.ambient);
-    this.hemisphere = new HemisphereLights(json.hemisphere);
+    this.solar = new SolarLight(json.solar ?? {});
+    this.ambient = new AmbientLight(json.ambient ?? {});
+    this.hemisphere = new HemisphereLights(json.hemisphere ?? {});
     this.portrait = { intensity: readIntensity(json.portrait?.intensity, 0.2) };
     this.specularIntensity = readIntensity(json.specularIntensity, 1);
   }

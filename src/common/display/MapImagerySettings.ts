@@ -1,4 +1,5 @@
 import { ColorDef, type ColorDefProps } from "#common/symbology/ColorDef.ts";
+import { readRecords } from "#core/json/readRecords.ts";
 import { BackgroundMapProvider } from "./BackgroundMapProvider.ts";
 import type { PersistentBackgroundMapProps } from "./BackgroundMapSettings.ts";
 import {
@@ -34,8 +35,8 @@ export class MapImagerySettings {
     overlayLayers: readonly MapLayerProps[] = [],
   ) {
     this.backgroundBase = backgroundBase;
-    this.backgroundLayers = backgroundLayers.map(mapLayerFromJSON);
-    this.overlayLayers = overlayLayers.map(mapLayerFromJSON);
+    this.backgroundLayers = readRecords(backgroundLayers).map(mapLayerFromJSON);
+    this.overlayLayers = readRecords(overlayLayers).map(mapLayerFromJSON);
   }
 
   /** Styles of older versions have the base among their background map settings. */

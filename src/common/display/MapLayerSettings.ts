@@ -1,4 +1,5 @@
 import { Id64, type Id64String } from "#core/ids/Id64.ts";
+import { readRecords } from "#core/json/readRecords.ts";
 import { BackgroundMapProvider, type BackgroundMapProviderProps, BackgroundMapType } from "./BackgroundMapProvider.ts";
 import { type MapSubLayerProps, MapSubLayerSettings, type SubLayerId } from "./MapSubLayerSettings.ts";
 
@@ -116,8 +117,8 @@ export class ImageMapLayerSettings extends MapLayerSettings {
     if (json.accessKey) this.accessKey = json.accessKey;
     if (json.queryParams) this.savedQueryParams = { ...json.queryParams };
     if (json.properties) this.properties = { ...json.properties };
-    const subLayers = json.subLayers?.map((subLayer) => MapSubLayerSettings.fromJSON(subLayer));
-    this.subLayers = subLayers?.filter((subLayer) => subLayer !== undefined) ?? [];
+    const subLayers = readRecords(json.subLayers).map((subLayer) => MapSubLayerSettings.fromJSON(subLayer));
+    this.subLayers = subLayers.filter((subLayer) => subLayer !== undefined);
   }
 
   static fromJSON(json: ImageMapLayerProps): ImageMapLayerSettings {

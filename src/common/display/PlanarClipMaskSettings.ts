@@ -70,9 +70,9 @@ export class PlanarClipMaskSettings {
     if (typeof json.priority === "number") this.priority = json.priority;
     if (typeof json.transparency === "number") this.transparency = Math.min(Math.max(json.transparency, 0), 1);
     this.invert = json.invert === true;
-    if (json.modelIds) this.modelIds = CompressedId64Set.decompressSet(json.modelIds);
-    if (json.subCategoryIds) this.subCategoryIds = CompressedId64Set.decompressSet(json.subCategoryIds);
-    if (json.elementIds) this.elementIds = CompressedId64Set.decompressSet(json.elementIds);
+    if (isIdSet(json.modelIds)) this.modelIds = CompressedId64Set.decompressSet(json.modelIds);
+    if (isIdSet(json.subCategoryIds)) this.subCategoryIds = CompressedId64Set.decompressSet(json.subCategoryIds);
+    if (isIdSet(json.elementIds)) this.elementIds = CompressedId64Set.decompressSet(json.elementIds);
   }
 
   static fromJSON(json?: PlanarClipMaskProps): PlanarClipMaskSettings {
@@ -123,4 +123,9 @@ export class PlanarClipMaskSettings {
       ...(this.elementIds && { elementIds: sortAndCompress(this.elementIds) }),
     };
   }
+}
+
+/** An empty set is as good as none. */
+function isIdSet(value: unknown): value is CompressedId64Set {
+  return typeof value === "string" && value !== "";
 }

@@ -1,4 +1,5 @@
 import { Id64, type Id64String } from "#core/ids/Id64.ts";
+import { repairRecords } from "./repairRecords.ts";
 
 /** How the parts of a reality model look that are inside of a classifier. The numbers are stored in models. */
 export const SpatialClassifierInsideDisplay = {
@@ -71,7 +72,7 @@ export class SpatialClassifier {
   }
 
   static fromJSON(json: SpatialClassifierProps): SpatialClassifier {
-    return new SpatialClassifier(Id64.fromJSON(json.modelId), json.name ?? "", json.flags, json.expand);
+    return new SpatialClassifier(Id64.fromJSON(json.modelId), json.name ?? "", json.flags ?? {}, json.expand);
   }
 
   clone(changes: Partial<SpatialClassifierProps>): SpatialClassifier {
@@ -127,7 +128,7 @@ export class SpatialClassifiers implements Iterable<SpatialClassifier> {
 
   constructor(container: SpatialClassifiersContainer) {
     this.container = container;
-    for (const json of container.classifiers ?? []) {
+    for (const json of repairRecords(container, "classifiers")) {
       const classifier = SpatialClassifier.fromJSON(json);
       this.classifiers.push(classifier);
       if (!json.isActive) continue;

@@ -1,5 +1,6 @@
 import type { QoEvent } from "#core/events/QoEvent.ts";
 import { Id64, type Id64String } from "#core/ids/Id64.ts";
+import { readRecords } from "#core/json/readRecords.ts";
 import { keepOtherMembers } from "./keepOtherMembers.ts";
 
 /** Where overrides are stored: a list under `key`, whose records have the id under `idKey`. */
@@ -47,7 +48,7 @@ export class StoredOverrides<T extends { toJSON(): object }, K extends string> i
     if (!Id64.isValid(id)) return;
     this.onChanged.raiseEvent(id, value);
     const records = [...this.records];
-    const index = records.findIndex((record) => this.idOf(record) === id);
+    const index = records.findLastIndex((record) => this.idOf(record) === id);
     const next = { ...value.toJSON(), [this.storage.idKey]: id } as unknown as StoredRecord<ReturnType<T["toJSON"]>, K>;
     if (index < 0) records.push(next);
     else
@@ -76,11 +77,12 @@ export class StoredOverrides<T extends { toJSON(): object }, K extends string> i
   /** Replaces everything by stored records, which are kept as they are. */
   reset(records: readonly StoredRecord<ReturnType<T["toJSON"]>, K>[]): void {
     this.clear();
-    for (const [id, value] of this.readAll(records)) {
+    const known = readRecords(records);
+    for (const [id, value] of this.readAll(known)) {
       this.onChanged.raiseEvent(id, value);
       this.values.set(id, value);
     }
-    this.store([...records]);
+    this.store(known);
   }
 
   [Symbol.iterator](): Iterator<[Id64String, T]> {
@@ -88,8 +90,7 @@ export class StoredOverrides<T extends { toJSON(): object }, K extends string> i
   }
 
   private get records(): readonly StoredRecord<ReturnType<T["toJSON"]>, K>[] {
-    const records: unknown = Reflect.get(this.storage.container, this.storage.key);
-    return Array.isArray(records) ? records : [];
+    return readRecords(Reflect.get(this.storage.container, this.storage.key));
   }
 
   private readAll(records: readonly StoredRecord<ReturnType<T["toJSON"]>, K>[]): Map<Id64String, T> {

@@ -2,6 +2,7 @@ import {
   ThematicGradientSettings,
   type ThematicGradientSettingsProps,
 } from "#common/symbology/ThematicGradientSettings.ts";
+import { readRecords } from "#core/json/readRecords.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import { Range1d } from "#geometry/foundation/Range1d.ts";
 import type { Range1dProps, XYZProps } from "#geometry/foundation/XYZProps.ts";
@@ -59,7 +60,7 @@ export class ThematicDisplaySensorSettings {
   readonly distanceCutoff: number;
 
   constructor(json: ThematicDisplaySensorSettingsProps = {}) {
-    this.sensors = json.sensors?.map((sensor) => new ThematicDisplaySensor(sensor)) ?? [];
+    this.sensors = readRecords(json.sensors).map((sensor) => new ThematicDisplaySensor(sensor));
     this.distanceCutoff = typeof json.distanceCutoff === "number" ? json.distanceCutoff : 0;
   }
 
@@ -99,7 +100,7 @@ export class ThematicDisplay {
     this.axis = json.axis ? Vector3d.fromJSON(json.axis) : Vector3d.unitZ();
     this.range = json.range ? Range1d.fromJSON(json.range) : Range1d.createNull();
     this.sunDirection = json.sunDirection ? Vector3d.fromJSON(json.sunDirection) : Vector3d.create(0, 0, -1);
-    this.sensorSettings = new ThematicDisplaySensorSettings(json.sensorSettings);
+    this.sensorSettings = new ThematicDisplaySensorSettings(json.sensorSettings ?? {});
   }
 
   static fromJSON(json?: ThematicDisplayProps): ThematicDisplay {

@@ -95,7 +95,7 @@ export class TransformComponents {
   /** `undefined` unless all three parts are there. */
   static fromJSON(json: TransformComponentsProps): TransformComponents | undefined {
     const { position, pivot, orientation } = json;
-    if (!position || !pivot || !orientation) return undefined;
+    if (!position || !pivot || !Array.isArray(orientation)) return undefined;
     const [x, y, z, w] = orientation;
     return new TransformComponents(Vector3d.fromJSON(position), Vector3d.fromJSON(pivot), Point4d.create(x, y, z, w));
   }
@@ -150,7 +150,7 @@ export class TransformEntry extends TimelineEntry {
   constructor(props: TransformEntryProps) {
     super(props);
     this.value = Transform.fromJSON(props.value?.transform);
-    this.components = props.value && TransformComponents.fromJSON(props.value);
+    this.components = props.value ? TransformComponents.fromJSON(props.value) : undefined;
   }
 
   override compareTo(other: TransformEntry): number {

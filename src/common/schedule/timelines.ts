@@ -11,6 +11,7 @@ import {
 import { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
 import type { Id64String, Uint32Pair } from "#core/ids/Id64.ts";
 import { Uint32Map } from "#core/ids/Uint32Map.ts";
+import { readRecords } from "#core/json/readRecords.ts";
 import { ClipPlane } from "#geometry/clip/ClipPlane.ts";
 import { ClipPrimitive } from "#geometry/clip/ClipPrimitive.ts";
 import { ClipVector } from "#geometry/clip/ClipVector.ts";
@@ -49,14 +50,18 @@ export class Timeline {
 
   constructor(props: TimelineProps) {
     const { visibilityTimeline, colorTimeline, transformTimeline, cuttingPlaneTimeline } = props;
-    this.visibility =
-      visibilityTimeline &&
-      new VisibilityTimelineEntries(visibilityTimeline.map((entry) => new VisibilityEntry(entry)));
-    this.color = colorTimeline && new TimelineEntryList(colorTimeline.map((entry) => new ColorEntry(entry)));
-    this.transform =
-      transformTimeline && new TransformTimelineEntries(transformTimeline.map((entry) => new TransformEntry(entry)));
-    this.cuttingPlane =
-      cuttingPlaneTimeline && new TimelineEntryList(cuttingPlaneTimeline.map((entry) => new CuttingPlaneEntry(entry)));
+    this.visibility = visibilityTimeline
+      ? new VisibilityTimelineEntries(readRecords(visibilityTimeline).map((entry) => new VisibilityEntry(entry)))
+      : undefined;
+    this.color = colorTimeline
+      ? new TimelineEntryList(readRecords(colorTimeline).map((entry) => new ColorEntry(entry)))
+      : undefined;
+    this.transform = transformTimeline
+      ? new TransformTimelineEntries(readRecords(transformTimeline).map((entry) => new TransformEntry(entry)))
+      : undefined;
+    this.cuttingPlane = cuttingPlaneTimeline
+      ? new TimelineEntryList(readRecords(cuttingPlaneTimeline).map((entry) => new CuttingPlaneEntry(entry)))
+      : undefined;
     for (const list of this.lists) if (list) this.duration.extendRange(list.duration);
   }
 

@@ -15,6 +15,7 @@ import { VarnixError } from "#common/VarnixError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { expectDefined } from "#core/expectDefined.ts";
 import { Id64, type Id64String } from "#core/ids/Id64.ts";
+import { isRecord } from "#core/json/isRecord.ts";
 import type { GeometryQuery } from "#geometry/curves/GeometryQuery.ts";
 import { Angle } from "#geometry/foundation/Angle.ts";
 import { Point2d } from "#geometry/foundation/Point2d.ts";
@@ -142,7 +143,7 @@ export class GeometryStreamIterator implements IterableIterator<IteratorEntry> {
   next(): IteratorResult<IteratorEntry> {
     while (this.index < this.geometryStream.length) {
       const props = this.geometryStream[this.index++];
-      if (this.changeAppearance(props)) continue;
+      if (!isRecord(props) || this.changeAppearance(props)) continue;
       const entry = new IteratorEntry(this.params, this.localToWorld);
       if (!readPrimitive(props, entry)) continue;
       this.entry = entry;

@@ -1,4 +1,5 @@
 import { Id64, type Id64String } from "#core/ids/Id64.ts";
+import { readRecords } from "#core/json/readRecords.ts";
 import { Angle } from "#geometry/foundation/Angle.ts";
 import { AxisIndex } from "#geometry/foundation/Geometry.ts";
 import { Point2d } from "#geometry/foundation/Point2d.ts";
@@ -31,7 +32,7 @@ export class HatchDefLine {
     if (json.angle !== undefined) this.angle = Angle.fromJSON(json.angle);
     if (json.through) this.through = Point2d.fromJSON(json.through);
     if (json.offset) this.offset = Point2d.fromJSON(json.offset);
-    if (json.dashes) this.dashes = [...json.dashes];
+    if (Array.isArray(json.dashes)) this.dashes = [...json.dashes];
   }
 
   toJSON(): HatchDefLineProps {
@@ -97,7 +98,7 @@ export class AreaPatternParams {
     params.invisibleBoundary = json.invisibleBoundary;
     params.snappable = json.snappable;
     if (json.symbolId) params.symbolId = Id64.fromJSON(json.symbolId);
-    params.defLines = json.defLines?.map((line) => new HatchDefLine(line));
+    params.defLines = json.defLines ? readRecords(json.defLines).map((line) => new HatchDefLine(line)) : undefined;
     return params;
   }
 

@@ -1,4 +1,5 @@
 import { compareNumbers, comparePossiblyUndefined } from "#core/collections/compare.ts";
+import { readRecords } from "#core/json/readRecords.ts";
 import { Angle } from "#geometry/foundation/Angle.ts";
 import type { AngleProps } from "#geometry/foundation/XYZProps.ts";
 import { ColorDef } from "./ColorDef.ts";
@@ -78,7 +79,7 @@ export class GradientSymb {
     if (json.angle) symb.angle = Angle.fromJSON(json.angle);
     symb.tint = json.tint ?? 0;
     symb.shift = json.shift ?? 0;
-    symb.keys = json.keys.map((key) => new KeyColor(key));
+    symb.keys = readRecords(json.keys).map((key) => new KeyColor(key));
     if (json.thematicSettings) symb.thematicSettings = ThematicGradientSettings.fromJSON(json.thematicSettings);
     return symb;
   }

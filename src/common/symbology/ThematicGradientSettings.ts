@@ -1,4 +1,5 @@
 import { compareNumbers } from "#core/collections/compare.ts";
+import { readRecords } from "#core/json/readRecords.ts";
 import { ColorDef, type ColorDefProps } from "./ColorDef.ts";
 import { KeyColor, type KeyColorProps } from "./KeyColor.ts";
 import { TextureTransparency } from "./TextureTransparency.ts";
@@ -72,7 +73,7 @@ export class ThematicGradientSettings {
     this.stepCount = typeof stepCount === "number" ? Math.max(2, Math.round(stepCount)) : defaultStepCount;
     this.marginColor = ColorDef.fromJSON(props.marginColor);
     this.colorScheme = memberOr(ThematicGradientColorScheme, props.colorScheme, ThematicGradientColorScheme.BlueRed);
-    this.customKeys = props.customKeys?.map((key) => new KeyColor(key)) ?? [];
+    this.customKeys = readRecords(props.customKeys).map((key) => new KeyColor(key));
     this.colorMix = typeof colorMix === "number" ? Math.min(Math.max(colorMix, 0), 1) : 0;
     this.transparencyMode = memberOr(
       ThematicGradientTransparencyMode,

@@ -199,7 +199,7 @@ export class TextStyleSettings implements Settings {
   /** What makes the settings useless anywhere, in words. */
   getValidationErrors(): string[] {
     const errors: string[] = [];
-    if (this.font.name.trim() === "") errors.push("font name must be provided");
+    if (String(this.font.name ?? "").trim() === "") errors.push("font name must be provided");
     if (this.textHeight <= 0) errors.push("textHeight must be greater than 0");
     if (this.stackedFractionScale <= 0) errors.push("stackedFractionScale must be greater than 0");
     return errors;
