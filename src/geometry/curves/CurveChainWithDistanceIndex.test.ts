@@ -1,5 +1,6 @@
 import { describe, expect, test } from "vitest";
-import { Point3d } from "#geometry/foundation/Point3d.ts";
+import { AngleSweep } from "#geometry/foundation/AngleSweep.ts";
+import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import { pointsToText } from "#geometry/testing/pointsFromText.ts";
 import { Arc3d } from "./Arc3d.ts";
 import { CurveChainWithDistanceIndex } from "./CurveChainWithDistanceIndex.ts";
@@ -38,6 +39,18 @@ describe("CurveChainWithDistanceIndex", () => {
     const detail = create().computeChainDetail(child);
     expect(detail?.fraction).toBeCloseTo(expected, 12);
     expect(detail?.childDetail).toBe(child);
+  });
+
+  test("finds a place on the extension of an ellipse, with another curve nearby", () => {
+    const sweep = AngleSweep.createStartEndRadians(0, Math.PI / 2);
+    const ellipse = Arc3d.create(undefined, Vector3d.create(2), Vector3d.create(0, 1), sweep);
+    const chain = CurveChainWithDistanceIndex.createCapture(
+      Path.create(ellipse, LineSegment3d.createXYXY(0, 1, 0.9, -1)),
+    );
+    const place = ellipse.fractionToPoint(-2 / 3);
+    const detail = chain.closestPoint(place, true);
+    expect(detail?.a).toBeCloseTo(0, 12);
+    expect(chain.fractionToPoint(detail?.fraction ?? 0).distance(place)).toBeLessThan(1e-9);
   });
 
   test("a joint found on both of its curves is one place", () => {
