@@ -1,4 +1,6 @@
 import { Dictionary } from "#core/collections/Dictionary.ts";
+import { Arc3d } from "#geometry/curves/Arc3d.ts";
+import type { CurveLocationDetail } from "#geometry/curves/CurveLocationDetail.ts";
 import type { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
 import { LineSegment3d } from "#geometry/curves/LineSegment3d.ts";
 import { LineString3d } from "#geometry/curves/LineString3d.ts";
@@ -8,6 +10,7 @@ import { Point2d, Vector2d } from "#geometry/foundation/Point2d.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Range2d } from "#geometry/foundation/Range2d.ts";
 import type { XAndY } from "#geometry/foundation/XYZProps.ts";
+import { CurveCurve } from "#geometry/intersections/CurveCurve.ts";
 import { Ray2d } from "#geometry/planes/Ray2d.ts";
 import { PolylineOps } from "#geometry/polygons/PolylineOps.ts";
 import { HalfEdge } from "./HalfEdge.ts";
@@ -109,7 +112,7 @@ export class Voronoi {
       if (previous === next || !previous.cp.endPoint().isAlmostEqualXY(next.cp.startPoint(), distanceTol)) continue;
       const before = { cp: previous.cp, pt: previous.p1, i: previous.i };
       const after = { cp: next.cp, pt: next.p0, i: next.i };
-      Voronoi.pushSymmetricPointPairAtJoint(pointToIndex, before, after);
+      Voronoi.pushSymmetricPointPairAtJoint(pointToIndex, before, after, distanceTol);
     }
     const voronoi = Voronoi.createFromPointMap(pointToIndex, distanceTol, boundingBox);
     if (voronoi) voronoi._isCurveBased = true;
@@ -312,6 +315,27 @@ export class Voronoi {
     return { p0: middle, p1: middle };
   }
 
+  /** Where a curve meets a circle in xy, closest to the start or the end of the curve. */
+  static computeCircleIntersection(
+    circle: Arc3d,
+    curve: CurvePrimitive,
+    atCurveStart: boolean,
+    distanceTol: number = Geometry.smallMetricDistance,
+  ): Point3d | undefined {
+    let closest: CurveLocationDetail | undefined;
+    for (const { detailB } of CurveCurve.intersectionProjectedXYPairs(
+      undefined,
+      circle,
+      false,
+      curve,
+      false,
+      distanceTol,
+    )) {
+      if (!closest || detailB.fraction < closest.fraction === atCurveStart) closest = detailB;
+    }
+    return closest?.point;
+  }
+
   /**
    * Adds a point on each of two curves, at one distance from their joint, so that the edge between their parts begins there.
    * False, with nothing added, when a curve doesn't get so far.
@@ -320,14 +344,16 @@ export class Voronoi {
     pointToIndex: PointToIndex,
     prevStroke: JointStroke,
     nextStroke: JointStroke,
+    distanceTol: number = Geometry.smallMetricDistance,
   ): boolean {
     const joint = nextStroke.cp.startPoint();
     const radius = 0.5 * Math.min(joint.distanceXY(prevStroke.pt), joint.distanceXY(nextStroke.pt));
-    const before = findPointAtDistance(prevStroke.cp, joint, radius, false);
-    const after = findPointAtDistance(nextStroke.cp, joint, radius, true);
+    const circle = Arc3d.createXY(joint, radius);
+    const before = Voronoi.computeCircleIntersection(circle, prevStroke.cp, false, distanceTol);
+    const after = Voronoi.computeCircleIntersection(circle, nextStroke.cp, true, distanceTol);
     if (!before || !after) return false;
-    pointToIndex.set(before, prevStroke.i);
-    pointToIndex.set(after, nextStroke.i);
+    pointToIndex.set(Point3d.create(before.x, before.y), prevStroke.i);
+    pointToIndex.set(Point3d.create(after.x, after.y), nextStroke.i);
     return true;
   }
 
@@ -415,30 +441,4 @@ function findCircumcenter(a: XAndY, b: XAndY, c: XAndY): Point3d | undefined {
 
 function createRay(x: number, y: number, u: number, v: number): Ray2d {
   return Ray2d.createOriginAndDirectionCapture(Point2d.create(x, y), Vector2d.create(u, v));
-}
-
-/** The first place of a curve, from one of its ends on, that is so far from that end in xy. */
-function findPointAtDistance(
-  curve: CurvePrimitive,
-  end: XAndY,
-  distance: number,
-  isFromStart: boolean,
-): Point3d | undefined {
-  const steps = 64;
-  const point = new Point3d();
-  const isBeyond = (fraction: number) => {
-    curve.fractionToPoint(isFromStart ? fraction : 1 - fraction, point);
-    return Geometry.hypotenuseXY(point.x - end.x, point.y - end.y) >= distance;
-  };
-  let step = 1;
-  while (step <= steps && !isBeyond(step / steps)) step++;
-  if (step > steps) return undefined;
-  let inside = (step - 1) / steps;
-  let outside = step / steps;
-  for (let middle = 0.5 * (inside + outside); middle > inside && middle < outside; middle = 0.5 * (inside + outside)) {
-    if (isBeyond(middle)) outside = middle;
-    else inside = middle;
-  }
-  isBeyond(outside);
-  return Point3d.create(point.x, point.y);
 }
