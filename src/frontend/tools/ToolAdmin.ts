@@ -1,4 +1,5 @@
 import { QoEvent } from "#core/events/QoEvent.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import type { BriefcaseConnection } from "#frontend/connection/BriefcaseConnection.ts";
@@ -7,8 +8,11 @@ import type { DialogPropertySyncItem } from "#frontend/property/DialogItem.ts";
 import { FrontendLoggerCategory } from "#frontend/services/FrontendLoggerCategory.ts";
 import { NotifyMessageDetails, OutputMessagePriority } from "#frontend/services/NotificationManager.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
+import { PointString3d } from "#geometry/curves/PointString3d.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import type { XAndY } from "#geometry/foundation/XYZProps.ts";
+import type { GeometryProps } from "#geometry/serialization/GeometryProps.ts";
+import { VarnixJson } from "#geometry/serialization/VarnixJson.ts";
 import { alertOfException } from "./alertOfException.ts";
 import { CurrentInputState } from "./CurrentInputState.ts";
 import { drawLocateCursor } from "./drawLocateCursor.ts";
@@ -583,6 +587,15 @@ export class ToolAdmin extends KeyboardInput {
     const shown = event ?? new QoButtonEvent();
     if (!event) this.fillEventFromCursorLocation(shown);
     if (shown.viewport) this.activeTool.onDynamicFrame(shown);
+  }
+
+  testDecorationHit(id: Id64String): boolean {
+    return this.activeTool?.testDecorationHit(id) ?? false;
+  }
+
+  getDecorationGeometry(): GeometryProps[] | undefined {
+    const points = this.activeTool?.getSnapPoints();
+    return points && new VarnixJson.Writer().emitArray([PointString3d.create(points)]);
   }
 
   decorate(context: DecorateContext): void {

@@ -4,6 +4,7 @@ import { AppServices } from "#frontend/AppServices.ts";
 import type { DecorateContext, Decorator } from "#frontend/decorations/DecorateContext.ts";
 import { FrontendLoggerCategory } from "#frontend/services/FrontendLoggerCategory.ts";
 import { makeHTMLElement } from "#frontend/services/pageElements.ts";
+import type { GeometryProps } from "#geometry/serialization/GeometryProps.ts";
 import type { ScreenViewport } from "./ScreenViewport.ts";
 
 export type ToolTip = HTMLElement | string;
@@ -24,6 +25,8 @@ export interface ViewDecorator extends Decorator<DecorateContext<ScreenViewport>
   /** Whether the decorator answers for an element in place of the views, as it has drawn it. */
   overrideElementHit?(hit: ViewHit): boolean;
   getDecorationToolTip?(hit: ViewHit): Promise<ToolTip>;
+  /** Returns the points of a decoration that tools may snap to, in the world. */
+  getDecorationGeometry?(hit: Pick<ViewHit, "sourceId" | "viewport">): GeometryProps[] | undefined;
   /** Resolves to 1 when the event needn't go to the active tool any more, to 0 otherwise. */
   onDecorationButtonEvent?(hit: ViewHit, event: object): Promise<0 | 1>;
   /** The cursor over its decorations. */

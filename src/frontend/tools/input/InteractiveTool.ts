@@ -1,5 +1,7 @@
+import type { Id64String } from "#core/ids/Id64.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
+import type { Point3d } from "#geometry/foundation/Point3d.ts";
 import type { DecorateContext } from "./DecorateContext.ts";
 import type { HitDetail } from "./HitDetail.ts";
 import { LocateFilterStatus, type LocateResponse } from "./LocateResponse.ts";
@@ -51,6 +53,14 @@ export abstract class InteractiveTool extends SettingsTool {
   // Drawing
 
   decorate(_context: DecorateContext): void {}
+  /** Whether a decoration is the tool's. */
+  testDecorationHit(_id: Id64String): boolean {
+    return false;
+  }
+  /** Returns the points of the tool's decorations that can be snapped to. */
+  getSnapPoints(): Point3d[] | undefined {
+    return undefined;
+  }
   /** Draws while another tool takes the input. */
   decorateSuspended(_context: DecorateContext): void {}
   /** Shows what the next point would do. Called with each motion while dynamics are on. */

@@ -7,9 +7,10 @@ import {
   PixelSelector,
 } from "#frontend/render/Pixel.ts";
 import { ViewRect } from "#frontend/services/ViewRect.ts";
-import { HitDetail, type HitDetailProps, HitPriority } from "#frontend/tools/input/HitDetail.ts";
+import { HitDetail, type HitDetailProps, HitPriority, HitSource } from "#frontend/tools/input/HitDetail.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import type { XAndY, XYAndZ } from "#geometry/foundation/XYZProps.ts";
+import { getDecorationPoints } from "./getDecorationPoints.ts";
 import { HitList } from "./HitList.ts";
 import type { LocateOptions } from "./LocateOptions.ts";
 
@@ -93,7 +94,10 @@ export class ElementPicker {
       const { elementId: sourceId, subCategoryId, geometryClass } = feature;
       const isTransient = Id64.isTransientId64(sourceId);
       const modelId = isTransient && !models.has(sourceId) ? Id64.invalid : pixel.modelId;
-      if (modelId === Id64.invalid && !options.allowDecorations) continue;
+      if (modelId === Id64.invalid && !options.allowDecorations) {
+        const isSnapping = options.hitSource === HitSource.Ferrix || options.hitSource === HitSource.TentativeSnap;
+        if (!isSnapping || getDecorationPoints({ sourceId, viewport }).length === 0) continue;
+      }
       const hitPoint = viewport.getPixelDataWorldPoint({ pixels, x, y, preserveModelDisplayTransforms: true });
       if (!hitPoint) continue;
       const props: HitDetailProps = {

@@ -14,6 +14,7 @@ import { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import type { GeometryProps } from "#geometry/serialization/GeometryProps.ts";
 import { VarnixJson } from "#geometry/serialization/VarnixJson.ts";
+import { getDecorationPoints } from "./getDecorationPoints.ts";
 import type { HitList } from "./HitList.ts";
 
 /** So many further elements under the cursor are tried for intersections. */
@@ -37,6 +38,8 @@ export async function requestSnap(
   if (modes.length === 0) return undefined;
   const { viewport } = hit;
   const { varnix } = viewport;
+  const decorationSnap = hit.isElementHit ? undefined : snapToDecoration(hit, hotDistanceInches, response);
+  if (decorationSnap) return decorationSnap;
   if (!hit.isElementHit || varnix.isBlank) return snapToSurface(hit, modes, response);
   if (varnix.isClosed) return undefined;
   const others = modes.includes(SnapMode.Intersection) ? collectOthers(hit, hitList) : [];
@@ -73,6 +76,22 @@ async function withTimeLimit<T>(answer: Promise<T>): Promise<T> {
   } finally {
     clearTimeout(timer);
   }
+}
+
+/** Finds the point of a decoration that the cursor is at. */
+function snapToDecoration(hit: HitDetail, hotDistanceInches: number, response: LocateResponse): SnapDetail | undefined {
+  const { viewport } = hit;
+  const seen = viewport.worldToView(hit.hitPoint);
+  let [nearest, found] = [viewport.pixelsFromInches(hotDistanceInches), undefined as Point3d | undefined];
+  for (const point of getDecorationPoints(hit)) {
+    const distance = viewport.worldToView(point).distanceXY(seen);
+    if (distance <= nearest) [nearest, found] = [distance, point];
+  }
+  if (!found) return undefined;
+  response.snapStatus = SnapStatus.Success;
+  const snap = new SnapDetail(hit, SnapMode.NearestKeypoint, SnapHeat.InRange, found);
+  snap.setCurvePrimitive(undefined, undefined, HitGeomType.Point);
+  return snap;
 }
 
 /** The point under the cursor is known without the element's geometry. */

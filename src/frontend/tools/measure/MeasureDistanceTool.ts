@@ -1,4 +1,5 @@
 import { LinePixels } from "#common/symbology/LinePixels.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import { GraphicType } from "#frontend/render/GraphicBuilder.ts";
 import {
@@ -13,16 +14,10 @@ import { EventHandled, type QoButtonEvent } from "#frontend/tools/input/QoButton
 import { ToolServices } from "#frontend/tools/input/ToolServices.ts";
 import { TrivecHintBuilder } from "#frontend/tools/trivec/TrivecHintBuilder.ts";
 import type { Point3d } from "#geometry/foundation/Point3d.ts";
-import { adjustPoint } from "./adjustPoint.ts";
+import { adjustPoint, type Location } from "./adjustPoint.ts";
 import { MeasureLabel } from "./MeasureLabel.ts";
 import { MeasureMarker } from "./MeasureMarker.ts";
 import { createMeasureFormatter } from "./measureFormats.ts";
-
-/** A point where people see it, and where it lies in its model. */
-interface Location {
-  readonly point: Point3d;
-  readonly adjustedPoint: Point3d;
-}
 
 interface Segment {
   readonly start: Location;
@@ -41,6 +36,8 @@ export class MeasureDistanceTool extends PrimitiveTool {
   private readonly segments: Segment[] = [];
   private totalLabel: MeasureLabel | undefined;
   private lastMotion: Location | undefined;
+  /** Of the lines that can be snapped to. */
+  private pickId: Id64String | undefined;
   private readonly formatLength = createMeasureFormatter("DefaultToolsUnits.LENGTH", "Units.M");
   private readonly formatAngle = createMeasureFormatter("DefaultToolsUnits.ANGLE", "Units.RAD");
 
@@ -75,8 +72,12 @@ export class MeasureDistanceTool extends PrimitiveTool {
     CoreTools.outputPromptByKey(`Measure.Distance.Prompts.${this.chain.length === 0 ? "FirstPoint" : "NextPoint"}`);
   }
 
+  private adjustPoint(event: QoButtonEvent): Point3d {
+    return adjustPoint(event, [...this.segments.flatMap(({ start, end }) => [start, end]), ...this.chain]);
+  }
+
   override async onDataButtonDown(event: QoButtonEvent): Promise<EventHandled> {
-    this.chain.push({ point: event.point.clone(), adjustedPoint: adjustPoint(event) });
+    this.chain.push({ point: event.point.clone(), adjustedPoint: this.adjustPoint(event) });
     this.setupAndPromptForNextAction();
     event.viewport?.invalidateDecorations();
     return EventHandled.Yes;
@@ -84,7 +85,7 @@ export class MeasureDistanceTool extends PrimitiveTool {
 
   override async onMouseMotion(event: QoButtonEvent): Promise<void> {
     if (this.chain.length === 0 || !event.viewport) return;
-    this.lastMotion = { point: event.point.clone(), adjustedPoint: adjustPoint(event) };
+    this.lastMotion = { point: event.point.clone(), adjustedPoint: this.adjustPoint(event) };
     event.viewport.invalidateDecorations();
   }
 
@@ -165,16 +166,37 @@ export class MeasureDistanceTool extends PrimitiveTool {
 
   override decorate(context: DecorateContext): void {
     if (context.viewport.view !== this.targetView?.view && context.viewport.varnix !== this.varnix) return;
-    for (const { start, end } of this.segments) drawLine(context, [start.point, end.point]);
+    this.pickId ??= this.varnix.transientIds.getNext();
+    for (const { start, end } of this.segments) drawLine(context, [start.point, end.point], this.pickId);
     for (const { marker } of this.segments) marker.addDecoration(context);
     this.totalLabel?.addDecoration(context);
     if (this.chain.length === 0) return;
-    const shown = this.lastMotion ? [...this.chain, this.lastMotion] : this.chain;
+    const { chain, lastMotion } = this;
     drawLine(
       context,
-      shown.map(({ point }) => point),
+      chain.map(({ point }) => point),
+      this.pickId,
     );
+    // Nothing snaps to the line that follows the cursor.
+    if (lastMotion) drawLine(context, [chain[chain.length - 1].point, lastMotion.point]);
+    const shown = lastMotion ? [...chain, lastMotion] : chain;
     this.displayDynamicDistance(context, shown);
+  }
+
+  override testDecorationHit(id: Id64String): boolean {
+    return id === this.pickId;
+  }
+
+  /** The ends of all lines, each once. */
+  override getSnapPoints(): Point3d[] | undefined {
+    if (this.segments.length === 0 && this.chain.length < 2) return undefined;
+    const points: Point3d[] = [];
+    for (const { start, end } of this.segments) {
+      if (!points.at(-1)?.isAlmostEqual(start.point)) points.push(start.point);
+      if (!points[0].isAlmostEqual(end.point)) points.push(end.point);
+    }
+    if (this.chain.length > 1) points.push(...this.chain.map(({ point }) => point));
+    return points;
   }
 
   override decorateSuspended(context: DecorateContext): void {
@@ -192,13 +214,13 @@ export class MeasureDistanceTool extends PrimitiveTool {
 }
 
 /** Draws a line in the model, and dashed where the model hides it. */
-function drawLine(context: DecorateContext, points: readonly Point3d[]): void {
+function drawLine(context: DecorateContext, points: readonly Point3d[], pickId?: Id64String): void {
   const color = context.viewport.getContrastToBackgroundColor();
   for (const [type, width, pixels] of [
     [GraphicType.WorldDecoration, 3, LinePixels.Solid],
     [GraphicType.WorldOverlay, 1, LinePixels.Code2],
   ] as const) {
-    const builder = context.createGraphicBuilder(type);
+    const builder = context.createGraphicBuilder(type, undefined, pickId);
     if (!builder) return;
     builder.setSymbology(color, color, width, pixels);
     builder.addLineString(points);

@@ -1,5 +1,7 @@
+import type { Id64String } from "#core/ids/Id64.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import { QuantityType } from "#frontend/quantity/QuantityType.ts";
+import { GraphicType } from "#frontend/render/GraphicBuilder.ts";
 import { NotifyMessageDetails, OutputMessagePriority } from "#frontend/services/NotificationManager.ts";
 import type { DecorateContext } from "#frontend/tools/input/DecorateContext.ts";
 import { InputSource, QoButton, QoButtonEvent } from "#frontend/tools/input/QoButtonEvent.ts";
@@ -8,8 +10,11 @@ import { TentativeOrFerrix } from "#frontend/tools/locate/TentativeOrFerrix.ts";
 import type { AuxCoordSystemState } from "#frontend/view/AuxCoordSystemState.ts";
 import { GridOrientationType } from "#frontend/view/ViewDetails.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
+import { PointString3d } from "#geometry/curves/PointString3d.ts";
 import type { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
+import type { GeometryProps } from "#geometry/serialization/GeometryProps.ts";
+import { VarnixJson } from "#geometry/serialization/VarnixJson.ts";
 import { drawCompass, drawGuide } from "./drawCompass.ts";
 import { TrivecCompass } from "./TrivecCompass.ts";
 import { TrivecPoints } from "./TrivecPoints.ts";
@@ -41,6 +46,8 @@ export class Trivec extends TrivecPoints {
   readonly savedStateInputCollector = new SavedState();
   /** Whether a tool's own origin goes before the point that people have placed. */
   contextSensitive = true;
+  /** Of the point where a view's coordinate system begins. */
+  _acsPickId: Id64String | undefined;
 
   // Hooks for user interfaces
 
@@ -455,6 +462,7 @@ export class Trivec extends TrivecPoints {
       previous.varnix === current.varnix;
     if (isSameKind) return;
     const { flags } = this;
+    this._acsPickId = undefined;
     this.currentView = undefined;
     flags.redrawCompass = flags.haveValidOrigin = flags.indexLocked = flags.bearingFixToPlane2D = false;
     flags.baseRotation = RotationMode.View;
@@ -495,8 +503,31 @@ export class Trivec extends TrivecPoints {
     ToolServices.trivec.setContext(TrivecFlags.OrientACS);
   }
 
+  testDecorationHit(id: Id64String): boolean {
+    return id === this._acsPickId;
+  }
+
+  /** Has tools snap to where the coordinate system of a view begins, if people see it. */
+  getDecorationGeometry({ viewport }: { readonly viewport: ScreenViewport }): GeometryProps[] | undefined {
+    if (!viewport.isContextRotationRequired) return undefined;
+    return new VarnixJson.Writer().emitArray([PointString3d.create(viewport.getAuxCoordOrigin())]);
+  }
+
+  private addAcsOrigin(context: DecorateContext): void {
+    const { viewport } = context;
+    if (!viewport.isContextRotationRequired || !ToolServices.ferrix.isSnapEnabled) return;
+    this._acsPickId ??= viewport.varnix.transientIds.getNext();
+    const builder = context.createGraphicBuilder(GraphicType.WorldOverlay, undefined, this._acsPickId);
+    if (!builder) return;
+    const color = viewport.getContrastToBackgroundColor();
+    builder.setSymbology(color, color, 5);
+    builder.addPointString([viewport.getAuxCoordOrigin()]);
+    context.addDecorationFromBuilder(builder);
+  }
+
   decorate(context: DecorateContext): void {
     const { viewport } = context;
+    this.addAcsOrigin(context);
     if (!this.isActive || viewport !== this.currentView) return;
     this.drawCompass(context);
     if (this.linedUpWith) drawGuide(context, this.linedUpWith, this.point);

@@ -1,0 +1,62 @@
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { VarnixApp } from "#frontend/app/VarnixApp.ts";
+import { NotificationManager, type NotifyMessageDetails } from "#frontend/services/NotificationManager.ts";
+import { Ferrix } from "#frontend/tools/locate/Ferrix.ts";
+import { showBoxes } from "#frontend/tools/testing/showBoxes.ts";
+import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
+import type { XAndY } from "#geometry/foundation/XYZProps.ts";
+import { EmptyLocalization } from "#quantity/localization/EmptyLocalization.ts";
+
+let viewport: ScreenViewport;
+let close: () => Promise<void>;
+const messages: string[] = [];
+
+class KeptMessages extends NotificationManager {
+  override outputMessage({ briefMessage }: NotifyMessageDetails): void {
+    messages.push(String(briefMessage));
+  }
+}
+
+beforeAll(async () => {
+  const notifications = new KeptMessages(new EmptyLocalization());
+  const boxes = { "0x21": [0, 0, 0], "0x22": [20, 0, 0] } as const;
+  ({ viewport, close } = await showBoxes(boxes, { notifications, ferrix: new Ferrix(), unitSystem: "metric" }));
+  await VarnixApp.quantityFormatter.whenInitialized;
+  await vi.waitUntil(() => VarnixApp.toolAdmin.activeTool?.toolId === "Select", { timeout: 20_000 });
+});
+afterAll(() => close());
+
+/** Clicks at a point of the ground, moved by some pixels. */
+async function click(x: number, y: number, button = 0, offset: XAndY = { x: 0, y: 0 }): Promise<void> {
+  const at = viewport.worldToView({ x, y, z: 0 });
+  const init = { bubbles: true, clientX: at.x + offset.x, clientY: at.y + offset.y, button };
+  for (const type of ["mousemove", "mousedown", "mouseup"]) {
+    const buttons = type === "mousedown" ? [1, 4, 2][button] : 0;
+    viewport.canvas.dispatchEvent(new MouseEvent(type, { ...init, buttons }));
+    await VarnixApp.toolAdmin.processEvent();
+  }
+}
+
+const getLastLength = () => Number.parseFloat(messages.at(-1)?.split(": ")[1] ?? "");
+
+test("measures lines one after the other, and goes on exactly from the end of another one", async () => {
+  await VarnixApp.tools.run("Measure.Distance");
+  await click(12, 2);
+  await click(15, 6);
+  await click(18, 6, 2);
+  await vi.waitUntil(() => messages.length > 0);
+  const first = getLastLength();
+  // The mouse only knows whole pixels.
+  expect(first).toBeCloseTo(5, 0);
+  await new Promise(requestAnimationFrame);
+  await click(15, 6, 0, { x: 3, y: 0 });
+  const end = VarnixApp.ferrix.getCurrSnapDetail();
+  expect(end?.isHot).toBe(true);
+  expect(end?.snapPoint.distanceXY({ x: 15, y: 6 })).toBeLessThan(viewport.getPixelSizeAtPoint());
+  await click(15, 9);
+  await click(18, 9, 2);
+  expect(getLastLength()).toBeCloseTo(8, 0);
+  // Takes back the last line.
+  expect(await VarnixApp.toolAdmin.doUndoOperation()).toBe(true);
+  expect(getLastLength()).toBe(first);
+});
