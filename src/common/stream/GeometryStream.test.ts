@@ -76,6 +76,18 @@ describe("how geometry looks", () => {
     builder.appendTextBlock({
       entries: [{ color: "subcategory" }, { separator: segment.toJSON() }, { color: 255 }, { text }],
     });
+    const unfilled = params.clone();
+    unfilled.fillDisplay = FillDisplay.Never;
+    builder.appendGeometryParamsChange(unfilled);
+    builder.appendImage({
+      textureId: "0x40",
+      corners: [
+        [0, 0, 0],
+        [1, 0, 0],
+        [0, 1, 0],
+        [1, 1, 0],
+      ],
+    });
     const looks = Array.from(
       new GeometryStreamIterator(store(builder.geometryStream), "0x10"),
       ({ geomParams }) => geomParams,
@@ -84,6 +96,7 @@ describe("how geometry looks", () => {
     expect(looks[1].isEquivalent(params)).toBe(true);
     expect(looks[2].isEquivalent(new GeometryParams("0x10"))).toBe(true);
     expect(looks[3].lineColor?.toJSON()).toBe(255);
+    expect(looks[4].isEquivalent(unfilled)).toBe(true);
   });
 });
 

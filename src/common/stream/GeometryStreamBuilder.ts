@@ -8,12 +8,13 @@ import { FillDisplay, type GeometryParams } from "#common/symbology/GeometryPara
 import { Id64, type Id64String } from "#core/ids/Id64.ts";
 import type { GeometryQuery } from "#geometry/curves/GeometryQuery.ts";
 import { LineSegment3d, type LineSegment3dProps } from "#geometry/curves/LineSegment3d.ts";
-import { Point3d } from "#geometry/foundation/Point3d.ts";
-import type { XYAndZ, XYZProps } from "#geometry/foundation/XYZProps.ts";
+import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import { YawPitchRollAngles } from "#geometry/matrices/YawPitchRollAngles.ts";
 import { VarnixJson } from "#geometry/serialization/VarnixJson.ts";
+import { hasFill } from "./appearanceEntries.ts";
 import { GeometryStreamFlags } from "./GeometryStreamFlags.ts";
+import { ImageGraphicCorners } from "./ImageGraphicCorners.ts";
 import { PlacedGeometryBuilder } from "./PlacedGeometryBuilder.ts";
 import { TextString } from "./TextString.ts";
 
@@ -86,10 +87,10 @@ export class GeometryStreamBuilder extends PlacedGeometryBuilder {
       }),
     });
     if (styleInfo?.styleMod) this.geometryStream.push({ styleMod: styleInfo.styleMod.toJSON() });
-    if (fillDisplay !== undefined && fillDisplay !== FillDisplay.Never)
+    if (hasFill(params))
       this.geometryStream.push({
         fill: {
-          display: fillDisplay,
+          display: fillDisplay ?? FillDisplay.Never,
           ...withoutAbsent({
             color: params.fillColor?.toJSON(),
             transparency: params.fillTransparency,
@@ -151,11 +152,9 @@ export class GeometryStreamBuilder extends PlacedGeometryBuilder {
   }
 
   appendImage(image: ImageGraphicProps): boolean {
-    const { worldToLocal } = this;
-    const toLocal = (corner: XYZProps) => worldToLocal?.multiplyPoint3d(Point3d.fromJSON(corner)).toJSON() ?? corner;
-    const [lowerLeft, lowerRight, upperLeft, upperRight] = image.corners;
-    const corners = [toLocal(lowerLeft), toLocal(lowerRight), toLocal(upperLeft), toLocal(upperRight)] as const;
-    this.geometryStream.push({ image: { ...image, corners } });
+    const corners = ImageGraphicCorners.fromJSON(image.corners);
+    for (const point of corners.points) this.worldToLocal?.multiplyPoint3d(point, point);
+    this.geometryStream.push({ image: { ...image, corners: corners.toJSON() } });
     return true;
   }
 

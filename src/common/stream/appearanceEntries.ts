@@ -106,7 +106,14 @@ function readModifiers(values: FlatRecord<typeof tables.LineStyleModifiers>): Li
   return modifier;
 }
 
-function hasFill({ fillDisplay, fillColor, fillTransparency, backgroundFill, gradient }: GeometryParams): boolean {
+/** Whether they say anything about how areas are filled. */
+export function hasFill({
+  fillDisplay,
+  fillColor,
+  fillTransparency,
+  backgroundFill,
+  gradient,
+}: GeometryParams): boolean {
   return [fillDisplay, fillColor, fillTransparency, backgroundFill, gradient].some((value) => value !== undefined);
 }
 
