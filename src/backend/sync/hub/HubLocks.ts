@@ -177,14 +177,22 @@ export class HubLocks {
 
   updateLockExclusiveChangeset(id: Id64String, index: number): void {
     if (index <= 0) return;
-    const sql = "UPDATE locks SET lastExclusiveReleaseChangesetIndex=? WHERE id=?";
-    this.db.write("can't update lock exclusive changeSetId", sql, index, idToInteger(id));
+    this.db.write(
+      "can't update lock exclusive changeSetId",
+      raise("lastExclusiveReleaseChangesetIndex"),
+      index,
+      idToInteger(id),
+    );
   }
 
   updateLockSharedChangeset(id: Id64String, index: number): void {
     if (index <= 0) return;
-    const sql = "UPDATE locks SET lastSharedReleaseChangesetIndex=? WHERE id=?";
-    this.db.write("can't update lock shared changeSetId", sql, index, idToInteger(id));
+    this.db.write(
+      "can't update lock shared changeSetId",
+      raise("lastSharedReleaseChangesetIndex"),
+      index,
+      idToInteger(id),
+    );
   }
 
   querySharedLockHolders(elementId: Id64String): Set<number> {
@@ -223,6 +231,11 @@ export class HubLocks {
 
 const selectLocks =
   "SELECT id,level,briefcaseId,lastExclusiveReleaseChangesetIndex,lastSharedReleaseChangesetIndex FROM locks";
+
+/** Of two who push one after the other, the first may be the last one to release its shared lock. */
+function raise(column: string): string {
+  return `UPDATE locks SET ${column}=max(coalesce(${column},0),?) WHERE id=?`;
+}
 
 function toLockRecord([id, level, ...rest]: SqlRow): LockRecord {
   const [briefcaseId, exclusiveIndex, sharedIndex] = rest.map((value) => (value === null ? undefined : Number(value)));

@@ -126,6 +126,13 @@ describe("HubLocks", () => {
     expect([ask(Shared, 3), ask(Exclusive, 3), ask(Exclusive, 5)]).toMatchObject(expected);
   });
 
+  test("that were shared need the latest changeset of all who shared them, whoever releases them last", () => {
+    for (const briefcaseId of [2, 3]) lock(briefcaseId, Shared);
+    hub.locks.releaseAllLocks(3, 5);
+    hub.locks.releaseAllLocks(2, 4);
+    expect([lock(4, Exclusive, 4), lock(4, Exclusive, 5)]).toMatchObject([pull, "locked"]);
+  });
+
   test("give all or nothing", () => {
     lock(2, Exclusive, 0, "0x7");
     const locks = new Map([
