@@ -118,6 +118,13 @@ describe("ClipShape", () => {
     expect([block.zLow, block.zHigh, block.containsZClip()]).toEqual([zLow, zHigh, containsZClip]);
   });
 
+  test("keeps what lies on the edge of a mask, as it does on its own", () => {
+    for (const isMask of [false, true]) {
+      const shape = createShape(pointsFromText("0,0 4,0 4,3 0,3"), undefined, undefined, undefined, isMask);
+      expect(shape.classifyPointContainment(pointsFromText("4,1 4,2"), false)).toBe(StronglyInside);
+    }
+  });
+
   test("moves with space and leaves the caller's objects alone", () => {
     const random = seededRandom(9);
     const placement = Transform.createRowValues(1, 0, 0, 5, 0, 0, -1, 6, 0, 1, 0, 7);
@@ -239,6 +246,18 @@ describe("ClipUtilities", () => {
     }
   });
 
+  test("a corridor along a closed path is closed, with its outer corners cut off", () => {
+    const path = pointsFromText("0,0 10,0 10,10 0,10 0,0");
+    const clip = ClipUtilities.createXYOffsetClipFromLineString(path, 1, 1);
+    for (const { x, y } of path) {
+      const [u, v] = [x > 0 ? 1 : -1, y > 0 ? 1 : -1];
+      const isInside = [0.5, 0.4, 0.9].map((d, i) =>
+        clip.isPointOnOrInside(Point3d.create(x + d * u, y + [0.4, 0.5, 0.9][i] * v)),
+      );
+      expect(isInside, `${x},${y}`).toEqual([true, true, false]);
+    }
+  });
+
   /** By parity, whatever the directions of the loops. */
   function areaOf(region: AnyRegion | undefined): number {
     if (!region) return 0;
@@ -287,6 +306,13 @@ describe("ClipUtilities", () => {
     const parts = [shape, mask].map((clipper) => areaOf(ClipUtilities.clipAnyRegion(region, clipper)));
     expect(parts[0]).toBeGreaterThan(1);
     expect(parts[0] + parts[1]).toBeCloseTo(whole, 6);
+  });
+
+  test("cuts a loop in two that starts on the plane", () => {
+    const loop = Loop.createPolygon(pointsFromText("0,0 -2,0 -2,5 2,5 2,4 -1,4 -1,1 2,1 2,0"));
+    const parts = ClipUtilities.clipAnyRegion(loop, halfSpace(1, 0, 0, 0));
+    expect(areaOf(parts)).toBeCloseTo(4);
+    expect(parts?.children).toHaveLength(2);
   });
 
   test("keeps arcs as arcs, and edges on the plane", () => {
