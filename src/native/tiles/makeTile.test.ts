@@ -168,6 +168,28 @@ describe("bodies of tiles", () => {
     }
   });
 
+  test.each(["x", "y", "z"] as const)("thin bodies along %s are seen from all sides, as long as they are", (axis) => {
+    const along = (length: number): [number, number, number] => [
+      axis === "x" ? length : 0.1,
+      axis === "y" ? length : 0.1,
+      axis === "z" ? length : 0.1,
+    ];
+    const [baseX, baseY, height] = along(6);
+    const bar = { box: { origin: [0, 0, 0], baseX, baseY, topOrigin: [0, 0, height], capped: true } };
+    const end = along(6).map((value) => (value === 6 ? 6 : 0));
+    const pipe = { cylinder: { start: [0, 0, 0], end, radius: 0.05, capped: true } };
+    const shown = decode([createElement(1, [bar]), createElement(2, [pipe])], new Range3d(-8, -8, -8, 8, 8, 8), {
+      tolerance: 0.2,
+    });
+    for (const { range, triangles } of shown.values()) {
+      const lengths = [range.xLength(), range.yLength(), range.zLength()].sort((a, b) => a - b);
+      expect(lengths[2]).toBeCloseTo(6, 2);
+      // A flat strip would vanish when it is seen along its plane.
+      expect(lengths[0]).toBeGreaterThan(0.05);
+      expect(triangles.length).toBe(9 * 4);
+    }
+  });
+
   test("drawings show outlines, with fills below them, and what has priority on top", () => {
     const plan = {
       loop: [
