@@ -169,6 +169,16 @@ describe("booleans of curved regions", () => {
     ["a stadium and its end", stadium, circle(3, 0, 1), 6 + pi, pi],
     ["a stadium and half of it", stadium, Loop.createPolygon(rectangle(0, -1, 3, 0)), 6 + pi, 3],
     ["with a hole", ParityRegion.createLoops([circle(0, 0, 3), circle(0, 0, 2)]), circle(0, 0, 1), 6 * pi, 0],
+    [
+      "with a hole that has all corners to the right of what is in it",
+      ParityRegion.createLoops([
+        circle(0, 0, 3),
+        Loop.create(arc(0, 0, 2, -pi / 4, pi / 4), arc(0, 0, 2, pi / 4, 1.75 * pi)),
+      ]),
+      circle(0, -1.2, 0.5),
+      5.25 * pi,
+      0,
+    ],
   ])("%s", (_, a, b, union, intersection) => {
     const areaA = Math.abs(areaOfRegion(a));
     const areaB = Math.abs(areaOfRegion(b));
