@@ -60,12 +60,19 @@ export function ColorPicker({
   latest.current = current;
   const activeColor = toColor(current);
 
+  const isUnfinished = useRef(false);
   const change = (next: Hsva) => {
+    isUnfinished.current = true;
     latest.current = next;
     setState({ hsva: next, source: selectedColor });
     onChange?.(toColor(next));
   };
-  const complete = () => onChangeComplete?.(toColor(latest.current));
+  // Keys and presses that change nothing, such as Tab, finish nothing.
+  const complete = () => {
+    if (!isUnfinished.current) return;
+    isUnfinished.current = false;
+    onChangeComplete?.(toColor(latest.current));
+  };
   const choose = (color: ColorDef) => {
     if (color.equals(toColor(latest.current))) return;
     change(toHsva(color, latest.current.h));

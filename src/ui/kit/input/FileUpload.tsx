@@ -196,7 +196,7 @@ function formatBytes(bytes: number): string {
   const format = new Intl.NumberFormat(undefined, {
     style: "unit",
     unit: units[power],
-    unitDisplay: "narrow",
+    unitDisplay: power === 0 ? "long" : "short",
     maximumFractionDigits: 1,
   });
   return format.format(bytes / 1000 ** power);

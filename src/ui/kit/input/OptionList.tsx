@@ -100,6 +100,8 @@ export interface OptionListProps<T> {
   readonly onChoose: (option: SelectOption<T>) => void;
   readonly onClose: () => void;
   readonly label: string;
+  /** The element whose text names the list instead. */
+  readonly labelledBy?: string;
   /** Shown when there are no options. */
   readonly emptyMessage?: ReactNode;
   readonly renderOption?: (option: SelectOption<T>) => ReactNode;
@@ -118,6 +120,7 @@ export function OptionList<T>({
   onChoose,
   onClose,
   label,
+  labelledBy,
   emptyMessage,
   renderOption,
   classPrefix,
@@ -146,7 +149,8 @@ export function OptionList<T>({
         id={id}
         role="listbox"
         tabIndex={-1}
-        aria-label={label}
+        aria-label={labelledBy ? undefined : label}
+        aria-labelledby={labelledBy}
         aria-multiselectable={isMultiple || undefined}
         className={joinClasses("dxu-option-list", classPrefix && `${classPrefix}suggestions-container`)}
         style={{ ...floatingStyles, zIndex, minWidth: anchor?.offsetWidth }}

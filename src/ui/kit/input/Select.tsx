@@ -108,6 +108,7 @@ export function Select<T>(props: SelectProps<T>) {
           id={id}
           anchor={trigger.current}
           label={props["aria-label"] ?? translate("general.options")}
+          labelledBy={triggerProps?.["aria-labelledby"]}
           options={options}
           activeIndex={activeIndex}
           isSelected={(option) => selected.includes(option)}

@@ -93,6 +93,8 @@ export function Slider({
   const current = shown.from === values || dragged !== undefined ? shown.values : values;
   const latest = useRef(current);
   latest.current = current;
+  /** What the owner last heard of, or had when a thumb was taken. */
+  const reported = useRef(current);
 
   const getLimits = (index: number): readonly [low: number, high: number] => {
     if (thumbMode === "allow-crossing") return [min, max];
@@ -105,8 +107,12 @@ export function Slider({
     latest.current = latest.current.with(index, next);
     setShown({ values: latest.current, from: values });
     onUpdate?.(latest.current);
-    if (isFinished) onChange?.(latest.current);
+    if (isFinished) report();
     return true;
+  };
+  const report = () => {
+    reported.current = latest.current;
+    onChange?.(latest.current);
   };
   const getValue = ({ clientX, clientY }: PointerEvent): number => {
     const rect = container.current?.getBoundingClientRect();
@@ -123,6 +129,9 @@ export function Slider({
     const index = pressed === undefined ? distances.indexOf(Math.min(...distances)) : Number(pressed);
     event.currentTarget.setPointerCapture(event.pointerId);
     setDragged(index);
+    // While it is dragged the thumb starts from where it is now.
+    setShown({ values: latest.current, from: values });
+    reported.current = latest.current;
     event.preventDefault();
     focusThumb(container.current, index);
     if (pressed === undefined && setThumb(index, value, true)) event.stopPropagation();
@@ -133,7 +142,7 @@ export function Slider({
   const release = () => {
     if (dragged === undefined) return;
     setDragged(undefined);
-    if (latest.current.some((value, index) => value !== values[index])) onChange?.(latest.current);
+    if (latest.current.some((value, index) => value !== reported.current[index])) report();
   };
   const pressKey = (event: KeyboardEvent, index: number) => {
     const large = Math.max(step, roundToStep((max - min) / 10, 0, step));

@@ -58,6 +58,16 @@ test("a combo box takes only what it offers", async () => {
   expect(onChange).toHaveBeenCalledOnce();
 });
 
+function Opacity({ onChange }: { readonly onChange: () => void }) {
+  const [values, setValues] = useState<readonly number[]>([20]);
+  return (
+    <div style={{ width: 400 }}>
+      <Slider aria-label="Opacity" values={values} onUpdate={setValues} onChange={onChange} />
+      <Button onClick={() => setValues([50])}>Half</Button>
+    </div>
+  );
+}
+
 describe("a slider", () => {
   test("moves the nearest thumb to a press, no thumb past another, and by keys", async () => {
     const onChange = vi.fn();
@@ -75,6 +85,19 @@ describe("a slider", () => {
     (low.element() as HTMLElement).focus();
     await userEvent.keyboard("{PageUp}{End}");
     expect(onChange).toHaveBeenLastCalledWith([50, 50]);
+  });
+
+  test("is dragged from where its owner has put it, and reports once when it is let go", async () => {
+    const onChange = vi.fn();
+    const screen = await render(<Opacity onChange={onChange} />);
+    const thumb = screen.getByRole("slider");
+    await userEvent.dragAndDrop(thumb, screen.getByText("100", { exact: true }));
+    await expect.element(thumb).toHaveAttribute("aria-valuenow", "100");
+    expect(onChange).toHaveBeenCalledExactlyOnceWith([100]);
+    await screen.getByRole("button", { name: "Half" }).click();
+    await thumb.click();
+    await expect.element(thumb).toHaveAttribute("aria-valuenow", "50");
+    expect(onChange).toHaveBeenCalledOnce();
   });
 
   test.each([
@@ -97,6 +120,8 @@ test("a colour is moved by arrow keys and typed; what is no colour changes nothi
   const onComplete = vi.fn();
   const screen = await render(<ColorPicker selectedColor={ColorDef.red} onChangeComplete={onComplete} />);
   const lastColor = () => (onComplete.mock.lastCall?.[0] as ColorDef | undefined)?.toHexString();
+  await userEvent.keyboard("{Tab}{Tab}{Tab}");
+  expect(onComplete, "the focus only went by").not.toHaveBeenCalled();
   (screen.getByRole("slider", { name: "Colour" }).element() as HTMLElement).focus();
   await userEvent.keyboard("{ArrowDown>}{ArrowLeft>}{/ArrowDown}");
   expect(onComplete, "one of the keys is still held").not.toHaveBeenCalled();

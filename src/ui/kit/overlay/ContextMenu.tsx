@@ -55,6 +55,8 @@ const DirectionContext = createContext<ContextMenuDirection>(ContextMenuDirectio
 export function ContextMenu({ opened, ...props }: ContextMenuProps) {
   return opened && <OpenContextMenu {...props} />;
 }
+ContextMenu.autoFlip = autoFlip;
+ContextMenu.getCSSClassNameFromDirection = getCSSClassNameFromDirection;
 
 function OpenContextMenu({
   direction = ContextMenuDirection.BottomRight,

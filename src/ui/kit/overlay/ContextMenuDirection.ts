@@ -17,6 +17,7 @@ export type ContextMenuDirection = (typeof ContextMenuDirection)[keyof typeof Co
 export function getCSSClassNameFromDirection(
   direction: ContextMenuDirection = ContextMenuDirection.BottomRight,
 ): string {
+  if (direction === ContextMenuDirection.None) return "";
   return direction
     .split(" ")
     .map((side) => `core-context-menu-${side}`)

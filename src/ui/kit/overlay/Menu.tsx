@@ -25,6 +25,8 @@ interface MenuState {
   readonly onChosen: () => void;
 }
 export const MenuContext = createContext<MenuState | undefined>(undefined);
+/** The name of what has opened a menu, for one without a name of its own. */
+export const MenuNameContext = createContext<string | undefined>(undefined);
 
 export interface MenuProps extends Omit<ComponentPropsWithRef<"div">, "onSelect"> {
   /** The item that has the focus at first, counted without those that can't be chosen. Without it the menu itself has. */
@@ -48,6 +50,7 @@ export function Menu({
   const menu = useRef<HTMLDivElement>(null);
   const [selected, select] = useState<string>();
   const outer = useContext(MenuContext);
+  const openerName = useContext(MenuNameContext);
   const latestOnChosen = useRef(onChosen);
   latestOnChosen.current = onChosen;
   const outerOnChosen = outer?.onChosen;
@@ -95,6 +98,7 @@ export function Menu({
         role="menu"
         tabIndex={-1}
         {...attributes}
+        aria-label={attributes["aria-label"] ?? openerName}
         ref={useRefs(menu, ref)}
         className={joinClasses("dxu-menu", className)}
         onKeyDown={hearKey}

@@ -3,6 +3,7 @@ import { type CSSProperties, type ReactNode, useId, useState } from "react";
 import { cloneElementWithRef } from "#ui/kit/foundation/cloneElementWithRef.ts";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { useControlledState } from "#ui/kit/foundation/useControlledState.ts";
+import { MenuNameContext } from "./Menu.tsx";
 import { useFocusInside } from "./Popup.tsx";
 import { useAnchored } from "./useAnchored.ts";
 import { OverlayPortal, useOverlay, useZIndex } from "./useOverlay.tsx";
@@ -86,22 +87,19 @@ function PopoverBox({
       return true;
     },
   });
-  // The menu in the box has a role and a name of its own.
-  const name = role !== "menu" && {
-    role,
-    "aria-label": label ?? trigger?.getAttribute("aria-label") ?? trigger?.textContent ?? undefined,
-  };
+  // A menu in the box has the role and the name itself.
+  const name = label ?? trigger?.getAttribute("aria-label") ?? trigger?.textContent ?? undefined;
   return (
     <OverlayPortal zIndex={zIndex}>
       <div
-        {...name}
+        {...(role !== "menu" && { role, "aria-label": name })}
         ref={refs.setFloating}
         id={id}
         tabIndex={-1}
         className={joinClasses("dxu-popover", applyBackground && "dxu-popover-background", className)}
         style={{ ...floatingStyles, zIndex, ...style }}
       >
-        {content}
+        <MenuNameContext value={role === "menu" ? name : undefined}>{content}</MenuNameContext>
       </div>
     </OverlayPortal>
   );

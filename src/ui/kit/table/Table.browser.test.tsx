@@ -72,6 +72,21 @@ test("rows are sorted, expanded, selected and filtered without a pointer", async
   await vi.waitFor(() => expect(getNames()).toEqual(["Old", "Left"]));
 });
 
+test("all rows but the disabled ones are selected at once, and none at the next press", async () => {
+  const onSelect = vi.fn();
+  const isOff = ({ power }: Lamp) => power === 0;
+  const screen = await render(
+    <Table columns={columns} data={createLamps(3)} isSelectable isRowDisabled={isOff} onSelect={onSelect} />,
+    { wrapper: ThemeProvider },
+  );
+  const all = screen.getByRole("checkbox").first();
+  await all.click();
+  expect(onSelect.mock.lastCall?.[0]).toHaveLength(2);
+  await expect.element(all).toBeChecked();
+  await all.click();
+  expect(onSelect.mock.lastCall?.[0]).toEqual([]);
+});
+
 test("of 100,000 rows only those in view are drawn, and any can be scrolled to", async () => {
   await page.viewport(900, 700);
   const lamps = createLamps(100_000);

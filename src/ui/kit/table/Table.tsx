@@ -170,7 +170,13 @@ export function Table<Data>(props: TableProps<Data>) {
     onSelect?.(getSelectedData(allRows, ids));
   };
   const isMultiple = isSelectable && selectionMode === "multi";
-  const isAllSelected = rows.length > 0 && rows.every(({ id }) => selection.ids.has(id));
+  // Without those that can't be selected.
+  const selectable = useMemo<ReadonlySet<string>>(
+    () =>
+      isMultiple ? normalizeSelection(allRows, new Set(listIds(rows)), { selectSubRows, isRowDisabled }) : new Set(),
+    [isMultiple, allRows, rows, selectSubRows, isRowDisabled],
+  );
+  const isAllSelected = selectable.size > 0 && selectable.isSubsetOf(selection.ids);
 
   const latest = useLatestRef<RowActions<Data>>({
     toggleExpanded: ({ id }) => {
@@ -312,8 +318,8 @@ export function Table<Data>(props: TableProps<Data>) {
                     aria-label={texts.selectAll}
                     checked={isAllSelected}
                     indeterminate={!isAllSelected && selection.ids.size > 0}
-                    disabled={rows.length === 0}
-                    onChange={() => select({ ids: new Set(isAllSelected ? [] : listIds(rows)) })}
+                    disabled={selectable.size === 0}
+                    onChange={() => select({ ids: isAllSelected ? new Set() : selectable })}
                   />
                 </div>
               )}

@@ -13,7 +13,8 @@ const tint = (color: string) => ({ main: color, light: color, dark: color, contr
  * Its colours are custom properties, so one theme serves light, dark and high contrast.
  */
 export const muiTheme = createTheme({
-  cssVariables: { nativeColor: true, disableCssColorScheme: true },
+  // Each theme root has its own values: high contrast changes what the tokens in them mean.
+  cssVariables: { nativeColor: true, disableCssColorScheme: true, rootSelector: "[data-dxu-theme]" },
   palette: {
     primary: tint("var(--dxu-accent)"),
     secondary: tint("var(--dxu-pale)"),
