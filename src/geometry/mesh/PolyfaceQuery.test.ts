@@ -90,6 +90,7 @@ describe("edges", () => {
     ["a closed box", createBox(), true, true, 0],
     ["no facet", createSheet(), true, true, 0],
     ["a sheet", createSheet("0,0 1,0 1,1 0,1", "1,0 2,0 2,1 1,1"), false, true, 6],
+    ["a facet that is there twice", createSheet("0,0 1,0 1,1", "0,0 1,0 1,1"), false, false, 6],
     ["an edge used twice in one direction", createSheet("0,0 1,0 1,1", "1,0 1,1 2,0"), false, false, 6],
   ])("of %s", (_, mesh, isClosed, isManifold, boundaryCount) => {
     const matcherAnswers = [false, true].map((allow) => PolyfaceQuery.isPolyfaceManifold(mesh, allow));
@@ -97,6 +98,13 @@ describe("edges", () => {
     IndexedPolyfaceWalker.buildEdgeMateIndices(mesh);
     expect(PolyfaceQuery.isPolyfaceManifold(mesh)).toBe(isClosed);
     expect(PolyfaceQuery.boundaryEdges(mesh)?.children.length ?? 0).toBe(boundaryCount);
+  });
+
+  test("of a part of a closed mesh aren't closed", () => {
+    const box = createBox();
+    IndexedPolyfaceWalker.buildEdgeMateIndices(box);
+    const part = box.createVisitor().createSubsetVisitor([0, 1]);
+    expect(PolyfaceQuery.isPolyfaceClosedByEdgePairing(part)).toBe(false);
   });
 
   test("around what is seen of a box are one closed loop", () => {
@@ -189,6 +197,7 @@ describe("offset", () => {
   test.each<[string, IndexedPolyface, number, number | undefined, number, number]>([
     ["a box outwards", createBox(), 1, undefined, 6, 5 * 4 * 7],
     ["a box inwards", createBox(), -0.5, undefined, 6, 2 * 1 * 4],
+    ["a box inwards, where no edge opens", createBox(), -0.5, 45, 6, 2 * 1 * 4],
     // Each of the 12 edges loses a quarter of a square prism less its half, each corner a cube less a triple wedge.
     ["a box with chamfers", createBox(), 1, 45, 26, 30 + 2 * 31 + 0.5 * 40 + 8 / 6],
   ])("moves the facets of %s", (_, mesh, distance, chamferDegrees, facetCount, volume) => {

@@ -63,6 +63,13 @@ describe("a line string dropped on a terrain", () => {
     expect(PolyfaceQuery.awaitBlockCount).toBe(0);
   });
 
+  test("nothing can be dropped on a wall", () => {
+    const builder = PolyfaceBuilderBase.create();
+    builder.addPolygon(pointsFromText("0,0,0 4,0,0 4,0,3 0,0,3"));
+    const line = pointsFromText("-1,0,9 5,0,9");
+    expect(PolyfaceQuery.sweepLineStringToFacetsXYReturnSweptFacets(line, builder.claimPolyface()).isEmpty).toBe(true);
+  });
+
   test("lets others go on while it works", async () => {
     const limit = PolyfaceQuery.asyncWorkLimit;
     PolyfaceQuery.setAsyncWorkLimit(50);
