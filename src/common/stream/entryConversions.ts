@@ -22,6 +22,7 @@ const opcodes: Readonly<Record<GeometryCategory, Opcode>> = {
   polyface: Opcode.Polyface,
   solid: Opcode.SolidPrimitive,
 };
+const geometryOpcodes: ReadonlySet<number> = new Set(Object.values(opcodes));
 
 /** `undefined` for geometry that can't be written, or can't take the transform. */
 export function fromGeometryQuery(
@@ -36,7 +37,7 @@ export function fromGeometryQuery(
 
 /** The piece of geometry of an entry; `undefined` for entries of another kind. */
 export function toGeometryQuery({ opcode, data }: ElementGeometryDataEntry): GeometryQuery | undefined {
-  if (!Object.values(opcodes).some((known) => known === opcode)) return undefined;
+  if (!geometryOpcodes.has(opcode)) return undefined;
   const geometry = CorvaneGeometryFlatBuffer.bytesToGeometry(data, true);
   return Array.isArray(geometry) ? undefined : geometry;
 }
