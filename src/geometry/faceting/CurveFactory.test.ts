@@ -65,6 +65,8 @@ describe("sections along a rail", () => {
     expect(circle?.center.toArray()).toEqual([1, 2, 3]);
     const ellipse = CurveFactory.createArcFromSectionData(rail, { x: 3, y: 1 });
     expect([ellipse?.vector0.magnitude(), ellipse?.vector90.magnitude()]).toEqual([3, 1]);
+    const facingBack = Arc3d.create(undefined, Vector3d.unitZ(), Vector3d.unitY());
+    expect(CurveFactory.createArcFromSectionData(rail, facingBack)?.binormalVector().x).toBeGreaterThan(0);
     expect(CurveFactory.createArcFromSectionData([at(0, 0)], 1)).toBeUndefined();
   });
 

@@ -74,9 +74,9 @@ test("a mirrored sweep equals the one made of its curves", () => {
   const ruled = RuledSweep.create([square(1), square(2, 1)], true)?.cloneTransformed(transform) as RuledSweep;
   expect(RuledSweep.create(ruled.cloneContours(), true)?.isAlmostEqual(ruled)).toBe(true);
   const axis = Ray3d.create(Point3d.create(5, 0), Vector3d.unitY());
-  const turned = RotationalSweep.create(square(1), axis, Angle.createDegrees(90), true)?.cloneTransformed(
-    transform,
-  ) as RotationalSweep;
+  const original = RotationalSweep.create(square(1), axis, Angle.createDegrees(90), true) as RotationalSweep;
+  const turned = original.cloneTransformed(transform) as RotationalSweep;
+  expect(turned.range().isAlmostEqual(transform.multiplyRange(original.range()))).toBe(true);
   const copy = RotationalSweep.create(turned.getCurves(), turned.cloneAxisRay(), turned.getSweep(), true);
   expect(copy?.isAlmostEqual(turned)).toBe(true);
 });
