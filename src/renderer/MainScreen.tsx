@@ -32,7 +32,7 @@ export function MainScreen({ host, model: { fileName, contents, failure, onRetry
   const [isLogOpen, setLogOpen] = useState(false);
   const { place, count, select } = useSelectedElement(contents);
   const { views, viewId, setViewId } = useSavedViews(contents);
-  const viewport = useViewport(contents?.connection, viewId);
+  const { showAgain, ...viewport } = useViewport(contents?.connection, viewId);
   const [shownModel, showModel] = useState<Id64String>();
   // The lists go where the selection is.
   useEffect(() => place && showModel(place.model), [place]);
@@ -74,7 +74,9 @@ export function MainScreen({ host, model: { fileName, contents, failure, onRetry
           <div className="side">
             <ModelList contents={contents} shown={model} onShow={showModel} viewport={viewport.viewport} />
             <ElementList key={model.id} contents={contents} model={model} selected={place} onSelect={select} />
-            {views.length > 0 && <ViewList views={views} shown={viewId} onShow={setViewId} />}
+            {views.length > 0 && (
+              <ViewList views={views} shown={viewId} onShow={(id) => (id === viewId ? showAgain() : setViewId(id))} />
+            )}
           </div>
           <ViewPanel {...viewport} />
           <ElementProperties contents={contents} element={place?.element} count={count} />

@@ -16,6 +16,8 @@ export interface ViewportState {
   readonly failure?: string;
   /** Takes the element of the page that the viewport fills. */
   readonly ref: RefCallback<HTMLDivElement>;
+  /** Goes back to the saved view, from wherever people have moved to. */
+  readonly showAgain: () => void;
 }
 
 /** Shows a saved view of a model in an element of the page, and flies on to another one when `viewId` changes. */
@@ -24,7 +26,9 @@ export function useViewport(connection: VarnixConnection | undefined, viewId: Id
   const [view, setView] = useState<ViewState>();
   const [viewport, setViewport] = useState<ScreenViewport>();
   const [failure, setFailure] = useState<string>();
+  const [numReturns, setNumReturns] = useState(0);
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each return reads the saved view again
   useEffect(() => {
     setFailure(undefined);
     if (!connection || viewId === undefined) return setView(undefined);
@@ -36,7 +40,7 @@ export function useViewport(connection: VarnixConnection | undefined, viewId: Id
     return () => {
       isWanted = false;
     };
-  }, [connection, viewId]);
+  }, [connection, viewId, numReturns]);
 
   useEffect(() => {
     if (!(view instanceof ViewState3d)) return;
@@ -73,5 +77,5 @@ export function useViewport(connection: VarnixConnection | undefined, viewId: Id
     if (view && viewport && !viewport.isDisposed && viewport.varnix === view.varnix) viewport.changeView(view);
   }, [view, viewport]);
 
-  return { viewport, failure, ref: setElement };
+  return { viewport, failure, ref: setElement, showAgain: () => setNumReturns((number) => number + 1) };
 }

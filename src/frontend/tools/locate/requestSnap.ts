@@ -62,7 +62,11 @@ export async function requestSnap(
     response.snapStatus = SnapStatus.Disabled;
     return undefined;
   }
-  if (!found) return snapToSurface(hit, modes, response);
+  if (!found) {
+    // In the middle of a surface there is no exact point, which is no fault.
+    response.snapStatus = SnapStatus.NoElements;
+    return snapToSurface(hit, modes, response);
+  }
   response.snapStatus = SnapStatus.Success;
   return createSnap(hit, found);
 }
