@@ -119,6 +119,7 @@ describe("a ray meets a mesh", () => {
     ["on an edge", down(0, 1, 4), 1, 1, PolygonLocation.OnPolygonEdgeInterior],
     ["on a corner", down(4, 4, 4), 1, 1, PolygonLocation.OnPolygonVertex],
     ["from between", down(1, 1, 1.5), 0, 0.25, PolygonLocation.InsidePolygon],
+    ["from below", Ray3d.create(Point3d.create(1, 1), Vector3d.create(0, 0, 2)), 0, 0.5, PolygonLocation.InsidePolygon],
     ["behind it", down(1, 1, 0), undefined, undefined, undefined],
     ["beside it", down(5, 1, 4), undefined, undefined, undefined],
   ])("%s", (_, ray, facetIndex, a, code) => {

@@ -1,6 +1,8 @@
+import { Builder } from "flatbuffers";
 import { describe, expect, test } from "vitest";
 import { BezierCurve3dH } from "#geometry/bspline/BezierCurve3dH.ts";
 import { BSplineCurve3dBase } from "#geometry/bspline/BSplineCurve3dBase.ts";
+import { BagOfCurves } from "#geometry/curves/BagOfCurves.ts";
 import { CoordinateXYZ } from "#geometry/curves/CoordinateXYZ.ts";
 import type { GeometryQuery } from "#geometry/curves/GeometryQuery.ts";
 import type { Loop } from "#geometry/curves/Loop.ts";
@@ -8,6 +10,7 @@ import { PointString3d } from "#geometry/curves/PointString3d.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { createSampleGeometry } from "#geometry/testing/sampleGeometry.ts";
 import { seededRandom } from "#geometry/testing/seededRandom.ts";
+import { CGFBAccessors } from "./CGFBAccessors.ts";
 import { CorvaneGeometryFlatBuffer } from "./CorvaneGeometryFlatBuffer.ts";
 import { DeepCompare } from "./DeepCompare.ts";
 import { VarnixJson } from "./VarnixJson.ts";
@@ -69,6 +72,32 @@ describe("damaged bytes", () => {
     bytes[0]++;
     expect(bytesToGeometry(bytes, true)).toBeUndefined();
     expect(() => bytesToGeometry(new Uint8Array(0))).toThrow("at byte 0 of 0");
+  });
+
+  /** Bags in bags, each of which holds the next one so many times. */
+  function nestBags(depth: number, copies: number): Uint8Array {
+    const { VariantGeometry, CurveVector, VariantGeometryUnion } = CGFBAccessors;
+    const builder = new Builder();
+    let members: number[] = [];
+    for (let i = 0; i < depth; i++) {
+      builder.startVector(4, members.length, 4);
+      for (const member of members) builder.addOffset(member);
+      const curves = builder.endVector();
+      builder.startObject(2);
+      builder.addFieldOffset(CurveVector.curves, curves, 0);
+      const bag = builder.endObject();
+      builder.startObject(3);
+      builder.addFieldInt8(VariantGeometry.geometryType, VariantGeometryUnion.tagCurveVector, 0);
+      builder.addFieldOffset(VariantGeometry.geometry, bag, 0);
+      members = new Array(copies).fill(builder.endObject());
+    }
+    builder.finish(members[0]);
+    return builder.asUint8Array();
+  }
+
+  test("neither nest without end nor multiply", () => {
+    expect(bytesToGeometry(nestBags(20_000, 1))).toBeInstanceOf(BagOfCurves);
+    expect(() => bytesToGeometry(nestBags(24, 2))).toThrow("it refers to data that was read before");
   });
 
   test("give some geometry, none, or an error that says where, but never more than that", () => {
