@@ -133,7 +133,7 @@ export interface CarouselNavigationProps extends ComponentPropsWithRef<"div"> {
   readonly slideCount: number;
 }
 
-/** Goes back and forth, and tells how far one is. */
+/** Goes back and forth, and tells how far one is. At an end the button keeps the focus, and does nothing. */
 export function CarouselNavigation({ slideCount, className, ...attributes }: CarouselNavigationProps) {
   const { currentIndex, show } = useCarousel();
   const { translate } = useTranslation();
@@ -142,7 +142,7 @@ export function CarouselNavigation({ slideCount, className, ...attributes }: Car
       <IconButton
         styleType="borderless"
         label={translate("general.previous")}
-        disabled={currentIndex === 0}
+        aria-disabled={currentIndex === 0 || undefined}
         onClick={() => show(currentIndex - 1)}
       >
         <SvgChevronLeft />
@@ -153,7 +153,7 @@ export function CarouselNavigation({ slideCount, className, ...attributes }: Car
       <IconButton
         styleType="borderless"
         label={translate("general.next")}
-        disabled={currentIndex >= slideCount - 1}
+        aria-disabled={currentIndex >= slideCount - 1 || undefined}
         onClick={() => show(currentIndex + 1)}
       >
         <SvgChevronRight />

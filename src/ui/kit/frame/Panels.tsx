@@ -4,7 +4,6 @@ import {
   type ReactNode,
   useContext,
   useEffect,
-  useId,
   useMemo,
   useRef,
   useState,
@@ -162,9 +161,9 @@ export interface PanelTriggerProps {
 function Trigger({ for: target, children }: PanelTriggerProps) {
   const { changeActivePanel, triggers, setShouldFocus } = usePanels();
   const panelId = useContext(PanelContext);
-  const ownId = useId();
   return cloneElementWithRef(children, ({ props }) => {
-    const triggerId = (props.id as string | undefined) ?? ownId;
+    // The same after the panel was away, so that the focus finds back.
+    const triggerId = (props.id as string | undefined) ?? `${panelId}-trigger-${target}`;
     return {
       id: triggerId,
       onClick: (event: unknown) => {

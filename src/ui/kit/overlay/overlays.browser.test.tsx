@@ -109,6 +109,28 @@ test("a dialog keeps the focus, stands below its own popup, and gives the focus 
   expect(document.activeElement).toBe(ask.element());
 });
 
+test("Escape does nothing behind a dialog that has to be answered", async () => {
+  const onClose = vi.fn();
+  const screen = await render(
+    <ThemeProvider>
+      <Dialog isOpen onClose={onClose}>
+        <Dialog.Main>
+          <Dialog.TitleBar titleText="Settings" />
+        </Dialog.Main>
+      </Dialog>
+      <Dialog isOpen isDismissible={false} trapFocus>
+        <Dialog.Main>
+          <Dialog.TitleBar titleText="Send the changes?" />
+          <Button>Send</Button>
+        </Dialog.Main>
+      </Dialog>
+    </ThemeProvider>,
+  );
+  await expect.element(screen.getByRole("dialog", { name: "Send the changes?" })).toBeVisible();
+  await userEvent.keyboard("{Escape}");
+  expect(onClose).not.toHaveBeenCalled();
+});
+
 function Tellers() {
   const toaster = useToaster();
   return (

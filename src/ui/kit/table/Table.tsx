@@ -468,6 +468,7 @@ interface PaginatorProps {
   readonly onPageChange: (page: number) => void;
 }
 
+/** At the first and last page the buttons keep the focus, and do nothing. */
 function Paginator({ texts, page, pageSize, count, onPageChange }: PaginatorProps) {
   const end = Math.min((page + 1) * pageSize, count);
   return (
@@ -475,8 +476,8 @@ function Paginator({ texts, page, pageSize, count, onPageChange }: PaginatorProp
       <IconButton
         styleType="borderless"
         label={texts.previousPage}
-        disabled={page === 0}
-        onClick={() => onPageChange(page - 1)}
+        aria-disabled={page === 0 || undefined}
+        onClick={() => page > 0 && onPageChange(page - 1)}
       >
         <SvgChevronLeft />
       </IconButton>
@@ -486,8 +487,8 @@ function Paginator({ texts, page, pageSize, count, onPageChange }: PaginatorProp
       <IconButton
         styleType="borderless"
         label={texts.nextPage}
-        disabled={end >= count}
-        onClick={() => onPageChange(page + 1)}
+        aria-disabled={end >= count || undefined}
+        onClick={() => end < count && onPageChange(page + 1)}
       >
         <SvgChevronRight />
       </IconButton>

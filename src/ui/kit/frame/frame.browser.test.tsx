@@ -1,0 +1,104 @@
+import { expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { Carousel } from "./Carousel.tsx";
+import { ElementSeparator, Orientation } from "./ElementSeparator.tsx";
+import { ExpandableBlock } from "./ExpandableBlock.tsx";
+import { Panels } from "./Panels.tsx";
+import { Tabs } from "./Tabs.tsx";
+
+test.each([
+  ["auto", "Walls", "Doors"],
+  ["manual", "Walls", "Walls"],
+] as const)("tabs are one tab stop; with %s activation an arrow key leads from %s to %s", async (mode, first, next) => {
+  const screen = await render(
+    <Tabs.Wrapper focusActivationMode={mode}>
+      <Tabs.TabList aria-label="Elements">
+        {["Walls", "Doors", "Roofs"].map((name) => (
+          <Tabs.Tab key={name} value={name} label={name} />
+        ))}
+      </Tabs.TabList>
+      {["Walls", "Doors", "Roofs"].map((name) => (
+        <Tabs.Panel key={name} value={name}>
+          All {name}
+        </Tabs.Panel>
+      ))}
+    </Tabs.Wrapper>,
+  );
+  await expect.element(screen.getByRole("tabpanel", { name: first })).toBeVisible();
+  await userEvent.keyboard("{Tab}{ArrowRight}");
+  expect(document.activeElement?.textContent).toBe("Doors");
+  await expect.element(screen.getByRole("tabpanel")).toMatchTextContent(`All ${next}`);
+  await userEvent.keyboard("{Enter}");
+  await expect.element(screen.getByRole("tabpanel")).toMatchTextContent("All Doors");
+  await userEvent.keyboard("{Tab}");
+  expect(document.activeElement?.getAttribute("role")).not.toBe("tab");
+});
+
+test("panels lead deeper and back, and the focus goes along", async () => {
+  const screen = await render(
+    <Panels.Wrapper initialActiveId="look">
+      <Panels.Panel id="look">
+        <Panels.Header>Look</Panels.Header>
+        <Panels.Trigger for="shadows">
+          <button type="button">Shadows</button>
+        </Panels.Trigger>
+      </Panels.Panel>
+      <Panels.Panel id="shadows">
+        <Panels.Header>Where the sun stands</Panels.Header>
+      </Panels.Panel>
+    </Panels.Wrapper>,
+  );
+  await userEvent.keyboard("{Tab}{Enter}");
+  const deeper = screen.getByRole("region", { name: "Where the sun stands" });
+  await vi.waitFor(() => expect(document.activeElement).toBe(deeper.element()));
+  await userEvent.keyboard("{Tab}{Enter}");
+  await vi.waitFor(() => expect(document.activeElement?.textContent).toBe("Shadows"));
+});
+
+test("a block shows its content at a press, unless its owner keeps it closed", async () => {
+  const onToggle = vi.fn();
+  const block = (isExpanded?: boolean) => (
+    <ExpandableBlock.Wrapper isExpanded={isExpanded} onToggle={onToggle}>
+      <ExpandableBlock.Trigger label="Dimensions" />
+      <ExpandableBlock.Content>6.72 m</ExpandableBlock.Content>
+    </ExpandableBlock.Wrapper>
+  );
+  const screen = await render(block(false));
+  await userEvent.keyboard("{Tab}{Enter}");
+  expect(onToggle).toHaveBeenCalledExactlyOnceWith(true);
+  await expect.element(screen.getByText("6.72 m")).not.toBeInTheDocument();
+  await screen.rerender(block());
+  await expect.element(screen.getByRole("button", { expanded: true })).toBeVisible();
+});
+
+test("the focus stays on the button that leads to the last slide", async () => {
+  const screen = await render(
+    <Carousel aria-label="What is new">
+      <Carousel.Slider>
+        <Carousel.Slide index={0}>Views</Carousel.Slide>
+        <Carousel.Slide index={1}>Tables</Carousel.Slide>
+      </Carousel.Slider>
+      <Carousel.Navigation slideCount={2} />
+    </Carousel>,
+  );
+  const next = screen.getByRole("button", { name: "Next" });
+  (next.element() as HTMLElement).focus();
+  await userEvent.keyboard("{Enter}{Enter}");
+  await expect.element(screen.getByText("2 / 2")).toBeVisible();
+  expect(document.activeElement).toBe(next.element());
+});
+
+test("a separator is moved by keys, and not past the end", async () => {
+  const onRatioChanged = vi.fn();
+  await render(
+    <ElementSeparator
+      orientation={Orientation.Vertical}
+      ratio={0.99}
+      movableArea={400}
+      onRatioChanged={onRatioChanged}
+    />,
+  );
+  await userEvent.keyboard("{Tab}{ArrowRight}{ArrowDown}");
+  expect(onRatioChanged).toHaveBeenCalledExactlyOnceWith(1);
+});
