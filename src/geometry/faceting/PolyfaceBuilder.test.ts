@@ -238,6 +238,13 @@ test("faces, counts and options", () => {
   expect(PolyfaceQuery.isPolyfaceClosedByEdgePairing(triangles)).toBe(true);
 });
 
+test("the sides of a twisted body are triangles, since facets are flat", () => {
+  const turn = Matrix3d.createRotationAroundVector(Vector3d.unitZ(), degrees(30));
+  const top = rectangle(-1, -1, 1, 1).cloneTransformed(Transform.createOriginAndMatrix(at(0, 0, 3), turn)) as Loop;
+  const body = RuledSweep.create([rectangle(-1, -1, 1, 1), top], false) as RuledSweep;
+  expect(facet(body, 0).facetCount).toBe(8);
+});
+
 test("a B-spline surface is followed closely, with its spans as fine as they need", () => {
   const c = Math.SQRT1_2;
   const rows = [0, 2].map((z) => [
