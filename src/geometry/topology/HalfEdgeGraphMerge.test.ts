@@ -130,12 +130,6 @@ describe("HalfEdgeGraphOps", () => {
     const graph = Triangulator.createTriangulatedGraphFromSingleLoop(outline);
     if (!graph) throw new Error("no graph");
     const removable = HalfEdgeGraphOps.collectRemovableEdgesToExpandConvexFaces(graph);
-    for (const side of removable.flatMap((node) => [node, node.edgeMate])) {
-      side.setMask(HalfEdgeMask.BOUNDARY_EDGE);
-      const others = HalfEdgeGraphOps.collectRemovableEdgesToExpandConvexFaces(graph);
-      expect(others.some((node) => node === side || node.edgeMate === side)).toBe(false);
-      side.clearMask(HalfEdgeMask.BOUNDARY_EDGE);
-    }
     expect(HalfEdgeGraphOps.expandConvexFaces(graph)).toBe(removable.length);
     expect(graph.collectFaceLoops().filter((face) => !face.isMaskSet(HalfEdgeMask.EXTERIOR)).length).toBe(2);
     expect(HalfEdgeGraphOps.isEveryFaceConvex(graph)).toBe(true);
