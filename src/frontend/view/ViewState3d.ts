@@ -5,7 +5,7 @@ import type { DecorateContext } from "#frontend/decorations/DecorateContext.ts";
 import { EnvironmentDecorations, getSurroundings } from "#frontend/decorations/EnvironmentDecorations.ts";
 import { Angle } from "#geometry/foundation/Angle.ts";
 import { type Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
-import type { Range3d } from "#geometry/foundation/Range3d.ts";
+import { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
@@ -71,9 +71,30 @@ export abstract class ViewState3d extends CameraViewState {
   override getDrawnExtents(): Range3d {
     const extents = this.getViewedExtents();
     if (this.surroundings) extents.extendRange(this.surroundings.getGroundExtents());
+    if (!this.displayStyle.viewFlags.grid) return extents;
     // The grid shall end where nobody looks.
-    if (this.displayStyle.viewFlags.grid) extents.extendRange(getSurroundings(this.varnix, this.varnix.globalOrigin.z));
+    const { z } = this.varnix.globalOrigin;
+    const surroundings = getSurroundings(this.varnix, z);
+    if (!surroundings.isNull) surroundings.extendRange(this.getVisiblePlane(z));
+    extents.extendRange(surroundings);
     return extents;
+  }
+
+  /** Returns the part of a level plane that the view shows, from below the eye on; null when it is seen edge on. */
+  private getVisiblePlane(z: number): Range3d {
+    let center = this.getCenter();
+    let reach = 0;
+    if (this.isCameraOn) {
+      center = this.getEyePoint();
+      reach = Math.abs(center.z - z);
+    } else {
+      const direction = this.getRotation().rowZ();
+      if (Math.abs(direction.z) < 0.05) return Range3d.createNull();
+      center = center.plusScaled(direction, (z - center.z) / direction.z);
+      reach = this.extents.magnitudeXY() / Math.abs(direction.z);
+    }
+    const { x, y } = center;
+    return Range3d.create({ x: x - reach, y: y - reach, z }, { x: x + reach, y: y + reach, z });
   }
 
   getDisplayStyle3d(): DisplayStyle3dState {

@@ -75,6 +75,17 @@ describe.each([
     }
   });
 
+  test("shows the grid down to the lower edge, from however far away", () => {
+    const { view, viewport } = openViewport(isCameraOn);
+    view.displayStyle.viewFlags = view.displayStyle.viewFlags.with("grid", true);
+    viewport.zoom(undefined, 10);
+    const [near, far] = [0.2, 0.8].map((z) => viewport.npcToWorld({ x: 0.5, y: 0.01, z }));
+    const seen = near.interpolate(near.z / (near.z - far.z), far);
+    expect(seen.z).toBeCloseTo(0, 3);
+    expect(viewport.worldToNpc(seen).z).toBeGreaterThan(0);
+    expect(viewport.worldToNpc(seen).z).toBeLessThan(1);
+  });
+
   test("a pixel is as wide as two points a pixel apart", () => {
     const { viewport } = openViewport(isCameraOn);
     const point = Point3d.create(3, 4, 5);
