@@ -74,19 +74,19 @@ export function OverflowContainer({
   const element = useRef<HTMLDivElement>(null);
   const [state, dispatch] = useReducer(overflowGuessReducer, { itemsCount }, overflowGuessReducerInitialState);
   const { visibleCount, isStabilized } = state;
-  const size = useRef("");
-  const onResize = useCallback(({ width, height }: DOMRectReadOnly) => {
-    const isFirst = size.current === "";
-    const next = `${width} ${height}`;
-    if (!isFirst && size.current !== next) dispatch({ type: "resized" });
-    size.current = next;
+  /** The size for which the count holds. The first report may already be of another one. */
+  const measuredSize = useRef("");
+  const onResize = useCallback(() => {
+    if (element.current && getSize(element.current) !== measuredSize.current) dispatch({ type: "resized" });
   }, []);
   const [observe] = useResizeObserver<HTMLDivElement>(onResize);
   useLayoutEffect(() => dispatch({ type: "restart", itemsCount }), [itemsCount]);
   // Before the browser paints: nobody sees the guesses.
   // biome-ignore lint/correctness/useExhaustiveDependencies: each guess is measured
   useLayoutEffect(() => {
-    if (isStabilized || !element.current) return;
+    if (!element.current) return;
+    measuredSize.current = getSize(element.current);
+    if (isStabilized) return;
     const { scrollWidth, clientWidth, scrollHeight, clientHeight } = element.current;
     const overflows = overflowOrientation === "vertical" ? scrollHeight > clientHeight : scrollWidth > clientWidth;
     dispatch({ type: "measured", overflows });
@@ -96,6 +96,10 @@ export function OverflowContainer({
       <div {...attributes} ref={useRefs(element, observe, ref)} />
     </OverflowContext>
   );
+}
+
+function getSize({ clientWidth, clientHeight }: Element): string {
+  return `${clientWidth} ${clientHeight}`;
 }
 
 OverflowContainer.useContext = (): OverflowContextValue => {

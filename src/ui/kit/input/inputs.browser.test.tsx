@@ -8,7 +8,7 @@ import { ButtonGroup } from "./ButtonGroup.tsx";
 import { ColorPicker } from "./ColorPicker.tsx";
 import { ComboBox } from "./ComboBox.tsx";
 import { DatePicker } from "./DatePicker.tsx";
-import { defaultCombinedRenderer, isInDateRange, setMeridiem } from "./dates.ts";
+import { cutToPrecision, defaultCombinedRenderer, isInDateRange, setMeridiem } from "./dates.ts";
 import { TextInput } from "./Input.tsx";
 import { InputGrid, Label } from "./InputGrid.tsx";
 import type { SelectOption } from "./OptionList.tsx";
@@ -161,6 +161,7 @@ test("times and ranges of days", () => {
   expect(setMeridiem(at(9), "PM")).toEqual(at(21));
   expect(setMeridiem(at(12), "PM")).toEqual(at(12));
   expect(setMeridiem(at(12), "AM")).toEqual(at(0));
+  expect(cutToPrecision(at(14, 37), "hours")).toEqual(at(14, 0));
   expect(defaultCombinedRenderer(at(7, 5), "minutes")).toBe("07:05");
   const [first, last] = [new Date(2027, 0, 4, 23), new Date(2027, 0, 6, 1)];
   expect([first, at(0), last].map((day) => isInDateRange(day, first, last))).toEqual([false, true, false]);
