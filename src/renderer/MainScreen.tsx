@@ -32,7 +32,7 @@ export function MainScreen({ host, model: { fileName, contents, failure, onRetry
   const [isLogOpen, setLogOpen] = useState(false);
   const { place, count, select } = useSelectedElement(contents);
   const { views, viewId, setViewId } = useSavedViews(contents);
-  const { showAgain, ...viewport } = useViewport(contents?.connection, viewId);
+  const viewport = useViewport(contents?.connection, viewId);
   const [shownModel, showModel] = useState<Id64String>();
   // The lists go where the selection is.
   useEffect(() => place && showModel(place.model), [place]);
@@ -75,7 +75,11 @@ export function MainScreen({ host, model: { fileName, contents, failure, onRetry
             <ModelList contents={contents} shown={model} onShow={showModel} viewport={viewport.viewport} />
             <ElementList key={model.id} contents={contents} model={model} selected={place} onSelect={select} />
             {views.length > 0 && (
-              <ViewList views={views} shown={viewId} onShow={(id) => (id === viewId ? showAgain() : setViewId(id))} />
+              <ViewList
+                views={views}
+                shown={viewId}
+                onShow={(id) => (id === viewId ? viewport.showAgain() : setViewId(id))}
+              />
             )}
           </div>
           <ViewPanel {...viewport} />
