@@ -14,6 +14,7 @@ import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import { YawPitchRollAngles } from "#geometry/matrices/YawPitchRollAngles.ts";
+import { IndexedPolyface } from "#geometry/mesh/IndexedPolyface.ts";
 import { Sphere } from "#geometry/solids/Sphere.ts";
 import { EGFBAccessors } from "./EGFBAccessors.ts";
 import { ElementGeometry } from "./ElementGeometry.ts";
@@ -130,6 +131,24 @@ test("curves are told from areas, and bodies from surfaces", () => {
   expect(entryOf(Path.create(segment))).toEqual([true, false]);
   expect(entryOf(Loop.createPolygon(square))).toEqual([false, false]);
   expect(entryOf(Sphere.createCenterRadius(Point3d.create(), 1))).toEqual([false, true]);
+  const mesh = IndexedPolyface.create();
+  for (const [index, corner] of square.entries()) {
+    mesh.addPoint(corner);
+    mesh.addPointIndex(index);
+  }
+  mesh.terminateFacet();
+  for (const [closure, isClosed] of [false, false, true].entries()) {
+    mesh.expectedClosure = closure;
+    expect(entryOf(mesh), `closure ${closure}`).toEqual([false, isClosed]);
+  }
+});
+
+test("a text in colours of its own stays in the element's sub-category", () => {
+  const builder = new ElementGeometry.Builder();
+  builder.appendTextBlock({ entries: [{ color: 255 }, { text }, { color: "subcategory" }, { text }] });
+  const looks = Array.from(iterateElementGeometry(builder.entries, "0x10"), ({ geomParams }) => geomParams);
+  expect(looks).toMatchObject([{ subCategoryId: "0x11", lineColor: ColorDef.red }, { subCategoryId: "0x11" }]);
+  expect(looks[1].lineColor).toBeUndefined();
 });
 
 test("a box has two corners, no more and no less", () => {

@@ -100,6 +100,12 @@ describe("how geometry looks", () => {
   });
 });
 
+test("a change of looks leaves what came before it alone", () => {
+  const stream = [{ appearance: { color: 5 } }, { textString: text }, { fill: { display: 2 } }, { textString: text }];
+  const [before, after] = new GeometryStreamIterator(stream, "0x10");
+  expect([before.geomParams.fillDisplay, after.geomParams.fillDisplay]).toEqual([undefined, FillDisplay.Always]);
+});
+
 test("a header comes first, once, and only when it says something", () => {
   const builder = new GeometryStreamBuilder();
   builder.isViewIndependent = false;
@@ -111,5 +117,6 @@ test("a header comes first, once, and only when it says something", () => {
   const iterator = new GeometryStreamIterator(builder.geometryStream);
   expect(iterator.flags).toBe(GeometryStreamFlags.ViewIndependent);
   expect([...iterator]).toHaveLength(1);
+  expect(iterator.partToWorld()?.multiplyXYZ(1, 0, 0).isAlmostEqual(Point3d.create(1, 3))).toBe(true);
   expect(() => GeometryStreamIterator.fromGeometryPart({})).toThrow("GeometryPart has no geometry");
 });
