@@ -146,8 +146,13 @@ describe("two people with a briefcase each", () => {
     ann.close();
     ann = await shared.openBriefcase("Ann");
     expect(ann.nativeDb.txns.hasPendingTxns).toBe(true);
-    await push(ann);
+    // What was done since keeps its lock.
+    rename(ann, wall, "Later");
+    await ann.pullChanges();
+    await expect(ben.locks.acquireLocks({ exclusive: wall })).rejects.toThrow("Locked by Ann");
+    await ann.txns.reverseTxns(1, { retainLocks: true });
     expect([ann.nativeDb.txns.hasPendingTxns, label(ann, wall)]).toEqual([false, "Ann's wall"]);
+    await ann.locks.abandonAllLocks();
     expect(await hub.queryChangesets({ varnixId })).toHaveLength(1);
     await ben.pullChanges();
     await ben.locks.acquireLocks({ exclusive: wall });
@@ -177,7 +182,40 @@ describe("two people with a briefcase each", () => {
     await push(ann);
     await ben.pullChanges();
     expect([label(ben, wall), label(ben, subject)]).toEqual(["Second", "Mine"]);
+    expect(() => rename(ann, subject, "Still mine")).toThrow("exclusive lock required");
     await ben.locks.acquireLocks({ exclusive: [wall, subject] });
+  });
+
+  test("keep what has taken the place of a change during its push", async () => {
+    const wall = findPart(ann, "Wall 0.1");
+    await ann.locks.acquireLocks({ exclusive: wall });
+    rename(ann, wall, "First");
+    const { hub } = shared;
+    hostState.hubAccess = Object.assign(Object.create(hub) as HubAccess, {
+      pushChangeset: async (arg: Parameters<HubAccess["pushChangeset"]>[0]) => {
+        const index = await hub.pushChangeset(arg);
+        await ann.txns.reverseTxns(1, { retainLocks: true });
+        rename(ann, wall, "Instead");
+        return index;
+      },
+    });
+    await push(ann);
+    hostState.hubAccess = hub;
+    await push(ann);
+    await ben.pullChanges();
+    expect([label(ann, wall), label(ben, wall)]).toEqual(["Instead", "Instead"]);
+  });
+
+  test("redo without the locks of what was undone for good", async () => {
+    const [wall, other] = [findPart(ann, "Wall 0.1"), findPart(ann, "Wall 0.2")];
+    for (const id of [wall, other]) {
+      await ann.locks.acquireLocks({ exclusive: id });
+      rename(ann, id, "Ann's wall");
+      await ann.txns.reverseTxns(1);
+    }
+    await ben.locks.acquireLocks({ exclusive: wall });
+    await ann.txns.reinstateTxn();
+    expect(label(ann, other)).toBe("Ann's wall");
   });
 
   test("pull into a model that is open for reading", async () => {

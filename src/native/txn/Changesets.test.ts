@@ -10,6 +10,7 @@ import { OpenMode } from "#core/database/OpenMode.ts";
 import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import type { ChangesetConflict } from "#native/changeset/ChangesetConflict.ts";
+import { ChangesetCursor } from "#native/changeset/ChangesetCursor.ts";
 import { createModelFile } from "#native/qvf/createModelFile.ts";
 import { QvfDb } from "#native/qvf/QvfDb.ts";
 import { buildings } from "#native/schema/testing/buildings.ts";
@@ -300,6 +301,19 @@ describe("changesets", () => {
     const nameOf = (id: string) => theirs.connection.readRow("SELECT Name FROM fundo_CodeSpec WHERE Id=?", BigInt(id));
     expect([ourA, theirB, theirA].map(nameOf)).toEqual([["a"], ["b"], ["a"]]);
     library.closeFile();
+  });
+
+  test("leave changes marked that followed from others", () => {
+    renamePart(ours, 0x100, "ours");
+    ours.saveChanges();
+    push(ours);
+    theirs.setTxnMode("indirect");
+    renamePart(theirs, 0x101, "theirs");
+    theirs.saveChanges();
+    pull(theirs);
+    const [{ id }] = theirs.txns.store.readAll(false);
+    const cursor = new ChangesetCursor(theirs.txns.store.readChanges(id).changes);
+    expect([cursor.next(), cursor.isIndirect]).toEqual([true, true]);
   });
 
   test("can come in any number within one merge, while nobody else writes", () => {
