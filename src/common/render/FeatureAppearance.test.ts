@@ -62,12 +62,20 @@ describe("FeatureAppearance", () => {
       weight: 3,
       lineRgb: red,
       transparency: 0.5,
+      lineTransparency: 0.5,
       viewDependentTransparency: true,
     });
-    const base = fromJSON({ rgb: blue, lineRgb: false, emphasized: false, nonLocatable: true });
+    const base = fromJSON({
+      rgb: blue,
+      lineRgb: false,
+      lineTransparency: false,
+      emphasized: false,
+      nonLocatable: true,
+    });
     expect(extension.extendAppearance(base).toJSON()).toEqual({
       rgb: blue,
       lineRgb: false,
+      lineTransparency: false,
       weight: 3,
       transparency: 0.5,
       viewDependentTransparency: true,

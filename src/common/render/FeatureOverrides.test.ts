@@ -56,6 +56,10 @@ describe("FeatureOverrides", () => {
     expect(get(7, BatchType.VolumeClassifier)).toEqual({ rgb: green, weight: 5, transparency: 0.5 });
     overrides.ignoreAnimationOverrides(({ elementId }) => elementId.lower === 2);
     expect(get(7)).toEqual({ rgb: green, weight: 3 });
+    // What isn't animated has no animation to be ignored.
+    overrides.animationNodeOverrides.set(0, fromJSON({ emphasized: true }));
+    expect(get()).toEqual({ rgb: green, weight: 3, emphasized: true });
+    overrides.animationNodeOverrides.delete(0);
     overrides.ignoreSubCategory = true;
     expect(get()).toEqual({ rgb: green });
   });

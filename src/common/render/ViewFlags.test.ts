@@ -17,6 +17,7 @@ describe("ViewFlags", () => {
 
   test("lighting is on while one kind of light is", () => {
     expect(ViewFlags.fromJSON({ noCameraLights: true, noSourceLights: true }).lighting).toBe(true);
+    expect(ViewFlags.fromJSON({ noSolarLight: true }).lighting).toBe(true);
     expect(ViewFlags.fromJSON({ noCameraLights: true, noSourceLights: true, noSolarLight: true }).lighting).toBe(false);
     expect(new ViewFlags({ lighting: false }).toFullyDefinedJSON()).toMatchObject({ noSolarLight: true });
   });
