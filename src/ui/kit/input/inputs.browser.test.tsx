@@ -35,6 +35,9 @@ test("a select is opened, searched by letters and chosen from without a pointer"
   await userEvent.keyboard("{Enter}{Escape}");
   await expect.element(screen.getByRole("listbox")).not.toBeInTheDocument();
   expect(document.activeElement).toBe(select.element());
+  await screen.rerender(<Select aria-label="Storey" options={storeys} disabled />);
+  await userEvent.keyboard("{Enter}");
+  await expect.element(select).toHaveAttribute("aria-expanded", "false");
 });
 
 test("a combo box takes only what it offers", async () => {

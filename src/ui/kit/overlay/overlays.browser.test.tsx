@@ -11,6 +11,7 @@ import { DropdownMenu } from "./DropdownMenu.tsx";
 import { MenuItem } from "./Menu.tsx";
 import { Popup } from "./Popup.tsx";
 import { useToaster } from "./Toaster.tsx";
+import { initialToasterState, toastReducer } from "./toastReducer.ts";
 
 const focused = () => document.activeElement?.textContent;
 
@@ -118,7 +119,7 @@ test("Escape does nothing behind a dialog that has to be answered", async () => 
           <Dialog.TitleBar titleText="Settings" />
         </Dialog.Main>
       </Dialog>
-      <Dialog isOpen isDismissible={false} trapFocus>
+      <Dialog isOpen onClose={onClose} isDismissible={false} trapFocus>
         <Dialog.Main>
           <Dialog.TitleBar titleText="Send the changes?" />
           <Button>Send</Button>
@@ -129,6 +130,27 @@ test("Escape does nothing behind a dialog that has to be answered", async () => 
   await expect.element(screen.getByRole("dialog", { name: "Send the changes?" })).toBeVisible();
   await userEvent.keyboard("{Escape}");
   expect(onClose).not.toHaveBeenCalled();
+});
+
+test("a popup closes at a press elsewhere, and stays while it is pinned", async () => {
+  const onClose = vi.fn();
+  const popup = (isPinned: boolean) => (
+    <ThemeProvider>
+      <Button>Elsewhere</Button>
+      <Popup isOpen isPinned={isPinned} left={200} top={200} onClose={onClose}>
+        12 changes
+      </Popup>
+    </ThemeProvider>
+  );
+  const screen = await render(popup(true));
+  await expect.element(screen.getByText("12 changes")).toBeVisible();
+  await screen.getByRole("button", { name: "Elsewhere" }).click();
+  await userEvent.keyboard("{Escape}");
+  expect(onClose).not.toHaveBeenCalled();
+  await screen.rerender(popup(false));
+  await screen.getByRole("button", { name: "Elsewhere" }).click();
+  await expect.element(screen.getByText("12 changes")).not.toBeInTheDocument();
+  expect(onClose).toHaveBeenCalledOnce();
 });
 
 function Tellers() {
@@ -161,6 +183,13 @@ test("toasts of all theme roots of a window share one stack, the newest first", 
   expect(Array.from(stack?.children ?? [], ({ textContent }) => textContent)).toEqual(["Gone", "Sent"]);
   await screen.getByRole("button", { name: "Close" }).click();
   await expect.element(screen.getByText("Sent")).not.toBeInTheDocument();
+});
+
+test("the newest toast is next to the edge of the window, and those that are there keep their places", () => {
+  const add = (id: number) => ({ type: "add", toast: { id, content: id, category: "positive" } }) as const;
+  const toBottom = { type: "settings", settings: { placement: "bottom" } } as const;
+  const { toasts } = [add(1), add(2), toBottom, add(3)].reduce(toastReducer, initialToasterState);
+  expect(toasts.map(({ id }) => id)).toEqual([2, 1, 3]);
 });
 
 test("a button with only an icon has a name, which a tooltip shows", async () => {

@@ -64,8 +64,15 @@ test("a filter keeps the way to what it finds, and nothing beside it", () => {
   expect(listAllRows([deck]).map(({ id }) => id)).toEqual(["deck", "north", "beam"]);
 });
 
-test("names sort by the numbers in them", () => {
+test("names sort by the numbers in them, and what has none comes last either way", () => {
   expect(sortRows(rows, nameColumn, false).map(({ id }) => id)).toEqual(["deck", "pier 9", "pier 10"]);
+  const lengths = buildRows([{ length: 2 }, {}, { length: 10 }], {});
+  const lengthColumn: Column<{ readonly length?: number }> = { id: "length", header: "Length" };
+  const sort = (isDescending: boolean) => sortRows(lengths, lengthColumn, isDescending).map(({ id }) => id);
+  expect([sort(false), sort(true)]).toEqual([
+    ["0", "2", "1"],
+    ["2", "0", "1"],
+  ]);
 });
 
 test.each([
