@@ -1,6 +1,7 @@
 import { describe, expect, test } from "vitest";
 import { AngleSweep } from "#geometry/foundation/AngleSweep.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
 import { pointsToText } from "#geometry/testing/pointsFromText.ts";
 import { Arc3d } from "./Arc3d.ts";
 import { CurveChainWithDistanceIndex } from "./CurveChainWithDistanceIndex.ts";
@@ -74,6 +75,8 @@ describe("CurveChainWithDistanceIndex", () => {
     const counts = CurveChainWithDistanceIndex.getClosestPointTestCounts();
     expect(counts.numCandidate).toBe(1000);
     expect(counts.numTested).toBeLessThan(10);
+    chain.tryTransformInPlace(Transform.createTranslationXYZ(-1000, 0, 0));
+    expect(chain.closestPoint(Point3d.create(-299.5, 3))?.point.x).toBeCloseTo(-299, 12);
   });
 
   test("opens chains among its curves", () => {

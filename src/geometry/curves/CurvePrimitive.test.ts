@@ -10,7 +10,7 @@ import { pointsFromText } from "#geometry/testing/pointsFromText.ts";
 import { seededRandom } from "#geometry/testing/seededRandom.ts";
 import { Arc3d } from "./Arc3d.ts";
 import { CurveChainWithDistanceIndex } from "./CurveChainWithDistanceIndex.ts";
-import { type CurveLocationDetail, CurveSearchStatus } from "./CurveLocationDetail.ts";
+import { CurveLocationDetail, CurveSearchStatus } from "./CurveLocationDetail.ts";
 import type { CurvePrimitive } from "./CurvePrimitive.ts";
 import { LineSegment3d } from "./LineSegment3d.ts";
 import { LineString3d } from "./LineString3d.ts";
@@ -67,8 +67,10 @@ describe.each(places)("curves of %s m at %s m from the origin", (size, distance)
     const reversed = curve.clone();
     reversed.reverseInPlace();
     const moved = curve.cloneTransformed(turn);
+    const between = moved && (curve.interpolateTo(0, moved) ?? curve);
     for (const fraction of [0, 0.21, 0.5, 0.77, 1]) {
       near(reversed.fractionToPoint(1 - fraction), curve.fractionToPoint(fraction));
+      near(between?.fractionToPoint(fraction), curve.fractionToPoint(fraction));
       near(moved?.fractionToPoint(fraction), turn.multiplyPoint3d(curve.fractionToPoint(fraction)));
     }
     near(part?.startPoint(), curve.fractionToPoint(0.8));
@@ -169,6 +171,20 @@ test.each([
   const summed = ellipse.curveLengthWithFixedIntervalCountQuadrature(0.8, 0.1, 4000);
   expect(summed / ellipse.curveLengthBetweenFractions(0.1, 0.8)).toBeCloseTo(1, 8);
   expect(ellipse.quickLength() / perimeter).toBeCloseTo(1, 1);
+});
+
+test("a detail that is used again keeps nothing from before", () => {
+  const segment = LineSegment3d.createXYXY(0, 0, 4, 0);
+  const used = CurveLocationDetail.createCurveEvaluatedFractionFraction(segment, 0.5, 1);
+  expect(segment.closestPoint(Point3d.create(1, 1), false, used)).toBe(used);
+  expect([used.fraction, used.fraction1, used.point1]).toEqual([0.25, undefined, undefined]);
+});
+
+test("the radius in xy is that of the curve as seen from above", () => {
+  const tilted = Arc3d.create(undefined, Vector3d.create(2), Vector3d.create(0, 2, 5));
+  expect(tilted.fractionToSignedXYRadiusOfCurvature(0.1)).toBeCloseTo(2, 12);
+  tilted.reverseInPlace();
+  expect(tilted.fractionToSignedXYRadiusOfCurvature(0.1)).toBeCloseTo(-2, 12);
 });
 
 test("a circular arc goes through three points in their order", () => {

@@ -199,6 +199,15 @@ describe("extension", () => {
   test.each<[string, AnyCurve, AnyCurve, number[][]]>([
     ["lines", segment(0, 0, 1, 0), segment(3, 1, 3, 2), [[3, -1]]],
     ["only the outer ends of a path", path, segment(-5, -9, -5, 9), [[-5, 0.5]]],
+    [
+      "an arc at the start of a path only backwards",
+      Path.create(arc(0, 0, 1, 1, 0, 90), segment(0, 1, -1, 1)),
+      segment(0, -0.5, 1, -0.5),
+      [
+        [-1 / 3, Math.sqrt(0.75)],
+        [-5 / 3, -Math.sqrt(0.75)],
+      ],
+    ],
     ["not the inner ones", path, segment(-5, 5, 9, 5), []],
     [
       "an arc goes on round its circle",

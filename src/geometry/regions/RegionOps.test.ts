@@ -316,6 +316,27 @@ test("a polygon with a hole in convex pieces", () => {
   for (const maximize of [false, true]) expect(areas(maximize).reduce((a, b) => a + b)).toBeCloseTo(8, 12);
 });
 
+test("neighbours that continue each other become one curve, but not those that turn back", () => {
+  const turn = (start: number, end: number) =>
+    Arc3d.create(
+      Point3d.create(2, 1),
+      Vector3d.create(1),
+      Vector3d.create(0, 1),
+      AngleSweep.createStartEndRadians((start * Math.PI) / 180, (end * Math.PI) / 180),
+    );
+  const path = Path.create(
+    LineSegment3d.createXYXY(0, 0, 1, 0),
+    LineSegment3d.createXYXY(1, 0, 2, 0),
+    turn(-90, 0),
+    turn(0, 90),
+    turn(90, 45),
+  );
+  RegionOps.consolidateAdjacentPrimitives(path);
+  expect(path.children.map((curve) => curve.curveLength())).toEqual(
+    [2, Math.PI, Math.PI / 4].map((length) => expect.closeTo(length, 12)),
+  );
+});
+
 test("cut curves are joined only up to the cuts", () => {
   const path = Path.create(LineSegment3d.createXYXY(0, 0, 2, 0), LineSegment3d.createXYXY(2, 0, 2, 2));
   const cutter = Path.create(LineSegment3d.createXYXY(1, -1, 1, 1));
