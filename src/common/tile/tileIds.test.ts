@@ -2,7 +2,7 @@ import { describe, expect, test } from "vitest";
 import { BatchType } from "#common/render/BatchType.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { ContentIdProvider } from "./ContentIdProvider.ts";
-import { computeChildTileProps, computeChildTileRanges } from "./childTiles.ts";
+import { computeChildTileProps, computeChildTileRanges, computeTileChordTolerance } from "./childTiles.ts";
 import type { EdgeOptions } from "./EdgeOptions.ts";
 import { ContentFlags, defaultTileOptions, getMaximumMajorTileFormatVersion, TileOptions } from "./TileOptions.ts";
 import { parseVarnixTileTreeId, type VarnixTileTreeId, varnixTileTreeIdToString } from "./VarnixTileTreeId.ts";
@@ -69,4 +69,14 @@ describe("tile ids", () => {
     expect(children[0].range.toJSON()).toEqual({ low: [0, 0, 0], high: [2, 2, 1] });
     expect(children[7].range.toJSON()).toEqual({ low: [6, 0, 1], high: [8, 2, 2] });
   });
+});
+
+test("a tile's curves are as fine as its size in pixels and its multiplier ask", () => {
+  const range = new Range3d(0, 0, 0, 3, 4, 12);
+  const tolerance = (sizeMultiplier?: number, is3d = true) =>
+    computeTileChordTolerance({ range, ...(sizeMultiplier !== undefined && { sizeMultiplier }) }, is3d, 100);
+  expect(tolerance()).toBe(13 / 200);
+  expect([tolerance(0.5), tolerance(2)]).toEqual([tolerance(), tolerance() / 2]);
+  expect(tolerance(1, false)).toBe(5 / 200);
+  expect(computeTileChordTolerance({ range: new Range3d() }, true, 100)).toBe(0);
 });
