@@ -8,7 +8,7 @@ import {
   calculateSunriseOrSunset,
 } from "./calculateSolarDirection.ts";
 import { Environment, type EnvironmentProps } from "./Environment.ts";
-import { AmbientLight, LightSettings, type LightSettingsProps } from "./LightSettings.ts";
+import { AmbientLight, LightSettings, type LightSettingsProps, SolarLight } from "./LightSettings.ts";
 import { SkyBox, SkyBoxImageType, SkyCube, SkySphere } from "./SkyBox.ts";
 
 const at = (latitude: number, longitude: number): Cartographic => Cartographic.fromDegrees({ latitude, longitude });
@@ -85,6 +85,12 @@ describe("LightSettings", () => {
     };
     expect(LightSettings.fromJSON(props).toJSON()).toEqual(props);
     expect(LightSettings.fromJSON({ ambient: { color: { r: 0, g: 0, b: 0 }, intensity: 0.2 } }).toJSON()).toEqual({});
+  });
+
+  test("the sun in another place no longer stands for its time", () => {
+    const sun = new SolarLight({ timePoint: 5 });
+    expect(sun.clone({ direction: [0, 0, -1] }).timePoint).toBeUndefined();
+    expect(sun.clone({ intensity: 2 }).timePoint).toBe(5);
   });
 
   test("a change of ambient light keeps the rest", () => {
