@@ -3,6 +3,7 @@ import { dirname, join } from "node:path";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import { BriefcaseDb } from "#backend/db/BriefcaseDb.ts";
 import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
+import { LineStyleDefinition } from "#backend/elements/LineStyleDefinition.ts";
 import { Subject } from "#backend/elements/Subject.ts";
 import { hostState } from "#backend/host/hostState.ts";
 import { findPart } from "#backend/sample/testing/openSample.ts";
@@ -249,6 +250,18 @@ describe("two people with a briefcase each", () => {
     ]);
   });
 
+  test("find stashed work again after other work was pushed in its place", async () => {
+    const walls = [findPart(ann, "Wall 0.1"), findPart(ann, "Wall 0.2")];
+    await ann.locks.acquireLocks({ exclusive: walls });
+    rename(ann, walls[0], "Stashed");
+    const stash = await StashManager.stash({ db: ann, description: "For later" });
+    await ann.txns.reverseTxns(1, { retainLocks: true });
+    rename(ann, walls[1], "Pushed");
+    await push(ann);
+    await StashManager.restore({ db: ann, stash });
+    expect(walls.map((wall) => label(ann, wall))).toEqual(["Stashed", "Pushed"]);
+  });
+
   test("lose nothing when a pull fails, whatever the reason", async () => {
     const wall = findPart(ann, "Wall 0.1");
     const longLabel = "Ann's wall ".repeat(100_000);
@@ -328,5 +341,19 @@ describe("people without locks", () => {
     await push(ben);
     await ann.pullChanges();
     expect([other === id, ann.fonts.findId(second)]).toEqual([false, other]);
+  });
+
+  test("add line styles and code specs at the same time", async () => {
+    const ids = [ann, ben].map((db, i) =>
+      withEditTxn(db, (txn) => {
+        db.codeSpecs.insert(txn, "app:Pump");
+        return LineStyleDefinition.Utils.createStrokePatternComponent(txn, { strokes: [{ length: i + 1 }] }).compId;
+      }),
+    );
+    for (const db of [ann, ben]) await push(db);
+    await ann.pullChanges();
+    const read = (id: number) => ann.queryFilePropertyString({ namespace: "qvf_LStyle", name: "LineCodeV1", id });
+    expect(ids.map(read)).toEqual(['{"strokes":[{"length":1}]}', '{"strokes":[{"length":2}]}']);
+    expect(content(ann)).toEqual(content(ben));
   });
 });

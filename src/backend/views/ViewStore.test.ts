@@ -67,7 +67,12 @@ describe("a store of shared views", () => {
     expect(new Set(models.models)).toEqual(db.queryEntityIds({ from: "FundoCore.PhysicalModel" }));
     expect(await call("getThumbnail", { viewId })).toEqual(thumbnail);
 
+    // Another view that has the same parts keeps them.
+    const viewDefinition = { ...view, code: { ...view.code, value: "Copy" } };
+    const copy = await call("addView", { viewDefinition });
     await call("deleteView", { viewId });
+    expect((await call("getCategorySelector", categorySelector)).categories).toHaveLength(2);
+    await call("deleteView", { viewId: copy });
     await expect(call("getCategorySelector", categorySelector)).rejects.toThrow("CategorySelector not found");
     const next = await addView("Facade");
     expect(await call("getThumbnail", { viewId: next })).toBeUndefined();
