@@ -6,6 +6,7 @@ import type { IconComponent } from "#ui/kit/icons/createIcon.tsx";
 import { Icon } from "#ui/kit/icons/Icon.tsx";
 import { SvgDrawing, SvgItem, SvgSheet, SvgStatusError } from "#ui/kit/icons/icons.tsx";
 import { Button } from "#ui/kit/input/Button.tsx";
+import { ProgressRadial } from "#ui/kit/progress/ProgressRadial.tsx";
 import { HostLog } from "./host/HostLog.tsx";
 import type { HostView } from "./host/useHost.ts";
 import { reportFailure } from "./logging/reportFailure.ts";
@@ -86,7 +87,8 @@ export function MainScreen({ host, model: { fileName, contents, failure, onRetry
           <ElementProperties contents={contents} element={place?.element} count={count} />
         </main>
       ) : (
-        <main>
+        <main className="waiting">
+          {failure === undefined && !contents && <ProgressRadial aria-hidden />}
           <p role="status" className="hint">
             {failure === undefined && text(contents ? "empty" : "opening")}
           </p>
