@@ -213,14 +213,6 @@ test("unlike contours are joined, and skipped parts leave no trace", () => {
   expect(builder.claimPolyface().isEmpty).toBe(true);
 });
 
-test("a sweep that grows after it was divided into facets gets new ones", () => {
-  const sweep = LinearSweep.create(roundedSquare.clone(), at(0, 0, 2), true) as LinearSweep;
-  const volume = PolyfaceQuery.sumTetrahedralVolumes(facet(sweep, 0.01));
-  sweep.tryTransformInPlace(Transform.createOriginAndMatrix(undefined, Matrix3d.createScale(3, 3, 3)));
-  const ratio = PolyfaceQuery.sumTetrahedralVolumes(facet(sweep, 0.03)) / volume;
-  expect(ratio).toBeCloseTo(27, 6);
-});
-
 test("faces, counts and options", () => {
   const cylinder = Cone.createAxisPoints(origin, at(0, 0, 3), 1, 1, true) as Cone;
   expect(facet(cylinder, 0).data.faceCount).toBe(3);

@@ -219,6 +219,16 @@ describe("sweep contours", () => {
   });
 });
 
+test("a contour that grows gets new facets", () => {
+  const contour = SweepContour.createForLinearSweep(square(1)) as SweepContour;
+  const widths: number[] = [];
+  const measure = () => contour.announceFacets((facets) => widths.push(facets.range().xLength()));
+  measure();
+  contour.tryTransformInPlace(Transform.createOriginAndMatrix(undefined, Matrix3d.createScale(3, 3, 3)));
+  measure();
+  expect(widths[1]).toBeCloseTo(3 * widths[0], 12);
+});
+
 test("sections of a ruled sweep follow its contours", () => {
   const sweep = RuledSweep.create([square(1), square(2, 1), square(6, 2)], true) as RuledSweep;
   const sizeAt = (v: number) => sweep.constantVSection(v)?.range();
