@@ -310,6 +310,7 @@ describe("changesets", () => {
     theirs.setTxnMode("indirect");
     renamePart(theirs, 0x101, "theirs");
     theirs.saveChanges();
+    theirs.setTxnMode("direct");
     pull(theirs);
     const [{ id }] = theirs.txns.store.readAll(false);
     const cursor = new ChangesetCursor(theirs.txns.store.readChanges(id).changes);
