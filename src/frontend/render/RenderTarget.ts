@@ -74,6 +74,13 @@ export abstract class RenderTarget implements IDisposable {
     return 1;
   }
 
+  /** How often each pixel is drawn to smooth edges; 1 for not at all. */
+  get antialiasSamples(): number {
+    return 1;
+  }
+
+  set antialiasSamples(_samples: number) {}
+
   /** Returns a number of CSS pixels as device pixels, rounded down. */
   cssPixelsToDevicePixels(cssPixels: number, floor = true): number {
     const pixels = cssPixels * this.devicePixelRatio;

@@ -163,6 +163,11 @@ export class ViewManager extends ViewDecorators implements Iterable<ScreenViewpo
     for (const viewport of this.viewports) viewport.validateScene();
   }
 
+  /** Has all views smooth their edges with so many samples for each pixel. */
+  setAntialiasingAllViews(samples: number): void {
+    for (const viewport of this.viewports) viewport.antialiasSamples = samples;
+  }
+
   /** Keeps the tiles of all views as they are, to look at them from elsewhere. */
   set skipSceneCreation(skips: boolean) {
     this.skipsSceneCreation = skips;

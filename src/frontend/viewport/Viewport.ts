@@ -235,6 +235,16 @@ export abstract class Viewport extends ViewportContents implements SceneViewport
     this.invalidateRenderPlan();
   }
 
+  /** How often each pixel is drawn to smooth edges; 1 for not at all. */
+  get antialiasSamples(): number {
+    return this.target.antialiasSamples;
+  }
+
+  set antialiasSamples(samples: number) {
+    this.target.antialiasSamples = samples;
+    this.invalidateRenderPlan();
+  }
+
   /** Has an animator move the view with each frame, and ends the one before. */
   setAnimator(animator?: Animator): void {
     const previous = this.animator;

@@ -36,18 +36,28 @@ export function synchronizeFrusta(source: Viewport, target: Viewport): void {
   target.applyViewState(target.view.applyPose(source.view.savePose()));
 }
 
-/** Keeps two viewports looking from the same place. */
-export class TwoWayViewportFrustumSync {
+/** Keeps two viewports in step, whichever of them changes. */
+export abstract class TwoWayViewportSync {
   private disconnectViewports: (() => void) | undefined;
 
-  /** `target` begins where `source` is. */
-  connect(source: Viewport, target: Viewport): void {
+  /** Brings `target` in step with `source`, which has changed. */
+  protected abstract syncViewports(source: Viewport, target: Viewport): void;
+
+  /** Begins with `source`, and ends an earlier connection. */
+  connectViewports(source: Viewport, target: Viewport): void {
     this.disconnect();
-    this.disconnectViewports = connectViewports([source, target], () => synchronizeFrusta);
+    this.disconnectViewports = connectViewports([source, target], () => (from, to) => this.syncViewports(from, to));
   }
 
   disconnect(): void {
     this.disconnectViewports?.();
     this.disconnectViewports = undefined;
+  }
+}
+
+/** Keeps two viewports looking from the same place. */
+export class TwoWayViewportFrustumSync extends TwoWayViewportSync {
+  protected override syncViewports(source: Viewport, target: Viewport): void {
+    synchronizeFrusta(source, target);
   }
 }

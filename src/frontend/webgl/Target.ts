@@ -70,6 +70,8 @@ export abstract class Target extends RenderTarget implements FeatureSource {
   private animations: AnimationBranchStates | undefined;
   private effects: readonly string[] = [];
   private fraction = 0;
+  /** `undefined` for as many as the render system's options say. */
+  private chosenSamples: number | undefined;
   private flashIntensity = 0;
   private staleness: Staleness = Staleness.Scene;
   /** The generation of the context that the pictures belong to. */
@@ -253,7 +255,7 @@ export abstract class Target extends RenderTarget implements FeatureSource {
     const frame = this.getFrame();
     if (this.staleness === Staleness.Scene) {
       const isHasty = this.isHasty();
-      compositor.drawScene(scene, frame, isHasty ? 1 : (this.system.options.antialiasSamples ?? 4), isHasty);
+      compositor.drawScene(scene, frame, isHasty ? 1 : this.antialiasSamples, isHasty);
     }
     compositor.drawOutput(scene, decorations, frame, this.flashIntensity);
     for (const { program } of this.system.screenSpaceEffects.find(this.effects, frame)) {
@@ -274,6 +276,15 @@ export abstract class Target extends RenderTarget implements FeatureSource {
     this.system.gpuTimer.time(name, draw);
     this.performanceMetrics?.endOperation();
   };
+
+  override get antialiasSamples(): number {
+    return this.chosenSamples ?? this.system.options.antialiasSamples ?? 4;
+  }
+
+  override set antialiasSamples(samples: number) {
+    this.chosenSamples = Math.max(1, samples);
+    this.redrawScene();
+  }
 
   /** Whether the scene has to be drawn fast rather than well. */
   protected isHasty(): boolean {
