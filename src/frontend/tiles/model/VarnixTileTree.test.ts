@@ -203,6 +203,17 @@ describe("the tiles of a model", () => {
     expect(await drawCompletely(octants[0], reference)).toEqual(["-1-1-0-0-0-1"]);
   });
 
+  test("that a view shows stay, however short memory is", async () => {
+    admin.onShutDown();
+    startAdmin({ gpuMemoryLimit: 1 });
+    const reference = createReference();
+    const viewport = createViewport(...whole);
+    await drawCompletely(viewport, reference);
+    admin.process();
+    expect(drawFrame(viewport, reference)).toEqual(["-1-0-0-0-0-1"]);
+    expect(TestTiles.requested).toHaveLength(1);
+  });
+
   test("give way to elements that change while somebody edits, and come back with the changes", async () => {
     const reference = createReference() as PrimaryTreeReference;
     const viewport = createViewport(...whole);
