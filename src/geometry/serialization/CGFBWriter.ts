@@ -36,24 +36,39 @@ const { VariantGeometryUnion: tags } = CGFBAccessors;
 /** Where something is in the buffer that is being built. 0 stands for nothing. */
 type Offset = number;
 
+/** The shared builder isn't kept after larger pieces, with their memory. */
+const largestKept = 65_536;
+
+/** For the next piece of geometry: most are small, and a new builder takes longer than writing them. */
+let sharedBuilder: Builder | undefined;
+
 /** Writes geometry as bytes. What a table contains is written before it, and so at a higher address. */
 export class CGFBWriter {
-  private readonly _builder = new Builder(1024);
+  private readonly _builder: Builder;
+
+  constructor(builder: Builder = new Builder(1024)) {
+    this._builder = builder;
+  }
 
   /**
    * The bytes of one piece of geometry or of a list, after a signature if one is given. `undefined` when none of it can be
    * written.
    */
   static geometryToBytes(data: unknown, signature?: Uint8Array): Uint8Array | undefined {
-    const writer = new CGFBWriter();
-    const root = writer.writeGeometryQueryArrayAsFBVariantGeometry(data);
+    const builder = sharedBuilder ?? new Builder(1024);
+    sharedBuilder = undefined;
+    const root = new CGFBWriter(builder).writeGeometryQueryArrayAsFBVariantGeometry(data);
     if (root === undefined) return undefined;
-    writer._builder.finish(root);
-    const finished = writer._builder.asUint8Array();
-    if (!signature) return finished.slice();
-    const bytes = new Uint8Array(signature.length + finished.length);
-    bytes.set(signature);
-    bytes.set(finished, signature.length);
+    builder.finish(root);
+    const finished = builder.asUint8Array();
+    const signatureLength = signature?.length ?? 0;
+    const bytes = new Uint8Array(signatureLength + finished.length);
+    if (signature) bytes.set(signature);
+    bytes.set(finished, signatureLength);
+    if (finished.length <= largestKept) {
+      builder.clear();
+      sharedBuilder = builder;
+    }
     return bytes;
   }
 
