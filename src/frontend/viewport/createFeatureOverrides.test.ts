@@ -1,0 +1,25 @@
+import { expect, test } from "vitest";
+import { Feature } from "#common/render/Feature.ts";
+import { SubCategoryAppearance } from "#common/symbology/SubCategoryAppearance.ts";
+import { BlankConnection } from "#frontend/connection/BlankConnection.ts";
+import { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
+import { createFeatureOverrides } from "./createFeatureOverrides.ts";
+import { PerModelCategoryVisibility } from "./PerModelCategoryVisibility.ts";
+
+test("a category shown in one model leaves hidden what its style hides", () => {
+  const model = BlankConnection.create({ name: "test" });
+  const [category, shown, hidden] = ["0x10", "0x11", "0x12"];
+  model.subcategories.add(category, shown, new SubCategoryAppearance(), true);
+  model.subcategories.add(category, hidden, new SubCategoryAppearance({ invisible: true }), true);
+  const view = SpatialViewState.createBlank(model, { x: 0, y: 0, z: 0 }, { x: 1, y: 1, z: 1 });
+  view.displayStyle.settings.addExcludedElements("0x9");
+  const perModelCategoryVisibility = new PerModelCategoryVisibility(() => {});
+  perModelCategoryVisibility.setOverride("0x1", category, PerModelCategoryVisibility.Override.Show);
+  const overrides = createFeatureOverrides({ view, isAlwaysDrawnExclusive: false, perModelCategoryVisibility });
+  const isDrawn = (elementId: string, subCategory: string, modelId: string) =>
+    overrides.getFeatureAppearance(new Feature(elementId, subCategory), modelId) !== undefined;
+  expect(isDrawn("0x8", shown, "0x1")).toBe(true);
+  expect(isDrawn("0x8", shown, "0x2")).toBe(false);
+  expect(isDrawn("0x8", hidden, "0x1")).toBe(false);
+  expect(isDrawn("0x9", shown, "0x1")).toBe(false);
+});
