@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, describe, expect, test } from "vitest";
+import { afterAll, beforeAll, describe, expect, test, vi } from "vitest";
 import { Placement3d } from "#common/element/Placement3d.ts";
 import { sampleModelName } from "#common/host/sampleModelName.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
@@ -67,9 +67,12 @@ describe("sub-categories", () => {
     expect(subcategories.getSubCategoryAppearance(subCategory)?.color.tbgr).toBeGreaterThan(0);
 
     subcategories.invalidate([walls]);
+    const query = vi.spyOn(model.read, "querySubCategories");
     const request = subcategories.load(walls);
     subcategories.invalidate([walls]);
     expect(await request?.promise).toBe(true);
+    expect(query).toHaveBeenCalledTimes(2);
+    query.mockRestore();
     expect(subcategories.load(walls)).toBeUndefined();
 
     subcategories.invalidate([walls]);
