@@ -167,16 +167,21 @@ export class ToolAdmin extends KeyboardInput {
   }
 
   private async processQueue(): Promise<void> {
-    for (let next = ToolAdmin.queue.shift(); next; next = ToolAdmin.queue.shift()) {
-      const tool = this.activeTool;
-      try {
-        await (next.viewport?.isDisposed ? undefined : this.dispatch(next));
-      } catch (error) {
-        await this.endFailedTool(tool, error);
-      }
-    }
+    while (ToolAdmin.queue.length > 0) await this.processNextEvent();
     // In the same turn as the queue was empty: whoever adds to it now begins anew.
     this.processing = undefined;
+  }
+
+  /** Handles the event that has waited longest, if there is one. */
+  private async processNextEvent(): Promise<void> {
+    const next = ToolAdmin.queue.shift();
+    if (!next || next.viewport?.isDisposed) return;
+    const tool = this.activeTool;
+    try {
+      await this.dispatch(next);
+    } catch (error) {
+      await this.endFailedTool(tool, error);
+    }
   }
 
   /** A tool that fails ends; the view lives on. */

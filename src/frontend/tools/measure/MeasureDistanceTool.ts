@@ -76,6 +76,11 @@ export class MeasureDistanceTool extends PrimitiveTool {
     return adjustPoint(event, [...this.segments.flatMap(({ start, end }) => [start, end]), ...this.chain]);
   }
 
+  /** The line follows the cursor out of the project too; only points there are refused. */
+  override isValidLocation(event: QoButtonEvent, isButtonEvent: boolean): boolean {
+    return isButtonEvent ? super.isValidLocation(event, true) : event.viewport !== undefined;
+  }
+
   override async onDataButtonDown(event: QoButtonEvent): Promise<EventHandled> {
     this.chain.push({ point: event.point.clone(), adjustedPoint: this.adjustPoint(event) });
     this.setupAndPromptForNextAction();
