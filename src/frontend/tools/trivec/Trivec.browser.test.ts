@@ -116,9 +116,14 @@ describe("from the last point, people place the next one", () => {
     await vi.waitUntil(() => Math.abs(tool.moved.x - first.x - 3) < 1e-6);
     await type("Escape");
     await vi.waitUntil(() => tool.moved.x > 19);
-    await type("4", "Enter", "Enter");
+    await type("3", "Enter", "Enter");
     await vi.waitUntil(() => tool.points.length === 2);
-    expect(round(tool.points[1])).toEqual(round(first.plusXYZ(4, 0, 0)));
+    expect(round(tool.points[1])).toEqual(round(first.plusXYZ(3, 0, 0)));
+    // From there, the cursor is farther away than what was typed.
+    await vi.waitUntil(() => VarnixApp.trivec._distance > 4);
+    await type("1", "ArrowUp", "Enter");
+    await vi.waitUntil(() => tool.points.length === 3);
+    expect(round(tool.points[2])).toEqual(round(first.plusXYZ(6, 0, 0)));
     await type("Escape");
     expect(VarnixApp.toolAdmin.activeTool?.toolId).toBe("Select");
     expect(VarnixApp.trivec.isActive).toBe(false);

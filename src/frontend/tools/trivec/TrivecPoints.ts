@@ -168,6 +168,7 @@ export abstract class TrivecPoints extends TrivecFields {
     Point3d.createAdd2Scaled(axes.x, x, axes.y, y, point);
     // What is locked to the compass lies in its plane, other points stay at their height.
     if (!this.isAnythingLocked) point.addScaledInPlace(axes.z, _rawDelta.z);
+    else if (!this.isZLocked) delta.z = 0;
     point.addInPlace(planePt);
   }
 

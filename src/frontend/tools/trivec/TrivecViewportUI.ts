@@ -352,12 +352,18 @@ export class TrivecViewportUI extends Trivec {
       return this.refreshDecorationsAndDynamics();
     }
     if (key !== "Enter") {
+      // The value takes the place of what was typed.
+      TrivecShortcuts.itemFieldCompletedInput(field);
       this.getSavedValue(field, key === "ArrowUp");
+      this.onFieldValueChange(field);
       return this.refreshDecorationsAndDynamics();
     }
     if (isTyping) return this.acceptPartialInput(field);
     const { currentView } = this;
-    if (this.isActive && currentView) await this.sendDataPoint(this.point.clone(), currentView);
+    if (!this.isActive || !currentView) return;
+    await this.sendDataPoint(this.point.clone(), currentView);
+    // The cursor is elsewhere: the fields show where it is from the new point.
+    this.refreshDecorationsAndDynamics();
   }
 
   async doProcessKey(event: KeyboardEvent, isDown: boolean, field: ItemField): Promise<void> {
