@@ -1,5 +1,5 @@
 import { mkdtempSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { availableParallelism, loadavg, tmpdir } from "node:os";
 import { join } from "node:path";
 import type { RootToBackendEvents } from "#common/host/RootToBackend.ts";
 import { createIpcDispatcher } from "#common/ipc/createIpcDispatcher.ts";
@@ -56,8 +56,8 @@ initializeRpcOverIpc(
 );
 adoptPageSockets();
 
-// The page is about to open a model.
-VarnixNative.startThreads();
+// The page is about to open a model. Where processors are busy, starting threads now would only hold it up.
+if (loadavg()[0] < availableParallelism()) VarnixNative.startThreads();
 
 onBackendShutdown(() => NativeHost.shutdown());
 const { profileName, cacheDir = makeTemporaryFolder() } = backendInitOpts ?? {};

@@ -23,7 +23,7 @@ beforeAll(async () => {
   copyFileSync(join(backend.modelFolder, sampleModelName), join(backend.modelFolder, "written.qvf"));
   written = await backend.app.openBriefcase({ fileName: "written.qvf" });
   read = VarnixReadRpcInterface.getClient();
-}, 30_000);
+});
 afterAll(() => backend.dispose());
 
 function createReader(text: string, options?: QueryOptions, of = model): EntoSqlReader {
