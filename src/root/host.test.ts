@@ -153,6 +153,10 @@ describe.concurrent("a process is killed", { timeout }, () => {
   test.each(["root", "backend", "browser"] as const)("the %s: everything ends", async (name) => {
     using ownFolder = new HostFolder();
     using victim = await HostUnderTest.start({ folder: ownFolder });
+    // A browser that dies earlier is a start that has failed.
+    const loaded =
+      "document.readyState === 'complete' || new Promise((done) => addEventListener('load', () => done(true)))";
+    await victim.page.evaluate(loaded);
     const ids = await victim.getProcessIds();
     process.kill(ids[name], "SIGKILL");
     expect(await victim.exited).toBe({ root: null, backend: 1, browser: 0 }[name]);
