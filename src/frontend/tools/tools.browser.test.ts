@@ -271,7 +271,13 @@ test("keys walk on the level, and the view never turns over", async () => {
   await VarnixApp.tools.run("View.LookAndMove", viewport);
   await press("w");
   await vi.waitUntil(() => view.getEyePoint().x > eyePoint.x + 0.1);
-  document.body.dispatchEvent(new KeyboardEvent("keyup", { key: "w", bubbles: true }));
+  // Another window gets the release of the key.
+  dispatchEvent(new Event("blur"));
+  await vi.waitUntil(async () => {
+    const { x } = view.getEyePoint();
+    await new Promise((resolve) => setTimeout(resolve, 100));
+    return view.getEyePoint().x === x;
+  });
   await press("Escape");
   const { x, y, z } = view.getEyePoint();
   expect(x).toBeLessThan(-10);

@@ -75,14 +75,19 @@ export class ViewLookAndMove extends ViewNavigate {
     if (this.viewTool.viewHandles.testHit(this.anchorPtView, ViewHandleType.LookAndMove))
       this.viewTool.viewHandles.focusHitHandle();
     this.clearInput();
+    addEventListener("blur", this.forgetKeys);
     this.requestPointerLock();
   }
 
   override onCleanup(): void {
     super.onCleanup();
     this.clearInput();
+    removeEventListener("blur", this.forgetKeys);
     this.releasePointerLock();
   }
+
+  /** Another window has the keyboard: nobody hears there that keys are released. */
+  private readonly forgetKeys = (): void => this.downKeys.clear();
 
   private clearInput(): void {
     this.ground.clear();
