@@ -7,6 +7,7 @@ import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import { TrivecHintBuilder } from "./TrivecHintBuilder.ts";
+import { ItemField } from "./TrivecState.ts";
 import { TrivecViewportUI } from "./TrivecViewportUI.ts";
 
 let viewport: ScreenViewport;
@@ -128,6 +129,15 @@ describe("from the last point, people place the next one", () => {
     expect(VarnixApp.toolAdmin.activeTool?.toolId).toBe("Select");
     expect(VarnixApp.trivec.isActive).toBe(false);
   });
+});
+
+test("a locked direction takes the place of a locked offset", async () => {
+  await send("mousemove", 15, 9);
+  await type("m", "x");
+  expect(VarnixApp.trivec.getFieldLock(ItemField.X_Item)).toBe(true);
+  await type("a");
+  expect(VarnixApp.trivec.getFieldLock(ItemField.ANGLE_Item)).toBe(true);
+  expect(VarnixApp.trivec.getFieldLock(ItemField.X_Item)).toBe(false);
 });
 
 test("points go along the line of sight to planes and lines", () => {

@@ -219,6 +219,7 @@ export abstract class TrivecFields extends TrivecCompass {
   doLockAngle(isSnapped: boolean): void {
     if (this.compassMode !== CompassMode.Polar) {
       this.locked = LockedStates.NONE_LOCKED;
+      for (const field of [ItemField.X_Item, ItemField.Y_Item]) this.setFieldLock(field, false);
       this._rawPoint.setFromPoint3d(this.point);
       this.changeCompassMode();
       if (this.currentView) this.fixPoint(this.currentView);
