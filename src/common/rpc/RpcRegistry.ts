@@ -32,6 +32,8 @@ export class RpcRegistry {
 
   /** The first definition of a name stays. */
   initializeRpcInterface(definition: RpcInterfaceDefinition): void {
+    // Clients keep the configuration that they were made with, and it may be another one now.
+    this.proxies.delete(definition.interfaceName);
     const registered = this.definitionClasses.get(definition.interfaceName);
     if (!registered) {
       if (definition.interfaceName.includes("-"))

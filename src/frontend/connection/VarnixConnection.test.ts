@@ -4,7 +4,7 @@ import { sampleModelName } from "#common/host/sampleModelName.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { IpcApp } from "#frontend/services/IpcApp.ts";
 import { BackendUnderTest } from "#testing/BackendUnderTest.ts";
-import { registerEntityState } from "./entityClasses.ts";
+import { clearEntityClasses, registerEntityState } from "./entityClasses.ts";
 import { modelStateClasses, PhysicalModelState, SpatialModelState } from "./ModelState.ts";
 import { VarnixConnection } from "./VarnixConnection.ts";
 
@@ -17,7 +17,10 @@ beforeAll(async () => {
   for (const modelClass of modelStateClasses) registerEntityState(modelClass.classFullName, modelClass);
   model = await VarnixConnection.openSnapshot(sampleModelName);
 }, 60_000);
-afterAll(() => backend.dispose());
+afterAll(async () => {
+  clearEntityClasses();
+  await backend.dispose();
+});
 
 describe("models", () => {
   test("are loaded as states of their class, and those that are missing leave the others", async () => {

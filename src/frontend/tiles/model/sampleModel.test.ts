@@ -3,7 +3,7 @@ import { Placement3d } from "#common/element/Placement3d.ts";
 import { sampleModelName } from "#common/host/sampleModelName.ts";
 import { ViewFlags } from "#common/render/ViewFlags.ts";
 import { AppServices } from "#frontend/AppServices.ts";
-import { registerEntityState } from "#frontend/connection/entityClasses.ts";
+import { clearEntityClasses, registerEntityState } from "#frontend/connection/entityClasses.ts";
 import { modelStateClasses } from "#frontend/connection/ModelState.ts";
 import { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import type { RenderGraphic } from "#frontend/render/RenderGraphic.ts";
@@ -30,6 +30,7 @@ afterAll(async () => {
   await varnix.close();
   AppServices.tileAdmin.onShutDown();
   AppServices.clear();
+  clearEntityClasses();
   await backend.dispose();
 });
 
