@@ -82,6 +82,18 @@ test("a name keeps its first definition, a routing token its client, and an oper
     expect(() => RpcOperation.lookup("LampRpcInterface", name)).toThrow(`no operation "${name}"`);
 });
 
+test("a class that is registered later serves from then on", async () => {
+  TestRpcManager.initialize([LampRpcInterface]);
+  for (const answer of ["first", "second"]) {
+    class LampRpcImpl extends LampRpcInterface {
+      override dim = async () => answer;
+    }
+    RpcRegistry.instance.registerImpl(LampRpcInterface, LampRpcImpl);
+    expect(await LampRpcInterface.getClient().dim("hall")).toBe(answer);
+  }
+  RpcRegistry.instance.unregisterImpl(LampRpcInterface);
+});
+
 test.each([
   ["1.2.3", "1.2.3", true],
   ["1.3.0", "1.2.3", true],

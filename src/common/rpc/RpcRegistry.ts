@@ -51,6 +51,8 @@ export class RpcRegistry {
   }
 
   registerImpl(definition: RpcInterfaceDefinition, implementationClass: RpcImplementationClass): void {
+    // An object of an earlier class would go on serving.
+    this.unregisterImpl(definition);
     this.implementationClasses.set(definition.interfaceName, implementationClass);
   }
 
