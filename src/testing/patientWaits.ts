@@ -5,5 +5,7 @@ const patience = { timeout: 20_000 };
 
 // Vitest gives up after one second, and no setting changes that for all tests.
 const { waitFor, waitUntil } = vi;
-vi.waitFor = (callback, options) => waitFor(callback, options ?? patience);
-vi.waitUntil = (callback, options) => waitUntil(callback, options ?? patience);
+type Options = Parameters<typeof waitFor>[1];
+const extend = (options: Options) => (typeof options === "number" ? options : { ...patience, ...options });
+vi.waitFor = (callback, options) => waitFor(callback, extend(options));
+vi.waitUntil = (callback, options) => waitUntil(callback, extend(options));
