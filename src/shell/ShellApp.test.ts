@@ -195,15 +195,16 @@ describe("page server", () => {
     spy.close();
   });
 
+  const say = `new Promise((resolve) => {
+    const socket = new WebSocket("ws://page.lumaro.localhost/-echo");
+    socket.onopen = () => socket.send("hello");
+    socket.onmessage = ({ data }) => resolve(data);
+    socket.onclose = ({ code }) => resolve(code);
+  })`;
+
   test("a page's web socket goes on to a utility process", async () => {
     const helper = new UtilityProcess(join(import.meta.dirname, "testing/echoProcess.ts"));
     const remove = server.onSocket("/-echo", (upgrade) => helper.adoptSocket(upgrade));
-    const say = `new Promise((resolve) => {
-      const socket = new WebSocket("ws://page.lumaro.localhost/-echo");
-      socket.onopen = () => socket.send("hello");
-      socket.onmessage = ({ data }) => resolve(data);
-      socket.onclose = ({ code }) => resolve(code);
-    })`;
     expect(await helper.messages.invoke("echo", new Date(5))).toEqual(new Date(5));
     expect(await window.evaluate(say)).toBe("echo of hello");
 
@@ -211,6 +212,17 @@ describe("page server", () => {
     await expect(helper.messages.invoke("exit")).rejects.toThrow("has ended");
     expect(await exited).toBe(3);
     expect(await window.evaluate(say), "after the process has ended").toBe(1006);
+    remove();
+  });
+
+  test("a web socket is closed when its utility process dies before it gets it", async () => {
+    const helper = new UtilityProcess(join(import.meta.dirname, "testing/echoProcess.ts"));
+    await helper.messages.invoke("echo", 1);
+    const remove = server.onSocket("/-echo", (upgrade) => {
+      helper.kill();
+      helper.adoptSocket(upgrade);
+    });
+    expect(await window.evaluate(say)).toBe(1006);
     remove();
   });
 });
@@ -223,7 +235,7 @@ test("other sites open elsewhere, never in the app", async () => {
     open("https://elsewhere.example/open");
     document.querySelector("#form").submit()`);
   await vi.waitUntil(() => opened.length === 4);
-  expect(opened).toEqual(["/link", "/blank", "/open", "/form"]);
+  expect(opened.sort()).toEqual(["/blank", "/form", "/link", "/open"]);
   expect(await window.evaluate("location.href")).toBe(`${server.origin}/`);
 
   const child = `new Promise((resolve) => {

@@ -13,6 +13,11 @@ export interface UtilityProcessOptions {
   readonly instance?: SingleInstance;
 }
 
+/** The operating system's side of a socket. Closing it twice does no harm. */
+interface Connection {
+  close(): void;
+}
+
 /** A Node process that helps the root and ends with it. */
 export class UtilityProcess {
   readonly messages: MessageLink;
@@ -22,6 +27,8 @@ export class UtilityProcess {
   readonly onExit = new QoEvent<(code: number | null) => void>();
   private readonly child: ChildProcess;
   private readonly link: MessageLinkEnd;
+  /** Of the sockets that were handed on. */
+  private readonly connections = new Set<Connection>();
   private isGone = false;
 
   /** Starts the module `file`. */
@@ -74,15 +81,18 @@ export class UtilityProcess {
 
   private post(message: object, port?: DetachedSocket): void {
     if (!this.child.connected) throw new Error("The utility process has ended");
-    this.child.send(message, port?.socket, (error) => {
-      // It ended while we sent: its exit tells the callers.
-      if (error) port?.socket.destroy();
-    });
+    // Sending takes the connection out of the socket, which can't close it any more.
+    const connection = (port?.socket as { readonly _handle?: Connection } | undefined)?._handle;
+    if (connection) this.connections.add(connection);
+    // It may end while we send: its exit tells the callers.
+    this.child.send(message, port?.socket, () => {});
   }
 
   private end(code: number | null): void {
     if (this.isGone) return;
     this.isGone = true;
+    // Those that it never received would stay open, and their pages would wait for ever.
+    for (const connection of this.connections) connection.close();
     this.link.disconnect("The utility process has ended");
     this.onExit.raiseEvent(code);
   }
