@@ -49,9 +49,9 @@ import { ExtensionAdmin } from "./ExtensionAdmin.ts";
 import { createExtensionHost } from "./ExtensionHost.ts";
 import { type RequestContextSource, type SecurityOptions, setRpcRequestContext } from "./requestContext.ts";
 
-/** Gives the access token of whoever is signed in. */
+/** Gets the access token of the signed-in user. */
 export interface AuthorizationClient {
-  /** Resolves to an empty text when nobody is. */
+  /** Resolves to an empty text when no user is signed in. */
   getAccessToken(): Promise<string>;
 }
 
@@ -124,7 +124,7 @@ export const VarnixApp = {
       tileAdmin.process();
     };
     const eventLoop = new EventLoop(runPass, (error) => void ToolAdmin.exceptionHandler(error));
-    // So that what nobody uses any longer is freed even when nothing moves.
+    // Frees unused memory even when nothing moves.
     eventLoop.animationInterval = QoDuration.fromSeconds(1);
     const { publicPath = "", authorizationClient } = options;
     // Each of the two needs the other: the manager begins without formats.
@@ -183,7 +183,7 @@ export const VarnixApp = {
     quantityFormatter.onToolRestartWanted.addListener(
       () => void toolAdmin.startDefaultTool().catch(UnexpectedErrors.handle),
     );
-    // Nobody waits for it: who needs it first awaits `whenInitialized`.
+    // Not awaited: code that needs it awaits `whenInitialized`.
     quantityFormatter.onInitialized().catch((error: unknown) => Logger.logError(FrontendLoggerCategory.Package, error));
     VarnixApp.onAfterStartup.raiseEvent();
   },
@@ -296,7 +296,7 @@ export const VarnixApp = {
     return expectRunning().sessionId;
   },
 
-  /** Resolves to an empty text when nobody is signed in. */
+  /** Resolves to an empty text when no user is signed in. */
   getAccessToken(): Promise<string> {
     return expectRunning().getAccessToken();
   },
@@ -312,7 +312,7 @@ export const VarnixApp = {
     running?.eventLoop.requestFrame();
   },
 
-  /** How often they do so even if nobody asks; `undefined` for never. */
+  /** How often they do so without a request; `undefined` for never. */
   get animationInterval(): QoDuration | undefined {
     return expectRunning().eventLoop.animationInterval;
   },
@@ -335,7 +335,7 @@ export const VarnixApp = {
   /** Returns the text for people of a status number. */
   translateStatus(status: unknown): string {
     const key = findStatusKey(status);
-    // "AlreadyOpen" says enough where nobody has written more.
+    // "AlreadyOpen" serves where no text is given.
     const words = key.val.replace(/(?<=[a-z])(?=[A-Z])/g, " ");
     const options = { ...key, defaultValue: words };
     return VarnixApp.localization.getLocalizedString(`VarnixJs:${key.scope}.${key.val}`, options);

@@ -56,7 +56,7 @@ export class TileGenerator {
     tileThreads.start();
   }
 
-  /** Begins to read models whose trees somebody will ask for soon. */
+  /** Begins to read models whose trees will be asked for soon. */
   prepareModels(modelIds: Iterable<Id64String>): void {
     // What fails does so again, and is reported, when the tree is asked for.
     for (const modelId of modelIds) this.readModel(modelId, false).catch(() => {});
@@ -156,7 +156,7 @@ export class TileGenerator {
   private async makeTile(treeId: string, contentId: string, token: CancelToken): Promise<GeneratedTile | undefined> {
     const { modelId } = parseVarnixTileTreeId(treeId);
     for (let isStale = false; ; isStale = true) {
-      // Somebody may have saved changes of the model since its boxes were read.
+      // Changes of the model may have been saved since its boxes were read.
       const model = await this.readModel(modelId, isStale);
       const request: TileTaskRequest = { kind: "content", model, treeId, contentId, store: this.store };
       const tile = await tileThreads.run<TileTaskResults["content"]>(this.path, request, { token });

@@ -37,7 +37,7 @@ export interface TileContents extends Omit<TileBuilderOptions, "isPlanar"> {
   readonly sectionCut?: SectionCut;
   /** Whether bodies aren't cut at the sides of tiles, since they have to be closed. */
   readonly hasWholeBodies?: boolean;
-  /** Whether nobody waits for the tile any more; asked between elements. */
+  /** Whether the tile was cancelled; checked between elements. */
   isCanceled?(): boolean;
 }
 
