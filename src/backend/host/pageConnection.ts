@@ -1,7 +1,7 @@
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import { CommonLoggerCategory } from "#common/CommonLoggerCategory.ts";
 import type { IpcInvokeHandler, IpcSocketBackend } from "#common/ipc/IpcSocket.ts";
-import { getTxnsIpcChannel } from "#common/ipc/ipcChannels.ts";
+import { getTxnsIpcChannel, ipcAnswerChannel } from "#common/ipc/ipcChannels.ts";
 import { type IpcAnswer, rebuildIpcError } from "#common/ipc/ipcErrors.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
@@ -11,9 +11,6 @@ interface PendingInvocation {
   readonly resolve: (result: unknown) => void;
   readonly reject: (error: Error) => void;
 }
-
-/** Where the page answers what the backend has invoked: with the number of the request, and an `IpcAnswer`. */
-const answerChannel = "daxeljs-core/ipc-answers";
 
 class PageConnection {
   /** Keeps the stacks of errors from the page. */
@@ -32,7 +29,7 @@ class PageConnection {
     this.socket = socket;
     const receive = (_event: object, request: unknown, answer: unknown) =>
       this.receiveAnswer(Number(request), answer as IpcAnswer);
-    this.removeListeners = [socket.addListener(answerChannel, receive)];
+    this.removeListeners = [socket.addListener(ipcAnswerChannel, receive)];
     const rejectAll = () => this.rejectPending("The connection to the page closed before the answer came");
     if (socket.onClosed) this.removeListeners.push(socket.onClosed.addListener(rejectAll));
   }

@@ -18,6 +18,9 @@ export const nativeAppStrings = {
   notifyChannel: "daxeljs-core/native-app-notify",
 } as const;
 
+/** Where the page answers what the backend has invoked: with the number of the request, and an `IpcAnswer`. */
+export const ipcAnswerChannel = "daxeljs-core/ipc-answers";
+
 /** Notifications about the transactions of the open model with this key. */
 export function getTxnsIpcChannel(key: string): string {
   return `daxeljs-core/txns:${key}`;

@@ -1,10 +1,13 @@
 import { createCaller } from "#common/host/createCaller.ts";
 import type { IpcAppFunctions } from "#common/ipc/IpcAppFunctions.ts";
-import type { IpcListener, IpcSocketFrontend } from "#common/ipc/IpcSocket.ts";
-import { ipcAppStrings } from "#common/ipc/ipcChannels.ts";
+import type { IpcInvokeHandler, IpcListener, IpcSocketFrontend } from "#common/ipc/IpcSocket.ts";
+import { ipcAnswerChannel, ipcAppStrings } from "#common/ipc/ipcChannels.ts";
+import { serializeIpcError } from "#common/ipc/ipcErrors.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
+import { Logger } from "#core/logging/Logger.ts";
+import { FrontendLoggerCategory } from "./FrontendLoggerCategory.ts";
 
 let socket: IpcSocketFrontend | undefined;
 let stopListening: (() => void) | undefined;
@@ -29,6 +32,31 @@ export const IpcApp = {
   /** Listens to what the backend sends on a channel. Returns the remover. */
   addListener(channel: string, listener: IpcListener): () => void {
     return expectSocket().addListener(channel, listener);
+  },
+
+  /**
+   * Answers what the backend invokes on a channel. The handler returns an `IpcAnswer`, as `createIpcDispatcher` does.
+   * Every handler of the channel runs; the backend goes by the first answer. Returns the remover.
+   */
+  handle(channel: string, handler: IpcInvokeHandler): () => void {
+    const ipc = expectSocket();
+    const answer = async (event: object, request: unknown, methodName: unknown, args: unknown[]) => {
+      try {
+        ipc.send(ipcAnswerChannel, request, await handler(event, String(methodName), ...args));
+      } catch (error) {
+        ipc.send(ipcAnswerChannel, request, serializeIpcError(error, true));
+      }
+    };
+    return ipc.addListener(channel, (event, request, methodName, ...args) => {
+      // Fails only when the backend is gone, and with it whoever waits.
+      answer(event, request, methodName, args).catch((error: unknown) =>
+        Logger.logWarning(FrontendLoggerCategory.Package, "An answer could not be sent", {
+          channel,
+          methodName,
+          error,
+        }),
+      );
+    });
   },
 
   /** Calls a method of the backend's handler of a channel. */
