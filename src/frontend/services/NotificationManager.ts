@@ -1,6 +1,8 @@
+import { MessageSeverity } from "#common/MessageSeverity.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import type { Localization } from "#quantity/localization/Localization.ts";
+import type { ActivityMessageDetails } from "./ActivityMessageDetails.ts";
 import { FrontendLoggerCategory } from "./FrontendLoggerCategory.ts";
 import { makeHTMLElement } from "./pageElements.ts";
 import { ToolAssistance, type ToolAssistanceInstructions } from "./ToolAssistance.ts";
@@ -11,6 +13,10 @@ export type OutputMessagePriority = (typeof OutputMessagePriority)[keyof typeof 
 /** Where a message is shown. */
 export const OutputMessageType = { Toast: 0, Pointer: 1, Sticky: 2, InputField: 3, Alert: 4 } as const;
 export type OutputMessageType = (typeof OutputMessageType)[keyof typeof OutputMessageType];
+
+/** Where screens and apps ask for a message to be shown. */
+export const DisplayMessageType = { Toast: 0, Alert: 1, Sticky: 2, InputField: 3 } as const;
+export type DisplayMessageType = (typeof DisplayMessageType)[keyof typeof DisplayMessageType];
 
 export const OutputMessageAlert = { None: 0, Dialog: 1, Balloon: 2 } as const;
 export type OutputMessageAlert = (typeof OutputMessageAlert)[keyof typeof OutputMessageAlert];
@@ -66,6 +72,7 @@ export class NotificationManager {
   private readonly localization: Localization;
   private assistance: ToolAssistanceInstructions | undefined;
   private toolTip: HTMLElement | undefined;
+  private activity: ActivityMessageDetails | undefined;
 
   constructor(localization: Localization) {
     this.localization = localization;
@@ -90,12 +97,28 @@ export class NotificationManager {
     this.outputPrompt(this.localization.getLocalizedString(key));
   }
 
-  outputMessage({ priority, briefMessage }: NotifyMessageDetails): void {
-    const text = typeof briefMessage === "string" ? briefMessage : (briefMessage.textContent ?? "");
+  outputMessage({ priority, briefMessage, detailedMessage = "" }: NotifyMessageDetails): void {
+    const text = [briefMessage, detailedMessage]
+      .map((part) => (typeof part === "string" ? part : part.textContent))
+      .filter((part) => part)
+      .join(" ");
     if (priority === OutputMessagePriority.Error || priority === OutputMessagePriority.Fatal)
       Logger.logError(FrontendLoggerCategory.Package, text);
     else if (priority === OutputMessagePriority.Warning) Logger.logWarning(FrontendLoggerCategory.Package, text);
     else Logger.logInfo(FrontendLoggerCategory.Package, text);
+  }
+
+  /** Shows a message in the words of screens and apps. */
+  displayMessage(
+    severity: MessageSeverity,
+    briefMessage: HTMLElement | string,
+    detailedMessage?: HTMLElement | string,
+    messageType?: DisplayMessageType,
+  ): void {
+    const priority = convertSeverityToPriority(severity);
+    this.outputMessage(
+      new NotifyMessageDetails(priority, briefMessage, detailedMessage, convertMessageType(messageType)),
+    );
   }
 
   /** Asks people something. Resolves to their answer; to `Ok` without a user interface. */
@@ -106,6 +129,28 @@ export class NotificationManager {
   ): Promise<MessageBoxValue> {
     this.outputMessage(new NotifyMessageDetails(OutputMessagePriority.Warning, message));
     return MessageBoxValue.Ok;
+  }
+
+  // Something that takes long
+
+  /** Begins to tell people of an activity, in place of the one before. Returns whether they can be told. */
+  setupActivityMessage(details: ActivityMessageDetails): boolean {
+    this.activity = details;
+    return true;
+  }
+
+  /** Says how far the activity has come. Returns false when none has begun. */
+  outputActivityMessage(_message: HTMLElement | string, _percentage: number): boolean {
+    return this.activity !== undefined;
+  }
+
+  /** Ends it: `isCompleted` is false when people have cancelled it. Returns false when none has begun. */
+  endActivityMessage(isCompleted: boolean): boolean {
+    const { activity } = this;
+    this.activity = undefined;
+    if (isCompleted) activity?.onActivityCompleted();
+    else activity?.onActivityCancelled();
+    return activity !== undefined;
   }
 
   // Tool tips
@@ -140,6 +185,31 @@ export class NotificationManager {
     toolTip.style.top = place(point.y, toolTip.offsetHeight, element.clientHeight);
     this.toolTip = toolTip;
   }
+}
+
+const priorities = new Map<MessageSeverity, OutputMessagePriority>([
+  [MessageSeverity.Information, OutputMessagePriority.Info],
+  [MessageSeverity.Warning, OutputMessagePriority.Warning],
+  [MessageSeverity.Error, OutputMessagePriority.Error],
+  [MessageSeverity.Fatal, OutputMessagePriority.Fatal],
+  [MessageSeverity.Success, OutputMessagePriority.Success],
+]);
+
+/** `None` for questions and whatever else has no priority. */
+export function convertSeverityToPriority(severity: MessageSeverity): OutputMessagePriority {
+  return priorities.get(severity) ?? OutputMessagePriority.None;
+}
+
+const messageTypes = new Map<DisplayMessageType | undefined, OutputMessageType>([
+  [DisplayMessageType.Toast, OutputMessageType.Toast],
+  [DisplayMessageType.Alert, OutputMessageType.Alert],
+  [DisplayMessageType.Sticky, OutputMessageType.Sticky],
+  [DisplayMessageType.InputField, OutputMessageType.InputField],
+]);
+
+/** `undefined` for no type and for unknown ones. */
+export function convertMessageType(type: DisplayMessageType | undefined): OutputMessageType | undefined {
+  return messageTypes.get(type);
 }
 
 /** How far from the point a tool tip lies, in CSS pixels. */

@@ -1,5 +1,5 @@
 import type { ReactElement } from "react";
-import { MessageSeverity } from "#ui/kit/foundation/MessageSeverity.ts";
+import { MessageSeverity } from "#common/MessageSeverity.ts";
 import type { IconComponent } from "./createIcon.tsx";
 import type { IconFill } from "./Icon.tsx";
 import * as icons from "./icons.tsx";

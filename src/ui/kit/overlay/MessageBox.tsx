@@ -1,6 +1,6 @@
 import type { CSSProperties, ReactNode } from "react";
+import { MessageSeverity } from "#common/MessageSeverity.ts";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
-import { MessageSeverity } from "#ui/kit/foundation/MessageSeverity.ts";
 import { Icon } from "#ui/kit/icons/Icon.tsx";
 import { getSeverityIcon, toFill } from "#ui/kit/icons/severityIcons.tsx";
 import { Dialog } from "./Dialog.tsx";
