@@ -1,10 +1,17 @@
 import { CheckpointManager, type CheckpointProps } from "#backend/sync/CheckpointManager.ts";
+import { RefreshV2CheckpointSas } from "#backend/sync/RefreshV2CheckpointSas.ts";
+import { V2CheckpointManager } from "#backend/sync/V2CheckpointManager.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { OpenMode } from "#core/database/OpenMode.ts";
 import { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
-import { type CreateModelFileProps, type NativeQvfDb, VarnixNative } from "#native/VarnixNative.ts";
+import {
+  type CreateModelFileProps,
+  type NativeCloudContainer,
+  type NativeQvfDb,
+  VarnixNative,
+} from "#native/VarnixNative.ts";
 import { closeOnFailure, type OpenDbOptions, openQvfDb } from "./openQvfDb.ts";
 import { VarnixDb } from "./VarnixDb.ts";
 
@@ -22,6 +29,8 @@ export class SnapshotDb extends VarnixDb {
   static readonly onOpened = new QoEvent<(db: SnapshotDb) => void>();
   private createClassViewsOnClose = false;
   private restartTimer: NodeJS.Timeout | undefined;
+  /** Renews the token of the container that the model was opened from. */
+  private renewAccess: ((userToken: string) => Promise<void>) | undefined;
 
   /** Makes a new file, to be written until it is closed. Refuses a path that exists. */
   static createEmpty(path: string, props: CreateModelFileProps, options: CreateSnapshotOptions = {}): SnapshotDb {
@@ -40,15 +49,13 @@ export class SnapshotDb extends VarnixDb {
 
   /** Opens a shared model as it was after a changeset. */
   static async attachAndOpenCheckpoint(checkpoint: CheckpointProps): Promise<SnapshotDb> {
-    const { dbName, container } = await CheckpointManager.attach(checkpoint);
-    const db = SnapshotDb.openFile(dbName, { key: CheckpointManager.getKey(checkpoint), container });
-    await db.loadWorkspaceSettings();
-    return db;
+    return (await attachAndOpen(checkpoint)).db;
   }
 
   /** The same for a client that may go on reading for long. */
   static async openCheckpointFromRpc(checkpoint: CheckpointProps): Promise<SnapshotDb> {
-    const db = await SnapshotDb.attachAndOpenCheckpoint(checkpoint);
+    const { container, db } = await attachAndOpen(checkpoint);
+    if (checkpoint.daxelId) db.daxelId = checkpoint.daxelId;
     try {
       CheckpointManager.validateCheckpointGuids(checkpoint, db);
     } catch (error) {
@@ -56,7 +63,18 @@ export class SnapshotDb extends VarnixDb {
       throw error;
     }
     db.restartTimer = setTimeout(() => db.nativeDb.restartDefaultTxn(), restartDelay).unref();
+    if (container) {
+      const refresher = new RefreshV2CheckpointSas(container.accessToken, checkpoint.reattachSafetySeconds);
+      db.renewAccess = async (accessToken) => {
+        const requestToken = () => V2CheckpointManager.requestToken({ ...checkpoint, accessToken });
+        container.accessToken = (await refresher.renewIfDue(requestToken)) ?? container.accessToken;
+      };
+    }
     return db;
+  }
+
+  override async refreshContainerForRpc(userToken: string): Promise<void> {
+    await this.renewAccess?.(userToken);
   }
 
   private static make(nativeDb: NativeQvfDb, key?: string): SnapshotDb {
@@ -76,4 +94,13 @@ export class SnapshotDb extends VarnixDb {
       throw new VarnixError(VarnixStatus.SQLiteError, "Error creating class views");
     this.saveChanges();
   }
+}
+
+async function attachAndOpen(
+  checkpoint: CheckpointProps,
+): Promise<{ readonly db: SnapshotDb; readonly container?: NativeCloudContainer }> {
+  const { dbName, container } = await CheckpointManager.attach(checkpoint);
+  const db = SnapshotDb.openFile(dbName, { key: CheckpointManager.getKey(checkpoint), container });
+  await db.loadWorkspaceSettings();
+  return { db, container };
 }

@@ -219,6 +219,9 @@ export abstract class VarnixDb extends Varnix {
     if (sources) await this.workspace.loadSettingsDictionary(sources);
   }
 
+  /** Renews the access to the container that the model was opened from, for a user who goes on reading. */
+  async refreshContainerForRpc(_userToken: string): Promise<void> {}
+
   /** A second call does nothing. */
   close({ optimize = false }: CloseOptions = {}): void {
     if (!this.isOpen) return;

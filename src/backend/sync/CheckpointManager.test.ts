@@ -1,4 +1,4 @@
-import { copyFileSync, readFileSync, rmSync } from "node:fs";
+import { copyFileSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { BriefcaseDb } from "#backend/db/BriefcaseDb.ts";
@@ -15,6 +15,7 @@ import { readContent } from "#native/txn/testing/modelContent.ts";
 import { VarnixNative } from "#native/VarnixNative.ts";
 import { CheckpointManager, type CheckpointProps } from "./CheckpointManager.ts";
 import type { HubAccess } from "./hub/HubAccess.ts";
+import { RpcBriefcaseUtility } from "./RpcBriefcaseUtility.ts";
 import { SharedSample } from "./testing/SharedSample.ts";
 import { V2CheckpointManager } from "./V2CheckpointManager.ts";
 
@@ -71,6 +72,11 @@ test("a version is made of the checkpoint before it, and never replaces somebody
   await CheckpointManager.downloadCheckpoint(request);
   expect(request.localFile).toBe(localFile);
 
+  // Half a download is no model.
+  writeFileSync(localFile, readFileSync(third.localFile).subarray(0, 50_000));
+  await download(fourth);
+  expect(CheckpointManager.verifyCheckpoint(fourth, localFile)).toBe(true);
+
   const work = join(folder, "work.qvf");
   withEditTxn(ann, (txn) => Subject.insert(txn, BriefcaseDb.rootSubjectId, "Not pushed"));
   const { pathName } = ann;
@@ -113,5 +119,20 @@ test("checkpoints in cloud containers are opened there, or downloaded", async ()
     expect([db.changeset.index, subjects.size]).toEqual([index, index]);
     db.close();
   }
+
+  // Whoever goes on reading brings a new token when the old one ends soon.
+  const askedBy: unknown[] = [];
+  const end = new Date(Date.now() + 300_000).toISOString();
+  inCloud.queryV2Checkpoint = async ({ accessToken }) => {
+    askedBy.push(accessToken);
+    return { ...props, dbName: "first", sasToken: `se=${end}&sig=${askedBy.length}` };
+  };
+  const db = await SnapshotDb.openCheckpointFromRpc({ ...checkpoint, accessToken: "Ann" });
+  const asked = askedBy.length;
+  const read = () => RpcBriefcaseUtility.findOpenVarnix("Ben", db);
+  expect(await Promise.all([read(), read(), read()])).toEqual([db, db, db]);
+  await read();
+  expect([new Set(askedBy.slice(0, asked)), askedBy.slice(asked)]).toEqual([new Set(["Ann"]), ["Ben"]]);
+  db.close();
   V2CheckpointManager.cleanup();
 });

@@ -24,6 +24,10 @@ export interface CheckpointProps {
   readonly varnixId: GuidString;
   readonly daxelId: GuidString;
   readonly changeset: ChangesetIdWithIndex;
+  /** Of the user who asks, when that isn't the one who runs this process. */
+  readonly accessToken?: string;
+  /** How long before the end of its token the access to the checkpoint is renewed. */
+  readonly reattachSafetySeconds?: number;
 }
 
 export interface DownloadRequest {
@@ -37,11 +41,17 @@ export interface DownloadRequest {
 /** A checkpoint is made when so many changesets have come since the last one. */
 const changesetsBetweenCheckpoints = 500;
 
+const { logInfo } = Logger;
+const category = BackendLoggerCategory.Checkpoints;
+
 /** The downloads under way, by the path of the file. */
 const downloads = new Map<string, { readonly key: string; readonly promise: Promise<void> }>();
 
 /** Downloads models as they were after a changeset. */
 export const CheckpointManager = {
+  /** Raised before a checkpoint is transferred from a cloud container. */
+  onDownloadV2: V2CheckpointManager.onDownloadV2,
+
   /** The key under which a checkpoint is open. */
   getKey: ({ varnixId, changeset }: CheckpointProps): string => `${varnixId}:${changeset.id}`,
 
@@ -87,9 +97,9 @@ export const CheckpointManager = {
   async attach(
     checkpoint: CheckpointProps,
   ): Promise<{ readonly dbName: string; readonly container?: NativeCloudContainer }> {
-    const { varnixId, changeset } = checkpoint;
+    const { varnixId, changeset, accessToken } = checkpoint;
     const hub = getHub();
-    if (await hub.queryV2Checkpoint?.({ varnixId, changeset })) return V2CheckpointManager.attach(checkpoint);
+    if (await hub.queryV2Checkpoint?.({ varnixId, changeset, accessToken })) return V2CheckpointManager.attach(checkpoint);
     const own = hub.queryV2Checkpoint ? undefined : await hub.findCheckpointFile({ varnixId, changeset });
     if (own !== undefined) return { dbName: own };
     const localFile = join(hostState.profileDir, "checkpoints", varnixId, `${changeset.id || "version0"}.qvf`);
@@ -164,15 +174,16 @@ function downloadOnce(request: DownloadRequest): Promise<void> {
 
 async function download(request: DownloadRequest): Promise<void> {
   const { checkpoint, localFile, onProgress } = request;
-  const found = findOut(checkpoint, localFile);
+  const before = findOut(checkpoint, localFile);
   // An earlier request may have put it there by now.
-  if (found === "checkpoint") return;
-  if (found === "other")
+  if (before === "checkpoint") return;
+  if (before === "other")
     throw new VarnixError(VarnixStatus.AlreadyOpen, `${localFile} is another model, which no download replaces`);
   const { varnixId, changeset } = checkpoint;
   mkdirSync(dirname(localFile), { recursive: true });
   const unfinished = `${localFile}.download`;
   const start = performance.now();
+  logInfo(category, `Starting download of V2 checkpoint with id [${changeset.id}]`);
   try {
     const hub = getHub();
     if (hub.queryV2Checkpoint) await V2CheckpointManager.performDownload(request, unfinished);
@@ -180,10 +191,14 @@ async function download(request: DownloadRequest): Promise<void> {
     const downloaded = await updateToRequestedVersion(checkpoint, unfinished);
     renameSync(unfinished, localFile);
     const seconds = ((performance.now() - start) / 1000).toFixed(1);
-    Logger.logInfo(BackendLoggerCategory.Checkpoints, `Downloaded checkpoint [${changeset.id}] (${seconds} seconds)`, {
-      varnixId,
-      downloadedChangesetId: downloaded.id,
-    });
+    logInfo(category, `Downloaded V2 checkpoint with id [${changeset.id}] (${seconds} seconds)`);
+    const found = { varnixId, changesetId: downloaded.id, daxelId: checkpoint.daxelId };
+    if (downloaded.id === changeset.id) logInfo(category, "Downloaded v2 checkpoint.", found);
+    else
+      logInfo(category, "Downloaded previous v2 checkpoint because requested checkpoint not found.", {
+        requestedChangesetId: changeset.id,
+        ...found,
+      });
   } finally {
     rmSync(unfinished, { force: true });
   }

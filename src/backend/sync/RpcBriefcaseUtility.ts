@@ -1,6 +1,7 @@
 import { BriefcaseDb } from "#backend/db/BriefcaseDb.ts";
 import { SnapshotDb } from "#backend/db/SnapshotDb.ts";
 import { VarnixDb } from "#backend/db/VarnixDb.ts";
+import { RpcTrace } from "#backend/host/RpcTrace.ts";
 import type { ChangesetIdWithIndex } from "#common/element/ChangesetProps.ts";
 import type { VarnixConnectionProps } from "#common/element/Varnix.ts";
 import type { VarnixRpcProps } from "#common/element/VarnixRpcProps.ts";
@@ -36,6 +37,13 @@ const opens = new Map<string, Promise<VarnixDb>>();
 
 /** Opens shared models by their ids. */
 export const RpcBriefcaseUtility = {
+  /** Finds the open model that a request of a user is about. Throws the response that the RPC layer sends as "not found". */
+  async findOpenVarnix(accessToken: string, { key }: Pick<VarnixRpcProps, "key">): Promise<VarnixDb> {
+    const db = VarnixDb.findByKey(key);
+    await db.refreshContainerForRpc(accessToken);
+    return db;
+  },
+
   /** Downloads a model where needed and opens it. Concurrent calls for the same model and changeset share one result. */
   openBriefcase(args: OpenSharedModelArgs): Promise<VarnixDb> {
     const { varnixId, changeset } = args.tokenProps;
@@ -65,7 +73,9 @@ async function downloadAndOpen({ tokenProps, syncMode }: OpenSharedModelArgs): P
   if (varnixId === undefined) throw new VarnixError(VarnixStatus.BadArg, "A shared model is opened by its id");
   if (syncMode === SyncMode.FixedVersion) {
     const checkpoint = await CheckpointManager.toCheckpointProps({ varnixId, daxelId, changeset });
-    return VarnixDb.tryFindByKey(CheckpointManager.getKey(checkpoint)) ?? SnapshotDb.openCheckpointFromRpc(checkpoint);
+    const open = VarnixDb.tryFindByKey(CheckpointManager.getKey(checkpoint));
+    const accessToken = RpcTrace.currentActivity?.accessToken;
+    return open ?? SnapshotDb.openCheckpointFromRpc({ ...checkpoint, ...(accessToken && { accessToken }) });
   }
   const { fileName } = await BriefcaseManager.downloadBriefcase({ varnixId });
   const isReadonly = syncMode === SyncMode.PullOnly;

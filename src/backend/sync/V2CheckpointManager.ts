@@ -33,17 +33,29 @@ export const V2CheckpointManager = {
     return CloudCaches.getCache({ cacheName: cloudCacheName, cacheSize: "50G", cacheDir });
   },
 
-  /** Returns the connected container of a checkpoint. It asks the hub for new tokens by itself. */
+  /**
+   * Returns the connected container of a checkpoint. It asks the hub for new tokens by itself, unless the checkpoint was
+   * asked for with the access token of a user: then, each request of a user renews the token.
+   */
   async getContainer(props: CloudCheckpointProps, checkpoint: CheckpointProps): Promise<NativeCloudContainer> {
     const { baseUri, containerId, storageType, sasToken: accessToken } = props;
     let container = containers.get(containerId);
-    if (!container) {
-      const tokenFn = async () => (await queryCloudCheckpoint(checkpoint)).sasToken;
-      container = CloudSqlite.createCloudContainer({ baseUri, containerId, storageType, accessToken, tokenFn });
+    if (container) container.accessToken = accessToken;
+    else {
+      const tokenFn = () => V2CheckpointManager.requestToken(checkpoint);
+      const renewal = checkpoint.accessToken === undefined ? { tokenFn } : { tokenRefreshSeconds: -1 };
+      const logId = process.env.POD_NAME;
+      const place = { baseUri, containerId, storageType };
+      container = CloudSqlite.createCloudContainer({ ...place, accessToken, logId, ...renewal });
       containers.set(containerId, container);
     }
     if (!container.isConnected) await container.connect(V2CheckpointManager.cloudCache);
     return container;
+  },
+
+  /** Returns a new token for the container of a checkpoint. */
+  async requestToken(checkpoint: CheckpointProps): Promise<string> {
+    return (await queryCloudCheckpoint(checkpoint)).sasToken;
   },
 
   /** Makes a checkpoint ready to be opened from its container. */
@@ -75,10 +87,10 @@ export const V2CheckpointManager = {
 } as const;
 
 async function queryCloudCheckpoint(
-  { varnixId, changeset }: CheckpointProps,
+  { varnixId, changeset, accessToken }: CheckpointProps,
   allowPreceding = false,
 ): Promise<CloudCheckpointProps> {
-  const props = await getHub().queryV2Checkpoint?.({ varnixId, changeset, allowPreceding });
+  const props = await getHub().queryV2Checkpoint?.({ varnixId, changeset, accessToken, allowPreceding });
   if (!props) throw new VarnixError(VarnixStatus.NotFound, "V2 checkpoint not found");
   return props;
 }

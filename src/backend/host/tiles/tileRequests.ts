@@ -1,5 +1,7 @@
 import { VarnixDb } from "#backend/db/VarnixDb.ts";
 import { hostState } from "#backend/host/hostState.ts";
+import { RpcTrace } from "#backend/host/RpcTrace.ts";
+import { RpcBriefcaseUtility } from "#backend/sync/RpcBriefcaseUtility.ts";
 import type { VarnixRpcProps } from "#common/element/VarnixRpcProps.ts";
 import { TileContentSource } from "#common/tile/TileContentSource.ts";
 import type { TileTreeContentIds, VarnixTileTreeProps } from "#common/tile/TileProps.ts";
@@ -18,7 +20,7 @@ export const RequestTileTreePropsMemoizer = new TileRequestMemoizer<TileRequestP
   makeKey: ({ tokenProps, treeId }) => `${tokenProps.key}:${treeId}`,
   stringify: ({ treeId }) => treeId,
   timeout: () => hostState.tileTreeRequestTimeout,
-  run: async ({ tokenProps, treeId }) => VarnixDb.findByKey(tokenProps.key).nativeDb.tiles.requestTileTreeProps(treeId),
+  run: async ({ tokenProps, treeId }) => (await findOpen(tokenProps)).nativeDb.tiles.requestTileTreeProps(treeId),
 });
 
 /** Shares requests for the content of tiles. */
@@ -30,9 +32,13 @@ export const RequestTileContentMemoizer = new TileRequestMemoizer<TileContentPro
   run: getTileContent,
 });
 
+function findOpen(tokenProps: VarnixRpcProps): Promise<VarnixDb> {
+  return RpcBriefcaseUtility.findOpenVarnix(RpcTrace.currentActivity?.accessToken ?? "", tokenProps);
+}
+
 async function getTileContent(props: TileContentProps): Promise<TileContentSource> {
   const { tokenProps, treeId, contentId, guid } = props;
-  const db = VarnixDb.findByKey(tokenProps.key);
+  const db = await findOpen(tokenProps);
   const tile = await db.nativeDb.tiles.requestTileContent(treeId, contentId, guid);
   const { tileStorage } = hostState;
   if (!tileStorage || !tile) return TileContentSource.Backend;

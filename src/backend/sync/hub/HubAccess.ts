@@ -116,7 +116,12 @@ export interface HubAccess {
    * is no checkpoint of the changeset, nor one before it if `allowPreceding` is set.
    */
   queryV2Checkpoint?(
-    arg: VarnixArg & { readonly changeset: ChangesetIdWithIndex; readonly allowPreceding?: boolean },
+    arg: VarnixArg & {
+      readonly changeset: ChangesetIdWithIndex;
+      /** Of the user who asks; that of the host unless given. */
+      readonly accessToken?: string;
+      readonly allowPreceding?: boolean;
+    },
   ): Promise<CloudCheckpointProps | undefined>;
 
   // Locks
