@@ -51,6 +51,7 @@ export const ElementGeometry = {
   fromSubGraphicRange: conversions.fromSubGraphicRange,
   toSubGraphicRange: conversions.toSubGraphicRange,
   toTextString: conversions.toTextString,
+  toImage: conversions.toImage,
   toTextStringGlyphData: conversions.toTextStringGlyphData,
   toTransform: conversions.toTransform,
   updateGeometryParams,

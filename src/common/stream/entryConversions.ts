@@ -1,5 +1,9 @@
-import type { ElementGeometryDataEntry, TextStringProps } from "#common/element/GeometryStreamProps.ts";
-import type { Id64String } from "#core/ids/Id64.ts";
+import type {
+  ElementGeometryDataEntry,
+  ImageGraphicProps,
+  TextStringProps,
+} from "#common/element/GeometryStreamProps.ts";
+import { Id64, type Id64String } from "#core/ids/Id64.ts";
 import type { GeometryCategory, GeometryQuery } from "#geometry/curves/GeometryQuery.ts";
 import { Point2d } from "#geometry/foundation/Point2d.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
@@ -123,6 +127,16 @@ export function toTextString(
   if (!localToWorld) return props;
   const textString = new TextString(props);
   return textString.transformInPlace(localToWorld) ? textString.toJSON() : undefined;
+}
+
+/** The picture of an entry; `undefined` for entries of another kind, and when it isn't that of a texture element. */
+export function toImage({ opcode, data }: ElementGeometryDataEntry): ImageGraphicProps | undefined {
+  if (opcode !== Opcode.Image) return undefined;
+  const { textureId, drawBorder, tileCorner0, tileCorner1, tileCorner2, tileCorner3 } = tables.Image.read(data);
+  if (textureId === undefined || !Id64.isValid(textureId)) return undefined;
+  const toJson = (corner?: ArrayLike<number>) => toPoint(corner).toJSON();
+  const corners = [toJson(tileCorner0), toJson(tileCorner1), toJson(tileCorner2), toJson(tileCorner3)] as const;
+  return { textureId, corners, ...(drawBorder && { hasBorder: true }) };
 }
 
 /** Which glyphs of its font a text has, and where. */

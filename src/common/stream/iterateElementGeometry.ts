@@ -9,7 +9,7 @@ import { TextString } from "./TextString.ts";
 
 /**
  * Walks over geometry that is stored as entries, as `GeometryStreamIterator` does over a JSON stream. Bodies of solid
- * modellers and pictures are left out.
+ * modellers are left out, and pictures that no texture element has.
  */
 export function* iterateElementGeometry(
   entries: readonly ElementGeometryDataEntry[],
@@ -41,9 +41,11 @@ function readPrimitive(entry: ElementGeometryDataEntry, piece: IteratorEntry): b
   const toLocal = Transform.createIdentity();
   const part = ElementGeometry.toGeometryPart(entry, toLocal);
   const text = ElementGeometry.toTextString(entry);
+  const image = ElementGeometry.toImage(entry);
   const geometry = ElementGeometry.toGeometryQuery(entry);
   if (part !== undefined) piece.setPartReference(part, toLocal.isIdentity ? undefined : toLocal);
   else if (text) piece.setTextString(new TextString(text));
+  else if (image) piece.setImage(image);
   else if (geometry) piece.setGeometryQuery(geometry);
-  return part !== undefined || text !== undefined || geometry !== undefined;
+  return part !== undefined || text !== undefined || image !== undefined || geometry !== undefined;
 }

@@ -188,7 +188,7 @@ export interface VxtlDisplayParamsProps {
   readonly material?: VxtlMaterialProps;
   /** For surfaces whose vertices have texture coordinates. */
   readonly textureMapping?: {
-    /** A name in `namedTextures`. */
+    /** A name in `namedTextures`, or the id of a texture element. */
     readonly name: string;
     /** Whether the texture is shown in views without textures too. */
     readonly alwaysDisplayed?: boolean;

@@ -23,6 +23,13 @@ export interface Look {
 /** How geometry looks in a stream until the stream says otherwise. In a part: as the reference to it says. */
 export const plainLook: Look = { geometryClass: GeometryClass.Primary, transparency: 0 };
 
+/** What a body shows of a picture, which fills the square from 0 to 1 in the plane z = 0 of the body's own coordinates. */
+export interface BodyPicture {
+  readonly textureId: Id64String;
+  /** Whether the origin is the picture's upper right corner, with x to the left and y downwards; else the lower left. */
+  readonly isUpperRight: boolean;
+}
+
 /** One piece of the geometry of an element or a part. */
 export interface Body {
   readonly look: Look;
@@ -36,6 +43,7 @@ export interface Body {
   getShape(tolerance: number): Shape | LineShape | undefined;
   /** Whether it has its colour from all sides, as texts do. */
   readonly isUnlit?: boolean;
+  readonly picture?: BodyPicture;
   /** Of a mesh: all of its facets, however small. */
   readonly fullShape?: Shape;
   /** What drawings show instead; absent when it is the same. */

@@ -8,8 +8,10 @@ import type {
 } from "#common/tile/VxtlDocumentProps.ts";
 import type { Range3d } from "#geometry/foundation/Range3d.ts";
 import { BinaryBody } from "./BinaryBody.ts";
+import type { BodyPicture } from "./Body.ts";
 import { cutLines, cutShape } from "./cutShape.ts";
 import { measurePoints } from "./measurePoints.ts";
+import { PictureMesh } from "./PictureMesh.ts";
 import { determinantOf, identityMatrix, type LineShape, type Matrix3x4, type Shape, turnInsideOut } from "./Shape.ts";
 import type { TableEncoder } from "./TableEncoder.ts";
 import { type TableScale, TileMesh } from "./TileMesh.ts";
@@ -75,6 +77,7 @@ export class TileBuilder {
   /** Bodies that may become instances, by their shape and look. */
   private readonly repeated = new Map<Shape, Map<Symbology, RepeatedShape>>();
   private readonly groups = new Map<string, MeshGroup>();
+  private readonly pictures = new Map<string, PictureGroup>();
   private readonly features = new FeatureList();
 
   constructor(range: Range3d, options: TileBuilderOptions) {
@@ -157,6 +160,34 @@ export class TileBuilder {
     );
   }
 
+  /**
+   * Adds facets that show a picture.
+   * @param matrix from the shape's coordinates to the tree's
+   */
+  addPicture(
+    shape: Shape,
+    matrix: Matrix3x4,
+    symbology: Symbology,
+    feature: number,
+    { picture, placement, elementRange }: PicturePlace,
+  ): void {
+    const placed = this.toTile(matrix);
+    const cut = elementRange
+      ? cutShape(shape, placed, this.range, elementRange, this.center)
+      : { ...shape, points: placePoints(shape.points, placed) };
+    if (cut.triangles.length === 0) return;
+    this.triangleCount += cut.triangles.length / 3;
+    const layer = this.layerOf(symbology);
+    const color = (0xffffff | (symbology.color & 0xff000000)) >>> 0;
+    const key = `${picture.textureId}:${color}:${layer}`;
+    let group = this.pictures.get(key);
+    if (!group) {
+      group = { textureId: picture.textureId, color, layer, mesh: new PictureMesh() };
+      this.pictures.set(key, group);
+    }
+    group.mesh.addShape(cut, this.toTile(placement), picture, feature);
+  }
+
   /** The content of the tile. Nothing can be added afterwards. */
   finish(description: VxtlDescription): Uint8Array<ArrayBuffer> {
     const instances = this.takeInstances();
@@ -178,6 +209,11 @@ export class TileBuilder {
       addMesh(toDisplayParams("mesh", symbology), this.layerOf(symbology), (material) => [
         createInstances(shape, symbology, bodies, this.options.edges !== false, body, material),
       ]);
+    for (const { textureId, color, layer, mesh } of this.pictures.values())
+      addMesh(toPictureParams(textureId, color), layer, (material) => {
+        const primitive = mesh.toProps(body, material, color);
+        return primitive ? [primitive] : [];
+      });
     const document = { rtcCenter: this.center, meshes, materials, bufferViews: body.bufferViews };
     const content = writeVxtl(description, this.features.toWords(), document, body);
     for (const group of this.groups.values()) for (const mesh of group.meshes) mesh.release();
@@ -234,6 +270,24 @@ interface MeshGroup {
   readonly meshes: TileMesh[];
 }
 
+/** Surfaces that show the same picture. */
+interface PictureGroup {
+  readonly textureId: string;
+  /** White, with the transparency of the surfaces. */
+  readonly color: number;
+  readonly layer: string | undefined;
+  readonly mesh: PictureMesh;
+}
+
+/** Where a picture lies, whatever has been cut off the surface. */
+interface PicturePlace {
+  readonly picture: BodyPicture;
+  /** From the picture's square to the tree. */
+  readonly placement: Matrix3x4;
+  /** Around the whole element, when it reaches out of the tile and has to be cut. */
+  readonly elementRange?: Range3d;
+}
+
 type PrimitiveMaker = (material: string) => VxtlPrimitiveProps[];
 
 /** One shape at many places: 12 numbers of a matrix and a feature for each. */
@@ -260,6 +314,28 @@ function toDisplayParams(
     ...(material && { material: material.props }),
     ...(isUnlit && { ignoreLighting: true }),
   } as const;
+}
+
+function toPictureParams(textureId: string, color: number): VxtlDisplayParamsProps {
+  return {
+    type: "mesh",
+    lineColor: color,
+    fillColor: color,
+    // Drawings show their areas only so.
+    fillFlags: FillFlags.Always,
+    ignoreLighting: true,
+    textureMapping: { name: textureId, alwaysDisplayed: true },
+  };
+}
+
+function placePoints(points: Float64Array, m: Matrix3x4): Float64Array {
+  const placed = new Float64Array(points.length);
+  for (let i = 0; i < points.length; i += 3)
+    for (let axis = 0; axis < 3; axis++) {
+      const row = 4 * axis;
+      placed[i + axis] = m[row] * points[i] + m[row + 1] * points[i + 1] + m[row + 2] * points[i + 2] + m[row + 3];
+    }
+  return placed;
 }
 
 function createInstances(

@@ -1,10 +1,11 @@
 import { describe, expect, test } from "vitest";
-import type { GeometryStreamProps } from "#common/element/GeometryStreamProps.ts";
+import type { GeometryStreamProps, ImageGraphicProps } from "#common/element/GeometryStreamProps.ts";
 import { ElementGeometry } from "#common/stream/ElementGeometry.ts";
 import { TextString } from "#common/stream/TextString.ts";
 import { ColorDef } from "#common/symbology/ColorDef.ts";
 import { GeometryParams } from "#common/symbology/GeometryParams.ts";
 import { computeChildTileRanges } from "#common/tile/childTiles.ts";
+import type { VxtlSurfacePrimitiveProps } from "#common/tile/VxtlDocumentProps.ts";
 import { expectDefined } from "#core/expectDefined.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { Box } from "#geometry/solids/Box.ts";
@@ -37,7 +38,7 @@ function createElement(
   return { id: { lower: id, upper: 0 }, category, range: measureContent(placed, 1e-4, () => undefined), ...placed };
 }
 
-function decode(elements: readonly TileElement[], range: Range3d, options: Partial<TileContents> = {}) {
+function makeContent(elements: readonly TileElement[], range: Range3d, options: Partial<TileContents> = {}) {
   const content = makeTile({
     range,
     elements,
@@ -50,8 +51,10 @@ function decode(elements: readonly TileElement[], range: Range3d, options: Parti
     emptySubRangeMask: 0,
     ...options,
   });
-  return decodeTile(expectDefined(content)).elements;
+  return expectDefined(content);
 }
+
+const decode = (...args: Parameters<typeof makeContent>) => decodeTile(makeContent(...args)).elements;
 
 const square = (low: number, high: number) => ({
   loop: [
@@ -248,6 +251,19 @@ describe("bodies of tiles", () => {
     expect(areaOf(all.triangles)).toBeCloseTo(barArea + ringArea + cyrillicArea, 2);
     expect(areaOf(wide.triangles)).toBeCloseTo(2 * barArea, 3);
     expect(all.turnedCount).toBe(0);
+  });
+
+  test("a picture keeps its place when its surface is cut at the side of a tile", () => {
+    const corners = [0, 1].flatMap((y) => [0, 4].map((x) => [x, y, 0])) as unknown as ImageGraphicProps["corners"];
+    const sign = createElement(1, [{ image: { textureId: "0x40", corners, hasBorder: true } }]);
+    const content = makeContent([sign], new Range3d(-1, -1, -1, 1, 3, 3));
+    const { document, elements } = decodeTile(content);
+    const shown = Object.values(document.meshes).flatMap(({ primitives }) => primitives as VxtlSurfacePrimitiveProps[]);
+    const [picture] = shown.filter(({ vertices }) => vertices.uvRange);
+    expect(picture.vertices.uvRange).toEqual([0, 0, 0.25, 1].map((value) => expect.closeTo(value, 3)));
+    expect(document.materials?.[picture.material].textureMapping?.name).toBe("0x40");
+    const sheet = expectDefined(elements.get("0x1"));
+    expect([areaOf(sheet.triangles), sheet.lines.length]).toEqual([expect.closeTo(1, 3), 2]);
   });
 
   test("geometry that is stored as bytes is shown as in a JSON stream", () => {

@@ -154,6 +154,11 @@ class ElementAdder {
       }
       if (!shape) return;
       if (isLineShape(shape)) builder.addLines(shape, matrix, symbology, feature, reach);
+      else if (body.picture)
+        builder.addPicture(shape, matrix, symbology, feature, {
+          ...{ picture: body.picture, placement: multiplyMatrices(toTree, body.matrix) },
+          elementRange: reach,
+        });
       else builder.addShape(shape, matrix, symbology, feature, body.breadth >= minEdgePixels * tolerance, reach);
     };
     if (!body.getOutline) {

@@ -9,6 +9,7 @@ import type { TextFonts } from "#native/fonts/ModelFonts.ts";
 import { type Body, type Look, type PartReference, plainLook, type StreamContent } from "./Body.ts";
 import { createGeometryBody } from "./geometryBodies.ts";
 import { addBody } from "./hatchBodies.ts";
+import { createPictureBodies } from "./pictureBodies.ts";
 import { toMatrix3x4 } from "./Shape.ts";
 import { createTextBody } from "./textBodies.ts";
 
@@ -26,18 +27,18 @@ export function readEntries(entries: readonly ElementGeometryDataEntry[], fonts:
       parts.push({ part: id, look, matrix: toMatrix3x4(toLocal) });
       continue;
     }
+    if (primitive.type === "image") {
+      bodies.push(...createPictureBodies(primitive.image, look));
+      continue;
+    }
     const body =
       primitive.type === "textString"
         ? createTextBody(primitive.textString, look, fonts)
         : primitive.type === "geometryQuery" && createGeometryBody(primitive.geometry, look);
     if (body) addBody(body, geomParams.pattern?.toJSON(), bodies, parts);
   }
-  const unreadable = entries.some(isUnreadable) ? ["brep or image"] : [];
+  const unreadable = entries.some(({ opcode }) => opcode === ElementGeometryOpcode.BRep) ? ["brep"] : [];
   return { bodies, parts, unreadable };
-}
-
-function isUnreadable({ opcode }: ElementGeometryDataEntry): boolean {
-  return opcode === ElementGeometryOpcode.BRep || opcode === ElementGeometryOpcode.Image;
 }
 
 function toLook(params: GeometryParams): Look {

@@ -14,6 +14,7 @@ import { type Body, type Look, type PartReference, plainLook, type StreamContent
 import { readAnyGeometry } from "./geometryBodies.ts";
 import { addBody } from "./hatchBodies.ts";
 import { readIndexedMesh } from "./meshBodies.ts";
+import { createPictureBodies } from "./pictureBodies.ts";
 import { readPath, readPointString, readRegion, readSweep } from "./readFlatGeometry.ts";
 import { readPoint } from "./readPoint.ts";
 import { createConeBody, createSphereBody, createTorusBody } from "./roundBodies.ts";
@@ -65,7 +66,8 @@ export function readGeometry(stream: GeometryStreamProps, fonts: TextFonts): Str
     else if (entry.textString) {
       const body = createTextBody(entry.textString, look, fonts);
       if (body) bodies.push(body);
-    } else {
+    } else if (entry.image) bodies.push(...createPictureBodies(entry.image, look));
+    else {
       const [kind, value] = Object.entries(entry)[0] ?? ["nothing", undefined];
       if (silentKinds.has(kind)) continue;
       const body = (Object.hasOwn(readers, kind) && readers[kind](value, look)) || readAnyGeometry(kind, value, look);

@@ -12,9 +12,12 @@ import { VxtlBuffers } from "./VxtlBuffers.ts";
 export async function loadNamedTextures(options: VxtlGraphicsOptions): Promise<Map<string, RenderTexture>> {
   const { json } = options.document;
   const entries = Object.entries(json.namedTextures ?? {});
-  const ids = Object.values(json.materials ?? {}).map(({ material }) => material?.Map?.Pattern?.TextureId);
+  const ids = Object.values(json.materials ?? {}).flatMap(({ material, textureMapping }) => [
+    material?.Map?.Pattern?.TextureId,
+    json.namedTextures?.[textureMapping?.name ?? ""] ? undefined : textureMapping?.name,
+  ]);
   const loaded = await Promise.all([
-    ...Array.from(new Set(ids), async (id) => [id ?? "", id && (await loadMaterialTexture(id, options))] as const),
+    ...Array.from(new Set(ids), async (id) => [id ?? "", id && (await loadTextureOfElement(id, options))] as const),
     ...entries.map(async ([name, props]) => {
       const { system, varnix } = options;
       return [name, system.findTexture(name, varnix) ?? (await loadTexture(name, props, options))] as const;
@@ -24,7 +27,7 @@ export async function loadNamedTextures(options: VxtlGraphicsOptions): Promise<M
 }
 
 /** Many tiles show the same pictures, so these come with the model. `undefined` when one can't be had. */
-async function loadMaterialTexture(
+async function loadTextureOfElement(
   id: Id64String,
   { system, varnix }: VxtlGraphicsOptions,
 ): Promise<RenderTexture | undefined> {
