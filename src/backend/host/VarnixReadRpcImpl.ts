@@ -8,6 +8,12 @@ import type { ModelProps } from "#common/element/ModelProps.ts";
 import type { RelatedElementProps } from "#common/element/RelatedElement.ts";
 import type { VarnixRpcProps } from "#common/element/VarnixRpcProps.ts";
 import type { ModelSelectorProps, ViewStateProps } from "#common/element/ViewStateProps.ts";
+import type {
+  GeoCoordinatesRequestProps,
+  GeoCoordinatesResponseProps,
+  VarnixCoordinatesRequestProps,
+  VarnixCoordinatesResponseProps,
+} from "#common/geo/coordinateConversion.ts";
 import type { DbBlobRequest, DbQueryRequest } from "#common/query/DbRequest.ts";
 import type { DbBlobResponse, DbQueryResponse } from "#common/query/DbResponse.ts";
 import { ImageSourceFormat } from "#common/render/ImageSourceFormat.ts";
@@ -32,7 +38,7 @@ import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import type { GuidString } from "#core/ids/Guid.ts";
 import { Id64, type Id64String } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
-import type { Range3dProps } from "#geometry/foundation/XYZProps.ts";
+import type { Range3dProps, XYZProps } from "#geometry/foundation/XYZProps.ts";
 import { VarnixNative } from "#native/VarnixNative.ts";
 
 /** More models than this are read in several calls, with `limit` and `offset`. */
@@ -180,6 +186,22 @@ export class VarnixReadRpcImpl extends VarnixReadRpcInterface {
     return VarnixDb.findByKey(model.key).getMassProperties({ operation, candidates: expectIds(candidates) });
   }
 
+  override async getVarnixCoordinatesFromGeoCoordinates(
+    model: VarnixRpcProps,
+    { source, geoCoords }: VarnixCoordinatesRequestProps,
+  ): Promise<VarnixCoordinatesResponseProps> {
+    const db = VarnixDb.findByKey(model.key);
+    return db.getVarnixCoordinatesFromGeoCoordinates({ source, geoCoords: expectPoints(geoCoords) });
+  }
+
+  override async getGeoCoordinatesFromVarnixCoordinates(
+    model: VarnixRpcProps,
+    { target, varnixCoords }: GeoCoordinatesRequestProps,
+  ): Promise<GeoCoordinatesResponseProps> {
+    const db = VarnixDb.findByKey(model.key);
+    return db.getGeoCoordinatesFromVarnixCoordinates({ target, varnixCoords: expectPoints(varnixCoords) });
+  }
+
   override async readFontJson(model: VarnixRpcProps): Promise<FontMapProps> {
     return VarnixDb.findByKey(model.key).fonts.fontMap.toJSON();
   }
@@ -255,6 +277,11 @@ interface ViewAttachmentProps extends ElementProps {
 function expectIds(ids: readonly unknown[]): readonly Id64String[] {
   if (Array.isArray(ids) && ids.every((id) => typeof id === "string")) return ids;
   throw new VarnixError(VarnixStatus.BadRequest, `Expected a list of ids, not ${JSON.stringify(ids)}`);
+}
+
+function expectPoints(points: readonly XYZProps[]): readonly XYZProps[] {
+  if (Array.isArray(points) && points.every((point) => typeof point === "object" && point !== null)) return points;
+  throw new VarnixError(VarnixStatus.BadRequest, "Expected a list of points");
 }
 
 function toLoadProps(identifier: Id64String | GuidString | CodeProps): ElementLoadProps {

@@ -1,5 +1,9 @@
 import { Varnix, type VarnixConnectionProps } from "#common/element/Varnix.ts";
 import type { VarnixRpcProps } from "#common/element/VarnixRpcProps.ts";
+import { Cartographic } from "#common/geo/Cartographic.ts";
+import type { GeoDatum } from "#common/geo/coordinateConversion.ts";
+import { GeoCoordStatus } from "#common/geo/GeoCoordStatus.ts";
+import { mapToGeoServiceStatus } from "#common/geo/mapToGeoServiceStatus.ts";
 import type { OpenCheckpointProps } from "#common/ipc/IpcAppFunctions.ts";
 import type { DbQueryRequest, QueryOptions } from "#common/query/DbRequest.ts";
 import { type DbQueryResponse, DbResponseKind, DbResponseStatus } from "#common/query/DbResponse.ts";
@@ -8,9 +12,13 @@ import type { QueryBinder } from "#common/query/QueryBinder.ts";
 import type { MassPropertiesRequestProps, MassPropertiesResponseProps } from "#common/rpc/model/MassProperties.ts";
 import { VarnixReadRpcInterface } from "#common/rpc/model/VarnixReadRpcInterface.ts";
 import { FontMap } from "#common/text/FontMap.ts";
+import { VarnixError } from "#common/VarnixError.ts";
+import { GeoServiceStatus } from "#core/errors/GeoServiceStatus.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
 import { IpcApp } from "#frontend/services/IpcApp.ts";
 import { VarnixRoutingContext } from "#frontend/services/VarnixRoutingContext.ts";
+import { Point3d } from "#geometry/foundation/Point3d.ts";
+import type { XYAndZ, XYZProps } from "#geometry/foundation/XYZProps.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import { QueriedSchemaView } from "#schema/view/QueriedSchemaView.ts";
 import type { SchemaView } from "#schema/view/SchemaView.ts";
@@ -20,6 +28,7 @@ import { ConnectionElements } from "./ConnectionElements.ts";
 import { ConnectionModels } from "./ConnectionModels.ts";
 import { ConnectionViews } from "./ConnectionViews.ts";
 import { lookupEntityClass, registerEntityState } from "./entityClasses.ts";
+import { GeoServices } from "./GeoServices.ts";
 import { HiliteSet } from "./HiliteSet.ts";
 import { releaseOpenModel, retainOpenModel } from "./openModels.ts";
 import { ProjectHeights } from "./ProjectHeights.ts";
@@ -54,6 +63,7 @@ export class VarnixConnection extends Varnix {
   readonly hilited = new HiliteSet(this);
   readonly tiles = new TileTreeRegistry(this);
   readonly transientIds = new TransientIds();
+  readonly geoServices = new GeoServices(this);
   /** What the schemas of the model say, kept while they stay the same. */
   private readonly schemas = new SchemaViewManager(new QueriedSchemaView((query) => this.createQueryReader(query)));
   /** The fonts of the model; `undefined` until `loadFontMap` has finished. */
@@ -62,6 +72,7 @@ export class VarnixConnection extends Varnix {
   private readonly heights = new ProjectHeights(this);
   private rpcProps: VarnixRpcProps;
   private isClosing = false;
+  private isGcsDisabled = false;
 
   protected constructor(props: VarnixConnectionProps) {
     super();
@@ -225,6 +236,51 @@ export class VarnixConnection extends Varnix {
   /** How far the ellipsoid lies above the sea level there, in metres; `undefined` while nobody knows. */
   get geodeticToSeaLevel(): number | undefined {
     return this.heights.geodeticToSeaLevel;
+  }
+
+  /** Has conversions go by the model's place on the earth alone, or by its surveyor's system again. */
+  disableGCS(disable: boolean): void {
+    this.isGcsDisabled = disable;
+  }
+
+  override get noGcsDefined(): boolean {
+    return this.isGcsDisabled || super.noGcsDefined;
+  }
+
+  /**
+   * Finds places on the earth by the model's surveyor's system. Points that it doesn't reach, and all without one, go by
+   * the model's place on the earth.
+   */
+  async wgs84CartographicFromSpatial(points: readonly XYAndZ[]): Promise<Cartographic[]> {
+    const converter = this.noGcsDefined ? undefined : this.geoServices.getConverter("WGS84");
+    const request = points.map(({ x, y, z }): XYZProps => [x, y, z]);
+    const found = await converter?.getGeoCoordinatesFromVarnixCoordinates(request);
+    return points.map((point, index) => {
+      const place = found?.geoCoords[index];
+      if (place?.s !== GeoCoordStatus.Success) return this.spatialToCartographicFromEcef(point);
+      const { x: longitude, y: latitude, z: height } = Point3d.fromJSON(place.p);
+      return Cartographic.fromDegrees({ longitude, latitude, height });
+    });
+  }
+
+  /** The other way round. */
+  async cartographicToSpatialFromGcs(place: Cartographic): Promise<Point3d> {
+    const converter = this.noGcsDefined ? undefined : this.geoServices.getConverter("WGS84");
+    const request: XYZProps = [place.longitudeDegrees, place.latitudeDegrees, place.height];
+    const found = await converter?.getVarnixCoordinatesFromGeoCoordinates([request]);
+    const point = found?.varnixCoords.at(0);
+    return point?.s === GeoCoordStatus.Success ? Point3d.fromJSON(point.p) : this.cartographicToSpatialFromEcef(place);
+  }
+
+  /** Takes coordinates of any system to those of the model. Fails when one of them can't be converted. */
+  async toSpatialFromGcs(coordinates: readonly XYZProps[], datum: GeoDatum): Promise<Point3d[]> {
+    const converter = this.geoServices.getConverter(datum);
+    if (!converter) throw new VarnixError(GeoServiceStatus.NoGeoLocation, `${this.name} has no coordinate system`);
+    const { varnixCoords } = await converter.getVarnixCoordinatesFromGeoCoordinates(coordinates);
+    return varnixCoords.map(({ p, s }) => {
+      if (s === GeoCoordStatus.Success) return Point3d.fromJSON(p);
+      throw new VarnixError(mapToGeoServiceStatus(s), `${JSON.stringify(p)} can't be converted to ${this.name}`);
+    });
   }
 
   /** From ECEF to the model's coordinates, with `elevationBias` added to the heights. */

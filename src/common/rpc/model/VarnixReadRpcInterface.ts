@@ -3,6 +3,12 @@ import type { ElementLoadProps, ElementProps } from "#common/element/ElementProp
 import type { ModelProps } from "#common/element/ModelProps.ts";
 import type { VarnixRpcProps } from "#common/element/VarnixRpcProps.ts";
 import type { ViewStateProps } from "#common/element/ViewStateProps.ts";
+import type {
+  GeoCoordinatesRequestProps,
+  GeoCoordinatesResponseProps,
+  VarnixCoordinatesRequestProps,
+  VarnixCoordinatesResponseProps,
+} from "#common/geo/coordinateConversion.ts";
 import type { DbBlobRequest, DbQueryRequest } from "#common/query/DbRequest.ts";
 import type { DbBlobResponse, DbQueryResponse } from "#common/query/DbResponse.ts";
 import { RpcInterface } from "#common/rpc/RpcInterface.ts";
@@ -168,6 +174,22 @@ export class VarnixReadRpcInterface extends RpcInterface {
     _model: VarnixRpcProps,
     _request: MassPropertiesRequestProps,
   ): Promise<MassPropertiesResponseProps> {
+    return this.remote();
+  }
+
+  /** The spatial coordinates of places on the earth. */
+  getVarnixCoordinatesFromGeoCoordinates(
+    _model: VarnixRpcProps,
+    _request: VarnixCoordinatesRequestProps,
+  ): Promise<VarnixCoordinatesResponseProps> {
+    return this.remote();
+  }
+
+  /** The places on the earth of spatial coordinates. */
+  getGeoCoordinatesFromVarnixCoordinates(
+    _model: VarnixRpcProps,
+    _request: GeoCoordinatesRequestProps,
+  ): Promise<GeoCoordinatesResponseProps> {
     return this.remote();
   }
 
