@@ -8,6 +8,7 @@ import { ColorIndex } from "#common/render/ColorIndex.ts";
 import { Feature } from "#common/render/Feature.ts";
 import { FeatureAppearance } from "#common/render/FeatureAppearance.ts";
 import { FeatureIndex, FeatureIndexType } from "#common/render/FeatureIndex.ts";
+import { FeatureOverrides } from "#common/render/FeatureOverrides.ts";
 import { OctEncodedNormal } from "#common/render/OctEncodedNormal.ts";
 import { RenderTextureType } from "#common/render/RenderTexture.ts";
 import { createMeshParams } from "#common/render/table/createMeshParams.ts";
@@ -304,6 +305,29 @@ describe("System", () => {
       ]);
       expect(transparent[1]).toBe("0x23");
       expect((transparent[0] as number[])[1]).toBeCloseTo(64, -1);
+      expect(scene.disposeAndCount()).toBe(0);
+    });
+
+    test("hidden in one of two places where it is drawn", () => {
+      const scene = createScene();
+      const body = scene.createBoxes([box("0x21", [0, 0, 2], [2, 1, 6]), box("0x22", [2, 0, 2], [4, 1, 6])]);
+      const places = ["0x21", "0x22"].map((hidden, i) => {
+        const branch = new GraphicBranch();
+        branch.add(body);
+        const overrides = new FeatureOverrides();
+        overrides.ignoreSubCategory = true;
+        overrides.setNeverDrawn(hidden);
+        branch.symbologyOverrides = overrides;
+        return scene.system.createGraphicBranch(branch, Transform.createTranslationXYZ(i * 5, 0, 0));
+      });
+      scene.show(...places);
+      const shown = [10, 30, 60, 80].map((x) => [scene.getColor(x, 40), scene.getPixel(x, 40).feature?.elementId]);
+      expect(shown).toEqual([
+        [white, undefined],
+        [red, "0x22"],
+        [red, "0x21"],
+        [white, undefined],
+      ]);
       expect(scene.disposeAndCount()).toBe(0);
     });
 

@@ -31,9 +31,9 @@ import { ViewLights } from "./draw/ViewLights.ts";
 import { CommandDrawer } from "./frame/CommandDrawer.ts";
 import { PickBuffer, type PixelRect } from "./frame/PickBuffer.ts";
 import { type BaseFrame, SceneCompositor } from "./frame/SceneCompositor.ts";
-import { type Batch, findGraphic } from "./graphics/Graphic.ts";
+import { findGraphic } from "./graphics/Graphic.ts";
 import { isSameList } from "./graphics/isSameList.ts";
-import { RenderCommands } from "./graphics/RenderCommands.ts";
+import { type BatchUse, RenderCommands } from "./graphics/RenderCommands.ts";
 import type { System } from "./System.ts";
 
 /** Members of a plan that only decide how elements stand out. */
@@ -342,10 +342,10 @@ export abstract class Target extends RenderTarget implements FeatureSource {
     this.updateFeatures(scene);
     this.updateFeatures(decorations);
     // Mostly there is nothing to leave out, and all picks can share what is drawn.
-    const isNonLocatable = ([batch]: readonly [Batch, unknown]) => batch.getLookup(this).anyNonLocatable;
+    const isNonLocatable = ({ batch, look }: BatchUse) => batch.getLookup(this, look).anyNonLocatable;
     const excludeNonLocatable =
       excludesNonLocatable &&
-      (scene.batches.entries().some(isNonLocatable) || decorations.batches.entries().some(isNonLocatable));
+      (scene.batches.values().some(isNonLocatable) || decorations.batches.values().some(isNonLocatable));
     const key = `${excludeNonLocatable} ${this.pickExclusionsVersion} ${context.generation}`;
     let buffer = this.pickBuffer;
     if (!buffer || buffer.width !== this.rect.width || buffer.height !== this.rect.height) {
@@ -362,7 +362,8 @@ export abstract class Target extends RenderTarget implements FeatureSource {
 
   override *getSceneFeatures(includeNonLocatable: boolean): Iterable<SceneFeature> {
     const feature = PackedFeature.create();
-    for (const [{ features }, branch] of this.getSceneCommands().batches) {
+    for (const { batch, branch } of this.getSceneCommands().batches) {
+      const { features } = batch;
       for (let i = 0; i < features.numFeatures; i++) {
         const appearance = findAppearance(features.getPackedFeature(i, feature), features.type, branch);
         if (!appearance || (appearance.nonLocatable && !includeNonLocatable)) continue;
@@ -417,8 +418,8 @@ export abstract class Target extends RenderTarget implements FeatureSource {
     this.compositor?.collectStatistics(statistics);
     if (this.pickBuffer) statistics.addTextureAttachment(this.pickBuffer.bytesUsed);
     if (this.thematicColors) statistics.addThematicTexture(this.thematicColors.gradient.bytesUsed);
-    for (const batch of this.sceneCommands?.batches.keys() ?? [])
-      statistics.addFeatureOverrides(batch.getLookup(this).bytesUsed);
+    for (const { batch, look } of this.sceneCommands?.batches ?? [])
+      statistics.addFeatureOverrides(batch.getLookup(this, look).bytesUsed);
   }
 
   override dispose(): void {
@@ -581,11 +582,11 @@ export abstract class Target extends RenderTarget implements FeatureSource {
 
   /** Brings the lookups of all batches in step with overrides, hilites and the flashed element. */
   private updateFeatures(commands: RenderCommands): void {
-    for (const [batch, branch] of commands.batches) batch.getLookup(this).update(this, branch);
+    for (const { batch, branch, look } of commands.batches) batch.getLookup(this, look).update(this, branch);
   }
 
   private forgetBatches(commands: RenderCommands | undefined): void {
-    for (const batch of commands?.batches.keys() ?? []) batch.forgetTarget(this);
+    for (const { batch } of commands?.batches ?? []) batch.forgetTarget(this);
   }
 }
 

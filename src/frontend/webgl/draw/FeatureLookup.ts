@@ -1,6 +1,8 @@
 import type { BatchType } from "#common/render/BatchType.ts";
 import { computeDimensions } from "#common/render/computeDimensions.ts";
 import { FeatureAppearance } from "#common/render/FeatureAppearance.ts";
+import type { FeatureAppearanceProvider } from "#common/render/FeatureAppearanceProvider.ts";
+import type { FeatureOverrides } from "#common/render/FeatureOverrides.ts";
 import { PackedFeature, type PackedFeatureTable } from "#common/render/PackedFeatureTable.ts";
 import type { IDisposable } from "#core/disposal/dispose.ts";
 import type { Uint32Pair } from "#core/ids/Id64.ts";
@@ -71,6 +73,8 @@ export class FeatureLookup implements IDisposable {
   private readonly options: BatchOptions;
   private readonly bytes: Uint8Array<ArrayBuffer>;
   private overridesVersion = -1;
+  private overrides: FeatureOverrides | undefined;
+  private appearanceProvider: FeatureAppearanceProvider | undefined;
   private hiliteVersion = -1;
   private pickExclusionsVersion = -1;
   private flashedLower = 0;
@@ -97,7 +101,10 @@ export class FeatureLookup implements IDisposable {
   /** Brings the texture in step with the target. Does nothing when nothing has changed. */
   update(source: FeatureSource, branch: BranchState): void {
     const { lower, upper } = source.flashed;
-    const isOverridden = this.overridesVersion !== source.overridesVersion;
+    const isOverridden =
+      this.overridesVersion !== source.overridesVersion ||
+      this.overrides !== branch.overrides ||
+      this.appearanceProvider !== branch.appearanceProvider;
     const isHiliteStale = isOverridden || this.hiliteVersion !== source.hiliteVersion;
     const isExclusionStale = isOverridden || this.pickExclusionsVersion !== source.pickExclusionsVersion;
     const isFlashStale = isOverridden || this.flashedLower !== lower || this.flashedUpper !== upper;
@@ -105,6 +112,8 @@ export class FeatureLookup implements IDisposable {
     if (isOverridden) this.writeAppearances(source, branch);
     this.writeEmphasis(source, isOverridden);
     this.overridesVersion = source.overridesVersion;
+    this.overrides = branch.overrides;
+    this.appearanceProvider = branch.appearanceProvider;
     this.hiliteVersion = source.hiliteVersion;
     this.pickExclusionsVersion = source.pickExclusionsVersion;
     this.flashedLower = lower;
@@ -195,8 +204,8 @@ export class FeatureLookup implements IDisposable {
     const { hilites, pickExclusions, flashed } = source;
     const mayFlash = !options.noFlash && (flashed.lower !== 0 || flashed.upper !== 0);
     const mayHilite = hilites !== undefined && !options.noHilite && !isEmpty(hilites);
-    const { lower: modelLower, upper: modelUpper } = features.batchModelIdPair;
-    const isModelHilited = mayHilite && hilites.models.has(modelLower, modelUpper);
+    let model: Uint32Pair | undefined;
+    let isModelHilited = false;
     this.anyHilited = this.anyFlashed = false;
     for (let i = 0, at = 0; i < this.numFeatures; i++, at += bytesPerFeature) {
       const before = bytes[at] | (bytes[at + 1] << 8);
@@ -207,6 +216,10 @@ export class FeatureLookup implements IDisposable {
       if (mayFlash && lower === flashed.lower && upper === flashed.upper) {
         flags |= FeatureFlags.Flashed;
         this.anyFlashed = true;
+      }
+      if (mayHilite && model !== features.getModelIdPair(i)) {
+        model = features.getModelIdPair(i);
+        isModelHilited = hilites.models.has(model.lower, model.upper);
       }
       if (mayHilite && this.isFeatureHilited(i, lower, upper, hilites, isModelHilited)) {
         flags |= FeatureFlags.Hilited;

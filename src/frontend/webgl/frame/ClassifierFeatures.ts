@@ -1,10 +1,8 @@
-import type { BranchState } from "#frontend/webgl/draw/BranchState.ts";
-import type { Batch } from "#frontend/webgl/graphics/Graphic.ts";
-import type { DrawCommand } from "#frontend/webgl/graphics/RenderCommands.ts";
+import type { BatchUse, DrawCommand } from "#frontend/webgl/graphics/RenderCommands.ts";
 import type { CommandDrawer } from "./CommandDrawer.ts";
 import type { PickedBatch } from "./PickBuffer.ts";
 
-type Batches = Iterable<readonly [Batch, BranchState]>;
+type Batches = Iterable<BatchUse>;
 
 /** Numbers the features of a classifier, from 1 on, for the pixels that lie within them. */
 export class ClassifierFeatures {
@@ -28,17 +26,18 @@ export class ClassifierFeatures {
   /** Takes the features of these batches in place of the ones before. */
   collect(batches: Batches): void {
     this.clear();
-    for (const [batch, branch] of batches) {
+    for (const use of batches) {
+      const { batch, branch } = use;
       this.batches.push({ base: this.numFeatures + 1, batch, branch });
       this.numFeatures += batch.features.numFeatures;
-      const { anyHilited, anyFlashed, anyEmphasized } = this.drawer.getBatchLookup(batch);
+      const { anyHilited, anyFlashed, anyEmphasized } = this.drawer.getBatchLookup(use);
       this.anyEmphasized ||= anyHilited || anyFlashed || anyEmphasized;
     }
   }
 
   /** Returns what changes whenever a feature is drawn otherwise. */
   getVersion(batches: Batches): string {
-    return Array.from(batches, ([batch]) => this.drawer.getBatchLookup(batch).version).join(",");
+    return Array.from(batches, (use) => this.drawer.getBatchLookup(use).version).join(",");
   }
 
   /** The number of a command's first feature. */

@@ -6,9 +6,13 @@ import type { FeatureLookup } from "#frontend/webgl/draw/FeatureLookup.ts";
 import { RenderType } from "#frontend/webgl/gl/Capabilities.ts";
 import type { GlContext } from "#frontend/webgl/gl/GlContext.ts";
 import type { MeshAnimation } from "#frontend/webgl/graphics/AuxLookup.ts";
-import type { Batch } from "#frontend/webgl/graphics/Graphic.ts";
 import type { PlanarClassifier } from "#frontend/webgl/graphics/PlanarClassifier.ts";
-import { type DrawCommand, isVolumeClassified, type RenderCommands } from "#frontend/webgl/graphics/RenderCommands.ts";
+import {
+  type BatchUse,
+  type DrawCommand,
+  isVolumeClassified,
+  type RenderCommands,
+} from "#frontend/webgl/graphics/RenderCommands.ts";
 import { SurfaceGeometry } from "#frontend/webgl/graphics/SurfaceGeometry.ts";
 import { areEdgesThin } from "#frontend/webgl/shaders/lines.ts";
 import type { DrawProgram, Techniques } from "#frontend/webgl/shaders/Techniques.ts";
@@ -50,7 +54,7 @@ export class CommandDrawer implements IDisposable {
     let program: DrawProgram | undefined;
     let isUsable = false;
     for (const command of commands) {
-      const lookup = command.batch?.getLookup(this.target);
+      const lookup = this.getLookup(command);
       const animation = getAnimation(command, frame);
       const classification = this.getClassification(command, frame);
       const params = {
@@ -134,12 +138,12 @@ export class CommandDrawer implements IDisposable {
     return map?.features.anyEmphasized === true && (classifier !== undefined || isVolumeClassified(command));
   }
 
-  getBatchLookup(batch: Batch): FeatureLookup {
-    return batch.getLookup(this.target);
+  getBatchLookup({ batch, look }: BatchUse): FeatureLookup {
+    return batch.getLookup(this.target, look);
   }
 
-  getLookup(command: DrawCommand): FeatureLookup | undefined {
-    return command.batch?.getLookup(this.target);
+  getLookup({ batch, look }: DrawCommand): FeatureLookup | undefined {
+    return batch?.getLookup(this.target, look);
   }
 
   /** Forgets the clips of earlier scenes. */

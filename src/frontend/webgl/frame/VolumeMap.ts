@@ -66,7 +66,7 @@ export class VolumeMap implements IDisposable, Classification {
   /** Draws the map unless the last one still holds. */
   update(commands: RenderCommands, frame: FrameParams): void {
     const { gl, generation } = this.context;
-    const bodies = [...commands.batches].filter(([{ features }]) => features.type === BatchType.VolumeClassifier);
+    const bodies = [...commands.batches].filter(({ batch }) => batch.features.type === BatchType.VolumeClassifier);
     const key = `${generation} ${this.features.getVersion(bodies)}`;
     const { drawn } = this;
     if (drawn?.commands === commands && drawn.camera === frame.camera && drawn.key === key) return;

@@ -72,9 +72,14 @@ export class Capabilities {
     this.features = features;
   }
 
-  /** Returns `undefined` when the context lacks something that drawing needs. Leaves out the extensions named. */
-  static create(gl: WebGL2RenderingContext, disabledExtensions: readonly string[] = []): Capabilities | undefined {
-    const capabilities = new Capabilities(gl, disabledExtensions);
+  /** Returns what a context can do, also when that isn't enough. Leaves out the extensions named. */
+  static read(gl: WebGL2RenderingContext, disabledExtensions: readonly string[] = []): Capabilities {
+    return new Capabilities(gl, disabledExtensions);
+  }
+
+  /** Returns `undefined` when the context lacks something that drawing needs. */
+  static create(gl: WebGL2RenderingContext, disabledExtensions?: readonly string[]): Capabilities | undefined {
+    const capabilities = Capabilities.read(gl, disabledExtensions);
     return capabilities.status >= WebGLRenderCompatibilityStatus.MissingRequiredFeatures ? undefined : capabilities;
   }
 

@@ -124,8 +124,8 @@ export class Batch extends GraphicWrapper {
   readonly range: Range3d;
   readonly options: BatchOptions;
   private readonly context: GlContext;
-  /** How the features are drawn in each target. */
-  private readonly lookups = new Map<object, FeatureLookup>();
+  /** How the features are drawn in each target: a lookup for each look that branches give them. */
+  private readonly lookups = new Map<object, FeatureLookup[]>();
 
   constructor(
     context: GlContext,
@@ -145,18 +145,20 @@ export class Batch extends GraphicWrapper {
     return this.features.numFeatures > 0;
   }
 
-  getLookup(target: object): FeatureLookup {
-    let lookup = this.lookups.get(target);
-    if (!lookup) {
-      lookup = new FeatureLookup(this.context, this.features, this.options);
-      this.lookups.set(target, lookup);
+  /** @param look see `BatchUse` */
+  getLookup(target: object, look: number): FeatureLookup {
+    let lookups = this.lookups.get(target);
+    if (!lookups) {
+      lookups = [];
+      this.lookups.set(target, lookups);
     }
-    return lookup;
+    lookups[look] ??= new FeatureLookup(this.context, this.features, this.options);
+    return lookups[look];
   }
 
   /** Forgets a target that is gone, or that shows something else. */
   forgetTarget(target: object): void {
-    this.lookups.get(target)?.dispose();
+    for (const lookup of this.lookups.get(target) ?? []) lookup?.dispose();
     this.lookups.delete(target);
   }
 
@@ -166,14 +168,13 @@ export class Batch extends GraphicWrapper {
 
   override dispose(): void {
     super.dispose();
-    for (const lookup of this.lookups.values()) lookup.dispose();
-    this.lookups.clear();
+    for (const target of [...this.lookups.keys()]) this.forgetTarget(target);
   }
 
   override collectStatistics(statistics: RenderMemoryStatistics): void {
     super.collectStatistics(statistics);
     statistics.addFeatureTable(this.features.data.byteLength);
-    for (const lookup of this.lookups.values()) statistics.addFeatureOverrides(lookup.bytesUsed);
+    for (const lookup of [...this.lookups.values()].flat()) statistics.addFeatureOverrides(lookup.bytesUsed);
   }
 
   override unionRange(range: Range3d): void {

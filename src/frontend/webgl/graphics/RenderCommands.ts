@@ -21,11 +21,23 @@ interface LayerOrder {
   readonly id: Id64String;
 }
 
+/**
+ * A batch with the branch that draws it. Branches that overrule features differently, such as two views on one sheet, give
+ * one batch several looks, numbered from 0.
+ */
+export interface BatchUse {
+  readonly batch: Batch;
+  readonly branch: BranchState;
+  readonly look: number;
+}
+
 /** One draw with all that holds for it. */
 export interface DrawCommand {
   readonly primitive: Primitive;
   readonly branch: BranchState;
   readonly batch: Batch | undefined;
+  /** Of the batch, see `BatchUse`. */
+  readonly look: number;
   /** For what belongs to a plan. */
   readonly layer: LayerOrder | undefined;
 }
@@ -52,20 +64,28 @@ export class RenderCommands {
   private readonly animations: AnimationBranchStates | undefined;
   private readonly base: BranchState;
   private branch: BranchState;
-  private batch: Batch | undefined;
+  private batchUse: BatchUse | undefined;
   private layer: Layer | undefined;
   private forcedPass: RenderPass | undefined;
   /** What fills the view behind everything. */
   sky: Sky | undefined;
-  /** All batches that were met, each with its branch. */
-  readonly batches = new Map<Batch, BranchState>();
+  /** All batches that were met, once for each look. */
+  readonly batches = new Set<BatchUse>();
+  /** Also those of the classifiers' own commands, so that no two looks have one number. */
+  private readonly uses: Map<Batch, BatchUse[]>;
   /** What is laid over surfaces from above. */
   readonly classifiers = new Map<PlanarClassifier, ClassifierCommands>();
 
   /** Whose bodies colour what they hold. */
   readonly volumeClassifier: SpatialClassifier | undefined;
 
-  constructor(base: BranchState, animations?: AnimationBranchStates, volumeClassifier?: SpatialClassifier) {
+  constructor(
+    base: BranchState,
+    animations?: AnimationBranchStates,
+    volumeClassifier?: SpatialClassifier,
+    uses = new Map<Batch, BatchUse[]>(),
+  ) {
+    this.uses = uses;
     this.volumeClassifier = volumeClassifier;
     this.base = base;
     this.branch = base;
@@ -139,10 +159,10 @@ export class RenderCommands {
     const state = new BranchState({ viewFlags, transform: identityTransform, overrides: base.overrides, clips: [] });
     const { content, version } = classifier;
     const createCommands = (graphics: GraphicList) => {
-      const commands = new RenderCommands(state, animations);
+      const commands = new RenderCommands(state, animations, undefined, this.uses);
       commands.addGraphics(graphics);
       commands.finish();
-      for (const [batch, branch] of commands.batches) this.batches.set(batch, branch);
+      for (const use of commands.batches) this.batches.add(use);
       return commands;
     };
     const mask = content.mask && createCommands(content.mask.graphics);
@@ -150,11 +170,23 @@ export class RenderCommands {
   }
 
   addBatch(batch: Batch): void {
-    const outer = this.batch;
-    this.batch = batch;
-    this.batches.set(batch, this.branch);
+    const outer = this.batchUse;
+    this.batchUse = this.findUse(batch);
+    this.batches.add(this.batchUse);
     this.addGraphic(batch.graphic);
-    this.batch = outer;
+    this.batchUse = outer;
+  }
+
+  private findUse(batch: Batch): BatchUse {
+    const { branch } = this;
+    const uses = this.uses.get(batch) ?? [];
+    const known = uses.find(
+      (use) => use.branch.overrides === branch.overrides && use.branch.appearanceProvider === branch.appearanceProvider,
+    );
+    if (known) return known;
+    const use = { batch, branch, look: uses.length };
+    this.uses.set(batch, [...uses, use]);
+    return use;
   }
 
   addLayer(layer: Layer): void {
@@ -174,11 +206,18 @@ export class RenderCommands {
   }
 
   addPrimitive(primitive: Primitive): void {
-    const { branch, batch, layer } = this;
+    const { branch, batchUse, layer } = this;
+    const batch = batchUse?.batch;
     const flags = branch.viewFlags;
     const geometryPass = primitive.getPass(flags);
     if (geometryPass === "none") return;
-    const command: DrawCommand = { primitive, branch, batch, layer: layer && getLayerOrder(layer, branch, batch) };
+    const command: DrawCommand = {
+      primitive,
+      branch,
+      batch,
+      look: batchUse?.look ?? 0,
+      layer: layer && getLayerOrder(layer, branch, batch),
+    };
     if (this.forcedPass !== undefined) {
       this.lists[this.forcedPass].push(command);
       return;
