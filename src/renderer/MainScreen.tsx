@@ -13,9 +13,10 @@ import { reportFailure } from "./logging/reportFailure.ts";
 import { ElementList } from "./model/ElementList.tsx";
 import { ElementProperties } from "./model/ElementProperties.tsx";
 import type { ModelContents } from "./model/ModelContents.ts";
-import { ModelList } from "./model/ModelList.tsx";
+import { ModelList, sortModels } from "./model/ModelList.tsx";
 import type { ModelView } from "./model/useModel.ts";
 import { useSelectedElement } from "./model/useSelectedElement.ts";
+import { PanelBorder } from "./PanelBorder.tsx";
 import { StatusBar } from "./StatusBar.tsx";
 import { text } from "./texts.ts";
 import { useViewport } from "./view/useViewport.ts";
@@ -37,7 +38,7 @@ export function MainScreen({ host, model: { fileName, contents, failure, onRetry
   const [shownModel, showModel] = useState<Id64String>();
   // The lists go where the selection is.
   useEffect(() => place && showModel(place.model), [place]);
-  const model = contents?.models.find(({ id }) => id === shownModel) ?? contents?.models[0];
+  const model = contents?.models.find(({ id }) => id === shownModel) ?? sortModels(contents?.models ?? [])[0];
   const silent = getSilentPart(host);
 
   return (
@@ -83,7 +84,9 @@ export function MainScreen({ host, model: { fileName, contents, failure, onRetry
               />
             )}
           </div>
+          <PanelBorder side="left" />
           <ViewPanel {...viewport} />
+          <PanelBorder side="right" />
           <ElementProperties contents={contents} element={place?.element} count={count} />
         </main>
       ) : (

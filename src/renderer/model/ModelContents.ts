@@ -30,8 +30,8 @@ export interface ModelSummary {
   readonly id: Id64String;
   readonly name: string;
   readonly elementCount: number;
-  /** Whether its elements can be drawn. */
-  readonly isGeometric?: boolean;
+  /** "spatial" for things in space, "drawing" for drawings and sheets. Absent when its elements can't be drawn. */
+  readonly kind?: "spatial" | "drawing";
 }
 
 export interface ElementSummary {

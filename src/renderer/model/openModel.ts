@@ -8,7 +8,7 @@ import { QueriedSchemaLocater } from "#schema/locating/QueriedSchemaLocater.ts";
 import { QueriedSchemaView } from "#schema/view/QueriedSchemaView.ts";
 import { SchemaViewManager } from "#schema/view/SchemaViewManager.ts";
 import { ElementTexts, type Instance } from "./ElementTexts.ts";
-import type { ElementSummary, ModelContents } from "./ModelContents.ts";
+import type { ElementSummary, ModelContents, ModelSummary } from "./ModelContents.ts";
 import { QuantityTexts } from "./QuantityTexts.ts";
 
 const elementColumns = "e.EntoInstanceId, e.EntoClassId, e.UserLabel, e.CodeValue";
@@ -56,17 +56,20 @@ export async function openModel(fileName: string): Promise<ModelContents> {
   context.addLocater(new QueriedSchemaLocater(createQueryReader));
   const texts = new ElementTexts(new QuantityTexts(context, unitSystem), readNames, language);
 
-  const isGeometric = ([, , , , modelClass]: ModelRow) => schemas.findClass(modelClass)?.is("FundoCore:GeometricModel");
+  const getKind = (modelClass: string): ModelSummary["kind"] => {
+    const found = schemas.findClass(modelClass);
+    if (!found?.is("FundoCore:GeometricModel")) return undefined;
+    return found.is("FundoCore:GeometricModel2d") ? "drawing" : "spatial";
+  };
   return {
     ...connection.rootSubject,
     connection,
     selection: connection.selectionSet,
-    // What people come for first: the things themselves, then what defines them.
-    models: [...modelRows.filter(isGeometric), ...modelRows.filter((row) => !isGeometric(row))].map((row) => ({
+    models: modelRows.map((row) => ({
       id: row[0],
       name: summarize(row).name,
       elementCount: row[5],
-      isGeometric: isGeometric(row) === true,
+      kind: getKind(row[4]),
     })),
 
     async readElements(model, offset, count) {

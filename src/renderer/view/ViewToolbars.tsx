@@ -1,4 +1,4 @@
-import { type ReactNode, useCallback, useEffect, useState, useSyncExternalStore } from "react";
+import { type MouseEvent, type ReactNode, useCallback, useEffect, useState, useSyncExternalStore } from "react";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import { StandardViewId } from "#frontend/view/StandardView.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
@@ -139,10 +139,21 @@ interface ToolbarProps {
 
 function Toolbar({ name, className, children }: ToolbarProps) {
   return (
-    <ButtonGroup role="toolbar" orientation="vertical" aria-label={name} className={`view-tools ${className}`}>
+    <ButtonGroup
+      role="toolbar"
+      orientation="vertical"
+      aria-label={name}
+      className={`view-tools ${className}`}
+      onClick={leaveToView}
+    >
       {children}
     </ButtonGroup>
   );
+}
+
+/** Whoever presses a button with the pointer goes on in the view: keys such as Escape belong to the tool. */
+function leaveToView({ detail, currentTarget, target }: MouseEvent<HTMLElement>) {
+  if (detail > 0 && target instanceof Element && currentTarget.contains(target)) target.closest("button")?.blur();
 }
 
 function ToolButton(props: IconButtonProps) {
