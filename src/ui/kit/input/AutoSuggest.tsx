@@ -39,6 +39,7 @@ export function AutoSuggest(props: AutoSuggestProps) {
   const [text, setText] = useState(() => getLabel(props, value));
   const [suggestions, setSuggestions] = useState<readonly AutoSuggestData[]>([]);
   const [isOpen, setOpen] = useState(false);
+  const [isFocused, setFocused] = useState(false);
   const input = useRef<HTMLInputElement>(null);
   const latest = useRef(props);
   latest.current = props;
@@ -78,7 +79,11 @@ export function AutoSuggest(props: AutoSuggestProps) {
         aria-autocomplete="list"
         aria-label={props["aria-label"]}
         ref={input}
-        className={joinClasses(`${classPrefix}input`, isOpen && `${classPrefix}input--open`)}
+        className={joinClasses(
+          `${classPrefix}input`,
+          isFocused && `${classPrefix}input--focused`,
+          isOpen && `${classPrefix}input--open`,
+        )}
         placeholder={placeholder}
         disabled={disabled}
         value={text}
@@ -86,8 +91,14 @@ export function AutoSuggest(props: AutoSuggestProps) {
           setText(target.value);
           void suggest(target.value);
         }}
-        onFocus={props.onInputFocus}
-        onBlur={() => setOpen(false)}
+        onFocus={() => {
+          setFocused(true);
+          props.onInputFocus?.();
+        }}
+        onBlur={() => {
+          setFocused(false);
+          setOpen(false);
+        }}
         onKeyDown={(event) => {
           if (event.key === "Enter") props.onPressEnter?.(event);
           if (event.key === "Escape") props.onPressEscape?.(event);
@@ -137,6 +148,8 @@ async function findSuggestions(
 
 function getLabel(props: AutoSuggestProps, value: string | undefined): string {
   if (props.getLabel) return props.getLabel(value);
+  // An empty field has no label.
+  if (value === undefined) return "";
   if (typeof props.options === "function") {
     const message = "props.getLabel should be provided when props.options is a function";
     Logger.logError(UiCore.loggerCategory("AutoSuggest"), message);

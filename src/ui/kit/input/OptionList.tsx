@@ -152,7 +152,10 @@ export function OptionList<T>({
         aria-label={labelledBy ? undefined : label}
         aria-labelledby={labelledBy}
         aria-multiselectable={isMultiple || undefined}
-        className={joinClasses("dxu-option-list", classPrefix && `${classPrefix}suggestions-container`)}
+        className={joinClasses(
+          "dxu-option-list",
+          classPrefix && `${classPrefix}suggestions-container ${classPrefix}suggestions-container--open`,
+        )}
         style={{ ...floatingStyles, zIndex, minWidth: anchor?.offsetWidth }}
         // The focus stays in the control.
         onPointerDown={(event) => event.preventDefault()}
