@@ -1,5 +1,7 @@
 import { describe, expect, test } from "vitest";
+import { BatchType } from "./BatchType.ts";
 import { Feature } from "./Feature.ts";
+import { MultiModelPackedFeatureTable } from "./MultiModelPackedFeatureTable.ts";
 import { FeatureTable, PackedFeature, PackedFeatureTable, populateAnimationNodeIds } from "./PackedFeatureTable.ts";
 
 const features = [
@@ -30,6 +32,15 @@ describe("PackedFeatureTable", () => {
       animationNodeId: 0,
       index: 0,
     });
+  });
+
+  test("knows the model of each feature when there are several", () => {
+    const elements = [1, 2, 3, 4].flatMap((id) => [id, 0, 0]);
+    const data = Uint32Array.from([...elements, 5, 0, ...[0x10, 0, 1], ...[0x20, 1, 4]]);
+    const table = MultiModelPackedFeatureTable.create(data, "0x30", 4, BatchType.Primary, 1);
+    expect([0, 1, 2, 3].map((i) => table.getFeature(i).modelId)).toEqual(["0x10", ...Array(3).fill("0x100000020")]);
+    expect(table.getPackedFeature(0, PackedFeature.create()).modelId).toEqual({ lower: 0x10, upper: 0 });
+    expect(() => MultiModelPackedFeatureTable.create(data, "0x30", 4, BatchType.Primary, 4)).toThrow("which models");
   });
 
   test("shares equal features, and says when it is full", () => {

@@ -119,15 +119,13 @@ export type AnimationNodeIds = Uint8Array | Uint16Array | Uint32Array;
  */
 export class PackedFeatureTable {
   readonly data: Uint32Array;
-  /** The model of all features. */
+  /** The model of all features, unless the table has features of several models. */
   readonly batchModelId: Id64String;
   readonly batchModelIdPair: Uint32Pair;
   readonly numFeatures: number;
   readonly type: BatchType;
   /** The element timeline that animates each feature, 0 for none. `undefined` when nothing is animated. */
   animationNodeIds: AnimationNodeIds | undefined;
-  /** Whether any feature says more than the model that it is in. */
-  readonly anyDefined: boolean;
   private readonly subCategoriesOffset: number;
 
   /** Keeps the words themselves. */
@@ -150,7 +148,11 @@ export class PackedFeatureTable {
     this.type = type;
     this.animationNodeIds = animationNodeIds;
     this.subCategoriesOffset = numFeatures * 3;
-    this.anyDefined = numFeatures > 1 || (numFeatures === 1 && ModelFeature.isDefined(this.getFeature(0)));
+  }
+
+  /** Whether any feature says more than the model that it is in. */
+  get anyDefined(): boolean {
+    return this.numFeatures > 1 || (this.numFeatures === 1 && ModelFeature.isDefined(this.getFeature(0)));
   }
 
   /** Packs the features in their order. */
@@ -200,7 +202,7 @@ export class PackedFeatureTable {
     result.subCategoryId.upper = data[subCategoryAt + 1];
     result.geometryClass = (classAndSubCategory >>> 24) as GeometryClass;
     result.animationNodeId = this.getAnimationNodeId(featureIndex);
-    result.modelId = this.batchModelIdPair;
+    result.modelId = this.getModelIdPair(featureIndex);
     return result;
   }
 
@@ -209,9 +211,15 @@ export class PackedFeatureTable {
     const subCategory = this.getSubCategoryIdPair(featureIndex);
     result.elementId = this.findElementId(featureIndex);
     result.subCategoryId = Id64.fromUint32PairObject(subCategory);
-    result.modelId = this.batchModelId;
+    const model = this.getModelIdPair(featureIndex);
+    result.modelId = model === this.batchModelIdPair ? this.batchModelId : Id64.fromUint32PairObject(model);
     result.geometryClass = (this.data[featureIndex * 3 + 2] >>> 24) as GeometryClass;
     return result;
+  }
+
+  /** The model of a feature. The same object for all features of a model. */
+  getModelIdPair(_featureIndex: number): Uint32Pair {
+    return this.batchModelIdPair;
   }
 
   getElementIdPair(featureIndex: number, result: WritablePair = { lower: 0, upper: 0 }): WritablePair {

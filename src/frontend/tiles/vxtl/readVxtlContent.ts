@@ -1,4 +1,5 @@
 import { BatchType } from "#common/render/BatchType.ts";
+import { MultiModelPackedFeatureTable } from "#common/render/MultiModelPackedFeatureTable.ts";
 import { PackedFeatureTable } from "#common/render/PackedFeatureTable.ts";
 import { TileReadError, TileReadStatus } from "#common/tile/TileReadStatus.ts";
 import { VxtlHeader } from "#common/tile/VxtlHeader.ts";
@@ -77,7 +78,11 @@ export function convertFeatureTable(
   batchModelId: string,
   type: BatchType = BatchType.Primary,
 ): PackedFeatureTable {
-  return new PackedFeatureTable(table.data, batchModelId, table.numFeatures, type, table.animationNodeIds);
+  const { data, numFeatures, numSubCategories = 0, multiModel, animationNodeIds } = table;
+  if (!multiModel) return new PackedFeatureTable(data, batchModelId, numFeatures, type, animationNodeIds);
+  const features = MultiModelPackedFeatureTable.create(data, batchModelId, numFeatures, type, numSubCategories);
+  features.animationNodeIds = animationNodeIds;
+  return features;
 }
 
 /** Returns the graphic under a translation. */

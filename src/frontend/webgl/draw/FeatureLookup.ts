@@ -12,6 +12,7 @@ import type { GlContext } from "#frontend/webgl/gl/GlContext.ts";
 import type { LineCodes } from "#frontend/webgl/gl/lineCodes.ts";
 import { DataTexture, texelFormats } from "#frontend/webgl/gl/TextureHandle.ts";
 import type { BranchState } from "./BranchState.ts";
+import type { ContourLines } from "./ContourLines.ts";
 
 /** What a feature's flags say. The low 16 bits of its entry in the lookup texture. */
 export const FeatureFlags = {
@@ -77,6 +78,8 @@ export class FeatureLookup implements IDisposable {
   private appearanceProvider: FeatureAppearanceProvider | undefined;
   private hiliteVersion = -1;
   private pickExclusionsVersion = -1;
+  private contours: ContourLines | undefined;
+  private contourGroups: DataTexture | number | undefined;
   private flashedLower = 0;
   private flashedUpper = 0;
 
@@ -91,11 +94,34 @@ export class FeatureLookup implements IDisposable {
   }
 
   get bytesUsed(): number {
-    return this.texture.bytesUsed;
+    return this.texture.bytesUsed + (typeof this.contourGroups === "object" ? this.contourGroups.bytesUsed : 0);
   }
 
   dispose(): void {
     this.texture.dispose();
+    this.releaseContourGroups();
+  }
+
+  /** Returns the group of contours of each feature, after 1; its index if all have the same one, -1 for none. */
+  getContourGroups(context: GlContext, contours: ContourLines): DataTexture | number {
+    if (this.contours === contours && this.contourGroups !== undefined) return this.contourGroups;
+    this.releaseContourGroups();
+    this.contours = contours;
+    const { features, numFeatures } = this;
+    const { width, height } = computeDimensions(numFeatures, 1, 0, context.capabilities.maxTextureSize);
+    const groups = new Uint8Array(width * height);
+    for (let i = 0; i < numFeatures; i++) {
+      const { lower, upper } = features.getSubCategoryIdPair(i);
+      groups[i] = contours.findGroup(lower, upper) + 1;
+    }
+    const areSame = groups.subarray(0, numFeatures).every((group) => group === groups[0]);
+    this.contourGroups = areSame ? groups[0] - 1 : new DataTexture(context, width, height, groups, texelFormats.r8ui);
+    return this.contourGroups;
+  }
+
+  private releaseContourGroups(): void {
+    if (typeof this.contourGroups === "object") this.contourGroups.dispose();
+    this.contourGroups = undefined;
   }
 
   /** Brings the texture in step with the target. Does nothing when nothing has changed. */
