@@ -26,6 +26,7 @@ import { IpcApp } from "#frontend/services/IpcApp.ts";
 import { NativeApp } from "#frontend/services/NativeApp.ts";
 import type { NotificationManager } from "#frontend/services/NotificationManager.ts";
 import { makeHTMLElement, makeLogoCard, makeModalDiv } from "#frontend/services/pageElements.ts";
+import { UiAdmin } from "#frontend/services/UiAdmin.ts";
 import { DrawingViewState } from "#frontend/sheets/DrawingViewState.ts";
 import { SheetViewState } from "#frontend/sheets/SheetViewState.ts";
 import { TileAdmin, type TileAdminOptions } from "#frontend/tiles/TileAdmin.ts";
@@ -40,6 +41,10 @@ import { OrthographicViewState } from "#frontend/view/OrthographicViewState.ts";
 import { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
 import { aboutBoxCards, makeVarnixJsLogoCard } from "#frontend/viewport/aboutBox.ts";
 import { ViewManager } from "#frontend/viewport/ViewManager.ts";
+import {
+  queryRenderCompatibility,
+  type WebGLRenderCompatibilityInfo,
+} from "#frontend/webgl/queryRenderCompatibility.ts";
 import { System } from "#frontend/webgl/System.ts";
 import type { FormatsProvider, UnitSystemKey } from "#quantity/format/FormatsProvider.ts";
 import { EmptyLocalization } from "#quantity/localization/EmptyLocalization.ts";
@@ -58,11 +63,16 @@ export interface AuthorizationClient {
 export interface VarnixAppOptions extends ToolOptions {
   /** Another render system than WebGL, or options for that one. */
   readonly renderSys?: RenderSystem | RenderSystemOptions;
+  /** Draws nothing, and does without WebGL. */
+  readonly noRender?: boolean;
+  readonly uiAdmin?: UiAdmin;
   readonly tileAdmin?: TileAdminOptions;
   readonly localization?: Localization;
   /** In which people read and enter quantities; "imperial" unless given. */
   readonly unitSystem?: UnitSystemKey;
   readonly authorizationClient?: AuthorizationClient;
+  /** The client of the hub that shares models. The app only keeps it, for what needs it. */
+  readonly hubAccess?: object;
   /** Where the page's images and scripts are served from. */
   readonly publicPath?: string;
   readonly applicationId?: string;
@@ -83,6 +93,9 @@ interface RunningApp extends RequestContextSource, RunningTools {
   readonly eventLoop: EventLoop;
   readonly quantityFormatter: QuantityFormatter;
   readonly formatsProvider: FormatsProviderManager;
+  readonly uiAdmin: UiAdmin;
+  readonly authorizationClient?: AuthorizationClient;
+  readonly hubAccess?: object;
 }
 
 let running: RunningApp | undefined;
@@ -113,7 +126,7 @@ export const VarnixApp = {
   /** Starts everything. Where WebGL can't be had, views draw nothing and `renderSystemFailure` says why. */
   async startup(options: VarnixAppOptions = {}): Promise<void> {
     if (running) throw new Error("The app is running already");
-    const render = startRenderSystem(options.renderSys);
+    const render = startRenderSystem(options);
     const tileAdmin = new TileAdmin(options.tileAdmin);
     // Software draws from the memory that everything else needs too.
     if (render.renderSystem.isSoftware && options.tileAdmin?.gpuMemoryLimit === undefined)
@@ -126,7 +139,7 @@ export const VarnixApp = {
     const eventLoop = new EventLoop(runPass, (error) => void ToolAdmin.exceptionHandler(error));
     // Frees unused memory even when nothing moves.
     eventLoop.animationInterval = QoDuration.fromSeconds(1);
-    const { publicPath = "", authorizationClient } = options;
+    const { publicPath = "", authorizationClient, hubAccess, uiAdmin = new UiAdmin() } = options;
     // Each of the two needs the other: the manager begins without formats.
     const formatsProvider = new FormatsProviderManager(noFormats);
     const quantityFormatter = new QuantityFormatter(options.unitSystem, formatsProvider);
@@ -141,6 +154,9 @@ export const VarnixApp = {
       eventLoop,
       quantityFormatter,
       formatsProvider,
+      uiAdmin,
+      authorizationClient,
+      hubAccess,
       localization,
       publicPath: publicUrl,
       applicationId: options.applicationId ?? "",
@@ -178,6 +194,7 @@ export const VarnixApp = {
     for (const decorator of [running.ferrix, running.tentativePoint, running.trivec, running.toolAdmin])
       viewManager.addDecorator(decorator);
     const { toolAdmin } = running;
+    toolAdmin.showKeyinPalette ??= () => uiAdmin.showKeyinPalette();
     toolAdmin.onInitialized();
     // Tools hold values in the units of before.
     quantityFormatter.onToolRestartWanted.addListener(
@@ -220,6 +237,11 @@ export const VarnixApp = {
   /** Why views draw nothing; `undefined` when they draw. */
   get renderSystemFailure(): string | undefined {
     return expectRunning().renderSystemFailure;
+  },
+
+  /** Says how well this machine can draw, with what is missing. Works without a running app, too. */
+  queryRenderCompatibility(): WebGLRenderCompatibilityInfo {
+    return queryRenderCompatibility(running?.renderSystem.options);
   },
 
   get viewManager(): ViewManager {
@@ -294,6 +316,23 @@ export const VarnixApp = {
 
   get sessionId(): string {
     return expectRunning().sessionId;
+  },
+
+  get securityOptions(): SecurityOptions | undefined {
+    return expectRunning().security;
+  },
+
+  get authorizationClient(): AuthorizationClient | undefined {
+    return expectRunning().authorizationClient;
+  },
+
+  get hubAccess(): object | undefined {
+    return expectRunning().hubAccess;
+  },
+
+  /** What tools may ask of the user interface. */
+  get uiAdmin(): UiAdmin {
+    return expectRunning().uiAdmin;
   },
 
   /** Resolves to an empty text when no user is signed in. */
@@ -372,12 +411,14 @@ export const VarnixApp = {
 const viewStateClasses = [SpatialViewState, OrthographicViewState, DrawingViewState, SheetViewState];
 const noFormats: FormatsProvider = { onFormatsChanged: new QoEvent(), getFormat: async () => undefined };
 
-function startRenderSystem(
-  choice: VarnixAppOptions["renderSys"],
-): Pick<RunningApp, "renderSystem" | "renderSystemFailure"> {
-  if (choice instanceof RenderSystem) return { renderSystem: choice };
+function startRenderSystem({
+  renderSys,
+  noRender,
+}: VarnixAppOptions): Pick<RunningApp, "renderSystem" | "renderSystemFailure"> {
+  if (renderSys instanceof RenderSystem) return { renderSystem: renderSys };
+  if (noRender) return { renderSystem: new NullRenderSystem(renderSys) };
   try {
-    return { renderSystem: System.create(choice) };
+    return { renderSystem: System.create(renderSys) };
   } catch (error) {
     Logger.logError(FrontendLoggerCategory.Package, error);
     return { renderSystem: new NullRenderSystem(), renderSystemFailure: Logger.getExceptionMessage(error) };

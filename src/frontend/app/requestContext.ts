@@ -44,7 +44,7 @@ function findCsrfToken(
   security: SecurityOptions | undefined,
 ): { readonly headerName: string; readonly headerValue: string } | undefined {
   const { enabled, cookieName = "XSRF-TOKEN", headerName = "X-XSRF-TOKEN" } = security?.csrfProtection ?? {};
-  if (!enabled) return undefined;
+  if (!enabled || typeof document === "undefined") return undefined;
   const entry = document.cookie.split("; ").find((cookie) => cookie.startsWith(`${cookieName}=`));
   return entry === undefined ? undefined : { headerName, headerValue: entry.slice(cookieName.length + 1) };
 }

@@ -20,5 +20,6 @@ export class NullRenderSystem extends RenderSystem {
   override createGraphicBranch(): undefined {}
   override createBatch(): undefined {}
   override createRenderGraphic(): undefined {}
+  override createGraphicFromTemplate(): undefined {}
   override dispose(): void {}
 }

@@ -1,9 +1,9 @@
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
+import { NoRenderApp } from "#frontend/app/NoRenderApp.ts";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
-import { NullRenderSystem } from "#frontend/render/NullRenderSystem.ts";
 import { IpcApp } from "#frontend/services/IpcApp.ts";
 import { BackendUnderTest } from "#testing/BackendUnderTest.ts";
 import { createSampleSheet, type SampleSheet } from "#testing/createSampleSheet.ts";
@@ -18,7 +18,7 @@ let sample: SampleSheet;
 beforeAll(async () => {
   await backend.start();
   IpcApp.startup(backend.ipc);
-  await VarnixApp.startup({ renderSys: new NullRenderSystem() });
+  await NoRenderApp.startup();
   sample = createSampleSheet(join(backend.modelFolder, "sheet.qvf"));
   model = await VarnixConnection.openSnapshot("sheet.qvf");
 }, 60_000);
