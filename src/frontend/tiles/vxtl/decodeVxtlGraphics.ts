@@ -40,12 +40,16 @@ export interface VxtlGraphicsOptions {
   readonly schedule?: <T>(makeGraphics: () => T) => Promise<T>;
 }
 
-/** What the graphics of one tile share. */
-export interface VxtlGraphicsContext extends VxtlGraphicsOptions {
+/** What geometries that are made together share. */
+export interface VxtlGeometryContext extends Pick<VxtlGraphicsOptions, "system" | "type" | "tileData"> {
   readonly textures: ReadonlyMap<string, RenderTexture>;
+  readonly materials: Map<VxtlDisplayParamsProps, RenderMaterial | undefined>;
+}
+
+/** What the graphics of one tile share. */
+export interface VxtlGraphicsContext extends VxtlGraphicsOptions, VxtlGeometryContext {
   /** The geometries of each pattern symbol. */
   readonly patterns: ReadonlyMap<string, readonly RenderGeometry[]>;
-  readonly materials: Map<VxtlDisplayParamsProps, RenderMaterial | undefined>;
 }
 
 /** Makes one graphic of all that a tile holds; `undefined` if that is nothing, or the tile is no longer wanted. */
@@ -110,7 +114,7 @@ export function getModifier({ modifier }: VxtlGeometryPrimitive): InstancedGraph
 /** Makes the geometry of a primitive for the graphics card. */
 export function createGeometry(
   primitive: VxtlGeometryPrimitive,
-  context: VxtlGraphicsContext,
+  context: VxtlGeometryContext,
   viewIndependentOrigin?: Point3d,
 ): RenderGeometry | undefined {
   const { system } = context;
@@ -143,7 +147,7 @@ export function createGeometry(
 function createMeshGeometry(
   primitive: VxtlMeshPrimitive,
   vertices: VertexTable,
-  context: VxtlGraphicsContext,
+  context: VxtlGeometryContext,
   viewIndependentOrigin?: Point3d,
 ): RenderGeometry | undefined {
   const { displayParams, edges } = primitive;
@@ -170,7 +174,7 @@ function createMeshGeometry(
   );
 }
 
-function getMaterial(displayParams: VxtlDisplayParamsProps, context: VxtlGraphicsContext): RenderMaterial | undefined {
+function getMaterial(displayParams: VxtlDisplayParamsProps, context: VxtlGeometryContext): RenderMaterial | undefined {
   const { material } = displayParams;
   if (!material) return undefined;
   let known = context.materials.get(displayParams);
