@@ -43,3 +43,14 @@ test.each(Object.entries(StandardViewIndex))(
     expect(() => new SpatialViewDefinition(props, db)).toThrow("displayStyleId is invalid");
   },
 );
+
+test("a view keeps its description and its privacy when it is written back", () => {
+  const db = openSample();
+  const [id] = db.queryEntityIds({ from: "FundoCore.SpatialViewDefinition" });
+  const described = { description: "From the road", isPrivate: true };
+  withEditTxn(db, (txn) => {
+    txn.updateElement({ id, ...described } as object);
+    db.elements.getElement(id, SpatialViewDefinition).update(txn);
+  });
+  expect(db.elements.getElement(id, SpatialViewDefinition).toJSON()).toMatchObject(described);
+});

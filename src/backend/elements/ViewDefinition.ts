@@ -54,7 +54,7 @@ export class ViewDefinition extends DefinitionElement {
   static override readonly className: string = "ViewDefinition";
   categorySelector: RelatedElement;
   displayStyle: RelatedElement;
-  description?: string;
+  declare description?: string;
 
   constructor(props: ViewDefinitionProps, varnix: VarnixDb) {
     super(props, varnix);

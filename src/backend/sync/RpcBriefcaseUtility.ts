@@ -1,6 +1,7 @@
 import { BriefcaseDb } from "#backend/db/BriefcaseDb.ts";
 import { SnapshotDb } from "#backend/db/SnapshotDb.ts";
 import { VarnixDb } from "#backend/db/VarnixDb.ts";
+import { hostState } from "#backend/host/hostState.ts";
 import { RpcTrace } from "#backend/host/RpcTrace.ts";
 import type { ChangesetIdWithIndex } from "#common/element/ChangesetProps.ts";
 import type { VarnixConnectionProps } from "#common/element/Varnix.ts";
@@ -58,6 +59,8 @@ export const RpcBriefcaseUtility = {
 
   /** Throws `RpcPendingResponse` after `timeout` milliseconds. The next call joins the operation under way. */
   async openWithTimeout(args: OpenSharedModelArgs, timeout = defaultTimeout): Promise<VarnixConnectionProps> {
+    const { varnixId } = args.tokenProps;
+    if (varnixId !== undefined) await hostState.tileStorage?.initialize(varnixId);
     const { promise: timeUp, reject } = Promise.withResolvers<never>();
     const timer = setTimeout(reject, timeout, new RpcPendingResponse("The model is being downloaded"));
     try {

@@ -2,13 +2,15 @@ import { rmSync } from "node:fs";
 import { DbResult } from "#core/database/DbResult.ts";
 import { OpenMode } from "#core/database/OpenMode.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import type { RowOptions } from "#native/entosql/RowReader.ts";
 import { metaSchemas } from "#native/schemas/builtInSchemas.ts";
 import { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
+import { ChangedInstances } from "#native/txn/ChangedInstances.ts";
 import type { SchemaProps } from "#schema/json/SchemaProps.ts";
 import type { SchemaSelection } from "#schema/view/SchemaSelection.ts";
 import type { SchemaViewBlob } from "#schema/view/SchemaViewBlob.ts";
 import { EntoFile } from "./EntoFile.ts";
-import type { FileSchemas } from "./FileSchemas.ts";
+import type { FileSchemas, PropertyModel } from "./FileSchemas.ts";
 import { schemaTables } from "./schemaTables.ts";
 
 /** A file with schemas and instances that is no model: it has no elements and records no changes. */
@@ -96,6 +98,11 @@ export class EntoDb {
 
   lookForNewSchemas(): void {
     this.file.lookForNewSchemas();
+  }
+
+  /** Reads changed rows as parts of instances, with the properties that `isWanted` lets through. */
+  readChangedInstances(options: RowOptions, isWanted: (property: PropertyModel) => boolean): ChangedInstances {
+    return new ChangedInstances(this.file, options, isWanted);
   }
 
   readSchemaView(selection: SchemaSelection): SchemaViewBlob {

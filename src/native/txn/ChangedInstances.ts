@@ -1,4 +1,5 @@
 import { EntoJsNames } from "#common/query/EntoJsNames.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 import { type RowOptions, RowReader } from "#native/entosql/RowReader.ts";
 import { typeOfProperty, widthOf } from "#native/entosql/Value.ts";
 import { idFromInteger } from "#native/ids.ts";
@@ -13,6 +14,7 @@ import type { ChangedRowReader } from "./ChangedRowReader.ts";
 /** What a changed row says of its instance, which may have rows in other tables too. */
 export interface ChangedPart {
   readonly key: InstanceKey;
+  readonly classId: Id64String;
   /** The properties that the change has values for, by their names in records. */
   readonly properties: Readonly<Record<string, unknown>>;
 }
@@ -75,7 +77,9 @@ export class ChangedInstances {
     const properties: Record<string, unknown> = {};
     for (const [i, { key }] of layout.properties.entries())
       if (isGiven[i] && read[i] !== null) properties[key] = read[i];
-    return { key: { id: idFromInteger(id), classFullName: fullNameOf(layout.entoClass) }, properties };
+    const { entoClass } = layout;
+    const key = { id: idFromInteger(id), classFullName: fullNameOf(entoClass) };
+    return { key, classId: idFromInteger(entoClass.id), properties };
   }
 
   private readStored(table: string, id: bigint, column: number): SqliteValue {

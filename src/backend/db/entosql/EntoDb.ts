@@ -29,7 +29,8 @@ const logCategory = BackendLoggerCategory.EntoDb;
 
 /** A file with schemas and their instances that is no model. Writes are pending until they are saved. */
 export class EntoDb {
-  private readonly nativeDb = new VarnixNative.EntoDb();
+  /** The file itself. Only code of the backend's library uses it. */
+  readonly nativeDb = new VarnixNative.EntoDb();
   private readonly sqliteStatements = new SqliteStatements(this.nativeDb);
   private readonly entoSqlStatements = new EntoSqlStatements(this.nativeDb, logCategory);
 

@@ -37,3 +37,14 @@ test("a model's texts are measured with the font file that travels with it", asy
   expect(widthOf()).toBe(widthOf(true));
   expect(() => createFontFile(Buffer.from("no font"))).toThrow("no TrueType font");
 });
+
+test("a service that numbers the fonts of all copies is asked, and concurrent calls get one id", async () => {
+  const db = openSample();
+  let last = 40;
+  const reserveFontId = async () => ++last;
+  db.codeService = { verifyCode: () => {}, close: () => {}, internalCodes: { writeLocker: { reserveFontId } } };
+  const font = { name: "Arial", type: FontType.TrueType };
+  const ids = await Promise.all([db.fonts.acquireId(font), db.fonts.acquireId(font)]);
+  expect(ids).toEqual([41, 41]);
+  expect(db.fonts.findDescriptor(41)).toEqual(font);
+});

@@ -110,24 +110,36 @@ export class VarnixDbFontsImpl implements VarnixDbFonts {
   private async acquire(font: FontDescriptor, hasSchemaLock: boolean): Promise<number> {
     const known = this.findId(font);
     if (known !== undefined) return known;
+    const codes = this.varnix.codeService?.internalCodes;
     // Two who add a font at the same time would give it the same id as another one's.
-    if (!hasSchemaLock) await this.varnix.locks.acquireSchemaLock();
+    if (!codes && !hasSchemaLock) await this.varnix.locks.acquireSchemaLock();
+    const reserved = await codes?.writeLocker.reserveFontId({ fontName: font.name, fontType: font.type });
+    const added = this.findId(font);
+    if (added !== undefined) return added;
+    const id = reserved ?? this.findFreeId();
+    this.insertFont(id, font);
+    this.clearCache();
+    return id;
+  }
+
+  private findFreeId(): number {
     const last = this.varnix.withSqliteStatement("SELECT MAX(Id) FROM qvf_Font", (statement) =>
       statement.nextRow() ? statement.getValueIntegerMaybe(0) : undefined,
     );
-    const id = (last ?? 0) + 1;
+    return (last ?? 0) + 1;
+  }
+
+  private insertFont(id: number, { name, type }: FontDescriptor): void {
     const result = this.varnix.withSqliteStatement(
       "INSERT INTO qvf_Font (Id,Type,Name) VALUES (?,?,?)",
       (statement) => {
         statement.bindInteger(1, id);
-        statement.bindInteger(2, font.type);
-        statement.bindString(3, font.name);
+        statement.bindInteger(2, type);
+        statement.bindString(3, name);
         return statement.step();
       },
     );
     if (result !== DbResult.QO_SQLITE_DONE) throw new Error("Failed to insert font Id mapping");
-    this.clearCache();
-    return id;
   }
 }
 

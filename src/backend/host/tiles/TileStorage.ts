@@ -3,6 +3,8 @@ import type { GuidString } from "#core/ids/Guid.ts";
 
 /** A store of objects on the internet, as far as tiles need it. */
 export interface TileObjectStore {
+  /** Makes the place for the tiles of a model, where a store needs that. */
+  initialize?(baseDirectory: string): Promise<void>;
   upload(reference: ObjectReference, data: Uint8Array, metadata?: Readonly<Record<string, string>>): Promise<void>;
 }
 
@@ -12,6 +14,11 @@ export class TileStorage {
 
   constructor(store: TileObjectStore) {
     this.store = store;
+  }
+
+  /** Prepares the store for the tiles of a model. */
+  async initialize(varnixId: GuidString): Promise<void> {
+    await this.store.initialize?.(varnixId);
   }
 
   async uploadTile(

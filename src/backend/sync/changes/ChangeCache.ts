@@ -1,7 +1,7 @@
 import { StateDb } from "#backend/sync/StateDb.ts";
 import { Base64EncodedString } from "#common/Base64EncodedString.ts";
 import type { IDisposable } from "#core/disposal/dispose.ts";
-import type { ChangedInstance } from "./ChangesetReader.ts";
+import type { ChangedInstance } from "./ChangesetEntoAdaptor.ts";
 
 /** Keeps changed instances until all of their parts are there. */
 export interface ChangeCache extends IDisposable {

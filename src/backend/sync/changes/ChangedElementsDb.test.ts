@@ -2,6 +2,7 @@ import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
 import type { BriefcaseDb } from "#backend/db/BriefcaseDb.ts";
+import { EntoDb } from "#backend/db/entosql/EntoDb.ts";
 import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { Subject } from "#backend/elements/Subject.ts";
 import { findPart } from "#backend/sample/testing/openSample.ts";
@@ -11,6 +12,7 @@ import { TypeOfChange } from "#common/element/TypeOfChange.ts";
 import { DbOpcode } from "#core/database/DbOpcode.ts";
 import { ChangedElementsDb } from "./ChangedElementsDb.ts";
 import { ChangeSummaryManager } from "./ChangeSummaryManager.ts";
+import { ChangesetReader } from "./ChangesetReader.ts";
 
 test("versions are compared by what the changesets between them have changed", async () => {
   const shared = new SharedSample();
@@ -42,6 +44,13 @@ test("versions are compared by what the changesets between them have changed", a
   expect(new Set(later.elements)).toEqual(new Set([wall, passing]));
   expect(later.type[later.elements.indexOf(wall)]).toBe(TypeOfChange.Placement);
   changed.closeDb();
+
+  // Any open file with the schemas will do.
+  const entoDb = new EntoDb();
+  entoDb.openDb(db.pathName);
+  using reader = ChangesetReader.openFile({ fileName: first.pathname, db: entoDb, classes: ["FundoCore.Subject"] });
+  expect([reader.step(), reader.inserted?.$meta.instanceKey.id]).toEqual([true, kept]);
+  entoDb.closeDb();
 
   const file = ChangeSummaryManager.openOrCreateChangesFile(db);
   const summary = ChangeSummaryManager.extractSummary(db, file, second);

@@ -6,7 +6,7 @@ import { VarnixError } from "#common/VarnixError.ts";
 import { DbOpcode } from "#core/database/DbOpcode.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
-import type { ChangedInstance } from "./ChangesetReader.ts";
+import type { ChangedInstance } from "./ChangesetEntoAdaptor.ts";
 import { readChangedInstances } from "./readChangedInstances.ts";
 
 /** Lists of equal length: what is at one place in them belongs to one element. */

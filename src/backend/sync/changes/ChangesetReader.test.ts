@@ -4,7 +4,12 @@ import { findPart, openSample } from "#backend/sample/testing/openSample.ts";
 import type { GeometricElement3dProps } from "#common/element/ElementProps.ts";
 import { DbOpcode } from "#core/database/DbOpcode.ts";
 import { ChangeUnifierCache } from "./ChangeCache.ts";
-import { type ChangedInstance, ChangesetReader, PropertyFilter, type ReadChangesOptions } from "./ChangesetReader.ts";
+import {
+  type ChangedInstance,
+  ChangesetEntoAdaptor,
+  PropertyFilter,
+  type ReadChangesOptions,
+} from "./ChangesetEntoAdaptor.ts";
 import { PartialChangeUnifier } from "./PartialChangeUnifier.ts";
 import { SqliteChangesetReader } from "./SqliteChangesetReader.ts";
 
@@ -27,7 +32,7 @@ test.each([
 
   const read = (options?: ReadChangesOptions) => {
     const cache = createCache();
-    using reader = new ChangesetReader(SqliteChangesetReader.openLocalChanges({ db }), options);
+    using reader = new ChangesetEntoAdaptor(SqliteChangesetReader.openLocalChanges({ db }), options);
     const unifier = new PartialChangeUnifier(cache);
     while (reader.step()) unifier.appendFrom(reader);
     const found = new Map<string, ChangedInstance>();
@@ -38,7 +43,7 @@ test.each([
     return found;
   };
 
-  const elements = read({ classes: ["FundoCore:PhysicalElement"] });
+  const elements = read({ classes: ["fundo.PhysicalElement"] });
   expect([...elements.keys()].sort()).toEqual([`${wall} New`, `${wall} Old`, `${inserted} New`].sort());
   expect(elements.get(`${wall} Old`)).toMatchObject({ userLabel: "Wall 0.1" });
   const moved = elements.get(`${wall} New`);
@@ -53,4 +58,14 @@ test.each([
   expect(read().size).toBeGreaterThan(elements.size);
   const keys = read({ propFilter: PropertyFilter.InstanceKey }).get(`${wall} New`) ?? {};
   expect(Object.keys(keys)).toEqual(["$meta"]);
+});
+
+test("values are set at a path, but never where all records would get them", () => {
+  const target: Record<string, unknown> = { model: null };
+  ChangesetEntoAdaptor.setValue(target, "model.id", "0x1");
+  ChangesetEntoAdaptor.setValue(target, "model.relClassName", "A:B");
+  for (const path of ["a.b.__proto__.c", "constructor.prototype.c"])
+    expect(() => ChangesetEntoAdaptor.setValue(target, path, 1), path).toThrow("access string cannot contain");
+  expect(() => ChangesetEntoAdaptor.setValue(target, "a.", 1)).toThrow("not access string was specified.");
+  expect(target).toEqual({ model: { id: "0x1", relClassName: "A:B" } });
 });

@@ -1,6 +1,6 @@
 import { DbOpcode } from "#core/database/DbOpcode.ts";
 import type { ChangeCache } from "./ChangeCache.ts";
-import type { ChangedInstance, ChangesetReader } from "./ChangesetReader.ts";
+import type { ChangedInstance, ChangesetEntoAdaptor } from "./ChangesetEntoAdaptor.ts";
 
 /** Joins the parts of changed instances that lie in several tables: one instance before the change, one after it. */
 export class PartialChangeUnifier {
@@ -11,7 +11,7 @@ export class PartialChangeUnifier {
   }
 
   /** Takes the change that the reader is at. */
-  appendFrom({ deleted, inserted }: Pick<ChangesetReader, "deleted" | "inserted">): void {
+  appendFrom({ deleted, inserted }: Pick<ChangesetEntoAdaptor, "deleted" | "inserted">): void {
     for (const part of [deleted, inserted]) if (part) this.append(part);
   }
 

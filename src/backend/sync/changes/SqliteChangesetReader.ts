@@ -1,11 +1,12 @@
+import { EntoDb } from "#backend/db/entosql/EntoDb.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import type { DbOpcode } from "#core/database/DbOpcode.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
-import { ChangedRowReader } from "#native/VarnixNative.ts";
+import { ChangedRowReader, type NativeQvfDb } from "#native/VarnixNative.ts";
 
 interface OpenArgs {
-  /** An open model that has the tables of the changes. */
-  readonly db: VarnixDb;
+  /** An open file that has the tables of the changes. */
+  readonly db: VarnixDb | EntoDb;
   /** Reads changes of tables that have other columns than the model. */
   readonly disableSchemaCheck?: boolean;
   /** Reads them as what it takes to undo them. */
@@ -14,7 +15,7 @@ interface OpenArgs {
 
 /** Goes through the changed rows of changesets or local transactions. The user closes it. */
 export class SqliteChangesetReader implements Disposable {
-  readonly db: VarnixDb;
+  readonly db: VarnixDb | EntoDb;
   readonly disableSchemaCheck: boolean;
   /** The current row. */
   readonly row = new ChangedRowReader();
@@ -36,21 +37,25 @@ export class SqliteChangesetReader implements Disposable {
 
   static openTxn(args: OpenArgs & { readonly txnId: Id64String }): SqliteChangesetReader {
     const reader = new SqliteChangesetReader(args);
-    reader.row.openTxn(args.db.nativeDb, args.txnId, args.invert);
+    reader.row.openTxn(requireModel(args.db, "openTxn"), args.txnId, args.invert);
     return reader;
   }
 
   /** What is not saved yet. */
   static openInMemory(args: OpenArgs): SqliteChangesetReader {
     const reader = new SqliteChangesetReader(args);
-    reader.row.openInMemory(args.db.nativeDb, args.invert);
+    reader.row.openInMemory(requireModel(args.db, "openInMemory"), args.invert);
     return reader;
   }
 
   /** What no changeset has yet. */
   static openLocalChanges(args: OpenArgs & { readonly includeInMemoryChanges?: boolean }): SqliteChangesetReader {
     const reader = new SqliteChangesetReader(args);
-    reader.row.openLocalChanges(args.db.nativeDb, args.includeInMemoryChanges === true, args.invert);
+    reader.row.openLocalChanges(
+      requireModel(args.db, "openLocalChanges"),
+      args.includeInMemoryChanges === true,
+      args.invert,
+    );
     return reader;
   }
 
@@ -103,4 +108,10 @@ export class SqliteChangesetReader implements Disposable {
   [Symbol.dispose](): void {
     this.close();
   }
+}
+
+/** Only models record their changes. */
+function requireModel(db: VarnixDb | EntoDb, operation: string): NativeQvfDb {
+  if (db instanceof EntoDb) throw new Error(`EntoDb does not support ${operation}`);
+  return db.nativeDb;
 }

@@ -1,6 +1,7 @@
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import { ChangeUnifierCache } from "./ChangeCache.ts";
-import { type ChangedInstance, ChangesetReader, type ReadChangesOptions } from "./ChangesetReader.ts";
+import type { ChangedInstance, ReadChangesOptions } from "./ChangesetEntoAdaptor.ts";
+import { ChangesetReader } from "./ChangesetReader.ts";
 import { PartialChangeUnifier } from "./PartialChangeUnifier.ts";
 
 /** What one changeset does to each instance: as it is after the change, or as it was when it is gone. */
