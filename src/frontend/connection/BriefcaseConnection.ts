@@ -121,17 +121,20 @@ export class BriefcaseConnection extends VarnixConnection {
     abortSignal?.throwIfAborted();
     const cancel = () => appFunctionIpc.cancelPushChangesRequest(key);
     const stopListening = listenForDownload(getPushChangesIpcChannel(key), cancel, options);
+    let changeset: ChangesetIdWithIndex;
     try {
-      const changeset = await appFunctionIpc.pushChanges(key, description, {
+      changeset = await appFunctionIpc.pushChanges(key, description, {
         reportDownloadProgress: downloadProgressCallback !== undefined,
         downloadProgressInterval,
         enableCancellation: abortSignal !== undefined,
       });
-      this.changeset = changeset;
-      return changeset;
     } finally {
       stopListening();
     }
+    this.changeset = changeset;
+    // What others have pushed came in first, perhaps with other schemas.
+    await this.invalidateSchemaViewIfChanged();
+    return changeset;
   }
 
   enterEditingScope(): Promise<GraphicalEditingScope> {

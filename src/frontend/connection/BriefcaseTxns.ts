@@ -8,6 +8,8 @@ import { getTxnsIpcChannel } from "#common/ipc/ipcChannels.ts";
 import type { IDisposable } from "#core/disposal/dispose.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
+import { Logger } from "#core/logging/Logger.ts";
+import { FrontendLoggerCategory } from "#frontend/services/FrontendLoggerCategory.ts";
 import { IpcApp } from "#frontend/services/IpcApp.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
@@ -105,6 +107,15 @@ export class BriefcaseTxns implements IDisposable {
     if (this.cleanup) this.state = state;
   }
 
+  /** Listeners are told of a change even when the backend can't say what can be undone now. */
+  private async tryRefreshState(): Promise<void> {
+    try {
+      await this.refreshState();
+    } catch (error) {
+      if (this.varnix.isOpen) Logger.logError(FrontendLoggerCategory.VarnixConnection, error);
+    }
+  }
+
   /** Undoes the last transaction. */
   async reverseSingleTxnAsync(): Promise<void> {
     await this.reverseTxnsAsync(1);
@@ -138,7 +149,7 @@ export class BriefcaseTxns implements IDisposable {
     const update =
       <Args extends unknown[]>(event: QoEvent<(...args: Args) => void>) =>
       (...args: Args) => {
-        void this.refreshState().finally(() => forward(event)(...args));
+        void this.tryRefreshState().then(() => forward(event)(...args));
       };
     return {
       notifyAfterUndoRedo: update(this.onAfterUndoRedo),
@@ -151,7 +162,7 @@ export class BriefcaseTxns implements IDisposable {
       notifyCommit: forward(this.onCommit),
       notifyCommitted: () => {
         const tell = () => this.onCommitted.raiseEvent(this.hasPendingTxns, Date.now());
-        void this.refreshState().finally(tell);
+        void this.tryRefreshState().then(tell);
       },
       notifyDownloadChangesetsBegin: forward(this.onDownloadChangesetsBegin),
       notifyDownloadChangesetsEnd: forward(this.onDownloadChangesetsEnd),

@@ -41,8 +41,7 @@ export class GraphicalEditingScope {
     if (varnix.editingScope) throw new Error("Cannot create an editing scope for an Varnix that already has one");
     const scope = new GraphicalEditingScope(varnix);
     try {
-      const isTracking = await IpcApp.appFunctionIpc.toggleGraphicalEditingScope(varnix.key, true);
-      if (!isTracking) throw new Error("The backend doesn't tell of changed geometry");
+      await trackGeometry(varnix, true);
     } catch (error) {
       scope.dispose();
       throw error;
@@ -59,7 +58,7 @@ export class GraphicalEditingScope {
       this.onExiting.raiseEvent(this);
     } finally {
       try {
-        await IpcApp.appFunctionIpc.toggleGraphicalEditingScope(this.varnix.key, false);
+        await trackGeometry(this.varnix, false);
       } finally {
         this.onExited.raiseEvent(this);
         this.dispose();
@@ -109,4 +108,10 @@ export class GraphicalEditingScope {
     }
     if (changed.length > 0) this.onGeometryChanges.raiseEvent(changed, this);
   }
+}
+
+/** Has the backend tell of changed geometry, or end that. */
+async function trackGeometry({ key }: BriefcaseConnection, isWanted: boolean): Promise<void> {
+  const isTracking = await IpcApp.appFunctionIpc.toggleGraphicalEditingScope(key, isWanted);
+  if (isTracking !== isWanted) throw new Error(`Changed geometry ${isTracking ? "is still" : "can't be"} followed`);
 }

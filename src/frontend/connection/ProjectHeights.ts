@@ -5,8 +5,8 @@ import type { VarnixConnection } from "./VarnixConnection.ts";
 
 /** Where heights come from: services for terrain and for the shape of the sea. Maps set both. */
 export const heightProviders: {
-  /** The height of the ground above the ellipsoid, in metres. */
-  elevation?: { getHeight(place: Cartographic): Promise<number> };
+  /** The height of the ground in metres: above the ellipsoid, or above the sea when `isGeodetic` is false. */
+  elevation?: { getHeight(place: Cartographic, isGeodetic?: boolean): Promise<number> };
   /** How far the ellipsoid lies above the sea level, in metres. */
   geoid?: { getGeodeticToSeaLevelOffset(place: Cartographic): Promise<number> };
 } = {};
