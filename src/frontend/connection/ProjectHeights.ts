@@ -3,13 +3,20 @@ import { Logger } from "#core/logging/Logger.ts";
 import { FrontendLoggerCategory } from "#frontend/services/FrontendLoggerCategory.ts";
 import type { VarnixConnection } from "./VarnixConnection.ts";
 
-/** Where heights come from: services for terrain and for the shape of the sea. Maps set both. */
-export const heightProviders: {
+/** Knows the terrain. */
+export interface ElevationProvider {
   /** The height of the ground in metres: above the ellipsoid, or above the sea when `isGeodetic` is false. */
-  elevation?: { getHeight(place: Cartographic, isGeodetic?: boolean): Promise<number> };
+  getHeight(place: Cartographic, isGeodetic?: boolean): Promise<number>;
+}
+
+/** Knows the shape of the sea. */
+export interface GeoidProvider {
   /** How far the ellipsoid lies above the sea level, in metres. */
-  geoid?: { getGeodeticToSeaLevelOffset(place: Cartographic): Promise<number> };
-} = {};
+  getGeodeticToSeaLevelOffset(place: Cartographic): Promise<number>;
+}
+
+/** Where heights come from. Apps with maps set both, through `VarnixApp`. */
+export const heightProviders: { elevation?: ElevationProvider; geoid?: GeoidProvider } = {};
 
 /** The heights at the middle of a project, each asked for when it is first needed. */
 export class ProjectHeights {

@@ -140,7 +140,7 @@ export abstract class CameraViewState extends ViewState {
 
   override lookAtVolume(
     target: LookAtTarget,
-    aspect: number = this.getAspectRatio() * this.getAspectRatioSkew(),
+    aspect: number = this.getAspectRatio() / this.getAspectRatioSkew(),
     options?: LookAtOptions,
   ): ViewStatus {
     const points = toPoints(target);
@@ -261,6 +261,17 @@ export abstract class CameraViewState extends ViewState {
     origin.addInPlace(rotation.multiplyTransposeXYZ(-0.5 * extents.x, -0.5 * extents.y, -back));
     const camera = new Camera({ lens: lens.toJSON(), focusDist, eye: eye.toJSON() });
     return this.setVolume({ origin, extents, rotation, camera }, args);
+  }
+
+  /** Gives a camera that can't see a lens and a place from which it sees what the view shows. */
+  validateCamera(): void {
+    const { camera, extents } = this;
+    camera.validateLens();
+    if (camera.isFocusValid) return;
+    const { x, y, z } = extents;
+    camera.focusDist = Math.max(Math.max(x, y) / (2 * Math.tan(0.5 * camera.lens.radians)), 0.5 * z);
+    const toEye = this.rotation.multiplyTransposeXYZ(0.5 * x, 0.5 * y, 0.5 * z + camera.focusDist);
+    camera.setEyePoint(this.origin.plus(toEye));
   }
 
   /** Moves the eye to the middle of the view. */

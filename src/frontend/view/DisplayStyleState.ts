@@ -1,3 +1,5 @@
+import type { AnalysisStyle } from "#common/display/AnalysisStyle.ts";
+import type { ContextRealityModel, ContextRealityModelProps } from "#common/display/ContextRealityModels.ts";
 import { DisplayStyle3dSettings } from "#common/display/DisplayStyle3dSettings.ts";
 import { DisplayStyleSettings } from "#common/display/DisplayStyleSettings.ts";
 import type { Environment } from "#common/display/Environment.ts";
@@ -14,6 +16,7 @@ import { Logger } from "#core/logging/Logger.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import type { RenderPlan } from "#frontend/render/RenderPlan.ts";
 import { FrontendLoggerCategory } from "#frontend/services/FrontendLoggerCategory.ts";
+import { ContextRealityModelState } from "./ContextRealityModelState.ts";
 import { MapDisplayState } from "./MapDisplayState.ts";
 
 /** How a view draws what it shows. Every change goes into the style's record at once, and is drawn with the next frame. */
@@ -41,8 +44,9 @@ export abstract class DisplayStyleState extends MapDisplayState {
   /** Called by each class once it has its settings. */
   protected registerSettingsEventListeners(): void {
     const { settings } = this;
-    for (const member of Object.values(settings))
+    for (const member of [...Object.values(settings), ...Object.values(settings.contextRealityModels)])
       if (member instanceof QoEvent) member.addListener(() => this.onChanged.raiseEvent());
+    settings.contextRealityModels.populate();
     settings.onScheduleScriptPropsChanged.addListener((props) => {
       if (!this.isAssigningScript) void this.loadScript(props, settings.renderTimeline);
     });
@@ -71,6 +75,14 @@ export abstract class DisplayStyleState extends MapDisplayState {
 
   set backgroundColor(color: ColorDef) {
     this.settings.backgroundColor = color;
+  }
+
+  get analysisStyle(): AnalysisStyle | undefined {
+    return this.settings.analysisStyle;
+  }
+
+  get wantShadows(): boolean {
+    return this.viewFlags.shadows;
   }
 
   /** What a target takes over as it is. */
@@ -152,6 +164,36 @@ export abstract class DisplayStyleState extends MapDisplayState {
     this.onChanged.raiseEvent();
   }
 
+  // Reality models
+
+  /** Has the settings make the reality models with what draws them, once the style has its settings. */
+  protected readonly realityModelOptions = {
+    createContextRealityModel: (props: ContextRealityModelProps) => new ContextRealityModelState(props, this),
+    deferContextRealityModels: true,
+  } as const;
+
+  /** In the order in which they were attached. */
+  get contextRealityModelStates(): readonly ContextRealityModelState[] {
+    return this.settings.contextRealityModels.models.filter((model) => model instanceof ContextRealityModelState);
+  }
+
+  forEachRealityModel(visit: (model: ContextRealityModelState) => void): void {
+    for (const model of this.contextRealityModelStates) visit(model);
+  }
+
+  attachRealityModel(props: ContextRealityModelProps): ContextRealityModel {
+    return this.settings.contextRealityModels.add(props);
+  }
+
+  /** Returns whether the model was attached. */
+  detachRealityModel(model: ContextRealityModel): boolean {
+    return this.settings.contextRealityModels.delete(model);
+  }
+
+  protected override get showsEarth(): boolean {
+    return this.contextRealityModelStates.some(({ isGlobal, invisible }) => isGlobal && !invisible);
+  }
+
   // Sub-categories and models
 
   getSubCategoryOverride(subCategoryId: Id64String): SubCategoryOverride | undefined {
@@ -206,7 +248,7 @@ export class DisplayStyle2dState extends DisplayStyleState {
 
   constructor(props: ElementProps, varnix: VarnixConnection, source?: DisplayStyle2dState) {
     super(props, varnix, source);
-    this.settings = new DisplayStyleSettings(this.jsonProperties);
+    this.settings = new DisplayStyleSettings(this.jsonProperties, this.realityModelOptions);
     this.registerSettingsEventListeners();
   }
 
@@ -231,7 +273,7 @@ export class DisplayStyle3dState extends DisplayStyleState {
 
   constructor(props: ElementProps, varnix: VarnixConnection, source?: DisplayStyle3dState) {
     super(props, varnix, source);
-    this.settings = new DisplayStyle3dSettings(this.jsonProperties);
+    this.settings = new DisplayStyle3dSettings(this.jsonProperties, this.realityModelOptions);
     this.registerSettingsEventListeners();
   }
 
@@ -247,12 +289,8 @@ export class DisplayStyle3dState extends DisplayStyleState {
     this.settings.environment = environment;
   }
 
-  get wantShadows(): boolean {
-    return this.viewFlags.shadows;
-  }
-
   override get renderSettings(): Partial<RenderPlan> {
-    const { lights, hiddenLineSettings, ambientOcclusionSettings, solarShadows, thematic } = this.settings;
+    const { lights, hiddenLineSettings, ambientOcclusionSettings, solarShadows, thematic, contours } = this.settings;
     return {
       ...super.renderSettings,
       lights,
@@ -260,6 +298,7 @@ export class DisplayStyle3dState extends DisplayStyleState {
       ao: ambientOcclusionSettings,
       shadowColor: solarShadows.color,
       thematic,
+      contours,
     };
   }
 }

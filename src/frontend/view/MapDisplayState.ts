@@ -14,8 +14,11 @@ import {
 } from "#common/display/MapLayerSettings.ts";
 import type { MapSubLayerProps, SubLayerId } from "#common/display/MapSubLayerSettings.ts";
 import { TerrainHeightOriginMode } from "#common/display/TerrainSettings.ts";
+import type { EcefLocation } from "#common/geo/EcefLocation.ts";
 import { ColorDef } from "#common/symbology/ColorDef.ts";
 import { ElementState } from "#frontend/connection/EntityState.ts";
+import { Range1d } from "#geometry/foundation/Range1d.ts";
+import { type BackgroundMapGeometry, mapServices } from "./mapServices.ts";
 
 /** A layer by its place in one of the two lists. */
 export interface MapLayerIndex {
@@ -26,9 +29,20 @@ export interface MapLayerIndex {
 
 type MapLayer = ImageMapLayerSettings | ModelMapLayerSettings;
 
+/** What a map's geometry was made for. */
+interface GeometryKey {
+  readonly bias: number;
+  readonly globeMode: GlobeMode;
+  readonly location: EcefLocation | undefined;
+}
+
 /** The part of a display style that says which map is shown around the models. */
 export abstract class MapDisplayState extends ElementState {
   abstract readonly settings: DisplayStyleSettings;
+  private mapGeometry: { readonly key: GeometryKey; readonly geometry: BackgroundMapGeometry | undefined } | undefined;
+  private earthGeometry:
+    | { readonly key: GeometryKey; readonly geometry: BackgroundMapGeometry | undefined }
+    | undefined;
 
   get backgroundMapSettings(): BackgroundMapSettings {
     return this.settings.backgroundMap;
@@ -38,9 +52,13 @@ export abstract class MapDisplayState extends ElementState {
     this.settings.backgroundMap = this.settings.backgroundMap.clone(props);
   }
 
+  get globeMode(): GlobeMode {
+    return this.settings.backgroundMap.globeMode;
+  }
+
   /** Whether the earth is shown as a globe rather than as a plane. */
   get isGlobeMode3D(): boolean {
-    return this.settings.backgroundMap.globeMode === GlobeMode.Ellipsoid;
+    return this.globeMode === GlobeMode.Ellipsoid;
   }
 
   /** Whether the ground has its real heights. */
@@ -163,6 +181,40 @@ export abstract class MapDisplayState extends ElementState {
     if (heightOriginMode === TerrainHeightOriginMode.Ground)
       return projectCenterAltitude === undefined ? undefined : heightOrigin + exaggeration * projectCenterAltitude;
     return geodeticToSeaLevel === undefined ? undefined : heightOrigin + geodeticToSeaLevel;
+  }
+
+  /** `undefined` while the map has no place: without one of the model, without its height, or without maps. */
+  getBackgroundMapGeometry(): BackgroundMapGeometry | undefined {
+    const bias = this.backgroundMapElevationBias;
+    if (bias === undefined || !this.varnix.isGeoLocated) return undefined;
+    this.mapGeometry = this.updateGeometry(this.mapGeometry, bias, this.globeMode);
+    return this.mapGeometry.geometry;
+  }
+
+  /** The earth around the models, as far as a view shows it, and between which heights its ground lies. */
+  getGlobalGeometryAndHeightRange():
+    | { readonly geometry: BackgroundMapGeometry; readonly heightRange: Range1d }
+    | undefined {
+    const globalHeights = mapServices.terrainHeights?.globalHeightRange;
+    let geometry = this.settings.viewFlags.backgroundMap ? this.getBackgroundMapGeometry() : undefined;
+    let heightRange = (this.displayTerrain && globalHeights) || Range1d.createXX(-1, 1);
+    if (!geometry && this.isGlobeMode3D && this.varnix.isGeoLocated && this.showsEarth) {
+      this.earthGeometry = this.updateGeometry(this.earthGeometry, 0, GlobeMode.Ellipsoid);
+      geometry = this.earthGeometry.geometry;
+      heightRange = globalHeights ?? heightRange;
+    }
+    return geometry && { geometry, heightRange };
+  }
+
+  /** Whether a reality model is shown that covers the earth. */
+  protected abstract get showsEarth(): boolean;
+
+  private updateGeometry(known: MapDisplayState["mapGeometry"], bias: number, globeMode: GlobeMode) {
+    const { varnix } = this;
+    const location = varnix.ecefLocation;
+    if (known && known.key.bias === bias && known.key.globeMode === globeMode && known.key.location === location)
+      return known;
+    return { key: { bias, globeMode, location }, geometry: mapServices.createGeometry?.(bias, globeMode, varnix) };
   }
 }
 

@@ -1,3 +1,5 @@
+import type { ContextRealityModelProps } from "#common/display/ContextRealityModels.ts";
+import { RealityModelDisplaySettings } from "#common/display/RealityModelDisplaySettings.ts";
 import type { ElementProps } from "#common/element/ElementProps.ts";
 import type {
   CategorySelectorProps,
@@ -7,7 +9,8 @@ import type {
 } from "#common/element/ViewStateProps.ts";
 import type { HydrateViewStateRequest, HydrateViewStateResponse } from "#common/rpc/model/VarnixReadRpcInterface.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
-import { Id64, type Id64String } from "#core/ids/Id64.ts";
+import { Id64, type Id64Arg, type Id64String } from "#core/ids/Id64.ts";
+import type { GeometricModel3dState } from "#frontend/connection/ModelState.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import { createTreeRef } from "#frontend/tiles/model/createTreeRef.ts";
 import type { TileTreeReference } from "#frontend/tiles/TileTreeReference.ts";
@@ -15,9 +18,13 @@ import type { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import type { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 import { DisplayStyle3dState } from "./DisplayStyleState.ts";
+import { mapServices } from "./mapServices.ts";
 import { CategorySelectorState, ModelSelectorState } from "./selectors.ts";
 import type { AttachedViewport } from "./ViewState.ts";
 import { ViewState3d } from "./ViewState3d.ts";
+
+/** Which of the references that draw models are meant. */
+export type TileTreeReferenceKind = "all" | "animated" | "primary" | "section";
 
 /** A view of models in the coordinates of the project. */
 export class SpatialViewState extends ViewState3d {
@@ -29,6 +36,7 @@ export class SpatialViewState extends ViewState3d {
   private removeModelListener: (() => void) | undefined;
   /** By model, made when the view is first drawn and again after the selector has changed. */
   private treeRefs: Map<Id64String, TileTreeReference> | undefined;
+  private readonly deactivatedModels = new Set<Id64String>();
 
   constructor(
     props: SpatialViewDefinitionProps,
@@ -110,8 +118,11 @@ export class SpatialViewState extends ViewState3d {
     return this.selectorOfModels.containsModel(modelId);
   }
 
-  override forEachModel(visit: (modelId: Id64String) => void): void {
-    for (const id of this.selectorOfModels.models) if (this.varnix.models.getLoaded(id)?.asGeometricModel3d) visit(id);
+  override forEachModel(visit: (model: GeometricModel3dState) => void): void {
+    for (const id of this.selectorOfModels.models) {
+      const model = this.varnix.models.getLoaded(id)?.asGeometricModel3d;
+      if (model) visit(model);
+    }
   }
 
   protected override preload(request: HydrateViewStateRequest): void {
@@ -140,12 +151,67 @@ export class SpatialViewState extends ViewState3d {
       const before = this.treeRefs;
       const treeRefs = new Map<Id64String, TileTreeReference>();
       this.treeRefs = treeRefs;
-      this.forEachModel((modelId) => {
-        const model = this.varnix.models.getLoaded(modelId)?.asGeometricModel3d;
-        if (model) treeRefs.set(modelId, before?.get(modelId) ?? createTreeRef(this, model));
+      this.forEachModel((model) => {
+        treeRefs.set(model.id, before?.get(model.id) ?? this.createTreeRef(model));
       });
     }
     return this.treeRefs.values();
+  }
+
+  private createTreeRef(model: GeometricModel3dState): TileTreeReference {
+    const reality = model.asSpatialModel?.isRealityModel ? model.asSpatialModel : undefined;
+    const { createRealityModelReference } = mapServices;
+    if (!reality || !createRealityModelReference) return createTreeRef(this, model);
+    const { tilesetUrl, rdSourceKey } = reality.jsonProperties as Partial<ContextRealityModelProps>;
+    return createRealityModelReference({
+      varnix: this.varnix,
+      displayStyle: this.displayStyle,
+      modelId: reality.id,
+      rdSourceKey,
+      url: tilesetUrl,
+      name: reality.name,
+      classifiers: reality.classifiers,
+      getDisplaySettings: () => RealityModelDisplaySettings.defaults,
+    });
+  }
+
+  /**
+   * Leaves models out of the picture, or shows them again, all without ids. Without `deactivated`, each changes over.
+   * "animated" are those whose parts an animation moves, "section" those that it cuts, "primary" the first references of
+   * models, which are also those at index 0.
+   */
+  setTileTreeReferencesDeactivated(
+    modelIds: Id64Arg | undefined,
+    deactivated: boolean | undefined,
+    which: TileTreeReferenceKind | readonly number[],
+  ): void {
+    this.forEachModel(({ id }) => {
+      if ((modelIds !== undefined && !Id64.has(modelIds, id)) || !this.isReferenceOfKind(id, which)) return;
+      if (deactivated ?? !this.deactivatedModels.has(id)) this.deactivatedModels.add(id);
+      else this.deactivatedModels.delete(id);
+    });
+  }
+
+  /** A model has one reference, which draws also what moves or is cut. */
+  private isReferenceOfKind(modelId: Id64String, which: TileTreeReferenceKind | readonly number[]): boolean {
+    const timeline = this.scheduleScript?.find(modelId);
+    switch (which) {
+      case "all":
+      case "primary":
+        return true;
+      case "animated":
+        return timeline !== undefined && (timeline.containsTransform || timeline.transform !== undefined);
+      case "section":
+        return timeline?.containsModelClipping === true;
+      default:
+        return which.includes(0);
+    }
+  }
+
+  protected override isDeactivated(reference: TileTreeReference): boolean {
+    if (this.deactivatedModels.size === 0) return false;
+    for (const id of this.deactivatedModels) if (this.treeRefs?.get(id) === reference) return true;
+    return false;
   }
 
   override getViewedExtents(): Range3d {

@@ -1,11 +1,15 @@
+import type { AnalysisStyle } from "#common/display/AnalysisStyle.ts";
+import type { GlobeMode } from "#common/display/BackgroundMapSettings.ts";
 import { resolveNavPropId } from "#common/element/resolveNavProp.ts";
 import type { ViewDefinitionProps, ViewStateProps } from "#common/element/ViewStateProps.ts";
 import type { Frustum } from "#common/frustum/Frustum.ts";
 import type { HydrateViewStateRequest, HydrateViewStateResponse } from "#common/rpc/model/VarnixReadRpcInterface.ts";
+import type { RenderScheduleScript } from "#common/schedule/RenderScheduleScript.ts";
 import type { ColorDef } from "#common/symbology/ColorDef.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
 import { Id64, type Id64Arg, type Id64String } from "#core/ids/Id64.ts";
 import { ElementState } from "#frontend/connection/EntityState.ts";
+import type { GeometricModelState } from "#frontend/connection/ModelState.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import type { DecorateContext } from "#frontend/decorations/DecorateContext.ts";
 import type { ClipVectorLike } from "#frontend/render/RenderClipVolume.ts";
@@ -88,6 +92,12 @@ export interface AttachedTileUser {
   hasAdditionalTiles(): boolean;
 }
 
+export interface RealityModelInView {
+  readonly treeRef: TileTreeReference;
+  readonly name: string;
+  readonly description?: string;
+}
+
 /** What a grid needs to know of the viewport that draws it. */
 export interface GridViewport {
   readonly rotation: Matrix3d;
@@ -145,7 +155,7 @@ export abstract class ViewState extends ElementState {
   abstract get details(): ViewDetails;
   abstract get defaultExtentLimits(): ExtentLimits;
   /** Calls back for each model that is shown and loaded. */
-  abstract forEachModel(visit: (modelId: Id64String) => void): void;
+  abstract forEachModel(visit: (model: GeometricModelState) => void): void;
   abstract viewsModel(modelId: Id64String): boolean;
   /** The references to the tile trees of the models that are shown. */
   abstract getModelTreeRefs(): Iterable<TileTreeReference>;
@@ -271,13 +281,23 @@ export abstract class ViewState extends ElementState {
     return this.displayStyle.backgroundColor;
   }
 
+  /** What animates meshes by values of their vertices. */
+  get analysisStyle(): AnalysisStyle | undefined {
+    return this.displayStyle.analysisStyle;
+  }
+
+  /** The animation of the view's models. */
+  get scheduleScript(): RenderScheduleScript | undefined {
+    return this.displayStyle.scheduleScript;
+  }
+
   /** Whether both are views of one coordinate system, so that one can move over into the other. */
   hasSameCoordinates(other: ViewState): boolean {
     if (this.varnix !== other.varnix) return false;
     if (this.isSpatialView() || other.isSpatialView()) return this.isSpatialView() && other.isSpatialView();
     let isShared = false;
-    this.forEachModel((modelId) => {
-      isShared ||= other.viewsModel(modelId);
+    this.forEachModel(({ id }) => {
+      isShared ||= other.viewsModel(id);
     });
     return isShared;
   }
@@ -315,14 +335,20 @@ export abstract class ViewState extends ElementState {
   // Tile trees
 
   get areAllTileTreesLoaded(): boolean {
-    for (const reference of this.getTileTreeRefs()) if (!reference.isLoadingComplete) return false;
+    for (const reference of this.getTileTreeRefs())
+      if (!this.isDeactivated(reference) && !reference.isLoadingComplete) return false;
     return true;
   }
 
   /** The references to all tile trees that the view draws. */
   *getTileTreeRefs(): Iterable<TileTreeReference> {
     yield* this.getModelTreeRefs();
-    for (const { treeRef } of this.getRealityModelTreeRefs()) yield treeRef;
+    for (const { treeRef } of this.getContextRealityModelRefs()) yield treeRef;
+  }
+
+  /** Whether a reference is left out of the picture, to look into problems with the others. */
+  protected isDeactivated(_reference: TileTreeReference): boolean {
+    return false;
   }
 
   /** The viewports that show parts of this view, such as the views on a sheet. */
@@ -332,12 +358,22 @@ export abstract class ViewState extends ElementState {
 
   /** Adds what is drawn of the models. */
   addToScene(context: SceneContext): void {
-    for (const reference of this.getTileTreeRefs()) reference.addToScene(context);
+    for (const reference of this.getTileTreeRefs()) if (!this.isDeactivated(reference)) reference.addToScene(context);
   }
 
-  /** The reality models that are attached to the view. */
-  getRealityModelTreeRefs(): Iterable<{ treeRef: TileTreeReference; name?: string; description?: string }> {
-    return [];
+  /** The reality models that the view shows: those of its display style, then models that stand for reality data. */
+  *getRealityModelTreeRefs(): Iterable<RealityModelInView> {
+    yield* this.getContextRealityModelRefs();
+    for (const treeRef of this.getModelTreeRefs()) {
+      const modelId = treeRef.treeOwner.tileTree?.modelId;
+      const model = modelId === undefined ? undefined : this.varnix.models.getLoaded(modelId)?.asSpatialModel;
+      if (model?.isRealityModel) yield { treeRef, name: model.name };
+    }
+  }
+
+  private *getContextRealityModelRefs(): Iterable<RealityModelInView> {
+    for (const { treeRef, name, description, invisible } of this.displayStyle.contextRealityModelStates)
+      if (treeRef && !invisible) yield { treeRef, name, description };
   }
 
   /** The box around everything that is shown and loaded; around all that there may be while nothing is. */
@@ -541,6 +577,10 @@ export abstract class ViewState extends ElementState {
       return Vector3d.unitZ();
     const earthCenter = varnix.getMapEcefToDb(0).origin;
     return earthCenter.unitVectorTo(point) ?? Vector3d.unitZ();
+  }
+
+  get globeMode(): GlobeMode {
+    return this.displayStyle.globeMode;
   }
 
   /** Whether the view shows the earth as a globe rather than as a plane. */

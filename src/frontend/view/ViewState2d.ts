@@ -3,6 +3,7 @@ import type { ViewDefinition2dProps, ViewStateProps } from "#common/element/View
 import type { Frustum } from "#common/frustum/Frustum.ts";
 import type { HydrateViewStateRequest, HydrateViewStateResponse } from "#common/rpc/model/VarnixReadRpcInterface.ts";
 import { Id64, type Id64String } from "#core/ids/Id64.ts";
+import type { GeometricModelState } from "#frontend/connection/ModelState.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import { createTreeRef } from "#frontend/tiles/model/createTreeRef.ts";
 import type { TileTreeReference } from "#frontend/tiles/TileTreeReference.ts";
@@ -93,8 +94,9 @@ export abstract class ViewState2d extends ViewState {
     return modelId === this._baseModelId;
   }
 
-  override forEachModel(visit: (modelId: Id64String) => void): void {
-    if (this.varnix.models.getLoaded(this._baseModelId)?.asGeometricModel2d) visit(this._baseModelId);
+  override forEachModel(visit: (model: GeometricModelState) => void): void {
+    const model = this.varnix.models.getLoaded(this._baseModelId)?.asGeometricModel2d;
+    if (model) visit(model);
   }
 
   /** Shows another model in the plane. */
@@ -165,7 +167,7 @@ export abstract class ViewState2d extends ViewState {
 
   override lookAtVolume(
     target: LookAtTarget,
-    aspect: number = this.getAspectRatio() * this.getAspectRatioSkew(),
+    aspect: number = this.getAspectRatio() / this.getAspectRatioSkew(),
     options?: LookAtOptions,
   ): ViewStatus {
     const margin = options?.marginPercent ?? defaultMargin;

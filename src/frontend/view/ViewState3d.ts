@@ -25,10 +25,15 @@ const globalTransitionStart = 0.33333 * minGlobalEyeHeight;
 /** How far north of a place to look for the direction "up" on the map, in radians. */
 const northOffset = 1e-3;
 
+export interface CartographicArea {
+  readonly northeast: Cartographic;
+  readonly southwest: Cartographic;
+}
+
 /** A place on the earth, or an area around one. */
 export interface GlobalLocation {
   readonly center: Cartographic;
-  readonly area?: { readonly northeast: Cartographic; readonly southwest: Cartographic };
+  readonly area?: CartographicArea;
 }
 
 /** A view of what is in 3D, which can also look at the earth around the model. */
@@ -123,25 +128,44 @@ export abstract class ViewState3d extends CameraViewState {
     return this.varnix.isGeoLocated ? this.varnix.cartographicToSpatialFromEcef(position, result) : undefined;
   }
 
+  /** As `rootToCartographic`, but by the model's surveyor's system where it has one. */
+  async rootToCartographicFromGcs(point: XYAndZ): Promise<Cartographic | undefined> {
+    return this.varnix.isGeoLocated ? (await this.varnix.wgs84CartographicFromSpatial([point]))[0] : undefined;
+  }
+
+  /** As `cartographicToRoot`, but by the model's surveyor's system where it has one. */
+  async cartographicToRootFromGcs(position: Cartographic): Promise<Point3d | undefined> {
+    return this.varnix.isGeoLocated ? this.varnix.cartographicToSpatialFromGcs(position) : undefined;
+  }
+
   /**
-   * Looks down at a place on the earth from a height above it; an area that is given is shown whole. Returns how far
-   * the eye moved; 0 when the model has no place on the earth.
+   * Looks down at a place on the earth from a height above the ellipsoid; an area that is given is shown whole. Returns
+   * how far the eye moved; 0 when the model has no place on the earth.
    */
   lookAtGlobalLocation(eyeHeight: number, pitchRadians: number = 0, location?: GlobalLocation): number {
     const eyeBefore = this.getEyeOrOrthographicViewPoint().clone();
     const center = location?.center ?? this.rootToCartographic(eyeBefore);
     if (!center) return 0;
-    const height = location?.area ? this.computeHeightForArea(location.area) : eyeHeight;
-    const target = this.cartographicToRoot(Cartographic.fromRadians({ ...center.toJSON(), height: 0 }));
-    const eye = this.cartographicToRoot(Cartographic.fromRadians({ ...center.toJSON(), height }));
+    const height = location?.area ? areaToEyeHeight(this, location.area, center.height) : eyeHeight;
+    const target = this.cartographicToRoot(atHeight(center, 0));
+    const eye = this.cartographicToRoot(atHeight(center, height));
     return target && eye ? this.finishLookAtGlobalLocation(center, eyeBefore, eye, target, pitchRadians) : 0;
   }
 
-  /** The height from which an area can be seen whole. */
-  private computeHeightForArea({ northeast, southwest }: NonNullable<GlobalLocation["area"]>): number {
-    const [corner, opposite] = [northeast.toEcef(), southwest.toEcef()];
-    this.camera.validateLens();
-    return (0.5 * corner.distance(opposite)) / Math.tan(0.5 * this.camera.lens.radians);
+  /** As `lookAtGlobalLocation`, but by the model's surveyor's system where it has one. */
+  async lookAtGlobalLocationFromGcs(
+    eyeHeight: number,
+    pitchRadians: number = 0,
+    location?: GlobalLocation,
+  ): Promise<number> {
+    const eyeBefore = this.getEyeOrOrthographicViewPoint().clone();
+    const center = location?.center ?? (await this.rootToCartographicFromGcs(eyeBefore));
+    if (!center) return 0;
+    const height = location?.area ? await areaToEyeHeightFromGcs(this, location.area, center.height) : eyeHeight;
+    const [target, eye] = await Promise.all(
+      [0, height].map((above) => this.cartographicToRootFromGcs(atHeight(center, above))),
+    );
+    return target && eye ? this.finishLookAtGlobalLocation(center, eyeBefore, eye, target, pitchRadians) : 0;
   }
 
   /** The last step of looking at a place: north up, and pitched towards the horizon. Returns how far the eye moved. */
@@ -217,4 +241,27 @@ export abstract class ViewState3d extends CameraViewState {
     frustum.multiply(Transform.createFixedPointAndMatrix(target, matrix));
     return this.setupFromFrustum(frustum);
   }
+}
+
+function atHeight({ longitude, latitude }: Cartographic, height: number): Cartographic {
+  return new Cartographic(longitude, latitude, height);
+}
+
+/** Returns how high above the ellipsoid an eye has to be to see an area whole that lies at a height. */
+export function areaToEyeHeight(view: ViewState3d, { northeast, southwest }: CartographicArea, offset = 0): number {
+  return toEyeHeight(view, northeast.toEcef().distance(southwest.toEcef()), offset);
+}
+
+/** As `areaToEyeHeight`, but as large as the model's surveyor's system has the area. */
+export async function areaToEyeHeightFromGcs(view: ViewState3d, area: CartographicArea, offset = 0): Promise<number> {
+  const places = [area.northeast, area.southwest];
+  const [corner, opposite] = await Promise.all(places.map((place) => view.cartographicToRootFromGcs(place)));
+  return corner && opposite
+    ? toEyeHeight(view, corner.distance(opposite), offset)
+    : areaToEyeHeight(view, area, offset);
+}
+
+function toEyeHeight({ camera }: ViewState3d, diagonal: number, offset: number): number {
+  camera.validateLens();
+  return offset + (0.5 * diagonal) / Math.tan(0.5 * camera.lens.radians);
 }

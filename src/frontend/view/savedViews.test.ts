@@ -30,8 +30,8 @@ afterAll(async () => {
 test("the default view of the sample shows its models, and comes back from its record the same", async () => {
   const view = await model.views.load(await model.views.queryDefaultViewId());
   expect(view).toBeInstanceOf(SpatialViewState);
-  const modelNames: (string | undefined)[] = [];
-  view.forEachModel((id) => modelNames.push(model.models.getLoaded(id)?.name));
+  const modelNames: string[] = [];
+  view.forEachModel(({ name }) => modelNames.push(name));
   expect(modelNames).toContain("Structure");
   for (const category of view.categorySelector.categories)
     expect(model.subcategories.getSubCategories(category)?.size).toBeGreaterThan(0);

@@ -1,4 +1,5 @@
 import { Frustum } from "#common/frustum/Frustum.ts";
+import { QoDuration } from "#core/time/QoDuration.ts";
 import type { ViewPose } from "#frontend/view/ViewPose.ts";
 import { SmoothTransformBetweenFrusta } from "#geometry/frames/SmoothTransformBetweenFrusta.ts";
 
@@ -16,6 +17,13 @@ export interface AnimatedViewport {
   setupViewFromFrustum(frustum: Frustum): boolean;
   setupFromView(): unknown;
 }
+
+/** How long views take to move by themselves. */
+export const animationTimes = {
+  fast: QoDuration.fromMilliseconds(250),
+  normal: QoDuration.fromMilliseconds(600),
+  slow: QoDuration.fromMilliseconds(1200),
+} as const;
 
 /** Begins and ends slowly. */
 export function easeInOut(fraction: number): number {

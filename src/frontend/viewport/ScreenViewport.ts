@@ -11,7 +11,7 @@ import type { ViewState } from "#frontend/view/ViewState.ts";
 import type { GlobalLocation, ViewState3d } from "#frontend/view/ViewState3d.ts";
 import type { Point3d } from "#geometry/foundation/Point3d.ts";
 import type { XAndY } from "#geometry/foundation/XYZProps.ts";
-import { FrustumAnimator } from "./Animator.ts";
+import { animationTimes } from "./Animator.ts";
 import { addLogo } from "./aboutBox.ts";
 import { CoordSystem } from "./CoordSystem.ts";
 import type { ViewChangeOptions } from "./ViewChangeOptions.ts";
@@ -34,13 +34,7 @@ const layers = { webgl: 5, canvas: 10, decorations: 30, toolTip: 40 } as const;
  */
 export class ScreenViewport extends Viewport {
   /** How long views take to move by themselves. */
-  static readonly animation = {
-    time: {
-      fast: QoDuration.fromMilliseconds(250),
-      normal: QoDuration.fromMilliseconds(600),
-      slow: QoDuration.fromMilliseconds(1200),
-    },
-  };
+  static readonly animation = { time: animationTimes };
 
   /** Raised after the view has gone back or forth. */
   readonly onViewUndoRedo = new QoEvent<(viewport: ScreenViewport, event: ViewUndoEvent) => void>();
@@ -125,7 +119,7 @@ export class ScreenViewport extends Viewport {
     super.changeView(view, options);
     this.saveViewUndo();
     const animationTime = options.animationTime ?? ScreenViewport.animation.time.slow.milliseconds;
-    if (begin) this.animateFrom(begin, animationTime);
+    if (begin) this.animateToCurrent(begin, { animationTime });
   }
 
   override synchWithView(options: ViewChangeOptions = {}): void {
@@ -136,20 +130,12 @@ export class ScreenViewport extends Viewport {
     const begin = options.animateFrustumChange ? this.getFrustum(CoordSystem.World, false) : undefined;
     super.synchWithView(options);
     if (!options.noSaveInUndo) this.saveViewUndo();
-    if (begin) this.animateFrom(begin, options.animationTime);
-  }
-
-  /** Flies from a frustum to where the view is now. */
-  animateFrom(begin: ReturnType<ScreenViewport["getFrustum"]>, animationTime?: number): void {
-    const duration = animationTime ?? ScreenViewport.animation.time.normal.milliseconds;
-    const end = this.getFrustum(CoordSystem.World, false);
-    if (begin.isSame(end)) return;
-    this.setAnimator(FrustumAnimator.create(this, begin, end, duration, this.view.savePose()));
+    if (begin) this.animateToCurrent(begin, options);
   }
 
   /** Flies over the globe to a place. Models without a place on the earth stay where they are. */
-  animateFlyoverToGlobalLocation(destination: GlobalLocation): void {
-    const animator = GlobeAnimator.create(this, destination);
+  async animateFlyoverToGlobalLocation(destination: GlobalLocation): Promise<void> {
+    const animator = await GlobeAnimator.create(this, destination);
     if (animator) this.setAnimator(animator);
   }
 
@@ -223,7 +209,7 @@ export class ScreenViewport extends Viewport {
     const begin = this.getFrustum(CoordSystem.World, false);
     this.view.applyPose(pose);
     this.setupFromView();
-    if (animationTime) this.animateFrom(begin, animationTime.milliseconds);
+    if (animationTime) this.animateToCurrent(begin, { animationTime: animationTime.milliseconds });
     this.onViewUndoRedo.raiseEvent(this, event);
   }
 

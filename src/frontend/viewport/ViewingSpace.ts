@@ -1,10 +1,14 @@
 import type { Frustum } from "#common/frustum/Frustum.ts";
 import type { ViewRect } from "#frontend/services/ViewRect.ts";
-import { minimumFrontDistance } from "#frontend/view/CameraViewState.ts";
+import { CameraViewState, minimumFrontDistance } from "#frontend/view/CameraViewState.ts";
+import { mapServices } from "#frontend/view/mapServices.ts";
 import type { ViewState } from "#frontend/view/ViewState.ts";
 import { computeFrustum, type ViewVolume } from "#frontend/view/ViewVolume.ts";
 import { AxisOrder } from "#geometry/foundation/Geometry.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
+import type { Point4d } from "#geometry/foundation/Point4d.ts";
+import type { Range1d } from "#geometry/foundation/Range1d.ts";
+import { Range2d } from "#geometry/foundation/Range2d.ts";
 import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import { Map4d } from "#geometry/matrices/Map4d.ts";
 import type { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
@@ -66,6 +70,7 @@ export class ViewingSpace {
 
   /** `undefined` for a view that shows nothing, or a viewport without size. */
   static create(view: ViewState, rect: ViewRect, supportsLogZBuffer: boolean): ViewingSpace | undefined {
+    if (view.isCameraOn) (view as CameraViewState).validateCamera();
     const unadjusted = rect.isNull ? undefined : view.calculateFrustum();
     if (!unadjusted) return undefined;
     const volume = adjustDepth(view, supportsLogZBuffer);
@@ -141,6 +146,24 @@ export class ViewingSpace {
     return back.distance(next);
   }
 
+  worldToView4d(point: XYAndZ, result?: Point4d): Point4d {
+    return this.worldToViewMap.transform0.multiplyPoint3d(point, 1, result);
+  }
+
+  view4dToWorld(point: Point4d, result?: Point3d): Point3d {
+    const { x, y, z, w } = point;
+    return this.worldToViewMap.transform1.multiplyXYZWQuietRenormalize(x, y, z, w, result);
+  }
+
+  /** Between which heights the ground lies below what is shown; `undefined` when nobody knows. */
+  getTerrainHeightRange(): Range1d | undefined {
+    const { varnix } = this.view;
+    if (!varnix.isGeoLocated || !mapServices.terrainHeights) return undefined;
+    const places = this.adjustedFrustum.points.map((corner) => varnix.spatialToCartographicFromEcef(corner));
+    const area = Range2d.createArray(places.map(({ longitude, latitude }) => ({ x: longitude, y: latitude })));
+    return mapServices.terrainHeights.getMinimumMaximumHeights(area);
+  }
+
   /** Makes the view look straight down. */
   alignWithRootZ(): void {
     const upright = Vector3d.unitZ();
@@ -180,6 +203,13 @@ function adjustDepth(view: ViewState, supportsLogZBuffer: boolean): ViewVolume {
     } else {
       low = Math.min(low, origin.z);
       high = Math.max(high, origin.z + extents.z);
+    }
+    // Around the middle of the view, so that the depths of a tiny view in a huge project can still be told.
+    const maxDepth = CameraViewState.calculateMaxDepth(extents, rotation.rowZ());
+    if (!volume.camera && high - low > maxDepth) {
+      const middle = origin.z + 0.5 * extents.z;
+      low = Math.max(low, middle - 0.5 * maxDepth);
+      high = Math.min(high, low + maxDepth);
     }
     // When all lies behind the camera, the volume of the view is as good as any.
     if (high > low) {

@@ -1,6 +1,7 @@
 import type { ElementProps } from "#common/element/ElementProps.ts";
 import { Placement2d, type Placement2dProps } from "#common/element/Placement2d.ts";
 import { Placement3d, type Placement3dProps } from "#common/element/Placement3d.ts";
+import type { Frustum } from "#common/frustum/Frustum.ts";
 import type { Id64Arg, Id64String } from "#core/ids/Id64.ts";
 import { type PixelBuffer, type PixelReceiver, PixelSelector, type ReadPixelsArgs } from "#frontend/render/Pixel.ts";
 import { ViewRect } from "#frontend/services/ViewRect.ts";
@@ -15,6 +16,7 @@ import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import type { XAndY, XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
+import { type Animator, animationTimes, FrustumAnimator } from "./Animator.ts";
 import { CoordSystem } from "./CoordSystem.ts";
 import { getPixelDataWorldPoint } from "./pixelPoints.ts";
 import type { ViewChangeOptions } from "./ViewChangeOptions.ts";
@@ -32,7 +34,23 @@ export abstract class ViewportNavigation extends ViewportSpace {
   abstract synchWithView(options?: ViewChangeOptions): void;
   abstract readPixels(args: Partial<ReadPixelsArgs> & { readonly receiver: PixelReceiver }): void;
 
+  abstract setAnimator(animator?: Animator): void;
+
   // Moving
+
+  /** Flies from a frustum to where the view is now. */
+  animateToCurrent(start: Frustum, options?: ViewChangeOptions): void {
+    const duration = options?.animationTime ?? animationTimes.normal.milliseconds;
+    const end = this.getFrustum(CoordSystem.World, false);
+    if (start.isSame(end)) return;
+    this.setAnimator(FrustumAnimator.create(this, start, end, duration, this.view.savePose()));
+  }
+
+  /** Flies to where the view is now from what the viewport showed before its view moved there. */
+  animateFrustumChange(options?: ViewChangeOptions): void {
+    const start = this.previousSpace?.getFrustum(CoordSystem.World, false);
+    if (start) this.animateToCurrent(start, options);
+  }
 
   /** Moves the view by pixels. */
   scroll(screenDistance: XAndY, options?: ViewChangeOptions): void {

@@ -4,6 +4,7 @@ import type { ViewRect } from "#frontend/services/ViewRect.ts";
 import type { ViewState } from "#frontend/view/ViewState.ts";
 import { ViewStatus } from "#frontend/view/ViewStatus.ts";
 import type { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
+import type { Point4d } from "#geometry/foundation/Point4d.ts";
 import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import type { Map4d } from "#geometry/matrices/Map4d.ts";
 import type { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
@@ -20,6 +21,8 @@ export abstract class ViewportSpace {
   isAspectRatioLocked = false;
   private attachedView: ViewState | undefined;
   private space: ViewingSpace | undefined;
+  /** What was shown before the last setup from the view. */
+  protected previousSpace: ViewingSpace | undefined;
   private isInViewChanged = false;
 
   protected constructor(target: RenderTarget) {
@@ -71,6 +74,7 @@ export abstract class ViewportSpace {
     const supportsLogZBuffer = this.target.renderSystem?.supportsLogZBuffer ?? false;
     const space = ViewingSpace.create(view, viewRect, supportsLogZBuffer);
     if (!space) return ViewStatus.InvalidViewport;
+    this.previousSpace = this.space;
     this.space = space;
     this.isInViewChanged = true;
     try {
@@ -137,6 +141,25 @@ export abstract class ViewportSpace {
 
   viewToNpc(point: XYAndZ, result?: Point3d): Point3d {
     return this.viewingSpace.viewToNpc(point, result);
+  }
+
+  /** Returns the point with the weight that it has in the picture of a camera. */
+  worldToView4d(point: XYAndZ, result?: Point4d): Point4d {
+    return this.viewingSpace.worldToView4d(point, result);
+  }
+
+  view4dToWorld(point: Point4d, result?: Point3d): Point3d {
+    return this.viewingSpace.view4dToWorld(point, result);
+  }
+
+  worldToView4dArray(points: readonly XYAndZ[], results: Point4d[]): void {
+    for (const [index, point] of points.entries()) results[index] = this.worldToView4d(point, results[index]);
+    results.length = points.length;
+  }
+
+  view4dToWorldArray(points: readonly Point4d[], results: Point3d[]): void {
+    for (const [index, point] of points.entries()) results[index] = this.view4dToWorld(point, results[index]);
+    results.length = points.length;
   }
 
   /** These change the points in place. */

@@ -7,8 +7,10 @@ import { NullRenderSystem } from "#frontend/render/NullRenderSystem.ts";
 import { ViewRect } from "#frontend/services/ViewRect.ts";
 import { TileAdmin } from "#frontend/tiles/TileAdmin.ts";
 import { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
+import { StandardView, StandardViewId } from "#frontend/view/StandardView.ts";
 import { ViewStatus } from "#frontend/view/ViewStatus.ts";
 import { Angle } from "#geometry/foundation/Angle.ts";
+import { CoordSystem } from "./CoordSystem.ts";
 import { OffScreenViewport } from "./OffScreenViewport.ts";
 import {
   eyeToCartographicOnGlobe,
@@ -73,11 +75,18 @@ test("turning the globe keeps the height, and brings one place to where the othe
   expect((eyeToCartographicOnGlobe(viewport, true)?.height ?? 0) / (height ?? 1)).toBeCloseTo(1, 1);
 });
 
-test("a flight begins here, ends there, and is high in between", () => {
+test("a flight begins here, ends there, and is high in between", async () => {
   vi.useFakeTimers({ toFake: ["performance"] });
   try {
     viewGlobalLocation(viewport, false, undefined, 0, { center: munich });
-    const flight = GlobeAnimator.create(viewport, { center: sydney });
+    view.setRotationAboutPoint(StandardView.getStandardRotation(StandardViewId.Iso));
+    viewport.synchWithView();
+    const before = viewport.getFrustum(CoordSystem.World, false);
+    const flight = await GlobeAnimator.create(viewport, { center: sydney });
+    expect(viewport.getFrustum(CoordSystem.World, false).isSame(before)).toBe(true);
+    flight?.animate();
+    for (const [i, corner] of viewport.getFrustum(CoordSystem.World, false).points.entries())
+      expect(corner.distance(before.points[i])).toBeLessThan(1);
     const heights: number[] = [];
     for (let i = 0; flight && !flight.animate() && i < 100; i++) {
       heights.push(eyeToCartographicOnGlobe(viewport, true)?.height ?? 0);

@@ -53,8 +53,8 @@ export abstract class PrimitiveTool extends InteractiveTool {
     if (targetModelId !== undefined) return viewport.view.viewsModel(targetModelId);
     if (viewport.view.isSpatialView() && targetView.view.isSpatialView()) return true;
     let isShared = false;
-    viewport.view.forEachModel((modelId) => {
-      isShared ||= targetView.view.viewsModel(modelId);
+    viewport.view.forEachModel(({ id }) => {
+      isShared ||= targetView.view.viewsModel(id);
     });
     return isShared;
   }

@@ -1,3 +1,4 @@
+import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import type { ViewState3d } from "#frontend/view/ViewState3d.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import type { ViewChangeOptions } from "#frontend/viewport/ViewChangeOptions.ts";
@@ -27,7 +28,8 @@ export function fitViewWithGlobeAnimation(
     const view3d = view as ViewState3d;
     const center = view3d.rootToCartographic(range.center);
     if (center) {
-      viewport.animateFlyoverToGlobalLocation({ center, area: rangeToCartographicArea(view3d, range) });
+      const area = rangeToCartographicArea(view3d, range);
+      viewport.animateFlyoverToGlobalLocation({ center, area }).catch(UnexpectedErrors.handle);
       return;
     }
   }

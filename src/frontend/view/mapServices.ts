@@ -1,0 +1,120 @@
+import type { GlobeMode } from "#common/display/BackgroundMapSettings.ts";
+import type { MapLayerSettings } from "#common/display/MapLayerSettings.ts";
+import type { RealityDataSourceKey } from "#common/display/RealityDataSourceKey.ts";
+import type { RealityModelDisplaySettings } from "#common/display/RealityModelDisplaySettings.ts";
+import type { SpatialClassifiers } from "#common/display/SpatialClassifiers.ts";
+import type { Cartographic } from "#common/geo/Cartographic.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
+import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
+import type { TiledGraphicsProvider, TileHit, TileTreeReference } from "#frontend/tiles/TileTreeReference.ts";
+import type { Point3d } from "#geometry/foundation/Point3d.ts";
+import type { Range1d } from "#geometry/foundation/Range1d.ts";
+import type { Range2d } from "#geometry/foundation/Range2d.ts";
+import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
+import type { DisplayStyleState } from "./DisplayStyleState.ts";
+
+/** Whether a layer of a map has pictures for what a view shows, from as near or far as it does. */
+export const MapTileTreeScaleRangeVisibility = {
+  /** Not known, or not yet. */
+  Unknown: 0,
+  Visible: 1,
+  Hidden: 2,
+  /** Only for a part of the view. */
+  Partial: 3,
+} as const;
+export type MapTileTreeScaleRangeVisibility =
+  (typeof MapTileTreeScaleRangeVisibility)[keyof typeof MapTileTreeScaleRangeVisibility];
+
+export interface MapFeatureInfoOptions {
+  /** How far from the hit features may lie, in pixels. */
+  readonly tolerance?: number;
+}
+
+/** What a layer knows of a place. */
+export interface MapLayerFeatureInfo {
+  readonly layerName?: string;
+  /** Some services answer with a text to show. */
+  readonly subLayerInfos?: HTMLElement | readonly object[];
+}
+
+export interface MapFeatureInfo {
+  hitPoint?: Cartographic;
+  layerInfos?: MapLayerFeatureInfo[];
+}
+
+/** A layer that something under the cursor belongs to. */
+export interface MapLayerInfoFromTileTree {
+  readonly isBaseLayer: boolean;
+  readonly index?: { readonly index: number; readonly isOverlay: boolean };
+  readonly settings: MapLayerSettings;
+  readonly provider?: object;
+}
+
+/** An area between two places. */
+export interface MapArea {
+  readonly southwest: Cartographic;
+  readonly northeast: Cartographic;
+}
+
+/** Draws a map in a view. */
+export interface MapTreeReference extends TileTreeReference {
+  getMapLayerScaleRangeVisibility(index: number): MapTileTreeScaleRangeVisibility;
+  /** Resolves to `undefined` for a hit on something else. */
+  getMapFeatureInfo(hit: TileHit, options?: MapFeatureInfoOptions): Promise<readonly MapLayerFeatureInfo[] | undefined>;
+  layerFromTreeModelIds(mapTreeModelId: Id64String, layerTreeModelId: Id64String): readonly MapLayerInfoFromTileTree[];
+  /** Resolves to `undefined` when the layer doesn't say where it has pictures. */
+  getMapLayerRange(index: number): Promise<MapArea | undefined>;
+}
+
+/** The maps of one viewport, as its display style wants them. */
+export interface MapTiledGraphicsProvider extends TiledGraphicsProvider {
+  readonly backgroundMap: MapTreeReference;
+  readonly overlayMap: MapTreeReference;
+  /** What is laid over reality models. */
+  readonly backgroundDrapeMap?: TileTreeReference;
+  /** Ends that the maps follow the display style. */
+  detachFromDisplayStyle(): void;
+}
+
+/** The surface that the background map lies on: the ellipsoid of the earth, or a plane. */
+export interface BackgroundMapGeometry {
+  readonly globeMode: GlobeMode;
+  dbToCartographic(point: XYAndZ, result?: Cartographic): Cartographic;
+  cartographicToDb(place: Cartographic, result?: Point3d): Point3d;
+  /** By the model's surveyor's system where it has one. */
+  dbToWGS84CartographicFromGcs(points: readonly XYAndZ[]): Promise<(Cartographic | undefined)[]>;
+}
+
+/** Draws a reality model in a view. */
+export interface RealityModelReference extends TileTreeReference {
+  readonly modelId: Id64String;
+  /** Whether the model covers the earth. */
+  readonly isGlobal?: boolean;
+  /** Ends that layers which are laid over the model follow the display style. */
+  detachLayerListeners?(): void;
+}
+
+export interface RealityModelReferenceProps {
+  readonly varnix: VarnixConnection;
+  readonly displayStyle: DisplayStyleState;
+  /** Of a model that stands for the reality data; a new id unless given. */
+  readonly modelId?: Id64String;
+  readonly rdSourceKey?: RealityDataSourceKey;
+  readonly url?: string;
+  readonly name: string;
+  readonly classifiers?: SpatialClassifiers;
+  readonly getDisplaySettings: () => RealityModelDisplaySettings;
+}
+
+/** What maps and reality data add to views. They set it when an app starts with them; else views do without. */
+export const mapServices: {
+  createGraphicsProvider?: (viewportId: number, displayStyle: DisplayStyleState) => MapTiledGraphicsProvider;
+  createGeometry?: (elevationBias: number, globeMode: GlobeMode, varnix: VarnixConnection) => BackgroundMapGeometry;
+  createRealityModelReference?: (props: RealityModelReferenceProps) => RealityModelReference;
+  /** About how high the ground is, in metres above the ellipsoid. */
+  terrainHeights?: {
+    readonly globalHeightRange: Range1d;
+    /** The area has longitudes as x and latitudes as y, in radians. */
+    getMinimumMaximumHeights(area: Range2d): Range1d;
+  };
+} = {};
