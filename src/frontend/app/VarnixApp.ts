@@ -15,6 +15,7 @@ import {
   registerEntityState,
 } from "#frontend/connection/entityClasses.ts";
 import { modelStateClasses } from "#frontend/connection/ModelState.ts";
+import { type ElevationProvider, type GeoidProvider, heightProviders } from "#frontend/connection/ProjectHeights.ts";
 import { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import { FormatsProviderManager } from "#frontend/quantity/FormatsProviderManager.ts";
 import { QuantityFormatter } from "#frontend/quantity/QuantityFormatter.ts";
@@ -219,6 +220,8 @@ export const VarnixApp = {
     tileAdmin.onShutDown();
     renderSystem.dispose();
     quantityFormatter.dispose();
+    VarnixApp.elevationProvider = undefined;
+    VarnixApp.geoidProvider = undefined;
     NativeApp.shutdown();
     clearEntityClasses();
     AppServices.clear();
@@ -333,6 +336,24 @@ export const VarnixApp = {
   /** What tools may ask of the user interface. */
   get uiAdmin(): UiAdmin {
     return expectRunning().uiAdmin;
+  },
+
+  /** Gives heights of the ground; without one it counts as flat. `shutdown` drops it. */
+  get elevationProvider(): ElevationProvider | undefined {
+    return heightProviders.elevation;
+  },
+
+  set elevationProvider(provider: ElevationProvider | undefined) {
+    heightProviders.elevation = provider;
+  },
+
+  /** Gives heights of the sea; without one it lies on the ellipsoid. `shutdown` drops it. */
+  get geoidProvider(): GeoidProvider | undefined {
+    return heightProviders.geoid;
+  },
+
+  set geoidProvider(provider: GeoidProvider | undefined) {
+    heightProviders.geoid = provider;
   },
 
   /** Resolves to an empty text when no user is signed in. */
