@@ -1,3 +1,4 @@
+import { NoReservations } from "#backend/db/access/ElementReservations.ts";
 import { type LockControl, NoLocks } from "#backend/db/access/LockControl.ts";
 import { ServerBasedLocks } from "#backend/db/access/ServerBasedLocks.ts";
 import type { EditTxn } from "#backend/db/txn/EditTxn.ts";
@@ -6,6 +7,7 @@ import { type PushChangesArgs, pushChanges } from "#backend/sync/pushChanges.ts"
 import type { RebaseConflict } from "#backend/sync/RebaseManager.ts";
 import { Turns } from "#backend/sync/Turns.ts";
 import { SchemaSync } from "#backend/workspace/cloud/SchemaSync.ts";
+import { SchemaSyncReservations } from "#backend/workspace/cloud/SchemaSyncReservations.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { DbConflictCause } from "#core/database/DbConflictCause.ts";
 import type { DbConflictResolution } from "#core/database/DbConflictResolution.ts";
@@ -55,6 +57,7 @@ export class BriefcaseDb extends VarnixDb implements TxnDatabase {
     this.openMode = args.openMode;
     this.briefcaseId = args.briefcaseId;
     this.locks = this.makeLockControl();
+    this.initializeSharedElementReservations();
   }
 
   static open(fileName: string, options: OpenBriefcaseOptions = {}): BriefcaseDb {
@@ -84,6 +87,14 @@ export class BriefcaseDb extends VarnixDb implements TxnDatabase {
     return isShared ? new ServerBasedLocks(this) : new NoLocks();
   }
 
+  /** Copies that share their schemas also tell each other which elements they make. */
+  initializeSharedElementReservations(): void {
+    const isShared = sharesSchemas(this);
+    if (this.reservations.isServerBased === isShared) return;
+    this.reservations._close();
+    this.reservations = isShared ? new SchemaSyncReservations(this) : new NoReservations();
+  }
+
   protected override beforeClose(): void {
     super.beforeClose();
     this.txns.rebaser.dispose();
@@ -97,6 +108,7 @@ export class BriefcaseDb extends VarnixDb implements TxnDatabase {
       await pullAndApplyChangesets(this, args);
       await SchemaSync.updateDbSchema(this);
       this.initializeVarnixDb();
+      this.initializeSharedElementReservations();
     };
     await this.transfers.run(() => this.executeWritable(pull));
     this.txns._onChangesPulled(this.changeset);
@@ -173,5 +185,14 @@ export class BriefcaseDb extends VarnixDb implements TxnDatabase {
         txnId,
       });
     return resolution;
+  }
+}
+
+function sharesSchemas(briefcase: BriefcaseDb): boolean {
+  try {
+    return SchemaSync.isEnabled(briefcase);
+  } catch {
+    // The next import of schemas says what is wrong.
+    return false;
   }
 }

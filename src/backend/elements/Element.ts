@@ -192,7 +192,7 @@ export class Element extends Entity {
     if (props.parent) varnix.locks.checkSharedLock(props.parent.id, "parent", "insert");
     varnix.codeService?.verifyCode({ varnix, props, options });
     if (props.federationGuid !== undefined && !options.skipReservationCheck)
-      varnix.reservations._onReservedElementInsert({ varnix, props, options });
+      varnix.reservations._onReservedElementInsert({ props });
   }
 
   static onUpdate({ varnix, props, id, model }: OnElementUpdateArg): void {

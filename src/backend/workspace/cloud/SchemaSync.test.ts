@@ -6,6 +6,7 @@ import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { registerCoreClasses } from "#backend/elements/registerCoreClasses.ts";
 import { startCloud, type TestCloud } from "#backend/workspace/testing/startCloud.ts";
 import { DbResult } from "#core/database/DbResult.ts";
+import { OpenMode } from "#core/database/OpenMode.ts";
 import { Guid } from "#core/ids/Guid.ts";
 import { schemaSyncProperty, VarnixNative } from "#native/VarnixNative.ts";
 import { SchemaSync } from "./SchemaSync.ts";
@@ -73,6 +74,39 @@ test("an access is shared until the last one gives it back", async () => {
   const next = SchemaSync.getCloudAccess({ fileName });
   expect(next).not.toBe(access);
   await SchemaSync.releaseCloudAccess(next);
+});
+
+test("of two copies, only one makes an element whose GUID both know", async () => {
+  const first = createModel(Guid.createValue());
+  const containerProps = await SchemaSync.createContainerForVarnix({ varnix: first });
+  await SchemaSync.initializeForVarnix({ varnix: first, containerProps });
+  const copy = join(cloud.folder, "copy.qvf");
+  first.close();
+  copyFileSync(fileName, copy);
+  const copies = [fileName, copy].map((path, i) => {
+    const nativeDb = new VarnixNative.QvfDb();
+    nativeDb.openVarnix(path, OpenMode.ReadWrite);
+    nativeDb.resetBriefcaseId(i + 2);
+    nativeDb.closeFile();
+    return BriefcaseDb.open(path);
+  });
+  try {
+    const [mine, shared] = [Guid.createValue(), Guid.createValue()];
+    const insert = (db: BriefcaseDb, federationGuid: string) =>
+      withEditTxn(db, (txn) => {
+        const parent = { id: "0x1", relClassName: "FundoCore:SubjectOwnsSubjects" };
+        const code = { spec: "0x1", scope: "0x1", value: "" };
+        txn.insertElement({ classFullName: "FundoCore:Subject", model: "0x1", parent, code, federationGuid });
+      });
+    await copies[0].reservations.reserveElements([shared]);
+    await copies[0].reservations.reserveElements([shared]);
+    await expect(copies[1].reservations.reserveElements([mine, shared])).rejects.toThrow(shared);
+    expect(() => insert(copies[1], shared)).toThrow("Another copy of the model makes");
+    await copies[0].reservations.reserveElements([mine]);
+    insert(copies[0], shared);
+  } finally {
+    for (const db of copies) db.close();
+  }
 });
 
 test("what can't be read is not taken for a model that shares nothing", async () => {

@@ -154,6 +154,7 @@ async function initializeForVarnix(args: {
   const text = JSON.stringify({ baseUri, containerId, storageType });
   withEditTxn(args.varnix, "share schemas", (txn) => txn.saveFileProperty(schemaSyncProperty, text));
   await updateDbSchema(args.varnix);
+  if (args.varnix.isBriefcaseDb()) args.varnix.initializeSharedElementReservations();
 }
 
 /**

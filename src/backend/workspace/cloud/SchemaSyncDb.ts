@@ -1,10 +1,15 @@
 import { SQLiteDb } from "#backend/db/sqlite/SQLiteDb.ts";
+import type { GuidString } from "#core/ids/Guid.ts";
 import { EntoVersion } from "#schema/EntoVersion.ts";
 import type { SchemaProps } from "#schema/json/SchemaProps.ts";
 
 /** The schemas that the copies of one model share. */
 export class SchemaSyncDb extends SQLiteDb {
-  static readonly operations = ["getSchemas", "saveSchemas"] as const satisfies readonly (keyof SchemaSyncDb)[];
+  static readonly operations = [
+    "getSchemas",
+    "saveSchemas",
+    "reserveElements",
+  ] as const satisfies readonly (keyof SchemaSyncDb)[];
 
   static createNewDb(path: string): void {
     const db = new SchemaSyncDb();
@@ -31,6 +36,21 @@ export class SchemaSyncDb extends SQLiteDb {
         statement.bindValues([schema.name, JSON.stringify(schema)]);
         statement.stepForWrite();
       });
+  }
+
+  /** Reserves GUIDs of elements for a copy of the model, and returns those that others have. Then, none is reserved. */
+  reserveElements(briefcaseId: number, federationGuids: readonly GuidString[]): GuidString[] {
+    const { connection } = this.nativeDb;
+    connection.execute(
+      "CREATE TABLE IF NOT EXISTS elements(guid TEXT PRIMARY KEY,briefcaseId INT NOT NULL) WITHOUT ROWID",
+    );
+    const taken = federationGuids.filter((guid) => {
+      const [holder] = connection.readRow("SELECT briefcaseId FROM elements WHERE guid=?", guid) ?? [];
+      return holder !== undefined && Number(holder) !== briefcaseId;
+    });
+    if (taken.length === 0)
+      for (const guid of federationGuids) connection.write("REPLACE INTO elements VALUES(?,?)", guid, briefcaseId);
+    return taken;
   }
 }
 
