@@ -73,6 +73,7 @@ export function FrameSamples() {
           isSortable
           isResizable
           enableColumnReordering
+          isGroupable
         />
       </Sample>
       <Sample title="Tabs">

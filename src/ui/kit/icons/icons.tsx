@@ -19,6 +19,7 @@ import {
   Hand,
   Info,
   Layers,
+  ListTree,
   Lock,
   LockOpen,
   MapPin,
@@ -80,6 +81,7 @@ export const SvgDockTop = createLineIcon(PanelTop);
 export const SvgDrawing = createLineIcon(Square);
 export const SvgFilterHollow = createLineIcon(Funnel);
 export const SvgFolder = createLineIcon(Folder);
+export const SvgGroupBy = createLineIcon(ListTree);
 export const SvgGyroscope = createLineIcon(Rotate3d);
 export const SvgHand = createLineIcon(Hand);
 export const SvgInfo = createLineIcon(Info);

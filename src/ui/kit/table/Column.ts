@@ -1,16 +1,23 @@
 import type { CSSProperties, ReactNode } from "react";
-import type { ColumnFilter } from "./filtering.ts";
+import type { ColumnFilter, FilterType } from "./filtering.ts";
 import type { TableRow } from "./rows.ts";
 
+/** A cell with what can be done to its row. */
 export interface CellProps<Data> {
   readonly value: unknown;
   readonly row: TableRow<Data>;
   readonly column: Column<Data>;
+  readonly isExpanded: boolean;
+  readonly isSelected: boolean;
+  /** Whether something below the row is selected, but not the row itself. */
+  readonly isSomeSelected: boolean;
+  readonly isDisabled: boolean;
+  readonly toggleRowExpanded: () => void;
+  readonly toggleRowSelected: () => void;
 }
 
 export interface FilterFormProps<Data> {
-  readonly column: Column<Data>;
-  readonly filterValue: unknown;
+  readonly column: ShownColumn<Data>;
   readonly setFilter: (value: unknown) => void;
   readonly clearFilter: () => void;
   readonly translatedLabels?: Partial<FilterTexts>;
@@ -26,7 +33,8 @@ export interface FilterTexts {
 /** What a table shows of its rows. Keep the list of columns the same between renders. */
 export interface Column<Data> {
   readonly id: string;
-  readonly header: ReactNode;
+  /** Absent for columns that hold only buttons. */
+  readonly header?: ReactNode;
   /** Reads the value of a row: that of the property named as the column when absent. */
   readonly accessor?: (data: Data) => unknown;
   readonly cell?: (props: CellProps<Data>) => ReactNode;
@@ -37,11 +45,14 @@ export interface Column<Data> {
   readonly disableResizing?: boolean;
   readonly disableReordering?: boolean;
   readonly disableSorting?: boolean;
+  readonly disableGroupBy?: boolean;
   readonly sticky?: "left" | "right" | "none";
   /** Asks what to filter by. Without it the column isn't filtered. */
   readonly filterForm?: (props: FilterFormProps<Data>) => ReactNode;
-  /** Which rows a filter keeps. Those whose text contains the filter's when absent. */
-  readonly filter?: ColumnFilter;
+  /** Which rows a filter keeps: "text", those whose text contains the filter's, when absent. */
+  readonly filter?: FilterType | ColumnFilter;
+  /** The kind of the values, for who hears of the filters: "text" when absent. */
+  readonly fieldType?: string;
   readonly columnClassName?: string;
   readonly cellClassName?: string;
 }
@@ -51,6 +62,8 @@ export interface ShownColumn<Data> extends Column<Data> {
   /** The width that somebody gave it by dragging. */
   readonly resizeWidth?: number;
   readonly stickySide?: "left" | "right";
+  /** What somebody filters the column by; `undefined` for nothing. */
+  readonly filterValue?: unknown;
 }
 
 export function getValue<Data>({ id, accessor }: Column<Data>, data: Data): unknown {

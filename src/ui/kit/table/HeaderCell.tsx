@@ -2,7 +2,7 @@
 import { type DragEvent, type KeyboardEvent, type PointerEvent, type ReactNode, useRef } from "react";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { useControlledState } from "#ui/kit/foundation/useControlledState.ts";
-import { SvgCaretDownSmall, SvgCaretUpSmall, SvgFilter, SvgFilterHollow } from "#ui/kit/icons/icons.tsx";
+import { SvgCaretDownSmall, SvgCaretUpSmall, SvgFilter, SvgFilterHollow, SvgGroupBy } from "#ui/kit/icons/icons.tsx";
 import { IconButton } from "#ui/kit/input/Button.tsx";
 import { Popover } from "#ui/kit/overlay/Popover.tsx";
 import { getCellStyle, getStickyStyle, type ShownColumn } from "./Column.ts";
@@ -16,13 +16,17 @@ export interface HeaderCellProps<Data> {
   readonly sortOrder: SortOrder | undefined;
   /** Absent when the column isn't sorted by. */
   readonly onSort?: () => void;
-  readonly filterValue: unknown;
   readonly onFilter: (value: unknown) => void;
+  readonly isGrouped: boolean;
+  /** Absent when rows aren't grouped by the column. */
+  readonly onGroup?: () => void;
   /** Moves the border behind the column. Absent when it has none. */
   readonly onResize?: (distance: number, isFirst: boolean) => void;
   readonly isResizing: boolean;
   /** Puts another column in this one's place, or this one elsewhere. Absent when the order is fixed. */
   readonly onReorder?: (columnId: string, step?: number) => void;
+  /** Drawn in place of the column's name. */
+  readonly children?: ReactNode;
 }
 
 const dragType = "application/x-table-column";
@@ -33,15 +37,20 @@ export function HeaderCell<Data>({
   texts,
   sortOrder,
   onSort,
-  filterValue,
   onFilter,
+  isGrouped,
+  onGroup,
   onResize,
   isResizing,
   onReorder,
+  children,
 }: HeaderCellProps<Data>) {
   const isSorted = sortOrder?.id === column.id;
   const SortIcon = isSorted && sortOrder.isDescending ? SvgCaretDownSmall : SvgCaretUpSmall;
+  const isFiltered = column.filterValue !== undefined;
   const label = <span className="dxu-cut">{column.header}</span>;
+  // The same buttons stand in each column.
+  const name = (text: string) => (typeof column.header === "string" ? `${text}: ${column.header}` : text);
   const drag = onReorder && {
     draggable: true,
     onDragStart: (event: DragEvent) => event.dataTransfer.setData(dragType, column.id),
@@ -60,30 +69,43 @@ export function HeaderCell<Data>({
     },
   };
   return (
-    // biome-ignore lint/a11y/useFocusableInteractive: the buttons inside take the focus
+    // biome-ignore lint/a11y/useAriaPropsSupportedByRole: only headers with a name are sorted by
     <div
       {...drag}
-      role="columnheader"
+      // A header without a name would be none.
+      role={children || column.header ? "columnheader" : "cell"}
       aria-sort={isSorted ? (sortOrder.isDescending ? "descending" : "ascending") : undefined}
       className={joinClasses("dxu-table-cell", column.columnClassName)}
       data-dxu-sticky={column.stickySide}
       data-column={column.id}
       style={{ ...getCellStyle(column, isResizing), ...getStickyStyle(column, columns) }}
     >
-      {onSort ? (
-        <button type="button" className="dxu-table-sort" data-dxu-sorted={isSorted || undefined} onClick={onSort}>
-          {label}
-          <SortIcon />
-        </button>
-      ) : (
-        label
+      {children ||
+        (onSort ? (
+          <button type="button" className="dxu-table-sort" data-dxu-sorted={isSorted || undefined} onClick={onSort}>
+            {label}
+            <SortIcon />
+          </button>
+        ) : (
+          label
+        ))}
+      {onGroup && (
+        <IconButton
+          styleType="borderless"
+          size="small"
+          label={name(texts.groupBy)}
+          aria-pressed={isGrouped}
+          className="dxu-group-button"
+          onClick={onGroup}
+        >
+          <SvgGroupBy />
+        </IconButton>
       )}
       {column.filterForm && (
-        <FilterButton label={texts.filterColumn} isActive={filterValue !== undefined}>
+        <FilterButton label={name(texts.filterColumn)} isActive={isFiltered}>
           {(close) =>
             column.filterForm?.({
               column,
-              filterValue,
               translatedLabels: texts,
               setFilter: (value) => {
                 onFilter(value);
@@ -97,7 +119,7 @@ export function HeaderCell<Data>({
           }
         </FilterButton>
       )}
-      {onResize && <Resizer label={texts.resizeColumn} onResize={onResize} />}
+      {onResize && <Resizer label={name(texts.resizeColumn)} onResize={onResize} />}
     </div>
   );
 }

@@ -3,11 +3,18 @@ import { type ComponentPropsWithRef, type CSSProperties, memo, type ReactNode, t
 import { useIntersection } from "#ui/kit/foundation/elementHooks.ts";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { useRefs } from "#ui/kit/foundation/useRefs.ts";
-import { SvgChevronRightSmall } from "#ui/kit/icons/icons.tsx";
-import { IconButton } from "#ui/kit/input/Button.tsx";
-import { Checkbox } from "#ui/kit/input/Checkbox.tsx";
-import { type Density, getCellStyle, getStickyStyle, getSubRowStyle, getValue, type ShownColumn } from "./Column.ts";
+import {
+  type CellProps,
+  type Density,
+  getCellStyle,
+  getStickyStyle,
+  getSubRowStyle,
+  getValue,
+  type ShownColumn,
+} from "./Column.ts";
 import type { TableRow } from "./rows.ts";
+import { SubRowExpander } from "./SubRowExpander.tsx";
+import { isSlotColumn } from "./slotColumns.tsx";
 import type { TableTexts } from "./Table.tsx";
 
 /** What rows call. One object for all of them, which never changes. */
@@ -31,16 +38,14 @@ export interface RowViewProps<Data> {
   readonly isExpanded: boolean;
   readonly isDisabled: boolean;
   readonly isResizing: boolean;
-  readonly hasSelectionColumn: boolean;
   readonly isSelectable: boolean;
-  readonly hasContentColumn: boolean;
-  readonly hasContent: boolean;
+  /** Whether rows stand in by their depth, and have an expander when something is below them. */
   readonly hasAnySubRows: boolean;
   readonly isWatched: boolean;
   readonly intersectionMargin: number;
   readonly texts: TableTexts;
   readonly rowProps?: (row: TableRow<Data>) => ComponentPropsWithRef<"div">;
-  readonly expanderCell?: (row: TableRow<Data>) => ReactNode;
+  readonly expanderCell?: (cellProps: CellProps<Data>) => ReactNode;
   readonly measure?: Ref<HTMLDivElement>;
   readonly style?: CSSProperties;
 }
@@ -50,6 +55,50 @@ function RowViewInner<Data>(props: RowViewProps<Data>) {
   const see = () => actions.see(row, isLast);
   const watch = useIntersection<HTMLDivElement>(see, { rootMargin: `${props.intersectionMargin}px` });
   const { className, style, onClick, ...attributes } = props.rowProps?.(row) ?? {};
+  const firstData = columns.findIndex((column) => !isSlotColumn(column));
+
+  const drawCell = (column: ShownColumn<Data>, columnIndex: number) => {
+    const cellProps: CellProps<Data> = {
+      value: getValue(column, row.original),
+      row,
+      column,
+      isExpanded,
+      isSelected,
+      isSomeSelected: props.isPartlySelected,
+      isDisabled,
+      toggleRowExpanded: () => actions.toggleExpanded(row),
+      toggleRowSelected: () => actions.toggleSelected(row),
+    };
+    const isFirst = columnIndex === firstData;
+    const hasExpander = isFirst && props.hasAnySubRows && row.subRows.length > 0;
+    // Rows without an expander stand where the text of the others does.
+    const indentation =
+      isFirst && props.hasAnySubRows && getSubRowStyle({ density, depth: row.depth + (hasExpander ? 0 : 1) });
+    const isGroupTitle = isFirst && row.group !== undefined;
+    const size = isGroupTitle ? { flex: 1 } : getCellStyle(column, props.isResizing);
+    return (
+      <div
+        key={column.id}
+        role="cell"
+        aria-colspan={isGroupTitle ? columns.length - firstData : undefined}
+        className={joinClasses("dxu-table-cell", column.cellClassName)}
+        data-dxu-sticky={column.stickySide}
+        style={{ ...size, ...getStickyStyle(column, columns), ...indentation }}
+      >
+        {hasExpander && (
+          <SubRowExpander
+            cell={cellProps}
+            cellProps={cellProps}
+            isDisabled={isDisabled}
+            expanderCell={props.expanderCell}
+            density={density}
+            aria-label={texts.toggleSubRows}
+          />
+        )}
+        {isGroupTitle ? <GroupTitle row={row} columns={columns} /> : drawContent(cellProps)}
+      </div>
+    );
+  };
   return (
     // biome-ignore lint/a11y/useFocusableInteractive lint/a11y/useKeyWithClickEvents: the controls inside do the same by keys
     <div
@@ -60,66 +109,14 @@ function RowViewInner<Data>(props: RowViewProps<Data>) {
       aria-disabled={isDisabled || undefined}
       aria-rowindex={index + 2}
       data-dxu-index={index}
-      className={joinClasses("dxu-table-row", className)}
+      className={joinClasses("dxu-table-row", row.group && "dxu-table-group", className)}
       style={{ ...props.style, ...style }}
       onClick={(event) => {
         onClick?.(event);
         if (!isDisabled && !event.defaultPrevented) actions.press(event, row);
       }}
     >
-      {props.hasSelectionColumn && (
-        <div role="cell" className="dxu-table-cell dxu-slot">
-          <Checkbox
-            aria-label={texts.selectRow}
-            checked={isSelected}
-            indeterminate={props.isPartlySelected}
-            disabled={isDisabled}
-            onClick={(event) => event.stopPropagation()}
-            onChange={() => actions.toggleSelected(row)}
-          />
-        </div>
-      )}
-      {props.hasContentColumn && (
-        <div role="cell" className="dxu-table-cell dxu-slot">
-          {props.hasContent && (
-            <Expander
-              label={texts.toggleContent}
-              isExpanded={isExpanded}
-              isDisabled={isDisabled}
-              onToggle={() => actions.toggleExpanded(row)}
-            />
-          )}
-        </div>
-      )}
-      {columns.map((column, columnIndex) => {
-        const value = getValue(column, row.original);
-        const isFirst = columnIndex === 0;
-        const hasExpander = isFirst && !props.hasContentColumn && row.subRows.length > 0;
-        // Rows without an expander stand where the text of the others does.
-        const indentation =
-          isFirst && props.hasAnySubRows && getSubRowStyle({ density, depth: row.depth + (hasExpander ? 0 : 1) });
-        return (
-          <div
-            key={column.id}
-            role="cell"
-            className={joinClasses("dxu-table-cell", column.cellClassName)}
-            data-dxu-sticky={column.stickySide}
-            style={{ ...getCellStyle(column, props.isResizing), ...getStickyStyle(column, columns), ...indentation }}
-          >
-            {hasExpander &&
-              (props.expanderCell?.(row) ?? (
-                <Expander
-                  label={texts.toggleSubRows}
-                  isExpanded={isExpanded}
-                  isDisabled={isDisabled}
-                  onToggle={() => actions.toggleExpanded(row)}
-                  style={{ marginInlineEnd: density === "default" ? 8 : 4 }}
-                />
-              ))}
-            {column.cell?.({ value, row, column }) ?? <span className="dxu-cut">{formatValue(value)}</span>}
-          </div>
-        );
-      })}
+      {(row.group ? columns.slice(0, firstData + 1) : columns).map(drawCell)}
     </div>
   );
 }
@@ -127,37 +124,28 @@ function RowViewInner<Data>(props: RowViewProps<Data>) {
 /** Drawn again only when something of the row itself has changed. */
 export const RowView = memo(RowViewInner) as typeof RowViewInner;
 
+function drawContent<Data>(cellProps: CellProps<Data>): ReactNode {
+  const { column, value } = cellProps;
+  return column.cell ? column.cell(cellProps) : <span className="dxu-cut">{formatValue(value)}</span>;
+}
+
+interface GroupTitleProps<Data> {
+  readonly row: TableRow<Data>;
+  readonly columns: readonly ShownColumn<Data>[];
+}
+
+/** What the rows of a group have in common, and how many there are. */
+function GroupTitle<Data>({ row: { group, subRows }, columns }: GroupTitleProps<Data>) {
+  return (
+    <span className="dxu-cut">
+      {columns.find(({ id }) => id === group?.columnId)?.header}: {formatValue(group?.value) || "–"}{" "}
+      <span className="dxu-table-group-count">{subRows.length.toLocaleString()}</span>
+    </span>
+  );
+}
+
 function formatValue(value: unknown): string {
   if (value === undefined || value === null) return "";
   if (value instanceof Date) return value.toLocaleDateString();
   return typeof value === "number" ? value.toLocaleString() : String(value);
-}
-
-interface ExpanderProps {
-  readonly label: string;
-  readonly isExpanded: boolean;
-  readonly isDisabled: boolean;
-  readonly onToggle: () => void;
-  readonly style?: CSSProperties;
-}
-
-function Expander({ label, isExpanded, isDisabled, onToggle, style }: ExpanderProps) {
-  return (
-    <IconButton
-      styleType="borderless"
-      size="small"
-      aria-label={label}
-      aria-expanded={isExpanded}
-      className="dxu-table-row-expander"
-      disabled={isDisabled}
-      style={style}
-      onClick={(event) => {
-        // It would select the row.
-        event.stopPropagation();
-        onToggle();
-      }}
-    >
-      <SvgChevronRightSmall />
-    </IconButton>
-  );
 }

@@ -67,9 +67,32 @@ test("rows are sorted, expanded, selected and filtered without a pointer", async
   (screen.getByRole("row", { name: /Old/ }).getByRole("checkbox").element() as HTMLElement).focus();
   await userEvent.keyboard(" ");
   expect(onSelect.mock.lastCall?.[0].map(({ name }: Lamp) => name)).toEqual(["Old", "Left", "Right"]);
-  await press("Filter", "Enter");
+  await press("Filter: Name", "Enter");
   await userEvent.keyboard("left{Enter}");
   await vi.waitFor(() => expect(getNames()).toEqual(["Old", "Left"]));
+});
+
+test("rows are grouped by the values of a column, page by page", async () => {
+  const lamps = createLamps(5).map((lamp, index) => ({ ...lamp, power: index % 3 }));
+  const screen = await render(
+    <Table aria-label="Lamps" columns={columns} data={lamps} isGroupable isSelectable pageSize={2} />,
+    { wrapper: ThemeProvider },
+  );
+  expect(getNames()).toEqual(["Lamp 1", "Lamp 2"]);
+  (screen.getByRole("button", { name: "Group by: Power" }).element() as HTMLElement).focus();
+  await userEvent.keyboard("{Enter}");
+  expect(getNames()).toEqual(["Power: 0 2", "Power: 1 2"]);
+  const [first] = screen.getByRole("button", { name: "Toggle sub row" }).all();
+  (first.element() as HTMLElement).focus();
+  await userEvent.keyboard("{Enter}");
+  expect(getNames()).toEqual(["Power: 0 2", "Lamp 1", "Lamp 4", "Power: 1 2"]);
+  await screen
+    .getByRole("row", { name: /Power: 0/ })
+    .getByRole("checkbox")
+    .click();
+  await expect.element(screen.getByRole("row", { name: /Lamp 4/ })).toHaveAttribute("aria-selected", "true");
+  await screen.getByRole("button", { name: "Next page" }).click();
+  expect(getNames()).toEqual(["Power: 2 1"]);
 });
 
 test("all rows but the disabled ones are selected at once, and none at the next press", async () => {

@@ -14,11 +14,10 @@ import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { useLatestRef } from "#ui/kit/foundation/lifecycleHooks.ts";
 import { useTranslation } from "#ui/kit/foundation/useTranslation.ts";
 import { useVirtualScroll } from "#ui/kit/foundation/useVirtualScroll.ts";
-import { SvgChevronLeft, SvgChevronRight } from "#ui/kit/icons/icons.tsx";
-import { IconButton } from "#ui/kit/input/Button.tsx";
 import { Checkbox } from "#ui/kit/input/Checkbox.tsx";
 import { ProgressRadial } from "#ui/kit/progress/ProgressRadial.tsx";
 import {
+  type CellProps,
   type Column,
   type ColumnWidths,
   type Density,
@@ -27,33 +26,44 @@ import {
   resolveSticky,
   type ShownColumn,
 } from "./Column.ts";
-import { applyFilters } from "./filtering.ts";
+import { applyFilters, onFilterHandler, type TableFilter } from "./filtering.ts";
 import { HeaderCell } from "./HeaderCell.tsx";
 import { type RowActions, RowView } from "./RowView.tsx";
-import { buildRows, listShownRows, type RowSource, type SortOrder, sortRows, type TableRow } from "./rows.ts";
 import {
-  findPartlySelected,
-  getSelectedData,
+  buildRows,
+  groupRows,
+  listAllRows,
+  listShownRows,
+  type RowSource,
+  type SortOrder,
+  sortRows,
+  type TableRow,
+} from "./rows.ts";
+import {
+  markSelection,
   normalizeSelection,
-  type Selection,
-  selectRange,
-  selectRow,
+  onSelectHandler,
+  onShiftSelectHandler,
+  onSingleSelectHandler,
+  onToggleSelectHandler,
 } from "./selection.ts";
+import { createSelectionColumn, ExpanderColumn, selectionColumnId } from "./slotColumns.tsx";
+import { type PaginatorRendererProps, TablePaginator } from "./TablePaginator.tsx";
+import { initialTableState, listRowIds, type TableInstance, type TableState, toRowIds } from "./TableState.ts";
+import { useScrollToRow } from "./useScrollToRow.ts";
 import "./Table.css";
 
 const textNames = [
   "selectAll",
   "selectRow",
   "toggleSubRows",
-  "toggleContent",
   "filterColumn",
+  "groupBy",
   "resizeColumn",
   "filter",
   "clear",
   "from",
   "to",
-  "previousPage",
-  "nextPage",
   "loading",
 ] as const;
 export type TableTexts = Readonly<Record<(typeof textNames)[number], string>>;
@@ -61,27 +71,33 @@ export type TableTexts = Readonly<Record<(typeof textNames)[number], string>>;
 export interface TableProps<Data> extends RowSource<Data>, Omit<ComponentPropsWithRef<"div">, "onSelect"> {
   readonly columns: readonly Column<Data>[];
   readonly data: readonly Data[];
+  /** Where the table begins: sorted, grouped, with some rows selected. */
+  readonly initialState?: Partial<TableState>;
   readonly emptyTableContent?: ReactNode;
   readonly isLoading?: boolean;
   readonly isSelectable?: boolean;
   readonly selectionMode?: "multi" | "single";
   readonly selectSubRows?: boolean;
   readonly isRowDisabled?: (data: Data) => boolean;
-  readonly onSelect?: (selectedData: readonly Data[]) => void;
+  readonly onSelect?: (selectedData: readonly Data[], state: TableState) => void;
   readonly isSortable?: boolean;
-  readonly initialSortOrder?: SortOrder;
-  readonly onSort?: (order: SortOrder | undefined) => void;
-  readonly onFilter?: (filters: ReadonlyMap<string, unknown>) => void;
+  readonly onSort?: (order: SortOrder | undefined, state: TableState) => void;
+  readonly onFilter?: (filters: readonly TableFilter[], state: TableState) => void;
+  /** Lets people put rows with the same value together. */
+  readonly isGroupable?: boolean;
   /** Makes what an expanded row shows below it; `undefined` for rows without any. */
-  readonly subComponent?: (data: Data) => ReactNode;
-  readonly expanderCell?: (row: TableRow<Data>) => ReactNode;
+  readonly subComponent?: (row: TableRow<Data>) => ReactNode;
+  /** Draws the expander of rows with sub-rows. */
+  readonly expanderCell?: (cellProps: CellProps<Data>) => ReactNode;
   readonly density?: Density;
   /** Draws only the rows in view. The table then needs a height. */
   readonly enableVirtualization?: boolean;
   /** Shows so many rows at a time. */
   readonly pageSize?: number;
+  /** Draws what leads through the pages: a `TablePaginator` when there is only a `pageSize`. */
+  readonly paginatorRenderer?: (props: PaginatorRendererProps) => ReactNode;
   /** Returns the index of the row to scroll to; negative for none. A new function scrolls anew. */
-  readonly scrollToRow?: (rows: readonly TableRow<Data>[], data: readonly Data[]) => number;
+  readonly scrollToRow?: (page: readonly TableRow<Data>[], data: readonly Data[]) => number;
   readonly isResizable?: boolean;
   /** Whether the next column gives what one takes, or the table grows. */
   readonly columnResizeMode?: "fit" | "expand";
@@ -97,29 +113,31 @@ export interface TableProps<Data> extends RowSource<Data>, Omit<ComponentPropsWi
 
 const rowHeights: Readonly<Record<Density, number>> = { default: 40, condensed: 32, "extra-condensed": 26 };
 
-/** Rows in columns, which people sort, filter, select, expand and arrange. */
+/** Rows in columns, which people sort, filter, group, select, expand and arrange. */
 export function Table<Data>(props: TableProps<Data>) {
   const {
     columns: givenColumns,
     data,
+    initialState,
     getRowId,
     getSubRows,
     emptyTableContent,
-    isLoading,
+    isLoading = false,
     isSelectable = false,
     selectionMode = "multi",
     selectSubRows = true,
     isRowDisabled,
     onSelect,
     isSortable = false,
-    initialSortOrder,
     onSort,
     onFilter,
+    isGroupable = false,
     subComponent,
     expanderCell,
     density = "default",
     enableVirtualization = false,
-    pageSize,
+    pageSize: givenPageSize,
+    paginatorRenderer = givenPageSize ? drawPaginator : undefined,
     scrollToRow,
     isResizable = false,
     columnResizeMode = "fit",
@@ -139,60 +157,75 @@ export function Table<Data>(props: TableProps<Data>) {
     return { ...(own as TableTexts), ...givenTexts };
   }, [translate, givenTexts]);
   const scroller = useRef<HTMLDivElement>(null);
-
-  const { columns, columnProps, isResizing } = useColumns(givenColumns, scroller, columnResizeMode);
-  const [sortOrder, setSortOrder] = useState(initialSortOrder);
-  const [filters, setFilters] = useState<ReadonlyMap<string, unknown>>(new Map());
-  const [expandedIds, setExpandedIds] = useState<ReadonlySet<string>>(new Set());
-  const [page, setPage] = useState(0);
-
-  const allRows = useMemo(() => buildRows(data, { getRowId, getSubRows }), [data, getRowId, getSubRows]);
-  const rows = useMemo(() => {
-    const kept = applyFilters(allRows, givenColumns, filters);
-    const sorted = sortOrder && givenColumns.find(({ id }) => id === sortOrder.id);
-    return sorted ? sortRows(kept, sorted, sortOrder.isDescending) : kept;
-  }, [allRows, givenColumns, filters, sortOrder]);
-  const pageCount = pageSize ? Math.max(Math.ceil(rows.length / pageSize), 1) : 1;
-  const shownPage = Math.min(page, pageCount - 1);
-  const hasContentColumn = subComponent !== undefined;
-  const shown = useMemo(() => {
-    const pageRows = pageSize ? rows.slice(shownPage * pageSize, (shownPage + 1) * pageSize) : rows;
-    return listShownRows(pageRows, expandedIds, hasContentColumn);
-  }, [rows, pageSize, shownPage, expandedIds, hasContentColumn]);
-  const hasAnySubRows = useMemo(() => allRows.some(({ initialSubRows }) => initialSubRows.length > 0), [allRows]);
-
-  const selectionOptions = { selectSubRows, isRowDisabled };
-  const [selection, setSelection] = useState<Selection>({ ids: new Set() });
-  const partlySelected = useMemo(() => findPartlySelected(allRows, selection.ids), [allRows, selection]);
-  const select = (next: Selection) => {
-    const ids = normalizeSelection(allRows, next.ids, selectionOptions);
-    setSelection({ ...next, ids });
-    onSelect?.(getSelectedData(allRows, ids));
-  };
+  const [state, setState] = useState<TableState>(() => ({
+    ...initialTableState,
+    pageSize: givenPageSize ?? initialTableState.pageSize,
+    ...initialState,
+  }));
+  const { filters, sortOrder, groupBy, expanded, selectedRowIds, pageSize, pageIndex } = state;
   const isMultiple = isSelectable && selectionMode === "multi";
-  // Without those that can't be selected.
-  const selectable = useMemo<ReadonlySet<string>>(
+
+  const hasContentColumn = subComponent !== undefined;
+  const latestProps = useLatestRef({ subComponent, isRowDisabled });
+  const allColumns = useMemo(() => {
+    const content = ExpanderColumn<Data>({
+      subComponent: (row) => latestProps.current.subComponent?.(row),
+      isDisabled: (record) => latestProps.current.isRowDisabled?.(record) ?? false,
+    });
+    const hasOwn = givenColumns.some(({ id }) => id === content.id);
+    return [
+      ...(isMultiple ? [createSelectionColumn<Data>(texts.selectRow)] : []),
+      ...(hasContentColumn && !hasOwn ? [content] : []),
+      ...givenColumns,
+    ];
+  }, [givenColumns, isMultiple, hasContentColumn, texts.selectRow, latestProps]);
+  const { columns, columnProps, isResizing } = useColumns(allColumns, scroller, columnResizeMode);
+
+  const initialRows = useMemo(() => buildRows(data, { getRowId, getSubRows }), [data, getRowId, getSubRows]);
+  const instance = useMemo<TableInstance<Data>>(() => {
+    const filteredRows = applyFilters(initialRows, givenColumns, filters);
+    const find = (id: string) => givenColumns.filter((column) => column.id === id);
+    const [sorted] = sortOrder ? find(sortOrder.id) : [];
+    const sortedRows = sorted ? sortRows(filteredRows, sorted, sortOrder?.isDescending ?? false) : filteredRows;
+    const rows = groupRows(sortedRows, groupBy.flatMap(find));
+    return { columns: givenColumns, initialRows, filteredRows, rows, selectSubRows };
+  }, [initialRows, givenColumns, filters, sortOrder, groupBy, selectSubRows]);
+  const { rows } = instance;
+
+  const hasPages = paginatorRenderer !== undefined;
+  const shownPage = hasPages ? Math.min(pageIndex, Math.max(Math.ceil(rows.length / pageSize) - 1, 0)) : 0;
+  const shown = useMemo(() => {
+    const pageRows = hasPages ? rows.slice(shownPage * pageSize, (shownPage + 1) * pageSize) : rows;
+    return listShownRows(pageRows, expanded, hasContentColumn);
+  }, [rows, hasPages, pageSize, shownPage, expanded, hasContentColumn]);
+  const hasAnySubRows = useMemo(
     () =>
-      isMultiple ? normalizeSelection(allRows, new Set(listIds(rows)), { selectSubRows, isRowDisabled }) : new Set(),
-    [isMultiple, allRows, rows, selectSubRows, isRowDisabled],
+      groupBy.length > 0 || (!hasContentColumn && initialRows.some(({ initialSubRows }) => initialSubRows.length > 0)),
+    [initialRows, groupBy, hasContentColumn],
   );
-  const isAllSelected = selectable.size > 0 && selectable.isSubsetOf(selection.ids);
+
+  const marks = useMemo(() => markSelection(rows, listRowIds(selectedRowIds)), [rows, selectedRowIds]);
+  // Without those that can't be selected.
+  const selectable = useMemo<ReadonlySet<string>>(() => {
+    if (!isMultiple) return new Set();
+    return normalizeSelection(new Set(listAllRows(rows).map(({ id }) => id)), instance, isRowDisabled);
+  }, [isMultiple, rows, instance, isRowDisabled]);
+  const isAllSelected = selectable.size > 0 && Array.from(selectable).every((id) => selectedRowIds[id]);
 
   const latest = useLatestRef<RowActions<Data>>({
-    toggleExpanded: ({ id }) => {
-      const next = new Set(expandedIds);
-      if (!next.delete(id)) next.add(id);
-      setExpandedIds(next);
-    },
-    toggleSelected: (row) => select(selectRow(selection, row, true, selectionOptions)),
+    toggleExpanded: ({ id }) => setState({ ...state, expanded: { ...expanded, [id]: !expanded[id] } }),
+    toggleSelected: ({ id }) => setState(onToggleSelectHandler(state, { id }, instance, onSelect, isRowDisabled)),
     press: (event, row) => {
       onRowClick?.(event, row);
       if (!isSelectable || event.defaultPrevented) return;
-      const isAdding = isMultiple && (event.ctrlKey || event.metaKey);
-      const isRange = isMultiple && event.shiftKey;
-      select(
-        isRange ? selectRange(selection, rows, row, isAdding) : selectRow(selection, row, isAdding, selectionOptions),
-      );
+      const { id } = row;
+      const ctrlPressed = event.ctrlKey || event.metaKey;
+      if (isMultiple && event.shiftKey)
+        setState(onShiftSelectHandler(state, { id, ctrlPressed }, instance, onSelect, isRowDisabled));
+      else {
+        const select = isMultiple && ctrlPressed ? onToggleSelectHandler : onSingleSelectHandler;
+        setState(select(state, { id }, instance, onSelect, isRowDisabled));
+      }
     },
     see: (row, isLast) => {
       onRowInViewport?.(row.original);
@@ -219,16 +252,18 @@ export function Table<Data>(props: TableProps<Data>) {
     scrollPaddingStart: headerHeight,
   });
   const measure = useMemo(() => (element: HTMLDivElement | null) => virtualizer.measureElement(element), [virtualizer]);
-
-  const latestShown = useLatestRef({ shown, data });
+  const page = useMemo(() => shown.map(({ row }) => row), [shown]);
+  const { scrollToIndex, tableRowRef } = useScrollToRow({
+    data,
+    enableVirtualization,
+    page,
+    paginatorRenderer,
+    scrollToRow,
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another function may want the same row once more
   useEffect(() => {
-    if (!scrollToRow || pageSize) return;
-    const current = latestShown.current.shown.map(({ row }) => row);
-    const index = scrollToRow(current, latestShown.current.data);
-    if (index < 0) return;
-    if (enableVirtualization) virtualizer.scrollToIndex(index);
-    else scroller.current?.querySelector(`[data-dxu-index="${index}"]`)?.scrollIntoView({ block: "nearest" });
-  }, [scrollToRow, pageSize, enableVirtualization, virtualizer, latestShown]);
+    if (enableVirtualization && scrollToIndex !== undefined) virtualizer.scrollToIndex(scrollToIndex);
+  }, [scrollToRow, scrollToIndex, enableVirtualization, virtualizer]);
 
   const sortBy = (id: string) => {
     // Up, down, and as it was.
@@ -238,33 +273,48 @@ export function Table<Data>(props: TableProps<Data>) {
         : sortOrder.isDescending
           ? undefined
           : { id, isDescending: true };
-    setSortOrder(next);
-    onSort?.(next);
+    const newState = { ...state, sortOrder: next };
+    setState(newState);
+    onSort?.(next, newState);
   };
-  const filterBy = (id: string, value: unknown) => {
-    const next = new Map(filters);
-    if (value === undefined) next.delete(id);
-    else next.set(id, value);
-    setFilters(next);
-    setPage(0);
-    onFilter?.(next);
+  const reportedFilters = useRef<readonly TableFilter[]>([]);
+  const filterBy = (columnId: string, filterValue: unknown) => {
+    const others = filters.filter(({ id }) => id !== columnId);
+    const next = filterValue === undefined ? others : [...others, { id: columnId, value: filterValue }];
+    const newState = { ...state, filters: next, pageIndex: 0 };
+    setState(newState);
+    const action = { columnId, filterValue };
+    const reported = onFilterHandler(newState, action, state, reportedFilters.current, instance);
+    if (reported === reportedFilters.current) return;
+    reportedFilters.current = reported;
+    onFilter?.(reported, newState);
+  };
+  const toggleGroupBy = (id: string) =>
+    setState({
+      ...state,
+      groupBy: groupBy.includes(id) ? groupBy.filter((other) => other !== id) : [...groupBy, id],
+      pageIndex: 0,
+    });
+  const selectAll = () => {
+    const next = toRowIds(isAllSelected ? [] : selectable);
+    setState(onSelectHandler({ ...state, selectedRowIds: next }, instance, onSelect, isRowDisabled));
   };
 
   const drawRow = (index: number, style?: React.CSSProperties) => {
     const { row, isContent } = shown[index];
-    const measured = enableVirtualization ? measure : undefined;
     if (isContent)
       return (
         <div
           key={`${row.id}-content`}
-          ref={measured}
+          ref={enableVirtualization ? measure : undefined}
           role="row"
           tabIndex={-1}
+          aria-disabled={isRowDisabled?.(row.original) || undefined}
           data-dxu-index={index}
           className="dxu-table-row dxu-table-expanded-content"
           style={style}
         >
-          <div role="cell">{subComponent?.(row.original)}</div>
+          <div role="cell">{subComponent?.(row)}</div>
         </div>
       );
     return (
@@ -276,22 +326,19 @@ export function Table<Data>(props: TableProps<Data>) {
         columns={columns}
         actions={actions}
         density={density}
-        isSelected={selection.ids.has(row.id)}
-        isPartlySelected={partlySelected.has(row.id)}
-        isExpanded={expandedIds.has(row.id)}
-        isDisabled={isRowDisabled?.(row.original) ?? false}
+        isSelected={marks.selected.has(row.id)}
+        isPartlySelected={marks.partly.has(row.id)}
+        isExpanded={expanded[row.id] ?? false}
+        isDisabled={!row.group && (isRowDisabled?.(row.original) ?? false)}
         isResizing={isResizing}
         isSelectable={isSelectable}
-        hasSelectionColumn={isMultiple}
-        hasContentColumn={hasContentColumn}
-        hasContent={Boolean(subComponent?.(row.original))}
-        hasAnySubRows={hasAnySubRows && !hasContentColumn}
+        hasAnySubRows={hasAnySubRows}
         isWatched={Boolean(onRowInViewport || onBottomReached)}
         intersectionMargin={intersectionMargin}
         texts={texts}
         rowProps={rowProps}
         expanderCell={expanderCell}
-        measure={measured}
+        measure={enableVirtualization ? measure : tableRowRef(row)}
         style={style}
       />
     );
@@ -311,32 +358,30 @@ export function Table<Data>(props: TableProps<Data>) {
           <div role="rowgroup" className="dxu-table-header">
             {/* biome-ignore lint/a11y/useFocusableInteractive: its cells take the focus */}
             <div role="row" className="dxu-table-row" aria-rowindex={1}>
-              {isMultiple && (
-                // biome-ignore lint/a11y/useFocusableInteractive: the box inside takes the focus
-                <div role="columnheader" className="dxu-table-cell dxu-slot">
-                  <Checkbox
-                    aria-label={texts.selectAll}
-                    checked={isAllSelected}
-                    indeterminate={!isAllSelected && selection.ids.size > 0}
-                    disabled={selectable.size === 0}
-                    onChange={() => select({ ids: isAllSelected ? new Set() : selectable })}
-                  />
-                </div>
-              )}
-              {hasContentColumn && <div role="cell" className="dxu-table-cell dxu-slot" />}
               {columns.map((column) => (
                 <HeaderCell
                   key={column.id}
-                  column={column}
+                  column={{ ...column, filterValue: filters.find(({ id }) => id === column.id)?.value }}
                   columns={columns}
                   texts={texts}
                   sortOrder={sortOrder}
                   onSort={isSortable && !column.disableSorting ? () => sortBy(column.id) : undefined}
-                  filterValue={filters.get(column.id)}
                   onFilter={(value) => filterBy(column.id, value)}
+                  isGrouped={groupBy.includes(column.id)}
+                  onGroup={isGroupable && !column.disableGroupBy ? () => toggleGroupBy(column.id) : undefined}
                   isResizing={isResizing}
                   {...columnProps(column, isResizable, enableColumnReordering)}
-                />
+                >
+                  {column.id === selectionColumnId && (
+                    <Checkbox
+                      aria-label={texts.selectAll}
+                      checked={isAllSelected}
+                      indeterminate={!isAllSelected && marks.selected.size + marks.partly.size > 0}
+                      disabled={selectable.size === 0}
+                      onChange={selectAll}
+                    />
+                  )}
+                </HeaderCell>
               ))}
             </div>
           </div>
@@ -361,16 +406,19 @@ export function Table<Data>(props: TableProps<Data>) {
         )}
         {!isLoading && shown.length === 0 && <div className="dxu-table-empty">{emptyTableContent}</div>}
       </div>
-      {pageSize && (
-        <Paginator texts={texts} page={shownPage} pageSize={pageSize} count={rows.length} onPageChange={setPage} />
-      )}
+      {paginatorRenderer?.({
+        currentPage: shownPage,
+        pageSize,
+        totalRowsCount: rows.length,
+        isLoading,
+        onPageChange: (next) => setState({ ...state, pageIndex: next }),
+        onPageSizeChange: (next) => setState({ ...state, pageSize: next, pageIndex: 0 }),
+      })}
     </div>
   );
 }
 
-function listIds<Data>(rows: readonly TableRow<Data>[]): string[] {
-  return rows.flatMap(({ id, subRows }) => [id, ...listIds(subRows)]);
-}
+const drawPaginator = (props: PaginatorRendererProps) => <TablePaginator {...props} />;
 
 /** Marks the table while columns are hidden behind the sticky ones. */
 function useStickyState<Data>(scroller: React.RefObject<HTMLDivElement | null>, columns: readonly ShownColumn<Data>[]) {
@@ -458,40 +506,4 @@ function findResizable<Data>(
   const index = columns.indexOf(column);
   const others = direction === 1 ? columns.slice(index + 1) : columns.slice(0, index).reverse();
   return others.find(({ disableResizing }) => !disableResizing);
-}
-
-interface PaginatorProps {
-  readonly texts: TableTexts;
-  readonly page: number;
-  readonly pageSize: number;
-  readonly count: number;
-  readonly onPageChange: (page: number) => void;
-}
-
-/** At the first and last page the buttons keep the focus, and do nothing. */
-function Paginator({ texts, page, pageSize, count, onPageChange }: PaginatorProps) {
-  const end = Math.min((page + 1) * pageSize, count);
-  return (
-    <div className="dxu-table-paginator">
-      <IconButton
-        styleType="borderless"
-        label={texts.previousPage}
-        aria-disabled={page === 0 || undefined}
-        onClick={() => page > 0 && onPageChange(page - 1)}
-      >
-        <SvgChevronLeft />
-      </IconButton>
-      <span role="status">
-        {count === 0 ? 0 : page * pageSize + 1}–{end} / {count}
-      </span>
-      <IconButton
-        styleType="borderless"
-        label={texts.nextPage}
-        aria-disabled={end >= count || undefined}
-        onClick={() => end < count && onPageChange(page + 1)}
-      >
-        <SvgChevronRight />
-      </IconButton>
-    </div>
-  );
 }

@@ -55,14 +55,8 @@ function FilterForm({ apply, clearFilter, translatedLabels, children }: FilterFo
 }
 
 /** Asks for a text that the values contain. */
-export function TextFilter<Data>({
-  filterValue,
-  setFilter,
-  clearFilter,
-  translatedLabels,
-  column,
-}: FilterFormProps<Data>) {
-  const [text, setText] = useState(String(filterValue ?? ""));
+export function TextFilter<Data>({ column, setFilter, clearFilter, translatedLabels }: FilterFormProps<Data>) {
+  const [text, setText] = useState(String(column.filterValue ?? ""));
   return (
     <FilterForm apply={() => setFilter(text)} clearFilter={clearFilter} translatedLabels={translatedLabels}>
       <LabelledInput
@@ -86,14 +80,9 @@ function useRange(
 }
 
 /** Asks for a range of numbers. An end that is left empty is open. */
-export function NumberRangeFilter<Data>({
-  filterValue,
-  setFilter,
-  clearFilter,
-  translatedLabels,
-}: FilterFormProps<Data>) {
+export function NumberRangeFilter<Data>({ column, setFilter, clearFilter, translatedLabels }: FilterFormProps<Data>) {
   const texts = { ...defaultTexts, ...translatedLabels };
-  const [values, setValue] = useRange(filterValue);
+  const [values, setValue] = useRange(column.filterValue);
   const read = (text: string) => (text.trim() === "" || Number.isNaN(Number(text)) ? undefined : Number(text));
   return (
     <FilterForm apply={() => setFilter(values.map(read))} clearFilter={clearFilter} translatedLabels={translatedLabels}>
@@ -114,14 +103,11 @@ export function NumberRangeFilter<Data>({
 }
 
 /** Asks for a range of days, both included. */
-export function DateRangeFilter<Data>({
-  filterValue,
-  setFilter,
-  clearFilter,
-  translatedLabels,
-}: FilterFormProps<Data>) {
+export function DateRangeFilter<Data>({ column, setFilter, clearFilter, translatedLabels }: FilterFormProps<Data>) {
   const texts = { ...defaultTexts, ...translatedLabels };
-  const [values, setValue] = useRange((filterValue as readonly (Date | undefined)[] | undefined)?.map(toInputValue));
+  const [values, setValue] = useRange(
+    (column.filterValue as readonly (Date | undefined)[] | undefined)?.map(toInputValue),
+  );
   const read = () => {
     const [from, to] = values;
     return [from ? new Date(`${from}T00:00`) : undefined, to ? new Date(`${to}T23:59:59.999`) : undefined];

@@ -1,5 +1,6 @@
 import { type Column, getValue } from "./Column.ts";
 import type { TableRow } from "./rows.ts";
+import type { FilterValue, TableInstance, TableState } from "./TableState.ts";
 
 /** Tells whether a value passes a filter. */
 export type ColumnFilter = (value: unknown, filterValue: unknown) => boolean;
@@ -34,6 +35,14 @@ export const betweenDate: ColumnFilter = (value, filterValue) => {
   return time >= toTime(from, -endOfTime) && time <= toTime(to, endOfTime);
 };
 
+/** The filters that a column can name. */
+export const columnFilters = { text: includesText, between, betweenDate } as const;
+export type FilterType = keyof typeof columnFilters;
+
+function getFilter<Data>({ filter = "text" }: Column<Data>): ColumnFilter {
+  return typeof filter === "string" ? columnFilters[filter] : filter;
+}
+
 /** Keeps the rows that pass, with all above them. Of those, only the sub-rows that pass are shown. */
 export function filterRows<Data>(
   rows: readonly TableRow<Data>[],
@@ -49,11 +58,49 @@ export function filterRows<Data>(
 export function applyFilters<Data>(
   rows: readonly TableRow<Data>[],
   columns: readonly Column<Data>[],
-  filters: ReadonlyMap<string, unknown>,
+  filters: readonly FilterValue[],
 ): readonly TableRow<Data>[] {
-  const active = columns.filter(({ id }) => filters.has(id));
+  const active = filters.flatMap(({ id, value }) => {
+    const column = columns.find((candidate) => candidate.id === id);
+    return column ? [{ column, value, passes: getFilter(column) }] : [];
+  });
   if (active.length === 0) return rows;
   return filterRows(rows, ({ original }) =>
-    active.every((column) => (column.filter ?? includesText)(getValue(column, original), filters.get(column.id))),
+    active.every(({ column, value, passes }) => passes(getValue(column, original), value)),
   );
+}
+
+/** A filter as the owner of a table hears of it. */
+export interface TableFilter extends FilterValue {
+  /** The kind of the column's values. */
+  readonly fieldType: string;
+  /** The name of the column's filter; "custom" for a function. */
+  readonly filterType: string;
+}
+
+export interface FilterAction {
+  readonly columnId: string;
+  readonly filterValue: unknown;
+}
+
+/** Returns the filters to report: the present list itself when the value of the column is the same as before. */
+export function onFilterHandler<Data>(
+  newState: TableState,
+  { columnId, filterValue }: FilterAction,
+  previousState: TableState,
+  currentFilters: readonly TableFilter[],
+  { columns }: Pick<TableInstance<Data>, "columns">,
+): readonly TableFilter[] {
+  const previous = previousState.filters.find(({ id }) => id === columnId)?.value;
+  if (isSameValue(previous, filterValue)) return currentFilters;
+  return newState.filters.map(({ id, value }) => {
+    const { fieldType = "text", filter = "text" } = columns.find((column) => column.id === id) ?? {};
+    return { id, value, fieldType, filterType: typeof filter === "string" ? filter : "custom" };
+  });
+}
+
+/** A number is the same as its text, and nothing the same as nothing. */
+function isSameValue(first: unknown, second: unknown): boolean {
+  if (typeof first === "object" && first !== null) return first === second;
+  return String(first ?? "") === String(second ?? "") && typeof second !== "object";
 }

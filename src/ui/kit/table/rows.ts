@@ -1,13 +1,22 @@
 import { type Column, getValue } from "./Column.ts";
+import type { RowIds } from "./TableState.ts";
 
 /** A row with what is below it. */
 export interface TableRow<Data> {
   readonly id: string;
+  /** The record that the row shows; for a group, that of its first row. */
   readonly original: Data;
   readonly depth: number;
   /** Those that the filters keep. */
   readonly subRows: readonly TableRow<Data>[];
   readonly initialSubRows: readonly TableRow<Data>[];
+  /** For a row that stands for all those with one value in a column. They are its sub-rows. */
+  readonly group?: RowGroup;
+}
+
+export interface RowGroup {
+  readonly columnId: string;
+  readonly value: unknown;
 }
 
 export interface RowSource<Data> {
@@ -64,6 +73,30 @@ function compareValues(first: unknown, second: unknown): number {
   return collator.compare(String(first), String(second));
 }
 
+/** Puts rows with the same value in a column together under a row of their own, and within it those with the same in the next one. */
+export function groupRows<Data>(
+  rows: readonly TableRow<Data>[],
+  columns: readonly Column<Data>[],
+  depth = 0,
+  prefix = "",
+): readonly TableRow<Data>[] {
+  const [column, ...others] = columns;
+  if (!column) return depth > 0 ? rows.map((row) => moveDown(row, depth)) : rows;
+  const members = Map.groupBy(rows, ({ original }) => String(getValue(column, original) ?? ""));
+  return Array.from(members, ([key, found]) => {
+    const id = `${prefix}${column.id}:${key}`;
+    const { original } = found[0];
+    const subRows = groupRows(found, others, depth + 1, `${id}/`);
+    const group = { columnId: column.id, value: getValue(column, original) };
+    return { id, original, depth, subRows, initialSubRows: subRows, group };
+  });
+}
+
+function moveDown<Data>(row: TableRow<Data>, levels: number): TableRow<Data> {
+  const subRows = row.subRows.map((subRow) => moveDown(subRow, levels));
+  return { ...row, depth: row.depth + levels, subRows };
+}
+
 /** Lists rows with all that is below them, each parent before its children. */
 export function listAllRows<Data>(rows: readonly TableRow<Data>[]): readonly TableRow<Data>[] {
   return rows.flatMap((row) => (row.subRows.length > 0 ? [row, ...listAllRows(row.subRows)] : [row]));
@@ -78,13 +111,13 @@ export interface ShownRow<Data> {
 /** Lists what is drawn: the rows whose parents are expanded, and the content of expanded ones. */
 export function listShownRows<Data>(
   rows: readonly TableRow<Data>[],
-  expandedIds: ReadonlySet<string>,
+  expanded: RowIds,
   hasContent: boolean,
 ): readonly ShownRow<Data>[] {
   return rows.flatMap((row) => {
     const shown = { row, isContent: false };
-    if (!expandedIds.has(row.id)) return [shown];
-    const content = hasContent ? [{ row, isContent: true }] : [];
-    return [shown, ...content, ...listShownRows(row.subRows, expandedIds, hasContent)];
+    if (!expanded[row.id]) return [shown];
+    const content = hasContent && !row.group ? [{ row, isContent: true }] : [];
+    return [shown, ...content, ...listShownRows(row.subRows, expanded, hasContent)];
   });
 }

@@ -1,99 +1,163 @@
 import { listAllRows, type TableRow } from "./rows.ts";
+import { listRowIds, type TableInstance, type TableState, toRowIds } from "./TableState.ts";
 
-export interface SelectionOptions<Data> {
-  /** Whether a row is selected exactly when all its sub-rows are. */
-  readonly selectSubRows: boolean;
-  readonly isRowDisabled?: (data: Data) => boolean;
+type IsRowDisabled<Data> = (data: Data) => boolean;
+export type OnSelect<Data> = (selectedData: readonly Data[], state: TableState) => void;
+
+/**
+ * Brings a selection in order, tells `onSelect` of it and returns the new state: no disabled row is selected, and with
+ * `selectSubRows` a parent exactly when all its sub-rows are.
+ */
+export function onSelectHandler<Data>(
+  newState: TableState,
+  instance: TableInstance<Data>,
+  onSelect?: OnSelect<Data>,
+  isRowDisabled?: IsRowDisabled<Data>,
+): TableState {
+  const selected = normalizeSelection(listRowIds(newState.selectedRowIds), instance, isRowDisabled);
+  const state = { ...newState, selectedRowIds: toRowIds(selected) };
+  onSelect?.(getSelectedData(selected, instance), state);
+  return state;
 }
 
-export interface Selection {
-  readonly ids: ReadonlySet<string>;
-  /** Where a selection with Shift begins. */
-  readonly anchorId?: string;
-}
-
-/** Brings a selection in order: no disabled row is in it, and parents follow their sub-rows. */
+/** Returns the ids of those rows that can be selected together. */
 export function normalizeSelection<Data>(
-  rows: readonly TableRow<Data>[],
   ids: ReadonlySet<string>,
-  { selectSubRows, isRowDisabled }: SelectionOptions<Data>,
+  { initialRows, filteredRows, selectSubRows }: TableInstance<Data>,
+  isRowDisabled?: IsRowDisabled<Data>,
 ): ReadonlySet<string> {
   const selected = new Set<string>();
+  // While there are filters, a parent whose sub-rows are all hidden is selected alone.
+  const shown =
+    filteredRows === initialRows ? undefined : new Map(listAllRows(filteredRows).map((row) => [row.id, row]));
   const visit = (row: TableRow<Data>): boolean => {
     if (isRowDisabled?.(row.original)) return false;
     const areAllSelected = row.initialSubRows.map(visit).every(Boolean);
-    const hasSubRows = row.subRows.length > 0;
-    const isSelected = hasSubRows && areAllSelected ? true : ids.has(row.id) && (!selectSubRows || !hasSubRows);
+    const { length } = shown ? (shown.get(row.id)?.subRows ?? []) : row.subRows;
+    const isSelected = length > 0 && areAllSelected ? true : ids.has(row.id) && (!selectSubRows || length === 0);
     if (isSelected) selected.add(row.id);
     return isSelected;
   };
-  rows.forEach(visit);
+  initialRows.forEach(visit);
   return selected;
 }
 
-/** Selects one row alone, or with `isAdding` changes whether it is selected and leaves the others. */
-export function selectRow<Data>(
-  { ids }: Selection,
-  row: TableRow<Data>,
-  isAdding: boolean,
-  { selectSubRows }: SelectionOptions<Data>,
-): Selection {
-  const rowIds = (selectSubRows ? listAllRows([row]) : [row]).map(({ id }) => id);
-  if (!isAdding) return { ids: new Set(rowIds), anchorId: row.id };
-  // With its sub-rows, a row counts as selected when they all are.
-  const leaves = selectSubRows && row.subRows.length > 0 ? rowIds.slice(1) : rowIds;
-  const wasSelected = leaves.every((id) => ids.has(id));
-  const next = new Set(ids);
-  for (const id of rowIds) {
-    if (wasSelected) next.delete(id);
-    else next.add(id);
-  }
-  return { ids: next, anchorId: row.id };
+export interface SelectAction {
+  readonly id: string;
 }
 
-/** Gives all rows between the anchor and a row the state of the anchor. With `isAdding` the others keep theirs. */
-export function selectRange<Data>(
-  { ids, anchorId }: Selection,
-  rows: readonly TableRow<Data>[],
-  row: TableRow<Data>,
-  isAdding: boolean,
-): Selection {
-  const all = listAllRows(rows);
+/** Selects one row alone, with `selectSubRows` also what is shown below it. */
+export function onSingleSelectHandler<Data>(
+  state: TableState,
+  { id }: SelectAction,
+  instance: TableInstance<Data>,
+  onSelect?: OnSelect<Data>,
+  isRowDisabled?: IsRowDisabled<Data>,
+): TableState {
+  const row = findRow(instance.rows, id);
+  const selectedRowIds = row ? toRowIds(listWithSubRows(row, instance)) : {};
+  return onSelectHandler({ ...state, selectedRowIds, lastSelectedRowId: id }, instance, onSelect, isRowDisabled);
+}
+
+/** Selects a row beside the others, or no longer. */
+export function onToggleSelectHandler<Data>(
+  state: TableState,
+  { id }: SelectAction,
+  instance: TableInstance<Data>,
+  onSelect?: OnSelect<Data>,
+  isRowDisabled?: IsRowDisabled<Data>,
+): TableState {
+  const row = findRow(instance.rows, id);
+  if (!row) return state;
+  const rowIds = listWithSubRows(row, instance);
+  // With its sub-rows, a row counts as selected when all of them are that can be.
+  const counted = rowIds.length > 1 ? listSelectableLeaves(row, isRowDisabled) : rowIds;
+  const { selectedRowIds: selected } = state;
+  const isAdding = !counted.every((other) => selected[other]);
+  const selectedRowIds = { ...selected, ...Object.fromEntries(rowIds.map((other) => [other, isAdding])) };
+  return onSelectHandler({ ...state, selectedRowIds, lastSelectedRowId: id }, instance, onSelect, isRowDisabled);
+}
+
+export interface ShiftSelectAction extends SelectAction {
+  /** Leaves the other rows as they are. */
+  readonly ctrlPressed: boolean;
+}
+
+/** Gives all rows from the anchor to a row the state of the anchor, with what is below the last of them. */
+export function onShiftSelectHandler<Data>(
+  state: TableState,
+  { id, ctrlPressed }: ShiftSelectAction,
+  instance: TableInstance<Data> | undefined,
+  onSelect?: OnSelect<Data>,
+  isRowDisabled?: IsRowDisabled<Data>,
+): TableState {
+  if (!instance) return state;
+  const { selectedRowIds: selected, lastSelectedRowId: anchorId } = state;
+  const all = listAllRows(instance.rows);
   const indexOf = (wanted: string | undefined) =>
     Math.max(
-      all.findIndex(({ id }) => id === wanted),
+      all.findIndex((row) => row.id === wanted),
       0,
     );
-  const [first, last] = [indexOf(anchorId), indexOf(row.id)].sort((a, b) => a - b);
+  const [first, last] = [indexOf(anchorId), indexOf(id)].sort((a, b) => a - b);
   const range = [...all.slice(first, last + 1), ...listAllRows(all[last]?.subRows ?? [])];
-  const isSelecting = anchorId === undefined || ids.has(anchorId);
-  const next = new Set(isAdding ? ids : []);
-  for (const { id } of range) {
-    if (isSelecting) next.add(id);
-    else next.delete(id);
-  }
-  return { ids: next, anchorId };
+  const isSelecting = anchorId === undefined || selected[anchorId] === true;
+  const selectedRowIds = {
+    ...(ctrlPressed && selected),
+    ...Object.fromEntries(range.map((row) => [row.id, isSelecting])),
+  };
+  return onSelectHandler({ ...state, selectedRowIds }, instance, onSelect, isRowDisabled);
 }
 
-/** Returns the ids of rows of which only some sub-rows are selected. */
-export function findPartlySelected<Data>(
-  rows: readonly TableRow<Data>[],
-  ids: ReadonlySet<string>,
-): ReadonlySet<string> {
+function findRow<Data>(rows: readonly TableRow<Data>[], id: string): TableRow<Data> | undefined {
+  for (const row of rows) {
+    const found = row.id === id ? row : findRow(row.subRows, id);
+    if (found) return found;
+  }
+  return undefined;
+}
+
+/** A group is never selected alone. */
+function listWithSubRows<Data>(row: TableRow<Data>, { selectSubRows }: TableInstance<Data>): readonly string[] {
+  return (selectSubRows || row.group ? listAllRows([row]) : [row]).map(({ id }) => id);
+}
+
+function listSelectableLeaves<Data>(row: TableRow<Data>, isRowDisabled?: IsRowDisabled<Data>): readonly string[] {
+  if (!row.group && isRowDisabled?.(row.original)) return [];
+  if (row.subRows.length === 0) return [row.id];
+  return row.subRows.flatMap((subRow) => listSelectableLeaves(subRow, isRowDisabled));
+}
+
+export interface SelectionMarks {
+  /** The selected rows, and the groups whose rows all are. */
+  readonly selected: ReadonlySet<string>;
+  /** Rows that aren't selected, but something below them is. */
+  readonly partly: ReadonlySet<string>;
+}
+
+/** Finds out how each row of a table is marked. */
+export function markSelection<Data>(rows: readonly TableRow<Data>[], ids: ReadonlySet<string>): SelectionMarks {
+  const selected = new Set<string>();
   const partly = new Set<string>();
   const visit = (row: TableRow<Data>): boolean => {
-    const isAnyBelow = row.initialSubRows.map(visit).some(Boolean);
-    if (isAnyBelow && !ids.has(row.id)) partly.add(row.id);
-    return isAnyBelow || ids.has(row.id);
+    const below = row.initialSubRows.map(visit);
+    const isSelected = row.group ? row.subRows.every(({ id }) => selected.has(id)) : ids.has(row.id);
+    if (isSelected) selected.add(row.id);
+    else if (below.some(Boolean)) partly.add(row.id);
+    return isSelected || partly.has(row.id);
   };
   rows.forEach(visit);
-  return partly;
+  return { selected, partly };
 }
 
 /** Returns the data of the selected rows, parents before their children. */
-export function getSelectedData<Data>(rows: readonly TableRow<Data>[], ids: ReadonlySet<string>): readonly Data[] {
-  return rows.flatMap((row) => [
-    ...(ids.has(row.id) ? [row.original] : []),
-    ...getSelectedData(row.initialSubRows, ids),
-  ]);
+export function getSelectedData<Data>(
+  ids: ReadonlySet<string>,
+  { initialRows }: Pick<TableInstance<Data>, "initialRows">,
+): readonly Data[] {
+  return listInitialRows(initialRows).flatMap(({ id, original }) => (ids.has(id) ? [original] : []));
+}
+
+function listInitialRows<Data>(rows: readonly TableRow<Data>[]): readonly TableRow<Data>[] {
+  return rows.flatMap((row) => [row, ...listInitialRows(row.initialSubRows)]);
 }

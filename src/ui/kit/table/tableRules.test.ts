@@ -1,8 +1,9 @@
-import { describe, expect, test } from "vitest";
+import { describe, expect, test, vi } from "vitest";
 import { type Column, getStickyStyle, getSubRowStyle, isNewColumnWidthsValid, resolveSticky } from "./Column.ts";
-import { applyFilters, between, betweenDate } from "./filtering.ts";
-import { buildRows, listAllRows, sortRows } from "./rows.ts";
-import { normalizeSelection, selectRange, selectRow } from "./selection.ts";
+import { applyFilters, between, betweenDate, onFilterHandler } from "./filtering.ts";
+import { buildRows, groupRows, listAllRows, sortRows } from "./rows.ts";
+import { markSelection, onShiftSelectHandler, onToggleSelectHandler } from "./selection.ts";
+import { type FilterValue, initialTableState, type TableInstance, toRowIds } from "./TableState.ts";
 
 interface Part {
   readonly name: string;
@@ -17,49 +18,69 @@ const bridge: readonly Part[] = [
   { name: "pier 9" },
 ];
 const rows = buildRows(bridge, { getRowId: ({ name }) => name, getSubRows: ({ parts }) => parts });
-const getRow = (name: string) => {
-  const found = listAllRows(rows).find(({ id }) => id === name);
-  if (!found) throw new Error(`No row ${name}`);
-  return found;
-};
 const nameColumn: Column<Part> = { id: "name", header: "Name" };
 
+const createInstance = (filters: readonly FilterValue[] = [], selectSubRows = true): TableInstance<Part> => {
+  const filteredRows = applyFilters(rows, [nameColumn], filters);
+  return { columns: [nameColumn], initialRows: rows, filteredRows, rows: filteredRows, selectSubRows };
+};
+const isRail = ({ name }: Part) => name === "rail";
+
 describe("selecting", () => {
-  const withSubRows = { selectSubRows: true };
   test.each([
-    ["a parent takes its sub-rows along", ["north"], withSubRows, ["north", "beam", "rail"]],
+    ["a parent takes its sub-rows along", ["north"], createInstance(), ["north", "beam", "rail"]],
     [
       "all sub-rows make the parent selected",
       ["beam", "rail", "south"],
-      withSubRows,
+      createInstance(),
       ["deck", "north", "beam", "rail", "south"],
     ],
-    [
-      "a disabled sub-row keeps its parent out",
-      ["north"],
-      { selectSubRows: true, isRowDisabled: ({ name }: Part) => name === "rail" },
-      ["beam"],
-    ],
-    ["without sub-rows a parent stands alone", ["north"], { selectSubRows: false }, ["north"]],
-  ])("%s", (_, names, options, expected) => {
-    let selection = { ids: new Set<string>() as ReadonlySet<string> };
-    for (const name of names) selection = selectRow(selection, getRow(name), true, options);
-    expect([...normalizeSelection(rows, selection.ids, options)].sort()).toEqual(expected.toSorted());
+    ["a disabled sub-row keeps its parent out", ["north"], createInstance(), ["beam"], isRail],
+    ["and doesn't keep the rest selected", ["north", "north"], createInstance(), [], isRail],
+    ["without sub-rows a parent stands alone", ["north"], createInstance([], false), ["north"]],
+    ["a parent whose sub-rows are hidden too", ["deck"], createInstance([{ id: "name", value: "deck" }]), ["deck"]],
+  ])("%s", (_, names, instance, expected, isRowDisabled: ((part: Part) => boolean) | undefined = undefined) => {
+    let state = initialTableState;
+    const onSelect = vi.fn();
+    for (const id of names) state = onToggleSelectHandler(state, { id }, instance, onSelect, isRowDisabled);
+    expect(Object.keys(state.selectedRowIds).sort()).toEqual(expected.toSorted());
+    expect(onSelect.mock.lastCall?.[0].map(({ name }: Part) => name).sort()).toEqual(expected.toSorted());
   });
 
-  test("a range has the state of its anchor, and takes along what is below its last row", () => {
-    const all = listAllRows(rows).map(({ id }) => id);
-    const toNorth = selectRange({ ids: new Set(["pier 9"]), anchorId: "pier 9" }, rows, getRow("north"), false);
-    expect([...toNorth.ids].sort()).toEqual(all.slice(1).sort());
-    const without = selectRange({ ids: new Set(all), anchorId: undefined }, rows, getRow("deck"), true);
-    expect(without.ids.size).toBe(all.length);
-    const cleared = selectRange({ ids: new Set(["beam", "south"]), anchorId: "rail" }, rows, getRow("beam"), true);
-    expect([...cleared.ids], "the anchor isn't selected").toEqual(["south"]);
+  test.each([
+    ["takes along what is below its last row", "deck", "north", ["deck"], ["beam", "north", "rail"]],
+    ["runs upwards too", "pier 9", "south", ["pier 9"], ["pier 10", "pier 9", "south"]],
+    ["clears when its anchor isn't selected", "beam", "rail", ["rail", "south"], ["south"]],
+  ])("a range %s", (_, anchor, id, selected, expected) => {
+    const state = { ...initialTableState, selectedRowIds: toRowIds(selected), lastSelectedRowId: anchor };
+    const next = onShiftSelectHandler(state, { id, ctrlPressed: true }, createInstance());
+    expect(Object.keys(next.selectedRowIds).sort()).toEqual(expected);
   });
 });
 
+test("a group is marked by the rows in it, which keep what is below them", () => {
+  const [first, second] = groupRows(rows, [{ id: "kind", accessor: ({ name }) => name.slice(0, 4) }]);
+  expect([first, second].map(({ group, subRows }) => [group?.value, subRows.length])).toEqual([
+    ["deck", 1],
+    ["pier", 2],
+  ]);
+  expect(listAllRows([first]).map(({ depth }) => depth)).toEqual([0, 1, 2, 3, 3, 2]);
+  const { selected, partly } = markSelection([first, second], new Set(["beam", "pier 9", "pier 10"]));
+  expect([selected.has(second.id), partly.has(first.id)]).toEqual([true, true]);
+});
+
+test("a filter that stays the same isn't reported again", () => {
+  const columns: readonly Column<Part>[] = [{ id: "name", fieldType: "number", filter: "between" }];
+  const before = { ...initialTableState, filters: [{ id: "name", value: 5 }] };
+  const after = { ...before, filters: [{ id: "name", value: "6" }] };
+  const report = (filterValue: unknown) =>
+    onFilterHandler(after, { columnId: "name", filterValue }, before, [], { columns });
+  expect(report("5")).toEqual([]);
+  expect(report("6")).toEqual([{ id: "name", value: "6", fieldType: "number", filterType: "between" }]);
+});
+
 test("a filter keeps the way to what it finds, and nothing beside it", () => {
-  const [deck, ...others] = applyFilters(rows, [nameColumn], new Map([["name", "BEAM"]]));
+  const [deck, ...others] = applyFilters(rows, [nameColumn], [{ id: "name", value: "BEAM" }]);
   expect(others).toEqual([]);
   expect(listAllRows([deck]).map(({ id }) => id)).toEqual(["deck", "north", "beam"]);
 });
