@@ -15,7 +15,7 @@ import type { DecorateContext } from "#frontend/decorations/DecorateContext.ts";
 import type { ClipVectorLike } from "#frontend/render/RenderClipVolume.ts";
 import type { DisclosedTileTreeSet } from "#frontend/tiles/DisclosedTileTreeSet.ts";
 import type { SceneContext } from "#frontend/tiles/SceneContext.ts";
-import type { TileTreeReference } from "#frontend/tiles/TileTreeReference.ts";
+import type { TileHit, TileTreeReference } from "#frontend/tiles/TileTreeReference.ts";
 import type { TileClip } from "#frontend/tiles/TileUser.ts";
 import { ClipVector } from "#geometry/clip/ClipVector.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
@@ -28,6 +28,7 @@ import { Transform } from "#geometry/matrices/Transform.ts";
 import { AuxCoordSystemState } from "./AuxCoordSystemState.ts";
 import type { DisplayStyleState } from "./DisplayStyleState.ts";
 import type { MarginPercent } from "./MarginPercent.ts";
+import type { MapLayerInfoFromTileTree, MapTreeReference } from "./mapServices.ts";
 import type { CategorySelectorState } from "./selectors.ts";
 import { GridOrientationType, type ViewDetails } from "./ViewDetails.ts";
 import type { ViewPose } from "./ViewPose.ts";
@@ -83,6 +84,8 @@ export interface AttachedViewport {
   readonly wantViewAttachmentBoundaries: boolean;
   /** Whether sheets show how those views are clipped. */
   readonly wantViewAttachmentClipShapes: boolean;
+  /** The references to the maps that it shows. */
+  readonly mapTileTreeRefs?: readonly MapTreeReference[];
 }
 
 /** What a viewport asks those that show parts of its view. */
@@ -369,6 +372,12 @@ export abstract class ViewState extends ElementState {
       const model = modelId === undefined ? undefined : this.varnix.models.getLoaded(modelId)?.asSpatialModel;
       if (model?.isRealityModel) yield { treeRef, name: model.name };
     }
+  }
+
+  /** Returns the layers of maps that something under the cursor belongs to. */
+  mapLayerFromHit({ modelId, sourceId }: TileHit): MapLayerInfoFromTileTree[] {
+    const maps = this.viewport?.mapTileTreeRefs ?? [];
+    return modelId === undefined ? [] : maps.flatMap((map) => map.layerFromTreeModelIds(modelId, sourceId));
   }
 
   private *getContextRealityModelRefs(): Iterable<RealityModelInView> {

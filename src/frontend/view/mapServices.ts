@@ -56,6 +56,11 @@ export interface MapArea {
   readonly northeast: Cartographic;
 }
 
+/** Something that was picked in a view. */
+export interface MapHit extends TileHit {
+  readonly hitPoint: XYAndZ;
+}
+
 /** Draws a map in a view. */
 export interface MapTreeReference extends TileTreeReference {
   getMapLayerScaleRangeVisibility(index: number): MapTileTreeScaleRangeVisibility;

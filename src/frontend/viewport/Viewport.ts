@@ -64,7 +64,7 @@ export abstract class Viewport extends ViewportContents implements SceneViewport
     target.onRefinementWanted.addListener(() => this.invalidateRenderPlan());
   }
 
-  get viewportId(): number {
+  override get viewportId(): number {
     return this.tileUserId;
   }
 
@@ -155,6 +155,8 @@ export abstract class Viewport extends ViewportContents implements SceneViewport
     // Whatever holds the viewport: a closed model can't be shown any longer.
     this.removers.push(varnix.onClose.addListener(() => this.onModelClosed()));
     view.attachToViewport(this);
+    this.attachMaps();
+    if (this.maps) this.removers.push(varnix.onMapElevationLoaded.addListener(() => this.invalidateController()));
     this.isHiliteValid = false;
     this.updateSubCategories(view.categorySelector.categories);
   }
@@ -169,6 +171,7 @@ export abstract class Viewport extends ViewportContents implements SceneViewport
   detachFromDisplayStyle(): void {
     for (const remove of this.removers) remove();
     this.removers = [];
+    this.detachMaps();
   }
 
   /** Leaves no picture of what isn't there any more. */
@@ -343,7 +346,7 @@ export abstract class Viewport extends ViewportContents implements SceneViewport
     if (!renderSystem) return;
     const context = new SceneContext(this, renderSystem, AppServices.tileAdmin);
     this.view.addToScene(context);
-    for (const provider of this.tiledGraphicsProviders) TiledGraphicsProvider.addToScene(provider, context);
+    for (const provider of this.allGraphicsProviders) TiledGraphicsProvider.addToScene(provider, context);
     context.finish();
     this.hasMissingTiles = context.hasMissingTiles;
     this.target.changeScene(context.scene);

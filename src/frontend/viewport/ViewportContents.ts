@@ -7,10 +7,10 @@ import { nextTileUserId } from "#frontend/tiles/TileUser.ts";
 import type { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
 import type { Range3d } from "#geometry/foundation/Range3d.ts";
 import { PerModelCategoryVisibility } from "./PerModelCategoryVisibility.ts";
-import { ViewportAppearance } from "./ViewportAppearance.ts";
+import { ViewportMaps } from "./ViewportMaps.ts";
 
 /** The part of a viewport that decides what is drawn, beyond what its view says. */
-export abstract class ViewportContents extends ViewportAppearance {
+export abstract class ViewportContents extends ViewportMaps {
   readonly tileUserId = nextTileUserId();
   readonly perModelCategoryVisibility = new PerModelCategoryVisibility(() => {
     this.changeFlags.setViewedCategoriesPerModel();
@@ -138,10 +138,15 @@ export abstract class ViewportContents extends ViewportAppearance {
     return this.tiledGraphicsProviders.has(provider);
   }
 
+  /** What draws beside the view: maps, and what apps have added. */
+  protected get allGraphicsProviders(): readonly TiledGraphicsProvider[] {
+    return this.maps ? [this.maps, ...this.tiledGraphicsProviders] : [...this.tiledGraphicsProviders];
+  }
+
   /** The references to all tile trees that the viewport draws. */
   getTileTreeRefs(): TileTreeReference[] {
     const references = [...this.view.getTileTreeRefs()];
-    for (const provider of this.tiledGraphicsProviders)
+    for (const provider of this.allGraphicsProviders)
       provider.forEachTileTreeRef(this, (reference) => references.push(reference));
     return references;
   }
@@ -152,7 +157,7 @@ export abstract class ViewportContents extends ViewportAppearance {
 
   get areAllTileTreesLoaded(): boolean {
     if (!this.view.areAllTileTreesLoaded) return false;
-    for (const provider of this.tiledGraphicsProviders)
+    for (const provider of this.allGraphicsProviders)
       if (!TiledGraphicsProvider.isLoadingComplete(provider, this)) return false;
     return true;
   }

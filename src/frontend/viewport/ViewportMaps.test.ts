@@ -1,0 +1,76 @@
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { Cartographic } from "#common/geo/Cartographic.ts";
+import { EcefLocation } from "#common/geo/EcefLocation.ts";
+import { AppServices } from "#frontend/AppServices.ts";
+import { BlankConnection } from "#frontend/connection/BlankConnection.ts";
+import { TileTreeLoadStatus } from "#frontend/connection/TileTreeRegistry.ts";
+import { NullRenderSystem } from "#frontend/render/NullRenderSystem.ts";
+import { ViewRect } from "#frontend/services/ViewRect.ts";
+import { TileAdmin } from "#frontend/tiles/TileAdmin.ts";
+import { TileTreeReference } from "#frontend/tiles/TileTreeReference.ts";
+import {
+  type MapArea,
+  type MapLayerFeatureInfo,
+  type MapTreeReference,
+  mapServices,
+} from "#frontend/view/mapServices.ts";
+import { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
+import { OffScreenViewport } from "./OffScreenViewport.ts";
+import { eyeToCartographicOnGlobe } from "./viewGlobalLocation.ts";
+
+const munich = Cartographic.fromDegrees({ longitude: 11.58, latitude: 48.14 });
+const place = (longitude: number, latitude: number) => Cartographic.fromDegrees({ longitude, latitude });
+
+/** A map whose layers answer as told. */
+class KnownMap extends TileTreeReference implements MapTreeReference {
+  features: () => Promise<MapLayerFeatureInfo[] | undefined> = async () => undefined;
+  ranges: (MapArea | undefined)[] = [];
+
+  override get treeOwner(): TileTreeReference["treeOwner"] {
+    return { loadStatus: TileTreeLoadStatus.NotFound, load: () => undefined } as TileTreeReference["treeOwner"];
+  }
+
+  getMapFeatureInfo = () => this.features();
+  getMapLayerRange = async (index: number) => this.ranges[index];
+  getMapLayerScaleRangeVisibility = () => 1 as const;
+  layerFromTreeModelIds = () => [];
+}
+
+beforeAll(() => AppServices.set({ renderSystem: new NullRenderSystem(), tileAdmin: new TileAdmin() }));
+afterAll(() => {
+  AppServices.clear();
+  mapServices.createGraphicsProvider = undefined;
+});
+
+test("a viewport shows the maps that an app has, and asks their layers", async () => {
+  const [backgroundMap, overlayMap] = [new KnownMap(), new KnownMap()];
+  const detachFromDisplayStyle = vi.fn();
+  mapServices.createGraphicsProvider = () => ({
+    ...{ backgroundMap, overlayMap, detachFromDisplayStyle },
+    forEachTileTreeRef: (_, visit) => [backgroundMap, overlayMap].forEach(visit),
+  });
+  const ecefLocation = EcefLocation.createFromCartographicOrigin(munich).toJSON();
+  const model = BlankConnection.create({ name: "test", ecefLocation });
+  const view = SpatialViewState.createBlank(model, { x: 0, y: 0, z: 0 }, { x: 100, y: 50, z: 20 });
+  const viewport = OffScreenViewport.create({ view, viewRect: new ViewRect(0, 0, 400, 200) });
+  expect(viewport.getTileTreeRefs()).toEqual([backgroundMap, overlayMap]);
+
+  backgroundMap.features = () => Promise.reject(new Error("offline"));
+  overlayMap.features = async () => [{ layerName: "roads" }];
+  const hit = { sourceId: "0x1", varnix: model, hitPoint: { x: 0, y: 0, z: 0 } };
+  expect(await viewport.getMapFeatureInfo(hit)).toEqual({ layerInfos: [{ layerName: "roads" }] });
+
+  overlayMap.ranges = [undefined, { southwest: place(150, -34), northeast: place(152, -32) }];
+  overlayMap.ranges.push({ southwest: place(-179, -80), northeast: place(179, 80) });
+  const show = (index: number) => viewport.viewMapLayerRange({ index, isOverlay: true }, viewport);
+  expect(await show(0)).toBe(false);
+  expect(await show(1)).toBe(true);
+  viewport.setAnimator();
+  expect(eyeToCartographicOnGlobe(viewport)?.longitudeDegrees).toBeCloseTo(151, 3);
+  expect(await show(2)).toBe(true);
+  viewport.setAnimator();
+  expect(eyeToCartographicOnGlobe(viewport, true)?.height).toBeGreaterThan(9e6);
+
+  viewport.dispose();
+  expect(detachFromDisplayStyle).toHaveBeenCalledOnce();
+});
