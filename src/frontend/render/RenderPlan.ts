@@ -1,4 +1,5 @@
 import type { AnalysisStyle } from "#common/display/AnalysisStyle.ts";
+import type { ContourDisplay } from "#common/display/ContourDisplay.ts";
 import type { ThematicDisplay } from "#common/display/ThematicDisplay.ts";
 import { Frustum } from "#common/frustum/Frustum.ts";
 import { MonochromeMode } from "#common/render/MonochromeMode.ts";
@@ -105,6 +106,8 @@ export interface RenderPlan {
   readonly analysisStyle?: AnalysisStyle;
   /** The colours of surfaces while `viewFlags.thematicDisplay` is on. */
   readonly thematic?: ThematicDisplay;
+  /** Lines at even heights on surfaces. */
+  readonly contours?: ContourDisplay;
   /** The colour of shadows. Surfaces in them get this much darker. */
   readonly shadowColor?: RgbProps;
   /** The volume that the view shows, in world coordinates. */

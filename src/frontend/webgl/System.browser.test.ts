@@ -1,5 +1,6 @@
 import { describe, expect, test, vi } from "vitest";
 import { AnalysisStyle } from "#common/display/AnalysisStyle.ts";
+import { ContourDisplay } from "#common/display/ContourDisplay.ts";
 import { LightSettings } from "#common/display/LightSettings.ts";
 import { SkyGradient } from "#common/display/SkyBox.ts";
 import { ThematicDisplay, type ThematicDisplayProps } from "#common/display/ThematicDisplay.ts";
@@ -13,9 +14,12 @@ import { OctEncodedNormal } from "#common/render/OctEncodedNormal.ts";
 import { RenderTextureType } from "#common/render/RenderTexture.ts";
 import { createMeshParams } from "#common/render/table/createMeshParams.ts";
 import { createPolylineParams } from "#common/render/table/createPolylineParams.ts";
+import { tessellatePolylines } from "#common/render/table/tessellatePolylines.ts";
 import { RenderMode } from "#common/render/ViewFlags.ts";
 import { ColorDef } from "#common/symbology/ColorDef.ts";
 import { LinePixels } from "#common/symbology/LinePixels.ts";
+import { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 import { ParticleCollectionBuilder } from "#frontend/render/builder/ParticleCollectionBuilder.ts";
 import { RenderInstancesParamsBuilder } from "#frontend/render/builder/RenderInstancesParamsBuilder.ts";
 import { Decorations } from "#frontend/render/Decorations.ts";
@@ -23,6 +27,7 @@ import { GraphicBranch } from "#frontend/render/GraphicBranch.ts";
 import { type GpuTimerResult, PerformanceMetrics } from "#frontend/render/PerformanceMetrics.ts";
 import { PixelGeometryType } from "#frontend/render/Pixel.ts";
 import type { ClipVectorLike } from "#frontend/render/RenderClipVolume.ts";
+import { RenderMemoryStatistics } from "#frontend/render/RenderMemoryStatistics.ts";
 import { Scene } from "#frontend/render/Scene.ts";
 import { ViewRect } from "#frontend/services/ViewRect.ts";
 import { toMaterialParams } from "#frontend/tiles/vxtl/materialParams.ts";
@@ -373,6 +378,39 @@ describe("System", () => {
     expect(scene.getPixel(50, 20)).toMatchObject({ type: PixelGeometryType.Edge, feature: { elementId: "0x21" } });
     scene.changeFlags({ hiddenEdges: true });
     expect([29, 30].map((y) => scene.getColor(50, y)).map(String)).toContain(String(green));
+    // Glass doesn't hide what is behind it, unless it is less transparent than the style says.
+    const glass = box("0x23", [0, -0.5, 0], [10, -0.4, 8], ColorDef.from(0, 0, 0, 128));
+    scene.show(scene.createBoxes(boxes), scene.createBoxes([glass]));
+    expect(scene.getPixel(50, 36).feature?.elementId).toBe("0x23");
+    scene.changePlan({ hline: { ...hline, transThreshold: 0.4 } });
+    expect(scene.getPixel(50, 36).feature?.elementId).toBe("0x21");
+  });
+
+  test("draws the lines among the edges of a mesh as all its edges", () => {
+    const scene = createScene();
+    const { edges: _, ...mesh } = createBoxMesh([box("0x21", [2, 0, 2], [8, 1, 6], ColorDef.white)], false);
+    const params = createMeshParams(mesh, scene.system.maxTextureSize);
+    // Along the upper edge of the front.
+    const findVertex = (x: number) =>
+      Array.from(mesh.points as Point3d[]).findIndex((p) => p.x === x && p.y === 0 && p.z === 6);
+    const line = tessellatePolylines([[findVertex(2), findVertex(8)]], 1);
+    const edges = { weight: 1, linePixels: LinePixels.Solid, polylines: line && [line] };
+    const graphic = params && scene.system.createMesh({ ...params, edges });
+    if (!graphic) throw new Error("The box makes no mesh");
+    scene.show(scene.createBatch(graphic, ["0x21"]));
+    const hline = { visible: { color: ColorDef.blue, width: 3 }, hidden: {}, transThreshold: 1 };
+    scene.changePlan({ hline });
+    const countBlue = () =>
+      [17, 18, 19, 20, 21, 22].filter((y) => String(scene.getColor(50, y)) === String(blue)).length;
+    expect(countBlue()).toBe(0);
+    scene.changeFlags({ visibleEdges: true });
+    expect(countBlue()).toBe(3);
+    expect(scene.getPixel(50, 20).type).toBe(PixelGeometryType.Edge);
+    const statistics = new RenderMemoryStatistics();
+    graphic.collectStatistics(statistics);
+    expect(statistics.buffers.byType.polylineEdges.count).toBe(1);
+    expect(statistics.consumers.vertexTables.count).toBe(1);
+    expect(scene.disposeAndCount()).toBe(0);
   });
 
   test("draws lines as wide as they are, near and far, with dashes around corners", () => {
@@ -502,6 +540,50 @@ describe("System", () => {
       expect(color[strongest]).toBeGreaterThan(230);
       expect(color[2 - strongest]).toBeLessThan(40);
     });
+  });
+
+  test("draws lines at even heights on the surfaces of some sub-categories", () => {
+    const scene = createScene();
+    scene.show(scene.createBoxes([box("0x21", [0, 0, 0], [10, 1, 8], lime)]));
+    const majorStyle = { color: { r: 255, g: 0, b: 0 }, pixelWidth: 3 };
+    const minorStyle = { color: { r: 0, g: 0, b: 255 }, pattern: LinePixels.Code2 };
+    const contourDef = { majorStyle, minorStyle, minorInterval: 2, majorIntervalCount: 2 };
+    const showContours = (subCategories: Id64String[], showGeometry = true) => {
+      const group = {
+        contourDef: { ...contourDef, showGeometry },
+        subCategories: CompressedId64Set.compressArray(subCategories),
+      };
+      scene.changePlan({ contours: ContourDisplay.fromJSON({ displayContours: true, groups: [group] }) });
+    };
+    const findRows = (color: number[], x = 50) =>
+      Array.from({ length: 74 }, (_, y) => y + 2).filter((y) => String(scene.getColor(x, y)) === String(color));
+    showContours(["0x10"]);
+    // Heights 2 and 6 are minor lines, 4 is a major one. Each lies between two rows.
+    expect(findRows(red)).toEqual([39, 40]);
+    expect(findRows(green).length).toBeLessThan(71);
+    const dashes = Array.from({ length: 16 }, (_, x) => scene.getColor(x + 40, 20)[2] > 50);
+    expect(dashes.filter((isDrawn) => isDrawn)).toHaveLength(10);
+    showContours(["0x10"], false);
+    expect(findRows(white).length).toBeGreaterThan(65);
+    expect(findRows(green)).toEqual([]);
+    showContours(["0x99"]);
+    expect(findRows(green)).toHaveLength(74);
+    expect(scene.disposeAndCount()).toBe(0);
+  });
+
+  test("shows the edges of all triangles, which can't be picked", () => {
+    const scene = createScene();
+    scene.show(scene.createBoxes([box("0x21", [1, 0, 0], [9, 1, 8])]));
+    const findLines = () => [20, 50, 80].map((x) => scene.getColor(x, 79 - (x - 10))).map(String);
+    const plain = findLines();
+    expect(plain).toEqual([red, red, red].map(String));
+    scene.changeFlags({ wiremesh: true });
+    expect(findLines().every((color) => color !== String(red))).toBe(true);
+    expect(scene.getColor(50, 20)).toEqual(red);
+    expect(scene.getPixel(50, 39)).toMatchObject({ type: PixelGeometryType.Surface, feature: { elementId: "0x21" } });
+    scene.changeFlags({ wiremesh: false });
+    expect(findLines()).toEqual(plain);
+    expect(scene.disposeAndCount()).toBe(0);
   });
 
   test("changes the finished picture by effects, in their order", () => {
@@ -698,6 +780,14 @@ describe("System", () => {
     const [r, g, b] = [red, green, blue].map((color) => color.map((part) => Math.round(part / 64) * 64));
     expect([look(1, 3), look(3, 3), look(1, 1), look(5, 7)]).toEqual([r, g, b, r]);
     branch.dispose();
+  });
+
+  test("darkens no surface at the border of the picture", () => {
+    using scene = createScene();
+    scene.changeFlags({ ambientOcclusion: true });
+    scene.lookFromFront({ x: 0, y: 0, z: 0 }, { x: 10, y: 10, z: 8 }, 0.3);
+    scene.show(scene.createBoxes([box("0x21", [-20, 1, -5], [30, 9, 2])]));
+    expect(scene.getColor(0, 75)).toEqual(scene.getColor(50, 75));
   });
 
   test("shows the same picture after the context was lost, and at another size", async () => {

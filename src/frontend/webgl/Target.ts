@@ -24,6 +24,7 @@ import { ViewRect } from "#frontend/services/ViewRect.ts";
 import { BranchState, identityTransform } from "./draw/BranchState.ts";
 import { Camera } from "./draw/Camera.ts";
 import { ClipVolume } from "./draw/ClipVolume.ts";
+import { ContourLines } from "./draw/ContourLines.ts";
 import { type FeatureSource, findAppearance } from "./draw/FeatureLookup.ts";
 import { RenderPass } from "./draw/RenderPass.ts";
 import { ThematicColors } from "./draw/ThematicColors.ts";
@@ -60,6 +61,7 @@ export abstract class Target extends RenderTarget implements FeatureSource {
   private viewClip: ClipVolume | undefined;
   private thematicColors: ThematicColors | undefined;
   private analysisColors: ThematicColors | undefined;
+  private contours: ContourLines | undefined;
   private scene = new Scene();
   private sceneCommands: RenderCommands | undefined;
   private volumeClassifier: SpatialClassifier | undefined;
@@ -430,6 +432,7 @@ export abstract class Target extends RenderTarget implements FeatureSource {
     this.drawer.dispose();
     this.thematicColors?.dispose();
     this.analysisColors?.dispose();
+    this.contours?.dispose();
     this.isDisposed = true;
     this.system.forgetTarget(this);
   }
@@ -488,6 +491,7 @@ export abstract class Target extends RenderTarget implements FeatureSource {
       lights: this.lights,
       lineCodes: lineCodeTexture,
       thematic: this.getThematicColors(this.camera),
+      contours: this.getContours(this.camera),
       analysisColors: this.getAnalysisColors(this.camera),
       analysisFraction: this.fraction,
       excludeNonLocatable: false,
@@ -504,6 +508,17 @@ export abstract class Target extends RenderTarget implements FeatureSource {
     }
     this.thematicColors.update(camera);
     return this.thematicColors;
+  }
+
+  private getContours(camera: Camera): ContourLines | undefined {
+    const { contours, is3d } = this.plan;
+    if (!contours?.displayContours || !is3d) return undefined;
+    if (!this.contours?.display.equals(contours)) {
+      this.contours?.dispose();
+      this.contours = new ContourLines(this.system.context, contours);
+    }
+    this.contours.update(camera);
+    return this.contours;
   }
 
   private getAnalysisColors(camera: Camera): ThematicColors | undefined {
@@ -605,6 +620,7 @@ function isSameValue(a: unknown, b: unknown): boolean {
   if (a instanceof Frustum && b instanceof Frustum) return a.isSame(b);
   const prototype = Object.getPrototypeOf(a);
   if (prototype !== Object.getPrototypeOf(b)) return false;
+  if (a instanceof Set && b instanceof Set) return a.size === b.size && a.isSubsetOf(b);
   // Clips may be large, and change as a whole.
   if ("fetchClipPlanesRef" in a || "clips" in a) return false;
   const keys = Object.keys(a);

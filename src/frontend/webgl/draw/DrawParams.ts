@@ -4,11 +4,12 @@ import type {
   SpatialClassifierOutsideDisplay,
 } from "#common/display/SpatialClassifiers.ts";
 import type { RenderPlan } from "#frontend/render/RenderPlan.ts";
-import type { TextureHandle } from "#frontend/webgl/gl/TextureHandle.ts";
+import type { DataTexture, TextureHandle } from "#frontend/webgl/gl/TextureHandle.ts";
 import type { MeshAnimation } from "#frontend/webgl/graphics/AuxLookup.ts";
 import type { DrawCommand } from "#frontend/webgl/graphics/RenderCommands.ts";
 import type { Camera } from "./Camera.ts";
 import type { ClipTexture } from "./ClipTexture.ts";
+import type { ContourLines } from "./ContourLines.ts";
 import type { FeatureLookup } from "./FeatureLookup.ts";
 import type { ThematicColors } from "./ThematicColors.ts";
 import type { ViewLights } from "./ViewLights.ts";
@@ -46,6 +47,8 @@ export interface FrameParams {
   readonly lineCodes: TextureHandle;
   /** While surfaces are coloured by what they stand for. */
   readonly thematic: ThematicColors | undefined;
+  /** While surfaces show lines at even heights. */
+  readonly contours: ContourLines | undefined;
   /** The colours of meshes that bring numbers for them. */
   readonly analysisColors: ThematicColors | undefined;
   /** How far animated meshes have come, from 0 to 1. */
@@ -90,6 +93,8 @@ export interface DrawParams {
   readonly animation: MeshAnimation | undefined;
   /** What a surface is coloured by in place of its own colour. */
   readonly thematic: ThematicColors | undefined;
+  /** The lines on a surface, and which group its features belong to, see `FeatureLookup.getContourGroups`. */
+  readonly contours: { readonly lines: ContourLines; readonly groups: DataTexture | number } | undefined;
   readonly clip: ClipTexture | undefined;
   readonly classification: Classification | undefined;
   /** Added to the numbers of the classification's elements when they are picked. */

@@ -23,7 +23,9 @@ export const RenderPass = {
   PointCloud: 11,
   /** Bodies that aren't seen themselves, but colour what they hold. */
   VolumeClassifier: 12,
+  /** The edges of all triangles, which can't be located. */
+  Wiremesh: 13,
 } as const;
 export type RenderPass = (typeof RenderPass)[keyof typeof RenderPass];
 
-export const numRenderPasses = 13;
+export const numRenderPasses = 14;

@@ -117,6 +117,7 @@ export class ClassifierMap implements IDisposable, Classification {
       height,
       pixelRatio: 1,
       isVolume: false,
+      contours: undefined,
     };
     this.draw(this.frameBuffer, elements, above);
     if (mask) this.draw(this.maskBuffer, mask, { ...above, output: ProgramOutput.Color });

@@ -62,6 +62,7 @@ export class CommandDrawer implements IDisposable {
         command,
         animation,
         thematic: getThematicColors(command, frame, animation),
+        contours: this.getContours(command, frame, lookup),
         lookup: lookup && (options.needsFeatures || lookup.anyOverridden) ? lookup : undefined,
         clip: this.getClip(command, frame),
         classification,
@@ -172,6 +173,12 @@ export class CommandDrawer implements IDisposable {
     const { gl } = this.context;
     if (isOn) gl.enable(gl.CULL_FACE);
     else gl.disable(gl.CULL_FACE);
+  }
+
+  private getContours({ primitive }: DrawCommand, { contours }: FrameParams, lookup: FeatureLookup | undefined) {
+    if (!contours || primitive.geometry.technique !== "surface") return undefined;
+    const groups = lookup?.getContourGroups(this.context, contours) ?? contours.findGroup();
+    return groups === -1 ? undefined : { lines: contours, groups };
   }
 
   private getClip({ branch }: DrawCommand, frame: FrameParams): ClipTexture | undefined {

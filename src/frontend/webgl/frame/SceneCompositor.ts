@@ -102,7 +102,7 @@ export class SceneCompositor implements IDisposable {
   drawOutput(scene: RenderCommands, decorations: RenderCommands, base: BaseFrame, flashIntensity: number): void {
     const { gl } = this.context;
     const { plan } = base;
-    const frame = this.toFrame(base, ProgramOutput.Color);
+    const frame = { ...this.toFrame(base, ProgramOutput.Color), contours: undefined };
     // The marks of elements that classify others may have changed.
     this.drawer.updateClassifiers(scene, frame);
     const emphasized = this.findEmphasized(scene);
@@ -198,6 +198,7 @@ export class SceneCompositor implements IDisposable {
     // Edges lie on surfaces, whose depths are smooth where theirs aren't: light and shadow go by them.
     this.setDepth("test");
     this.drawer.draw(linear.filter(isEdge), frame);
+    this.drawer.draw(commands.getCommands(RenderPass.Wiremesh), frame);
     if (!commands.hasCommands(RenderPass.HiddenEdge)) return;
     this.setDepth("behind");
     this.drawer.draw(commands.getCommands(RenderPass.HiddenEdge), { ...frame, isHiddenEdges: true });
@@ -518,7 +519,7 @@ export class SceneCompositor implements IDisposable {
 }
 
 function isEdge({ primitive }: DrawCommand): boolean {
-  return primitive.geometry.technique === "edge";
+  return primitive.geometry.isEdge;
 }
 
 function hasEyeDomeLight({ branch }: DrawCommand): boolean {

@@ -16,6 +16,7 @@ const GL = {
   RG: 0x8227,
   RGBA_INTEGER: 0x8d99,
   RG_INTEGER: 0x8228,
+  RED_INTEGER: 0x8d94,
   DEPTH_COMPONENT: 0x1902,
   UNSIGNED_BYTE: 0x1401,
   UNSIGNED_INT: 0x1405,
@@ -28,6 +29,7 @@ export const texelFormats = {
   r8: { internalFormat: 0x8229, format: GL.RED, type: GL.UNSIGNED_BYTE, bytes: 1 },
   /** Whole numbers, read by `usampler2D`. */
   rgba8ui: { internalFormat: 0x8d7c, format: GL.RGBA_INTEGER, type: GL.UNSIGNED_BYTE, bytes: 4 },
+  r8ui: { internalFormat: 0x8232, format: GL.RED_INTEGER, type: GL.UNSIGNED_BYTE, bytes: 1 },
   rg32ui: { internalFormat: 0x823c, format: GL.RG_INTEGER, type: GL.UNSIGNED_INT, bytes: 8 },
   rgba16f: { internalFormat: 0x881a, format: GL.RGBA, type: GL.HALF_FLOAT, bytes: 8 },
   rgba32f: { internalFormat: 0x8814, format: GL.RGBA, type: GL.FLOAT, bytes: 16 },

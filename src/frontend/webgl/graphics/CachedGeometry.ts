@@ -164,6 +164,11 @@ export abstract class CachedGeometry implements RenderGeometry {
     return this.viewIndependentOrigin === undefined;
   }
 
+  /** Whether it is the edges of surfaces, which the view may draw in a style of its own. */
+  get isEdge(): boolean {
+    return false;
+  }
+
   computeRange(): Range3d {
     return this.vertices.computeRange();
   }

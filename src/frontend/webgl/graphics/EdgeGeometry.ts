@@ -28,6 +28,10 @@ export class EdgeGeometry extends CachedGeometry {
     this.texture = new DataTexture(context, table.width, table.height, table.data, texelFormats.rgba8ui);
   }
 
+  override get isEdge(): boolean {
+    return true;
+  }
+
   override getPass(flags: ViewFlags): GeometryPass {
     return flags.visibleEdges || flags.renderMode !== RenderMode.SmoothShade ? "linear" : "none";
   }

@@ -1,3 +1,4 @@
+import type { EdgeParams } from "#common/render/table/EdgeParams.ts";
 import { type PointStringParams, type PolylineParams, PolylineTypeFlags } from "#common/render/table/PolylineParams.ts";
 import type { PolylineStrip } from "#common/render/table/PolylineStrip.ts";
 import { RenderMode, type ViewFlags } from "#common/render/ViewFlags.ts";
@@ -18,12 +19,21 @@ export class PolylineGeometry extends CachedGeometry {
   readonly type: PolylineTypeFlags;
   override readonly isPlanar: boolean;
   readonly hasDistances: boolean;
+  /** The edges of a mesh that the lines are part of. They read the vertices of its surface, which owns them. */
+  readonly edges: EdgeParams | undefined;
   override readonly attributes: readonly BufferAttribute[];
   private readonly numCorners: number;
   private readonly corners: GpuBuffer;
 
-  constructor(context: GlContext, vertices: VertexLookup, params: PolylineParams, viewIndependentOrigin?: Point3d) {
+  constructor(
+    context: GlContext,
+    vertices: VertexLookup,
+    params: PolylineParams,
+    viewIndependentOrigin?: Point3d,
+    edges?: EdgeParams,
+  ) {
     super(context, vertices, viewIndependentOrigin);
+    this.edges = edges;
     this.weight = params.weight;
     this.linePixels = params.linePixels;
     this.type = params.type;
@@ -46,6 +56,10 @@ export class PolylineGeometry extends CachedGeometry {
     ];
   }
 
+  override get isEdge(): boolean {
+    return this.type !== PolylineTypeFlags.Normal;
+  }
+
   override getPass(flags: ViewFlags): GeometryPass {
     if (this.type === PolylineTypeFlags.Normal) return this.vertices.table.hasTranslucency ? "translucent" : "linear";
     if (flags.renderMode === RenderMode.SmoothShade && !flags.visibleEdges) return "none";
@@ -60,13 +74,13 @@ export class PolylineGeometry extends CachedGeometry {
   }
 
   override collectStatistics(statistics: RenderMemoryStatistics): void {
-    statistics.addBuffer("polylines", this.corners.bytesUsed);
-    statistics.addVertexTable(this.vertices.bytesUsed);
+    statistics.addBuffer(this.edges ? "polylineEdges" : "polylines", this.corners.bytesUsed);
+    if (!this.edges) statistics.addVertexTable(this.vertices.bytesUsed);
   }
 
   override dispose(): void {
     this.corners.dispose();
-    this.vertices.dispose();
+    if (!this.edges) this.vertices.dispose();
   }
 }
 

@@ -10,6 +10,7 @@ import { type CachedGeometry, VertexLookup } from "./CachedGeometry.ts";
 import { EdgeGeometry } from "./EdgeGeometry.ts";
 import { PolylineGeometry } from "./LinearGeometry.ts";
 import { SurfaceGeometry } from "./SurfaceGeometry.ts";
+import { WiremeshGeometry } from "./WiremeshGeometry.ts";
 
 /** A mesh: its surface, and its edges if it has any. */
 export class MeshGeometry implements RenderGeometry {
@@ -19,6 +20,7 @@ export class MeshGeometry implements RenderGeometry {
   /** The surface first, then the edges. */
   readonly geometries: readonly CachedGeometry[];
   noDispose = false;
+  private wiremesh: WiremeshGeometry | undefined;
 
   constructor(context: GlContext, params: MeshParams, viewIndependentOrigin?: Point3d) {
     const vertices = new VertexLookup(context, params.vertices, params.auxChannels);
@@ -31,12 +33,20 @@ export class MeshGeometry implements RenderGeometry {
     return this.surface.computeRange();
   }
 
+  /** Returns the edges of all triangles, which are made when they are first wanted. */
+  getWiremesh(): WiremeshGeometry | undefined {
+    this.wiremesh ??= WiremeshGeometry.create(this.surface);
+    return this.wiremesh;
+  }
+
   collectStatistics(statistics: RenderMemoryStatistics): void {
     for (const geometry of this.geometries) geometry.collectStatistics(statistics);
+    this.wiremesh?.collectStatistics(statistics);
   }
 
   dispose(): void {
     for (const geometry of this.geometries) geometry.dispose();
+    this.wiremesh?.dispose();
   }
 }
 
@@ -53,7 +63,7 @@ function createEdges(
   const { weight, linePixels } = edges;
   const lines = (edges.polylines ?? []).map((polyline) => {
     const params = { vertices: vertices.table, polyline, isPlanar, type: PolylineTypeFlags.Edge, weight, linePixels };
-    return new PolylineGeometry(context, vertices, params, viewIndependentOrigin);
+    return new PolylineGeometry(context, vertices, params, viewIndependentOrigin, edges);
   });
   return hasEdges ? [new EdgeGeometry(context, vertices, edges, table, viewIndependentOrigin), ...lines] : lines;
 }

@@ -68,6 +68,7 @@ export class PrimitiveGraphic extends Graphic {
   private readonly source: CachedGeometry | MeshGeometry;
   private readonly instances: InstanceBuffers | undefined;
   private readonly primitives: readonly Primitive[];
+  private wiremesh: Primitive | undefined;
 
   constructor(source: CachedGeometry | MeshGeometry, instances?: InstanceBuffers, layers?: SurfaceLayers) {
     super();
@@ -83,6 +84,15 @@ export class PrimitiveGraphic extends Graphic {
 
   override addCommands(commands: RenderCommands): void {
     for (const primitive of this.primitives) commands.addPrimitive(primitive);
+    if (commands.wantsWiremesh) this.addWiremesh(commands);
+  }
+
+  private addWiremesh(commands: RenderCommands): void {
+    const { source, instances } = this;
+    const geometry = source instanceof MeshGeometry ? source.getWiremesh() : undefined;
+    if (!geometry) return;
+    this.wiremesh ??= new Primitive(geometry, instances);
+    commands.addWiremesh(this.wiremesh);
   }
 
   override unionRange(range: Range3d): void {
@@ -98,6 +108,7 @@ export class PrimitiveGraphic extends Graphic {
 
   override dispose(): void {
     for (const { vertexArray } of this.primitives) vertexArray.dispose();
+    this.wiremesh?.vertexArray.dispose();
     this.instances?.dispose();
     if (!this.source.noDispose) this.source.dispose();
   }

@@ -205,24 +205,39 @@ export class RenderCommands {
     this.branch = outer;
   }
 
-  addPrimitive(primitive: Primitive): void {
+  /** Whether surfaces show the edges of their triangles here. Decorations don't. */
+  get wantsWiremesh(): boolean {
+    const isClassifier = this.batchUse?.batch.features.type === BatchType.VolumeClassifier;
+    return this.branch.viewFlags.wiremesh && this.forcedPass === undefined && !isClassifier;
+  }
+
+  addWiremesh(primitive: Primitive): void {
+    this.lists[RenderPass.Wiremesh].push(this.createCommand(primitive));
+  }
+
+  private createCommand(primitive: Primitive): DrawCommand {
     const { branch, batchUse, layer } = this;
     const batch = batchUse?.batch;
-    const flags = branch.viewFlags;
-    const geometryPass = primitive.getPass(flags);
-    if (geometryPass === "none") return;
-    const command: DrawCommand = {
+    return {
       primitive,
       branch,
       batch,
       look: batchUse?.look ?? 0,
       layer: layer && getLayerOrder(layer, branch, batch),
     };
+  }
+
+  addPrimitive(primitive: Primitive): void {
+    const { layer } = this;
+    const flags = this.branch.viewFlags;
+    const geometryPass = primitive.getPass(flags);
+    if (geometryPass === "none") return;
+    const command = this.createCommand(primitive);
     if (this.forcedPass !== undefined) {
       this.lists[this.forcedPass].push(command);
       return;
     }
-    if (batch?.features.type === BatchType.VolumeClassifier) {
+    if (command.batch?.features.type === BatchType.VolumeClassifier) {
       if (primitive.geometry.technique === "surface") this.lists[RenderPass.VolumeClassifier].push(command);
       return;
     }
@@ -231,7 +246,8 @@ export class RenderCommands {
     else if (geometryPass === "point-cloud") this.lists[RenderPass.PointCloud].push(command);
     else if (geometryPass === "linear") this.lists[RenderPass.Linear].push(command);
     else this.lists[RenderPass.Opaque].push(command);
-    if (primitive.geometry.technique === "edge" && flags.hiddenEdges) this.lists[RenderPass.HiddenEdge].push(command);
+    const hasHiddenEdges = flags.hiddenEdges && flags.renderMode !== RenderMode.Wireframe;
+    if (hasHiddenEdges && primitive.geometry.isEdge) this.lists[RenderPass.HiddenEdge].push(command);
   }
 
   /** Puts the layers of plans in their order. Call it once all graphics are there. */

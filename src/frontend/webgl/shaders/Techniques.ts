@@ -6,6 +6,7 @@ import type { TechniqueId } from "#frontend/webgl/graphics/CachedGeometry.ts";
 import { SurfaceGeometry } from "#frontend/webgl/graphics/SurfaceGeometry.ts";
 import { animation } from "./animation.ts";
 import { classification } from "./classification.ts";
+import { contours } from "./contours.ts";
 import { grid } from "./grid.ts";
 import { layers } from "./layers.ts";
 import { edge, lineSymbology, pointString, polyline } from "./lines.ts";
@@ -28,7 +29,7 @@ const common: readonly DrawSnippet[] = [
   viewColors,
 ];
 const snippetsOf: Readonly<Record<TechniqueId, readonly DrawSnippet[]>> = {
-  surface: [...common, thematic, surface],
+  surface: [...common, thematic, contours, surface],
   edge: [...common, lineSymbology, edge],
   polyline: [...common, lineSymbology, polyline],
   "point-string": [...common, lineSymbology, pointString],
@@ -56,8 +57,10 @@ const ProgramSwitch = {
   Classified: 256,
   /** Surfaces that pictures lie on. */
   Layered: 512,
+  /** Surfaces with lines at even heights. */
+  Contoured: 1024,
 } as const;
-const allSwitches = 1023;
+const allSwitches = 2047;
 
 export type DrawProgram = ShaderProgram<FrameParams, DrawParams>;
 
@@ -91,6 +94,7 @@ export class Techniques implements IDisposable {
     clip,
     classification: map,
     thematic,
+    contours: lines,
     animation,
     isThin,
     isCulled,
@@ -104,6 +108,7 @@ export class Techniques implements IDisposable {
       (clip ? ProgramSwitch.Clip : 0) |
       (isTextured ? ProgramSwitch.Textured : 0) |
       (thematic ? ProgramSwitch.Thematic : 0) |
+      (lines ? ProgramSwitch.Contoured : 0) |
       (animation ? ProgramSwitch.Animated : 0) |
       (primitive.layers ? ProgramSwitch.Layered : 0) |
       (map ? ProgramSwitch.Classified : 0) |
@@ -163,6 +168,7 @@ export class Techniques implements IDisposable {
         LAYERED: isOn(ProgramSwitch.Layered),
         CLASSIFIED: isOn(ProgramSwitch.Classified),
         ANIMATED: isOn(ProgramSwitch.Animated),
+        CONTOURED: isOn(ProgramSwitch.Contoured),
       };
       program = new ShaderProgram(this.context, technique, snippetsOf[technique], defines, vertexAttributes);
       this.programs.set(key, program);
@@ -173,7 +179,8 @@ export class Techniques implements IDisposable {
 
 /** Returns the switches that change anything. */
 function getPossibleSwitches(technique: TechniqueId, output: ProgramOutput): number {
-  const { Instanced, Features, Clip, Textured, Thin, Culled, Thematic, Animated, Classified, Layered } = ProgramSwitch;
+  const { Instanced, Features, Clip, Textured, Thin, Culled, Thematic, Animated, Classified, Layered, Contoured } =
+    ProgramSwitch;
   if (technique === "grid") return Clip;
   const mayBeClassified = output !== ProgramOutput.Depth && output !== ProgramOutput.Classifier;
   if (technique === "point-cloud") return Features | Clip | Thematic | (mayBeClassified ? Classified : 0);
@@ -183,7 +190,7 @@ function getPossibleSwitches(technique: TechniqueId, output: ProgramOutput): num
     Features |
     Clip |
     Animated |
-    (technique === "surface" && isColor ? Textured | Culled | Thematic : 0) |
+    (technique === "surface" && isColor ? Textured | Culled | Thematic | Contoured : 0) |
     (technique === "surface" && output <= ProgramOutput.Pick ? Layered : 0) |
     (technique === "surface" && mayBeClassified ? Classified : 0) |
     (technique === "edge" && isColor ? Thin : 0)

@@ -1,33 +1,45 @@
+import type { EdgeParams } from "#common/render/table/EdgeParams.ts";
 import { RenderMode } from "#common/render/ViewFlags.ts";
 import { LinePixels } from "#common/symbology/LinePixels.ts";
+import { PixelGeometryType } from "#frontend/render/Pixel.ts";
 import { type DrawParams, ProgramOutput } from "#frontend/webgl/draw/DrawParams.ts";
 import { EdgeGeometry } from "#frontend/webgl/graphics/EdgeGeometry.ts";
 import { PointStringGeometry, PolylineGeometry } from "#frontend/webgl/graphics/LinearGeometry.ts";
+import { WiremeshGeometry } from "#frontend/webgl/graphics/WiremeshGeometry.ts";
 import { setColor } from "./setColor.ts";
 import type { DrawSnippet } from "./vertices.ts";
 
-/** The style that the view gives edges; `undefined` for lines that are no edges. */
+/** The style that the view gives edges; `undefined` for lines that are no edges, and in wireframe views. */
 function getEdgeStyle({ frame, command }: DrawParams) {
   const { geometry } = command.primitive;
-  if (!(geometry instanceof EdgeGeometry)) return undefined;
+  const isWireframe = command.branch.viewFlags.renderMode === RenderMode.Wireframe;
+  if (!geometry.isEdge || isWireframe || geometry instanceof WiremeshGeometry) return undefined;
   const display = command.branch.edges ?? frame.plan.hline;
   return frame.isHiddenEdges ? display?.hidden : display?.visible;
+}
+
+/** How a mesh has its edges drawn; `undefined` for lines that aren't those of a mesh. */
+function getMeshEdges({ command }: DrawParams): EdgeParams | undefined {
+  const { geometry } = command.primitive;
+  return geometry instanceof EdgeGeometry || geometry instanceof PolylineGeometry ? geometry.edges : undefined;
 }
 
 /** The width of a line in CSS pixels. */
 function getWeight(draw: DrawParams): number {
   const { geometry } = draw.command.primitive;
   if (!draw.command.branch.viewFlags.weights) return 1;
-  if (geometry instanceof EdgeGeometry) return getEdgeStyle(draw)?.width ?? geometry.edges.weight;
+  const weight = getEdgeStyle(draw)?.width ?? getMeshEdges(draw)?.weight;
+  if (weight !== undefined) return weight;
   return geometry instanceof PolylineGeometry || geometry instanceof PointStringGeometry ? geometry.weight : 1;
 }
 
 function getPattern(draw: DrawParams): number {
   const { geometry } = draw.command.primitive;
-  if (geometry instanceof EdgeGeometry) {
-    const own = draw.frame.isHiddenEdges ? LinePixels.HiddenLine : geometry.edges.linePixels;
-    return getEdgeStyle(draw)?.pattern ?? own;
-  }
+  const pattern = getEdgeStyle(draw)?.pattern;
+  if (pattern !== undefined) return pattern;
+  if (draw.frame.isHiddenEdges) return LinePixels.HiddenLine;
+  const edges = getMeshEdges(draw);
+  if (edges) return edges.linePixels;
   if (!draw.command.branch.viewFlags.styles) return LinePixels.Solid;
   return geometry instanceof PolylineGeometry ? geometry.linePixels : LinePixels.Solid;
 }
@@ -57,11 +69,12 @@ export const lineSymbology: DrawSnippet = {
     u_edgeColor: [
       "vec4",
       (uniform, draw) => {
-        const { geometry } = draw.command.primitive;
-        const color =
-          geometry instanceof EdgeGeometry ? (getEdgeStyle(draw)?.color ?? geometry.edges.color) : undefined;
+        const edges = getMeshEdges(draw);
+        const color = getEdgeStyle(draw)?.color ?? edges?.color;
+        // Where surfaces aren't drawn, edges are all that is seen of their colours.
+        const hasSurface = draw.command.branch.viewFlags.renderMode !== RenderMode.Wireframe;
         if (color) setColor(uniform, color);
-        else uniform.set4(0, 0, 0, geometry instanceof EdgeGeometry ? -1 : -2);
+        else uniform.set4(0, 0, 0, edges && hasSurface ? -1 : -2);
       },
     ],
     /** How much darker edges are than their surface. Less than 0: how much lighter, where they lie on a dark background. */
@@ -69,12 +82,18 @@ export const lineSymbology: DrawSnippet = {
       "float",
       (uniform, { frame, command }) => {
         const { renderMode } = command.branch.viewFlags;
-        if (renderMode !== RenderMode.HiddenLine && renderMode !== RenderMode.Wireframe) uniform.setFloat(0.6);
+        if (renderMode !== RenderMode.HiddenLine) uniform.setFloat(0.6);
         else {
           const { r, g, b } = frame.plan.bgColor.colors;
           uniform.setFloat(0.3 * r + 0.59 * g + 0.11 * b > 128 ? 0.3 : -0.7);
         }
       },
+    ],
+    /** `PixelGeometryType` */
+    u_lineKind: [
+      "uint",
+      (uniform, { command }) =>
+        uniform.setUint(command.primitive.geometry.isEdge ? PixelGeometryType.Edge : PixelGeometryType.Linear),
     ],
     /** How many pixels a unit of the world has, for patterns that go on along a line. */
     u_pixelsPerUnit: [
@@ -160,7 +179,7 @@ const lineFragment = /* glsl */ `
         uint pixel = uint(int(floor(v_distance / u_frustum.w)) & 31);
         if (((v_pattern >> pixel) & 1u) == 0u) discard;
       }
-      writeOutputs(color, LINE_KIND);
+      writeOutputs(color, getKind());
     }`;
 
 /** Edges from their table, see `EdgeTable`: six corners each. */
@@ -187,7 +206,7 @@ export const edge: DrawSnippet = {
   },
   vertex: /* glsl */ `
     out float v_distance;
-
+    flat out uint v_kind;
     uvec4 readEdgeTexel(int index) { return texelFetch(u_edgeLUT, findTexel(index, u_edgeParams.x), 0); }
 
     int toIndex(uint low, uint middle, uint high) { return int(low | (middle << 8u) | (high << 16u)); }
@@ -235,6 +254,7 @@ export const edge: DrawSnippet = {
         if (left * right > 0.0) return;
       }
       v_color = color;
+      v_kind = isSilhouette ? u_lineKind + 1u : u_lineKind;
       #if THIN
         v_pattern = 0xffffffffu;
         v_distance = 0.0;
@@ -258,7 +278,10 @@ export const edge: DrawSnippet = {
         setOutputs(isEnd ? p1 : p0, featureIndex, feature);
       #endif
     }`,
-  fragment: lineFragment.replace("LINE_KIND", "4u"),
+  fragment: /* glsl */ `
+    flat in uint v_kind;
+    uint getKind() { return v_kind; }
+    ${lineFragment}`,
 };
 
 /** Lines, see `PolylineStrip`. */
@@ -336,7 +359,9 @@ export const polyline: DrawSnippet = {
       v_distance = u_hasDistances ? a_distance * u_pixelsPerUnit : isEnd ? distance(window, otherWindow) : 0.0;
       setOutputs(here, featureIndex, feature);
     }`,
-  fragment: lineFragment.replace("LINE_KIND", "3u"),
+  fragment: /* glsl */ `
+    uint getKind() { return u_lineKind; }
+    ${lineFragment}`,
 };
 
 /** Dots. */

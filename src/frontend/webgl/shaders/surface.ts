@@ -94,6 +94,16 @@ export const surface: DrawSnippet = {
         );
       },
     ],
+    /** Surfaces that aren't more opaque than this are left out; -1 for none. */
+    u_omittedAlpha: [
+      "float",
+      (uniform, { command, frame }) => {
+        const { renderMode } = command.branch.viewFlags;
+        const edges = command.branch.edges ?? frame.plan.hline;
+        const hasHiddenLines = renderMode === RenderMode.HiddenLine || renderMode === RenderMode.SolidFill;
+        uniform.setFloat(hasHiddenLines && edges ? Math.min(1.001 - edges.transThreshold, 0.998) : -1);
+      },
+    ],
     u_texture: [
       "sampler2D",
       (uniform, draw) => {
@@ -195,17 +205,22 @@ export const surface: DrawSnippet = {
       color.rgb = hasMaterial ? u_surfaceColor.rgb : color.rgb;
       color.a *= u_material.w;
       color.rgb = (feature.flags & kRgb) != 0u ? feature.color.rgb : color.rgb;
-      color.a = applyTransparencyFlag((feature.flags & kAlpha) != 0u ? feature.color.a : color.a);
+      color.a = (feature.flags & kAlpha) != 0u ? feature.color.a : color.a;
+      bool isTooClear = color.a <= u_omittedAlpha;
+      color.a = applyTransparencyFlag(color.a);
 
       vec3 eyePosition = toEyeSpace(ivec2(0));
       #if TEXTURED
         /* Texels may make it translucent: that is for the fragments to tell. */
-        bool isLeftOut = isOmitted(feature) || (u_alphaTest == 1 && color.a < 1.0);
+        bool isLeftOut = isTooClear || isOmitted(feature) || (u_alphaTest == 1 && color.a < 1.0);
       #else
-        bool isLeftOut = isOmitted(feature) || isOtherAlpha(color.a);
+        bool isLeftOut = isTooClear || isOmitted(feature) || isOtherAlpha(color.a);
       #endif
       gl_Position = isLeftOut ? kNowhere : u_projection * vec4(eyePosition, 1.0);
       setOutputs(eyePosition, featureIndex, feature);
+      #if CONTOURED
+        setContours(eyePosition, featureIndex);
+      #endif
       #if TEXTURED || LAYERED
         v_uv = u_uvOrigin + a_uv * u_uvStep;
       #endif
@@ -313,6 +328,10 @@ export const surface: DrawSnippet = {
           if (u_alphaTest == 1 && !isOpaque) discard;
           if (u_alphaTest == 2 && isOpaque) discard;
         #endif
+      #endif
+      #if CONTOURED
+        color = addContours(color);
+        if (color.a <= 0.0) discard;
       #endif
       #if CLASSIFIED
         color = classify(color, v_eyePosition);

@@ -196,7 +196,7 @@ export const instances: DrawSnippet = {
       vec3 placeInstance(vec3 position) { return position; }
       vec3 turnInstance(vec3 normal) { return normal; }
       uint getFeatureIndex(ivec2 at) {
-        #if FEATURES || OUTPUT == 2 || OUTPUT == 5
+        #if FEATURES || CONTOURED || OUTPUT == 2 || OUTPUT == 5
           return readFeatureIndex(at);
         #else
           return 0u;
