@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, test, vi } from "vitest";
+import { QoEvent } from "#core/events/QoEvent.ts";
 import type { FormatProps } from "#quantity/format/FormatProps.ts";
 import type { UnitSystemKey } from "#quantity/format/FormatsProvider.ts";
 import { FormatsProviderManager } from "./FormatsProviderManager.ts";
@@ -101,6 +102,7 @@ test("specs of a kind of quantity follow the formats provider", async () => {
   const types = new QuantityTypeFormatsProvider(formatter);
   const manager = new FormatsProviderManager(types);
   const following = new QuantityFormatter("metric", manager);
+  await following.onInitialized();
   const handle = following.getFormatSpecHandle("DefaultToolsUnits.LENGTH", "Units.M");
   expect(handle.formatterSpec).toBeUndefined();
   await vi.waitUntil(() => following.getSpecsByName("DefaultToolsUnits.LENGTH", { system: "usSurvey" }), {
@@ -116,5 +118,20 @@ test("specs of a kind of quantity follow the formats provider", async () => {
   const changed = new Promise<unknown>((resolve) => following.onFormattingReady.addOnce(() => resolve(undefined)));
   manager.formatsProvider = { onFormatsChanged, getFormat: async () => centimetres };
   await changed;
+  expect(handle.formatterSpec?.applyFormatting(2)).toBe("200 cm");
+});
+
+test("specs that are asked for before there are formats come with these, and follow the user's own", async () => {
+  const formats = new FormatsProviderManager({ onFormatsChanged: new QoEvent(), getFormat: async () => undefined });
+  const starting = new QuantityFormatter("metric", formats);
+  formats.formatsProvider = new QuantityTypeFormatsProvider(starting);
+  const handle = starting.getFormatSpecHandle("DefaultToolsUnits.LENGTH", "Units.M");
+  expect(handle.formatterSpec).toBeUndefined();
+  void starting.onInitialized();
+  await starting.whenInitialized;
+  expect(handle.formatterSpec?.applyFormatting(2)).toBe("2.0 m");
+  const ready = new Promise<unknown>((resolve) => starting.onFormattingReady.addOnce(() => resolve(undefined)));
+  await starting.setOverrideFormat(QuantityType.Length, centimetres);
+  await ready;
   expect(handle.formatterSpec?.applyFormatting(2)).toBe("200 cm");
 });

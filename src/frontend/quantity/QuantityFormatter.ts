@@ -104,10 +104,13 @@ export class QuantityFormatter implements IDisposable {
     formatterSpec: await this.createFormatterSpec({ formatProps, persistenceUnitName }),
     parserSpec: await this.createParserSpec({ formatProps, persistenceUnitName }),
   }));
+  /** Kinds of quantity with the units that values are kept in, for which handles have no specs yet. */
+  private readonly awaitedSpecs = new Map<string, readonly [kindOfQuantity: string, persistenceUnit: string]>();
   private _activeUnitSystem: UnitSystemKey = "imperial";
   private readonly internalUnits: UnitsProvider = new BasicUnitsProvider();
   private _unitsProvider = this.internalUnits;
   private _isReady = false;
+  private hasStandardTypes = false;
   private announcesUnitSystem = false;
   /** Reloads run one after the other. */
   private lastReload: Promise<void> = Promise.resolve();
@@ -131,6 +134,7 @@ export class QuantityFormatter implements IDisposable {
   async onInitialized(): Promise<void> {
     for (const definition of await createStandardQuantityTypes())
       if (!this.quantityTypesRegistry.has(definition.key)) this.quantityTypesRegistry.set(definition.key, definition);
+    this.hasStandardTypes = true;
     await this.scheduleReload({});
   }
 
@@ -286,10 +290,10 @@ export class QuantityFormatter implements IDisposable {
   /** Has the specs of a kind of quantity made, and gives them as they are at any time. */
   getFormatSpecHandle(kindOfQuantityName: string, persistenceUnitName: string): FormatSpecHandle {
     const find = () => this.specRegistry.find(kindOfQuantityName, persistenceUnitName, this._activeUnitSystem);
-    if (!find())
-      this.addFormattingSpecsToRegistry(kindOfQuantityName, persistenceUnitName).catch((error: unknown) =>
-        Logger.logError(loggerCategory, error),
-      );
+    if (!find()) {
+      this.awaitedSpecs.set(`${kindOfQuantityName} ${persistenceUnitName}`, [kindOfQuantityName, persistenceUnitName]);
+      this.addAwaitedSpecs().catch((error: unknown) => Logger.logError(loggerCategory, error));
+    }
     return {
       get formatterSpec() {
         return find()?.formatterSpec;
@@ -298,6 +302,19 @@ export class QuantityFormatter implements IDisposable {
         return find()?.parserSpec;
       },
     };
+  }
+
+  /** Makes the specs that handles wait for, as far as their formats are known by now. */
+  private async addAwaitedSpecs(): Promise<void> {
+    for (const [key, [kindOfQuantity, persistenceUnit]] of this.awaitedSpecs) {
+      try {
+        await this.addFormattingSpecsToRegistry(kindOfQuantity, persistenceUnit);
+      } catch (error) {
+        Logger.logWarning(loggerCategory, Logger.getExceptionMessage(error), { kindOfQuantity, persistenceUnit });
+      }
+      if (this.specRegistry.find(kindOfQuantity, persistenceUnit, this._activeUnitSystem))
+        this.awaitedSpecs.delete(key);
+    }
   }
 
   // Writing and reading
@@ -426,7 +443,8 @@ export class QuantityFormatter implements IDisposable {
         loggerCategory,
         "An exception occurred initializing the VarnixApp.quantityFormatter with the given UnitsProvider. Defaulting back to the internal units provider.",
       );
-      await this.resetToUseInternalUnitsProvider();
+      this._unitsProvider = this.internalUnits;
+      await this.scheduleReload({});
       return;
     }
     this.onUnitsProviderChanged.emit();
@@ -446,7 +464,8 @@ export class QuantityFormatter implements IDisposable {
       } finally {
         this.pendingReloads--;
       }
-      if (this.pendingReloads === 0) await this.finalizeReload();
+      // What changes before the built-in types are there doesn't make the formatter ready.
+      if (this.pendingReloads === 0 && this.hasStandardTypes) await this.finalizeReload();
     });
     // A failure is its caller's; the next reload runs all the same.
     this.lastReload = reload.catch(() => {});
@@ -468,6 +487,7 @@ export class QuantityFormatter implements IDisposable {
     const definitions = [...this.quantityTypesRegistry.values()];
     const formats = definitions.map((definition) => this.getEffectiveProps(definition, system));
     for (const [index, definition] of definitions.entries()) await this.loadSpecs(definition, formats[index]);
+    await this.addAwaitedSpecs();
   }
 
   private async loadSpecs(definition: QuantityTypeDefinition, formatProps: FormatProps): Promise<void> {

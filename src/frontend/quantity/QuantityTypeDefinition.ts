@@ -52,6 +52,13 @@ export function findTypeOfKindOfQuantity(kindOfQuantityName: string): QuantityTy
   return standardTypes.find(([, name]) => name === kindOfQuantityName)?.[0];
 }
 
+/** Finds the kinds of quantity that have the formats of a type. */
+export function findKindsOfQuantityType(key: QuantityTypeKey): string[] {
+  return standardTypes
+    .filter(([type, name]) => getQuantityTypeKey(type) === key && findTypeOfKindOfQuantity(name) === type)
+    .map(([, name]) => name);
+}
+
 class StandardQuantityTypeDefinition implements QuantityTypeDefinition {
   readonly key: QuantityTypeKey;
   private readonly persistenceUnit: string;
