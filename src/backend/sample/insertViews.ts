@@ -52,8 +52,9 @@ export function insertViews(txn: EditTxn, definitionModel: Id64String, { models,
     federationGuid: guidOf("display style"),
     jsonProperties: {
       styles: {
-        viewflags: new ViewFlags({ visibleEdges: true, ambientOcclusion: true, grid: true }).toJSON(),
+        viewflags: new ViewFlags({ visibleEdges: true, ambientOcclusion: true, shadows: true, grid: true }).toJSON(),
         backgroundColor: ColorDef.from(243, 247, 251).toJSON(),
+        solarShadows: { color: { r: 178, g: 184, b: 196 } },
         environment: {
           sky: {
             display: true,

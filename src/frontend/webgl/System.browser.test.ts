@@ -784,7 +784,7 @@ describe("System", () => {
 
   test("darkens no surface at the border of the picture", () => {
     using scene = createScene();
-    scene.changeFlags({ ambientOcclusion: true });
+    scene.changeFlags({ shadows: true });
     scene.lookFromFront({ x: 0, y: 0, z: 0 }, { x: 10, y: 10, z: 8 }, 0.3);
     scene.show(scene.createBoxes([box("0x21", [-20, 1, -5], [30, 9, 2])]));
     expect(scene.getColor(0, 75)).toEqual(scene.getColor(50, 75));

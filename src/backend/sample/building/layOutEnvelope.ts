@@ -153,13 +153,21 @@ function makeParapets(): BuildingPart[] {
   });
 }
 
-/** The roof over the entrance, on two posts, with steps that lead up to it. */
+/** The paved ground around the building, and the entrance: a roof on two posts, with steps that lead up to it. */
 export function layOutEntrance(): BuildingPart[] {
   const [width, reach] = [6, 3.2];
   const x = 3.5 * bay - width / 2;
   const posts = [0.4, width - 0.4].map((post) => makeCylinder([post, 0.3, -plinth], [post, 0.3, 2.9], 0.07));
   const steps = range(3).map((i) => makeBox([0, 0.35 * i, 0], [width, 0.35 * (4 - i), 0.17 * (i + 1)]));
+  const [margin, paving] = [5, 0.2];
+  const site: Point = [baysLong * bay + 2 * margin, baysWide * depth + 2 * margin, paving];
   return [
+    {
+      className: "Slab",
+      label: "Paving",
+      ...place([-margin, -margin, 0.05 - paving], {}, { color: 0xe6e4e2 }, makeBox([0, 0, 0], site)),
+      values: { storey: 0, installedOn: dateOf(7), thickness: paving },
+    },
     {
       className: "Canopy",
       label: "Canopy",

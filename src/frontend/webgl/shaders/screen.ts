@@ -157,7 +157,7 @@ const seenPoints = /* glsl */ `
       vec3 down = point - getPoint(pixel - ivec2(0, 1));
       /* Of two neighbours take the one on the same surface. At the picture's border there is only one. */
       ivec2 last = textureSize(u_color, 0) - 1;
-      bool isRight = pixel.x < 0 || (pixel.x < last.x && abs(right.z) < abs(left.z));
+      bool isRight = pixel.x == 0 || (pixel.x < last.x && abs(right.z) < abs(left.z));
       bool isUp = pixel.y == 0 || (pixel.y < last.y && abs(up.z) < abs(down.z));
       return normalize(cross(isRight ? right : left, isUp ? up : down));
     }
