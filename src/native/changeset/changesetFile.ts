@@ -1,6 +1,6 @@
 import { createHash } from "node:crypto";
 import { readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
-import { brotliCompressSync, brotliDecompressSync, constants } from "node:zlib";
+import { zstdCompressSync, zstdDecompressSync } from "node:zlib";
 import { ChangesetType } from "#common/element/ChangesetProps.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
@@ -23,7 +23,7 @@ export interface ChangesetContent extends ChangesetHeader {
   readonly changes: Uint8Array;
 }
 
-// "QVFC", the length of the header as 32 bits (low byte first), the header as JSON, the changes packed by Brotli.
+// "QVFC", the length of the header as 32 bits (low byte first), the header as JSON, the changes packed by Zstandard.
 const magic = Buffer.from("QVFC");
 const headerStart = 8;
 
@@ -36,9 +36,8 @@ export function writeChangesetFile(
   const json = Buffer.from(JSON.stringify({ ...header, uncompressedSize: changes.length }));
   const length = Buffer.alloc(4);
   length.writeUInt32LE(json.length);
-  // Higher levels take many times as long for a few percent.
-  const params = { [constants.BROTLI_PARAM_QUALITY]: 5, [constants.BROTLI_PARAM_SIZE_HINT]: changes.length };
-  const bytes = Buffer.concat([magic, length, json, brotliCompressSync(changes, { params })]);
+  // Brotli takes eight times as long for the same size.
+  const bytes = Buffer.concat([magic, length, json, zstdCompressSync(changes)]);
   // Under its name there is never half a file.
   const unfinished = `${path}.new`;
   try {
@@ -59,7 +58,7 @@ export function readChangesetFile(path: string): ChangesetContent {
     const headerEnd = headerStart + bytes.readUInt32LE(magic.length);
     const header = readHeader(bytes.toString("utf8", headerStart, headerEnd));
     const maxOutputLength = Math.max(header.uncompressedSize, 1);
-    const changes = brotliDecompressSync(bytes.subarray(headerEnd), { maxOutputLength });
+    const changes = zstdDecompressSync(bytes.subarray(headerEnd), { maxOutputLength });
     if (changes.length !== header.uncompressedSize) throw new Error("changes are missing");
     return { ...header, id: idOf(bytes), changes };
   } catch (error) {
