@@ -11,6 +11,7 @@ import type {
 } from "#common/tile/TileProps.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
 import { QoDuration } from "#core/time/QoDuration.ts";
 import { QoTimePoint } from "#core/time/QoTimePoint.ts";
@@ -46,6 +47,8 @@ export interface TileAdminOptions {
   readonly rpcConcurrency?: number;
   /** How many tiles `tileStorage` is asked for at once. */
   readonly cacheConcurrency?: number;
+  /** Whether tiles that turned out to show nothing are remembered, and not asked for again; by default true. */
+  readonly cacheTileMetadata?: boolean;
   readonly maxActiveTileTreePropsRequests?: number;
   /** After how long the backend is asked again for what it is still working on. */
   readonly retryInterval?: QoDuration;
@@ -156,6 +159,7 @@ export class TileAdmin {
     this.channels = new TileRequestChannels({
       rpcConcurrency: options.rpcConcurrency ?? 10,
       cacheConcurrency: options.cacheConcurrency ?? 20,
+      cacheMetadata: options.cacheTileMetadata ?? true,
       cancellations: options.cancellations ?? (IpcApp.isValid ? IpcApp.appFunctionIpc : undefined),
       requestCachedTileContent: this.tileStorage && ((tile) => this.requestCachedTileContent(tile)),
     });
@@ -374,7 +378,7 @@ export class TileAdmin {
     }
     const content = await this.requestCachedTileContent(tile);
     if (content) return content;
-    throw new VarnixError(CorvaneStatus.ERROR, "Failed to fetch generated tile from external cache");
+    throw new VarnixError(VarnixStatus.NoContent, "Failed to fetch generated tile from external cache");
   }
 
   /** Asks the backend for the graphics of one element, or of geometry that isn't saved. `readElementGraphics` reads them. */

@@ -97,6 +97,7 @@ export class TileRequest {
         content.graphic?.dispose();
         return;
       }
+      this.channel.onContentLoaded(this.tile, content);
       this.tile.setContent(content);
     } catch (error) {
       if (!this.isCanceled) this.fail("read", error, false);

@@ -1,5 +1,5 @@
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
-import type { Tile, TileResponse } from "./Tile.ts";
+import type { Tile, TileContent, TileResponse } from "./Tile.ts";
 import type { TileRequest } from "./TileRequest.ts";
 
 /** Counts what has happened on a channel, or on all of them. */
@@ -57,6 +57,9 @@ export class TileRequestChannel {
   onNoContent(_request: TileRequest): boolean {
     return false;
   }
+
+  /** Called with the content that a tile got from this channel. */
+  onContentLoaded(_tile: Tile, _content: TileContent): void {}
 
   /** Called for each request that was given up after it had been sent. */
   onActiveRequestCanceled(_request: TileRequest): void {}

@@ -1,9 +1,10 @@
 import type { VarnixRpcProps } from "#common/element/VarnixRpcProps.ts";
 import type { TileTreeContentIds } from "#common/tile/TileProps.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
-import type { Tile, TileResponse } from "./Tile.ts";
+import type { Tile, TileContent, TileResponse } from "./Tile.ts";
 import type { TileRequest } from "./TileRequest.ts";
 import { TileRequestChannel, TileRequestChannelStatistics } from "./TileRequestChannel.ts";
+import type { TileTree } from "./TileTree.ts";
 
 /** How the backend is told that nobody waits for tiles any longer. */
 export interface TileRequestCancellations {
@@ -15,13 +16,59 @@ export interface TileRequestCancellations {
 export interface TileRequestChannelsOptions {
   readonly rpcConcurrency: number;
   readonly cacheConcurrency: number;
+  /** Whether tiles that turned out to show nothing are remembered. */
+  readonly cacheMetadata?: boolean;
   readonly cancellations: TileRequestCancellations | undefined;
   /** Fetches a tile from a store of finished tiles, if there is one. */
   readonly requestCachedTileContent: ((tile: Tile) => Promise<Uint8Array | undefined>) | undefined;
 }
 
+/** What a request answers for a tile that shows nothing, as is known from before. */
+export class CachedTileContent {
+  readonly content: TileContent;
+
+  constructor(content: TileContent) {
+    this.content = content;
+  }
+}
+
+/**
+ * Tiles that show nothing, with what is known of their children. Trees forget the tiles that nobody looks at; on the way
+ * back, these needn't be asked for again.
+ */
+class VarnixTileMetadataCacheChannel extends TileRequestChannel {
+  private readonly contents = new WeakMap<TileTree, Map<string, CachedTileContent>>();
+
+  getCachedContent({ tree, contentId }: Tile): CachedTileContent | undefined {
+    return this.contents.get(tree)?.get(contentId);
+  }
+
+  override async requestContent(tile: Tile): Promise<TileResponse> {
+    return this.getCachedContent(tile);
+  }
+
+  override onContentLoaded({ tree, contentId }: Tile, content: TileContent): void {
+    if (content.graphic) return;
+    let contents = this.contents.get(tree);
+    if (!contents) {
+      contents = new Map();
+      this.contents.set(tree, contents);
+    }
+    contents.set(contentId, new CachedTileContent(content));
+  }
+}
+
+/** Tiles of models that come from elsewhere than this page. */
+class ModelTileChannel extends TileRequestChannel {
+  metadataCache: VarnixTileMetadataCacheChannel | undefined;
+
+  override onContentLoaded(tile: Tile, content: TileContent): void {
+    this.metadataCache?.onContentLoaded(tile, content);
+  }
+}
+
 /** Tiles that the backend makes. Tells it which ones nobody waits for any longer, once a pass. */
-class VarnixTileChannel extends TileRequestChannel {
+class VarnixTileChannel extends ModelTileChannel {
   private readonly cancellations: TileRequestCancellations;
   private readonly canceled = new Map<VarnixConnection, Map<string, Set<string>>>();
 
@@ -87,7 +134,7 @@ class ElementGraphicsChannel extends TileRequestChannel {
 }
 
 /** Finished tiles from a store. Those that it doesn't have are asked of the backend. */
-class CloudStorageCacheChannel extends TileRequestChannel {
+class CloudStorageCacheChannel extends ModelTileChannel {
   private readonly requestCached: (tile: Tile) => Promise<Uint8Array | undefined>;
   private readonly fallback: TileRequestChannel;
 
@@ -119,16 +166,25 @@ export class VarnixTileRequestChannels implements Iterable<TileRequestChannel> {
   readonly rpc: TileRequestChannel;
   /** Fetches finished tiles from a store; absent if there is none. */
   readonly cloudStorage: TileRequestChannel | undefined;
+  /** Knows which tiles show nothing; absent if that isn't wanted. */
+  private readonly metadataCache: VarnixTileMetadataCacheChannel | undefined;
 
   constructor(options: TileRequestChannelsOptions) {
     const { rpcConcurrency, cacheConcurrency, cancellations, requestCachedTileContent } = options;
     const rpcName = "daxeljs-tile-rpc";
-    this.rpc = cancellations
+    const rpc = cancellations
       ? new VarnixTileChannel(rpcName, rpcConcurrency, cancellations)
-      : new TileRequestChannel(rpcName, rpcConcurrency);
-    if (!requestCachedTileContent) return;
+      : new ModelTileChannel(rpcName, rpcConcurrency);
     const cacheName = "daxeljs-cloud-cache";
-    this.cloudStorage = new CloudStorageCacheChannel(cacheName, cacheConcurrency, requestCachedTileContent, this.rpc);
+    const cloudStorage =
+      requestCachedTileContent &&
+      new CloudStorageCacheChannel(cacheName, cacheConcurrency, requestCachedTileContent, rpc);
+    this.rpc = rpc;
+    this.cloudStorage = cloudStorage;
+    if (!options.cacheMetadata) return;
+    this.metadataCache = new VarnixTileMetadataCacheChannel("daxeljs-metadata-cache", cacheConcurrency);
+    rpc.metadataCache = this.metadataCache;
+    if (cloudStorage) cloudStorage.metadataCache = this.metadataCache;
   }
 
   setRpcConcurrency(concurrency: number): void {
@@ -136,12 +192,20 @@ export class VarnixTileRequestChannels implements Iterable<TileRequestChannel> {
   }
 
   getChannelForTile(tile: Tile): TileRequestChannel {
-    return tile.requestChannel ?? this.cloudStorage ?? this.rpc;
+    if (tile.requestChannel) return tile.requestChannel;
+    if (this.metadataCache?.getCachedContent(tile)) return this.metadataCache;
+    return this.cloudStorage ?? this.rpc;
+  }
+
+  /** Returns the content of a tile that is known to show nothing. */
+  getCachedContent(tile: Tile): TileContent | undefined {
+    return this.metadataCache?.getCachedContent(tile)?.content;
   }
 
   *[Symbol.iterator](): Iterator<TileRequestChannel> {
     yield this.rpc;
     if (this.cloudStorage) yield this.cloudStorage;
+    if (this.metadataCache) yield this.metadataCache;
   }
 }
 

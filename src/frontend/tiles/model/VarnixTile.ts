@@ -9,6 +9,7 @@ import type { RenderSystem } from "#frontend/render/RenderSystem.ts";
 import { addRangeGraphic, Tile, TileBoundingBoxes, type TileParams, TileVisibility } from "#frontend/tiles/Tile.ts";
 import type { TileDrawArgs } from "#frontend/tiles/TileDrawArgs.ts";
 import type { TileRequestChannel } from "#frontend/tiles/TileRequestChannel.ts";
+import { CachedTileContent } from "#frontend/tiles/TileRequestChannels.ts";
 import type { VxtlContent } from "#frontend/tiles/vxtl/readVxtlContent.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
@@ -76,6 +77,8 @@ export class VarnixTile extends Tile {
     system: RenderSystem,
     isCanceled: () => boolean = () => !this.isLoading,
   ): Promise<VxtlContent> {
+    // Only content of this kind comes from there.
+    if (response instanceof CachedTileContent) return response.content as VxtlContent;
     if (!(response instanceof Uint8Array)) throw new Error("The content of a model's tile is bytes");
     const { varnix, decoder, tileAdmin } = this.tree;
     return decoder.decode({

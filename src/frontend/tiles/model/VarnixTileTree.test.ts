@@ -1,4 +1,4 @@
-import { afterEach, beforeAll, beforeEach, describe, expect, test } from "vitest";
+import { afterEach, beforeAll, beforeEach, describe, expect, test, vi } from "vitest";
 import type { ElementGeometryChange } from "#common/element/ElementGeometryChange.ts";
 import type { VarnixRpcProps } from "#common/element/VarnixRpcProps.ts";
 import { FeatureAppearance } from "#common/render/FeatureAppearance.ts";
@@ -20,6 +20,7 @@ import type {
 import { DbOpcode } from "#core/database/DbOpcode.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
 import { Id64 } from "#core/ids/Id64.ts";
+import { QoDuration } from "#core/time/QoDuration.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import { BlankConnection } from "#frontend/connection/BlankConnection.ts";
 import type { ModelGeometryChanges } from "#frontend/connection/GraphicalEditingScope.ts";
@@ -54,6 +55,7 @@ const elements = [0, 1, 2, 3, 4, 5, 6, 7].map((octant): TestElement => {
 class TestTiles extends VarnixTileRpcInterface {
   static requested: string[] = [];
   static isFailing = (_contentId: string) => false;
+  static isEmpty = (_contentId: string) => false;
 
   override async requestTileTreeProps(_model: VarnixRpcProps, id: string): Promise<VarnixTileTreeProps> {
     const range = modelRange.toJSON();
@@ -76,7 +78,9 @@ class TestTiles extends VarnixTileRpcInterface {
     const { depth, i, j, k } = parseContentId(contentId);
     const range = modelRange.clone();
     if (depth > 0) halveTileRange(range, i, j, k, false);
-    const inTile = elements.filter(({ placement }) => range.containsPoint(Point3d.fromJSON(placement.origin)));
+    const inTile = elements.filter(
+      ({ placement }) => !TestTiles.isEmpty(contentId) && range.containsPoint(Point3d.fromJSON(placement.origin)),
+    );
     const { bytes } = makeTestTile(inTile, {}, { range });
     const header = new DataView(bytes.buffer);
     header.setUint32(12, depth === 0 ? 0 : 1, true);
@@ -139,7 +143,7 @@ beforeAll(() => {
 beforeEach(() => {
   startAdmin();
   TestTiles.requested = [];
-  TestTiles.isFailing = () => false;
+  TestTiles.isFailing = TestTiles.isEmpty = () => false;
   varnix = BlankConnection.create({ name: "test" });
 });
 
@@ -201,6 +205,22 @@ describe("the tiles of a model", () => {
     admin.process();
     expect(admin.totalTileContentBytes).toBeLessThanOrEqual(2500);
     expect(await drawCompletely(octants[0], reference)).toEqual(["-1-1-0-0-0-1"]);
+  });
+
+  test("that show nothing aren't asked for again when the tree has forgotten them", async () => {
+    admin.onShutDown();
+    startAdmin({ tileExpirationTime: QoDuration.fromMilliseconds(0) });
+    TestTiles.isEmpty = (contentId) => contentId === "-1-1-0-0-0-1";
+    const reference = createReference();
+    const viewport = createViewport(...firstOctant);
+    expect(await drawCompletely(viewport, reference)).toEqual([]);
+    admin.forgetUser(viewport);
+    await vi.waitUntil(() => {
+      reference.treeOwner.tileTree?.prune();
+      return reference.treeOwner.tileTree?.rootTile.children === undefined;
+    });
+    expect(await drawCompletely(viewport, reference)).toEqual([]);
+    expect(TestTiles.requested).toEqual(["-1-0-0-0-0-1", "-1-1-0-0-0-1"]);
   });
 
   test("that a view shows stay, however short memory is", async () => {
