@@ -13,7 +13,7 @@ import type { TileDrawArgs } from "#frontend/tiles/TileDrawArgs.ts";
 import type { TileGeometryCollector } from "#frontend/tiles/TileGeometryCollector.ts";
 import type { TileRequestChannel } from "#frontend/tiles/TileRequestChannel.ts";
 import type { Point3d } from "#geometry/foundation/Point3d.ts";
-import type { Transform } from "#geometry/matrices/Transform.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
 import type { RealityTileContent, RealityTileGeometry } from "./RealityTileLoader.ts";
 import type { RealityTileTree } from "./RealityTileTree.ts";
 import type { TraversalDetails } from "./TraversalDetails.ts";
@@ -32,6 +32,11 @@ export interface RealityTileParams extends TileParams {
   readonly contentUrl?: string;
 }
 
+/** The ends of a flat tile that is this large, in metres, lie half a metre over the round earth. */
+const additiveRefinementThreshold = 5000;
+/** Divided so often, a tile as large as the earth is small enough. */
+const additiveRefinementDepthLimit = 20;
+
 /** A tile of reality data: a photographed surface, terrain, a map. */
 export class RealityTile extends Tile {
   declare readonly tree: RealityTileTree;
@@ -39,10 +44,12 @@ export class RealityTile extends Tile {
   readonly noContentButTerminateOnSelection: boolean;
   readonly contentUrl: string | undefined;
   rangeCorners: Point3d[] | undefined;
-  private readonly geometricError: number | undefined;
+  readonly geometricError: number | undefined;
   private reprojectionTransform: Transform | undefined;
   private reprojectedGraphic: RenderGraphic | undefined;
   private _geometry: RealityTileGeometry | undefined;
+  /** Those of the children that show this tile's own content. */
+  protected stepchildren: readonly RealityTile[] = [];
 
   constructor(params: RealityTileParams, tree: RealityTileTree) {
     const { transformToRoot: toRoot } = params;
@@ -118,10 +125,35 @@ export class RealityTile extends Tile {
     resolve: (children: Tile[] | undefined) => void,
     reject: (error: Error) => void,
   ): void {
-    this.tree.loader
+    const { tree } = this;
+    tree.loader
       .loadChildren(this)
-      .then((children) => this.tree.reprojectAndResolveChildren(this, children ?? [], resolve))
+      .then((children = []) => {
+        this.stepchildren = this.wantsAdditiveRefinementStepchildren() ? tree.divideTile(this) : [];
+        return tree.reprojectAndResolveChildren(this, [...children, ...this.stepchildren], resolve);
+      })
       .catch(reject);
+  }
+
+  /**
+   * Whether the tile has children that show its own content part by part. That takes a tile that stays when its other
+   * children are drawn, and is too large to be moved to the model's projection as a whole.
+   */
+  wantsAdditiveRefinementStepchildren(): boolean {
+    const { rangeCorners: corners, depth } = this;
+    const diagonal = corners ? corners[0].distance(corners[3]) : 0;
+    if (!this.additiveRefinement || !this.isDisplayable || diagonal <= additiveRefinementThreshold) return false;
+    return depth < additiveRefinementDepthLimit && this.tree.doReprojectChildren(this);
+  }
+
+  /** Returns the corners before the tile was moved to the model's projection. */
+  getOriginalCorners(): Point3d[] | undefined {
+    return this.rangeCorners && this.reprojection.multiplyInversePoint3dArray(this.rangeCorners);
+  }
+
+  /** From where a plane earth has the tile to where the model's projection does. */
+  protected get reprojection(): Transform {
+    return this.reprojectionTransform ?? Transform.createIdentity();
   }
 
   /** Moves the tile from where a plane earth has it to where the model's projection does. */
@@ -167,7 +199,7 @@ export class RealityTile extends Tile {
     this.selectRealityChildren(context, args, details);
     if (!this.isDisplayable) return;
     if (this.additiveRefinement) {
-      this.selectSelf(args, details);
+      if (!this.children || this.stepchildren.length === 0) this.selectSelf(args, details);
     } else if (details.shouldSelectParent && this.isReady) {
       details.queuedChildren = [this];
       details.shouldSelectParent = false;
@@ -310,7 +342,7 @@ export class RealityTile extends Tile {
     if (verdict === "continue" && !this.isLeaf && !this.anyChildNotFound) {
       if (this.loadChildren() === TileTreeLoadStatus.Loading) collector.markLoading();
       else for (const child of this.realityChildren ?? []) child.collectTileGeometry(collector);
-      return;
+      if (!this.additiveRefinement) return;
     }
     if (!this.isReady) collector.addMissingTile(this.loadableTile);
     else collector.polyfaces.push(...(this.geometry?.polyfaces ?? []));

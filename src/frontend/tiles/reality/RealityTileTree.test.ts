@@ -1,4 +1,7 @@
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { Cartographic } from "#common/geo/Cartographic.ts";
+import { EcefLocation } from "#common/geo/EcefLocation.ts";
+import { expectDefined } from "#core/expectDefined.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import { BlankConnection } from "#frontend/connection/BlankConnection.ts";
 import type { TileTreeOwner, TileTreeSupplier } from "#frontend/connection/TileTreeRegistry.ts";
@@ -6,13 +9,14 @@ import type { Tile } from "#frontend/tiles/Tile.ts";
 import { TileAdmin } from "#frontend/tiles/TileAdmin.ts";
 import { TileLoadPriority } from "#frontend/tiles/TileTree.ts";
 import { TileTreeReference } from "#frontend/tiles/TileTreeReference.ts";
-import { createTestViewport, drawAllTiles, drawTiles } from "#frontend/tiles/testing/drawTiles.ts";
+import { createTestViewport, drawAllTiles, drawCompleteScene, drawTiles } from "#frontend/tiles/testing/drawTiles.ts";
 import { TestGraphic, TestRenderSystem } from "#frontend/tiles/testing/TestRenderSystem.ts";
+import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import type { RealityTile } from "./RealityTile.ts";
 import type { RealityTileLoader } from "./RealityTileLoader.ts";
-import { RealityTileTree } from "./RealityTileTree.ts";
+import { RealityTileTree, type RealityTileTreeParams } from "./RealityTileTree.ts";
 
 const groundSize = 1024;
 let varnix: BlankConnection;
@@ -44,21 +48,24 @@ const loader: RealityTileLoader = {
   loadTileContent: async () => ({ graphic: new TestGraphic() }),
 };
 
+function createTree(params: Partial<RealityTileTreeParams> = {}): RealityTileTree {
+  const range = new Range3d(0, 0, 0, groundSize, groundSize, 1);
+  return new RealityTileTree({
+    varnix,
+    id: "ground",
+    modelId: "0x1",
+    location: Transform.createIdentity(),
+    priority: TileLoadPriority.Context,
+    loader,
+    rootTile: { contentId: "r", range, maximumSize: 1, geometricError: groundSize / 64 },
+    cartesianRange: range,
+    ...params,
+  });
+}
+
 const supplier: TileTreeSupplier<string, RealityTileTree> = {
   compareTileTreeIds: (lhs, rhs) => lhs.localeCompare(rhs),
-  createTileTree: async (id, connection) => {
-    const range = new Range3d(0, 0, 0, groundSize, groundSize, 1);
-    return new RealityTileTree({
-      varnix: connection,
-      id,
-      modelId: "0x1",
-      location: Transform.createIdentity(),
-      priority: TileLoadPriority.Context,
-      loader,
-      rootTile: { contentId: "r", range, maximumSize: 1, geometricError: groundSize / 64 },
-      cartesianRange: range,
-    });
-  },
+  createTileTree: async () => createTree(),
 };
 
 class GroundReference extends TileTreeReference {
@@ -73,6 +80,66 @@ afterAll(async () => {
   await varnix.close();
   AppServices.tileAdmin.onShutDown();
   AppServices.clear();
+});
+
+test("children that arrive after their tree is gone are disposed of", async () => {
+  const arrival = Promise.withResolvers<Tile[]>();
+  const tree = createTree({ loader: { ...loader, loadChildren: () => arrival.promise } });
+  const [child] = (await loader.loadChildren(tree.rootTile)) ?? [];
+  tree.rootTile.loadChildren();
+  tree.dispose();
+  arrival.resolve([child]);
+  await vi.waitUntil(() => child.isAbandoned);
+  expect(tree.rootTile.children).toBeUndefined();
+});
+
+test("a large tile that stays when finer ones come follows the round earth, part by part", async () => {
+  const rootToEcef = EcefLocation.createFromCartographicOrigin(
+    Cartographic.fromDegrees({ longitude: 8, latitude: 50 }),
+  ).getTransform();
+  /** Lays the earth flat, as a projection does. */
+  const project = (place: Cartographic) => {
+    const { x, y } = expectDefined(rootToEcef.multiplyInversePoint3d(place.toEcef()));
+    return Point3d.create(x, y, place.height);
+  };
+  const range = new Range3d(-10_000, -10_000, 0, 10_000, 10_000, 1);
+  const tree = createTree({
+    ...{ loader: { ...loader, loadChildren: async () => [] }, rootToEcef },
+    cartesianRange: new Range3d(-1e5, -1e5, -1e4, 1e5, 1e5, 1e4),
+    geoConverter: { getVarnixCoordinates: async (places) => places.map(project) },
+    rootTile: {
+      ...{ contentId: "large", range, rangeCorners: range.corners() },
+      ...{ maximumSize: 1, geometricError: 1000, additiveRefinement: true },
+    },
+  });
+  const supplier = { compareTileTreeIds: () => 0, createTileTree: async () => tree };
+  const treeOwner: TileTreeOwner<RealityTileTree> = varnix.tiles.getTileTreeOwner("large", supplier);
+  const reference = new (class extends TileTreeReference {
+    readonly treeOwner = treeOwner;
+  })();
+  vi.spyOn(AppServices.renderSystem, "createClipVolume").mockImplementation((clipVector) => ({
+    clipVector,
+    dispose: () => {},
+  }));
+  const scene = await drawCompleteScene(
+    createTestViewport(varnix, new Range3d(-1e4, -1e4, -100, 1e4, 1e4, 100)),
+    reference,
+  );
+  const parts = scene.foreground.flatMap((graphic) => (graphic as TestGraphic).graphics as TestGraphic[]);
+  for (const point of [Point3d.create(0.1, 0.1), Point3d.create(-9000, 7000), Point3d.create(9999, 9999)]) {
+    const shown = parts
+      .map(({ transform, options }) => ({ at: expectDefined(transform).multiplyPoint3d(point), options }))
+      .filter(({ at, options }) =>
+        options?.clipVolume?.clipVector.clips[0]
+          .fetchClipPlanesRef()
+          ?.convexSets[0].planes.every(
+            (plane) => Vector3d.createFrom(at).dotProduct(Vector3d.createFrom(plane.inwardNormalRef)) >= plane.distance,
+          ),
+      );
+    const place = expectDefined(Cartographic.fromEcef(rootToEcef.multiplyPoint3d(point)));
+    expect(shown.map(({ at }) => at.distance(project(place)) < 0.5)).toEqual([true]);
+  }
+  tree.dispose();
 });
 
 /** How much of the view is drawn: 1 when each place is drawn once. */

@@ -12,6 +12,7 @@ import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import { RealityTile, type RealityTileParams } from "./RealityTile.ts";
 import type { RealityTileLoader } from "./RealityTileLoader.ts";
+import { RealityTilePart } from "./RealityTilePart.ts";
 import { TraversalChildrenDetails, TraversalDetails } from "./TraversalDetails.ts";
 
 /** Finds out where places on the earth lie in the model's projection. */
@@ -69,6 +70,11 @@ export class RealityTileTree extends TileTree {
   /** Makes a tile of this tree. */
   createTile(params: RealityTileParams): RealityTile {
     return new RealityTile(params, this);
+  }
+
+  /** Returns tiles that each show a part of what the tile holds. */
+  divideTile(tile: RealityTile): RealityTile[] {
+    return RealityTilePart.divide(tile);
   }
 
   override get is3d(): boolean {
@@ -144,33 +150,23 @@ export class RealityTileTree extends TileTree {
     const dbToRoot = this.location.inverse();
     if (!this.geoConverter || !this.rootToEcef || !dbToRoot) return undefined;
     const { center } = tile.range;
-    // The middle and a step along each axis: enough for the place, the turn and the scale.
+    // The middle, and a step both ways along each axis: so neighbours have the same error where they meet.
     const size = Math.max(1, tile.radius / 2);
-    const points = [
-      center,
-      Point3d.create(center.x + size, center.y, center.z),
-      Point3d.create(center.x, center.y + size, center.z),
-      Point3d.create(center.x, center.y, center.z + size),
-    ];
+    const steps = [1, 2, 4].flatMap((axis) =>
+      [size, -size].map((step) => [axis & 1, (axis >> 1) & 1, axis >> 2].map((unit) => unit * step)),
+    );
+    const points = [center, ...steps.map(([x, y, z]) => Point3d.create(center.x + x, center.y + y, center.z + z))];
     const places = points.map((point) => Cartographic.fromEcef(this.rootToEcef?.multiplyPoint3d(point) ?? point));
     const found = places.filter((place) => place !== undefined);
     if (found.length < points.length) return undefined;
-    const projected = (await this.geoConverter.getVarnixCoordinates(found)).map(
-      (point) => point && dbToRoot.multiplyPoint3d(point),
+    const projected = (await this.geoConverter.getVarnixCoordinates(found))
+      .filter((point) => point !== undefined)
+      .map((point) => dbToRoot.multiplyPoint3d(point));
+    if (projected.length < points.length) return undefined;
+    const columns = [1, 3, 5].map((i) => projected[i + 1].vectorTo(projected[i]).scale(0.5 / size)) as Vectors;
+    return Transform.createOriginAndMatrixColumns(projected[0], ...columns).multiplyTransformTransform(
+      Transform.createTranslationXYZ(-center.x, -center.y, -center.z),
     );
-    const [origin, x, y, z] = projected;
-    if (!origin || !x || !y || !z) return undefined;
-    const toUnit = Transform.createOriginAndMatrixColumns(
-      points[0],
-      ...([1, 2, 3].map((i) => points[0].vectorTo(points[i])) as Vectors),
-    ).inverse();
-    const fromUnit = Transform.createOriginAndMatrixColumns(
-      origin,
-      origin.vectorTo(x),
-      origin.vectorTo(y),
-      origin.vectorTo(z),
-    );
-    return toUnit && fromUnit.multiplyTransformTransform(toUnit);
   }
 
   /** Writes how many tiles there are of each depth, to look into problems with tiles. */
