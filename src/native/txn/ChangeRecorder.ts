@@ -1,7 +1,8 @@
 import type { Session } from "node:sqlite";
-import { ChangeGroup } from "#native/changeset/ChangeGroup.ts";
-import { ChangesetCursor } from "#native/changeset/ChangesetCursor.ts";
+import type { ChangesetCursor } from "#native/changeset/ChangesetCursor.ts";
 import { isTrackedTable } from "#native/changeset/isTrackedTable.ts";
+import { joinChangesets } from "#native/changeset/joinChangesets.ts";
+import { selectTables } from "#native/changeset/selectTables.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 
 /** Records the changes of one transaction, and which of them follow from others. */
@@ -40,11 +41,7 @@ export class ChangeRecorder {
   /** All changes since the start, as one changeset. Recording goes on. */
   read(): Uint8Array {
     this.endPart();
-    if (this.parts.length > 1) {
-      const group = new ChangeGroup();
-      for (const part of this.parts) group.add(part);
-      this.parts = [group.toChangeset()];
-    }
+    if (this.parts.length > 1) this.parts = [joinChangesets(this.parts)];
     return this.parts[0] ?? new Uint8Array();
   }
 
@@ -54,33 +51,17 @@ export class ChangeRecorder {
    */
   endPart(): void {
     if (!this.session) return;
-    const changes = selectTracked(this.session.changeset(), this.marksIndirect);
+    const changes = selectTables(
+      this.session.changeset(),
+      isTrackedTable,
+      this.marksIndirect ? markIndirect : undefined,
+    );
     if (changes.length > 0) this.parts.push(changes);
     this.session.close();
     this.session = this.connection.db.createSession();
   }
 }
 
-/** The changes of those tables that belong into changesets. The bytes given are used up. */
-function selectTracked(changeset: Uint8Array, isIndirect: boolean): Uint8Array {
-  const cursor = new ChangesetCursor(changeset);
-  const { bytes } = cursor;
-  const runs: Uint8Array[] = [];
-  let table = cursor.table;
-  let runStart = 0;
-  const endRun = (end: number) => {
-    if (end > runStart && isTrackedTable(table.name)) runs.push(bytes.subarray(runStart, end));
-  };
-  while (cursor.next()) {
-    if (cursor.table !== table) {
-      const tableStart = cursor.start - cursor.table.header.length;
-      endRun(tableStart);
-      table = cursor.table;
-      runStart = tableStart;
-    }
-    if (isIndirect) bytes[cursor.start + 1] = 1;
-  }
-  endRun(cursor.end);
-  // A copy, so that the rest can go.
-  return Buffer.concat(runs);
+function markIndirect({ bytes, start }: ChangesetCursor): void {
+  bytes[start + 1] = 1;
 }

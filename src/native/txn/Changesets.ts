@@ -3,8 +3,8 @@ import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import type { ConflictRules } from "#native/changeset/ChangeApplier.ts";
-import { ChangeGroup } from "#native/changeset/ChangeGroup.ts";
 import { type ChangesetContent, readChangesetFile, writeChangesetFile } from "#native/changeset/changesetFile.ts";
+import { joinChangesets } from "#native/changeset/joinChangesets.ts";
 import { readCurrentChangeset, readFileIds, writeCurrentChangeset } from "#native/qvf/fileIds.ts";
 import type { InstanceStore } from "#native/qvf/instances/InstanceStore.ts";
 import { deleteLocalValue, queryLocalValue, saveLocalValue } from "#native/qvf/localValues.ts";
@@ -15,7 +15,8 @@ import { MergeReferences } from "./MergeReferences.ts";
 import { Rebase } from "./Rebase.ts";
 import { makeChanges, takeChangesBack } from "./replayChanges.ts";
 import { takeTxnsFromStash } from "./stashedTxns.ts";
-import type { TxnChanges, TxnProps } from "./TxnStore.ts";
+import type { TxnArchive } from "./TxnArchive.ts";
+import type { TxnProps } from "./TxnStore.ts";
 import type { Txns } from "./Txns.ts";
 import type { UnkeptChange } from "./UnkeptChange.ts";
 
@@ -43,6 +44,7 @@ export class Changesets {
   /** The local transactions that are taken back during a merge, in order. */
   private local: TxnProps[] = [];
   private references: MergeReferences | undefined;
+  private archive: TxnArchive | undefined;
 
   constructor(file: EntoFile, txns: Txns, instances: InstanceStore) {
     this.file = file;
@@ -65,7 +67,7 @@ export class Changesets {
     if (txns.length === 0) throw new CorvaneError(VarnixStatus.BadRequest, `${path} has no local changes`);
     const parts = txns.map(({ id }) => store.readChanges(id));
     const tableChanges = parts.flatMap((txn) => txn.tableChanges);
-    const changes = joinChanges(parts);
+    const changes = joinChangesets(parts.map((txn) => txn.changes));
     const header = {
       parentId: readCurrentChangeset(this.connection).id,
       changesType: this.typeOf(txns),
@@ -163,17 +165,22 @@ export class Changesets {
   /**
    * Takes the local transactions back until `endMerge`, so that any number of changesets can be applied. Nobody else
    * can write meanwhile. `abandonChanges` ends the merge with everything as it was.
+   *
+   * With an `archive`, schemas can differ on both sides: it takes down what the local transactions mean, and they are
+   * made again from that. Its files are in use until the merge ends, and the caller deletes them.
    */
-  beginMerge(): void {
+  beginMerge(archive?: TxnArchive): void {
     const { txns } = this;
     const { store } = txns;
     txns.beginReplay();
     try {
       this.local = store.readAll(false);
       this.references = new MergeReferences(this.file);
+      this.archive = archive;
       store.deleteReversed();
       for (const txn of this.local.toReversed()) {
         const changes = store.readChanges(txn.id);
+        archive?.write(this.file, txn, changes);
         this.references.noteLocal(changes.changes);
         txns.noteChanges(takeChangesBack(this.file, { ...txn, ...changes }));
       }
@@ -203,12 +210,14 @@ export class Changesets {
    * the local changes that couldn't be kept because of what others have changed.
    */
   endMerge(noUpdateLoop = false): UnkeptChange[] {
-    const { references, local, txns } = this;
+    const { references, local, archive, txns } = this;
     this.connection.refusal = undefined;
     this.references = undefined;
+    this.archive = undefined;
     this.local = [];
     try {
-      const unkept = references ? new Rebase(this.file, txns, this.instances, references, local).run(noUpdateLoop) : [];
+      const rebase = references && new Rebase(this.file, txns, this.instances, references, local, archive);
+      const unkept = rebase?.run(noUpdateLoop) ?? [];
       txns.endReplay();
       return unkept;
     } catch (error) {
@@ -253,14 +262,6 @@ export class Changesets {
       `The changeset "${id}" can't be applied to ${this.connection.path}: it ${reason}`,
     );
   }
-}
-
-function joinChanges(txns: readonly TxnChanges[]): Uint8Array {
-  const [first] = txns;
-  if (txns.length === 1) return first.changes;
-  const group = new ChangeGroup();
-  for (const { changes } of txns) group.add(changes);
-  return group.toChangeset();
 }
 
 function replayed({ changesType, tableChanges, changes }: ChangesetContent) {

@@ -2,19 +2,27 @@ import { DbConflictCause } from "#core/database/DbConflictCause.ts";
 import { DbConflictResolution } from "#core/database/DbConflictResolution.ts";
 import { DbOpcode } from "#core/database/DbOpcode.ts";
 import type { ConflictRules } from "#native/changeset/ChangeApplier.ts";
-import { ChangeGroup } from "#native/changeset/ChangeGroup.ts";
 import { ChangesetCursor } from "#native/changeset/ChangesetCursor.ts";
-import { idFromInteger } from "#native/ids.ts";
+import { joinChangesets } from "#native/changeset/joinChangesets.ts";
+import { selectTables } from "#native/changeset/selectTables.ts";
+import { idFromInteger, idToInteger } from "#native/ids.ts";
 import { deleteBelongings } from "#native/qvf/instances/elements.ts";
 import type { InstanceStore } from "#native/qvf/instances/InstanceStore.ts";
 import type { EntoFile } from "#native/schema/EntoFile.ts";
+import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
+import { importAgain } from "./importAgain.ts";
 import type { InstanceName, MergeReferences } from "./MergeReferences.ts";
 import { findDuplicateAspects, findParentCycles, moveChildrenToParents } from "./mergedStructure.ts";
 import { findMissingTableChanges, makeChanges, takeChangesBack } from "./replayChanges.ts";
+import type { TxnArchive } from "./TxnArchive.ts";
 import type { TxnChanges, TxnProps } from "./TxnStore.ts";
 import type { Txns } from "./Txns.ts";
 import type { UnkeptChange } from "./UnkeptChange.ts";
 import { updateDrivenElements } from "./updateDrivenElements.ts";
+import { writeInstancePatches } from "./writeInstancePatches.ts";
+
+/** The changes of one or more transactions as they have to be made. */
+type WantedChanges = TxnChanges & Pick<TxnProps, "type">;
 
 /**
  * Makes local transactions again on top of what a merge has brought. The changes of an instance, which may span several
@@ -28,21 +36,28 @@ export class Rebase {
   /** The transactions that still have to be made, in order. */
   private readonly waiting: TxnProps[];
   private readonly unkept: UnkeptChange[] = [];
+  private readonly archive: TxnArchive | undefined;
   /** The instances whose changes by the current transaction are left out. */
   private leftOut = new Set<InstanceName>();
+  private readonly incomplete = new Set<InstanceName>();
+  /** What the schemas have changed that the current transaction has imported again. */
+  private imported: TxnChanges[] = [];
 
+  /** With an archive, transactions are made again from what it says of them, and their schemas imported again. */
   constructor(
     file: EntoFile,
     txns: Txns,
     instances: InstanceStore,
     references: MergeReferences,
     local: readonly TxnProps[],
+    archive: TxnArchive | undefined,
   ) {
     this.file = file;
     this.txns = txns;
     this.instances = instances;
     this.references = references;
     this.waiting = [...local];
+    this.archive = archive;
   }
 
   /** Returns what couldn't be kept. */
@@ -58,30 +73,40 @@ export class Rebase {
 
   /** Makes a transaction again and stores what it changes now. */
   private rebase(txn: TxnProps, noUpdateLoop: boolean): void {
-    const { txns, file } = this;
+    const { txns, file, references } = this;
     const { store, recorder, database } = txns;
-    const { original, tableChanges } = this.makeAgain(txn);
-    if (database?.txns && !noUpdateLoop) updateDrivenElements(file, recorder, database.txns);
-    const changes = recorder.read();
-
+    const listener = database?.txns;
+    const isKept = listener?._isTxnKept?.(txn) ?? true;
+    const original = this.makeAgain(txn, isKept);
+    listener?._onTxnMade?.(txn);
+    if (!isKept) references.noteArrived(store.readChanges(txn.id).changes);
+    if (listener && !noUpdateLoop) updateDrivenElements(file, recorder, listener);
+    const made = recorder.read();
     recorder.stop();
-    copyIndirectMarks(original, changes);
+    copyIndirectMarks(original.changes, made);
+    const changes = joinChangesets([...this.imported.map((schemas) => schemas.changes), made]);
+    const tableChanges = [...this.imported.flatMap((schemas) => schemas.tableChanges), ...original.tableChanges];
     if (changes.length === 0 && tableChanges.length === 0) store.delete(txn.id);
-    else store.writeChanges(txn.id, { tableChanges, changes });
+    else store.writeChanges(txn.id, { type: original.type, tableChanges, changes });
     txns.noteChanges(changes);
   }
 
-  /** Repeats a transaction until everything in it fits. The recorder is left running. */
-  private makeAgain(txn: TxnProps): { readonly original: Uint8Array } & Pick<TxnChanges, "tableChanges"> {
+  /**
+   * Repeats a transaction until everything in it fits, and returns what was to be made. The recorder is left running.
+   * When the transaction isn't kept, only its schemas are imported.
+   */
+  private makeAgain(txn: TxnProps, isKept: boolean): WantedChanges {
     const { recorder, store } = this.txns;
     const answers = new Map<string, DbConflictResolution | undefined>();
-    let { type } = txn;
-    let original = store.readChanges(txn.id);
+    const joined = [txn];
     this.leftOut = new Set();
+    this.imported = [];
+    let wanted = this.readWanted(joined, joined);
+    if (!isKept) wanted = { ...wanted, changes: new Uint8Array() };
     for (;;) {
+      const { type, changes } = wanted;
       // Others may have imported the same schemas.
-      const tableChanges = findMissingTableChanges(this.file.connection, original.tableChanges);
-      const { changes } = original;
+      const tableChanges = findMissingTableChanges(this.file.connection, wanted.tableChanges);
       this.leaveOutBroken(changes, txn);
       const countBefore = this.leftOut.size;
       let next = -1;
@@ -91,16 +116,57 @@ export class Rebase {
       };
       recorder.start();
       makeChanges(this.file, { type, tableChanges, changes }, { ...this.rulesFor(txn, answers), onRefused });
-      if (next < 0 && !this.hasFaults(txn, changes, countBefore)) return { original: changes, tableChanges };
+      if (next < 0 && !this.hasFaults(txn, changes, countBefore)) {
+        for (const { id } of joined.slice(1)) store.delete(id);
+        return { type: joined.some((other) => other.type === "Schema") ? "Schema" : "Data", tableChanges, changes };
+      }
       const made = recorder.read();
       recorder.stop();
       takeChangesBack(this.file, { type, tableChanges, changes: made });
       if (next < 0) continue;
       // A later transaction may have made room already: what they add up to has to fit, not each of them.
-      const joined = this.waiting.splice(0, next + 1);
-      original = this.join(original, joined);
-      if (joined.some((other) => other.type === "Schema")) type = "Schema";
+      const added = this.waiting.splice(0, next + 1);
+      joined.push(...added);
+      wanted = this.readWanted(joined, added);
     }
+  }
+
+  /** Joins the changes of transactions. Those in `added` weren't asked for before. */
+  private readWanted(txns: readonly TxnProps[], added: readonly TxnProps[]): WantedChanges {
+    const { archive } = this;
+    const { store } = this.txns;
+    if (!archive) {
+      const parts = txns.map(({ id }) => store.readChanges(id));
+      return {
+        type: txns.some(({ type }) => type === "Schema") ? "Schema" : "Data",
+        tableChanges: parts.flatMap(({ tableChanges }) => tableChanges),
+        changes: joinChangesets(parts.map(({ changes }) => changes)),
+      };
+    }
+    for (const txn of added) if (txn.type === "Schema") this.importSchemas(txn, archive);
+    const changes = joinChangesets(txns.map((txn) => this.readMeant(txn, archive)));
+    return { type: "Data", tableChanges: [], changes };
+  }
+
+  private importSchemas({ id }: TxnProps, archive: TxnArchive): void {
+    const { recorder } = this.txns;
+    const later = this.waiting.filter(({ type }) => type === "Schema").flatMap((txn) => archive.readSchemas(txn.id));
+    recorder.start();
+    const { tableChanges } = importAgain(this.file, archive.readSchemas(id), later);
+    this.imported.push({ tableChanges, changes: recorder.read() });
+    recorder.stop();
+  }
+
+  /** The changes of a transaction in the tables that the schemas lead to now. */
+  private readMeant(txn: TxnProps, archive: TxnArchive): Uint8Array {
+    const { file } = this;
+    const { changes } = this.txns.store.readChanges(txn.id);
+    const instances = writeInstancePatches(file, archive.readPatches(txn.id), ({ id, opcode }, entoClass) => {
+      const name = `${entoClass?.tables[0] ?? "fundo_Element"} ${idToInteger(id)}`;
+      if (entoClass) this.noteLostValues(name, opcode, txn);
+      else this.leaveOut(name, opcode, DbConflictCause.NotFound, txn);
+    });
+    return Buffer.concat([selectTables(changes, (table) => holdsPlainRows(file.connection, table)), instances]);
   }
 
   private rulesFor(txn: TxnProps, answers: Map<string, DbConflictResolution | undefined>): ConflictRules {
@@ -125,6 +191,17 @@ export class Rebase {
   private leaveOut(name: InstanceName, opcode: DbOpcode, cause: DbConflictCause, txn: TxnProps): void {
     if (this.leftOut.has(name)) return;
     this.leftOut.add(name);
+    this.noteUnkept(name, opcode, cause, txn);
+  }
+
+  /** Reports an instance that is kept without some of its values. */
+  private noteLostValues(name: InstanceName, opcode: DbOpcode, txn: TxnProps): void {
+    if (this.incomplete.has(name)) return;
+    this.incomplete.add(name);
+    this.noteUnkept(name, opcode, DbConflictCause.NotFound, txn);
+  }
+
+  private noteUnkept(name: InstanceName, opcode: DbOpcode, cause: DbConflictCause, txn: TxnProps): void {
     const [tableName, id] = name.split(" ");
     const isInstance = /^-?\d+$/.test(id);
     this.unkept.push({
@@ -206,21 +283,13 @@ export class Rebase {
     const sql = `SELECT DISTINCT c.cid FROM pragma_index_list(?) i JOIN pragma_index_info(i.name) c WHERE i."unique"`;
     return this.file.connection.readRows(sql, table).map(([column]) => Number(column));
   }
+}
 
-  /** Makes one transaction of several: the first one stays, with the changes of all. */
-  private join(first: TxnChanges, others: readonly TxnProps[]): TxnChanges {
-    const { store } = this.txns;
-    const tableChanges = [...first.tableChanges];
-    const group = new ChangeGroup();
-    group.add(first.changes);
-    for (const { id } of others) {
-      const txn = store.readChanges(id);
-      tableChanges.push(...txn.tableChanges);
-      group.add(txn.changes);
-      store.delete(id);
-    }
-    return { tableChanges, changes: group.toChangeset() };
-  }
+/** Whether the rows of a table are neither parts of instances nor of schemas. */
+function holdsPlainRows(connection: SqliteConnection, table: string): boolean {
+  if (table.startsWith("ento_")) return false;
+  const columns = connection.readRows("SELECT name FROM pragma_table_info(?)", table);
+  return columns.length > 0 && !columns.some(([name]) => name === "EntoClassId");
 }
 
 function rowName({ table, key }: ChangesetCursor): string {

@@ -40,5 +40,9 @@ export interface TxnListener {
 
   // Local transactions that are made again on top of a changeset
   _onRebaseTxnBegin?(txn: TxnProps): void;
+  /** Whether the instances that it changed are changed again. */
+  _isTxnKept?(txn: TxnProps): boolean;
+  /** Its changes have been made again. What is changed now belongs to it. */
+  _onTxnMade?(txn: TxnProps): void;
   _onRebaseTxnEnd?(txn: TxnProps): void;
 }

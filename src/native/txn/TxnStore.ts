@@ -133,9 +133,9 @@ export class TxnStore {
     return changes;
   }
 
-  writeChanges(id: Id64String, { tableChanges, changes }: TxnChanges): void {
-    const sql = "UPDATE qvf_Txn SET Ddl=?,Change=? WHERE Id=?";
-    this.connection.write(sql, toJson(tableChanges), changes.subarray(0, pieceSize), idToInteger(id));
+  writeChanges(id: Id64String, { type, tableChanges, changes }: TxnChanges & Pick<TxnProps, "type">): void {
+    const sql = "UPDATE qvf_Txn SET Type=?,Ddl=?,Change=? WHERE Id=?";
+    this.connection.write(sql, type, toJson(tableChanges), changes.subarray(0, pieceSize), idToInteger(id));
     this.connection.write("DELETE FROM qvf_TxnPiece WHERE TxnId=?", idToInteger(id));
     this.writePieces(idToInteger(id), changes);
   }

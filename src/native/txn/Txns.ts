@@ -3,7 +3,7 @@ import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
-import { ChangeGroup } from "#native/changeset/ChangeGroup.ts";
+import { joinChangesets } from "#native/changeset/joinChangesets.ts";
 import { idFromInteger } from "#native/ids.ts";
 import { readFileIds } from "#native/qvf/fileIds.ts";
 import type { EntoFile } from "#native/schema/EntoFile.ts";
@@ -281,11 +281,7 @@ export class Txns implements TransactionListener {
   }
 
   private joinTold(): Uint8Array {
-    if (this.told.length > 1) {
-      const group = new ChangeGroup();
-      for (const changes of this.told) group.add(changes);
-      this.told = [group.toChangeset()];
-    }
+    if (this.told.length > 1) this.told = [joinChangesets(this.told)];
     return this.told[0] ?? new Uint8Array();
   }
 }
