@@ -1,6 +1,7 @@
 import { Feature } from "#common/render/Feature.ts";
 import { FeatureIndexType } from "#common/render/FeatureIndex.ts";
 import { FeatureTable, PackedFeatureTable } from "#common/render/PackedFeatureTable.ts";
+import { ColorDef } from "#common/symbology/ColorDef.ts";
 import { TileFormat, TileHeader } from "#common/tile/TileHeader.ts";
 import { ByteStream } from "#core/bytes/ByteStream.ts";
 import { utf8ToString } from "#core/bytes/utf8ToString.ts";
@@ -36,7 +37,7 @@ export interface B3dmArgs {
 /** The batches of a tile: its features, by the numbers that vertices have. */
 export interface B3dmBatches {
   readonly length: number;
-  /** A list of values for each property. */
+  /** A list of values for each property. The property "color" has a CSS colour for each batch. */
   readonly table: Readonly<Record<string, unknown>> | undefined;
 }
 
@@ -84,12 +85,25 @@ export async function readB3dmContent(bytes: Bytes, args: B3dmArgs): Promise<Til
   return new B3dmReader(props, parts.batches, args).readContent(parts.rtcCenter);
 }
 
+/** Returns `undefined` unless there is a colour for each batch. */
+function readBatchColors(values: unknown, count: number): number[] | undefined {
+  if (!Array.isArray(values) || values.length !== count || count === 0) return undefined;
+  try {
+    return values.map((text) => ColorDef.fromString(String(text)).tbgr);
+  } catch {
+    // The property means something else.
+    return undefined;
+  }
+}
+
 /** Reads the glTF in a b3dm tile, whose vertices say which batch they belong to. */
 export class B3dmReader extends GltfReader {
   private readonly b3dmArgs: B3dmArgs;
   private readonly features: FeatureTable;
   /** The index of each batch's feature. */
   private readonly featureOfBatch: readonly number[];
+  /** A `ColorDef.tbgr` number for each batch. */
+  private readonly colorOfBatch: readonly number[] | undefined;
 
   constructor(props: GltfReaderProps, batches: B3dmBatches, args: B3dmArgs) {
     super({ ...args, props });
@@ -97,6 +111,7 @@ export class B3dmReader extends GltfReader {
     this.features = new FeatureTable(Math.max(1, batches.length), args.modelId);
     const { table } = batches;
     this.featureOfBatch = table ? Array.from({ length: batches.length }, (_, i) => this.insertBatch(table, i)) : [];
+    this.colorOfBatch = readBatchColors(table?.color, batches.length);
     if (this.featureOfBatch.length === 0) this.features.insert(new Feature(args.modelId));
   }
 
@@ -107,8 +122,9 @@ export class B3dmReader extends GltfReader {
     return this.features.insert(new Feature(id));
   }
 
-  /** Sets the feature of each vertex. Vertices without a batch that is known belong to the first. */
-  protected override readBatchTable({ features }: GltfMeshData, { attributes }: GltfMeshPrimitive): void {
+  /** Sets the feature and the colour of each vertex. Vertices without a batch that is known belong to the first. */
+  protected override readBatchTable(mesh: GltfMeshData, { attributes }: GltfMeshPrimitive): void {
+    const { features, colorMap, texture } = mesh;
     features.type = FeatureIndexType.Uniform;
     if (this.featureOfBatch.length === 0 || !attributes) return;
     const view = this.getBufferView(attributes._BATCHID);
@@ -119,6 +135,8 @@ export class B3dmReader extends GltfReader {
       { length: view.count },
       (_, i) => this.featureOfBatch[data.buffer[i * view.stride]] ?? 0,
     );
+    const colors = texture ? undefined : this.colorOfBatch?.map((color) => colorMap.insert(color));
+    if (colors) mesh.colors = Array.from({ length: view.count }, (_, i) => colors[data.buffer[i * view.stride]] ?? 0);
   }
 
   async readContent(rtcCenter?: Vector3d): Promise<TileContent> {

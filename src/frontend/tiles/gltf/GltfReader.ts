@@ -56,6 +56,8 @@ export interface GltfReaderArgs {
   /** Whether each corner of a triangle gets a vertex of its own. */
   readonly deduplicateVertices?: boolean;
   readonly tileData?: unknown;
+  /** Whether a view without filled surfaces shows none of the model's; else it shows them all the same. */
+  readonly useViewportRenderMode?: boolean;
 }
 
 /** A primitive of a mesh, as the reader hands it on. */
@@ -149,8 +151,11 @@ export class GltfReader {
     const polyfaces: IndexedPolyface[] = [];
     const tileTransform = this.getTileTransform(transformToRoot);
     for (const mesh of this.readMeshes()) {
-      const polyface = polyfaceFromQuantizedData(mesh, tileTransform, needNormals, needParams);
-      if (polyface) polyfaces.push(polyface);
+      for (const placement of getInstanceTransforms(mesh.instances)) {
+        const toTree = placement ? (tileTransform?.multiplyTransformTransform(placement) ?? placement) : tileTransform;
+        const polyface = polyfaceFromQuantizedData(mesh, toTree, needNormals, needParams);
+        if (polyface) polyfaces.push(polyface);
+      }
     }
     return { polyfaces };
   }
@@ -209,7 +214,7 @@ export class GltfReader {
         type: isMesh ? DisplayParamsType.Mesh : DisplayParamsType.Linear,
         lineColor: color,
         fillColor: color,
-        fillFlags: FillFlags.Always,
+        fillFlags: this.args.useViewportRenderMode ? FillFlags.None : FillFlags.Always,
         width: lineStyle?.width ?? 1,
         linePixels: lineStyle?.linePixels,
         ignoreLighting: !normals,
@@ -484,24 +489,29 @@ function toLines(indices: Indices, mode: number): ArrayLike<number>[] {
   return lines;
 }
 
+/** Returns where each instance is placed; one `undefined` for a mesh without instances. */
+export function getInstanceTransforms(instances: InstancedGraphicParams | undefined): (Transform | undefined)[] {
+  if (!instances) return [undefined];
+  const { count, transforms } = instances;
+  return Array.from({ length: count }, (_, i) => {
+    const [a, b, c, x, d, e, f, y, g, h, k, z] = transforms.subarray(12 * i, 12 * i + 12);
+    return Transform.createRowValues(a, b, c, x, d, e, f, y, g, h, k, z);
+  });
+}
+
 /** Has the node place its instances. */
 function applyNodeTransform(
   instances: InstancedGraphicParams,
   transform: Transform | undefined,
 ): InstancedGraphicParams {
   if (!transform) return instances;
-  const { count, transforms: own } = instances;
-  const transforms = new Float32Array(own.length);
-  for (let i = 0; i < count; i++) {
-    const row = (at: number) => Array.from(own.subarray(i * 12 + at, i * 12 + at + 4));
-    const placed = transform.multiplyTransformTransform(Transform.createRowValues(...row12(row(0), row(4), row(8))));
+  const transforms = new Float32Array(instances.transforms.length);
+  for (const [i, own] of getInstanceTransforms(instances).entries()) {
+    const placed = own ? transform.multiplyTransformTransform(own) : transform;
     setTransform(transforms, i, placed.matrix, placed.origin);
   }
   return { ...instances, transforms };
 }
-
-type Row12 = Parameters<typeof Transform.createRowValues>;
-const row12 = (...rows: number[][]) => rows.flat() as unknown as Row12;
 
 /** Gives each corner of a triangle a vertex of its own. */
 export function deduplicateVertices(

@@ -6,7 +6,7 @@ import type { GraphicTemplate, GraphicTemplateNode } from "#frontend/render/Grap
 import type { RenderGraphic } from "#frontend/render/RenderGraphic.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
-import { GltfReader, type GltfReaderArgs } from "./GltfReader.ts";
+import { GltfReader, type GltfReaderArgs, getInstanceTransforms } from "./GltfReader.ts";
 import { createGltfReaderProps } from "./GltfReaderProps.ts";
 
 export interface ReadGltfTemplateArgs extends Omit<GltfReaderArgs, "props"> {
@@ -54,7 +54,8 @@ class GltfGraphicsReader extends GltfReader {
       const geometry = this.createGeometry(mesh);
       if (!geometry) continue;
       nodes.push({ geometry: [geometry], instances: mesh.instances });
-      extendRange(localBoundingBox, mesh.pointRange, mesh.instances?.transforms);
+      for (const placement of getInstanceTransforms(mesh.instances))
+        localBoundingBox.extendRange(placement?.multiplyRange(mesh.pointRange) ?? mesh.pointRange);
     }
     if (nodes.length === 0) return undefined;
     const transform = this.getTileTransform(this.args.transform) ?? Transform.createIdentity();
@@ -79,14 +80,5 @@ class GltfGraphicsReader extends GltfReader {
     const table = new FeatureTable(1, pickable.modelId ?? pickable.id, type ?? BatchType.Primary);
     table.insert(new Feature(pickable.id, pickable.subCategoryId, pickable.geometryClass));
     return PackedFeatureTable.pack(table);
-  }
-}
-
-function extendRange(range: Range3d, meshRange: Range3d, transforms: Float32Array | undefined): void {
-  if (!transforms) range.extendRange(meshRange);
-  for (let i = 0; i < (transforms?.length ?? 0); i += 12) {
-    const [a, b, c, x, d, e, f, y, g, h, k, z] = transforms?.subarray(i, i + 12) ?? [];
-    const placement = Transform.createRowValues(a, b, c, x, d, e, f, y, g, h, k, z);
-    range.extendRange(placement.multiplyRange(meshRange));
   }
 }

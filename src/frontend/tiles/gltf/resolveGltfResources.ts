@@ -64,7 +64,7 @@ async function resolveImage(glTF: Gltf, image: GltfImage, baseUrl: URL | undefin
 }
 
 async function decodeImage(blob: Blob): Promise<ImageBitmap | HTMLImageElement> {
-  if (!blob.type.startsWith("image/svg")) return createImageBitmap(blob, { premultiplyAlpha: "none" });
+  if (!blob.type.startsWith("image/svg")) return createImageBitmap(blob, { premultiplyAlpha: "premultiply" });
   // Only elements can show these.
   const element = new Image();
   element.src = URL.createObjectURL(blob);

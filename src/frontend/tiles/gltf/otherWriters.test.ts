@@ -1,0 +1,133 @@
+import {
+  Box3,
+  BoxGeometry,
+  BufferAttribute,
+  Group,
+  InstancedMesh,
+  Matrix4,
+  Mesh,
+  MeshStandardMaterial,
+  type Object3D,
+  Quaternion,
+  Scene,
+  Vector3,
+} from "three";
+import { GLTFExporter } from "three/examples/jsm/exporters/GLTFExporter.js";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { expectDefined } from "#core/expectDefined.ts";
+import { BlankConnection } from "#frontend/connection/BlankConnection.ts";
+import type { RenderGraphic } from "#frontend/render/RenderGraphic.ts";
+import { TestBatch, type TestGraphic, TestRenderSystem } from "#frontend/tiles/testing/TestRenderSystem.ts";
+import { Range3d } from "#geometry/foundation/Range3d.ts";
+import { readB3dmContent } from "./B3dmReader.ts";
+import { BatchedTileIdMap } from "./BatchedTileIdMap.ts";
+import { GltfReader } from "./GltfReader.ts";
+import { createGltfReaderProps } from "./GltfReaderProps.ts";
+
+// Content that another library has written: what it means doesn't depend on what is tested here.
+
+/** What the library needs of a browser. */
+class FileReader {
+  result: ArrayBuffer | undefined;
+  onloadend = () => {};
+  async readAsArrayBuffer(blob: Blob): Promise<void> {
+    this.result = await blob.arrayBuffer();
+    this.onloadend();
+  }
+}
+
+const varnix = BlankConnection.create({ name: "test" });
+const system = new TestRenderSystem();
+beforeAll(() => void vi.stubGlobal("FileReader", FileReader));
+afterAll(() => void vi.unstubAllGlobals());
+
+async function write(...objects: Object3D[]): Promise<Uint8Array<ArrayBuffer>> {
+  const scene = new Scene().add(...objects);
+  scene.updateMatrixWorld(true);
+  return new Uint8Array((await new GLTFExporter().parseAsync(scene, { binary: true })) as ArrayBuffer);
+}
+
+const toNumbers = ({ min, max }: Box3) => [...min.toArray(), ...max.toArray()].map((value) => expect.closeTo(value, 3));
+
+test("bodies lie where their writer has them, also in turned groups and as instances", async () => {
+  const material = new MeshStandardMaterial();
+  const group = new Group();
+  group.position.set(10, 2, 3);
+  group.rotation.set(0.3, 0.5, 0.7);
+  group.scale.set(2, 1, 1);
+  const box = new Mesh(new BoxGeometry(1, 2, 3), material);
+  group.add(box);
+  const boxes = new InstancedMesh(new BoxGeometry(1, 1, 1), material, 2);
+  const places = [0, 1].map((i) =>
+    new Matrix4().compose(
+      new Vector3(4 * i, 5, 0),
+      new Quaternion(0, Math.SQRT1_2, 0, Math.SQRT1_2),
+      new Vector3(1, 1, 3),
+    ),
+  );
+  for (const [i, place] of places.entries()) boxes.setMatrixAt(i, place);
+  boxes.position.set(0, 0, 20);
+  const props = expectDefined(createGltfReaderProps(await write(group, boxes)));
+  const { polyfaces } = await new GltfReader({ props, varnix, system }).readGltfAndCreateGeometry();
+
+  const ranges = polyfaces.map((polyface) => {
+    const range = Range3d.createNull();
+    polyface.extendRange(range);
+    return [...range.low.toArray(), ...range.high.toArray()];
+  });
+  const instances = places.map((place) =>
+    new Box3().setFromBufferAttribute(
+      boxes.geometry
+        .clone()
+        .applyMatrix4(place.premultiply(boxes.matrixWorld))
+        .getAttribute("position") as BufferAttribute,
+    ),
+  );
+  expect(ranges).toEqual([new Box3().setFromObject(box, true), ...instances].map(toNumbers));
+});
+
+test("a batched tile has its batches as features, in their colours and at its centre", async () => {
+  const geometry = new BoxGeometry(2, 2, 2);
+  const { count } = geometry.getAttribute("position");
+  geometry.setAttribute(
+    "_batchid",
+    new BufferAttribute(
+      Float32Array.from({ length: count }, (_, i) => i % 2),
+      1,
+    ),
+  );
+  const encode = (json: object) => new TextEncoder().encode(JSON.stringify(json).padEnd(128));
+  const features = encode({ BATCH_LENGTH: 2, RTC_CENTER: [1e6, 0, 0] });
+  const batches = encode({ name: ["door", "wall"], color: ["red", "#0000ff"] });
+  const gltf = await write(new Mesh(geometry, new MeshStandardMaterial()));
+  const length = 28 + features.length + batches.length + gltf.length;
+  const header = new Uint8Array(Uint32Array.of(0x6d643362, 1, length, features.length, 0, batches.length, 0).buffer);
+  const idMap = new BatchedTileIdMap(varnix);
+  const { graphic, contentRange } = await readB3dmContent(
+    Uint8Array.from([...header, ...features, ...batches, ...gltf]),
+    { varnix, modelId: "0x1", system, isLeaf: true, idMap },
+  );
+  expect(contentRange?.low.x).toBeCloseTo(1e6 - 1, 2);
+
+  const find = <T extends RenderGraphic>(
+    from: RenderGraphic | undefined,
+    fits: (graphic: TestGraphic) => boolean,
+  ): T => {
+    const graphic = from as TestGraphic;
+    return fits(graphic) ? (from as T) : find(graphic.graphics[0], fits);
+  };
+  const batch = find<TestBatch>(graphic, (part) => part instanceof TestBatch);
+  const { vertices } = expectDefined(find<TestGraphic>(batch, ({ mesh }) => mesh !== undefined).mesh);
+  const words = new Uint16Array(vertices.data.buffer);
+  const [first, second] = [0, 1].map((vertex) => {
+    const at = vertex * vertices.numRgbaPerVertex * 2;
+    const color = new Uint32Array(vertices.data.buffer)[
+      vertices.numVertices * vertices.numRgbaPerVertex + words[at + 3]
+    ];
+    return [idMap.getFeatureProperties(batch.features.findElementId(words[at + 4]))?.name, color];
+  });
+  expect([first, second]).toEqual([
+    ["door", 0xff0000ff],
+    ["wall", 0xffff0000],
+  ]);
+});
