@@ -67,10 +67,13 @@ export class DecorateContext<Viewport extends DecoratedViewport = DecoratedViewp
 
   /** Has all decorators add what they draw, and removes elements of the page that none has added again. */
   collect(decorators: Iterable<Decorator<this>>): void {
-    this.cache.collect(() => {
-      for (const decorator of decorators) this.addFromDecorator(decorator);
-    });
-    for (const element of this.staleElements) element.remove();
+    try {
+      this.cache.collect(() => {
+        for (const decorator of decorators) this.addFromDecorator(decorator);
+      });
+    } finally {
+      for (const element of this.staleElements) element.remove();
+    }
   }
 
   addFromDecorator(decorator: Decorator<this>): void {

@@ -7,7 +7,7 @@ import { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import type { DecorateContext } from "./DecorateContext.ts";
-import { Marker } from "./Marker.ts";
+import { Marker, type PlacedMarker } from "./Marker.ts";
 import { type Cluster, MarkerSet } from "./MarkerSet.ts";
 import { IconSprites } from "./Sprite.ts";
 
@@ -76,11 +76,28 @@ test("markers that lie over each other become one, which parts again when the vi
 
   const point = viewport.worldToView({ x: 30, y: 10, z: 0 });
   const picked = viewport.target.pickOverlayDecoration(point);
-  expect([...dots.markers].indexOf(picked as Marker)).toBe(2);
+  expect([...dots.markers].indexOf((picked as PlacedMarker).marker)).toBe(2);
 
   viewport.zoom(first.worldLocation, 0.1);
   await expectReds([{ x: 10, y: 10, z: 0 }, between, { x: 11, y: 10, z: 0 }], [255, 0, 255]);
   VarnixApp.viewManager.dropDecorator(decorator);
+});
+
+test("a marker lies where each of two views shows it", async () => {
+  const other = document.createElement("div");
+  Object.assign(other.style, { width: "300px", height: "200px", position: "relative" });
+  document.body.append(other);
+  const second = ScreenViewport.create(other, viewport.view.clone());
+  VarnixApp.viewManager.addViewport(second);
+  const marker = new Marker(viewport.view.getCenter(), { x: 6, y: 6 });
+  const decorator = { decorate: (context: DecorateContext<ScreenViewport>) => marker.addDecoration(context) };
+  VarnixApp.viewManager.addDecorator(decorator);
+  const views = [viewport, second];
+  const pick = () => views.map((view) => view.target.pickOverlayDecoration(view.worldToView(marker.worldLocation)));
+  await vi.waitFor(() => expect(pick()).toMatchObject([{ marker }, { marker }]), { timeout: 20_000 });
+  VarnixApp.viewManager.dropDecorator(decorator);
+  VarnixApp.viewManager.dropViewport(second);
+  other.remove();
 });
 
 test("an element of the page has its middle at its marker", () => {

@@ -32,6 +32,17 @@ export interface MarkerEvent {
     | undefined;
 }
 
+/** A marker as one viewport shows it: in others it lies elsewhere at the same time. It takes the mouse for the marker. */
+export interface PlacedMarker extends CanvasDecoration {
+  readonly marker: Marker;
+  /** The CSS cursor over the marker. */
+  decorationCursor?: string;
+  onMouseEnter(event: MarkerEvent): void;
+  onMouseMove(event: MarkerEvent): void;
+  onMouseLeave(): void;
+  onMouseButton(event: MarkerEvent): boolean;
+}
+
 export type MarkerImage = HTMLImageElement | HTMLCanvasElement | ImageBitmap;
 
 /** A picture, a text or an element of the page that stays at a point of the world, in the same size from everywhere. */
@@ -39,7 +50,7 @@ export class Marker implements CanvasDecoration {
   readonly worldLocation: Point3d;
   /** In CSS pixels. The marker takes the mouse within it. */
   readonly size: Point2d;
-  /** In view coordinates, as of the last frame. */
+  /** In view coordinates, of the view that is being decorated or asks what lies under the mouse. */
   readonly position: Point3d = Point3d.createZero();
   /** What the marker covers of the view. */
   readonly rect: ViewRect = new ViewRect();
@@ -65,12 +76,15 @@ export class Marker implements CanvasDecoration {
   title?: HTMLElement | string;
   /** Whether the marker is drawn. */
   visible = true;
+  /** The CSS cursor over the marker; "pointer" unless given. */
+  decorationCursor?: string;
 
   protected _isHilited = false;
   protected _hiliteColor?: ColorDef;
   protected _scaleFactor?: Point2d;
   protected _scaleFactorRange?: Range1d;
   private openedToolTip?: MarkerEvent["viewport"];
+  private readonly placements = new WeakMap<object, { readonly placed: PlacedMarker; readonly update: () => void }>();
 
   constructor(worldLocation: XYAndZ, size: XAndY) {
     this.worldLocation = Point3d.createFrom(worldLocation);
@@ -111,7 +125,8 @@ export class Marker implements CanvasDecoration {
         this.image = loaded;
       },
       (error: unknown) => {
-        const source = error instanceof Event && error.target instanceof HTMLImageElement && error.target.src;
+        const event = error instanceof Error ? error.cause : error;
+        const source = event instanceof Event && event.target instanceof HTMLImageElement && event.target.src;
         Logger.logError(`${FrontendLoggerCategory.Package}.markers`, `Could not load image ${source || "unknown"}`);
       },
     );
@@ -152,10 +167,48 @@ export class Marker implements CanvasDecoration {
 
   /** Shows the marker at its present position. */
   addMarker(context: DecorateContext<MarkedViewport>): void {
-    context.addCanvasDecoration(this, this._isHilited);
+    const { viewport } = context;
+    const placement = this.placements.get(viewport) ?? this.createPlacement();
+    this.placements.set(viewport, placement);
+    placement.update();
+    context.addCanvasDecoration(placement.placed, this._isHilited);
     if (!this.htmlElement) return;
     context.addHtmlDecoration(this.htmlElement);
     this.positionHtml();
+  }
+
+  private createPlacement() {
+    const position = Point3d.createZero();
+    const rect = new ViewRect();
+    let scaleFactor: Point2d | undefined;
+    const restore = () => {
+      this.position.setFromPoint3d(position);
+      this.rect.setFrom(rect);
+      this._scaleFactor = scaleFactor;
+    };
+    const placed: PlacedMarker = {
+      marker: this,
+      position,
+      drawDecoration: (context) => {
+        restore();
+        this.drawDecoration(context);
+      },
+      pick: (point) => {
+        restore();
+        return this.pick(point);
+      },
+      onMouseEnter: (event) => this.onMouseEnter(event),
+      onMouseMove: (event) => this.onMouseMove(event),
+      onMouseLeave: () => this.onMouseLeave(),
+      onMouseButton: (event) => this.onMouseButton(event),
+    };
+    const update = () => {
+      position.setFromPoint3d(this.position);
+      rect.setFrom(this.rect);
+      scaleFactor = this._scaleFactor;
+      placed.decorationCursor = this.decorationCursor;
+    };
+    return { placed, update };
   }
 
   drawDecoration(context: CanvasRenderingContext2D): void {

@@ -33,7 +33,7 @@ export abstract class MarkerSet<T extends Marker> {
   private shown: readonly Marker[] = [];
   /** What `shown` was found for. */
   private viewMap: Map4d | undefined;
-  private numMarkers = 0;
+  private knownMarkers: readonly T[] = [];
 
   /** How many markers have to lie over each other to become one. */
   get minimumClusterSize(): number {
@@ -51,12 +51,18 @@ export abstract class MarkerSet<T extends Marker> {
   addDecoration(context: DecorateContext<MarkedViewport>): void {
     const { viewport } = context;
     // A viewport has a new map whenever its view has moved.
-    if (viewport.worldToViewMap !== this.viewMap || this.markers.size !== this.numMarkers) {
+    if (viewport.worldToViewMap !== this.viewMap || this.hasOtherMarkers()) {
       this.viewMap = viewport.worldToViewMap;
-      this.numMarkers = this.markers.size;
+      this.knownMarkers = [...this.markers];
       this.shown = this.findClusters(viewport).flatMap((cluster) => this.getMarkers(cluster, viewport));
     }
     for (const marker of this.shown) marker.addMarker(context);
+  }
+
+  private hasOtherMarkers(): boolean {
+    let index = 0;
+    for (const marker of this.markers) if (marker !== this.knownMarkers[index++]) return true;
+    return index !== this.knownMarkers.length;
   }
 
   private getMarkers(cluster: Cluster<T>, viewport: MarkedViewport): readonly Marker[] {

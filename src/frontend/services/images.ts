@@ -66,7 +66,9 @@ export function imageElementFromUrl(url: string, skipCrossOriginCheck = false): 
   const image = new Image();
   if (!skipCrossOriginCheck) image.crossOrigin = "anonymous";
   image.addEventListener("load", () => resolve(image));
-  image.addEventListener("error", () => reject(new Error("Failed to create image from url")));
+  image.addEventListener("error", (event) => {
+    reject(new Error("Failed to create image from url", { cause: event }));
+  });
   image.src = url;
   return promise;
 }

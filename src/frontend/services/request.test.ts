@@ -37,7 +37,7 @@ test("takes an error for an answer, and gives up in time", async () => {
     message: "HTTP response status code: 404. Response body: gone",
   });
   expect(attempts).toBe(1);
-  await expect(request(url, "text", { timeout: 50 })).rejects.toThrow();
+  await expect(request(url, "text", { timeout: 50 })).rejects.toMatchObject({ name: "AbortError" });
   expect(attempts).toBe(2);
 });
 

@@ -30,7 +30,10 @@ export class HttpResponseError extends Error {
   }
 }
 
-/** Fetches something small from the web. Asks again when there is no answer, but not after an `HttpResponseError`. */
+/**
+ * Fetches something small from the web. Asks again when there is no answer, but not after an `HttpResponseError`. When
+ * the time is over it fails with an "AbortError".
+ */
 export async function request<Type extends keyof ResponseTypes>(
   url: string,
   responseType: Type,
@@ -41,15 +44,20 @@ export async function request<Type extends keyof ResponseTypes>(
     const credentials = new TextEncoder().encode(`${auth.user}:${auth.password}`);
     allHeaders.set("authorization", `Basic ${toBase64(credentials)}`);
   }
-  const signal = timeout ? AbortSignal.timeout(timeout) : undefined;
-  const response = await fetchWithRetries(url, { headers: allHeaders, signal }, retryCount);
-  if (!response.ok) throw new HttpResponseError(response.status, await response.text());
-  const readers = {
-    arraybuffer: () => response.arrayBuffer(),
-    json: () => response.json() as Promise<unknown>,
-    text: () => response.text(),
-  } satisfies { [T in keyof ResponseTypes]: () => Promise<ResponseTypes[T]> };
-  return readers[responseType]() as Promise<ResponseTypes[Type]>;
+  const controller = new AbortController();
+  const timer = timeout ? setTimeout(() => controller.abort(), timeout) : undefined;
+  try {
+    const response = await fetchWithRetries(url, { headers: allHeaders, signal: controller.signal }, retryCount);
+    if (!response.ok) throw new HttpResponseError(response.status, await response.text());
+    const readers = {
+      arraybuffer: () => response.arrayBuffer(),
+      json: () => response.json() as Promise<unknown>,
+      text: () => response.text(),
+    } satisfies { [T in keyof ResponseTypes]: () => Promise<ResponseTypes[T]> };
+    return (await readers[responseType]()) as ResponseTypes[Type];
+  } finally {
+    clearTimeout(timer);
+  }
 }
 
 async function fetchWithRetries(url: string, init: RequestInit, retries: number): Promise<Response> {
