@@ -95,6 +95,8 @@ describe("a store of shared views", () => {
     await call("changeDefaultViewId", { defaultView: viewId, group: b });
     expect((await call("getViewGroupInfo", { groupId: b }))?.defaultView).toBe(viewId);
     await expect(addView("v", { group: b })).rejects.toThrow('There is another view "v"');
+    await call("deleteView", { viewId });
+    expect((await call("getViewGroupInfo", { groupId: b }))?.defaultView).toBeUndefined();
   });
 
   test("refuses what makes no sense", async () => {
