@@ -1,4 +1,5 @@
 import { createCaller } from "#common/host/createCaller.ts";
+import { type CatalogFunctions, catalogChannel } from "#common/ipc/CatalogFunctions.ts";
 import type { InternetConnectivityStatus } from "#common/ipc/InternetConnectivityStatus.ts";
 import { nativeAppStrings } from "#common/ipc/ipcChannels.ts";
 import type {
@@ -37,6 +38,9 @@ export const NativeApp = {
   nativeAppIpc: createCaller<NativeAppFunctions>((methodName, ...args) =>
     IpcApp.invoke(nativeAppStrings.functionChannel, methodName, ...args),
   ),
+
+  /** What the backend offers for catalogs in containers: locks and new versions. */
+  catalogIpc: IpcApp.makeIpcProxy<CatalogFunctions>(catalogChannel),
 
   checkInternetConnectivity(): Promise<InternetConnectivityStatus> {
     return NativeApp.nativeAppIpc.checkInternetConnectivity();
