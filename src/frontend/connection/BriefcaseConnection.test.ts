@@ -4,6 +4,7 @@ import { IpcApp } from "#frontend/services/IpcApp.ts";
 import { BackendUnderTest } from "#testing/BackendUnderTest.ts";
 import { createEditedBriefcase } from "#testing/createEditedBriefcase.ts";
 import { BriefcaseConnection } from "./BriefcaseConnection.ts";
+import { CatalogConnection } from "./CatalogConnection.ts";
 
 const backend = new BackendUnderTest();
 beforeAll(async () => {
@@ -47,4 +48,16 @@ test("the page can undo and redo, and is told of it", { timeout: 120_000 }, asyn
   await expect(scope.exit()).rejects.toThrow("disconnected");
   expect(model.editingScope).toBeUndefined();
   await model.close();
+});
+
+test("a catalog has a manifest that can be changed, but no history", async () => {
+  createEditedBriefcase(join(backend.modelFolder, "catalog.qvf"));
+  const args = { dbName: "catalog.qvf" };
+  const editable = await CatalogConnection.openEditable(args);
+  await editable.updateManifest({ catalogName: "Doors" });
+  await expect(editable.pullChanges()).rejects.toThrow("Catalogs have no timeline");
+  await editable.close();
+  const catalog = await CatalogConnection.openReadonly(args);
+  expect([catalog.isEditable(), (await catalog.getCatalogInfo()).manifest?.catalogName]).toEqual([false, "Doors"]);
+  await catalog.close();
 });
