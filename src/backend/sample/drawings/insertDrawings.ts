@@ -55,7 +55,7 @@ export function insertDrawings(txn: EditTxn, definitionModel: Id64String, parts:
     depth: 1.4,
   });
   drawPlanNotes(plan);
-  plan.addView("Storey 2, plan", [-6, -6], [length + 10, width + 11]);
+  plan.addView("Storey 2, plan", [-8, -6], [length + 14, width + 11]);
 
   // Looks north from the middle of the second row of bays.
   const section = board.addDrawing("Section A–A", parts, {
@@ -64,7 +64,7 @@ export function insertDrawings(txn: EditTxn, definitionModel: Id64String, parts:
   });
   drawGround(section, length);
   drawHeights(section);
-  section.addView("Section A–A", [-7, -3], [length + 11, roofHeight + 9]);
+  section.addView("Section A–A", [-10.5, -3], [length + 21, roofHeight + 9]);
 
   // Looks east, so that south is on the right.
   const front = board.addDrawing("West front", parts, {
@@ -73,8 +73,8 @@ export function insertDrawings(txn: EditTxn, definitionModel: Id64String, parts:
   });
   drawGround(front, width);
   drawHeights(front);
-  const frontView = front.addView("West front", [-7, -2], [width + 9, roofHeight + 6], true);
-  board.addSheet("Sheet 04, west front", frontView, [(width + 9) / scaleFactor, (roofHeight + 6) / scaleFactor]);
+  const frontView = front.addView("West front", [-7, -2], [width + 14, roofHeight + 6], true);
+  board.addSheet("Sheet 04, west front", frontView, [(width + 14) / scaleFactor, (roofHeight + 6) / scaleFactor]);
 }
 
 /** Grid lines with their names, dimensions along two sides, and what the rooms are. */
@@ -117,7 +117,7 @@ function drawPlanNotes(plan: Drawing): void {
 
 /** Covers what lies in the ground. */
 function drawGround(drawing: Drawing, buildingLength: number): void {
-  const [left, right, bottom] = [-6, buildingLength + 3, -1];
+  const [left, right, bottom] = [-6, buildingLength + 6, -1];
   const corners = [
     [left, 0],
     [left, bottom],
@@ -303,7 +303,10 @@ class DrawingBoard {
       isBold: true,
       anchor: { vertical: "top", horizontal: "right" },
     });
-    this.insertView(SheetViewDefinition, name, [id, [0, 0], size, false]);
+    // A table around the sheet, so that no toolbar covers it.
+    const [marginX, marginY] = size.map((length) => length * 0.09);
+    const delta: XY = [size[0] + 2 * marginX, size[1] + 2 * marginY];
+    this.insertView(SheetViewDefinition, name, [id, [-marginX, -marginY], delta, false]);
   }
 }
 
