@@ -49,7 +49,7 @@ export class GraphicsCollectorDrawArgs extends TileDrawArgs {
     return this.collectorMap;
   }
 
-  get shouldCollectClassifierGraphics(): boolean {
+  override get shouldCollectClassifierGraphics(): boolean {
     return false;
   }
 

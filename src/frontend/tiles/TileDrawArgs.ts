@@ -113,6 +113,11 @@ export class TileDrawArgs {
     return clip && "classifyPointContainment" in clip ? (clip as TileClip) : undefined;
   }
 
+  /** Whether tiles that are drawn may be coloured by other models. */
+  get shouldCollectClassifierGraphics(): boolean {
+    return true;
+  }
+
   get frustumPlanes(): FrustumPlanes {
     return this.planes;
   }

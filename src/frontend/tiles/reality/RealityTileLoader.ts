@@ -1,4 +1,5 @@
 import type { RenderSystem } from "#frontend/render/RenderSystem.ts";
+import type { BatchedTileIdMap } from "#frontend/tiles/gltf/BatchedTileIdMap.ts";
 import type { Tile, TileContent, TileResponse } from "#frontend/tiles/Tile.ts";
 import type { TileRequestChannel } from "#frontend/tiles/TileRequestChannel.ts";
 import type { TileLoadPriority } from "#frontend/tiles/TileTree.ts";
@@ -22,6 +23,8 @@ export interface RealityTileLoader {
   readonly maxDepth: number;
   /** A depth whose tiles are all loaded ahead of need, so that there is always something to show; absent for none. */
   readonly minDepth?: number;
+  /** The ids of features in the tiles, if they have any. */
+  readonly batchTableProperties?: BatchedTileIdMap;
   /** Returns the children of a tile, an empty list if it has none. */
   loadChildren(tile: RealityTile): Promise<Tile[] | undefined>;
   getRequestChannel(tile: Tile): TileRequestChannel;

@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { Cartographic } from "#common/geo/Cartographic.ts";
 import { EcefLocation } from "#common/geo/EcefLocation.ts";
+import { GeoCoordStatus } from "#common/geo/GeoCoordStatus.ts";
 import { expectDefined } from "#core/expectDefined.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import { BlankConnection } from "#frontend/connection/BlankConnection.ts";
@@ -13,6 +14,7 @@ import { createTestViewport, drawAllTiles, drawCompleteScene, drawTiles } from "
 import { TestGraphic, TestRenderSystem } from "#frontend/tiles/testing/TestRenderSystem.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
+import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import type { RealityTile } from "./RealityTile.ts";
 import type { RealityTileLoader } from "./RealityTileLoader.ts";
@@ -58,7 +60,6 @@ function createTree(params: Partial<RealityTileTreeParams> = {}): RealityTileTre
     priority: TileLoadPriority.Context,
     loader,
     rootTile: { contentId: "r", range, maximumSize: 1, geometricError: groundSize / 64 },
-    cartesianRange: range,
     ...params,
   });
 }
@@ -74,7 +75,7 @@ class GroundReference extends TileTreeReference {
 
 beforeAll(() => {
   AppServices.set({ tileAdmin: new TileAdmin(), renderSystem: new TestRenderSystem() });
-  varnix = BlankConnection.create({ name: "test" });
+  varnix = BlankConnection.create({ name: "test", projectExtents: { low: [-1e4, -1e4, 0], high: [1e4, 1e4, 100] } });
 });
 afterAll(async () => {
   await varnix.close();
@@ -102,11 +103,17 @@ test("a large tile that stays when finer ones come follows the round earth, part
     const { x, y } = expectDefined(rootToEcef.multiplyInversePoint3d(place.toEcef()));
     return Point3d.create(x, y, place.height);
   };
+  vi.spyOn(varnix.geoServices, "getConverter").mockReturnValue({
+    getVarnixCoordinatesFromGeoCoordinates: async (places: readonly XYAndZ[]) => ({
+      varnixCoords: places.map(({ x: longitude, y: latitude, z: height }) => ({
+        ...{ p: project(Cartographic.fromDegrees({ longitude, latitude, height })), s: GeoCoordStatus.Success },
+      })),
+    }),
+  } as never);
   const range = new Range3d(-10_000, -10_000, 0, 10_000, 10_000, 1);
   const tree = createTree({
     ...{ loader: { ...loader, loadChildren: async () => [] }, rootToEcef },
-    cartesianRange: new Range3d(-1e5, -1e5, -1e4, 1e5, 1e5, 1e4),
-    geoConverter: { getVarnixCoordinates: async (places) => places.map(project) },
+    gcsConverterAvailable: true,
     rootTile: {
       ...{ contentId: "large", range, rangeCorners: range.corners() },
       ...{ maximumSize: 1, geometricError: 1000, additiveRefinement: true },

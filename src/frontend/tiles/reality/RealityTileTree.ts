@@ -1,34 +1,29 @@
 import { Cartographic } from "#common/geo/Cartographic.ts";
+import { GeoCoordStatus } from "#common/geo/GeoCoordStatus.ts";
 import type { ViewFlagOverrides } from "#common/render/ViewFlags.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { QoTimePoint } from "#core/time/QoTimePoint.ts";
+import type { GeoConverter } from "#frontend/connection/GeoServices.ts";
+import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
+import type { BatchedTileIdMap } from "#frontend/tiles/gltf/BatchedTileIdMap.ts";
 import { createDefaultViewFlagOverrides } from "#frontend/tiles/model/viewFlagOverrides.ts";
 import type { Tile } from "#frontend/tiles/Tile.ts";
 import type { TileDrawArgs } from "#frontend/tiles/TileDrawArgs.ts";
 import { TileTree, type TileTreeParams } from "#frontend/tiles/TileTree.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import type { Range3d } from "#geometry/foundation/Range3d.ts";
-import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import { RealityTile, type RealityTileParams } from "./RealityTile.ts";
 import type { RealityTileLoader } from "./RealityTileLoader.ts";
 import { RealityTilePart } from "./RealityTilePart.ts";
 import { TraversalChildrenDetails, TraversalDetails } from "./TraversalDetails.ts";
 
-/** Finds out where places on the earth lie in the model's projection. */
-export interface GeoConverter {
-  /** `undefined` for a place outside of the projection. */
-  getVarnixCoordinates(places: readonly Cartographic[]): Promise<readonly (XYAndZ | undefined)[]>;
-}
-
 export interface RealityTileTreeParams extends TileTreeParams {
   readonly loader: RealityTileLoader;
   readonly rootTile: RealityTileParams;
   readonly yAxisUp?: boolean;
-  /** Where a plane earth is close enough to the model's projection, in the world. */
-  readonly cartesianRange: Range3d;
-  /** Absent where the model has no projection. */
-  readonly geoConverter?: GeoConverter;
+  /** Whether the connection can tell where places on the earth lie in the model's projection. */
+  readonly gcsConverterAvailable?: boolean;
   /** From the coordinates of the tiles to those of the earth. */
   readonly rootToEcef?: Transform;
   readonly baseUrl?: string;
@@ -40,6 +35,7 @@ export interface RealityTileTreeParams extends TileTreeParams {
 export class RealityTileTree extends TileTree {
   readonly loader: RealityTileLoader;
   readonly yAxisUp: boolean;
+  /** Where the model's projection is used. */
   readonly cartesianRange: Range3d;
   /** Over which distance the plane earth goes over into the round one, in metres. */
   readonly cartesianTransitionDistance: number;
@@ -55,9 +51,9 @@ export class RealityTileTree extends TileTree {
     super(params);
     this.loader = params.loader;
     this.yAxisUp = params.yAxisUp === true;
-    this.cartesianRange = params.cartesianRange;
+    this.cartesianRange = getCartesianRange(params.varnix);
     this.cartesianTransitionDistance = Math.hypot(this.cartesianRange.xLength(), this.cartesianRange.yLength()) / 4;
-    this.geoConverter = params.geoConverter;
+    this.geoConverter = params.gcsConverterAvailable ? params.varnix.geoServices.getConverter("WGS84") : undefined;
     this.baseUrl = params.baseUrl;
     this.reprojectGeometry = params.reprojectGeometry === true;
     this.rootToEcef = params.rootToEcef;
@@ -75,6 +71,11 @@ export class RealityTileTree extends TileTree {
   /** Returns tiles that each show a part of what the tile holds. */
   divideTile(tile: RealityTile): RealityTile[] {
     return RealityTilePart.divide(tile);
+  }
+
+  /** The properties of features that its tiles give ids to; absent if they have none. */
+  get batchTableProperties(): BatchedTileIdMap | undefined {
+    return this.loader.batchTableProperties;
   }
 
   override get is3d(): boolean {
@@ -109,11 +110,16 @@ export class RealityTileTree extends TileTree {
     return details.queuedChildren;
   }
 
+  /** Adds what colours the tiles by other models, for trees that see to that by themselves. */
+  protected collectClassifierGraphics(_args: TileDrawArgs, _selectedTiles: readonly Tile[]): void {}
+
   override draw(args: TileDrawArgs): void {
-    for (const tile of this.selectTiles(args)) {
+    const tiles = this.selectTiles(args);
+    for (const tile of tiles) {
       args.markSelected(tile);
       tile.drawGraphics(args);
     }
+    if (args.shouldCollectClassifierGraphics) this.collectClassifierGraphics(args, tiles);
     args.drawGraphics();
   }
 
@@ -159,10 +165,11 @@ export class RealityTileTree extends TileTree {
     const places = points.map((point) => Cartographic.fromEcef(this.rootToEcef?.multiplyPoint3d(point) ?? point));
     const found = places.filter((place) => place !== undefined);
     if (found.length < points.length) return undefined;
-    const projected = (await this.geoConverter.getVarnixCoordinates(found))
-      .filter((point) => point !== undefined)
-      .map((point) => dbToRoot.multiplyPoint3d(point));
-    if (projected.length < points.length) return undefined;
+    const { varnixCoords } = await this.geoConverter.getVarnixCoordinatesFromGeoCoordinates(
+      found.map(({ longitudeDegrees: x, latitudeDegrees: y, height: z }) => ({ x, y, z })),
+    );
+    if (varnixCoords.some(({ s: status }) => status !== GeoCoordStatus.Success)) return undefined;
+    const projected = varnixCoords.map(({ p }) => dbToRoot.multiplyPoint3d(Point3d.fromJSON(p)));
     const columns = [1, 3, 5].map((i) => projected[i + 1].vectorTo(projected[i]).scale(0.5 / size)) as Vectors;
     return Transform.createOriginAndMatrixColumns(projected[0], ...columns).multiplyTransformTransform(
       Transform.createTranslationXYZ(-center.x, -center.y, -center.z),
@@ -187,3 +194,13 @@ export class RealityTileTree extends TileTree {
 }
 
 type Vectors = [ReturnType<Point3d["vectorTo"]>, ReturnType<Point3d["vectorTo"]>, ReturnType<Point3d["vectorTo"]>];
+
+/** How far around the project its projection is used, in metres. Places further away lie on the round earth. */
+const cartesianMargin = 10_000;
+
+/** Returns where a connection's projection is used, in the world. Whatever shows the surroundings has to agree on it. */
+export function getCartesianRange({ projectExtents }: Pick<VarnixConnection, "projectExtents">): Range3d {
+  const range = projectExtents.clone();
+  range.expandInPlace(cartesianMargin);
+  return range;
+}
