@@ -6,6 +6,7 @@ import type { Id64String } from "#core/ids/Id64.ts";
 import { Angle } from "#geometry/foundation/Angle.ts";
 import { Point2d } from "#geometry/foundation/Point2d.ts";
 import type { AngleProps, XYProps } from "#geometry/foundation/XYZProps.ts";
+import type { InstanceRow } from "#native/VarnixNative.ts";
 import { DefinitionElement } from "./DefinitionElement.ts";
 
 /** Axes in which people work in a view, where the world's don't suit. */
@@ -30,6 +31,11 @@ export class AuxCoordSystem2d extends AuxCoordSystem {
     this.origin = props.origin && Point2d.fromJSON(props.origin);
     const angle = Angle.fromJSON(props.angle);
     this.angle = angle.degrees === 0 ? undefined : angle;
+  }
+
+  static override serialize(props: AuxCoordSystem2dProps, varnix: VarnixDb): InstanceRow {
+    const row = super.serialize(props, varnix);
+    return props.angle ? { ...row, angle: Angle.fromJSON(props.angle).degrees } : row;
   }
 
   override toJSON(): AuxCoordSystem2dProps {

@@ -54,3 +54,17 @@ test("a view keeps its description and its privacy when it is written back", () 
   });
   expect(db.elements.getElement(id, SpatialViewDefinition).toJSON()).toMatchObject(described);
 });
+
+test("angles of views are written in any of their forms", () => {
+  const db = openSample();
+  const [spatial] = db.queryEntityIds({ from: "FundoCore.SpatialViewDefinition" });
+  const [drawing] = db.queryEntityIds({ from: "FundoCore.DrawingViewDefinition" });
+  const camera = { lens: { degrees: 45 }, focusDist: 3, eye: [1, 2, 3] };
+  withEditTxn(db, (txn) => {
+    txn.updateElement({ id: spatial, angles: { yaw: { degrees: 10 }, pitch: 20 }, camera } as object);
+    txn.updateElement({ id: drawing, angle: { degrees: 30 } } as object);
+  });
+  const read = (id: string) => db.elements.getElementProps(id);
+  expect(read(spatial)).toMatchObject({ angles: { yaw: 10, pitch: 20, roll: 0 }, camera: { lens: 45, focusDist: 3 } });
+  expect(read(drawing)).toMatchObject({ angle: 30 });
+});

@@ -140,6 +140,15 @@ export class ViewDefinition3d extends ViewDefinition {
     this.camera = new Camera(props.camera);
   }
 
+  static override serialize(props: ViewDefinition3dProps, varnix: VarnixDb): InstanceRow {
+    const stored = toDegrees(YawPitchRollAngles.fromJSON(props.angles), new Camera(props.camera));
+    return {
+      ...super.serialize(props, varnix),
+      ...(props.angles && { angles: stored.angles }),
+      ...(props.camera && { camera: stored.camera }),
+    };
+  }
+
   override toJSON(): ViewDefinition3dProps {
     const { cameraOn, origin, extents, angles, camera } = this;
     return {
@@ -286,7 +295,9 @@ export class ViewDefinition2d extends ViewDefinition {
   }
 
   static override serialize(props: ViewDefinition2dProps, varnix: VarnixDb): InstanceRow {
-    return { ...super.serialize(props, varnix), baseModel: resolveNavProp(props.baseModel, props.baseModelId) };
+    const baseModel = resolveNavProp(props.baseModel, props.baseModelId);
+    const row = { ...super.serialize(props, varnix), baseModel };
+    return props.angle ? { ...row, angle: Angle.fromJSON(props.angle).degrees } : row;
   }
 
   override toJSON(): ViewDefinition2dProps {

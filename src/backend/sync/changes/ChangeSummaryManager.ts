@@ -1,5 +1,5 @@
-import { existsSync, rmSync } from "node:fs";
-import { join } from "node:path";
+import { existsSync, mkdirSync, rmSync } from "node:fs";
+import { dirname, join } from "node:path";
 import { EntoDb, EntoDbOpenMode } from "#backend/db/entosql/EntoDb.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import { BriefcaseManager } from "#backend/sync/BriefcaseManager.ts";
@@ -52,6 +52,8 @@ export const ChangeSummaryManager = {
 
   createChangeCacheFile(model: VarnixDb, changesFile: EntoDb, path: string): void {
     if (!model.isOpen) throw new VarnixError(VarnixStatus.BadArg, "Invalid Varnix object. Varnix must be open.");
+    // Only models of a hub have one already.
+    mkdirSync(dirname(path), { recursive: true });
     try {
       changesFile.createDb(path);
     } catch (error) {
