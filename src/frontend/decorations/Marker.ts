@@ -2,6 +2,7 @@ import type { ColorDef } from "#common/symbology/ColorDef.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import type { CanvasDecoration } from "#frontend/render/Decorations.ts";
 import { FrontendLoggerCategory } from "#frontend/services/FrontendLoggerCategory.ts";
+import type { ToolTipOptions } from "#frontend/services/NotificationManager.ts";
 import { ViewRect } from "#frontend/services/ViewRect.ts";
 import { Point2d } from "#geometry/foundation/Point2d.ts";
 import { Point3d, type Vector3d } from "#geometry/foundation/Point3d.ts";
@@ -26,7 +27,7 @@ export interface MarkerEvent {
   readonly viewport?:
     | {
         readonly hilite: { readonly color: ColorDef };
-        openToolTip(content: HTMLElement | string, viewPoint: XAndY): void;
+        openToolTip(content: HTMLElement | string, viewPoint: XAndY, options?: ToolTipOptions): void;
         clearToolTip(): void;
       }
     | undefined;
@@ -74,6 +75,7 @@ export class Marker implements CanvasDecoration {
   htmlElement?: HTMLElement;
   /** The tool tip. */
   title?: HTMLElement | string;
+  tooltipOptions?: ToolTipOptions;
   /** Whether the marker is drawn. */
   visible = true;
   /** The CSS cursor over the marker; "pointer" unless given. */
@@ -261,7 +263,7 @@ export class Marker implements CanvasDecoration {
 
   onMouseMove({ viewport, viewPoint }: MarkerEvent): void {
     if (this.title === undefined || !viewport) return;
-    viewport.openToolTip(this.title, viewPoint);
+    viewport.openToolTip(this.title, viewPoint, this.tooltipOptions);
     this.openedToolTip = viewport;
   }
 

@@ -37,6 +37,9 @@ export type MessageBoxIconType = (typeof MessageBoxIconType)[keyof typeof Messag
 export const MessageBoxValue = { Apply: 1, Reset: 2, Ok: 3, Cancel: 4, Yes: 5, No: 6 } as const;
 export type MessageBoxValue = (typeof MessageBoxValue)[keyof typeof MessageBoxValue];
 
+/** How a user interface shows a tool tip: whatever that understands. */
+export type ToolTipOptions = Readonly<Record<string, unknown>>;
+
 /** A message to people. */
 export class NotifyMessageDetails {
   readonly priority: OutputMessagePriority;
@@ -173,6 +176,7 @@ export class NotificationManager {
     element: HTMLElement,
     message: HTMLElement | string,
     point: { readonly x: number; readonly y: number } = { x: element.clientWidth / 2, y: element.clientHeight / 2 },
+    _options?: ToolTipOptions,
   ): void {
     this.clearToolTip();
     const toolTip = makeHTMLElement("div", { className: "varnixjs-tooltip", parent: element });

@@ -5,6 +5,7 @@ import { DecorateContext } from "#frontend/decorations/DecorateContext.ts";
 import { DecorationsCache } from "#frontend/decorations/DecorationsCache.ts";
 import type { Decorations } from "#frontend/render/Decorations.ts";
 import type { RenderTarget } from "#frontend/render/RenderTarget.ts";
+import type { ToolTipOptions } from "#frontend/services/NotificationManager.ts";
 import { ViewRect } from "#frontend/services/ViewRect.ts";
 import type { ViewPose } from "#frontend/view/ViewPose.ts";
 import type { ViewState } from "#frontend/view/ViewState.ts";
@@ -160,8 +161,8 @@ export class ScreenViewport extends Viewport {
   }
 
   /** Shows a tool tip beside a point of the view, in place of the one before. */
-  openToolTip(content: HTMLElement | string, viewPoint?: XAndY): void {
-    AppServices.notifications.openToolTip(this.vpDiv, content, viewPoint);
+  openToolTip(content: HTMLElement | string, viewPoint?: XAndY, options?: ToolTipOptions): void {
+    AppServices.notifications.openToolTip(this.vpDiv, content, viewPoint, options);
   }
 
   clearToolTip(): void {
