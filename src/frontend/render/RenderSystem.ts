@@ -25,6 +25,7 @@ import type { LowAndHighXY, XAndY, XYAndZ } from "#geometry/foundation/XYZProps.
 import type { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import { GraphicAssembler } from "./builder/GraphicAssembler.ts";
+import type { RenderSystemDebugControl } from "./DebugControls.ts";
 import { GraphicBranch, type GraphicBranchOptions } from "./GraphicBranch.ts";
 import type { GraphicBuilder, GraphicBuilderOptions } from "./GraphicBuilder.ts";
 import { type CreateGraphicTemplateArgs, GraphicTemplate } from "./GraphicTemplate.ts";
@@ -208,6 +209,11 @@ export abstract class RenderSystem implements IDisposable {
 
   /** Raised when everything on the graphics card was lost and can be drawn again: views need another frame. */
   readonly onContextRestored = new QoEvent<() => void>();
+
+  /** For those who look for faults; `undefined` for a system that draws nothing. */
+  get debugControl(): RenderSystemDebugControl | undefined {
+    return undefined;
+  }
 
   /** Whether the system draws anything. */
   abstract get isValid(): boolean;

@@ -6,6 +6,7 @@ import type { Uint32Set } from "#core/ids/Uint32Set.ts";
 import type { ViewRect } from "#frontend/services/ViewRect.ts";
 import type { XAndY } from "#geometry/foundation/XYZProps.ts";
 import type { Transform } from "#geometry/matrices/Transform.ts";
+import type { RenderTargetDebugControl } from "./DebugControls.ts";
 import type { CanvasDecoration, Decorations } from "./Decorations.ts";
 import type { PerformanceMetrics } from "./PerformanceMetrics.ts";
 import type { PixelBuffer, PixelFeature, PixelReceiver, ReadPixelsArgs } from "./Pixel.ts";
@@ -67,6 +68,11 @@ export abstract class RenderTarget implements IDisposable {
 
   /** `undefined` for a target that draws nothing. */
   abstract get renderSystem(): RenderSystem | undefined;
+  /** For those who look for faults; `undefined` for a target that draws nothing. */
+  get debugControl(): RenderTargetDebugControl | undefined {
+    return undefined;
+  }
+
   /** The size of the image in device pixels; left and top are 0. */
   abstract get viewRect(): ViewRect;
   /** Device pixels in a CSS pixel. */

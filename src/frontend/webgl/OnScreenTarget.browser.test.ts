@@ -67,6 +67,7 @@ test.each([1, 1.5])("draws on its own canvas or on the system's: %s device pixel
   ];
   target.drawFrame();
   expect(look(canvas)).toEqual([red, white, white, blue]);
+  expect(look(target.readImageToCanvas())).toEqual([red, white, white, blue]);
 
   const shown = target.setRenderToScreen(true);
   if (!shown) throw new Error("There is no canvas to show");

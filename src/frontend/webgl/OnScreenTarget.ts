@@ -123,6 +123,14 @@ export class OnScreenTarget extends Target {
     this.drawCanvasDecorations(context2d);
   }
 
+  /** With the canvas decorations on it. */
+  override readImageToCanvas(): HTMLCanvasElement {
+    const image = super.readImageToCanvas();
+    const context2d = image.getContext("2d");
+    if (context2d) this.drawCanvasDecorations(context2d);
+    return image;
+  }
+
   private drawCanvasDecorations(context2d: CanvasRenderingContext2D): void {
     const ratio = this.devicePixelRatio;
     for (const decoration of this.canvasDecorations) {

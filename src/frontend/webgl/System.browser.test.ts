@@ -351,6 +351,8 @@ describe("System", () => {
         false,
       ]);
       expect((changed[1][0] as number[])[2]).toBeGreaterThan(150);
+      scene.target.setFlashed("0x24", 3);
+      expect(look(scene)).toEqual(changed);
       scene.hilite();
       scene.target.setFlashed("0", 0);
       expect(look(scene)).toEqual(all);
@@ -505,10 +507,15 @@ describe("System", () => {
     decorations.worldOverlay = [create("0x33", 5, 10)];
     const viewPlane = createMeshParams(createBoxMesh([box("", [80, 10, 0], [90, 30, 1], ColorDef.blue)]), 2048);
     const overlay = viewPlane && scene.system.createMesh(viewPlane);
-    decorations.viewOverlay = overlay && [overlay];
+    decorations.viewOverlay = overlay && [scene.createBatch(overlay, ["0x34"])];
     scene.target.changeDecorations(decorations);
     expect([10, 40, 60, 85].map((x) => scene.getColor(x, 20))).toEqual([green, red, green, blue]);
-    expect([10, 40, 60].map((x) => scene.getPixel(x, 20).feature?.elementId)).toEqual(["0x31", "0x21", "0x33"]);
+    expect([10, 40, 60, 85].map((x) => scene.getPixel(x, 20).feature?.elementId)).toEqual([
+      "0x31",
+      "0x21",
+      "0x33",
+      "0x34",
+    ]);
     expect(scene.disposeAndCount()).toBe(0);
   });
 

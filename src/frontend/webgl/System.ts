@@ -8,6 +8,7 @@ import { GradientMode, type GradientSymb } from "#common/symbology/Gradient.ts";
 import { type ImageBuffer, ImageBufferFormat } from "#common/symbology/ImageBuffer.ts";
 import { TextureTransparency } from "#common/symbology/TextureTransparency.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
+import type { RenderSystemDebugControl } from "#frontend/render/DebugControls.ts";
 import { GraphicBranch, type GraphicBranchOptions } from "#frontend/render/GraphicBranch.ts";
 import type { ClipVectorLike } from "#frontend/render/RenderClipVolume.ts";
 import type { GraphicList, RenderGraphic } from "#frontend/render/RenderGraphic.ts";
@@ -59,7 +60,7 @@ import type { Target } from "./Target.ts";
  * The render system that draws, with WebGL 2 on a canvas of its own. All views share its context. When that is lost, as
  * after the restart of a driver, everything is made again from what graphics keep; views draw nothing until then.
  */
-export class System extends RenderSystem {
+export class System extends RenderSystem implements RenderSystemDebugControl {
   readonly context: GlContext;
   readonly techniques: Techniques;
   readonly screenPrograms: ScreenPrograms;
@@ -71,8 +72,11 @@ export class System extends RenderSystem {
   /** The textures that belong to a connection, by their keys. */
   private readonly textures = new Map<object, Map<string, Texture>>();
 
+  dpiAwareLOD: boolean;
+
   private constructor(context: GlContext, options: RenderSystemOptions) {
     super(options);
+    this.dpiAwareLOD = options.dpiAwareLOD !== false;
     this.context = context;
     this.techniques = new Techniques(context);
     this.screenSpaceEffects = new ScreenSpaceEffects(context);
@@ -113,6 +117,10 @@ export class System extends RenderSystem {
 
   override doIdleWork(): boolean {
     return !this.context.isLost && this.techniques.doIdleWork();
+  }
+
+  override get debugControl(): RenderSystemDebugControl {
+    return this;
   }
 
   /** Compiles every shader program. Returns whether all can be used; the log says why one can't. */

@@ -6,8 +6,9 @@ import { PackedFeature } from "#common/render/PackedFeatureTable.ts";
 import { RenderMode, type ViewFlags } from "#common/render/ViewFlags.ts";
 import { Id64, type Id64String, type Uint32Pair } from "#core/ids/Id64.ts";
 import { Uint32Set } from "#core/ids/Uint32Set.ts";
+import { PrimitiveVisibility, type RenderTargetDebugControl } from "#frontend/render/DebugControls.ts";
 import { Decorations } from "#frontend/render/Decorations.ts";
-import type { PixelBuffer, ReadPixelsArgs } from "#frontend/render/Pixel.ts";
+import { type PixelBuffer, PixelSelector, type ReadPixelsArgs } from "#frontend/render/Pixel.ts";
 import type { GraphicList, RenderGraphic } from "#frontend/render/RenderGraphic.ts";
 import type { RenderMemoryStatistics } from "#frontend/render/RenderMemoryStatistics.ts";
 import { createEmptyRenderPlan, type RenderPlan } from "#frontend/render/RenderPlan.ts";
@@ -88,10 +89,32 @@ export abstract class Target extends RenderTarget implements FeatureSource {
   pickExclusions: Uint32Set | undefined;
   pickExclusionsVersion = 0;
 
+  private readonly debugSwitches: RenderTargetDebugControl;
+
   constructor(system: System) {
     super();
+    this.debugSwitches = this.createDebugSwitches();
     this.system = system;
     this.drawer = new CommandDrawer(system.context, system.techniques, this);
+  }
+
+  override get debugControl(): RenderTargetDebugControl {
+    return this.debugSwitches;
+  }
+
+  /** Each change of a switch has everything drawn again. */
+  private createDebugSwitches(): RenderTargetDebugControl {
+    const switches = {
+      primitiveVisibility: PrimitiveVisibility.All,
+      drawForReadPixels: false,
+      displayNormalMaps: true,
+    };
+    return new Proxy<RenderTargetDebugControl>(switches, {
+      set: (target, name, value) => {
+        this.dropSceneCommands();
+        return Reflect.set(target, name, value);
+      },
+    });
   }
 
   get lineCodes() {
@@ -134,7 +157,7 @@ export abstract class Target extends RenderTarget implements FeatureSource {
   }
 
   override adjustPixelSizeForLOD(pixelSize: number): number {
-    return this.system.options.dpiAwareLOD === false ? pixelSize * this.devicePixelRatio : pixelSize;
+    return !this.system.dpiAwareLOD ? pixelSize * this.devicePixelRatio : pixelSize;
   }
 
   override reset(realityMapLayerChanged = true): void {
@@ -235,9 +258,10 @@ export abstract class Target extends RenderTarget implements FeatureSource {
   override setFlashed(elementId: Id64String, intensity: number): void {
     const flashed = Id64.getUint32Pair(elementId);
     const isSame = flashed.lower === this.flashed.lower && flashed.upper === this.flashed.upper;
-    if (isSame && intensity === this.flashIntensity) return;
+    const strength = Math.min(1, Math.max(0, intensity));
+    if (isSame && strength === this.flashIntensity) return;
     if (!isSame) this.flashed = flashed;
-    this.flashIntensity = intensity;
+    this.flashIntensity = strength;
     this.markStale(Staleness.Output);
   }
 
@@ -262,6 +286,11 @@ export abstract class Target extends RenderTarget implements FeatureSource {
     compositor.drawOutput(scene, decorations, frame, this.flashIntensity);
     for (const { program } of this.system.screenSpaceEffects.find(this.effects, frame)) {
       compositor.changeOutput((picture) => program.use({ picture, context: frame }));
+    }
+    if (this.debugControl.drawForReadPixels) {
+      const picks = this.getPicks(false);
+      const { texture } = picks.buffer.prepare(picks.scene, picks.decorations, picks.frame);
+      compositor.showPicks(texture);
     }
     // A context that was lost on the way leaves half a picture: the next frame starts anew.
     if (context.isLost) return;
@@ -312,8 +341,9 @@ export abstract class Target extends RenderTarget implements FeatureSource {
   }
 
   /** `undefined` when nothing can be read. */
-  private preparePick({ rect, excludeNonLocatable, excludedElements }: Omit<ReadPixelsArgs, "receiver">) {
-    if (this.isDisposed || this.rect.isNull || this.system.context.isLost) return undefined;
+  private preparePick({ rect, selector, excludeNonLocatable, excludedElements }: Omit<ReadPixelsArgs, "receiver">) {
+    if (selector === PixelSelector.None || this.isDisposed || this.rect.isNull || this.system.context.isLost)
+      return undefined;
     const exclusions = excludedElements ? new Uint32Set(excludedElements) : undefined;
     if (exclusions?.isEmpty === false || this.pickExclusions) {
       this.pickExclusions = exclusions?.isEmpty ? undefined : exclusions;
@@ -325,6 +355,7 @@ export abstract class Target extends RenderTarget implements FeatureSource {
       top: rect.top * ratio,
       right: rect.right * ratio,
       bottom: rect.bottom * ratio,
+      selector,
     };
     return { pixels, ...this.getPicks(excludeNonLocatable === true) };
   }
@@ -409,6 +440,7 @@ export abstract class Target extends RenderTarget implements FeatureSource {
     const canvas = document.createElement("canvas");
     const image = this.readImage();
     if (!image) return canvas;
+    if (!this.plan.bgColor.isOpaque) unmultiplyAlpha(image.data);
     canvas.width = image.width;
     canvas.height = image.height;
     const pixels = new ImageData(new Uint8ClampedArray(image.data.buffer), image.width, image.height);
@@ -570,6 +602,7 @@ export abstract class Target extends RenderTarget implements FeatureSource {
       this.animations,
       this.volumeClassifier,
     );
+    commands.primitiveVisibility = this.debugControl.primitiveVisibility;
     commands.addGraphics(this.scene.background, RenderPass.BackgroundMap);
     commands.addGraphics(this.scene.foreground);
     commands.addSceneDecorations(this.decorations, this.createBranchState(this.decorationFlags, true));
@@ -591,6 +624,7 @@ export abstract class Target extends RenderTarget implements FeatureSource {
     commands.addUnderState(world, decorations.worldOverlay, RenderPass.WorldOverlay);
     const view = this.createBranchState(this.decorationFlags, true);
     commands.addUnderState(view, decorations.viewOverlay, RenderPass.ViewOverlay);
+    commands.finish();
     this.decorationCommands = commands;
     return commands;
   }
@@ -605,8 +639,19 @@ export abstract class Target extends RenderTarget implements FeatureSource {
   }
 }
 
-function hasPickableGraphics({ normal, world, worldOverlay }: Decorations): boolean {
-  return [normal, world, worldOverlay].some((list) => list?.some((graphic) => findGraphic(graphic)?.isPickable));
+/** Makes colours that are premultiplied by their alpha ones that aren't, as images of a page have them. */
+function unmultiplyAlpha(pixels: Uint8Array): void {
+  for (let at = 0; at < pixels.length; at += 4) {
+    const alpha = pixels[at + 3];
+    if (alpha === 0 || alpha === 255) continue;
+    for (let i = at; i < at + 3; i++) pixels[i] = Math.min(255, Math.round((pixels[i] * 255) / alpha));
+  }
+}
+
+function hasPickableGraphics({ normal, world, worldOverlay, viewOverlay }: Decorations): boolean {
+  return [normal, world, worldOverlay, viewOverlay].some((list) =>
+    list?.some((graphic) => findGraphic(graphic)?.isPickable),
+  );
 }
 
 function toList(graphic: RenderGraphic | undefined): GraphicList {

@@ -1,15 +1,21 @@
 import { PackedFeature } from "#common/render/PackedFeatureTable.ts";
 import type { IDisposable } from "#core/disposal/dispose.ts";
 import { Id64 } from "#core/ids/Id64.ts";
-import { emptyPixel, type PixelBuffer, type PixelData, PixelGeometryType } from "#frontend/render/Pixel.ts";
+import {
+  emptyPixel,
+  type PixelBuffer,
+  type PixelData,
+  PixelGeometryType,
+  PixelSelector,
+} from "#frontend/render/Pixel.ts";
 import type { BranchState } from "#frontend/webgl/draw/BranchState.ts";
-import type { Camera } from "#frontend/webgl/draw/Camera.ts";
+import { type Camera, writeViewProjection } from "#frontend/webgl/draw/Camera.ts";
 import { type FrameParams, ProgramOutput } from "#frontend/webgl/draw/DrawParams.ts";
 import { RenderPass } from "#frontend/webgl/draw/RenderPass.ts";
 import { FrameBuffer } from "#frontend/webgl/gl/FrameBuffer.ts";
 import type { GlContext } from "#frontend/webgl/gl/GlContext.ts";
 import { readWordsLater } from "#frontend/webgl/gl/readWordsLater.ts";
-import { AttachmentTexture, texelFormats } from "#frontend/webgl/gl/TextureHandle.ts";
+import { AttachmentTexture, type TextureHandle, texelFormats } from "#frontend/webgl/gl/TextureHandle.ts";
 import type { Batch } from "#frontend/webgl/graphics/Graphic.ts";
 import type { DrawCommand, RenderCommands } from "#frontend/webgl/graphics/RenderCommands.ts";
 import type { ClassifierFeatures } from "./ClassifierFeatures.ts";
@@ -22,6 +28,8 @@ export interface PixelRect {
   readonly top: number;
   readonly right: number;
   readonly bottom: number;
+  /** What is wanted of the pixels; all when absent. */
+  readonly selector?: PixelSelector;
 }
 
 /** Cells are drawn whole, so that a moving mouse seldom needs another one. */
@@ -52,6 +60,7 @@ export class PickBuffer implements IDisposable {
   private readonly bases = new Map<Batch, Map<BranchState["origin"], number>>();
   private readonly classifierBases = new Map<readonly PickedBatch[], number>();
   private nextBase = 1;
+  private readonly viewProjection = new Float32Array(16);
 
   constructor(context: GlContext, drawer: CommandDrawer, width: number, height: number) {
     this.context = context;
@@ -117,15 +126,17 @@ export class PickBuffer implements IDisposable {
     const top = Math.max(0, Math.floor(rect.top));
     const right = Math.min(this.width, Math.ceil(rect.right));
     const bottom = Math.min(this.height, Math.ceil(rect.bottom));
-    return left >= right || top >= bottom || this.context.isLost ? undefined : { left, top, right, bottom };
+    if (left >= right || top >= bottom || this.context.isLost) return undefined;
+    return { left, top, right, bottom, selector: rect.selector };
   }
 
-  /** Draws the whole view ahead of `read`, without waiting for it. */
-  prepare(scene: RenderCommands, decorations: RenderCommands, base: BaseFrame): void {
+  /** Draws the whole view ahead of `read`, without waiting for it. Returns the numbers of the features. */
+  prepare(scene: RenderCommands, decorations: RenderCommands, base: BaseFrame): { readonly texture: TextureHandle } {
     const { gl } = this.context;
     this.drawCells({ left: 0, top: 0, right: this.width, bottom: this.height }, scene, decorations, base);
     gl.bindFramebuffer(gl.FRAMEBUFFER, null);
     gl.flush();
+    return { texture: this.picks };
   }
 
   dispose(): void {
@@ -193,16 +204,19 @@ export class PickBuffer implements IDisposable {
     gl.depthFunc(gl.GEQUAL);
     gl.clearBufferuiv(gl.COLOR, 0, [0, 0, 0, 0]);
     gl.clearBufferfv(gl.DEPTH, 0, [0]);
-    const draw = (commands: readonly DrawCommand[]) =>
+    const draw = (commands: readonly DrawCommand[], drawnFrame = frame) =>
       this.drawer.draw(
         commands.filter((command) => mayMeet(command, camera, rect, this.width, this.height)),
-        frame,
+        drawnFrame,
         {
           getBatchBase: (command) => this.getBatchBase(command),
           getClassifierBase: (features) => this.getClassifierBase(features),
           needsFeatures: base.hasPickExclusions,
         },
       );
+    gl.disable(gl.DEPTH_TEST);
+    draw(scene.getCommands(RenderPass.BackgroundMap));
+    gl.enable(gl.DEPTH_TEST);
     gl.depthFunc(gl.ALWAYS);
     draw(scene.getCommands(RenderPass.Layers));
     gl.depthFunc(gl.GEQUAL);
@@ -216,6 +230,13 @@ export class PickBuffer implements IDisposable {
     draw(decorations.getCommands(RenderPass.WorldDecoration).filter(isPickable));
     gl.disable(gl.DEPTH_TEST);
     draw(decorations.getCommands(RenderPass.WorldOverlay).filter(isPickable));
+    const viewOverlay = decorations.getCommands(RenderPass.ViewOverlay).filter(isPickable);
+    if (viewOverlay.length > 0) {
+      const { width, height, pixelRatio } = base;
+      const isZeroToOne = this.context.capabilities.clipControl !== undefined;
+      writeViewProjection(width / pixelRatio, height / pixelRatio, isZeroToOne, this.viewProjection);
+      draw(viewOverlay, { ...frame, projection: this.viewProjection });
+    }
     gl.disable(gl.SCISSOR_TEST);
   }
 
@@ -293,19 +314,22 @@ class ReadPixels implements PixelBuffer {
   }
 
   getPixel(x: number, y: number): PixelData {
-    const { left, top, right, bottom } = this.rect;
+    const { left, top, right, bottom, selector = PixelSelector.All } = this.rect;
     if (!(x >= left && x < right && y >= top && y < bottom)) return emptyPixel;
     const at = ((bottom - 1 - Math.floor(y)) * (right - left) + Math.floor(x) - left) * 4;
     const nearness = this.words[at + 1];
     if (nearness === 0) return emptyPixel;
     floatWord[0] = nearness & ~15;
     const kind = nearness & 15;
-    const pixel = {
-      distanceFraction: float[0],
-      type: ((kind & 7) as PixelGeometryType) || PixelGeometryType.Unknown,
-      isPlanar: (kind & 8) !== 0,
-    };
-    const id = this.words[at];
+    const pixel =
+      (selector & PixelSelector.GeometryAndDistance) === 0
+        ? { distanceFraction: -1, type: PixelGeometryType.Unknown }
+        : {
+            distanceFraction: float[0],
+            type: ((kind & 7) as PixelGeometryType) || PixelGeometryType.Unknown,
+            isPlanar: (kind & 8) !== 0,
+          };
+    const id = (selector & PixelSelector.Feature) === 0 ? 0 : this.words[at];
     const picked = id === 0 ? undefined : this.findBatch(id);
     if (!picked) return pixel;
     const { batch, branch, base } = picked;

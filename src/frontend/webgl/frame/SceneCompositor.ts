@@ -7,7 +7,12 @@ import { RenderPass } from "#frontend/webgl/draw/RenderPass.ts";
 import { RenderType } from "#frontend/webgl/gl/Capabilities.ts";
 import { FrameBuffer, MultisampleBuffer } from "#frontend/webgl/gl/FrameBuffer.ts";
 import type { GlContext } from "#frontend/webgl/gl/GlContext.ts";
-import { AttachmentTexture, type TexelFormat, texelFormats } from "#frontend/webgl/gl/TextureHandle.ts";
+import {
+  AttachmentTexture,
+  type TexelFormat,
+  type TextureHandle,
+  texelFormats,
+} from "#frontend/webgl/gl/TextureHandle.ts";
 import type { DrawCommand, RenderCommands } from "#frontend/webgl/graphics/RenderCommands.ts";
 import type { Sky } from "#frontend/webgl/graphics/Sky.ts";
 import { SurfaceGeometry } from "#frontend/webgl/graphics/SurfaceGeometry.ts";
@@ -151,6 +156,14 @@ export class SceneCompositor implements IDisposable {
     this.setDepth("ignore");
     gl.bindVertexArray(null);
     if (use(picture)) gl.drawArrays(gl.TRIANGLES, 0, 3);
+  }
+
+  /** Shows which features were picked, each in a colour of its own, in place of the picture. */
+  showPicks(picks: TextureHandle): void {
+    this.output.bind();
+    this.setBlending(false);
+    this.setDepth("ignore");
+    this.programs.draw("pickedFeatures", { color: picks });
   }
 
   /** Returns once the graphics card has drawn everything. */

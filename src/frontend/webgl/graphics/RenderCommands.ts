@@ -3,6 +3,7 @@ import { BatchType } from "#common/render/BatchType.ts";
 import { RenderMode } from "#common/render/ViewFlags.ts";
 import { compareStrings } from "#core/collections/compare.ts";
 import { Id64, type Id64String } from "#core/ids/Id64.ts";
+import { PrimitiveVisibility } from "#frontend/render/DebugControls.ts";
 import type { Decorations } from "#frontend/render/Decorations.ts";
 import type { GraphicList, RenderGraphic } from "#frontend/render/RenderGraphic.ts";
 import type { AnimationBranchStates } from "#frontend/render/RenderTarget.ts";
@@ -69,6 +70,8 @@ export class RenderCommands {
   private forcedPass: RenderPass | undefined;
   /** What fills the view behind everything. */
   sky: Sky | undefined;
+  /** Leaves out instances, or all else, of what is added from then on. */
+  primitiveVisibility: PrimitiveVisibility = PrimitiveVisibility.All;
   /** All batches that were met, once for each look. */
   readonly batches = new Set<BatchUse>();
   /** Also those of the classifiers' own commands, so that no two looks have one number. */
@@ -232,6 +235,12 @@ export class RenderCommands {
     const flags = this.branch.viewFlags;
     const geometryPass = primitive.getPass(flags);
     if (geometryPass === "none") return;
+    const { primitiveVisibility: shown } = this;
+    if (
+      shown !== PrimitiveVisibility.All &&
+      (shown === PrimitiveVisibility.Instanced) !== (primitive.instances !== undefined)
+    )
+      return;
     const command = this.createCommand(primitive);
     if (this.forcedPass !== undefined) {
       this.lists[this.forcedPass].push(command);
@@ -252,10 +261,14 @@ export class RenderCommands {
 
   /** Puts the layers of plans in their order. Call it once all graphics are there. */
   finish(): void {
-    this.lists[RenderPass.Layers].sort(({ layer: a }, { layer: b }) =>
-      a && b ? a.elevation - b.elevation || a.priority - b.priority || compareStrings(a.id, b.id) : 0,
-    );
+    for (const pass of [RenderPass.Layers, RenderPass.WorldOverlay]) this.lists[pass].sort(compareLayers);
   }
+}
+
+/** What belongs to no plan lies over all plans, in the order in which it was added. */
+function compareLayers({ layer: a }: DrawCommand, { layer: b }: DrawCommand): number {
+  if (!a || !b) return Number(!a) - Number(!b);
+  return a.elevation - b.elevation || a.priority - b.priority || compareStrings(a.id, b.id);
 }
 
 function getLayerOrder({ layerId }: Layer, branch: BranchState, batch: Batch | undefined): LayerOrder {

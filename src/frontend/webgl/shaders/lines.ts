@@ -71,10 +71,8 @@ export const lineSymbology: DrawSnippet = {
       (uniform, draw) => {
         const edges = getMeshEdges(draw);
         const color = getEdgeStyle(draw)?.color ?? edges?.color;
-        // Where surfaces aren't drawn, edges are all that is seen of their colours.
-        const hasSurface = draw.command.branch.viewFlags.renderMode !== RenderMode.Wireframe;
         if (color) setColor(uniform, color);
-        else uniform.set4(0, 0, 0, edges && hasSurface ? -1 : -2);
+        else uniform.set4(0, 0, 0, edges ? -1 : -2);
       },
     ],
     /** How much darker edges are than their surface. Less than 0: how much lighter, where they lie on a dark background. */
@@ -82,11 +80,12 @@ export const lineSymbology: DrawSnippet = {
       "float",
       (uniform, { frame, command }) => {
         const { renderMode } = command.branch.viewFlags;
-        if (renderMode !== RenderMode.HiddenLine) uniform.setFloat(0.6);
-        else {
-          const { r, g, b } = frame.plan.bgColor.colors;
-          uniform.setFloat(0.3 * r + 0.59 * g + 0.11 * b > 128 ? 0.3 : -0.7);
-        }
+        const { r, g, b } = frame.plan.bgColor.colors;
+        const isBright = 0.3 * r + 0.59 * g + 0.11 * b > 128;
+        // Without surfaces, edges are all that is seen of their colours.
+        if (renderMode === RenderMode.Wireframe) uniform.setFloat(isBright ? 0.6 : -0.4);
+        else if (renderMode === RenderMode.HiddenLine) uniform.setFloat(isBright ? 0.3 : -0.7);
+        else uniform.setFloat(0.6);
       },
     ],
     /** `PixelGeometryType` */

@@ -74,6 +74,21 @@ export const mixTranslucent: ScreenSnippet = {
     }`,
 };
 
+/** Shows the numbers of picked features as colours, see `PickBuffer`. */
+export const pickedFeatures: ScreenSnippet = {
+  name: "pickedFeatures",
+  frameUniforms: { u_picks: ["highp usampler2D", (uniform, { color }) => color && uniform.setTexture(color)] },
+  vertex: cover,
+  fragment: /* glsl */ `
+    out vec4 fragColor;
+    void main() {
+      uvec2 pick = texelFetch(u_picks, ivec2(gl_FragCoord.xy), 0).xy;
+      /* Neighbouring numbers get colours that lie far apart. */
+      uvec3 hash = (pick.x * uvec3(97u, 57u, 151u)) & 255u;
+      fragColor = vec4(pick.y == 0u ? vec3(1.0) : vec3(hash) / 300.0, 1.0);
+    }`,
+};
+
 /** Makes elements stand out in the picture below, from the mask that `ProgramOutput.Emphasis` gave. */
 export const emphasize: ScreenSnippet = {
   name: "emphasize",
