@@ -19,6 +19,7 @@ const [finestTolerance, coarsestTolerance] = [-4, 1];
 
 /** The graphics of one element in one state, with one tolerance. */
 class ElementGraphicsTile extends Tile {
+  declare readonly tree: VarnixTileTree;
   readonly toleranceLog10: number;
   private readonly elementId: Id64String;
 
@@ -49,7 +50,8 @@ class ElementGraphicsTile extends Tile {
     const isEmpty = !(response instanceof Uint8Array) || response.length === 0;
     if (isEmpty) return { isLeaf: true };
     const { varnix, modelId } = this.tree;
-    return { isLeaf: true, graphic: await readElementGraphics(response, varnix, modelId, { tileId: this.contentId }) };
+    const options = { tileId: this.contentId, timeline: this.tree.options.timeline };
+    return { isLeaf: true, graphic: await readElementGraphics(response, varnix, modelId, options) };
   }
 }
 

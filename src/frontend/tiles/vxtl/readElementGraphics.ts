@@ -1,8 +1,14 @@
+import type { ModelTimeline } from "#common/schedule/timelines.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import type { RenderGraphic } from "#frontend/render/RenderGraphic.ts";
 import type { BatchOptions } from "#frontend/render/RenderSystem.ts";
 import { acquireVxtlDecoder } from "./VxtlDecoder.ts";
+
+export interface ElementGraphicsOptions extends BatchOptions {
+  /** By whose nodes the graphic is split, so that the animation moves it. */
+  readonly timeline?: ModelTimeline;
+}
 
 /**
  * Makes a graphic of what `TileAdmin.requestElementGraphics` has answered; `undefined` if there is nothing to see.
@@ -12,10 +18,10 @@ export async function readElementGraphics(
   bytes: Uint8Array,
   varnix: VarnixConnection,
   modelId: string,
-  options?: BatchOptions,
+  { timeline, ...options }: ElementGraphicsOptions = {},
 ): Promise<RenderGraphic | undefined> {
   // So little that a worker would only take longer.
-  const decoder = acquireVxtlDecoder({ varnix, batchModelId: modelId, noWorker: true });
+  const decoder = acquireVxtlDecoder({ varnix, batchModelId: modelId, noWorker: true, timeline });
   const { graphic } = await decoder.decode({ data: bytes, system: AppServices.renderSystem, options });
   decoder.release();
   return graphic;
