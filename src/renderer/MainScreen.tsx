@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react";
-import type { Id64String } from "#core/ids/Id64.ts";
+import { Id64, type Id64String } from "#core/ids/Id64.ts";
 import type { ViewSpec } from "#frontend/connection/ConnectionViews.ts";
 import { Breadcrumbs, HeaderBreadcrumbs } from "#ui/kit/frame/Breadcrumbs.tsx";
 import type { IconComponent } from "#ui/kit/icons/createIcon.tsx";
@@ -152,7 +152,7 @@ function ViewList({ views, shown, onShow }: ViewListProps) {
   );
 }
 
-/** The saved views of a model, and the one that is shown: at first its default view. */
+/** The saved views of a model, and the one that is shown: at first its default view. The invalid id when it has none. */
 function useSavedViews(contents: ModelContents | undefined) {
   const [views, setViews] = useState<readonly ViewSpec[]>([]);
   const [viewId, setViewId] = useState<Id64String>();
@@ -169,7 +169,7 @@ function useSavedViews(contents: ModelContents | undefined) {
       ]);
       if (!isWanted) return;
       setViews(list);
-      setViewId(list.some(({ id }) => id === defaultId) ? defaultId : list[0]?.id);
+      setViewId(list.some(({ id }) => id === defaultId) ? defaultId : (list[0]?.id ?? Id64.invalid));
     };
     read().catch(reportFailure);
     return () => {

@@ -5,7 +5,7 @@ import { text } from "#renderer/texts.ts";
 import { SvgLocation } from "#ui/kit/icons/icons.tsx";
 import { IconButton } from "#ui/kit/input/Button.tsx";
 import { DropdownMenu } from "#ui/kit/overlay/DropdownMenu.tsx";
-import { MenuItem } from "#ui/kit/overlay/Menu.tsx";
+import { MenuItem } from "#ui/kit/overlay/MenuItem.tsx";
 import type { PageFerrix } from "./PageFerrix.ts";
 
 const modes = [

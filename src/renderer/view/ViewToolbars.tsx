@@ -21,7 +21,7 @@ import {
 import { IconButton, type IconButtonProps } from "#ui/kit/input/Button.tsx";
 import { ButtonGroup } from "#ui/kit/input/ButtonGroup.tsx";
 import { DropdownMenu } from "#ui/kit/overlay/DropdownMenu.tsx";
-import { MenuItem } from "#ui/kit/overlay/Menu.tsx";
+import { MenuItem } from "#ui/kit/overlay/MenuItem.tsx";
 import { KeyinField } from "./KeyinField.tsx";
 import { PageFerrix } from "./PageFerrix.ts";
 import { SnapMenu } from "./SnapMenu.tsx";

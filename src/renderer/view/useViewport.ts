@@ -1,7 +1,8 @@
 import { type RefCallback, useEffect, useState } from "react";
-import type { Id64String } from "#core/ids/Id64.ts";
+import { Id64, type Id64String } from "#core/ids/Id64.ts";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
+import { createDefaultView } from "#frontend/sheets/createDefaultView.ts";
 import type { ViewState } from "#frontend/view/ViewState.ts";
 import { ViewState3d } from "#frontend/view/ViewState3d.ts";
 import { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
@@ -20,7 +21,10 @@ export interface ViewportState {
   readonly showAgain: () => void;
 }
 
-/** Shows a saved view of a model in an element of the page, and flies on to another one when `viewId` changes. */
+/**
+ * Shows a saved view of a model in an element of the page, and flies on to another one when `viewId` changes. The invalid
+ * id stands for a new view of the whole model.
+ */
 export function useViewport(connection: VarnixConnection | undefined, viewId: Id64String | undefined): ViewportState {
   const [element, setElement] = useState<HTMLDivElement | null>(null);
   const [view, setView] = useState<ViewState>();
@@ -33,7 +37,9 @@ export function useViewport(connection: VarnixConnection | undefined, viewId: Id
     setFailure(undefined);
     if (!connection || viewId === undefined) return setView(undefined);
     let isWanted = true;
-    connection.views.load(viewId).then(
+    const vpAspect = element?.clientHeight ? element.clientWidth / element.clientHeight : undefined;
+    const loading = Id64.isValid(viewId) ? connection.views.load(viewId) : createDefaultView(connection, { vpAspect });
+    loading.then(
       (loaded) => isWanted && setView(loaded),
       (error: unknown) => isWanted && setFailure(reportFailure(error)),
     );

@@ -19,6 +19,10 @@ export class Point {
   offset({ x, y }: { readonly x: number; readonly y: number }): Point {
     return new Point(this.x + x, this.y + y);
   }
+
+  toProps(): { readonly x: number; readonly y: number } {
+    return { x: this.x, y: this.y };
+  }
 }
 
 export const Corner = { TopLeft: 0, TopRight: 1, BottomRight: 2, BottomLeft: 3 } as const;

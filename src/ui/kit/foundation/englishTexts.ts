@@ -11,7 +11,7 @@ export const englishTexts = {
   "general.progress": "Progress",
   "general.options": "Options",
   "general.noOptions": "No options found",
-  "general.more": "More places",
+  "general.more": "Dropdown",
   "search.previous": "Previous result",
   "search.next": "Next result",
   "date.previousMonth": "Previous month",

@@ -1,10 +1,28 @@
-import { useEffect, useRef, useState } from "react";
+import { useCallback, useEffect, useInsertionEffect, useRef, useState } from "react";
 
 /** Returns a reference that always holds the latest value. */
 export function useLatestRef<T>(value: T): { readonly current: T } {
   const ref = useRef(value);
   ref.current = value;
   return ref;
+}
+
+/** Returns a function that stays the same and calls the latest one. For events and effects, not while drawing. */
+export function useUnreactiveCallback<Args extends unknown[], Result>(
+  callback: (...args: Args) => Result,
+): (...args: Args) => Result {
+  const latest = useRef(callback);
+  useInsertionEffect(() => {
+    latest.current = callback;
+  });
+  return useCallback((...args: Args) => latest.current(...args), []);
+}
+
+/** Returns `false` while a component is drawn for the first time, when none of its elements is in the page yet. */
+export function useIsClient(): boolean {
+  const [isClient, setClient] = useState(false);
+  useEffect(() => setClient(true), []);
+  return isClient;
 }
 
 /** Returns what the factory makes, and disposes it when there is another factory, and in the end. */

@@ -1,4 +1,11 @@
-import { type ComponentPropsWithRef, isValidElement, type ReactElement, type ReactNode } from "react";
+import {
+  type ComponentPropsWithRef,
+  createContext,
+  isValidElement,
+  type ReactElement,
+  type ReactNode,
+  useContext,
+} from "react";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { useTranslation } from "#ui/kit/foundation/useTranslation.ts";
 import { Icon } from "#ui/kit/icons/Icon.tsx";
@@ -14,7 +21,44 @@ const toneIcons = {
   positive: icons.SvgStatusSuccess,
   attention: icons.SvgStatusWarning,
   critical: icons.SvgStatusError,
+  negative: icons.SvgStatusError,
 } as const satisfies Readonly<Record<Tone, unknown>>;
+
+const BannerContext = createContext<Tone>("neutral");
+
+export interface BannerProviderProps {
+  readonly tone?: Tone;
+  readonly children?: ReactNode;
+}
+
+/** Tells the parts of a banner its tone. */
+export function BannerProvider({ tone = "neutral", children }: BannerProviderProps) {
+  return <BannerContext value={tone}>{children}</BannerContext>;
+}
+
+/** The frame of a banner that is made of its parts. */
+export function BannerRoot({ className, ...attributes }: ComponentPropsWithRef<"div">) {
+  return (
+    <div {...attributes} className={joinClasses("✨Banner", className)} data-_gm-tone={useContext(BannerContext)} />
+  );
+}
+
+export interface BannerIconProps extends ComponentPropsWithRef<"span"> {
+  /** The address of a drawing. That of the tone when absent. */
+  readonly href?: string;
+}
+
+export function BannerIcon({ href, ...attributes }: BannerIconProps) {
+  const ToneIcon = toneIcons[useContext(BannerContext)];
+  if (href) return <Icon {...attributes} href={href} />;
+  return (
+    ToneIcon && (
+      <Icon {...attributes}>
+        <ToneIcon />
+      </Icon>
+    )
+  );
+}
 
 export interface BannerProps extends ComponentPropsWithRef<"div"> {
   readonly message: ReactNode;
@@ -29,29 +73,21 @@ export interface BannerProps extends ComponentPropsWithRef<"div"> {
 }
 
 /** A message that belongs to what stands below it. */
-export function Banner({
-  message,
-  label,
-  actions,
-  onDismiss,
-  icon,
-  tone = "neutral",
-  className,
-  ...attributes
-}: BannerProps) {
-  const ToneIcon = toneIcons[tone];
+export function Banner({ message, label, actions, onDismiss, icon, tone, ...attributes }: BannerProps) {
   const { translate } = useTranslation();
   return (
-    <div {...attributes} className={joinClasses("✨Banner", className)} data-_gm-tone={tone}>
-      {typeof icon === "string" ? <Icon href={icon} /> : (icon ?? (ToneIcon && <ToneIcon />))}
-      {isValidElement(label) ? label : <strong>{label}</strong>}
-      <span className="✨BannerMessage">{message}</span>
-      {actions}
-      {onDismiss && (
-        <IconButton styleType="borderless" size="small" label={translate("general.close")} onClick={onDismiss}>
-          <icons.SvgCloseSmall />
-        </IconButton>
-      )}
-    </div>
+    <BannerProvider tone={tone}>
+      <BannerRoot {...attributes}>
+        {isValidElement(icon) ? icon : <BannerIcon href={icon} />}
+        {isValidElement(label) ? label : <strong>{label}</strong>}
+        <span className="✨BannerMessage">{message}</span>
+        {actions}
+        {onDismiss && (
+          <IconButton styleType="borderless" size="small" label={translate("general.close")} onClick={onDismiss}>
+            <icons.SvgCloseSmall />
+          </IconButton>
+        )}
+      </BannerRoot>
+    </BannerProvider>
   );
 }

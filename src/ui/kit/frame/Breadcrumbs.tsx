@@ -6,9 +6,13 @@ import {
   isValidElement,
   type ReactElement,
   type ReactNode,
+  useLayoutEffect,
+  useRef,
+  useState,
 } from "react";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { useControlledState } from "#ui/kit/foundation/useControlledState.ts";
+import { useRefs } from "#ui/kit/foundation/useRefs.ts";
 import { useTranslation } from "#ui/kit/foundation/useTranslation.ts";
 import { warnOnce } from "#ui/kit/foundation/warnOnce.ts";
 import { SvgCaretDownSmall, SvgCaretUpSmall, SvgChevronRight } from "#ui/kit/icons/icons.tsx";
@@ -122,17 +126,23 @@ export function HeaderDropdownButton({ menuItems, children, ...button }: HeaderD
   const [isOpen, setOpen] = useControlledState(false, undefined);
   const { translate } = useTranslation();
   const Caret = isOpen ? SvgCaretUpSmall : SvgCaretDownSmall;
+  const element = useRef<HTMLButtonElement>(null);
+  const [minInlineSize, setMinSize] = useState<number>();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another text makes another width
+  useLayoutEffect(() => setMinSize(element.current?.offsetWidth), [children]);
   return (
     <DropdownMenu
       menuItems={menuItems}
       visible={isOpen}
       onVisibleChange={setOpen}
       aria-label={translate("general.more")}
+      style={{ minInlineSize }}
     >
       <Button
         styleType="borderless"
         aria-label={children ? undefined : translate("general.more")}
         {...button}
+        ref={useRefs(element, button.ref)}
         endIcon={<Caret className="dxu-header-breadcrumb-button-dropdown-icon" />}
       >
         {children}

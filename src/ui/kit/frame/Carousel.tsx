@@ -12,6 +12,7 @@ import { useIntersection } from "#ui/kit/foundation/elementHooks.ts";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { useControlledState } from "#ui/kit/foundation/useControlledState.ts";
 import { useRefs } from "#ui/kit/foundation/useRefs.ts";
+import { useSafeContext } from "#ui/kit/foundation/useSafeContext.ts";
 import { useTranslation } from "#ui/kit/foundation/useTranslation.ts";
 import { SvgChevronLeft, SvgChevronRight } from "#ui/kit/icons/icons.tsx";
 import { IconButton } from "#ui/kit/input/Button.tsx";
@@ -27,12 +28,9 @@ interface CarouselState {
   readonly isManuallyUpdating: RefObject<boolean>;
 }
 const CarouselContext = createContext<CarouselState | undefined>(undefined);
+CarouselContext.displayName = "Carousel";
 
-function useCarousel(): CarouselState {
-  const carousel = useContext(CarouselContext);
-  if (!carousel) throw new Error("The parts of a carousel must stand in a Carousel");
-  return carousel;
-}
+const useCarousel = (): CarouselState => useSafeContext(CarouselContext);
 
 export interface CarouselProps extends ComponentPropsWithRef<"section"> {
   readonly activeSlideIndex?: number;

@@ -2,7 +2,6 @@ import {
   type ComponentPropsWithRef,
   createContext,
   type ReactNode,
-  useContext,
   useId,
   useLayoutEffect,
   useMemo,
@@ -10,6 +9,7 @@ import {
 } from "react";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { useControlledState } from "#ui/kit/foundation/useControlledState.ts";
+import { useSafeContext } from "#ui/kit/foundation/useSafeContext.ts";
 import { SvgChevronRight, SvgStatusError, SvgStatusSuccess, SvgStatusWarning } from "#ui/kit/icons/icons.tsx";
 import "./ExpandableBlock.css";
 
@@ -30,12 +30,9 @@ interface ExpandableBlockState extends BlockOptions {
   readonly setDescriptionId: (id: string | undefined) => void;
 }
 const ExpandableBlockContext = createContext<ExpandableBlockState | undefined>(undefined);
+ExpandableBlockContext.displayName = "ExpandableBlock.Wrapper";
 
-function useBlock(): ExpandableBlockState {
-  const block = useContext(ExpandableBlockContext);
-  if (!block) throw new Error("The parts of an expandable block must stand in ExpandableBlock.Wrapper");
-  return block;
-}
+const useBlock = (): ExpandableBlockState => useSafeContext(ExpandableBlockContext);
 
 export interface ExpandableBlockWrapperProps extends BlockOptions, Omit<ComponentPropsWithRef<"div">, "onToggle"> {
   /** Whether the content is shown. Its owner then changes it in `onToggle`. */

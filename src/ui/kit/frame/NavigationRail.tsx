@@ -1,6 +1,7 @@
-import { type ComponentPropsWithRef, createContext, type ReactNode, useContext, useMemo } from "react";
+import { type ComponentPropsWithRef, createContext, type ReactNode, useMemo } from "react";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { useControlledState } from "#ui/kit/foundation/useControlledState.ts";
+import { useSafeContext } from "#ui/kit/foundation/useSafeContext.ts";
 import { SvgChevronRight } from "#ui/kit/icons/icons.tsx";
 import "./NavigationRail.css";
 
@@ -9,6 +10,7 @@ interface NavigationRailState {
   readonly setExpanded: (expanded: boolean) => void;
 }
 const NavigationRailContext = createContext<NavigationRailState | undefined>(undefined);
+NavigationRailContext.displayName = "NavigationRailProvider";
 
 export interface NavigationRailProviderProps {
   readonly defaultExpanded?: boolean;
@@ -31,11 +33,7 @@ export function NavigationRailProvider({
   return <NavigationRailContext value={state}>{children}</NavigationRailContext>;
 }
 
-function useNavigationRail(): NavigationRailState {
-  const state = useContext(NavigationRailContext);
-  if (!state) throw new Error("A navigation rail must stand in a NavigationRailProvider");
-  return state;
-}
+const useNavigationRail = (): NavigationRailState => useSafeContext(NavigationRailContext);
 
 /** The places of the product, as icons or with their names. */
 export function NavigationRail({ className, ...attributes }: ComponentPropsWithRef<"nav">) {

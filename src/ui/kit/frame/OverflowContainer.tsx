@@ -3,13 +3,13 @@ import {
   createContext,
   type ReactNode,
   useCallback,
-  useContext,
   useLayoutEffect,
   useReducer,
   useRef,
 } from "react";
 import { useRefs } from "#ui/kit/foundation/useRefs.ts";
 import { useResizeObserver } from "#ui/kit/foundation/useResizeObserver.ts";
+import { useSafeContext } from "#ui/kit/foundation/useSafeContext.ts";
 
 const STARTING_MAX_ITEMS_COUNT = 32;
 
@@ -58,6 +58,7 @@ interface OverflowContextValue {
   readonly itemsCount: number;
 }
 const OverflowContext = createContext<OverflowContextValue | undefined>(undefined);
+OverflowContext.displayName = "OverflowContainer";
 
 export interface OverflowContainerProps extends ComponentPropsWithRef<"div"> {
   readonly itemsCount: number;
@@ -102,11 +103,7 @@ function getSize({ clientWidth, clientHeight }: Element): string {
   return `${clientWidth} ${clientHeight}`;
 }
 
-OverflowContainer.useContext = (): OverflowContextValue => {
-  const context = useContext(OverflowContext);
-  if (!context) throw new Error("This component must stand in an OverflowContainer");
-  return context;
-};
+OverflowContainer.useContext = (): OverflowContextValue => useSafeContext(OverflowContext);
 
 /** Draws its children only while some items don't fit. */
 OverflowContainer.OverflowNode = ({ children }: { readonly children: ReactNode }) => {

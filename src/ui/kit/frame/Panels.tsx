@@ -11,6 +11,7 @@ import {
 import { cloneElementWithRef } from "#ui/kit/foundation/cloneElementWithRef.ts";
 import { type Instance, useInstance, useSynchronizeInstance } from "#ui/kit/foundation/Instance.ts";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
+import { useSafeContext } from "#ui/kit/foundation/useSafeContext.ts";
 import { useTranslation } from "#ui/kit/foundation/useTranslation.ts";
 import { SvgChevronLeft } from "#ui/kit/icons/icons.tsx";
 import { IconButton } from "#ui/kit/input/Button.tsx";
@@ -38,14 +39,11 @@ interface PanelFocus {
 }
 
 const PanelsContext = createContext<PanelsState | undefined>(undefined);
+PanelsContext.displayName = "Panels.Wrapper";
 const PanelContext = createContext<string | undefined>(undefined);
 const PanelsInstanceContext = createContext<Instance | undefined>(undefined);
 
-function usePanels(): PanelsState {
-  const panels = useContext(PanelsContext);
-  if (!panels) throw new Error("The parts of panels must stand in Panels.Wrapper");
-  return panels;
-}
+const usePanels = (): PanelsState => useSafeContext(PanelsContext);
 
 export interface PanelsWrapperProps extends ComponentPropsWithRef<"div"> {
   readonly initialActiveId?: string;

@@ -16,6 +16,7 @@ import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { useControlledState } from "#ui/kit/foundation/useControlledState.ts";
 import { useRefs } from "#ui/kit/foundation/useRefs.ts";
 import { useRovingFocus } from "#ui/kit/foundation/useRovingFocus.ts";
+import { useSafeContext } from "#ui/kit/foundation/useSafeContext.ts";
 import "./Tabs.css";
 
 export type TabsType = "default" | "borderless" | "pill";
@@ -33,13 +34,10 @@ interface TabsState {
   readonly color: "blue" | "green";
 }
 const TabsContext = createContext<TabsState | undefined>(undefined);
+TabsContext.displayName = "Tabs.Wrapper";
 const TabListContext = createContext<{ readonly width: number } | undefined>(undefined);
 
-function useTabs(): TabsState {
-  const tabs = useContext(TabsContext);
-  if (!tabs) throw new Error("The parts of tabs must stand in Tabs.Wrapper");
-  return tabs;
-}
+const useTabs = (): TabsState => useSafeContext(TabsContext);
 
 export interface TabsWrapperProps extends Omit<ComponentPropsWithRef<"div">, "defaultValue"> {
   readonly orientation?: "horizontal" | "vertical";

@@ -33,22 +33,36 @@ export function Anchor({ underline = true, className, href, onClick, ref, ...att
   );
 }
 
-export interface UnderlinedButtonProps extends Omit<ComponentPropsWithRef<"button">, "type"> {
-  /** Called by pointer and keys. */
+export interface UnderlinedButtonProps extends ComponentPropsWithRef<"span"> {
+  /** Called by pointer and keys; `onClick` only by the pointer, before it. */
   readonly onActivate?: () => void;
 }
 
-/** A button within a text. */
+/** A link within a text, with which something is done. It breaks over lines as the text does. */
 export function UnderlinedButton({ onActivate, onClick, className, ...attributes }: UnderlinedButtonProps) {
   return (
-    <button
+    // biome-ignore lint/a11y/useSemanticElements: a button doesn't break over lines, and a link needs an address
+    <span
+      role="link"
+      tabIndex={0}
       {...attributes}
-      type="button"
-      className={joinClasses("core-underlined-button dxu-anchor", className)}
+      className={joinClasses("core-underlined-button", className)}
       onClick={(event) => {
         onClick?.(event);
         onActivate?.();
       }}
+      onKeyUp={({ key }) => (key === "Enter" || key === " ") && onActivate?.()}
+      // The space bar would scroll the page.
+      onKeyDown={(event) => event.key === " " && event.preventDefault()}
     />
   );
+}
+
+/** What only screen readers get. */
+export function VisuallyHidden({
+  as: Root = "span",
+  className,
+  ...attributes
+}: Omit<TextProps, "variant" | "isMuted">) {
+  return <Root {...attributes} className={joinClasses("dxu-visually-hidden", className)} />;
 }

@@ -1,3 +1,4 @@
+import { SettingsManager } from "#ui/kit/foundation/SettingsManager.ts";
 import { Alert, NonIdealState } from "#ui/kit/frame/Alert.tsx";
 import { Banner } from "#ui/kit/frame/Banner.tsx";
 import { Breadcrumbs } from "#ui/kit/frame/Breadcrumbs.tsx";
@@ -14,23 +15,26 @@ import {
 } from "#ui/kit/frame/NavigationRail.tsx";
 import { Grid, GridItem } from "#ui/kit/frame/PageLayout.tsx";
 import { Panels } from "#ui/kit/frame/Panels.tsx";
+import { SettingsContainer } from "#ui/kit/frame/SettingsContainer.tsx";
 import { Surface } from "#ui/kit/frame/Surface.tsx";
 import { Tabs } from "#ui/kit/frame/Tabs.tsx";
-import { Anchor, Text } from "#ui/kit/frame/Text.tsx";
+import { Anchor, Text, UnderlinedButton } from "#ui/kit/frame/Text.tsx";
+import { TextBadge } from "#ui/kit/frame/TextBadge.tsx";
 import { ExpansionToggle, TreeNodePlaceholder } from "#ui/kit/frame/TreeNodeParts.tsx";
 import { WorkflowDiagram, WorkflowDiagramStep } from "#ui/kit/frame/WorkflowDiagramStep.tsx";
 import { Badge } from "#ui/kit/icons/Badge.tsx";
 import { SvgError } from "#ui/kit/icons/errors/Error.tsx";
-import { SvgAdd, SvgItem, SvgLayers } from "#ui/kit/icons/icons.tsx";
+import { SvgAdd, SvgItem, SvgLayers, SvgMeasure } from "#ui/kit/icons/icons.tsx";
 import { Button } from "#ui/kit/input/Button.tsx";
-import { LoadingBar, LoadingSpinner, LoadingStatus } from "#ui/kit/progress/Loading.tsx";
+import { LoadingBar, LoadingIndicator, LoadingSpinner, LoadingStatus } from "#ui/kit/progress/Loading.tsx";
 import { MenuItemSkeleton } from "#ui/kit/progress/MenuItemSkeleton.tsx";
-import { ProgressBar, Spinner } from "#ui/kit/progress/ProgressBar.tsx";
+import { ProgressBar, ProgressLinear, Spinner } from "#ui/kit/progress/ProgressBar.tsx";
 import { ProgressRadial } from "#ui/kit/progress/ProgressRadial.tsx";
 import type { Column } from "#ui/kit/table/Column.ts";
 import { NumberRangeFilter, TextFilter } from "#ui/kit/table/filterForms.tsx";
 import { between } from "#ui/kit/table/filtering.ts";
 import { Table } from "#ui/kit/table/Table.tsx";
+import { TablePaginator } from "#ui/kit/table/TablePaginator.tsx";
 import { Sample } from "./Sample.tsx";
 
 interface Part {
@@ -56,6 +60,14 @@ const columns: readonly Column<Part>[] = [
     filterForm: (form) => <NumberRangeFilter {...form} />,
   },
 ];
+const settings = new SettingsManager();
+settings.addSettingsProvider({
+  id: "gallery",
+  getSettingEntries: () => [
+    { itemPriority: 1, tabId: "look", label: "Look", subLabel: "Colours and panels", page: <>Light or dark</> },
+    { itemPriority: 2, tabId: "units", label: "Units", icon: <SvgMeasure />, page: <>Metric or imperial</> },
+  ],
+});
 const getParts = (part: Part) => part.parts;
 
 /** What holds other things together, and what shows that something goes on. */
@@ -75,6 +87,21 @@ export function FrameSamples() {
           enableColumnReordering
           isGroupable
         />
+      </Sample>
+      <Sample title="Table with content and pages">
+        <Table
+          aria-label="Storeys"
+          columns={columns}
+          data={parts}
+          density="extra-condensed"
+          subComponent={({ original }) => `${original.name} stands on storey ${original.storey}.`}
+          initialState={{ expanded: { 0: true } }}
+          pageSize={2}
+          paginatorRenderer={(props) => <TablePaginator {...props} pageSizeList={[2, 10]} />}
+        />
+      </Sample>
+      <Sample title="Settings">
+        <SettingsContainer tabs={settings.getSettingEntries("gallery", "general")} settingsManager={settings} />
       </Sample>
       <Sample title="Tabs">
         {(["default", "borderless", "pill"] as const).map((type) => (
@@ -164,6 +191,10 @@ export function FrameSamples() {
         <Text variant="headline">Headline</Text>
         <Text isMuted>Muted</Text>
         <Anchor onClick={() => {}}>Link</Anchor>
+        <UnderlinedButton onActivate={() => {}}>Underlined button</UnderlinedButton>
+        <TextBadge>Badge</TextBadge>
+        <TextBadge backgroundColor="montecarlo">Category</TextBadge>
+        <TextBadge backgroundColor="negative">Clash</TextBadge>
         <FilteredText value="Control building" matches={[{ start: 8, end: 13 }]} />
         <MiddleTextTruncation text="b88585c3-01e0-5bde-8245-5bd434eb1249" style={{ width: "10rem" }} />
         <ExpansionToggle isExpanded />
@@ -175,6 +206,8 @@ export function FrameSamples() {
         <ProgressRadial status="positive" value={100} />
         <Spinner />
         <ProgressBar value={60} aria-label="Download" />
+        <ProgressLinear value={35} labels={["Sending", "35%"]} />
+        <LoadingIndicator size="small" loadingMessage="Starting the apps" showAfter={250} />
         <LoadingBar percent={33.5} showPercentage />
         <LoadingStatus message="Sending the changes" percent={80} />
         <LoadingSpinner message="Opening the model" size="small" />

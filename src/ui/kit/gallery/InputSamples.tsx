@@ -5,6 +5,7 @@ import { Checkbox, Radio, RadioTile, RadioTileGroup, ToggleSwitch } from "#ui/ki
 import { ColorPalette, ColorPicker } from "#ui/kit/input/ColorPicker.tsx";
 import { ComboBox } from "#ui/kit/input/ComboBox.tsx";
 import { DatePicker } from "#ui/kit/input/DatePicker.tsx";
+import { FieldCollection } from "#ui/kit/input/FieldCollection.tsx";
 import { FileUpload, FileUploadCard, FileUploadTemplate } from "#ui/kit/input/FileUpload.tsx";
 import { IconInput, InputLabel, Textarea, TextInput } from "#ui/kit/input/Input.tsx";
 import { InputGroup, LabelledInput } from "#ui/kit/input/InputGrid.tsx";
@@ -30,6 +31,10 @@ export function InputSamples() {
           <TextInput defaultValue="4.2 m" />
         </InputLabel>
         <DebouncedSearchBox label="Find in the model" onSearch={() => {}} />
+        <FieldCollection>
+          <label htmlFor="colour">Colour</label>
+          <TextInput id="colour" defaultValue="Red" />
+        </FieldCollection>
         <Textarea aria-label="Note" placeholder="Note" />
       </Sample>
       <Sample title="Choices">
@@ -49,6 +54,7 @@ export function InputSamples() {
       </Sample>
       <Sample title="Lists of options">
         <LabelledSelectField label="Storey" options={storeys} defaultValue="Roof" message="Where the wall stands" />
+        <Select aria-label="Storey, by the browser" options={storeys} native placeholder="Choose one" />
         <Select aria-label="Storeys" options={storeys} multiple defaultValue={["Cellar", "Roof"]} />
         <ComboBox options={storeys} inputProps={{ "aria-label": "Find a storey", placeholder: "Find a storey" }} />
         <AutoSuggest aria-label="Material" placeholder="Material" options={storeys} onSuggestionSelected={() => {}} />

@@ -1,13 +1,17 @@
 import { useState } from "react";
+import { MessageSeverity } from "#common/MessageSeverity.ts";
 import * as icons from "#ui/kit/icons/icons.tsx";
 import { Button, IconButton } from "#ui/kit/input/Button.tsx";
-import { ContextMenuItem, ContextSubMenu, GlobalContextMenu } from "#ui/kit/overlay/ContextMenu.tsx";
+import { ContextMenuItem, GlobalContextMenu } from "#ui/kit/overlay/ContextMenu.tsx";
 import { Dialog } from "#ui/kit/overlay/Dialog.tsx";
 import { DropdownButton } from "#ui/kit/overlay/DropdownMenu.tsx";
-import { MenuDivider, MenuItem } from "#ui/kit/overlay/Menu.tsx";
+import { MenuDivider } from "#ui/kit/overlay/Menu.tsx";
+import { MenuItem } from "#ui/kit/overlay/MenuItem.tsx";
+import { MessageBox } from "#ui/kit/overlay/MessageBox.tsx";
 import { Popover } from "#ui/kit/overlay/Popover.tsx";
 import { Popup } from "#ui/kit/overlay/Popup.tsx";
 import { RelativePosition } from "#ui/kit/overlay/RelativePosition.ts";
+import { StandardDialog } from "#ui/kit/overlay/StandardDialog.tsx";
 import { useToaster } from "#ui/kit/overlay/Toaster.tsx";
 import { Sample } from "./Sample.tsx";
 
@@ -15,6 +19,8 @@ import { Sample } from "./Sample.tsx";
 export function OverlaySamples() {
   const toaster = useToaster();
   const [isDialogOpen, openDialog] = useState(false);
+  const [isMessageOpen, openMessage] = useState(false);
+  const [isWindowOpen, openWindow] = useState(false);
   const [menuPoint, setMenuPoint] = useState<readonly [x: number, y: number]>();
   const [popupTarget, setPopupTarget] = useState<HTMLElement | null>(null);
   return (
@@ -50,10 +56,16 @@ export function OverlaySamples() {
               <MenuItem disabled>Send</MenuItem>
               <MenuDivider />
               <MenuItem isSelected>Show grid</MenuItem>
-              <ContextSubMenu label="Look from">
-                <ContextMenuItem>Top</ContextMenuItem>
-                <ContextMenuItem>South</ContextMenuItem>
-              </ContextSubMenu>
+              <MenuItem
+                subMenuItems={
+                  <>
+                    <MenuItem>Top</MenuItem>
+                    <MenuItem>South</MenuItem>
+                  </>
+                }
+              >
+                Look from
+              </MenuItem>
             </>
           }
         >
@@ -112,6 +124,29 @@ export function OverlaySamples() {
             </Dialog.ButtonBar>
           </Dialog.Main>
         </Dialog>
+      </Sample>
+      <Sample title="Messages and windows">
+        <Button onClick={() => openMessage(true)}>Message box</Button>
+        <MessageBox
+          opened={isMessageOpen}
+          severity={MessageSeverity.Warning}
+          title="Two elements overlap"
+          buttonCluster={<Button onClick={() => openMessage(false)}>Show them</Button>}
+          onClose={() => openMessage(false)}
+        >
+          Wall 2.2 and Wall 2.10 share a corner.
+        </MessageBox>
+        <Button onClick={() => openWindow(!isWindowOpen)}>Movable window</Button>
+        <StandardDialog
+          opened={isWindowOpen}
+          title="Notes"
+          modal={false}
+          resizable
+          width="18rem"
+          onClose={() => openWindow(false)}
+        >
+          The page goes on behind it.
+        </StandardDialog>
       </Sample>
       <Sample title="Toasts">
         <Button onClick={() => toaster.positive("The changes are sent.")}>Positive</Button>

@@ -33,6 +33,12 @@ export function createLineIcon(Glyph: LucideIcon): IconComponent {
   return createIcon(<Glyph size={16} color="inherit" strokeWidth={1.75} />);
 }
 
+/** Makes an icon of one outline, drawn in a box of 16 by 16 units. */
+/* @__NO_SIDE_EFFECTS__ */
+export function createIconFromPath(path: string): IconComponent {
+  return createSolidIcon(path);
+}
+
 /** Makes an icon of filled outlines. Where two overlap there is a hole. */
 /* @__NO_SIDE_EFFECTS__ */
 export function createSolidIcon(...outlines: readonly string[]): IconComponent {

@@ -30,6 +30,7 @@ import {
   Moon,
   Mouse,
   MousePointer2,
+  MoveVertical,
   PaintBucket,
   Paintbrush,
   PanelBottom,
@@ -45,6 +46,7 @@ import {
   Rotate3d,
   RotateCcw,
   Ruler,
+  RulerDimensionLine,
   Search,
   Settings2,
   Square,
@@ -53,6 +55,7 @@ import {
   Trash2,
   Undo2,
   Upload,
+  Workflow,
   X,
 } from "lucide-react";
 import { createIcon, createLineIcon, createSolidIcon } from "./createIcon.tsx";
@@ -74,6 +77,7 @@ export const SvgCloseSmall = createIcon(<X x={1} y={1} size={14} color="inherit"
 export const SvgCopy = createLineIcon(Copy);
 export const SvgCursor = createLineIcon(MousePointer2);
 export const SvgDelete = createLineIcon(Trash2);
+export const SvgDistance = createLineIcon(RulerDimensionLine);
 export const SvgDockBottom = createLineIcon(PanelBottom);
 export const SvgDockLeft = createLineIcon(PanelLeft);
 export const SvgDockRight = createLineIcon(PanelRight);
@@ -83,6 +87,7 @@ export const SvgFilterHollow = createLineIcon(Funnel);
 export const SvgFolder = createLineIcon(Folder);
 export const SvgGroupBy = createLineIcon(ListTree);
 export const SvgGyroscope = createLineIcon(Rotate3d);
+export const SvgHeight = createLineIcon(MoveVertical);
 export const SvgHand = createLineIcon(Hand);
 export const SvgInfo = createLineIcon(Info);
 export const SvgItem = createLineIcon(Box);
@@ -98,6 +103,7 @@ export const SvgMoon = createLineIcon(Moon);
 export const SvgPainting = createLineIcon(Paintbrush);
 export const SvgPinHollow = createLineIcon(Pin);
 export const SvgPlay = createLineIcon(Play);
+export const SvgProcess = createLineIcon(Workflow);
 export const SvgRedo = createLineIcon(Redo2);
 export const SvgRotateLeft = createLineIcon(RotateCcw);
 export const SvgSearch = createLineIcon(Search);
@@ -143,6 +149,17 @@ export const SvgPin = createSolidIcon(
 );
 export const SvgStar = createSolidIcon("m8 .8 2.2 4.7 5.1.6-3.8 3.5 1 5.1L8 12.2l-4.5 2.5 1-5.1L.7 6.1l5.1-.6Z");
 export const SvgFilter = createSolidIcon("M1 2h14v1.6L9.8 9v5.8L6.2 13V9L1 3.6Z");
+
+export const SvgSnapsPerpendicular = createSolidIcon("M7.1 2h1.8v10.2H15V14H1v-1.8h6.1Z");
+export const SvgAngle = createSolidIcon(
+  "M12.9 1.6 14.3 3 6.9 10.4a5 5 0 0 1 1.4 1.8H15V14H1v-1.8Zm-7.4 10.2-.4.4h1.2a3 3 0 0 0-.8-.4Z",
+);
+/** Four panes, and a plus between them. */
+export const SvgViewLayouts = createSolidIcon(
+  "M2 0h12a2 2 0 0 1 2 2v12a2 2 0 0 1-2 2H2a2 2 0 0 1-2-2V2a2 2 0 0 1 2-2Z",
+  "M2 1.2h5.4v2.6h1.2V1.2H14a.8.8 0 0 1 .8.8v5.4h-2.6v1.2h2.6V14a.8.8 0 0 1-.8.8H8.6v-2.6H7.4v2.6H2a.8.8 0 0 1-.8-.8V8.6h2.6V7.4H1.2V2A.8.8 0 0 1 2 1.2Z",
+  "M7.4 5.2h1.2v2.2h2.2v1.2H8.6v2.2H7.4V8.6H5.2V7.4h2.2Z",
+);
 
 const circle = "M8 0a8 8 0 1 1 0 16A8 8 0 0 1 8 0Z";
 const circleHole = "M8 1.3a6.7 6.7 0 1 0 0 13.4A6.7 6.7 0 0 0 8 1.3Z";

@@ -1,4 +1,4 @@
-import type { ComponentPropsWithRef, ReactNode } from "react";
+import type { ComponentPropsWithRef, ElementType, ReactNode } from "react";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { Tooltip, type TooltipProps } from "#ui/kit/overlay/Tooltip.tsx";
 import "./Button.css";
@@ -6,7 +6,12 @@ import "./Button.css";
 export type ButtonStyle = "default" | "high-visibility" | "cta" | "borderless";
 export type ButtonSize = "small" | "large";
 
-export interface ButtonProps extends ComponentPropsWithRef<"button"> {
+interface FormProps {
+  /** What the button is drawn as, such as "a". */
+  readonly as?: ElementType;
+}
+
+export interface ButtonProps extends FormProps, ComponentPropsWithRef<"button"> {
   /** "high-visibility" is the main button: one on a screen. */
   readonly styleType?: ButtonStyle;
   readonly size?: ButtonSize;
@@ -16,6 +21,7 @@ export interface ButtonProps extends ComponentPropsWithRef<"button"> {
 
 /** A button with a text. */
 export function Button({
+  as: Root = "button",
   styleType = "default",
   size,
   startIcon,
@@ -25,8 +31,8 @@ export function Button({
   ...props
 }: ButtonProps) {
   return (
-    <button
-      type="button"
+    <Root
+      type={Root === "button" ? "button" : undefined}
       {...props}
       className={joinClasses("dxu-button", className)}
       data-dxu-variant={styleType}
@@ -35,11 +41,11 @@ export function Button({
       {startIcon}
       {children}
       {endIcon}
-    </button>
+    </Root>
   );
 }
 
-export interface IconButtonProps extends ComponentPropsWithRef<"button"> {
+export interface IconButtonProps extends FormProps, ComponentPropsWithRef<"button"> {
   /** Names the button, and is its tooltip. */
   readonly label?: ReactNode;
   readonly labelProps?: Omit<TooltipProps, "content" | "children">;
@@ -51,6 +57,7 @@ export interface IconButtonProps extends ComponentPropsWithRef<"button"> {
 
 /** A button with only an icon. */
 export function IconButton({
+  as: Root = "button",
   label,
   labelProps,
   styleType = "default",
@@ -61,8 +68,8 @@ export function IconButton({
   ...props
 }: IconButtonProps) {
   const button = (
-    <button
-      type="button"
+    <Root
+      type={Root === "button" ? "button" : undefined}
       {...props}
       className={joinClasses("dxu-button", "dxu-icon-button", className)}
       data-dxu-variant={styleType}
@@ -70,7 +77,7 @@ export function IconButton({
       data-dxu-active={isActive || undefined}
     >
       {children}
-    </button>
+    </Root>
   );
   return label ? (
     <Tooltip ariaStrategy="label" {...labelProps} content={label}>

@@ -4,7 +4,6 @@ import {
   createContext,
   type DragEvent,
   type ReactNode,
-  useContext,
   useEffect,
   useId,
   useMemo,
@@ -14,6 +13,7 @@ import {
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { useControlledState } from "#ui/kit/foundation/useControlledState.ts";
 import { useRefs } from "#ui/kit/foundation/useRefs.ts";
+import { useSafeContext } from "#ui/kit/foundation/useSafeContext.ts";
 import { useTranslation } from "#ui/kit/foundation/useTranslation.ts";
 import { SvgCloseSmall, SvgUpload } from "#ui/kit/icons/icons.tsx";
 import { IconButton } from "./Button.tsx";
@@ -103,12 +103,9 @@ interface FileUploadCardState {
   readonly setInputId: (id: string) => void;
 }
 const FileUploadCardContext = createContext<FileUploadCardState | undefined>(undefined);
+FileUploadCardContext.displayName = "FileUploadCard";
 
-function useFileUploadCard(): FileUploadCardState {
-  const state = useContext(FileUploadCardContext);
-  if (!state) throw new Error("The parts of a file upload card must stand in a FileUploadCard");
-  return state;
-}
+const useFileUploadCard = (): FileUploadCardState => useSafeContext(FileUploadCardContext);
 
 export interface FileUploadCardProps extends Omit<ComponentPropsWithRef<"div">, "children"> {
   readonly files?: readonly File[];

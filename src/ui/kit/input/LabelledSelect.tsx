@@ -40,7 +40,13 @@ export function LabelledSelectField<T>({
           {label}
         </Label>
       )}
-      <Select {...(select as SelectProps<T>)} disabled={disabled} status={status} styleType="default" />
+      <Select
+        {...(select as SelectProps<T>)}
+        required={required}
+        disabled={disabled}
+        status={status}
+        styleType="default"
+      />
       {isValidElement(message) || !message ? (
         message
       ) : (

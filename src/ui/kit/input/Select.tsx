@@ -31,6 +31,8 @@ interface SingleSelectProps<T> extends SelectCommonProps<T> {
   readonly defaultValue?: T;
   readonly onChange?: (value: T) => void;
   readonly selectedItemRenderer?: (option: SelectOption<T>) => ReactNode;
+  /** Leaves the list to the browser, which then also asks for a required choice. */
+  readonly native?: boolean;
 }
 
 interface MultipleSelectProps<T> extends SelectCommonProps<T> {
@@ -46,6 +48,44 @@ export type SelectProps<T> = SingleSelectProps<T> | MultipleSelectProps<T>;
 
 /** Offers options in a list; one of them is chosen, or several. */
 export function Select<T>(props: SelectProps<T>) {
+  return !props.multiple && props.native ? <NativeSelect {...props} /> : <KitSelect {...props} />;
+}
+
+function NativeSelect<T>(props: SingleSelectProps<T>) {
+  const { options, value, defaultValue, onChange, placeholder, disabled, required, size, status, triggerProps } = props;
+  const [own, setOwn] = useState(defaultValue);
+  const chosen = options.findIndex((option) => option.value === (value === undefined ? own : value));
+  return (
+    <select
+      aria-label={props["aria-label"]}
+      {...(triggerProps as unknown as ComponentPropsWithRef<"select">)}
+      disabled={disabled}
+      required={required}
+      className={joinClasses("dxu-input", props.className)}
+      style={props.style}
+      data-dxu-size={size}
+      data-dxu-status={status}
+      value={chosen < 0 ? "" : chosen}
+      onChange={({ target }) => {
+        const option = options[Number(target.value)];
+        setOwn(() => option.value);
+        onChange?.(option.value);
+      }}
+    >
+      {/* The browser takes an empty value for no choice. */}
+      <option value="" disabled hidden>
+        {placeholder}
+      </option>
+      {options.map((option, index) => (
+        <option key={option.label} value={index} disabled={option.disabled}>
+          {option.label}
+        </option>
+      ))}
+    </select>
+  );
+}
+
+function KitSelect<T>(props: SelectProps<T>) {
   const { options, placeholder, disabled, required, size, status, styleType, triggerProps, className, style } = props;
   const [isOpen, setOpen] = useState(false);
   const trigger = useRef<HTMLDivElement>(null);

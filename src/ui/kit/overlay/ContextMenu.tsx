@@ -15,7 +15,7 @@ import { type Conditional, getConditionalValue } from "#ui/kit/foundation/Condit
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { SvgChevronRightSmall } from "#ui/kit/icons/icons.tsx";
 import { autoFlip, ContextMenuDirection, getCSSClassNameFromDirection } from "./ContextMenuDirection.ts";
-import { Menu, MenuItem, type MenuItemProps } from "./Menu.tsx";
+import { Menu, PlainMenuItem, type PlainMenuItemProps } from "./Menu.tsx";
 import { Popup, type PopupProps, useFocusInside } from "./Popup.tsx";
 import { RelativePosition } from "./RelativePosition.ts";
 import { OverlayPortal, useOverlay, useZIndex } from "./useOverlay.tsx";
@@ -33,6 +33,8 @@ export interface ContextMenuProps {
   readonly direction?: ContextMenuDirection;
   /** Opens to the other side where it would leave the window. */
   readonly autoflip?: boolean;
+  /** Keeps the box inside the window where turning it doesn't help. */
+  readonly edgeLimit?: boolean;
   readonly selectedIndex?: number;
   readonly hotkeySelect?: boolean;
   /** Pixels between the anchor point and the box. */
@@ -61,6 +63,7 @@ ContextMenu.getCSSClassNameFromDirection = getCSSClassNameFromDirection;
 function OpenContextMenu({
   direction = ContextMenuDirection.BottomRight,
   autoflip = true,
+  edgeLimit = true,
   selectedIndex,
   hotkeySelect,
   offset = 0,
@@ -92,6 +95,21 @@ function OpenContextMenu({
     view.addEventListener("resize", check);
     return () => view.removeEventListener("resize", check);
   }, [box, autoflip, direction]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the box stands elsewhere in each direction
+  useLayoutEffect(() => {
+    const view = box?.ownerDocument.defaultView;
+    if (!box || !view || !edgeLimit) return;
+    const keepInside = () => {
+      box.style.margin = "0";
+      const { left, top, right, bottom } = box.getBoundingClientRect();
+      const moveInside = (low: number, high: number, limit: number) => Math.max(Math.min(limit - high, 0), -low);
+      box.style.margin = `${moveInside(top, bottom, view.innerHeight)}px 0 0 ${moveInside(left, right, view.innerWidth)}px`;
+    };
+    keepInside();
+    view.addEventListener("resize", keepInside);
+    return () => view.removeEventListener("resize", keepInside);
+  }, [box, edgeLimit, shownDirection]);
 
   useOverlay(box, {
     zIndex,
@@ -154,7 +172,8 @@ export function GlobalContextMenu({ x, y, style, ...props }: GlobalContextMenuPr
   );
 }
 
-export interface ContextMenuItemProps extends Omit<MenuItemProps, "disabled" | "hidden" | "startIcon" | "endIcon"> {
+export interface ContextMenuItemProps
+  extends Omit<PlainMenuItemProps, "disabled" | "hidden" | "startIcon" | "endIcon"> {
   readonly icon?: ReactNode;
   readonly iconRight?: ReactNode;
   readonly disabled?: Conditional<boolean>;
@@ -178,7 +197,7 @@ export function ContextMenuItem({
     onSelect?.();
   };
   return (
-    <MenuItem
+    <PlainMenuItem
       {...props}
       startIcon={icon}
       endIcon={iconRight}
@@ -332,20 +351,19 @@ export function getContextMenuDirectionFromRelativePosition(position?: RelativeP
 
 export interface PopupContextMenuProps
   extends PopupProps,
-    Pick<ContextMenuProps, "onSelect" | "onEsc" | "autoflip" | "selectedIndex" | "hotkeySelect"> {}
+    Pick<ContextMenuProps, "onSelect" | "onEsc" | "selectedIndex" | "hotkeySelect"> {}
 
 /** A menu beside a target element. */
 export function PopupContextMenu({
   onSelect,
   onEsc,
-  autoflip,
   selectedIndex = 0,
   hotkeySelect,
   style,
   children,
   "aria-label": label,
   ...popup
-}: Omit<PopupContextMenuProps, "autoflip"> & { readonly autoflip?: boolean }) {
+}: PopupContextMenuProps) {
   const direction = getContextMenuDirectionFromRelativePosition(popup.position);
   const contextStyle = { ...style, border: "none" };
   return (

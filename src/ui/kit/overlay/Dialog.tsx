@@ -6,7 +6,6 @@ import {
   type PointerEvent,
   type ReactNode,
   type RefObject,
-  useContext,
   useId,
   useLayoutEffect,
   useMemo,
@@ -16,6 +15,7 @@ import {
 import { getFocusableElements } from "#ui/kit/foundation/getFocusableElements.ts";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { useRefs } from "#ui/kit/foundation/useRefs.ts";
+import { useSafeContext } from "#ui/kit/foundation/useSafeContext.ts";
 import { useTranslation } from "#ui/kit/foundation/useTranslation.ts";
 import { SvgClose } from "#ui/kit/icons/icons.tsx";
 import { IconButton } from "#ui/kit/input/Button.tsx";
@@ -53,17 +53,34 @@ interface DialogState extends DialogOptions {
 }
 
 const DialogContext = createContext<DialogState | undefined>(undefined);
+DialogContext.displayName = "Dialog";
 
-function useDialog(): DialogState {
-  const dialog = useContext(DialogContext);
-  if (!dialog) throw new Error("The parts of a dialog must stand in a Dialog");
-  return dialog;
-}
+const useDialog = (): DialogState => useSafeContext(DialogContext);
 
-export interface DialogProps extends DialogOptions, Omit<ComponentPropsWithRef<"div">, "onClose"> {
+export interface DialogWrapperProps extends ComponentPropsWithRef<"div"> {
+  /** As the dialog itself when absent. */
+  readonly open?: boolean;
   /** `false` draws the dialog in place instead of above the page. */
   readonly portal?: boolean;
 }
+
+/** Holds the parts of a dialog above the page, as long as it is open. */
+export function DialogWrapper({ open, portal = true, className, style, ...attributes }: DialogWrapperProps) {
+  const { isOpen, relativeTo, placement, zIndex } = useDialog();
+  if (!(open ?? isOpen)) return null;
+  const wrapper = (
+    <div
+      {...attributes}
+      className={joinClasses("dxu-dialog-wrapper ✨DialogWrapper", className)}
+      data-dxu-relative-to={relativeTo}
+      data-dxu-placement={placement}
+      style={{ zIndex, ...style }}
+    />
+  );
+  return portal ? <OverlayPortal zIndex={zIndex}>{wrapper}</OverlayPortal> : wrapper;
+}
+
+export interface DialogProps extends DialogOptions, Omit<DialogWrapperProps, "onClose" | "open"> {}
 
 /** A dialog, made of its parts: `Dialog.Backdrop`, and `Dialog.Main` with title bar, content and buttons. */
 export function Dialog({
@@ -79,15 +96,13 @@ export function Dialog({
   isResizable = false,
   relativeTo = "viewport",
   placement = "center",
-  portal = true,
-  className,
-  style,
-  children,
-  ...attributes
+  ...wrapper
 }: DialogProps) {
   const titleId = useId();
   const main = useRef<HTMLDivElement>(null);
-  const zIndex = useZIndex("dialog");
+  const layer = useZIndex("dialog");
+  // Its owner may stack dialogs in an order of its own.
+  const zIndex = Number(wrapper.style?.zIndex ?? layer);
   const state: DialogState = {
     isOpen,
     onClose,
@@ -113,20 +128,11 @@ export function Dialog({
       style.overflow = before;
     };
   }, [isOpen, preventDocumentScroll]);
-
-  if (!isOpen) return null;
-  const wrapper = (
-    <div
-      {...attributes}
-      className={joinClasses("dxu-dialog-wrapper", className)}
-      data-dxu-relative-to={relativeTo}
-      data-dxu-placement={placement}
-      style={{ zIndex, ...style }}
-    >
-      <DialogContext value={state}>{children}</DialogContext>
-    </div>
+  return (
+    <DialogContext value={state}>
+      <DialogWrapper {...wrapper} style={{ ...wrapper.style, zIndex }} />
+    </DialogContext>
   );
-  return portal ? <OverlayPortal zIndex={zIndex}>{wrapper}</OverlayPortal> : wrapper;
 }
 
 export interface DialogBackdropProps

@@ -14,6 +14,8 @@ export interface DropdownMenuProps {
   readonly visible?: boolean;
   readonly onVisibleChange?: (isVisible: boolean) => void;
   readonly placement?: Placement;
+  /** `false` leaves the menu open when something was chosen. */
+  readonly closeOnItemClick?: boolean;
   readonly "aria-label"?: string;
   readonly className?: string;
   readonly style?: React.CSSProperties;
@@ -21,11 +23,12 @@ export interface DropdownMenuProps {
   readonly children: ReactNode;
 }
 
-/** A menu below a button. It closes once something was chosen. */
+/** A menu below a button. */
 export function DropdownMenu({
   menuItems,
   visible,
   onVisibleChange,
+  closeOnItemClick = true,
   "aria-label": label,
   ...popover
 }: DropdownMenuProps) {
@@ -38,7 +41,7 @@ export function DropdownMenu({
       onVisibleChange={setVisible}
       role="menu"
       content={
-        <Menu aria-label={label} selectedIndex={0} onChosen={close}>
+        <Menu aria-label={label} selectedIndex={0} onChosen={closeOnItemClick ? close : undefined}>
           {typeof menuItems === "function" ? menuItems(close) : menuItems}
         </Menu>
       }

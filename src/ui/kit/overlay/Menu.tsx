@@ -140,7 +140,7 @@ function findByKey(items: readonly HTMLElement[], current: number, key: string):
   return item && { item };
 }
 
-export interface MenuItemProps extends Omit<ComponentPropsWithRef<"div">, "onClick" | "onSelect"> {
+export interface PlainMenuItemProps extends Omit<ComponentPropsWithRef<"div">, "onClick" | "onSelect"> {
   readonly startIcon?: ReactNode;
   readonly endIcon?: ReactNode;
   /** Draws something in the corner, such as a `Badge`. */
@@ -157,7 +157,7 @@ export interface MenuItemProps extends Omit<ComponentPropsWithRef<"div">, "onCli
 }
 
 /** One command of a menu. A tilde in its text marks the key that chooses it. */
-export function MenuItem({
+export function PlainMenuItem({
   startIcon,
   endIcon,
   badge,
@@ -171,7 +171,7 @@ export function MenuItem({
   className,
   children,
   ...attributes
-}: MenuItemProps) {
+}: PlainMenuItemProps) {
   const id = useId();
   const menu = useContext(MenuContext);
   const isCurrent = menu?.selected === id;

@@ -3,22 +3,15 @@ import { MessageSeverity } from "#common/MessageSeverity.ts";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { Icon } from "#ui/kit/icons/Icon.tsx";
 import { getSeverityIcon, toFill } from "#ui/kit/icons/severityIcons.tsx";
-import { Dialog } from "./Dialog.tsx";
+import { StandardDialog, type StandardDialogProps } from "./StandardDialog.tsx";
 import "./MessageBox.css";
 
-export interface MessageBoxProps {
-  readonly opened: boolean;
+export interface MessageBoxProps
+  extends Pick<
+    StandardDialogProps,
+    "opened" | "title" | "buttonCluster" | "onClose" | "onEscape" | "modal" | "width" | "className" | "style"
+  > {
   readonly severity: MessageSeverity;
-  readonly title?: ReactNode;
-  /** The buttons. */
-  readonly buttonCluster?: ReactNode;
-  readonly onClose?: () => void;
-  /** Called on Escape instead of `onClose`. */
-  readonly onEscape?: () => void;
-  readonly modal?: boolean;
-  readonly width?: string | number;
-  readonly className?: string;
-  readonly style?: CSSProperties;
   readonly contentClassName?: string;
   readonly contentStyle?: CSSProperties;
   readonly children?: ReactNode;
@@ -26,38 +19,19 @@ export interface MessageBoxProps {
 
 /** A dialog with a message, and an icon that tells how grave it is. */
 export function MessageBox({
-  opened,
   severity,
-  title,
-  buttonCluster,
-  onClose,
-  onEscape,
-  modal = true,
   width = "512px",
-  className,
-  style,
   contentClassName,
   contentStyle,
   children,
+  ...dialog
 }: MessageBoxProps) {
-  const close = (event: Event | React.SyntheticEvent) => {
-    const isEscape = "key" in event && event.key === "Escape";
-    if (isEscape && onEscape) onEscape();
-    else onClose?.();
-  };
   return (
-    <Dialog isOpen={opened} onClose={close} trapFocus={modal} isDraggable={!modal}>
-      {modal && <Dialog.Backdrop />}
-      <Dialog.Main role="alertdialog" className={className} style={{ width, ...style }}>
-        <Dialog.TitleBar titleText={title} />
-        <Dialog.Content>
-          <MessageContainer severity={severity} className={contentClassName} style={contentStyle}>
-            {children}
-          </MessageContainer>
-        </Dialog.Content>
-        {buttonCluster && <Dialog.ButtonBar>{buttonCluster}</Dialog.ButtonBar>}
-      </Dialog.Main>
-    </Dialog>
+    <StandardDialog {...dialog} role="alertdialog" width={width}>
+      <MessageContainer severity={severity} className={contentClassName} style={contentStyle}>
+        {children}
+      </MessageContainer>
+    </StandardDialog>
   );
 }
 

@@ -1,5 +1,5 @@
 import type { Placement } from "@floating-ui/react";
-import { type CSSProperties, type ReactNode, useId, useState } from "react";
+import { type CSSProperties, type ReactNode, useId, useRef, useState } from "react";
 import { cloneElementWithRef } from "#ui/kit/foundation/cloneElementWithRef.ts";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { useControlledState } from "#ui/kit/foundation/useControlledState.ts";
@@ -18,6 +18,8 @@ export interface PopoverProps {
   readonly applyBackground?: boolean;
   readonly closeOnOutsideClick?: boolean;
   readonly middleware?: { readonly offset?: number };
+  /** `false` keeps the content in the page while it is hidden, with what people have typed and scrolled in it. */
+  readonly unmountOnHide?: boolean;
   readonly role?: "dialog" | "listbox" | "menu";
   readonly "aria-label"?: string;
   readonly className?: string;
@@ -27,10 +29,20 @@ export interface PopoverProps {
 }
 
 /** A box that opens beside its control. */
-export function Popover({ visible, onVisibleChange, children, role = "dialog", ...box }: PopoverProps) {
+export function Popover({
+  visible,
+  onVisibleChange,
+  unmountOnHide = true,
+  children,
+  role = "dialog",
+  ...box
+}: PopoverProps) {
   const [isVisible, setVisible] = useControlledState(false, visible, onVisibleChange);
   const [trigger, setTrigger] = useState<HTMLElement | null>(null);
   const id = useId();
+  const wasVisible = useRef(false);
+  wasVisible.current ||= isVisible;
+  const isMounted = isVisible || (!unmountOnHide && wasVisible.current);
   return (
     <>
       {cloneElementWithRef(children, ({ props }) => ({
@@ -43,20 +55,31 @@ export function Popover({ visible, onVisibleChange, children, role = "dialog", .
           setVisible(!isVisible);
         },
       }))}
-      {isVisible && <PopoverBox {...box} id={id} role={role} trigger={trigger} onClose={() => setVisible(false)} />}
+      {isMounted && (
+        <PopoverBox
+          {...box}
+          id={id}
+          role={role}
+          trigger={trigger}
+          isVisible={isVisible}
+          onClose={() => setVisible(false)}
+        />
+      )}
     </>
   );
 }
 
-interface PopoverBoxProps extends Omit<PopoverProps, "visible" | "onVisibleChange" | "children"> {
+interface PopoverBoxProps extends Omit<PopoverProps, "visible" | "onVisibleChange" | "unmountOnHide" | "children"> {
   readonly id: string;
   readonly trigger: HTMLElement | null;
+  readonly isVisible: boolean;
   readonly onClose: () => void;
 }
 
 function PopoverBox({
   id,
   trigger,
+  isVisible,
   onClose,
   content,
   placement = "bottom-start",
@@ -70,13 +93,14 @@ function PopoverBox({
 }: PopoverBoxProps) {
   const zIndex = useZIndex("dialog-popup");
   const { refs, elements, floatingStyles } = useAnchored({
-    isOpen: true,
+    isOpen: isVisible,
     anchor: trigger,
     placement,
     distance: middleware?.offset,
   });
-  useFocusInside(elements.floating);
-  useOverlay(elements.floating, {
+  const shownBox = isVisible ? elements.floating : null;
+  useFocusInside(shownBox);
+  useOverlay(shownBox, {
     zIndex,
     onPressOutside: ({ target }) => {
       if (closeOnOutsideClick && !trigger?.contains(target as Node)) onClose();
@@ -96,6 +120,7 @@ function PopoverBox({
         ref={refs.setFloating}
         id={id}
         tabIndex={-1}
+        hidden={!isVisible}
         className={joinClasses("dxu-popover", applyBackground && "dxu-popover-background", className)}
         style={{ ...floatingStyles, zIndex, ...style }}
       >

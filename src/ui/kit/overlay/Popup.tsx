@@ -16,6 +16,10 @@ export interface PopupProps {
   readonly top?: number;
   /** Pixels between target and popup. */
   readonly offset?: number;
+  /** Opens to another side where there is no room. */
+  readonly autoflip?: boolean;
+  /** Keeps the popup inside the window. */
+  readonly edgeLimit?: boolean;
   readonly showArrow?: boolean;
   readonly showShadow?: boolean;
   /** A pinned popup stays until its owner closes it. */
@@ -64,6 +68,8 @@ function PopupBox({
   left = 0,
   top = 0,
   offset = 4,
+  autoflip,
+  edgeLimit,
   showArrow,
   showShadow = true,
   isPinned,
@@ -73,7 +79,7 @@ function PopupBox({
   closeOnContextMenu = true,
   closeOnEnter = true,
   onEnter,
-  moveFocus,
+  moveFocus = false,
   className,
   style,
   children,
@@ -90,7 +96,11 @@ function PopupBox({
     placement: target ? placement : "bottom-start",
     distance: target ? offset + (showArrow ? 9 : 0) : 0,
     margin: 0,
+    autoflip,
+    edgeLimit,
   });
+  // Drawn again, the box doesn't grow once more, unless it stands elsewhere.
+  const [endedPlacement, setEndedPlacement] = useState<string>();
   const shownClass =
     floating.placement === placement
       ? positionClass
@@ -165,8 +175,12 @@ function PopupBox({
           target && shownClass,
           showShadow && "core-popup-shadow",
           showArrow && "arrow",
+          endedPlacement === floating.placement && "core-animation-ended",
           className,
         )}
+        onAnimationEnd={({ target, currentTarget }) =>
+          target === currentTarget && setEndedPlacement(floating.placement)
+        }
         style={{ ...style, position: "fixed", left: place.current.x, top: place.current.y, zIndex }}
       >
         {children}
@@ -190,7 +204,8 @@ export function useFocusInside(box: HTMLElement | null, isWanted = true): void {
       // Once the box is removed, along with all that was opened from it.
       queueMicrotask(() => {
         const { activeElement, body } = box.ownerDocument;
-        const isLost = activeElement === null || activeElement === body;
+        // A box that is only hidden still has it.
+        const isLost = activeElement === null || activeElement === body || box.contains(activeElement);
         if (isLost && before instanceof HTMLElement) before.focus({ preventScroll: true });
       });
     };

@@ -9,6 +9,7 @@ import {
   useRef,
 } from "react";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
+import { useSafeContext } from "#ui/kit/foundation/useSafeContext.ts";
 import { useTranslation } from "#ui/kit/foundation/useTranslation.ts";
 import {
   SvgCloseSmall,
@@ -32,6 +33,8 @@ import "./Toaster.css";
 
 const StateContext = createContext<ToasterState | undefined>(undefined);
 const DispatchContext = createContext<Dispatch<ToastAction> | undefined>(undefined);
+StateContext.displayName = "a ToastProvider or a ThemeProvider";
+DispatchContext.displayName = StateContext.displayName;
 
 /** In milliseconds. Errors stay for longer, since people must read them. */
 const displayTimes: Readonly<Record<ToastCategory, number>> = {
@@ -82,7 +85,7 @@ export interface ToasterActions extends Readonly<Record<ToastCategory, ShowToast
 
 /** Returns what shows short notifications in this window. It may be kept, and called from anywhere. */
 export function useToaster(): ToasterActions {
-  const dispatch = useProvided(DispatchContext);
+  const dispatch = useSafeContext(DispatchContext);
   return useMemo(() => {
     const show =
       (category: ToastCategory): ShowToast =>
@@ -102,15 +105,9 @@ export function useToaster(): ToasterActions {
   }, [dispatch]);
 }
 
-function useProvided<T>(context: React.Context<T | undefined>): T {
-  const value = useContext(context);
-  if (value === undefined) throw new Error("Toasts need a ToastProvider or a ThemeProvider around them");
-  return value;
-}
-
 /** The stack of toasts. A theme root has one already. */
 export function Toaster() {
-  const { toasts, settings } = useProvided(StateContext);
+  const { toasts, settings } = useSafeContext(StateContext);
   return (
     <div className={`dxu-toast-wrapper dxu-placement-${settings.placement}`}>
       {toasts.map((toast) => (
@@ -122,7 +119,7 @@ export function Toaster() {
 
 /** One toast. Its time stands still while somebody points at it or has the focus in it. */
 function Toast({ id, content, category, type, hasCloseButton, link, onRemove, domProps, isVisible }: ToastRecord) {
-  const dispatch = useProvided(DispatchContext);
+  const dispatch = useSafeContext(DispatchContext);
   const element = useRef<HTMLDivElement>(null);
   const latestOnRemove = useRef(onRemove);
   latestOnRemove.current = onRemove;

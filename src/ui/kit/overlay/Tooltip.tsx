@@ -3,6 +3,7 @@ import { type ReactNode, type RefObject, type SyntheticEvent, useEffect, useId, 
 import { cloneElementWithRef } from "#ui/kit/foundation/cloneElementWithRef.ts";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { useControlledState } from "#ui/kit/foundation/useControlledState.ts";
+import { useWarnOnInteractiveDescendants } from "#ui/kit/foundation/useWarnOnInteractiveDescendants.ts";
 import { useAnchored } from "./useAnchored.ts";
 import { OverlayPortal, useZIndex } from "./useOverlay.tsx";
 import "./Tooltip.css";
@@ -112,6 +113,7 @@ function TooltipBox({ id, anchor, placement, className, style, children }: Toolt
   useEffect(() => setElement(anchor.current), [anchor]);
   const zIndex = useZIndex("tooltip");
   const { refs, floatingStyles } = useAnchored({ isOpen: true, anchor: element, placement });
+  useWarnOnInteractiveDescendants(refs.floating, "A tooltip goes as soon as somebody wants to press what is in it.");
   return (
     <OverlayPortal zIndex={zIndex}>
       <div

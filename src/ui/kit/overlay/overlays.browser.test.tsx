@@ -8,7 +8,7 @@ import { ContextMenuItem, ContextSubMenu } from "./ContextMenu.tsx";
 import { autoFlip, type ContextMenuDirection } from "./ContextMenuDirection.ts";
 import { Dialog } from "./Dialog.tsx";
 import { DropdownMenu } from "./DropdownMenu.tsx";
-import { MenuItem } from "./Menu.tsx";
+import { MenuItem } from "./MenuItem.tsx";
 import { Popup } from "./Popup.tsx";
 import { useToaster } from "./Toaster.tsx";
 import { initialToasterState, toastReducer } from "./toastReducer.ts";

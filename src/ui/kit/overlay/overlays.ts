@@ -59,11 +59,11 @@ function listen(ownerDocument: Document): Stack {
   const onKeyDown = (event: KeyboardEvent): void => {
     if (event.defaultPrevented || event.isComposing) return;
     for (const overlay of overlays.toReversed()) {
-      if (overlay.onKeyDown?.(event)) {
-        event.stopPropagation();
-        return;
-      }
-      if (overlay.isModal) return;
+      const isHeard = overlay.onKeyDown?.(event) ?? false;
+      if (isHeard) event.stopPropagation();
+      // The browser would ask the next one to close, too.
+      if ((isHeard || overlay.isModal) && event.key === "Escape") event.preventDefault();
+      if (isHeard || overlay.isModal) return;
     }
   };
   const onPointerDown = (event: PointerEvent): void => {

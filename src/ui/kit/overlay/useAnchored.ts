@@ -20,10 +20,22 @@ export interface AnchorOptions {
   readonly distance?: number;
   /** Pixels that stay free at the edges of the window. */
   readonly margin?: number;
+  /** Whether the box goes to another side where there is more room. */
+  readonly autoflip?: boolean;
+  /** Whether it is moved along its anchor to stay in the window. */
+  readonly edgeLimit?: boolean;
 }
 
 /** Places a box beside its anchor, on the side where there is room, and keeps it there while either moves. */
-export function useAnchored({ isOpen, anchor, placement, distance = 4, margin = 4 }: AnchorOptions): UseFloatingReturn {
+export function useAnchored({
+  isOpen,
+  anchor,
+  placement,
+  distance = 4,
+  margin = 4,
+  autoflip = true,
+  edgeLimit = true,
+}: AnchorOptions): UseFloatingReturn {
   const floating = useFloating({
     open: isOpen,
     placement,
@@ -32,8 +44,8 @@ export function useAnchored({ isOpen, anchor, placement, distance = 4, margin = 
     whileElementsMounted: autoUpdate,
     middleware: [
       offset(distance),
-      flip({ padding: margin }),
-      shift({ padding: margin, crossAxis: true }),
+      autoflip && flip({ padding: margin }),
+      edgeLimit && shift({ padding: margin, crossAxis: true }),
       size({
         padding: margin,
         apply: ({ availableHeight, elements }) => {

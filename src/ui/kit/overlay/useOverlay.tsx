@@ -1,7 +1,8 @@
 import { createContext, type ReactNode, useContext, useLayoutEffect, useRef } from "react";
 import { createPortal } from "react-dom";
-import { ThemeContext } from "#ui/kit/theme/ThemeContext.ts";
+import { PortalContext } from "#ui/kit/theme/PortalContext.ts";
 import { type Layer, layers, type Overlay, openOverlay } from "./overlays.ts";
+import { useCloseWatcher } from "./useCloseWatcher.ts";
 
 /** How high the overlay stands in which a component is drawn. */
 const HeightContext = createContext(0);
@@ -28,11 +29,15 @@ export function useOverlay(
       onPressOutside: (event) => latest.current.onPressOutside?.(event),
     });
   }, [element, zIndex, isModal]);
+  useCloseWatcher({
+    open: element !== null,
+    setOpen: () => onKeyDown?.(new KeyboardEvent("keydown", { key: "Escape" })),
+  });
 }
 
 /** Draws its children above the page, in the window of the nearest theme root. */
 export function OverlayPortal({ zIndex, children }: { readonly zIndex: number; readonly children: ReactNode }) {
-  const context = useContext(ThemeContext);
-  const container = context ? context.portals : document.body;
+  const portals = useContext(PortalContext);
+  const container = portals === undefined ? document.body : portals;
   return container && createPortal(<HeightContext value={zIndex}>{children}</HeightContext>, container);
 }

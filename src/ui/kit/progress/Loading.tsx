@@ -1,5 +1,6 @@
-import type { CSSProperties } from "react";
+import type { CSSProperties, ReactNode } from "react";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
+import { useDelayed } from "#ui/kit/foundation/lifecycleHooks.ts";
 import { useTranslation } from "#ui/kit/foundation/useTranslation.ts";
 import { clampPercent } from "./clampPercent.ts";
 import { ProgressRadial, type ProgressRadialProps } from "./ProgressRadial.tsx";
@@ -51,6 +52,32 @@ export function LoadingSpinner({ message, messageOnTop = false, ...ring }: Loadi
       {message && !messageOnTop && <span className="ls-message-bottom">{message}</span>}
     </div>
   );
+}
+
+export interface LoadingIndicatorProps extends Omit<ProgressRadialProps, "children"> {
+  readonly loadingMessage?: ReactNode;
+  /** Milliseconds that pass before it shows: what is done by then needs none. */
+  readonly showAfter?: number;
+}
+
+/** A ring with a message, which screen readers hear. */
+export function LoadingIndicator({ loadingMessage, showAfter = 0, className, style, ...ring }: LoadingIndicatorProps) {
+  const isDue = useDelayed(true, { delay: showAfter });
+  return (
+    <div role="status" className={joinClasses("core-ls", className)} style={style}>
+      {isDue && (
+        <>
+          <ProgressRadial {...ring} />
+          {loadingMessage}
+        </>
+      )}
+    </div>
+  );
+}
+
+/** Covers the nearest element around that has a position, while its content is being loaded. */
+export function LoadingOverlay({ className, ...indicator }: LoadingIndicatorProps) {
+  return <LoadingIndicator size="large" {...indicator} className={joinClasses("dxu-loading-overlay", className)} />;
 }
 
 export interface LoadingStatusProps extends StyleProps {

@@ -1,10 +1,10 @@
-import type { ComponentPropsWithRef, CSSProperties } from "react";
+import type { ComponentPropsWithRef, CSSProperties, ReactNode } from "react";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { useTranslation } from "#ui/kit/foundation/useTranslation.ts";
 import { clampPercent } from "./clampPercent.ts";
 import "./ProgressBar.css";
 
-export type Tone = "neutral" | "info" | "positive" | "attention" | "critical" | "accent";
+export type Tone = "neutral" | "info" | "positive" | "attention" | "critical" | "negative" | "accent";
 
 interface ToneProps {
   readonly size?: "small" | "medium" | "large";
@@ -40,6 +40,40 @@ export function ProgressBar({
       data-_gm-variant={shown === undefined ? "indeterminate" : "determinate"}
       style={{ ...filled, ...style } as CSSProperties}
     />
+  );
+}
+
+const statusTones = { positive: "positive", warning: "attention", negative: "critical" } as const;
+
+export interface ProgressLinearProps extends Omit<ProgressBarProps, "tone"> {
+  readonly indeterminate?: boolean;
+  readonly status?: keyof typeof statusTones;
+  /** A text below the bar, or one at each end. */
+  readonly labels?: readonly ReactNode[];
+}
+
+/** A bar over the whole width, with texts below it. */
+export function ProgressLinear({
+  value,
+  indeterminate = value === undefined,
+  status,
+  labels = [],
+  className,
+  style,
+  ...bar
+}: ProgressLinearProps) {
+  return (
+    <div className={joinClasses("dxu-progress-indicator-linear", className)} style={style}>
+      <ProgressBar {...bar} value={indeterminate ? undefined : value} tone={status ? statusTones[status] : "accent"} />
+      {labels.length > 0 && (
+        <div className="dxu-progress-labels">
+          {labels.map((label, index) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: the places are all that tells them apart
+            <span key={index}>{label}</span>
+          ))}
+        </div>
+      )}
+    </div>
   );
 }
 

@@ -1,7 +1,7 @@
 import { type ComponentPropsWithRef, createContext, useContext, useInsertionEffect, useMemo, useState } from "react";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { useRefs } from "#ui/kit/foundation/useRefs.ts";
-import { ThemeContext } from "./ThemeContext.ts";
+import { usePortals } from "./PortalContext.ts";
 
 export interface StyleSource {
   readonly css: string;
@@ -31,7 +31,7 @@ export interface RootProps extends ComponentPropsWithRef<"div"> {
 export function Root({ colorScheme, rootNode, ref, className, style, ...attributes }: RootProps) {
   const [element, setElement] = useState<HTMLElement | null>(null);
   const [versions] = useState(() => new Map<string, string>());
-  const portals = useContext(ThemeContext)?.portals ?? null;
+  const portals = usePortals();
   const ownNode = element?.getRootNode();
   const isRootNode = ownNode instanceof Document || ownNode instanceof ShadowRoot;
   const node = rootNode ?? (isRootNode ? ownNode : null);

@@ -1,4 +1,4 @@
-import { createContext, useContext } from "react";
+import { createContext } from "react";
 
 /** "os" follows the system, "inherit" the theme root around this one. */
 export type ThemeRequest = "light" | "dark" | "os" | "inherit";
@@ -15,13 +15,6 @@ export interface ThemeOptions {
 export interface ThemeContextValue {
   readonly theme: Exclude<ThemeRequest, "inherit">;
   readonly themeOptions: ThemeOptions;
-  /** Where whatever opens above the page is placed. `null` until it is in the document. */
-  readonly portals: HTMLElement | null;
 }
 
 export const ThemeContext = createContext<ThemeContextValue | undefined>(undefined);
-
-/** Returns the element of the nearest theme root that holds popups and dialogs; `null` until there is one. */
-export function usePortals(): HTMLElement | null {
-  return useContext(ThemeContext)?.portals ?? null;
-}

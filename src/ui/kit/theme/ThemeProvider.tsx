@@ -1,15 +1,26 @@
 import createCache, { type EmotionCache } from "@emotion/cache";
 import { CacheProvider } from "@emotion/react";
 import { ThemeProvider as MuiThemeProvider } from "@mui/material/styles";
-import { type ComponentPropsWithRef, type ElementType, type ReactNode, useCallback, useMemo, useState } from "react";
+import {
+  type ComponentPropsWithRef,
+  type ElementType,
+  type ReactNode,
+  useCallback,
+  useContext,
+  useMemo,
+  useState,
+} from "react";
 import { createPortal } from "react-dom";
+import { getOwnerDocument } from "#ui/kit/foundation/documents.ts";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { useMediaQuery } from "#ui/kit/foundation/useMediaQuery.ts";
 import { useRefs } from "#ui/kit/foundation/useRefs.ts";
 import { Toaster, ToastProvider } from "#ui/kit/overlay/Toaster.tsx";
+import { useIsScreenFilled, usePopoverApi } from "#ui/kit/overlay/usePopoverApi.ts";
 import { FallbackStyles } from "./FallbackStyles.tsx";
 import { type FutureFlags, FutureFlagsProvider, useFutureFlag } from "./FutureFlags.tsx";
 import { muiTheme } from "./muiTheme.ts";
+import { PortalContext } from "./PortalContext.ts";
 import { SynchronizeTheme, type ThemeAttributes } from "./SynchronizeTheme.tsx";
 import { ThemeContext, type ThemeContextValue, type ThemeOptions, type ThemeRequest } from "./ThemeContext.ts";
 import { useParentThemeAndContext } from "./useParentThemeAndContext.ts";
@@ -52,37 +63,40 @@ export function ThemeProvider({
   const request = theme === "inherit" ? (parent.theme ?? "os") : theme;
   const highContrast = themeOptions.highContrast ?? (theme === "inherit" ? parent.highContrast : undefined);
   const context = useMemo<ThemeContextValue>(
-    () => ({ theme: request, themeOptions: { highContrast }, portals }),
-    [request, highContrast, portals],
+    () => ({ theme: request, themeOptions: { highContrast } }),
+    [request, highContrast],
   );
-  const container = portalContainer ?? parent.context?.portals ?? root;
+  const outerPortals = useContext(PortalContext);
+  const container = portalContainer ?? outerPortals ?? root;
   // One toaster a window.
-  const isWithin = parent.context !== undefined && container?.ownerDocument === parent.context.portals?.ownerDocument;
+  const isWithin = outerPortals !== undefined && container?.ownerDocument === outerPortals?.ownerDocument;
 
   return (
     <FutureFlagsProvider value={future}>
       <ThemeContext value={context}>
-        <LibraryTheme portals={portals}>
-          <ToastProvider inherit={isWithin}>
-            <ThemeRoot
-              {...attributes}
-              as={as}
-              ref={rootRef}
-              theme={request}
-              themeOptions={{ ...themeOptions, highContrast }}
-            >
-              {includeCss && root && <FallbackStyles root={root} />}
-              {children}
-              {container &&
-                createPortal(
-                  <PortalRoot ref={setPortals} theme={request} highContrast={highContrast}>
-                    {!isWithin && <Toaster />}
-                  </PortalRoot>,
-                  container,
-                )}
-            </ThemeRoot>
-          </ToastProvider>
-        </LibraryTheme>
+        <PortalContext value={portals}>
+          <LibraryTheme portals={portals}>
+            <ToastProvider inherit={isWithin}>
+              <ThemeRoot
+                {...attributes}
+                as={as}
+                ref={rootRef}
+                theme={request}
+                themeOptions={{ ...themeOptions, highContrast }}
+              >
+                {includeCss && root && <FallbackStyles root={root} />}
+                {children}
+                {container &&
+                  createPortal(
+                    <PortalRoot ref={setPortals} theme={request} highContrast={highContrast} isOutermost={!isWithin}>
+                      {!isWithin && <Toaster />}
+                    </PortalRoot>,
+                    container,
+                  )}
+              </ThemeRoot>
+            </ToastProvider>
+          </LibraryTheme>
+        </PortalContext>
       </ThemeContext>
     </FutureFlagsProvider>
   );
@@ -126,14 +140,24 @@ export function ThemeRoot({
 interface PortalRootProps {
   readonly theme: "light" | "dark" | "os";
   readonly highContrast: boolean | undefined;
+  readonly isOutermost: boolean;
   readonly ref: React.Ref<HTMLDivElement>;
   readonly children: ReactNode;
 }
 
 /** Holds popups and dialogs. It has the theme too, since it may stand outside of the root. */
-function PortalRoot({ theme, highContrast, ref, children }: PortalRootProps) {
+function PortalRoot({ theme, highContrast, isOutermost, ref, children }: PortalRootProps) {
+  const [element, setElement] = useState<HTMLElement | null>(null);
+  // Together they keep their order, also above what fills the screen.
+  const isLifted = useIsScreenFilled(getOwnerDocument(element)) && isOutermost;
+  const popover = usePopoverApi({ element, open: isLifted || undefined });
   return (
-    <div ref={ref} className="dxu-root dxu-portals" {...useThemeAttributes(theme, highContrast)}>
+    <div
+      {...(isLifted && popover)}
+      {...useThemeAttributes(theme, highContrast)}
+      ref={useRefs(ref, setElement)}
+      className="dxu-root dxu-portals"
+    >
       {children}
     </div>
   );
@@ -161,7 +185,7 @@ function LibraryTheme({ portals, children }: { readonly portals: HTMLElement | n
     };
   }, [portals]);
   return (
-    <CacheProvider value={getStyleCache(portals?.ownerDocument ?? document)}>
+    <CacheProvider value={getStyleCache(getOwnerDocument(portals))}>
       <MuiThemeProvider theme={theme} storageManager={null}>
         {children}
       </MuiThemeProvider>

@@ -3,17 +3,17 @@ import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { useRefs } from "#ui/kit/foundation/useRefs.ts";
 
 /** A control and its label. It carries which of them comes first, and of what kind the control is. */
-export function Field({ className, ref, ...attributes }: ComponentPropsWithRef<"div">) {
+export function FieldCollection({ className, ref, ...attributes }: ComponentPropsWithRef<"div">) {
   const element = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
     const field = element.current;
-    const control = field?.querySelector<HTMLElement>("input, select, textarea, [role='combobox'], [role='slider']");
-    if (!field || !control) return;
+    if (!field) return;
+    const control = field.querySelector("input, select, textarea, [role='combobox'], [role='slider']");
     const label = field.querySelector("label");
-    const isAfter = label && (label.compareDocumentPosition(control) & Node.DOCUMENT_POSITION_PRECEDING) !== 0;
-    const isCheckable = control.matches("[type='checkbox'], [type='radio']");
-    setAttribute(field, "data-_gm-label-placement", label ? (isAfter ? "after" : "before") : undefined);
-    setAttribute(field, "data-_gm-control-type", isCheckable ? "checkable" : "textlike");
+    const isAfter = control && label && control.compareDocumentPosition(label) & Node.DOCUMENT_POSITION_FOLLOWING;
+    const isCheckable = control?.matches("[type='checkbox'], [type='radio']");
+    setAttribute(field, "data-_gm-label-placement", control && label ? (isAfter ? "after" : "before") : undefined);
+    setAttribute(field, "data-_gm-control-type", control ? (isCheckable ? "checkable" : "textlike") : undefined);
   });
   return <div {...attributes} ref={useRefs(element, ref)} className={joinClasses("✨Field", className)} />;
 }
