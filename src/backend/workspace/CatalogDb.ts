@@ -201,12 +201,18 @@ async function getCatalogContainerObj(cache: CatalogCache, containerId: string):
   const known = cache.catalogContainers.get(containerId);
   if (known) return known;
   const { writeable } = cache;
-  const userToken = await hostState.getAccessToken();
   const accessLevel = writeable ? "write" : "read";
-  const answer = await CloudSqlite.getBlobService().requestToken({ containerId, accessLevel, userToken });
+  const requestToken = async () => {
+    const userToken = await hostState.getAccessToken();
+    return CloudSqlite.getBlobService().requestToken({ containerId, accessLevel, userToken });
+  };
+  const answer = await requestToken();
   if (!answer) throw new VarnixNotFoundResponse(`There is no container ${containerId}`);
   const { baseUri, provider: storageType, token: accessToken } = answer;
-  const container = CloudSqlite.createCloudContainer({ baseUri, containerId, storageType, writeable, accessToken });
+  // The container is used for as long as the host runs, which is longer than a token lasts.
+  const tokenFn = async () => (await requestToken())?.token ?? "";
+  const place = { baseUri, containerId, storageType, writeable };
+  const container = CloudSqlite.createCloudContainer({ ...place, accessToken, tokenFn });
   await container.connect(cache);
   cache.catalogContainers.set(containerId, container);
   return container;
