@@ -168,7 +168,16 @@ export class TxnManager implements TxnListener {
     this.rebaser.raise("onRebaseTxnBegin", txn);
   }
 
+  _isTxnKept(txn: TxnProps): boolean {
+    return this.rebaser.keepsChanges(txn);
+  }
+
+  _onTxnMade(txn: TxnProps): void {
+    this.rebaser.recompute(txn);
+  }
+
   _onRebaseTxnEnd(txn: TxnProps): void {
+    this.rebaser.purgeSchemaFolderForNoopSchemaChange(txn);
     this.rebaser.raise("onRebaseTxnEnd", txn);
     this.rebaser.throwIfAborting();
   }

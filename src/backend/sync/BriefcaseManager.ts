@@ -14,8 +14,18 @@ import { Logger } from "#core/logging/Logger.ts";
 import { VarnixNative } from "#native/VarnixNative.ts";
 import { CheckpointManager } from "./CheckpointManager.ts";
 import type { ProgressFunction } from "./copyFile.ts";
-import { deleteFolderAndContents } from "./deleteFolders.ts";
+import { deleteFolderAndContents, deleteFolderContents, deleteFolderIfEmpty } from "./deleteFolders.ts";
 import { getHub } from "./getHub.ts";
+import { applySingleChangeset, pullAndApplyChangesets } from "./pullChanges.ts";
+import {
+  cleanupRebaseFolders,
+  deleteRebaseFolders,
+  deleteTxnDataFolder,
+  deleteTxnSchemaFolder,
+  getBasePathForSemanticRebaseLocalFiles,
+  getChangedInstancesDataForTxn,
+  getSchemasForTxn,
+} from "./rebaseFolders.ts";
 import { StashManager, type StashProps } from "./StashManager.ts";
 
 export interface DownloadBriefcaseArgs {
@@ -76,6 +86,25 @@ export const BriefcaseManager = {
     }
     deleteFolderAndContents(dirname(briefcase.fileName));
   },
+
+  deleteFolderIfEmpty,
+  deleteFolderContents,
+  deleteFolderAndContents,
+
+  // Pulls. Most callers want `BriefcaseDb.pullChanges`.
+
+  pullAndApplyChangesets,
+  applySingleChangeset,
+
+  // The files of local transactions while a pull makes them again
+
+  getBasePathForSemanticRebaseLocalFiles,
+  getSchemasForTxn,
+  getChangedInstancesDataForTxn,
+  deleteTxnSchemaFolder,
+  deleteTxnDataFolder,
+  deleteRebaseFolders,
+  cleanupRebaseFolders,
 
   // Restore points: stashes that a briefcase knows by a name. Each can be returned to once.
 

@@ -1,5 +1,6 @@
 import { BackendLoggerCategory } from "#backend/db/BackendLoggerCategory.ts";
-import type { VarnixDb } from "#backend/db/VarnixDb.ts";
+import type { BriefcaseDb } from "#backend/db/BriefcaseDb.ts";
+import type { EditTxn } from "#backend/db/txn/EditTxn.ts";
 import { pageConnection } from "#backend/host/pageConnection.ts";
 import type { ChangesetProps } from "#common/element/ChangesetProps.ts";
 import { VarnixError } from "#common/VarnixError.ts";
@@ -10,6 +11,7 @@ import { QoEvent } from "#core/events/QoEvent.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import type { ChangesetConflict, TxnProps, UnkeptChange } from "#native/VarnixNative.ts";
+import { deleteTxnSchemaFolder } from "./rebaseFolders.ts";
 
 /** A changed row that doesn't fit what the model holds, with the reason in words. */
 export interface RebaseConflict extends Omit<ChangesetConflict, "cause"> {
@@ -30,45 +32,59 @@ export interface PullStep {
   readonly unkeptChanges?: readonly UnkeptChange[];
 }
 
-/** What happens in a pull, in this order. Local transactions are taken back, then made again on top of what others did. */
-function createEvents() {
-  return {
-    onDownloadChangesetsBegin: new QoEvent(),
-    onDownloadChangesetsEnd: new QoEvent(),
-    onPullMergeBegin: new QoEvent<(step: PullStep) => void>(),
-    onReverseLocalChangesBegin: new QoEvent(),
-    onReverseLocalChangesEnd: new QoEvent<(txns: readonly TxnProps[]) => void>(),
-    onApplyIncomingChangesBegin: new QoEvent<(changesets: readonly ChangesetProps[]) => void>(),
-    onApplyIncomingChangesEnd: new QoEvent<(changesets: readonly ChangesetProps[]) => void>(),
-    onRebaseBegin: new QoEvent<(txnIds: readonly Id64String[]) => void>(),
-    onRebaseTxnBegin: new QoEvent<(txn: TxnProps) => void>(),
-    onRebaseTxnEnd: new QoEvent<(txn: TxnProps) => void>(),
-    onRebaseEnd: new QoEvent(),
-    onPullMergeEnd: new QoEvent<(step: PullStep) => void>(),
-  } as const;
+/** Recomputes what an application derives from the model, for local transactions that are made again during a pull. */
+export interface RebaseHandler {
+  /**
+   * Whether a transaction changes again what it changed; it does unless this returns false. Then `recompute` has to do
+   * all of its work.
+   */
+  keepsChanges?(txn: TxnProps): boolean;
+  /**
+   * Called for each transaction once it has been made again on top of what others did. What is written through `edit`
+   * belongs to the transaction. Throwing ends the pull and leaves the briefcase as it was. Don't start another pull here.
+   */
+  recompute(txn: TxnProps, edit: EditTxn): void;
+  /** Called when the briefcase closes, or another handler takes the place of this one. */
+  dispose?(): void;
 }
-type RebaseEvents = ReturnType<typeof createEvents>;
+
+type RebaseEvents = { [Name in keyof RebaseManager as Name extends `on${string}` ? Name : never]: RebaseManager[Name] };
+type EventName = Exclude<keyof RebaseEvents, "onConflict">;
 type ArgsOf<Event> = Event extends QoEvent<(...args: infer Args) => void> ? Args : never;
 
 /** Follows the pulls of one briefcase, and decides where its changes and those of others clash. */
 export class RebaseManager {
-  readonly events: RebaseEvents = createEvents();
-  private readonly varnix: VarnixDb;
+  // What happens in a pull, in this order. Local transactions are taken back, then made again on top of what others did.
+  readonly onDownloadChangesetsBegin = new QoEvent();
+  readonly onDownloadChangesetsEnd = new QoEvent();
+  readonly onPullMergeBegin = new QoEvent<(step: PullStep) => void>();
+  readonly onReverseLocalChangesBegin = new QoEvent();
+  readonly onReverseLocalChangesEnd = new QoEvent<(txns: readonly TxnProps[]) => void>();
+  readonly onApplyIncomingChangesBegin = new QoEvent<(changesets: readonly ChangesetProps[]) => void>();
+  readonly onApplyIncomingChangesEnd = new QoEvent<(changesets: readonly ChangesetProps[]) => void>();
+  readonly onRebaseBegin = new QoEvent<(txnIds: readonly Id64String[]) => void>();
+  readonly onRebaseTxnBegin = new QoEvent<(txn: TxnProps) => void>();
+  readonly onRebaseTxnEnd = new QoEvent<(txn: TxnProps) => void>();
+  readonly onRebaseEnd = new QoEvent();
+  readonly onPullMergeEnd = new QoEvent<(step: PullStep) => void>();
+  private readonly varnix: BriefcaseDb;
   /** The last one added comes first. */
   private handlers: ConflictHandler[] = [];
+  private customHandler: RebaseHandler | undefined;
   private state: "idle" | "merging" | "aborting" = "idle";
 
-  constructor(varnix: VarnixDb) {
+  constructor(varnix: BriefcaseDb) {
     this.varnix = varnix;
   }
 
   dispose(): void {
-    for (const event of Object.values(this.events)) event.clear();
+    this.setCustomHandler(undefined);
+    for (const event of Object.values(this)) if (event instanceof QoEvent) event.clear();
   }
 
   /** Tells the listeners here and the page. */
-  raise<Name extends keyof RebaseEvents>(name: Name, ...args: ArgsOf<RebaseEvents[Name]>): void {
-    const event = this.events[name] as unknown as QoEvent<(...values: unknown[]) => void>;
+  raise<Name extends EventName>(name: Name, ...args: ArgsOf<RebaseEvents[Name]>): void {
+    const event = this[name] as unknown as QoEvent<(...values: unknown[]) => void>;
     event.raiseEvent(...args);
     pageConnection.notifyTxns(this.varnix, name.replace(/^on/, "notify"), ...args);
   }
@@ -94,6 +110,33 @@ export class RebaseManager {
       return resolution;
     }
     return undefined;
+  }
+
+  // Local transactions that are made again
+
+  /** Takes the place of an earlier handler. */
+  setCustomHandler(handler: RebaseHandler | undefined): void {
+    if (handler === this.customHandler) return;
+    this.customHandler?.dispose?.();
+    this.customHandler = handler;
+  }
+
+  keepsChanges(txn: TxnProps): boolean {
+    return this.customHandler?.keepsChanges?.(txn) ?? true;
+  }
+
+  recompute(txn: TxnProps): void {
+    const { customHandler: handler, varnix } = this;
+    if (!handler) return;
+    // It has to see what others have changed.
+    varnix.clearCaches({ instanceCachesOnly: txn.type !== "Schema" });
+    const { indirectTxn } = varnix.txns;
+    indirectTxn.open(() => handler.recompute(txn, indirectTxn));
+  }
+
+  /** Due after a transaction was made again. It is gone when others had imported the same schemas. */
+  purgeSchemaFolderForNoopSchemaChange({ id, type }: TxnProps): void {
+    if (type === "Schema" && !this.varnix.nativeDb.txns.getTxnProps(id)) deleteTxnSchemaFolder(this.varnix, id);
   }
 
   // The merge under way

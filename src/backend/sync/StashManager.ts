@@ -1,5 +1,5 @@
-import { existsSync, mkdirSync, readdirSync, renameSync, rmSync, statSync } from "node:fs";
-import { basename, dirname, join } from "node:path";
+import { existsSync, renameSync, rmSync } from "node:fs";
+import { basename, join } from "node:path";
 import { LockOrigin } from "#backend/db/access/LockControl.ts";
 import { BackendLoggerCategory } from "#backend/db/BackendLoggerCategory.ts";
 import type { BriefcaseDb } from "#backend/db/BriefcaseDb.ts";
@@ -10,14 +10,16 @@ import { OpenMode } from "#core/database/OpenMode.ts";
 import { Guid, type GuidString } from "#core/ids/Guid.ts";
 import type { Id64Array } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
-import { copyTxnsToStash, idToInteger, type TxnProps, withStashFile } from "#native/VarnixNative.ts";
+import { copyTxnsToStash, idToInteger, TxnArchive, withStashFile } from "#native/VarnixNative.ts";
 import { getHub } from "./getHub.ts";
+import { finishPush } from "./pullChanges.ts";
 import { refuseUnsavedChanges } from "./refuseUnsavedChanges.ts";
 import { StateDb } from "./StateDb.ts";
+import { getStashRootFolder, listStashFiles, openStashFile, stashExtension } from "./stashFiles.ts";
 import { withTransferFolder } from "./withTransferFolder.ts";
 
-const STASHES_ROOT_DIR_NAME = ".stashes";
-const extension = ".stash";
+/** Of the folder that says what the transactions of a stash have done. */
+const archiveExtension = ".txns";
 
 export interface StashProps {
   readonly id: GuidString;
@@ -42,20 +44,12 @@ CREATE TABLE IF NOT EXISTS locks(Id INTEGER PRIMARY KEY, State INT NOT NULL, ori
 
 /** Saves the local changes of a briefcase in stash files, and restores them. */
 export const StashManager = {
-  /** The folder of a briefcase's stashes. Without `ensureExists`, it may not be there. */
-  getStashRootFolder(db: BriefcaseDb, ensureExists = false): string {
-    if (!db.isOpen || db.isReadonly)
-      StashError.throwError("readonly", { message: "Database is not open or is readonly" });
-    if (!existsSync(db.pathName)) StashError.throwError("no-file", { message: "Database file does not exist" });
-    const folder = join(dirname(db.pathName), STASHES_ROOT_DIR_NAME, String(db.briefcaseId));
-    if (ensureExists) mkdirSync(folder, { recursive: true });
-    return folder;
-  },
+  getStashRootFolder,
 
   getStashFilePath({ db, stash }: StashArgs): string {
     const folder = StashManager.getStashRootFolder(db);
     if (!existsSync(folder)) StashError.throwError("no-stashes", { message: "No stashes exist for this briefcase" });
-    const path = join(folder, basename(getStashId(stash)) + extension);
+    const path = join(folder, basename(getStashId(stash)) + stashExtension);
     if (!existsSync(path)) throw invalidStash();
     return path;
   },
@@ -71,7 +65,7 @@ export const StashManager = {
 
   /** Whether the file of a stash is there, readable or not. */
   hasStash({ db, stash }: StashArgs): boolean {
-    return existsSync(join(StashManager.getStashRootFolder(db), getStashId(stash) + extension));
+    return existsSync(join(StashManager.getStashRootFolder(db), getStashId(stash) + stashExtension));
   },
 
   /** `undefined` when there is no such stash, or it can't be read. */
@@ -86,7 +80,7 @@ export const StashManager = {
   /** The newest first. */
   getStashes(db: BriefcaseDb): StashProps[] {
     return listStashFiles(db)
-      .map((path) => StashManager.tryGetStash({ db, stash: basename(path, extension) }))
+      .map((path) => StashManager.tryGetStash({ db, stash: basename(path, stashExtension) }))
       .filter((stash) => stash !== undefined)
       .sort((a, b) => Date.parse(b.timestamp) - Date.parse(a.timestamp));
   },
@@ -113,7 +107,9 @@ export const StashManager = {
   /** Returns whether the file was deleted. */
   dropStash(args: StashArgs): boolean {
     try {
-      rmSync(StashManager.getStashFilePath(args));
+      const path = StashManager.getStashFilePath(args);
+      rmSync(path);
+      rmSync(archiveOf(path).folder, { recursive: true, force: true });
       return true;
     } catch (error) {
       Logger.logError(BackendLoggerCategory.Stash, `Error dropping stash: ${error}`);
@@ -131,6 +127,7 @@ export const StashManager = {
     const stash: StashProps = { id, description, timestamp, varnixId, briefcaseId, parentChangeset: changeset };
     // Under its name there is never half a stash.
     const unfinished = join(folder, `${id}.new`);
+    const finished = join(folder, id + stashExtension);
     try {
       const stashDb = new StateDb(unfinished, tables);
       try {
@@ -139,9 +136,12 @@ export const StashManager = {
         stashDb.close();
       }
       copyTxnsToStash(db.nativeDb.connection, unfinished);
-      renameSync(unfinished, join(folder, id + extension));
+      db.clearCaches();
+      db.nativeDb.changesets.archiveLocalTxns(archiveOf(finished));
+      renameSync(unfinished, finished);
     } catch (error) {
       rmSync(unfinished, { force: true });
+      rmSync(archiveOf(finished).folder, { recursive: true, force: true });
       throw error;
     }
     return stash;
@@ -154,6 +154,8 @@ export const StashManager = {
   async restore(args: StashArgs): Promise<void> {
     const { db } = args;
     refuseUnsavedChanges(db);
+    // What others have by now is no longer a part of the stash.
+    await finishPush(db);
     const { parentChangeset } = StashManager.getStash(args);
     await StashManager.acquireLocks(args);
     await withTransferFolder(db, async (targetDir) => {
@@ -164,12 +166,13 @@ export const StashManager = {
       const { nativeDb, txns } = db;
       const merger = nativeDb.changesets;
       db.clearCaches();
-      withStashFile(nativeDb.connection, StashManager.getStashFilePath(args), () =>
+      const path = StashManager.getStashFilePath(args);
+      withStashFile(nativeDb.connection, path, () =>
         txns.rebaser.merge(() => {
           // Go back to the changeset that the stash was made on, so that all later ones are merged with it.
           merger.beginMerge();
           for (const file of changesets.toReversed()) merger.reverseChangeset(file);
-          merger.replaceLocalTxns();
+          merger.replaceLocalTxns(archiveOf(path));
           for (const file of changesets) nativeDb.applyChangeset(file);
           merger.endMerge();
         }),
@@ -177,36 +180,18 @@ export const StashManager = {
       db.clearCaches();
     });
   },
-
-  /** Deletes transactions from all stashes of a briefcase. Call it after they were pushed. */
-  forgetTxns(db: BriefcaseDb, txns: readonly TxnProps[]): void {
-    for (const path of listStashFiles(db))
-      openStashFile(path, OpenMode.ReadWrite, (stashDb) =>
-        stashDb.transact(() => {
-          for (const { id, timestamp } of txns) {
-            const sql = "DELETE FROM qvf_Txn WHERE Id=? AND strftime('%Y-%m-%dT%H:%M:%fZ',Time)=?";
-            stashDb.write("can't delete transaction from stash", sql, idToInteger(id), timestamp);
-          }
-        }),
-      );
-  },
 } as const;
 
 function getStashId(stash: GuidString | StashProps): GuidString {
   return typeof stash === "string" ? stash : stash.id;
 }
 
-function invalidStash(): Error {
-  return StashError.create("invalid-stash", { message: "Invalid stash" });
+function archiveOf(stashPath: string): TxnArchive {
+  return new TxnArchive(stashPath.slice(0, -stashExtension.length) + archiveExtension);
 }
 
-function openStashFile<T>(path: string, openMode: OpenMode, callback: (stashDb: StateDb) => T): T {
-  const stashDb = new StateDb(path, "", openMode);
-  try {
-    return callback(stashDb);
-  } finally {
-    stashDb.close();
-  }
+function invalidStash(): Error {
+  return StashError.create("invalid-stash", { message: "Invalid stash" });
 }
 
 function readProps(stashDb: StateDb): StashProps {
@@ -222,13 +207,4 @@ function writeProps(stashDb: StateDb, stash: StashProps, { locks }: BriefcaseDb)
     const kept = origin === LockOrigin.NewElement ? LockState.Shared : state;
     stashDb.write(failure, "INSERT INTO locks(Id,State,origin) VALUES(?,?,?)", idToInteger(id), kept, origin);
   }
-}
-
-function listStashFiles(db: BriefcaseDb): string[] {
-  const folder = StashManager.getStashRootFolder(db);
-  if (!existsSync(folder)) return [];
-  return readdirSync(folder)
-    .filter((name) => name.endsWith(extension))
-    .map((name) => join(folder, name))
-    .filter((path) => statSync(path).isFile());
 }

@@ -6,8 +6,9 @@ import { Logger } from "#core/logging/Logger.ts";
 import type { TxnProps, UnkeptChange } from "#native/VarnixNative.ts";
 import type { ProgressFunction } from "./copyFile.ts";
 import { getHub } from "./getHub.ts";
+import { deleteRebaseFolders, openTxnArchive } from "./rebaseFolders.ts";
 import { refuseUnsavedChanges } from "./refuseUnsavedChanges.ts";
-import { StashManager } from "./StashManager.ts";
+import { forgetStashedTxns } from "./stashFiles.ts";
 import { withTransferFolder } from "./withTransferFolder.ts";
 
 export interface PullChangesArgs {
@@ -43,12 +44,24 @@ export async function pullAndApplyChangesets(
   const own = changesets.findLast(({ briefcaseId }) => briefcaseId === briefcase.briefcaseId);
   if (!own) return;
   const rest = new Set(readTxns().map(({ id }) => id));
-  StashManager.forgetTxns(
+  forgetStashedTxns(
     briefcase,
     local.filter(({ id }) => !rest.has(id)),
   );
   const { nativeDb, locks } = briefcase;
   await locks.releaseForChangeset(own, nativeDb.hasUnsavedChanges() || rest.size > 0);
+}
+
+/**
+ * Completes a push that was cut off after the hub had taken the changeset. Does nothing when there was none; others'
+ * changesets are left for the next pull.
+ */
+export async function finishPush(briefcase: BriefcaseDb): Promise<void> {
+  const { nativeDb, varnixId, briefcaseId } = briefcase;
+  if (!nativeDb.changesets.mayHaveArrived) return;
+  const index = (await findIndex(briefcase)) + 1;
+  const [next] = await getHub().queryChangesets({ varnixId, range: { first: index, end: index } });
+  if (next?.briefcaseId === briefcaseId) await pullAndApplyChangesets(briefcase, { toIndex: index });
 }
 
 /** Files of older versions only know the id of their changeset. */
@@ -61,12 +74,16 @@ function mergeChangesets(briefcase: BriefcaseDb, changesets: readonly ChangesetF
   const { rebaser } = txns;
   const step = { parentChangeSetIndex: changeset.index, parentChangesetId: changeset.id };
   const local = nativeDb.txns.store.readAll(false);
+  const hasNewSchemas = changesets.some(hasSchemas) || local.some(({ type }) => type === "Schema");
+  const archive = hasNewSchemas && local.length > 0 ? openTxnArchive(briefcase) : undefined;
   let unkeptChanges: UnkeptChange[] = [];
   rebaser.raise("onPullMergeBegin", step);
   try {
     rebaser.merge(() => {
       rebaser.raise("onReverseLocalChangesBegin");
-      nativeDb.changesets.beginMerge();
+      // Open statements keep tables from being changed.
+      if (hasNewSchemas) briefcase.clearCaches();
+      nativeDb.changesets.beginMerge(archive);
       rebaser.raise("onReverseLocalChangesEnd", local);
       const props = changesets.map(({ pathname: _, ...others }) => others);
       rebaser.raise("onApplyIncomingChangesBegin", props);
@@ -86,7 +103,8 @@ function mergeChangesets(briefcase: BriefcaseDb, changesets: readonly ChangesetF
     throw error;
   } finally {
     briefcase.changeset = nativeDb.getCurrentChangeset();
-    briefcase.clearCaches({ instanceCachesOnly: !changesets.some(hasSchemas) });
+    briefcase.clearCaches({ instanceCachesOnly: !hasNewSchemas });
+    deleteRebaseFolders(briefcase);
   }
   if (unkeptChanges.length > 0)
     Logger.logWarning(BackendLoggerCategory.BriefcaseManager, "Local changes couldn't be kept beside those of others", {

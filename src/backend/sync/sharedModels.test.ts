@@ -1,12 +1,14 @@
 import { existsSync, readdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
-import { dirname, join } from "node:path";
+import { basename, dirname, join } from "node:path";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import { BriefcaseDb } from "#backend/db/BriefcaseDb.ts";
+import type { EditTxn } from "#backend/db/txn/EditTxn.ts";
 import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { LineStyleDefinition } from "#backend/elements/LineStyleDefinition.ts";
 import { Subject } from "#backend/elements/Subject.ts";
 import { hostState } from "#backend/host/hostState.ts";
 import { findPart } from "#backend/sample/testing/openSample.ts";
+import { Code } from "#common/element/Code.ts";
 import type { GeometricElement3dProps } from "#common/element/ElementProps.ts";
 import { FontType } from "#common/text/FontMap.ts";
 import { DbConflictResolution } from "#core/database/DbConflictResolution.ts";
@@ -47,6 +49,19 @@ const rename = (db: BriefcaseDb, id: Id64String, userLabel: string) =>
   withEditTxn(db, "Rename", (txn) => txn.updateElement({ id, userLabel }));
 const content = (db: BriefcaseDb) => readContent(db.nativeDb.connection);
 const push = (db: BriefcaseDb) => db.pushChanges({ description: "Work" });
+
+/** Pushes, but the news that the hub has taken the changes gets lost. */
+async function cutPushOff(db: BriefcaseDb): Promise<void> {
+  const { hub } = shared;
+  hostState.hubAccess = Object.assign(Object.create(hub) as HubAccess, {
+    pushChangeset: async (arg: Parameters<HubAccess["pushChangeset"]>[0]) => {
+      await hub.pushChangeset(arg);
+      throw new Error("cut off");
+    },
+  });
+  await expect(push(db)).rejects.toThrow("cut off");
+  hostState.hubAccess = hub;
+}
 
 describe("two people with a briefcase each", () => {
   beforeEach(() => share());
@@ -136,14 +151,7 @@ describe("two people with a briefcase each", () => {
     await ann.locks.acquireLocks({ exclusive: wall });
     rename(ann, wall, "Ann's wall");
     const { hub, varnixId } = shared;
-    hostState.hubAccess = Object.assign(Object.create(hub) as HubAccess, {
-      pushChangeset: async (arg: Parameters<HubAccess["pushChangeset"]>[0]) => {
-        await hub.pushChangeset(arg);
-        throw new Error("cut off");
-      },
-    });
-    await expect(push(ann)).rejects.toThrow("cut off");
-    hostState.hubAccess = hub;
+    await cutPushOff(ann);
     ann.close();
     ann = await shared.openBriefcase("Ann");
     expect(ann.nativeDb.txns.hasPendingTxns).toBe(true);
@@ -157,6 +165,22 @@ describe("two people with a briefcase each", () => {
     expect(await hub.queryChangesets({ varnixId })).toHaveLength(1);
     await ben.pullChanges();
     await ben.locks.acquireLocks({ exclusive: wall });
+  });
+
+  test("restore a stash as if nothing had happened after a push that was cut off", async () => {
+    const [wall, other] = [findPart(ann, "Wall 0.1"), findPart(ann, "Wall 0.2")];
+    await ann.locks.acquireLocks({ exclusive: [wall, other] });
+    rename(ann, wall, "First");
+    const stash = await StashManager.stash({ db: ann, description: "First" });
+    rename(ann, wall, "Second");
+    rename(ann, other, "Second");
+    await cutPushOff(ann);
+    await StashManager.restore({ db: ann, stash });
+    expect([label(ann, wall), label(ann, other), ann.nativeDb.txns.hasPendingTxns]).toEqual([
+      "Second",
+      "Second",
+      false,
+    ]);
   });
 
   test("go on working while a push is under way", async () => {
@@ -280,7 +304,7 @@ describe("two people with a briefcase each", () => {
     await expect(ben.pullChanges()).rejects.toThrow("can't be read");
     writeFileSync(changeset, bytes);
     const { rebaser } = ben.txns;
-    const stopAborting = rebaser.events.onReverseLocalChangesEnd.addListener(() => void rebaser.abort());
+    const stopAborting = rebaser.onReverseLocalChangesEnd.addListener(() => void rebaser.abort());
     await expect(ben.pullChanges()).rejects.toThrow("The merge was aborted");
     stopAborting();
     // As if the disk were full.
@@ -355,5 +379,83 @@ describe("people without locks", () => {
     const read = (id: number) => ann.queryFilePropertyString({ namespace: "qvf_LStyle", name: "LineCodeV1", id });
     expect(ids.map(read)).toEqual(['{"strokes":[{"length":1}]}', '{"strokes":[{"length":2}]}']);
     expect(content(ann)).toEqual(content(ben));
+  });
+});
+
+describe("people who import schemas at the same time", () => {
+  const schemaOf = (name: string) => ({
+    ...roads,
+    name,
+    alias: name,
+    items: { Road: { ...roads.items.Road, properties } },
+  });
+  const properties = [{ name: "Width", type: "PrimitiveProperty", typeName: "double" }];
+
+  /** Imports a schema of one's own, and builds a road of it. */
+  async function buildRoad(db: BriefcaseDb, schemaName: string): Promise<Id64String> {
+    const file = join(shared.folder, `${schemaName}.json`);
+    writeFileSync(file, JSON.stringify(schemaOf(schemaName)));
+    await db.importSchemas([file]);
+    const { model, category } = db.elements.getElementProps<GeometricElement3dProps>(findPart(db, "Wall 0.1"));
+    const props = { classFullName: `${schemaName}:Road`, model, category, code: Code.createEmpty(), width: 7 };
+    return withEditTxn(db, "Build", (txn) => txn.insertElement(props));
+  }
+  const widths = (db: BriefcaseDb, ...ids: Id64String[]) =>
+    ids.map((id) => (db.elements.getElementProps(id) as { width?: number }).width);
+
+  beforeEach(async () => {
+    hostState.configuration = { useSemanticRebase: true };
+    await share({ usesLocks: false });
+  });
+  afterEach(() => {
+    hostState.configuration = undefined;
+  });
+
+  test("have both in the end, with all that was made of them", async () => {
+    const [first, second] = [await buildRoad(ann, "Ann"), await buildRoad(ben, "Ben")];
+    await push(ann);
+    const files: unknown[] = [];
+    ben.txns.rebaser.onRebaseTxnBegin.addListener(async ({ id, type }) => {
+      if (type === "Schema") files.push(BriefcaseManager.getSchemasForTxn(ben, id).map((path) => basename(path)));
+      for await (const patch of BriefcaseManager.getChangedInstancesDataForTxn(ben, id)) files.push(patch.classFullName);
+    });
+    await push(ben);
+    await ann.pullChanges();
+    for (const db of [ann, ben]) expect(widths(db, first, second)).toEqual([7, 7]);
+    expect(content(ann)).toEqual(content(ben));
+    expect(files).toEqual([["Ben.json"], "Ben:Road", "FundoCore:PhysicalModel"]);
+    expect(existsSync(join(dirname(ben.pathName), ".rebasing"))).toBe(false);
+  });
+
+  test("get back what they have stashed", async () => {
+    const road = await buildRoad(ben, "Ben");
+    const stash = await StashManager.stash({ db: ben, description: "Road" });
+    await ben.txns.reverseAll();
+    const other = await buildRoad(ann, "Ann");
+    await push(ann);
+    await ben.pullChanges();
+    await StashManager.restore({ db: ben, stash });
+    expect(widths(ben, road, other)).toEqual([7, 7]);
+    await push(ben);
+    await ann.pullChanges();
+    expect(content(ann)).toEqual(content(ben));
+  });
+
+  test("can have values computed anew from what others have changed", async () => {
+    const [source, result] = [findPart(ann, "Wall 0.1"), findPart(ann, "Wall 0.2")];
+    const compute = (db: BriefcaseDb, txn: EditTxn) =>
+      txn.updateElement({ id: result, userLabel: `Beside ${label(db, source)}` });
+    withEditTxn(ben, "Compute", (txn) => compute(ben, txn));
+    rename(ann, source, "Ann's wall");
+    await push(ann);
+    let disposed = 0;
+    const recompute = (_: unknown, txn: EditTxn) => compute(ben, txn);
+    ben.txns.rebaser.setCustomHandler({ keepsChanges: () => false, recompute, dispose: () => disposed++ });
+    await push(ben);
+    await ann.pullChanges();
+    expect([label(ben, result), label(ann, result)]).toEqual(["Beside Ann's wall", "Beside Ann's wall"]);
+    ben.close();
+    ben.close();
+    expect(disposed).toBe(1);
   });
 });

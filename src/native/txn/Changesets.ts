@@ -111,6 +111,11 @@ export class Changesets {
     return json === undefined ? [] : JSON.parse(json);
   }
 
+  /** Whether a changeset was made of local transactions, and it isn't known whether the history of the model has it. */
+  get mayHaveArrived(): boolean {
+    return this.readCreated().length > 0;
+  }
+
   private noteCurrent(id: string, index: number): void {
     writeCurrentChangeset(this.connection, { id, index });
     deleteLocalValue(this.connection, createdChangesets);
@@ -191,12 +196,19 @@ export class Changesets {
     }
   }
 
+  /** Takes down what the local transactions mean. They stay as they are. */
+  archiveLocalTxns(archive: TxnArchive): void {
+    this.beginMerge(archive);
+    this.txns.abandonChanges();
+  }
+
   /**
    * Between `beginMerge` and `endMerge`: the transactions of the attached stash take the place of the local ones. The file
-   * is at the changeset that they were made on. Returns how many there are.
+   * is at the changeset that they were made on, and `archive` has them all. Returns how many there are.
    */
-  replaceLocalTxns(): number {
+  replaceLocalTxns(archive: TxnArchive): number {
     this.merge(() => {
+      this.archive = archive;
       takeTxnsFromStash(this.connection);
       this.local = this.txns.store.readAll(false);
       this.references = new MergeReferences(this.file);

@@ -285,6 +285,20 @@ describe("transactions", () => {
     expect(readContent(db.connection)).toEqual(before);
   });
 
+  test("are kept once when they could be saved only at the second try", () => {
+    const { connection } = db;
+    const countTxns = () => db.txns.store.readAll(false).length;
+    const count = countTxns();
+    connection.execute("PRAGMA foreign_keys=ON");
+    renamePart(db, 0x20, "new");
+    connection.execute("PRAGMA defer_foreign_keys=ON");
+    connection.write("INSERT INTO ento_Class(Id,SchemaId,Name,Kind,Json) VALUES(9999,9999,'Stray',0,'{}')");
+    expect(() => db.saveChanges()).toThrow("FOREIGN KEY");
+    connection.write("DELETE FROM ento_Class WHERE Id=9999");
+    db.saveChanges();
+    expect(countTxns()).toBe(count + 1);
+  });
+
   test("are kept in pieces when they are large, and leave nothing behind in a standalone file", () => {
     const key = { namespace: "a", name: "b" };
     const bytes = Buffer.alloc(10_000_000, "0123456789");

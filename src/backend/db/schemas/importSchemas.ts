@@ -1,6 +1,8 @@
+import { ServerBasedLocks } from "#backend/db/access/ServerBasedLocks.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import { hostState } from "#backend/host/hostState.ts";
 import { SchemaSync } from "#backend/workspace/cloud/SchemaSync.ts";
+import { LockState } from "#common/element/LockState.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { readSchemaFiles } from "./readSchemaFiles.ts";
@@ -26,7 +28,7 @@ export function assertCanImportSchemas(db: VarnixDb): void {
 export async function importSchemas(db: VarnixDb, fileNames: readonly string[]): Promise<void> {
   if (fileNames.length === 0) return;
   assertCanImportSchemas(db);
-  if (db.locks.isServerBased) await db.locks.acquireSchemaLock();
+  await acquireLock(db);
   const importFiles = () => {
     const schemas = readSchemaFiles(fileNames, (name) => db.tryGetSchemaProps(name));
     const { nativeDb } = db;
@@ -45,4 +47,13 @@ export async function importSchemas(db: VarnixDb, fileNames: readonly string[]):
   };
   if (db.nativeDb.isSchemaSyncEnabled) await SchemaSync.withSharedSchemas(db, importFiles);
   else importFiles();
+}
+
+/**
+ * Where a pull imports local schemas again, others can import theirs at the same time. Only those who need the schemas to
+ * stay as they are have to wait.
+ */
+async function acquireLock({ locks }: VarnixDb): Promise<void> {
+  if (!hostState.configuration?.useSemanticRebase) await locks.acquireSchemaLock();
+  else await locks.reacquireLocks(new Map([[ServerBasedLocks.schemaLockId, LockState.Shared]]));
 }

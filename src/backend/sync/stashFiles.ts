@@ -1,0 +1,52 @@
+import { existsSync, mkdirSync, readdirSync, statSync } from "node:fs";
+import { dirname, join } from "node:path";
+import type { BriefcaseDb } from "#backend/db/BriefcaseDb.ts";
+import { StashError } from "#common/errors/StashError.ts";
+import { OpenMode } from "#core/database/OpenMode.ts";
+import { idToInteger, type TxnProps } from "#native/VarnixNative.ts";
+import { StateDb } from "./StateDb.ts";
+
+const STASHES_ROOT_DIR_NAME = ".stashes";
+export const stashExtension = ".stash";
+
+/** The folder of a briefcase's stashes. Without `ensureExists`, it may not be there. */
+export function getStashRootFolder(db: BriefcaseDb, ensureExists = false): string {
+  if (!db.isOpen || db.isReadonly)
+    StashError.throwError("readonly", { message: "Database is not open or is readonly" });
+  if (!existsSync(db.pathName)) StashError.throwError("no-file", { message: "Database file does not exist" });
+  const folder = join(dirname(db.pathName), STASHES_ROOT_DIR_NAME, String(db.briefcaseId));
+  if (ensureExists) mkdirSync(folder, { recursive: true });
+  return folder;
+}
+
+export function listStashFiles(db: BriefcaseDb): string[] {
+  const folder = getStashRootFolder(db);
+  if (!existsSync(folder)) return [];
+  return readdirSync(folder)
+    .filter((name) => name.endsWith(stashExtension))
+    .map((name) => join(folder, name))
+    .filter((path) => statSync(path).isFile());
+}
+
+/** Has the file of a stash open while `callback` runs. */
+export function openStashFile<T>(path: string, openMode: OpenMode, callback: (stashDb: StateDb) => T): T {
+  const stashDb = new StateDb(path, "", openMode);
+  try {
+    return callback(stashDb);
+  } finally {
+    stashDb.close();
+  }
+}
+
+/** Deletes transactions from all stashes of a briefcase. Call it after they were pushed. */
+export function forgetStashedTxns(db: BriefcaseDb, txns: readonly TxnProps[]): void {
+  for (const path of listStashFiles(db))
+    openStashFile(path, OpenMode.ReadWrite, (stashDb) =>
+      stashDb.transact(() => {
+        for (const { id, timestamp } of txns) {
+          const sql = "DELETE FROM qvf_Txn WHERE Id=? AND strftime('%Y-%m-%dT%H:%M:%fZ',Time)=?";
+          stashDb.write("can't delete transaction from stash", sql, idToInteger(id), timestamp);
+        }
+      }),
+    );
+}
