@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import { BlankConnection } from "#frontend/connection/BlankConnection.ts";
 import { NullTarget } from "#frontend/render/NullTarget.ts";
+import { MessageBoxIconType, MessageBoxType, MessageBoxValue } from "#frontend/services/messageBoxes.ts";
 import { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
 import { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
@@ -36,6 +37,36 @@ test("an app without pictures has viewports and tools, but never asks for WebGL"
   expect(failures).not.toHaveBeenCalled();
   VarnixApp.viewManager.dropViewport(viewport);
   parent.remove();
+});
+
+test("a pass that fails is told to people, and no other one runs until the app is started again", async () => {
+  await NoRenderApp.startup();
+  const { viewManager } = VarnixApp;
+  const failing = vi.spyOn(viewManager, "renderLoop").mockImplementation(() => {
+    throw new Error("The view is <b>broken</b>");
+  });
+  VarnixApp.startEventLoop();
+  await vi.waitUntil(() => document.querySelector("dialog"));
+  expect(document.querySelector("dialog")?.textContent).toContain("The view is <b>broken</b>");
+  VarnixApp.requestNextAnimation();
+  await new Promise(requestAnimationFrame);
+  expect(failing).toHaveBeenCalledTimes(1);
+  document.querySelector<HTMLElement>("dialog button")?.click();
+  await vi.waitUntil(() => !document.querySelector("dialog"));
+  const running = failing.mockImplementation(() => {});
+  VarnixApp.startEventLoop();
+  await vi.waitUntil(() => running.mock.calls.length > 1);
+});
+
+test("people answer a question with a button, or leave things as they are", async () => {
+  await NoRenderApp.startup();
+  const ask = () =>
+    VarnixApp.notifications.openMessageBox(MessageBoxType.YesNoCancel, "Really?", MessageBoxIconType.Question);
+  const answers = [ask()];
+  document.querySelector<HTMLElement>("dialog button")?.click();
+  answers.push(ask());
+  document.querySelector<HTMLDialogElement>("dialog:last-of-type")?.close();
+  expect(await Promise.all(answers)).toEqual([MessageBoxValue.Yes, MessageBoxValue.Cancel]);
 });
 
 test("the app says how well a machine can draw, also one that can't", () => {

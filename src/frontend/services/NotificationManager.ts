@@ -4,7 +4,9 @@ import { Logger } from "#core/logging/Logger.ts";
 import type { Localization } from "#quantity/localization/Localization.ts";
 import type { ActivityMessageDetails } from "./ActivityMessageDetails.ts";
 import { FrontendLoggerCategory } from "./FrontendLoggerCategory.ts";
+import type { MessageBoxIconType, MessageBoxType, MessageBoxValue } from "./messageBoxes.ts";
 import { makeHTMLElement } from "./pageElements.ts";
+import { getDefaultAnswer, showMessageBox } from "./showMessageBox.ts";
 import { ToolAssistance, type ToolAssistanceInstructions } from "./ToolAssistance.ts";
 
 export const OutputMessagePriority = { None: 0, Success: 1, Error: 10, Warning: 11, Info: 12, Fatal: 17 } as const;
@@ -20,22 +22,6 @@ export type DisplayMessageType = (typeof DisplayMessageType)[keyof typeof Displa
 
 export const OutputMessageAlert = { None: 0, Dialog: 1, Balloon: 2 } as const;
 export type OutputMessageAlert = (typeof OutputMessageAlert)[keyof typeof OutputMessageAlert];
-
-export const MessageBoxType = { OkCancel: 0, Ok: 1, LargeOk: 2, MediumAlert: 3, YesNoCancel: 4, YesNo: 5 } as const;
-export type MessageBoxType = (typeof MessageBoxType)[keyof typeof MessageBoxType];
-
-export const MessageBoxIconType = {
-  NoSymbol: 0,
-  Information: 1,
-  Question: 2,
-  Warning: 3,
-  Critical: 4,
-  Success: 5,
-} as const;
-export type MessageBoxIconType = (typeof MessageBoxIconType)[keyof typeof MessageBoxIconType];
-
-export const MessageBoxValue = { Apply: 1, Reset: 2, Ok: 3, Cancel: 4, Yes: 5, No: 6 } as const;
-export type MessageBoxValue = (typeof MessageBoxValue)[keyof typeof MessageBoxValue];
 
 /** How a user interface shows a tool tip: whatever that understands. */
 export type ToolTipOptions = Readonly<Record<string, unknown>>;
@@ -124,14 +110,15 @@ export class NotificationManager {
     );
   }
 
-  /** Asks people something. Resolves to their answer; to `Ok` without a user interface. */
+  /** Asks people something. Resolves to their answer; without a page to the one that leaves things as they are. */
   async openMessageBox(
-    _type: MessageBoxType,
+    type: MessageBoxType,
     message: HTMLElement | string,
-    _icon: MessageBoxIconType,
+    icon: MessageBoxIconType,
   ): Promise<MessageBoxValue> {
+    if (typeof document !== "undefined") return showMessageBox(type, message, icon, this.localization);
     this.outputMessage(new NotifyMessageDetails(OutputMessagePriority.Warning, message));
-    return MessageBoxValue.Ok;
+    return getDefaultAnswer(type);
   }
 
   // Something that takes long

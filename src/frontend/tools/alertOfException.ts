@@ -1,5 +1,5 @@
 import { Logger } from "#core/logging/Logger.ts";
-import { MessageBoxIconType, MessageBoxType, type MessageBoxValue } from "#frontend/services/NotificationManager.ts";
+import { MessageBoxIconType, MessageBoxType, type MessageBoxValue } from "#frontend/services/messageBoxes.ts";
 import { ToolServices } from "./input/ToolServices.ts";
 
 /** Tells people that the page has to be loaded anew, with the error if they are to see details. */
