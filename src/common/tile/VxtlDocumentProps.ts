@@ -1,3 +1,4 @@
+import type { AuxChannelTable } from "#common/render/table/AuxChannelTable.ts";
 import type { TextureTransparency } from "#common/symbology/TextureTransparency.ts";
 
 /**
@@ -53,6 +54,8 @@ export interface VxtlSurfacePrimitiveProps extends VxtlPrimitiveBase {
   readonly type: "mesh";
   readonly surface: VxtlSurfaceProps;
   readonly edges?: VxtlEdgesProps;
+  /** Results of an analysis, which displays can show. `bufferView` has the data of the table. */
+  readonly auxChannels?: Omit<AuxChannelTable, "data"> & { readonly bufferView: string };
 }
 
 export interface VxtlPolylinePrimitiveProps extends VxtlPrimitiveBase {

@@ -1,5 +1,6 @@
 import { VxtlEdgeVisibility } from "#common/tile/VxtlDocumentProps.ts";
 import type { Transform } from "#geometry/matrices/Transform.ts";
+import type { AuxChannel } from "#geometry/mesh/AuxChannel.ts";
 
 /**
  * Triangles, in coordinates of their own. Shapes are shared and never change. Vertices have one normal each, so that
@@ -18,6 +19,14 @@ export interface Shape {
   readonly edges: Uint8Array;
   /** For each edge that is a silhouette, in the order of `edges`: indices in `normals` of its two facets. */
   readonly silhouettes: Uint32Array;
+  /** Results of an analysis at the vertices. Its triangles are never cut, nor joined with others. */
+  readonly analysis?: ShapeAnalysis;
+}
+
+export interface ShapeAnalysis {
+  readonly channels: readonly AuxChannel[];
+  /** Which of the channels' values each vertex has. */
+  readonly indexOfVertex: ArrayLike<number>;
 }
 
 /** Lines or points, in coordinates of their own. */

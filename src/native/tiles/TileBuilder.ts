@@ -7,6 +7,7 @@ import type {
   VxtlPrimitiveProps,
 } from "#common/tile/VxtlDocumentProps.ts";
 import type { Range3d } from "#geometry/foundation/Range3d.ts";
+import { type AnalyzedMesh, pickTriangles, writeAnalyzedMesh } from "./analyzedMesh.ts";
 import { BinaryBody } from "./BinaryBody.ts";
 import type { BodyPicture } from "./Body.ts";
 import { cutLines, cutShape } from "./cutShape.ts";
@@ -78,6 +79,7 @@ export class TileBuilder {
   private readonly repeated = new Map<Shape, Map<Symbology, RepeatedShape>>();
   private readonly groups = new Map<string, MeshGroup>();
   private readonly pictures = new Map<string, PictureGroup>();
+  private readonly analyzedMeshes: [Symbology, AnalyzedMesh][] = [];
   private readonly features = new FeatureList();
 
   constructor(range: Range3d, options: TileBuilderOptions) {
@@ -114,6 +116,13 @@ export class TileBuilder {
   ): void {
     const facing = determinantOf(matrix) < 0 ? turnInsideOut(shape) : shape;
     const placed = this.toTile(matrix);
+    if (facing.analysis) {
+      const picked = elementRange ? pickTriangles(facing, matrix, this.range) : facing;
+      this.triangleCount += picked.triangles.length / 3;
+      const mesh = { shape: picked, matrix: placed, color: symbology.color, feature, hasEdges };
+      if (picked.triangles.length > 0) this.analyzedMeshes.push([symbology, mesh]);
+      return;
+    }
     const cut = elementRange ? cutShape(facing, placed, this.range, elementRange, this.center) : facing;
     if (cut.triangles.length === 0) return;
     this.triangleCount += cut.triangles.length / 3;
@@ -208,6 +217,10 @@ export class TileBuilder {
     for (const [shape, symbology, bodies] of instances)
       addMesh(toDisplayParams("mesh", symbology), this.layerOf(symbology), (material) => [
         createInstances(shape, symbology, bodies, this.options.edges !== false, body, material),
+      ]);
+    for (const [symbology, mesh] of this.analyzedMeshes)
+      addMesh(toDisplayParams("mesh", symbology), this.layerOf(symbology), (material) => [
+        writeAnalyzedMesh(mesh, this.options.edges !== false, body, material),
       ]);
     for (const { textureId, color, layer, mesh } of this.pictures.values())
       addMesh(toPictureParams(textureId, color), layer, (material) => {

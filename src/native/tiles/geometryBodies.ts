@@ -8,9 +8,11 @@ import { LineString3d } from "#geometry/curves/LineString3d.ts";
 import { PointString3d } from "#geometry/curves/PointString3d.ts";
 import { StrokeOptions } from "#geometry/curves/StrokeOptions.ts";
 import { PolyfaceBuilder } from "#geometry/faceting/PolyfaceBuilder.ts";
+import { IndexedPolyface } from "#geometry/mesh/IndexedPolyface.ts";
 import { VarnixJson } from "#geometry/serialization/VarnixJson.ts";
 import type { Body, Look } from "./Body.ts";
 import { createPointBody } from "./flatBodies.ts";
+import { createShapeBody } from "./meshBodies.ts";
 import { createShapeOfPolyface, simplifyShape } from "./meshShapes.ts";
 import { identityMatrix, type LineShape, type Shape } from "./Shape.ts";
 import { breadthOf, keepByTolerance } from "./simpleBodies.ts";
@@ -26,6 +28,10 @@ export function readAnyGeometry(kind: string, value: unknown, look: Look): Body 
 export function createGeometryBody(geometry: GeometryQuery, look: Look): Body | undefined {
   if (geometry instanceof PointString3d) return createPointBody(geometry.points, look);
   if (geometry instanceof CoordinateXYZ) return createPointBody([geometry.point], look);
+  if (geometry instanceof IndexedPolyface && geometry.data.auxData) {
+    const shape = createShapeOfPolyface(geometry);
+    return shape && createShapeBody(shape, look);
+  }
   const range = geometry.range();
   if (range.isNull) return undefined;
   const isLine = geometry instanceof CurvePrimitive || (geometry instanceof CurveCollection && !geometry.isAnyRegion());

@@ -336,6 +336,43 @@ describe("bodies of tiles", () => {
     expect(volumeOf(Array.from(triangles).flatMap((i) => [...points.subarray(3 * i, 3 * i + 3)]))).toBeGreaterThan(3.5);
   });
 
+  test("a mesh brings the results of its analysis along, turned with the element", () => {
+    const indexedMesh = {
+      point: [0, 1].flatMap((y) => [0, 4].map((x) => [x, y, 0])),
+      pointIndex: [1, 2, 3, 0, 2, 4, 3, 0],
+      auxData: {
+        indices: [1, 2, 3, 0, 2, 4, 3, 0],
+        channels: [
+          {
+            ...{ name: "bend", dataType: 2 },
+            data: [0, 1].map((input) => ({ input, values: [0, 0, 0, 0, 0, 2 * input, 0, 0, 0, 0, 0, 0] })),
+          },
+          { name: "load", dataType: 0, data: [{ input: 0, values: [1, 2, 3, 4] }] },
+        ],
+      },
+    };
+    // Its z axis points along x.
+    const plate = createElement(1, [{ indexedMesh }], 0, 0, 0, 0, -90);
+    const tables = computeChildTileRanges({ range: new Range3d(-2, -2, -4, 2, 2, 4) }, { is2d: false }).flatMap(
+      ({ range }) => {
+        const { document, elements } = decodeTile(makeContent([plate], range));
+        const [primitive] = Object.values(document.meshes).flatMap(({ primitives }) => primitives);
+        return primitive ? [{ ...(primitive as VxtlSurfacePrimitiveProps).auxChannels, elements }] : [];
+      },
+    );
+    expect(tables.map(({ count, elements }) => [count, elements.get("0x1")?.triangles.length])).toEqual([
+      [3, 9],
+      [3, 9],
+    ]);
+    const [{ displacements, params }] = tables;
+    expect(displacements?.[0]).toMatchObject({ name: "bend", inputs: [0, 1], indices: [0, 3] });
+    const { qOrigin = [], qScale = [] } = displacements?.[0] ?? {};
+    expect(
+      qOrigin.map((low, axis) => (qScale[axis] < 1e9 && qScale[axis] > 0 ? [low, 65535 / qScale[axis]] : 0)),
+    ).toEqual([[expect.closeTo(0, 9), expect.closeTo(2, 9)], 0, 0]);
+    expect(params?.[0]).toMatchObject({ name: "load", indices: [6], qOrigin: [2] });
+  });
+
   test("what is thinner than a pixel keeps its outline", () => {
     const plate = { box: { origin: [0, 0, 0], baseX: 6, baseY: 4, topOrigin: [0, 0, 0.1], capped: true } };
     const pole = { cylinder: { start: [0, 0, 0], end: [0, 0, 6], radius: 0.05, capped: true } };

@@ -8,7 +8,14 @@ import { breadthOf, keepByTolerance } from "./simpleBodies.ts";
 
 /** Reads a mesh whose lists of indices count from 1 and end each facet with 0. */
 export function readIndexedMesh(value: unknown, look: Look): Body | undefined {
-  if (!isRecord(value) || !Array.isArray(value.point) || !Array.isArray(value.pointIndex)) return undefined;
+  // Results of an analysis are left to the general road.
+  if (
+    !isRecord(value) ||
+    value.auxData !== undefined ||
+    !Array.isArray(value.point) ||
+    !Array.isArray(value.pointIndex)
+  )
+    return undefined;
   const points = readCoordinates(value.point);
   if (!points) return undefined;
   const normals = Array.isArray(value.normal) ? readCoordinates(value.normal) : undefined;

@@ -1,6 +1,7 @@
 import { VxtlEdgeVisibility } from "#common/tile/VxtlDocumentProps.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { IndexedPolyface } from "#geometry/mesh/IndexedPolyface.ts";
+import type { PolyfaceAuxData } from "#geometry/mesh/PolyfaceAuxData.ts";
 import { triangulateLoops } from "#geometry/topology/triangulateLoops.ts";
 import { ShapeParts } from "./prismShapes.ts";
 import type { Matrix3x4, Shape } from "./Shape.ts";
@@ -8,6 +9,7 @@ import type { Matrix3x4, Shape } from "./Shape.ts";
 /**
  * @param pointIndex one more than the index of each point, negative where the edge to the next is hidden; 0 ends a facet
  * @param normalIndex for each entry of `pointIndex`
+ * @param auxData results of an analysis, with an index for each corner of the facets
  * @returns `undefined` for indices that lead nowhere
  */
 export function createMeshShape(
@@ -15,10 +17,13 @@ export function createMeshShape(
   pointIndex: readonly unknown[],
   normals?: Float64Array,
   normalIndex?: readonly unknown[],
+  auxData?: PolyfaceAuxData,
 ): Shape | undefined {
   const parts = new ShapeParts();
   const pointCount = points.length / 3;
-  const vertices = new Map<number, number>();
+  const vertices = new Map<number | string, number>();
+  const auxOfVertex: number[] = [];
+  let cornerCount = 0;
   const ownNormals =
     normals &&
     Array.from({ length: normals.length / 3 }, (_, i) =>
@@ -31,6 +36,8 @@ export function createMeshShape(
     const facet = pointIndex.slice(start, end).map(Number);
     const normalsOfFacet = normalIndex?.slice(start, end).map((index) => ownNormals?.[Math.abs(Number(index)) - 1]);
     start = end + 1;
+    const firstCorner = cornerCount;
+    cornerCount += facet.length;
     if (facet.length < 3) continue;
     const corners = facet.map((index) => Math.abs(index) - 1);
     if (!corners.every((corner) => corner >= 0 && corner < pointCount)) return undefined;
@@ -38,9 +45,11 @@ export function createMeshShape(
     const facetNormal = parts.addNormal(...flatNormal);
     const indices = corners.map((corner, i) => {
       const normal = normalsOfFacet?.[i] ?? facetNormal;
-      const key = corner * 2 ** 26 + normal;
+      const aux = auxData?.indices[firstCorner + i];
+      const key = aux === undefined ? corner * 2 ** 26 + normal : `${corner} ${normal} ${aux}`;
       let vertex = vertices.get(key);
       if (vertex === undefined) {
+        if (aux !== undefined) auxOfVertex.push(aux);
         vertex = parts.addVertex(points[3 * corner], points[3 * corner + 1], points[3 * corner + 2], normal);
         vertices.set(key, vertex);
       }
@@ -60,7 +69,8 @@ export function createMeshShape(
       parts.addTriangle(indices[a], indices[b], indices[c], codeOf(a, b), codeOf(b, c), codeOf(c, a));
     }
   }
-  return parts.toShape();
+  const shape = parts.toShape();
+  return auxData ? { ...shape, analysis: { channels: auxData.channels, indexOfVertex: auxOfVertex } } : shape;
 }
 
 /** Edges are visible where the mesh says so. Without normals of its own, its facets are flat. */
@@ -78,7 +88,7 @@ export function createShapeOfPolyface(polyface: IndexedPolyface): Shape | undefi
   }
   const points = data.point.float64Data.slice(0, 3 * data.pointCount);
   const normals = data.normal?.float64Data.slice(0, 3 * data.normalCount);
-  return createMeshShape(points, pointIndex, normals, data.normalIndex && normalIndex);
+  return createMeshShape(points, pointIndex, normals, data.normalIndex && normalIndex, data.auxData);
 }
 
 function computeNormal(points: Float64Array, corners: readonly number[]): [number, number, number] {
@@ -117,7 +127,7 @@ function triangulateFacet(
  */
 export function simplifyShape(shape: Shape, tolerance: number): Shape {
   const { points, triangles, edges, normals, normalOfVertex, silhouettes } = shape;
-  if (triangles.length < 3 * minSimplified) return shape;
+  if (triangles.length < 3 * minSimplified || shape.analysis) return shape;
   const cells = new Map<string, number>();
   const cellOfVertex = new Uint32Array(points.length / 3);
   const sums: number[] = [];

@@ -295,8 +295,7 @@ export class Parser {
     return { type: "pattern", params: { ...props, xyOffsets } };
   }
 
-  parseAuxChannelTable(props: object): AuxChannelTable | undefined {
-    const { auxChannels } = props as { auxChannels?: Omit<AuxChannelTable, "data"> & { bufferView: string } };
+  parseAuxChannelTable({ auxChannels }: Pick<VxtlSurfacePrimitiveProps, "auxChannels">): AuxChannelTable | undefined {
     const data = this.findBuffer(auxChannels?.bufferView);
     if (!auxChannels || !data) return undefined;
     const { width, height, count, numBytesPerVertex, displacements, normals, params } = auxChannels;
