@@ -22,10 +22,11 @@ import { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { ParticleCollectionBuilder } from "#frontend/render/builder/ParticleCollectionBuilder.ts";
 import { RenderInstancesParamsBuilder } from "#frontend/render/builder/RenderInstancesParamsBuilder.ts";
+import { PrimitiveVisibility } from "#frontend/render/DebugControls.ts";
 import { Decorations } from "#frontend/render/Decorations.ts";
 import { GraphicBranch } from "#frontend/render/GraphicBranch.ts";
 import { type GpuTimerResult, PerformanceMetrics } from "#frontend/render/PerformanceMetrics.ts";
-import { PixelGeometryType } from "#frontend/render/Pixel.ts";
+import { type PixelBuffer, type PixelData, PixelGeometryType, PixelSelector } from "#frontend/render/Pixel.ts";
 import type { ClipVectorLike } from "#frontend/render/RenderClipVolume.ts";
 import { RenderMemoryStatistics } from "#frontend/render/RenderMemoryStatistics.ts";
 import { Scene } from "#frontend/render/Scene.ts";
@@ -113,6 +114,30 @@ describe("System", () => {
     expect(scene.disposeAndCount()).toBe(0);
   });
 
+  test("reads what is asked for of the pixels of a map and of what stands on it", () => {
+    using scene = createScene();
+    const shown = new Scene();
+    shown.background.push(scene.createBoxes([box("0x21", [0, 0, 0], [10, 1, 8])]));
+    shown.foreground.push(scene.createBoxes([box("0x22", [5, 5, 0], [10, 6, 8], lime)]));
+    scene.target.changeScene(shown);
+    expect([20, 80].map((x) => scene.getColor(x, 40))).toEqual([red, green]);
+    const read = (selector: PixelSelector) => {
+      const pixels: (PixelData | undefined)[] = [];
+      const rect = { left: 0, top: 0, right: 100, bottom: 80 };
+      const receiver = (buffer?: PixelBuffer) => void pixels.push(...[20, 80].map((x) => buffer?.getPixel(x, 40)));
+      scene.target.readPixels({ rect, selector, receiver });
+      return pixels.map((pixel) => pixel && [pixel.feature?.elementId, pixel.distanceFraction > 0, pixel.type]);
+    };
+    const { Surface, Unknown } = PixelGeometryType;
+    expect(read(PixelSelector.All)).toEqual([
+      ["0x21", true, Surface],
+      ["0x22", true, Surface],
+    ]);
+    expect(read(PixelSelector.Feature)[1]).toEqual(["0x22", false, Unknown]);
+    expect(read(PixelSelector.GeometryAndDistance)[1]).toEqual([undefined, true, Surface]);
+    expect(read(PixelSelector.None)).toEqual([undefined, undefined]);
+  });
+
   test("draws the same body merged, unquantized and as an instance", () => {
     const scene = createScene();
     scene.changeFlags({ lighting: true, visibleEdges: true });
@@ -135,6 +160,17 @@ describe("System", () => {
     scene.show(scene.createBatch(mesh, ["0x20", "0x21"]));
     expect(countDifferences(getImage(scene), merged)).toBe(0);
     expect(scene.getPixel(40, 40).feature?.elementId).toBe("0x21");
+    const { debugControl } = scene.target;
+    debugControl.primitiveVisibility = PrimitiveVisibility.Instanced;
+    expect(countDifferences(getImage(scene), merged)).toBe(0);
+    debugControl.primitiveVisibility = PrimitiveVisibility.Uninstanced;
+    expect(scene.getColor(40, 40)).toEqual(white);
+    debugControl.primitiveVisibility = PrimitiveVisibility.All;
+    debugControl.drawForReadPixels = true;
+    expect([scene.getColor(40, 40), scene.getColor(90, 10)].map((color) => String(color) === String(white))).toEqual([
+      false,
+      true,
+    ]);
     expect(scene.disposeAndCount()).toBe(0);
   });
 
@@ -621,6 +657,10 @@ describe("System", () => {
     expect(look()).toEqual([red, white]);
     scene.target.screenSpaceEffects = ["mirror", "unknown"];
     expect(look()).toEqual([white, red]);
+    const pick = () => [20, 80].map((x) => scene.getPixel(x, 40).feature?.elementId);
+    expect(pick()).toEqual([undefined, "0x21"]);
+    scene.target.screenSpaceEffects = ["mirror", "mirror"];
+    expect(pick()).toEqual(["0x21", undefined]);
     scene.target.screenSpaceEffects = ["mirror", "tint"];
     expect(look()).toEqual([green, [0, 0, 0, 255]]);
   });

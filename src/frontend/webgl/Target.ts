@@ -32,7 +32,9 @@ import { ThematicColors } from "./draw/ThematicColors.ts";
 import { ViewLights } from "./draw/ViewLights.ts";
 import { CommandDrawer } from "./frame/CommandDrawer.ts";
 import { PickBuffer, type PixelRect } from "./frame/PickBuffer.ts";
+import { type MovedPixels, PixelOrigins } from "./frame/PixelOrigins.ts";
 import { type BaseFrame, SceneCompositor } from "./frame/SceneCompositor.ts";
+import { RenderType } from "./gl/Capabilities.ts";
 import { findGraphic } from "./graphics/Graphic.ts";
 import { isSameList } from "./graphics/isSameList.ts";
 import { type BatchUse, RenderCommands } from "./graphics/RenderCommands.ts";
@@ -56,6 +58,7 @@ export abstract class Target extends RenderTarget implements FeatureSource {
   private readonly drawer: CommandDrawer;
   private compositor: SceneCompositor | undefined;
   private pickBuffer: PickBuffer | undefined;
+  private pixelOrigins: PixelOrigins | undefined;
   private plan: RenderPlan = createEmptyRenderPlan();
   private camera: Camera | undefined;
   private lights: ViewLights | undefined;
@@ -332,12 +335,14 @@ export abstract class Target extends RenderTarget implements FeatureSource {
 
   override readPixels(args: ReadPixelsArgs): void {
     const picks = this.preparePick(args);
-    args.receiver(picks?.buffer.read(picks.pixels, picks.scene, picks.decorations, picks.frame));
+    const pixels = picks?.buffer.read(picks.pixels, picks.scene, picks.decorations, picks.frame);
+    args.receiver(pixels && picks?.moved ? picks.moved.toShown(pixels) : pixels);
   }
 
   override async readPixelsLater(args: Omit<ReadPixelsArgs, "receiver">): Promise<PixelBuffer | undefined> {
     const picks = this.preparePick(args);
-    return picks?.buffer.readLater(picks.pixels, picks.scene, picks.decorations, picks.frame);
+    const pixels = await picks?.buffer.readLater(picks.pixels, picks.scene, picks.decorations, picks.frame);
+    return pixels && picks?.moved ? picks.moved.toShown(pixels) : pixels;
   }
 
   /** `undefined` when nothing can be read. */
@@ -357,7 +362,19 @@ export abstract class Target extends RenderTarget implements FeatureSource {
       bottom: rect.bottom * ratio,
       selector,
     };
-    return { pixels, ...this.getPicks(excludeNonLocatable === true) };
+    const moved = this.findMovedPixels(pixels);
+    return { pixels: moved?.source ?? pixels, moved, ...this.getPicks(excludeNonLocatable === true) };
+  }
+
+  /** `undefined` while no effect moves pixels. */
+  private findMovedPixels(pixels: PixelRect): MovedPixels | undefined {
+    const { context, screenPrograms, screenSpaceEffects } = this.system;
+    if (this.effects.length === 0 || context.capabilities.maxRenderType !== RenderType.TextureFloat) return undefined;
+    const frame = this.getFrame();
+    const effects = screenSpaceEffects.find(this.effects, frame).filter(({ movesPixels }) => movesPixels);
+    if (effects.length === 0) return undefined;
+    this.pixelOrigins ??= new PixelOrigins(context, screenPrograms, this.rect.width, this.rect.height);
+    return this.pixelOrigins.find(pixels, effects, frame);
   }
 
   /** Draws all that picks need, so that later picks don't wait. */
@@ -475,6 +492,8 @@ export abstract class Target extends RenderTarget implements FeatureSource {
     this.compositor = undefined;
     this.pickBuffer?.dispose();
     this.pickBuffer = undefined;
+    this.pixelOrigins?.dispose();
+    this.pixelOrigins = undefined;
     this.camera = undefined;
     this.lights = undefined;
     this.staleness = Staleness.Scene;

@@ -16,14 +16,18 @@ import {
 
 /** What an effect's program reads. */
 interface EffectParams {
+  /** What the effect changes. While pixels are read: where they are. */
   readonly picture: TextureHandle;
+  readonly isReadingPixels?: boolean;
   readonly context: ScreenSpaceEffectContext;
 }
 
 type EffectSnippet = Snippet<EffectParams, never>;
 
-interface Effect {
+export interface Effect {
   readonly program: ShaderProgram<EffectParams, never>;
+  /** Whether it shows pixels at other places than where they were. */
+  readonly movesPixels: boolean;
   readonly shouldApply: ScreenSpaceEffectBuilder["shouldApply"];
 }
 
@@ -39,11 +43,14 @@ export class ScreenSpaceEffects implements IDisposable {
   createBuilder(params: ScreenSpaceEffectParams): ScreenSpaceEffectBuilder {
     const uniforms: Record<string, UniformSource<EffectParams>> = {
       u_diffuse: ["sampler2D", (uniform, { picture }) => uniform.setTexture(picture)],
+      u_readingPixels: ["bool", (uniform, { isReadingPixels }) => uniform.setInt(isReadingPixels ? 1 : 0)],
     };
     const finish = (shouldApply: Effect["shouldApply"]) => {
       this.effects.get(params.name)?.program.dispose();
       const snippets = createSnippets(params, uniforms);
-      this.effects.set(params.name, { program: new ShaderProgram(this.context, params.name, snippets), shouldApply });
+      const program = new ShaderProgram(this.context, params.name, snippets);
+      const movesPixels = params.source.sampleSourcePixel !== undefined;
+      this.effects.set(params.name, { program, movesPixels, shouldApply });
     };
     return {
       addUniform(uniform) {
@@ -99,7 +106,10 @@ function createSnippets(
         }`,
       fragment: /* glsl */ `
         out vec4 fragColor;
-        void main() { fragColor = effectMain(sampleSourcePixel()); }`,
+        void main() {
+          vec4 source = sampleSourcePixel();
+          fragColor = u_readingPixels ? source : effectMain(source);
+        }`,
     },
   ];
 }

@@ -74,6 +74,15 @@ export const mixTranslucent: ScreenSnippet = {
     }`,
 };
 
+/** Gives each pixel the place where it is as its colour. */
+export const pixelPlaces: ScreenSnippet = {
+  name: "pixelPlaces",
+  vertex: cover,
+  fragment: /* glsl */ `
+    out vec4 fragColor;
+    void main() { fragColor = vec4(gl_FragCoord.xy, 0.0, 1.0); }`,
+};
+
 /** Shows the numbers of picked features as colours, see `PickBuffer`. */
 export const pickedFeatures: ScreenSnippet = {
   name: "pickedFeatures",
