@@ -54,6 +54,7 @@ export function showMessageBox(
     const innerText = localization.getLocalizedString(`VarnixJs:MessageBox.${name}`);
     const button = makeHTMLElement("button", { innerText, parent: row });
     button.type = "button";
+    button.style.padding = "4px 16px";
     button.addEventListener("click", () => {
       answer = MessageBoxValue[name];
       stop();

@@ -17,6 +17,7 @@ export async function alertOfException(exception: unknown, showDetails: boolean)
     add("h3", localization.getLocalizedString("VarnixJs:Errors.Details"));
     const message = (exception instanceof Error && exception.stack) || Logger.getExceptionMessage(exception);
     const lines = add("h4");
+    Object.assign(lines.style, { fontSize: "12px", fontWeight: "normal" });
     for (const line of message.split("\n")) lines.append(line, document.createElement("br"));
   }
   return notifications.openMessageBox(MessageBoxType.MediumAlert, block, MessageBoxIconType.Critical);
