@@ -20,7 +20,7 @@ export interface VarnixHostConfiguration {
   readonly hubAccess?: HubAccess;
   /** Signs the user in; needed to create containers. */
   readonly authorizationClient?: { getAccessToken(): Promise<string> };
-  /** Makes local changes anew by their meaning when others have changed the model. */
+  /** Lets people import schemas into their copies of a model at the same time: a pull imports those made here again. */
   readonly useSemanticRebase?: boolean;
   /** With "enabled", the schemas of models are handed out before their items are read. */
   readonly incrementalSchemaLoading?: string;

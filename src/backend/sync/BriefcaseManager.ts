@@ -47,14 +47,20 @@ const downloads = new Map<GuidString, Promise<LocalBriefcaseProps>>();
 
 /** Looks after the copies of shared models in this profile: one of each model, in a folder of its own. */
 export const BriefcaseManager = {
-  getBriefcaseFolder(varnixId: GuidString): string {
+  /** The folder of a model's briefcases. */
+  getVarnixPath(varnixId: GuidString): string {
     if (!Guid.isGuid(varnixId)) throw new VarnixError(VarnixStatus.BadArg, `"${varnixId}" is not the id of a model`);
     return join(hostState.modelDir, varnixId.toLowerCase());
   },
 
+  /** The file that says what the changesets of a model have changed. */
+  getChangeCachePathName(varnixId: GuidString): string {
+    return join(BriefcaseManager.getVarnixPath(varnixId), "changes.ento");
+  },
+
   /** `undefined` when this profile has no briefcase of the model. */
   getBriefcaseProps(varnixId: GuidString): LocalBriefcaseProps | undefined {
-    const folder = BriefcaseManager.getBriefcaseFolder(varnixId);
+    const folder = BriefcaseManager.getVarnixPath(varnixId);
     const name = list(folder).find((entry) => entry.endsWith(extension));
     return name === undefined
       ? undefined
@@ -163,7 +169,7 @@ function list(folder: string): string[] {
 async function createBriefcase({ varnixId, alias, onProgress }: DownloadBriefcaseArgs): Promise<LocalBriefcaseProps> {
   const hub = getHub();
   const { daxelId, usesLocks } = await hub.getVarnix({ varnixId });
-  const folder = BriefcaseManager.getBriefcaseFolder(varnixId);
+  const folder = BriefcaseManager.getVarnixPath(varnixId);
   mkdirSync(folder, { recursive: true });
   const discard = async (briefcaseId: number) => {
     await hub.releaseBriefcaseId({ varnixId, briefcaseId });

@@ -8,7 +8,7 @@ import { LockState } from "#common/element/LockState.ts";
 import { StashError } from "#common/errors/StashError.ts";
 import { OpenMode } from "#core/database/OpenMode.ts";
 import { Guid, type GuidString } from "#core/ids/Guid.ts";
-import type { Id64Array } from "#core/ids/Id64.ts";
+import type { Id64Array, Id64String } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { copyTxnsToStash, idToInteger, TxnArchive, withStashFile } from "#native/VarnixNative.ts";
 import { getHub } from "./getHub.ts";
@@ -94,14 +94,20 @@ export const StashManager = {
   },
 
   async acquireLocks(args: StashArgs): Promise<void> {
-    const { locks } = args.db;
+    const { locks, nativeDb } = args.db;
     for (const state of [LockState.Shared, LockState.Exclusive]) {
       const ids = StashManager.queryLocks(args, state, LockOrigin.Acquired);
       await locks.reacquireLocks(new Map(ids.map((id) => [id, state])));
     }
-    // New elements are stored with the state Shared, because they may have been pushed since.
-    for (const id of StashManager.queryLocks(args, LockState.Shared, LockOrigin.NewElement))
-      locks._elementWasCreated(id);
+    const made = StashManager.queryLocks(args, LockState.Shared, LockOrigin.NewElement);
+    const missing = made.filter((id) => !locks.holdsExclusiveLock(id));
+    // Those that are in the model have been pushed since: others can change them too.
+    const isPushed = (id: Id64String) =>
+      nativeDb.connection.readRow("SELECT 1 FROM fundo_Element WHERE Id=?", idToInteger(id)) !== undefined;
+    const pushed = missing.filter(isPushed);
+    const hasChanges = StashManager.withStash(args, (stashDb) => stashDb.readRow("SELECT 1 FROM qvf_Txn LIMIT 1"));
+    if (hasChanges) await locks.reacquireLocks(new Map(pushed.map((id) => [id, LockState.Exclusive])));
+    for (const id of missing) if (!pushed.includes(id)) locks._elementWasCreated(id);
   },
 
   /** Returns whether the file was deleted. */

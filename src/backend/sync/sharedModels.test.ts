@@ -267,6 +267,7 @@ describe("two people with a briefcase each", () => {
       false,
       "Pushed",
     ]);
+    expect(() => rename(ann, subject, "Still mine")).toThrow("exclusive lock required");
     expect(StashManager.getStashes(ann).map(({ description }) => description)).toEqual(["Before the push"]);
     expect([StashManager.dropStash({ db: ann, stash }), StashManager.dropStash({ db: ann, stash })]).toEqual([
       true,
@@ -417,7 +418,8 @@ describe("people who import schemas at the same time", () => {
     const files: unknown[] = [];
     ben.txns.rebaser.onRebaseTxnBegin.addListener(async ({ id, type }) => {
       if (type === "Schema") files.push(BriefcaseManager.getSchemasForTxn(ben, id).map((path) => basename(path)));
-      for await (const patch of BriefcaseManager.getChangedInstancesDataForTxn(ben, id)) files.push(patch.classFullName);
+      for await (const patch of BriefcaseManager.getChangedInstancesDataForTxn(ben, id))
+        files.push(patch.classFullName);
     });
     await push(ben);
     await ann.pullChanges();

@@ -62,11 +62,18 @@ export class Rebase {
 
   /** Returns what couldn't be kept. */
   run(noUpdateLoop: boolean): UnkeptChange[] {
-    for (let txn = this.waiting.shift(); txn; txn = this.waiting.shift()) {
-      const listener = this.txns.database?.txns;
-      listener?._onRebaseTxnBegin?.(txn);
-      this.rebase(txn, noUpdateLoop);
-      listener?._onRebaseTxnEnd?.(txn);
+    const { recorder, database } = this.txns;
+    const wasIndirect = recorder.isIndirect;
+    // Changes are as direct as they were first.
+    recorder.isIndirect = false;
+    try {
+      for (let txn = this.waiting.shift(); txn; txn = this.waiting.shift()) {
+        database?.txns?._onRebaseTxnBegin?.(txn);
+        this.rebase(txn, noUpdateLoop);
+        database?.txns?._onRebaseTxnEnd?.(txn);
+      }
+    } finally {
+      recorder.isIndirect = wasIndirect;
     }
     return this.unkept;
   }

@@ -1,5 +1,5 @@
 import { existsSync, mkdirSync, rmSync } from "node:fs";
-import { dirname, join } from "node:path";
+import { dirname } from "node:path";
 import { EntoDb, EntoDbOpenMode } from "#backend/db/entosql/EntoDb.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import { BriefcaseManager } from "#backend/sync/BriefcaseManager.ts";
@@ -35,7 +35,7 @@ export const ChangeSummaryManager = {
   openOrCreateChangesFile(model: VarnixDb): EntoDb {
     if (!model.isOpen) throw new VarnixError(VarnixStatus.BadArg, "Invalid Varnix handle. Varnix must be open.");
     const changesFile = new EntoDb();
-    const path = changesPathOf(model);
+    const path = BriefcaseManager.getChangeCachePathName(model.varnixId);
     if (existsSync(path)) {
       ChangeSummaryManager.openChangeCacheFile(changesFile, path);
       return changesFile;
@@ -145,7 +145,7 @@ export const ChangeSummaryManager = {
   /** Lets queries on an open briefcase reach its summaries. */
   attachChangeCache(model: VarnixDb): void {
     ChangeSummaryManager.openOrCreateChangesFile(model).closeDb();
-    model.nativeDb.attachDb(changesPathOf(model), changeCacheAlias);
+    model.nativeDb.attachDb(BriefcaseManager.getChangeCachePathName(model.varnixId), changeCacheAlias);
   },
 
   detachChangeCache(model: VarnixDb): void {
@@ -169,8 +169,4 @@ function insertSummary(changesFile: EntoDb): Id64String {
     statement.nextRow();
     return statement.getValueId(0);
   });
-}
-
-function changesPathOf({ varnixId }: VarnixDb): string {
-  return join(BriefcaseManager.getBriefcaseFolder(varnixId), "changes.ento");
 }
