@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { SpatialClassifier, SpatialClassifierInsideDisplay } from "#common/display/SpatialClassifiers.ts";
 import { ColorDef } from "#common/symbology/ColorDef.ts";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
@@ -39,7 +39,7 @@ function createArea(id: string, color: ColorDef, z: number, left: number, right:
   return new GraphicRef({ id, modelId: id, graphic }, model);
 }
 
-test("a model is coloured by tiles of another one that the view doesn't show itself", async () => {
+test.each(["classifier", "map"])("a model is coloured by a %s that the view doesn't show itself", async (kind) => {
   const ground = createArea("0x21", ColorDef.white, 0, 0, 40);
   const zone = createArea("0x31", ColorDef.blue, 8, 0, 20);
   const settings = new SpatialClassifier("0x31", "", {
@@ -50,13 +50,15 @@ test("a model is coloured by tiles of another one that the view doesn't show its
   const provider = {
     forEachTileTreeRef: (_: object, visit: (reference: GraphicRef) => void) => [ground, zone].forEach(visit),
     addToScene: (context: SceneContext) => {
-      classification.addToScene(context, "0x21", { classifier: { settings, reference: zone } });
+      if (kind === "map") context.addBackgroundDrapedModel(ground);
+      else classification.addToScene(context, "0x21", { classifier: { settings, reference: zone } });
       ground.addToScene(context);
     },
   };
   const rotation = StandardView.getStandardRotation(StandardViewId.Top);
   const view = SpatialViewState.createBlank(model, extents.low, extents.diagonal(), rotation);
   const viewport = ScreenViewport.create(parent, view);
+  vi.spyOn(viewport, "backgroundDrapeMap", "get").mockReturnValue(zone);
   viewport.addTiledGraphicsProvider(provider);
   VarnixApp.viewManager.addViewport(viewport);
   await viewport.waitForSceneCompletion();
@@ -71,4 +73,5 @@ test("a model is coloured by tiles of another one that the view doesn't show its
     [true, true, true],
   ]);
   classification.dispose();
+  VarnixApp.viewManager.dropViewport(viewport);
 });

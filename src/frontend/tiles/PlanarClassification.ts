@@ -55,7 +55,7 @@ export class PlanarClassification implements IDisposable {
 }
 
 /** Returns what a reference draws above and below all that the view shows. Asks for tiles that are missing. */
-function collectGraphics(context: SceneContext, reference: TileTreeReference): RenderGraphic[] {
+export function collectGraphics(context: SceneContext, reference: TileTreeReference): RenderGraphic[] {
   const { viewport } = context;
   const graphics: RenderGraphic[] = [];
   const column = viewport.getWorldFrustum();

@@ -4,12 +4,17 @@ import type { RenderGraphic } from "#frontend/render/RenderGraphic.ts";
 import type { RenderSystem } from "#frontend/render/RenderSystem.ts";
 import { type RenderPlanarClassifier, type RenderTextureDrape, Scene } from "#frontend/render/Scene.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
+import { collectGraphics } from "./PlanarClassification.ts";
 import type { Tile } from "./Tile.ts";
 import type { TileAdmin } from "./TileAdmin.ts";
+import type { TileTreeReference } from "./TileTreeReference.ts";
 import type { SceneViewport } from "./TileUser.ts";
 
 /** Which list of the scene graphics go to. */
 export type SceneLayer = "foreground" | "background" | "overlay";
+
+/** The target disposes of those that the next scene doesn't have. */
+const drapesOfLastScene = new WeakMap<SceneViewport, Scene["textureDrapes"]>();
 
 /**
  * Collects what a viewport draws of its models. A viewport makes one when its scene has changed, has its tile tree
@@ -106,6 +111,20 @@ export class SceneContext {
     return this.scene.planarClassifiers.get(modelId);
   }
 
+  /**
+   * Lays the viewport's background map over the tiles of a reference. Called before the reference adds them to the scene.
+   * Nothing happens while the tree isn't loaded, or when there is no map.
+   */
+  addBackgroundDrapedModel(reference: TileTreeReference): void {
+    const modelId = reference.treeOwner.tileTree?.modelId;
+    const map = this.viewport.backgroundDrapeMap;
+    if (modelId === undefined || !map) return;
+    const drape = drapesOfLastScene.get(this.viewport)?.get(modelId) ?? this.renderSystem.createTextureDrape();
+    if (!drape) return;
+    drape.update({ graphics: collectGraphics(this, map) });
+    this.scene.textureDrapes.set(modelId, drape);
+  }
+
   getTextureDrapeForModel(modelId: string): RenderTextureDrape | undefined {
     return this.scene.textureDrapes.get(modelId);
   }
@@ -129,6 +148,7 @@ export class SceneContext {
 
   /** Reports which tiles the viewport uses, and asks for those that are missing. */
   finish(): void {
+    drapesOfLastScene.set(this.viewport, this.scene.textureDrapes);
     this.tileAdmin.clearTilesForUser(this.viewport);
     this.tileAdmin.addTilesForUser(this.viewport, this.selected, this.readyTiles, this.touchedTiles);
     this.tileAdmin.requestTiles(this.viewport, this.missingTiles.union(this.preloadedTiles));

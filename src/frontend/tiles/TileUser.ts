@@ -59,6 +59,8 @@ export interface SceneViewport extends TileUser {
   readonly debugBoundingBoxes: TileBoundingBoxes;
   /** Returns the references to all trees that the viewport draws. */
   getTileTreeRefs?(): Iterable<TileTreeReference>;
+  /** The map that is laid over reality models. */
+  readonly backgroundDrapeMap?: TileTreeReference;
   readonly target?: Pick<RenderTarget, "animationBranches">;
 }
 
