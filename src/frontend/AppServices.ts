@@ -15,6 +15,7 @@ interface Services {
   quantityFormatter: QuantityFormatter;
   notifications: NotificationManager;
   publicPath: string;
+  applicationVersion: string;
   eventLoop: {
     /** Begins to run a pass for each frame that is asked for. */
     start(): void;
@@ -60,6 +61,11 @@ export const AppServices = {
   /** Where the page's images are served from. Ends in "/" unless it is empty. */
   get publicPath(): string {
     return services.publicPath ?? "";
+  },
+
+  /** Empty unless the app has said it. */
+  get applicationVersion(): string {
+    return services.applicationVersion ?? "";
   },
 
   /** Has the app run its next pass, in which views draw what has changed. An app without a loop draws nothing. */

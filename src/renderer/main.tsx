@@ -10,7 +10,7 @@ import { loadTexts } from "./texts.ts";
 import { ThemeService } from "./theme/ThemeService.ts";
 import "./page.css";
 
-const { loggerLevels, windowSettings } = getHostBridge()._rootProcess.initOptions;
+const { loggerLevels, versions, windowSettings } = getHostBridge()._rootProcess.initOptions;
 ThemeService.initialize(windowSettings.theme, (theme) => {
   LumaroIpcApp.callRoot.onThemeChanged(theme).catch(UnexpectedErrors.handle);
 });
@@ -38,6 +38,8 @@ const [{ App }, { VarnixApp }, { TrivecViewportUI }, { PageNotifications }, { Pa
   ]);
 const localization = expectDefined(DaxelLumaroLocalization.instance, "The page has no texts");
 await VarnixApp.startup({
+  applicationId: "lumaro",
+  applicationVersion: versions.lumaro,
   localization,
   notifications: new PageNotifications(localization),
   ferrix: new PageFerrix(),

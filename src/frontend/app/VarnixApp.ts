@@ -176,6 +176,7 @@ export const VarnixApp = {
       quantityFormatter,
       notifications: running.notifications,
       publicPath: publicUrl,
+      applicationVersion: running.applicationVersion,
     });
     localization
       .registerNamespace("VarnixJs")

@@ -17,7 +17,11 @@ export function makeVarnixJsLogoCard(): HTMLTableRowElement {
   const lead = AppServices.localization.getLocalizedString("VarnixJs:Notices.PoweredBy");
   makeHTMLElement("span", { className: "daxeljs-header-lead", innerText: lead, parent: heading });
   heading.append("\u00a0Daxel.js");
-  return makeLogoCard({ iconSrc: `${AppServices.publicPath}images/about-varnixjs.svg`, heading });
+  const notice = makeHTMLElement("span");
+  // The library has the version of the app that it comes with.
+  const copyright = AppServices.localization.getLocalizedString("VarnixJs:Notices.Copyright");
+  notice.append(AppServices.applicationVersion, document.createElement("br"), copyright);
+  return makeLogoCard({ iconSrc: `${AppServices.publicPath}images/about-varnixjs.svg`, heading, notice });
 }
 
 /** Adds the logo to a viewport. A click tells whose work the viewport shows. */
