@@ -242,4 +242,11 @@ test("an annotation has the geometry of its text, and its fields follow what the
   withEditTxn(db, (txn) => txn.deleteElement(db.elements.queryChildren(host)));
   withEditTxn(db, (txn) => txn.deleteElement(host));
   expect(read().texts.at(-1)?.text).toBe("####");
+
+  withEditTxn(db, (txn) => {
+    const annotation = db.elements.getElement(id, TextAnnotation3d);
+    annotation.setAnnotation(undefined);
+    annotation.update(txn);
+  });
+  expect(read().pieces).toEqual([]);
 });

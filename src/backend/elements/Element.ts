@@ -32,6 +32,13 @@ export interface OnElementUpdateArg {
   readonly model: Id64String;
 }
 
+export interface OnElementWrittenArg {
+  readonly varnix: VarnixDb;
+  /** That of an update has only what changes. */
+  readonly props: Partial<ElementProps>;
+  readonly id: Id64String;
+}
+
 export interface OnElementsDeletedArg {
   readonly varnix: VarnixDb;
   readonly elements: readonly DeletedElement[];

@@ -1,8 +1,7 @@
-import { EditTxn } from "#backend/db/txn/EditTxn.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import { QueryBinder } from "#common/query/QueryBinder.ts";
 import type { FieldRun } from "#common/text/FieldRun.ts";
-import { traverseTextBlockComponent } from "#common/text/TextBlock.ts";
+import { type TextBlock, traverseTextBlockComponent } from "#common/text/TextBlock.ts";
 import type { TextBlockComponent } from "#common/text/TextBlockComponent.ts";
 import { Id64, type Id64String } from "#core/ids/Id64.ts";
 import type { ITextAnnotation, TextBlockAndId } from "./ITextAnnotation.ts";
@@ -21,14 +20,9 @@ export class ElementDrivesTextAnnotation extends ElementDrivesElement {
   }
 
   /** Has an annotation be told of the elements that its fields show, and of no others. */
-  static updateFieldDependencies(
-    txnOrDb: EditTxn | VarnixDb,
-    annotation: ITextAnnotation & { readonly id: Id64String },
-  ) {
-    const txn = EditTxn.from(txnOrDb);
-    const { varnix } = txn;
+  static updateFieldDependencies(varnix: VarnixDb, annotationId: Id64String, textBlocks: readonly TextBlock[]): void {
     const hosts = new Set<Id64String>();
-    for (const { textBlock } of annotation.getTextBlocks())
+    for (const textBlock of textBlocks)
       for (const { child } of traverseTextBlockComponent(textBlock)) {
         const host = this.hostOf(child);
         if (host !== undefined && varnix.elements.tryGetElementProps(host)) hosts.add(host);
@@ -37,12 +31,12 @@ export class ElementDrivesTextAnnotation extends ElementDrivesElement {
     const links = varnix.withQueryReader(
       sql,
       (reader) => Array.from(reader, ([id, source]) => [String(id), String(source)] as const),
-      new QueryBinder().bindId("id", annotation.id),
+      new QueryBinder().bindId("id", annotationId),
     );
     const { classFullName } = this;
-    txn.verifyWriteable();
-    for (const [id, sourceId] of links) if (!hosts.delete(sourceId)) varnix.nativeDb.deleteRelationship(id);
-    for (const sourceId of hosts) txn.insertRelationship({ classFullName, sourceId, targetId: annotation.id });
+    const { nativeDb } = varnix;
+    for (const [id, sourceId] of links) if (!hosts.delete(sourceId)) nativeDb.deleteRelationship(id);
+    for (const sourceId of hosts) nativeDb.insertRelationship({ classFullName, sourceId, targetId: annotationId });
   }
 
   /** Has the fields of a copy show the copies of their elements. */

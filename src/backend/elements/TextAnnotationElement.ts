@@ -3,7 +3,6 @@ import { doUpdateFields } from "#backend/annotations/updateFields.ts";
 import { TEXT_ANNOTATION_JSON_VERSION, validateAndMigrateVersionedJSON } from "#backend/annotations/versionedJson.ts";
 import type { DependencyArg } from "#backend/db/classes/BehaviorClass.ts";
 import type { EntityReferenceSet } from "#backend/db/classes/EntityReferences.ts";
-import type { EditTxn } from "#backend/db/txn/EditTxn.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import { Code, type CodeProps } from "#common/element/Code.ts";
 import type {
@@ -19,7 +18,7 @@ import { TextAnnotation, type TextAnnotationProps } from "#common/text/TextAnnot
 import { traverseTextBlockComponent } from "#common/text/TextBlock.ts";
 import { Id64, type Id64String } from "#core/ids/Id64.ts";
 import { AnnotationTextStyle } from "./AnnotationTextStyle.ts";
-import type { OnElementInsertArg, OnElementUpdateArg } from "./Element.ts";
+import type { OnElementInsertArg, OnElementUpdateArg, OnElementWrittenArg } from "./Element.ts";
 import { ElementDrivesTextAnnotation } from "./ElementDrivesTextAnnotation.ts";
 import { GraphicalElement2d } from "./GeometricElement2d.ts";
 import { GraphicalElement3d } from "./GeometricElement3d.ts";
@@ -38,7 +37,7 @@ export class TextAnnotationUsesTextStyleByDefault extends RelatedElement {
 /** What records of annotations have, whatever their dimension. */
 interface AnnotationMembers {
   /** Versioned JSON with `TextAnnotationProps`. */
-  textAnnotationData?: string;
+  textAnnotationData?: string | null;
   defaultTextStyle?: RelatedElementProps;
 }
 export type TextAnnotation2dProps = GeometricElement2dProps & AnnotationMembers;
@@ -75,8 +74,9 @@ export class TextAnnotation2d extends GraphicalElement2d implements ITextAnnotat
     return this.annotationProps && TextAnnotation.fromJSON(this.annotationProps);
   }
 
-  setAnnotation(annotation: TextAnnotation): void {
-    this.annotationProps = annotation.toJSON();
+  /** Without an annotation, the element has no text any more. */
+  setAnnotation(annotation: TextAnnotation | undefined): void {
+    this.annotationProps = annotation?.toJSON();
   }
 
   getTextBlocks(): readonly TextBlockAndId[] {
@@ -89,17 +89,6 @@ export class TextAnnotation2d extends GraphicalElement2d implements ITextAnnotat
 
   override toJSON(): TextAnnotation2dProps {
     return addAnnotation(super.toJSON(), this.varnix, this.defaultTextStyle, this.annotationProps);
-  }
-
-  override insert(txn: EditTxn | VarnixDb): Id64String {
-    const id = super.insert(txn);
-    ElementDrivesTextAnnotation.updateFieldDependencies(txn, this);
-    return id;
-  }
-
-  override update(txn: EditTxn | VarnixDb): void {
-    super.update(txn);
-    ElementDrivesTextAnnotation.updateFieldDependencies(txn, this);
   }
 
   override collectReferenceIds(referenceIds: EntityReferenceSet): void {
@@ -120,6 +109,10 @@ export class TextAnnotation2d extends GraphicalElement2d implements ITextAnnotat
   static override onUpdate(arg: OnElementUpdateArg): void {
     super.onUpdate(arg);
     fillChangedGeometry(arg);
+  }
+
+  static onWritten(arg: OnElementWrittenArg): void {
+    followFields(arg);
   }
 
   static override onAllInputsHandledArg({ elId, indirectEditTxn }: DependencyArg): void {
@@ -161,8 +154,9 @@ export class TextAnnotation3d extends GraphicalElement3d implements ITextAnnotat
     return this.annotationProps && TextAnnotation.fromJSON(this.annotationProps);
   }
 
-  setAnnotation(annotation: TextAnnotation): void {
-    this.annotationProps = annotation.toJSON();
+  /** Without an annotation, the element has no text any more. */
+  setAnnotation(annotation: TextAnnotation | undefined): void {
+    this.annotationProps = annotation?.toJSON();
   }
 
   getTextBlocks(): readonly TextBlockAndId[] {
@@ -175,17 +169,6 @@ export class TextAnnotation3d extends GraphicalElement3d implements ITextAnnotat
 
   override toJSON(): TextAnnotation3dProps {
     return addAnnotation(super.toJSON(), this.varnix, this.defaultTextStyle, this.annotationProps);
-  }
-
-  override insert(txn: EditTxn | VarnixDb): Id64String {
-    const id = super.insert(txn);
-    ElementDrivesTextAnnotation.updateFieldDependencies(txn, this);
-    return id;
-  }
-
-  override update(txn: EditTxn | VarnixDb): void {
-    super.update(txn);
-    ElementDrivesTextAnnotation.updateFieldDependencies(txn, this);
   }
 
   override collectReferenceIds(referenceIds: EntityReferenceSet): void {
@@ -208,6 +191,10 @@ export class TextAnnotation3d extends GraphicalElement3d implements ITextAnnotat
     fillChangedGeometry(arg);
   }
 
+  static onWritten(arg: OnElementWrittenArg): void {
+    followFields(arg);
+  }
+
   static override onAllInputsHandledArg({ elId, indirectEditTxn }: DependencyArg): void {
     doUpdateFields(indirectEditTxn, elId);
   }
@@ -228,9 +215,12 @@ export class TextAnnotation3d extends GraphicalElement3d implements ITextAnnotat
 
 type AnnotationElement = TextAnnotation2d | TextAnnotation3d;
 
-function readAnnotation(text: string | undefined): TextAnnotationProps | undefined {
-  return validateAndMigrateVersionedJSON<TextAnnotationProps>(text, TEXT_ANNOTATION_JSON_VERSION, ({ data }) => data)
-    ?.data;
+function readAnnotation(text: string | null | undefined): TextAnnotationProps | undefined {
+  return validateAndMigrateVersionedJSON<TextAnnotationProps>(
+    text ?? undefined,
+    TEXT_ANNOTATION_JSON_VERSION,
+    ({ data }) => data,
+  )?.data;
 }
 
 function writeAnnotation(data: TextAnnotationProps): string {
@@ -265,7 +255,7 @@ function addAnnotation<T extends AnnotationRecord>(
   defaultTextStyle: RelatedElement | undefined,
   annotationProps: TextAnnotationProps | undefined,
 ): T {
-  const { elementGeometryBuilderParams, ...record } = props;
+  const { elementGeometryBuilderParams: _geometry, textAnnotationData: _text, ...record } = props;
   return {
     ...record,
     ...(defaultTextStyle && { defaultTextStyle: defaultTextStyle.toJSON() }),
@@ -301,11 +291,22 @@ function fillGeometry(props: AnnotationRecord, varnix: VarnixDb): void {
 /** Records of updates may name only what changes. */
 function fillChangedGeometry({ props, varnix, id }: OnElementUpdateArg): void {
   const changes = props as Partial<AnnotationRecord>;
+  // The letters go with the text.
+  if (changes.textAnnotationData === null) Object.assign(changes, { geom: null });
   if (changes.elementGeometryBuilderParams) return;
-  if (changes.textAnnotationData === undefined && changes.defaultTextStyle === undefined) return;
+  if ((changes.textAnnotationData ?? changes.defaultTextStyle) === undefined) return;
   const record = { ...varnix.elements.getElementProps<AnnotationRecord>(id), ...changes };
   fillGeometry(record, varnix);
   if (record.elementGeometryBuilderParams) changes.elementGeometryBuilderParams = record.elementGeometryBuilderParams;
+}
+
+/** Has an annotation be told of the elements that its fields show, from the moment that it is written. */
+function followFields({ varnix, props, id }: OnElementWrittenArg): void {
+  const { textAnnotationData } = props as Partial<AnnotationRecord>;
+  if (textAnnotationData === undefined) return;
+  const annotation = readAnnotation(textAnnotationData);
+  const textBlocks = annotation ? [TextAnnotation.fromJSON(annotation).textBlock] : [];
+  ElementDrivesTextAnnotation.updateFieldDependencies(varnix, id, textBlocks);
 }
 
 function listTextBlocks(element: AnnotationElement): TextBlockAndId[] {

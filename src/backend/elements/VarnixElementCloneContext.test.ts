@@ -1,15 +1,21 @@
-import { rmSync } from "node:fs";
+import { readFileSync, rmSync } from "node:fs";
+import { createRequire } from "node:module";
 import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
+import { createFontFile } from "#backend/db/fonts/createFontFile.ts";
 import { StandaloneDb } from "#backend/db/StandaloneDb.ts";
 import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { findPart, openSample } from "#backend/sample/testing/openSample.ts";
 import { Code } from "#common/element/Code.ts";
 import type { GeometricElement3dProps } from "#common/element/ElementProps.ts";
 import type { RelatedElement } from "#common/element/RelatedElement.ts";
+import { iterateElementGeometry } from "#common/stream/iterateElementGeometry.ts";
 import { defaultSubCategoryId } from "#common/symbology/defaultSubCategoryId.ts";
+import { FontType } from "#common/text/FontMap.ts";
+import { AnnotationTextStyle } from "./AnnotationTextStyle.ts";
 import { DefinitionModel } from "./models/informationModels.ts";
 import { PhysicalModel } from "./models/spatialModels.ts";
+import { TextAnnotation3d } from "./TextAnnotationElement.ts";
 import { VarnixElementCloneContext } from "./VarnixElementCloneContext.ts";
 
 interface PipeProps extends GeometricElement3dProps {
@@ -95,4 +101,55 @@ test("elements get into another model with all that they refer to", async () => 
   });
   expect(context.findTargetElementId(findPart(source, "Wall 0.1"))).toBe("0");
   await expect(context.cloneElement(source.implicitTxn, branch)).rejects.toThrow("does not belong to this Varnix");
+});
+
+test("a text in another model has its style, its font and its fields", async () => {
+  const source = openSample();
+  const target = openEmpty(source);
+  const main = findPart(source, "Hot main 1");
+  const { category, model, physicalMaterial } = source.elements.getElementProps<PipeProps>(main);
+  const definitions = source.elements.getElementProps(category).model;
+  const path = "@expo-google-fonts/noto-sans/400Regular/NotoSans_400Regular.ttf";
+  const file = createFontFile(readFileSync(createRequire(import.meta.url).resolve(path)));
+  await source.fonts.embedFontFile({ file });
+  source.saveChanges();
+  const [style, text] = withEditTxn(source, (txn) => {
+    const font = { name: "Noto Sans", type: FontType.TrueType };
+    const settings = { textHeight: 0.5, font };
+    const defaultTextStyleId = AnnotationTextStyle.create(source, {
+      definitionModelId: definitions,
+      name: "Labels",
+      settings,
+    }).insert(txn);
+    const propertyHost = { elementId: main, schemaName: "SampleBuilding", className: "Pipe" };
+    const field = { type: "field", propertyHost, propertyPath: { propertyName: "UserLabel" } } as const;
+    const textAnnotationProps = { textBlock: { children: [{ children: [field] }] } };
+    const placement = { origin: [0, 0, 9], angles: {} };
+    const args = { textAnnotationProps, defaultTextStyleId, placement, model, category };
+    return [defaultTextStyleId, TextAnnotation3d.create(source, args).insert(txn)];
+  });
+
+  // Ids of fonts and elements differ in the other model.
+  await target.fonts.acquireId({ name: "Arial", type: FontType.TrueType });
+  target.saveChanges();
+  const context = new VarnixElementCloneContext(source, target);
+  await withEditTxn(target, async (txn) => {
+    context.remapElement(definitions, DefinitionModel.insert(txn, "0x1", "Definitions"));
+    context.remapElement(model, PhysicalModel.insert(txn, "0x1", "Pipes"));
+    for (const id of [category, physicalMaterial.id, main, style, text]) await context.cloneElement(txn, id);
+  });
+  const copy = target.elements.getElement(context.findTargetElementId(text), TextAnnotation3d);
+  expect(copy.defaultTextStyle?.id).toBe(context.findTargetElementId(style));
+  const { elementGeometryBuilderParams } = target.elements.getElementProps<GeometricElement3dProps>({
+    id: copy.id,
+    wantGeometry: true,
+  });
+  const pieces = [...iterateElementGeometry(elementGeometryBuilderParams?.entryArray ?? [], category)];
+  const font = target.fonts.findId({ name: "Noto Sans" });
+  expect(pieces.map(({ primitive }) => primitive)).toMatchObject([
+    { type: "textString", textString: { text: "Hot main 1", height: 0.5, font } },
+  ]);
+  withEditTxn(target, (txn) => txn.updateElement({ id: context.findTargetElementId(main), userLabel: "Cold" }));
+  const [{ textBlock }] = target.elements.getElement(copy.id, TextAnnotation3d).getTextBlocks();
+  expect(textBlock.stringify()).toBe("Cold");
 });

@@ -44,6 +44,12 @@ export interface InstanceBehavior {
     readonly id: Id64String;
     readonly model: Id64String;
   }): void;
+  /** Told once an element is inserted or updated, with its record: that of an update has only what changes. */
+  onWritten?(arg: {
+    readonly varnix: ModelDatabase;
+    readonly props: Partial<ElementProps>;
+    readonly id: Id64String;
+  }): void;
   /** Told once the rows are gone, of all elements of this class that one delete removed. */
   onBulkDeleted?(arg: { readonly varnix: ModelDatabase; readonly elements: readonly DeletedElement[] }): void;
   /** Told before a model is made that details an element of this class. */

@@ -29,7 +29,17 @@ export function insertElement(
 ): Id64String {
   const stored = store.findClass(props.classFullName, "Element");
   const { database } = store;
-  if (database) store.behaviorOf(stored)?.onInsert?.({ varnix: database, props, options });
+  const behavior = store.behaviorOf(stored);
+  if (database) behavior?.onInsert?.({ varnix: database, props, options });
+  if (!database || !behavior?.onWritten) return writeElement(store, stored, props);
+  return store.write(() => {
+    const id = writeElement(store, stored, props);
+    behavior.onWritten?.({ varnix: database, props, id });
+    return id;
+  });
+}
+
+function writeElement(store: InstanceStore, stored: StoredClass, props: ElementProps): Id64String {
   const row = store.toRow(stored, props);
   const values = stored.toValues(row);
   checkNewElement(store, stored, values);
@@ -194,8 +204,8 @@ export function updateElement(store: InstanceStore, props: Partial<ElementProps>
   const updated = { id: props.id ?? idFromInteger(id), oldModel: idFromInteger(oldModel) };
   store.checkSameClass(stored, props);
   const { database } = store;
-  if (database)
-    store.behaviorOf(stored)?.onUpdate?.({ varnix: database, props, id: updated.id, model: updated.oldModel });
+  const behavior = store.behaviorOf(stored);
+  if (database) behavior?.onUpdate?.({ varnix: database, props, id: updated.id, model: updated.oldModel });
   const row = database ? toUpdateRow(store, stored, props) : props;
   const values = stored.toValues(row);
   settle(store, stored, values, false);
@@ -221,7 +231,7 @@ export function updateElement(store: InstanceStore, props: Partial<ElementProps>
     (geometry !== undefined || visibleKeys.some((key) => stored.isGiven(key, values)));
   const write = () => explainDuplicates(stored, values, () => stored.update(id, values));
   // One statement needs no precaution to be undone.
-  if (!isVisible && geometry === undefined && model === oldModel && stored.isWithinRoot(values))
+  if (!behavior?.onWritten && !isVisible && geometry === undefined && model === oldModel && stored.isWithinRoot(values))
     store.connection.runWrite(write);
   else
     store.write(() => {
@@ -229,6 +239,7 @@ export function updateElement(store: InstanceStore, props: Partial<ElementProps>
       if (geometry !== undefined) writeGeometry(store, stored, id, geometry);
       if (geometry !== undefined && store.isA(stored.entoClass.id, "GeometryPart")) renewPartUsers(store, id);
       if (model !== oldModel) moveChildren(store, id, model);
+      if (database) behavior?.onWritten?.({ varnix: database, props, id: updated.id });
       if (!isVisible) return;
       store.noteGeometryChange(model);
       if (model !== oldModel) store.noteGeometryChange(oldModel);
