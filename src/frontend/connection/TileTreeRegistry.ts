@@ -21,6 +21,8 @@ export interface RegisteredTree extends IDisposable {
 
 /** Makes the tile trees of one kind. Suppliers are compared by identity, so a kind has one supplier object. */
 export interface TileTreeSupplier<Id = never, Tree extends RegisteredTree = RegisteredTree> {
+  /** Whether the trees depend on where on the earth the model lies. They are made anew when that changes. */
+  readonly isEcefDependent?: boolean;
   /** The order of tree ids; ids that compare as 0 share one tree. */
   compareTileTreeIds(lhs: Id, rhs: Id): number;
   /** Makes a tree; `undefined` when there is none for the id. */
@@ -143,11 +145,15 @@ export class TileTreeRegistry implements Iterable<TileTreeOwner>, IDisposable {
   static readonly onTreeLoad = new QoEvent<(owner: TileTreeOwner) => void>();
 
   private readonly varnix: VarnixConnection;
-  private readonly ownersBySupplier = new Map<unknown, Dictionary<unknown, TileTreeOwner>>();
+  private readonly ownersBySupplier = new Map<
+    Pick<TileTreeSupplier, "isEcefDependent">,
+    Dictionary<unknown, TileTreeOwner>
+  >();
   private isDisposed = false;
 
   constructor(varnix: VarnixConnection) {
     this.varnix = varnix;
+    varnix.onEcefLocationChanged.addListener(() => this.resetEcefDependentTrees());
   }
 
   /** Returns the one owner for this id and supplier. Nothing is loaded yet. */
@@ -180,6 +186,12 @@ export class TileTreeRegistry implements Iterable<TileTreeOwner>, IDisposable {
   /** Drops the tree of an id, so that its next use makes it again. */
   resetTileTreeOwner<Id, Tree extends RegisteredTree>(id: Id, supplier: TileTreeSupplier<Id, Tree>): void {
     this.findOwners(supplier)?.get(id)?.dispose();
+  }
+
+  private resetEcefDependentTrees(): void {
+    for (const [supplier, owners] of this.ownersBySupplier) {
+      if (supplier.isEcefDependent) for (const owner of owners.values()) owner.dispose();
+    }
   }
 
   /** Has the trees of a model loaded anew. */

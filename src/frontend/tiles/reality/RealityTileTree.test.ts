@@ -119,7 +119,7 @@ test("a large tile that stays when finer ones come follows the round earth, part
       ...{ maximumSize: 1, geometricError: 1000, additiveRefinement: true },
     },
   });
-  const supplier = { compareTileTreeIds: () => 0, createTileTree: async () => tree };
+  const supplier = { isEcefDependent: true, compareTileTreeIds: () => 0, createTileTree: async () => tree };
   const treeOwner: TileTreeOwner<RealityTileTree> = varnix.tiles.getTileTreeOwner("large", supplier);
   const reference = new (class extends TileTreeReference {
     readonly treeOwner = treeOwner;
@@ -146,7 +146,8 @@ test("a large tile that stays when finer ones come follows the round earth, part
     const place = expectDefined(Cartographic.fromEcef(rootToEcef.multiplyPoint3d(point)));
     expect(shown.map(({ at }) => at.distance(project(place)) < 0.5)).toEqual([true]);
   }
-  tree.dispose();
+  varnix.ecefLocation = EcefLocation.createFromTransform(rootToEcef);
+  expect(tree.isDisposed).toBe(true);
 });
 
 /** How much of the view is drawn: 1 when each place is drawn once. */

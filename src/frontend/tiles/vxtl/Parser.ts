@@ -189,6 +189,7 @@ export class Parser {
       modifier: this.parseInstances(props),
       isPlanar: props.isPlanar === true,
       surfaceType: surfaceTypes[surface.type] ?? SurfaceType.Unlit,
+      isClosed: surface.isClosed === true,
       indices,
       edges: this.options.loadEdges ? this.parseEdges(props.edges, displayParams, indices) : undefined,
       auxChannels: this.parseAuxChannelTable(props),

@@ -78,6 +78,8 @@ export interface VxtlMeshPrimitive extends VxtlPrimitiveBase {
   readonly isPlanar: boolean;
   /** One of `SurfaceType`. */
   readonly surfaceType: 0 | 1 | 2 | 3;
+  /** Whether the triangles are the outsides of closed bodies. */
+  readonly isClosed?: boolean;
   readonly indices: Bytes;
   readonly edges?: VxtlEdgeParams;
   readonly auxChannels?: AuxChannelTable;

@@ -160,6 +160,7 @@ function createMeshGeometry(
       surface: {
         type: isVolume ? SurfaceType.VolumeClassifier : primitive.surfaceType,
         indices: new VertexIndices(primitive.indices),
+        isClosed: primitive.isClosed,
         fillFlags: displayParams.fillFlags ?? 0,
         hasBakedLighting: displayParams.ignoreLighting === true,
         textureMapping: texture && { texture, alwaysDisplayed: textureMapping.alwaysDisplayed === true },
