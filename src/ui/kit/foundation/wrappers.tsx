@@ -1,4 +1,4 @@
-import { type ComponentType, useEffect, useRef } from "react";
+import { type ComponentType, memo, useEffect, useRef } from "react";
 import { Timer } from "./Timer.ts";
 
 export interface WithIsPressedProps {
@@ -8,7 +8,7 @@ export interface WithIsPressedProps {
 
 /** Makes a component that reports when it is pressed, and when no longer. Its owner keeps the state. */
 export function withIsPressed<Props extends object>(Component: ComponentType<Props>) {
-  return function WithIsPressed({ isPressed = false, onIsPressedChange, ...props }: Props & WithIsPressedProps) {
+  return memo(function WithIsPressed({ isPressed = false, onIsPressedChange, ...props }: Props & WithIsPressedProps) {
     const report = (next: boolean) => () => {
       if (next !== isPressed) onIsPressedChange?.(next);
     };
@@ -25,7 +25,7 @@ export function withIsPressed<Props extends object>(Component: ComponentType<Pro
         <Component {...(props as unknown as Props)} />
       </div>
     );
-  };
+  });
 }
 
 export interface WithTimeoutProps {
@@ -36,7 +36,7 @@ export interface WithTimeoutProps {
 
 /** Makes a component that calls back some time after it came, and again some time after the next update. */
 export function withTimeout<Props extends object>(Component: ComponentType<Props>) {
-  return function WithTimeout({ timeout, onTimeout, ...props }: Props & WithTimeoutProps) {
+  return memo(function WithTimeout({ timeout, onTimeout, ...props }: Props & WithTimeoutProps) {
     const timer = useRef<Timer>(undefined);
     timer.current ??= new Timer(0);
     const latestOnTimeout = useRef(onTimeout);
@@ -50,5 +50,5 @@ export function withTimeout<Props extends object>(Component: ComponentType<Props
     });
     useEffect(() => () => timer.current?.stop(), []);
     return <Component {...(props as unknown as Props)} />;
-  };
+  });
 }

@@ -1,10 +1,12 @@
 import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
+import { SettingsManager } from "#ui/kit/foundation/SettingsManager.ts";
 import { Carousel } from "./Carousel.tsx";
 import { ElementSeparator, Orientation } from "./ElementSeparator.tsx";
 import { ExpandableBlock } from "./ExpandableBlock.tsx";
 import { Panels } from "./Panels.tsx";
+import { SettingsContainer } from "./SettingsContainer.tsx";
 import { Tabs } from "./Tabs.tsx";
 
 test.each([
@@ -87,6 +89,26 @@ test("the focus stays on the button that leads to the last slide", async () => {
   await userEvent.keyboard("{Enter}{Enter}");
   await expect.element(screen.getByText("2 / 2")).toBeVisible();
   expect(document.activeElement).toBe(next.element());
+});
+
+test("a settings page saves its changes before another one is shown", async () => {
+  const settingsManager = new SettingsManager();
+  let proceed = () => {};
+  settingsManager.onProcessSettingsTabActivation.addListener(({ tabSelectionFunc, requestedSettingsTabId }) => {
+    proceed = () => tabSelectionFunc(requestedSettingsTabId);
+  });
+  const tabs = [
+    { itemPriority: 1, tabId: "look", label: "Look", page: <>Dark</>, pageWillHandleCloseRequest: true },
+    { itemPriority: 2, tabId: "units", label: "Units", page: <>Metric</> },
+  ];
+  const screen = await render(<SettingsContainer tabs={tabs} settingsManager={settingsManager} />);
+  await screen.getByRole("tab", { name: "Units" }).click();
+  await expect.element(screen.getByRole("tabpanel")).toMatchTextContent("Dark");
+  proceed();
+  await expect.element(screen.getByRole("tabpanel")).toMatchTextContent("Metric");
+  const onClose = vi.fn();
+  settingsManager.closeSettingsContainer(onClose);
+  expect(onClose).toHaveBeenCalledOnce();
 });
 
 test("a separator is moved by keys, and not past the end", async () => {

@@ -2,7 +2,7 @@ import { type ComponentPropsWithRef, type ReactNode, useEffect, useRef, useState
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { useTranslation } from "#ui/kit/foundation/useTranslation.ts";
 import { SvgCaretDownSmall, SvgCaretUpSmall, SvgCloseSmall, SvgSearch } from "#ui/kit/icons/icons.tsx";
-import { IconButton, type IconButtonProps } from "./Button.tsx";
+import { type ButtonSize, IconButton, type IconButtonProps } from "./Button.tsx";
 import "./SearchBox.css";
 
 /** A field to look for something, made of its parts. */
@@ -38,6 +38,12 @@ export interface DebouncedSearchBoxProps {
   /** In milliseconds. */
   readonly delay?: number;
   readonly setFocus?: boolean;
+  readonly disabled?: boolean;
+  readonly size?: ButtonSize;
+  /** `false` shows only a button, which asks to open the field. Without it the field is always there. */
+  readonly isOpened?: boolean;
+  readonly onOpen?: () => void;
+  readonly onClose?: () => void;
   /** How many results there are, and which of them is shown, counted from 1. */
   readonly resultCount?: number;
   readonly resultIndex?: number;
@@ -51,6 +57,11 @@ export function DebouncedSearchBox({
   onSearch,
   delay = 300,
   setFocus,
+  disabled,
+  size,
+  isOpened,
+  onOpen,
+  onClose,
   resultCount,
   resultIndex = 1,
   onResultIndexChange,
@@ -64,6 +75,13 @@ export function DebouncedSearchBox({
   useEffect(() => {
     if (setFocus) input.current?.focus();
   }, [setFocus]);
+  const opener = useRef<HTMLButtonElement>(null);
+  const wasOpened = useRef(isOpened);
+  useEffect(() => {
+    // The focus goes into the field, and back to the button.
+    if (isOpened !== wasOpened.current) (isOpened ? input.current : opener.current)?.focus();
+    wasOpened.current = isOpened;
+  }, [isOpened]);
 
   const search = (next: string, wait: number) => {
     clearTimeout(timer.current);
@@ -74,20 +92,40 @@ export function DebouncedSearchBox({
   const step = (by: number) => {
     if (resultCount) onResultIndexChange?.(((resultIndex - 1 + by + resultCount) % resultCount) + 1);
   };
+  const close = () => {
+    if (value !== "") search("", 0);
+    onClose?.();
+  };
+  if (isOpened === false)
+    return (
+      <IconButton
+        ref={opener}
+        styleType="borderless"
+        size={size}
+        label={label}
+        disabled={disabled}
+        className={className}
+        onClick={onOpen}
+      >
+        <SvgSearch />
+      </IconButton>
+    );
   return (
-    <SearchBox className={className}>
+    <SearchBox className={className} data-dxu-size={size}>
       <SearchBox.Icon />
       <SearchBox.Input
         ref={input}
         aria-label={label}
         placeholder={label}
+        disabled={disabled}
         value={value}
         onChange={({ target }) => search(target.value, delay)}
         onKeyDown={(event) => {
           if (event.key === "Enter") step(event.shiftKey ? -1 : 1);
-          if (event.key !== "Escape" || value === "") return;
+          if (event.key !== "Escape" || (value === "" && !isOpened)) return;
           event.preventDefault();
-          search("", 0);
+          if (value === "") onClose?.();
+          else search("", 0);
         }}
       />
       {value && resultCount !== undefined && (
@@ -105,10 +143,11 @@ export function DebouncedSearchBox({
           </SearchBox.Button>
         </>
       )}
-      {value && (
+      {(value || isOpened) && (
         <SearchBox.Button
-          title={translate("general.clear")}
+          title={translate(isOpened ? "general.close" : "general.clear")}
           onClick={() => {
+            if (isOpened) return close();
             search("", 0);
             input.current?.focus();
           }}

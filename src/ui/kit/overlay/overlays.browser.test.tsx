@@ -4,12 +4,14 @@ import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { Button, IconButton } from "#ui/kit/input/Button.tsx";
 import { ThemeProvider } from "#ui/kit/theme/ThemeProvider.tsx";
-import { ContextMenuItem, ContextSubMenu } from "./ContextMenu.tsx";
+import { ContextMenuItem, ContextSubMenu, GlobalContextMenu } from "./ContextMenu.tsx";
 import { autoFlip, type ContextMenuDirection } from "./ContextMenuDirection.ts";
 import { Dialog } from "./Dialog.tsx";
 import { DropdownMenu } from "./DropdownMenu.tsx";
 import { MenuItem } from "./MenuItem.tsx";
+import { Popover } from "./Popover.tsx";
 import { Popup } from "./Popup.tsx";
+import { StandardDialog } from "./StandardDialog.tsx";
 import { useToaster } from "./Toaster.tsx";
 import { initialToasterState, toastReducer } from "./toastReducer.ts";
 
@@ -204,6 +206,69 @@ test("a button with only an icon has a name, which a tooltip shows", async () =>
   await userEvent.keyboard("{Escape}");
   await screen.getByRole("button", { name: "Measure" }).click();
   await expect.element(screen.getByRole("tooltip")).not.toBeInTheDocument();
+});
+
+test("what is typed in a popover stays while it is hidden", async () => {
+  const screen = await render(
+    <ThemeProvider>
+      <Popover unmountOnHide={false} content={<input aria-label="Note" />}>
+        <Button>Notes</Button>
+      </Popover>
+    </ThemeProvider>,
+  );
+  const button = screen.getByRole("button", { name: "Notes" });
+  await button.click();
+  await screen.getByRole("textbox").fill("Wall 2.2");
+  await userEvent.keyboard("{Escape}");
+  await expect.element(screen.getByRole("textbox")).not.toBeInTheDocument();
+  await vi.waitFor(() => expect(document.activeElement).toBe(button.element()));
+  await button.click();
+  await expect.element(screen.getByRole("textbox")).toHaveValue("Wall 2.2");
+});
+
+test("a menu that can't turn stays in the window", async () => {
+  await page.viewport(800, 600);
+  const screen = await render(
+    <ThemeProvider>
+      <GlobalContextMenu opened autoflip={false} x={790} y={590}>
+        <ContextMenuItem>Fit the view</ContextMenuItem>
+      </GlobalContextMenu>
+    </ThemeProvider>,
+  );
+  await vi.waitFor(() => {
+    const { right, bottom } = screen.getByRole("menu").element().getBoundingClientRect();
+    expect([right, bottom]).toEqual([800, 600]);
+  });
+});
+
+function Windows() {
+  const [order, setOrder] = useState(["Notes", "Clashes"]);
+  return order
+    .toSorted()
+    .map((name) => (
+      <StandardDialog
+        key={name}
+        opened
+        modal={false}
+        modelessId={name}
+        title={name}
+        style={{ zIndex: 15_000 + order.indexOf(name) }}
+        onModelessPointerDown={(_, id) => setOrder([...order.filter((other) => other !== id), id])}
+      />
+    ));
+}
+
+test("a press brings one of several windows to the front", async () => {
+  await page.viewport(800, 600);
+  const screen = await render(<Windows />, { wrapper: ThemeProvider });
+  const notes = screen.getByRole("dialog", { name: "Notes" }).element();
+  const isInFront = () => {
+    const { left, top } = notes.getBoundingClientRect();
+    return notes.contains(document.elementFromPoint(left + 30, top + 20));
+  };
+  expect(isInFront()).toBe(false);
+  notes.dispatchEvent(new PointerEvent("pointerdown", { bubbles: true }));
+  await vi.waitFor(() => expect(isInFront()).toBe(true));
 });
 
 test.each([
