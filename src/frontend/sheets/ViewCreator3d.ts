@@ -55,9 +55,11 @@ export class ViewCreator3d {
   }
 
   private async getDefaultViewId(): Promise<Id64String | undefined> {
-    const defaultId = await this.varnix.views.queryDefaultViewId();
-    if (Id64.isValid(defaultId)) return defaultId;
-    const [first] = await this.varnix.views.getViewList({ limit: 1, from: SpatialViewState.classFullName });
+    const { varnix } = this;
+    const defaultId = await varnix.views.queryDefaultViewId();
+    // The default view may have been deleted.
+    if (Id64.isValid(defaultId) && (await varnix.elements.loadProps(defaultId))) return defaultId;
+    const [first] = await varnix.views.getViewList({ limit: 1, from: SpatialViewState.classFullName });
     return first?.id;
   }
 

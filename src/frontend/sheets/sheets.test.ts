@@ -5,8 +5,11 @@ import { NoRenderApp } from "#frontend/app/NoRenderApp.ts";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import { IpcApp } from "#frontend/services/IpcApp.ts";
+import type { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
 import { BackendUnderTest } from "#testing/BackendUnderTest.ts";
+import { createModelWithoutViews } from "#testing/createModelWithoutViews.ts";
 import { createSampleSheet, type SampleSheet } from "#testing/createSampleSheet.ts";
+import { createDefaultView } from "./createDefaultView.ts";
 import { SheetViewState } from "./SheetViewState.ts";
 import { ViewCreator2d } from "./ViewCreator2d.ts";
 import { ViewCreator3d } from "./ViewCreator3d.ts";
@@ -60,4 +63,18 @@ test("new views show all of a model's space, a sheet or a drawing, like the view
   expect([drawing.isDrawingView(), drawing.baseModelId]).toEqual([true, sample.emptyDrawing]);
   await expect(creator.getViewForModel("0x1")).rejects.toMatchObject({ errorNumber: VarnixStatus.WrongClass });
   await expect(creator.getViewForModel("0x999")).rejects.toMatchObject({ errorNumber: VarnixStatus.BadModel });
+});
+
+test("a model without saved views is shown whole", async () => {
+  createModelWithoutViews(join(backend.modelFolder, "plain.qvf"));
+  const plain = await VarnixConnection.openSnapshot("plain.qvf");
+  const view = (await createDefaultView(plain, { vpAspect: 2 })) as SpatialViewState;
+  const defaultView = (await model.views.load(await model.views.queryDefaultViewId())) as SpatialViewState;
+  expect(view.modelSelector.models).toEqual(defaultView.modelSelector.models);
+  expect(view.categorySelector.categories).toEqual(defaultView.categorySelector.categories);
+  const map = view.computeWorldToNpc();
+  const corners = plain.projectExtents.corners();
+  map?.transform0.multiplyPoint3dArrayQuietNormalize(corners);
+  for (const { x, y } of corners) expect(Math.max(Math.abs(x - 0.5), Math.abs(y - 0.5))).toBeLessThan(0.55);
+  await plain.close();
 });

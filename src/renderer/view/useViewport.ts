@@ -8,7 +8,7 @@ import { ViewState3d } from "#frontend/view/ViewState3d.ts";
 import { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import { reportFailure } from "#renderer/logging/reportFailure.ts";
 import { ThemeService } from "#renderer/theme/ThemeService.ts";
-import { getThemedSurroundings } from "./getThemedSurroundings.ts";
+import { getPaperSurroundings, getThemedSurroundings } from "./getThemedSurroundings.ts";
 
 export interface ViewportState {
   /** Absent until the first view is loaded. */
@@ -37,8 +37,7 @@ export function useViewport(connection: VarnixConnection | undefined, viewId: Id
     setFailure(undefined);
     if (!connection || viewId === undefined) return setView(undefined);
     let isWanted = true;
-    const vpAspect = element?.clientHeight ? element.clientWidth / element.clientHeight : undefined;
-    const loading = Id64.isValid(viewId) ? connection.views.load(viewId) : createDefaultView(connection, { vpAspect });
+    const loading = Id64.isValid(viewId) ? connection.views.load(viewId) : createView(connection, element);
     loading.then(
       (loaded) => isWanted && setView(loaded),
       (error: unknown) => isWanted && setFailure(reportFailure(error)),
@@ -84,4 +83,17 @@ export function useViewport(connection: VarnixConnection | undefined, viewId: Id
   }, [view, viewport]);
 
   return { viewport, failure, ref: setElement, showAgain: () => setNumReturns((number) => number + 1) };
+}
+
+/** Returns a view of the whole model, for a model without saved ones. */
+async function createView(connection: VarnixConnection, element: HTMLElement | null): Promise<ViewState> {
+  const vpAspect = element?.clientHeight ? element.clientWidth / element.clientHeight : undefined;
+  const view = await createDefaultView(connection, { vpAspect });
+  if (view instanceof ViewState3d) {
+    const style = view.getDisplayStyle3d();
+    // White walls are lost on a pale sky without their edges.
+    style.viewFlags = style.viewFlags.with("visibleEdges", true);
+    Object.assign(style, getPaperSurroundings(style.environment));
+  }
+  return view;
 }
