@@ -77,6 +77,9 @@ test("a version is made of the checkpoint before it, and never replaces somebody
   await download(fourth);
   expect(CheckpointManager.verifyCheckpoint(fourth, localFile)).toBe(true);
 
+  // Nor is a briefcase a download, even without changes in it.
+  const { pathName: clean } = await shared.openBriefcase("Ben");
+  await expect(download(fifth, clean)).rejects.toThrow("which no download replaces");
   const work = join(folder, "work.qvf");
   withEditTxn(ann, (txn) => Subject.insert(txn, BriefcaseDb.rootSubjectId, "Not pushed"));
   const { pathName } = ann;
