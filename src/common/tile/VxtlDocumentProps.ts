@@ -129,6 +129,8 @@ export interface VxtlSurfaceProps {
   readonly indices: string;
   /** Set when `indices` are packed by the meshopt codec: how many there are. */
   readonly compressedIndexCount?: number;
+  /** Whether the triangles are the outsides of closed bodies, so that their backs are never seen. */
+  readonly isClosed?: boolean;
 }
 
 /** Two bits for each index of a surface: the edge from its vertex to the next one of the triangle. */
@@ -205,6 +207,8 @@ export interface VxtlMaterialProps {
   readonly Map?: {
     /** The picture on the surface. */
     readonly Pattern?: VxtlPictureProps;
+    /** How uneven the surface is. */
+    readonly Normal?: VxtlNormalMapProps;
   };
 }
 
@@ -218,4 +222,25 @@ export interface VxtlPictureProps {
   readonly angle?: number;
   /** How much of the picture is seen, from 0 to 1, and how much of the surface's own colour. */
   readonly weight?: number;
+  /** Has the picture look about equally large at each distance. `size` counts for nothing then. */
+  readonly constantLod?: VxtlConstantLodProps;
+}
+
+/** A picture whose colours are directions. It lies on the surface as `Pattern` does, or says, without that, how. */
+export interface VxtlNormalMapProps extends VxtlPictureProps {
+  /** Whether green is up in the picture, not down. */
+  readonly greenUp?: boolean;
+  /** How deep it looks; 1 when absent. */
+  readonly scale?: number;
+}
+
+export interface VxtlConstantLodProps {
+  /** How often the picture is repeated; 1 when absent. */
+  readonly repetitions?: number;
+  /** In metres. */
+  readonly offset?: readonly number[];
+  /** Nearer than this counts as this far away, in metres; 1 when absent. */
+  readonly minDistClamp?: number;
+  /** Further than this counts as this far away, in metres; without practical limit when absent. */
+  readonly maxDistClamp?: number;
 }

@@ -19,6 +19,8 @@ export interface Shape {
   readonly edges: Uint8Array;
   /** For each edge that is a silhouette, in the order of `edges`: indices in `normals` of its two facets. */
   readonly silhouettes: Uint32Array;
+  /** Whether it encloses a body, but for ends that are too small to be seen: then nobody sees the backs of its triangles. */
+  readonly isClosed?: boolean;
   /** Results of an analysis at the vertices. Its triangles are never cut, nor joined with others. */
   readonly analysis?: ShapeAnalysis;
 }

@@ -131,7 +131,7 @@ export class TileBuilder {
   }
 
   private addMerged(shape: Shape, placed: Matrix3x4, symbology: Symbology, feature: number, hasEdges: boolean): void {
-    this.findMesh("mesh", symbology, shape.points.length / 3).addShape(
+    this.findMesh("mesh", symbology, shape.points.length / 3, shape.isClosed).addShape(
       shape,
       placed,
       symbology.color,
@@ -256,11 +256,11 @@ export class TileBuilder {
     return [m[0], m[1], m[2], m[3] - x, m[4], m[5], m[6], m[7] - y, m[8], m[9], m[10], m[11] - z];
   }
 
-  private findMesh(type: MeshGroup["type"], symbology: Symbology, vertexCount: number): TileMesh {
+  private findMesh(type: MeshGroup["type"], symbology: Symbology, vertexCount: number, isClosed = false): TileMesh {
     const { color, width, linePixels, material, fillFlags, isUnlit } = symbology;
     const layer = this.layerOf(symbology);
     const isTranslucent = color >>> 24 !== 0;
-    const key = `${type}${isTranslucent ? "t" : ""}${isUnlit ? "u" : ""}${width}:${linePixels}:${fillFlags}:${material?.id}:${layer}`;
+    const key = `${type}${isTranslucent ? "t" : ""}${isUnlit ? "u" : ""}${isClosed ? "c" : ""}${width}:${linePixels}:${fillFlags}:${material?.id}:${layer}`;
     let group = this.groups.get(key);
     if (!group) {
       group = { type, params: toDisplayParams(type, symbology), layer, meshes: [] };
@@ -268,7 +268,7 @@ export class TileBuilder {
     }
     let mesh = group.meshes.at(-1);
     if (!mesh?.hasRoomFor(vertexCount)) {
-      mesh = new TileMesh(this.tableScale, type === "mesh" && this.options.edges !== false);
+      mesh = new TileMesh(this.tableScale, type === "mesh" && this.options.edges !== false, isClosed);
       group.meshes.push(mesh);
     }
     return mesh;

@@ -33,6 +33,7 @@ export interface TableScale {
 export class TileMesh {
   private readonly tableScale: TableScale | undefined;
   private readonly wantsEdges: boolean;
+  private readonly isClosed: boolean;
   /**
    * Quantized, four words a vertex: x and y; z and the colour's index; the feature; the normal. Else six: x, y and z as
    * floats; the feature; the colour's index; the normal.
@@ -51,10 +52,14 @@ export class TileMesh {
   private readonly colorIndices = new Map<number, number>();
   private hasNormals = false;
 
-  /** @param tableScale absent for positions that aren't quantized */
-  constructor(tableScale: TableScale | undefined, wantsEdges: boolean) {
+  /**
+   * @param tableScale absent for positions that aren't quantized
+   * @param isClosed whether all shapes are closed
+   */
+  constructor(tableScale: TableScale | undefined, wantsEdges: boolean, isClosed = false) {
     this.tableScale = tableScale;
     this.wantsEdges = wantsEdges;
+    this.isClosed = isClosed;
     this.wordsPerVertex = tableScale ? 4 : 6;
     this.vertices = vertexBuffers.pop() ?? new Uint32Array(2 ** 12);
     this.indices = indexBuffers.pop() ?? new Uint8Array(2 ** 12);
@@ -220,7 +225,12 @@ export class TileMesh {
       usedEncoder && !edges
         ? { indices: body.add(packIndices(indices, usedEncoder)), compressedIndexCount: this.indexCount }
         : { indices: body.add(indices) };
-    return { type, surface: { type: "lit", ...surface }, ...(edges && { edges }), ...rest };
+    return {
+      type,
+      surface: { type: "lit", ...surface, ...(this.isClosed && { isClosed: true }) },
+      ...(edges && { edges }),
+      ...rest,
+    };
   }
 
   private writeVertices(body: BinaryBody, encoder: TableEncoder | undefined): VxtlVertexTableProps {

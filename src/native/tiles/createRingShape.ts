@@ -13,11 +13,13 @@ export interface RingSurface {
   readonly isClosedAlong: boolean;
   /** Whether the first and the last ring are filled. */
   readonly isCapped: boolean;
+  /** Whether it is closed without that, as a whole sphere is. */
+  readonly isClosed?: boolean;
 }
 
 /** @param fill writes a point and the normal there, x, y, z each. Sides go counterclockwise as seen from the last ring */
 export function createRingShape(
-  { steps, sides, isClosedAlong, isCapped }: RingSurface,
+  { steps, sides, isClosedAlong, isCapped, isClosed = isCapped || isClosedAlong }: RingSurface,
   fill: (ring: number, side: number, result: Float64Array) => void,
 ): Shape {
   const parts = new ShapeParts();
@@ -67,7 +69,7 @@ export function createRingShape(
     addCap(parts, points, 0, sides, true);
     addCap(parts, points, (rings - 1) * sides, sides, false);
   }
-  return parts.toShape();
+  return parts.toShape(isClosed);
 }
 
 /** Fills a convex ring. */

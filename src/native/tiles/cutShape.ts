@@ -66,6 +66,8 @@ export function cutShape(
     normals: transformNormals(shape.normals, matrix),
     edges: Uint8Array.from(cutEdges),
     silhouettes: Uint32Array.from(cutSilhouettes),
+    // The neighbour shows what lies behind the cut.
+    isClosed: shape.isClosed,
   };
 }
 

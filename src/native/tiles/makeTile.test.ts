@@ -295,6 +295,25 @@ describe("bodies of tiles", () => {
     expect([shown[0].turnedCount, countOpenEdges(shown[0])]).toEqual([0, 0]);
   });
 
+  test("only surfaces of closed bodies say that their backs are never seen, however small the bodies are", () => {
+    const range = new Range3d(-64, -64, -64, 64, 64, 64);
+    const findClosed = (width: number, height: number, capped: boolean) => {
+      const top = [0, 0, height];
+      const box = { box: { origin: [0, 0, 0], baseX: width, baseY: width, topOrigin: top, capped } };
+      const { document } = decodeTile(makeContent([createElement(1, [box])], range));
+      const primitives = Object.values(document.meshes).flatMap((mesh) => mesh.primitives);
+      return (primitives as VxtlSurfacePrimitiveProps[]).map(({ surface }) => surface.isClosed === true);
+    };
+    // A sheet stands for what is flatter than a pixel.
+    const cases = [
+      findClosed(9, 9, true),
+      findClosed(0.6, 60, true),
+      findClosed(9, 9, false),
+      findClosed(9, 0.01, true),
+    ];
+    expect(cases).toEqual([[true], [true], [false], [false]]);
+  });
+
   test("a section cut opens the model, and closes what it cuts", () => {
     const box = (x: number) => [{ box: { origin: [x, 0, 0], baseX: 2, baseY: 2, topOrigin: [x, 0, 3], capped: true } }];
     const line = [

@@ -16,9 +16,14 @@ export interface Outline {
  * The body between an outline at z = 0 and the same one at z = 1. A matrix gives it its height and direction.
  * @param outlines the outer one first, then those of holes, in any orientation
  * @param isCapped whether it has a bottom and a top
+ * @param isClosed whether it counts as closed, as it does without a bottom and a top that are too small to be seen
  * @returns `undefined` when the outlines can't be filled, because they cross
  */
-export function createPrismShape(outlines: readonly Outline[], isCapped: boolean): Shape | undefined {
+export function createPrismShape(
+  outlines: readonly Outline[],
+  isCapped: boolean,
+  isClosed = isCapped,
+): Shape | undefined {
   const loops = orientOutlines(outlines);
   if (loops.length === 0) return undefined;
   const parts = new ShapeParts();
@@ -30,7 +35,7 @@ export function createPrismShape(outlines: readonly Outline[], isCapped: boolean
     addCap(parts, xy, starts, caps, 0, false);
   }
   for (const loop of loops) addSides(parts, loop, isCapped);
-  return parts.toShape();
+  return parts.toShape(isClosed);
 }
 
 /** The area inside outlines at a height, which faces up. */
@@ -187,8 +192,9 @@ export class ShapeParts {
     this.silhouettes.push(normal, other);
   }
 
-  toShape(): Shape {
+  toShape(isClosed = false): Shape {
     return {
+      ...(isClosed && { isClosed }),
       points: Float64Array.from(this.points),
       normals: Float64Array.from(this.normals),
       normalOfVertex: Uint32Array.from(this.normalOfVertex),
@@ -200,11 +206,12 @@ export class ShapeParts {
 }
 
 const square: readonly Outline[] = [{ xy: [0, 0, 1, 0, 1, 1, 0, 1] }];
-const boxes = [createPrismShape(square, false), createPrismShape(square, true)] as [Shape, Shape];
+const openBox = createPrismShape(square, false) as Shape;
+const closedBoxes = [createPrismShape(square, false, true), createPrismShape(square, true)] as [Shape, Shape];
 
-/** The cube from 0 to 1. */
-export function getBoxShape(isCapped: boolean): Shape {
-  return boxes[isCapped ? 1 : 0];
+/** The cube from 0 to 1. See `createPrismShape` for what it may lack. */
+export function getBoxShape(isCapped: boolean, isClosed = isCapped): Shape {
+  return isClosed ? closedBoxes[isCapped ? 1 : 0] : openBox;
 }
 
 /** The numbers of sides that round bodies have, so that few shapes serve all. */
@@ -220,13 +227,13 @@ export function countSides(radius: number, tolerance: number): number {
 const cylinders = new Map<number, Shape>();
 
 /** The cylinder around z from 0 to 1. Its section has the area of a circle of radius 1, so that few sides don't thin it. */
-export function getCylinderShape(sides: number, isCapped: boolean): Shape {
-  const key = isCapped ? sides : -sides;
+export function getCylinderShape(sides: number, isCapped: boolean, isClosed = isCapped): Shape {
+  const key = 3 * sides + (isCapped ? 2 : isClosed ? 1 : 0);
   let shape = cylinders.get(key);
   if (!shape) {
     const xy = createCircle(sides);
     const isSmooth = new Uint8Array(sides).fill(1);
-    shape = createPrismShape([{ xy, isSmooth }], isCapped) as Shape;
+    shape = createPrismShape([{ xy, isSmooth }], isCapped, isClosed) as Shape;
     cylinders.set(key, shape);
   }
   return shape;

@@ -52,6 +52,7 @@ export function createSphereBody(
   look: Look,
 ): Body {
   const radius = Math.max(...[0, 1, 2].map((i) => Math.hypot(matrix[i], matrix[i + 4], matrix[i + 8])));
+  const isClosed = isCapped || endLatitude - startLatitude > Math.PI - 1e-9;
   return {
     look,
     matrix,
@@ -60,7 +61,7 @@ export function createSphereBody(
     getShape: keepByTolerance((tolerance) => {
       const steps = Math.max(2, countSteps(radius, endLatitude - startLatitude, tolerance));
       const sides = countSides(radius, tolerance);
-      return createRingShape({ steps, sides, isClosedAlong: false, isCapped }, (ring, side, result) => {
+      return createRingShape({ steps, sides, isClosedAlong: false, isCapped, isClosed }, (ring, side, result) => {
         const latitude = startLatitude + ((endLatitude - startLatitude) * ring) / steps;
         const [c, s] = directionOf(side, sides);
         const [x, y, z] = [c * Math.cos(latitude), s * Math.cos(latitude), Math.sin(latitude)];

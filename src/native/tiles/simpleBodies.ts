@@ -28,7 +28,7 @@ export function createBoxBody(matrix: Matrix3x4, isCapped: boolean, look: Look):
       if (!isCapped) return getBoxShape(false);
       const thin = thinPixels * tolerance;
       if (Math.min(x, y, z) < thin) return thinShapes[(x < thin ? 1 : 0) + (y < thin ? 2 : 0) + (z < thin ? 4 : 0)];
-      return getBoxShape(Math.max(x, y) >= capPixels * tolerance || z < capPixels * tolerance);
+      return getBoxShape(Math.max(x, y) >= capPixels * tolerance || z < capPixels * tolerance, true);
     },
   };
 }
@@ -44,7 +44,7 @@ export function createCylinderBody(matrix: Matrix3x4, radius: number, isCapped: 
     getShape: (tolerance) => {
       if (2 * radius < thinPixels * tolerance) return thinCylinder;
       const hasCaps = 2 * radius >= capPixels * tolerance || length < capPixels * tolerance;
-      return getCylinderShape(countSides(radius, tolerance), isCapped && hasCaps);
+      return getCylinderShape(countSides(radius, tolerance), isCapped && hasCaps, isCapped);
     },
   };
 }
@@ -75,7 +75,7 @@ export function createSweepBody(loops: readonly FlatLoop[], matrix: Matrix3x4, i
       });
       if (length < thin && isCapped) return createSheetShape(seen, 0.5);
       const hasCaps = Math.max(width, height) >= capPixels * tolerance || length < capPixels * tolerance;
-      return createPrismShape(seen, isCapped && hasCaps);
+      return createPrismShape(seen, isCapped && hasCaps, isCapped);
     }),
   };
 }

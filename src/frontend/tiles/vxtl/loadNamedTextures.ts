@@ -14,6 +14,7 @@ export async function loadNamedTextures(options: VxtlGraphicsOptions): Promise<M
   const entries = Object.entries(json.namedTextures ?? {});
   const ids = Object.values(json.materials ?? {}).flatMap(({ material, textureMapping }) => [
     material?.Map?.Pattern?.TextureId,
+    material?.Map?.Normal?.TextureId,
     json.namedTextures?.[textureMapping?.name ?? ""] ? undefined : textureMapping?.name,
   ]);
   const loaded = await Promise.all([

@@ -1,7 +1,13 @@
 import type { RenderTexture } from "#common/render/RenderTexture.ts";
-import { TextureMapping, TextureMappingMode, TextureMappingParams, Trans2x3 } from "#common/render/TextureMapping.ts";
+import {
+  type ConstantLodParams,
+  TextureMapping,
+  TextureMappingMode,
+  TextureMappingParams,
+  Trans2x3,
+} from "#common/render/TextureMapping.ts";
 import { ColorDef } from "#common/symbology/ColorDef.ts";
-import type { VxtlMaterialProps, VxtlPictureProps } from "#common/tile/VxtlDocumentProps.ts";
+import type { VxtlConstantLodProps, VxtlMaterialProps, VxtlPictureProps } from "#common/tile/VxtlDocumentProps.ts";
 import type { CreateRenderMaterialArgs } from "#frontend/render/RenderSystem.ts";
 import { Angle } from "#geometry/foundation/Angle.ts";
 
@@ -14,7 +20,6 @@ export function toMaterialParams(
   textures: ReadonlyMap<string, RenderTexture>,
 ): CreateRenderMaterialArgs {
   const toColor = (color: number | undefined) => (color === undefined ? undefined : ColorDef.fromJSON(color));
-  const texture = maps?.Pattern && textures.get(maps.Pattern.TextureId);
   return {
     alpha,
     diffuse: diffuse && { weight: diffuse.weight, color: toColor(diffuse.color) },
@@ -23,19 +28,39 @@ export function toMaterialParams(
       exponent: specular.exponent,
       color: toColor(specular.color),
     },
-    textureMapping: texture && maps?.Pattern && new TextureMapping(texture, toMappingParams(maps.Pattern)),
+    textureMapping: toTextureMapping(maps, textures),
   };
 }
 
+/** Pictures that could not be loaded are left out. */
+function toTextureMapping(
+  { Pattern, Normal }: NonNullable<VxtlMaterialProps["Map"]> = {},
+  textures: ReadonlyMap<string, RenderTexture>,
+): TextureMapping | undefined {
+  const texture = Pattern && textures.get(Pattern.TextureId);
+  const normalMap = Normal && textures.get(Normal.TextureId);
+  const picture = texture ? Pattern : normalMap && Normal;
+  if (!picture) return undefined;
+  const normalMapParams = normalMap && { normalMap, greenUp: Normal?.greenUp, scale: Normal?.scale };
+  return new TextureMapping(texture, toMappingParams(picture), normalMapParams);
+}
+
 /** From metres on the surface to pictures. */
-function toMappingParams({ size = [1, 1], angle = 0, weight }: VxtlPictureProps): TextureMappingParams {
+function toMappingParams({ size = [1, 1], angle = 0, weight, constantLod }: VxtlPictureProps): TextureMappingParams {
   const [width, height = width] = size.map((metres) => (metres > 0 ? metres : 1));
   const turn = Angle.createDegrees(angle);
   const [c, s] = [turn.cos(), turn.sin()];
   return new TextureMappingParams({
     mapMode: TextureMappingMode.Planar,
     worldMapping: true,
+    useConstantLod: constantLod !== undefined,
+    constantLodProps: constantLod && constantLodParamPropsFromJson(constantLod),
     textureWeight: weight,
     textureMat2x3: new Trans2x3(c / width, s / width, 0, -s / height, c / height, 0),
   });
+}
+
+/** What is absent has the defaults of `TextureMappingParams`. */
+export function constantLodParamPropsFromJson({ offset, ...props }: VxtlConstantLodProps): Partial<ConstantLodParams> {
+  return { ...props, offset: { x: offset?.[0] ?? 0, y: offset?.[1] ?? 0 } };
 }
