@@ -17,6 +17,8 @@ export interface TileRequestKind<Props extends TileRequestProps, Result> {
   makeKey(props: Props): string;
   /** For log records. */
   stringify(props: Props): string;
+  /** The members of log records. */
+  describe(props: Props): object;
   /** In milliseconds; the client then asks again. */
   readonly timeout: () => number;
   run(props: Props): Promise<Result>;
@@ -60,6 +62,7 @@ export class TileRequestMemoizer<Props extends TileRequestProps, Result> {
     }
     Logger.logTrace(logCategory, `Backend ${this.kind.operationName} is pending`, () => ({
       request: this.kind.stringify(props),
+      ...this.kind.describe(props),
     }));
     throw new RpcPendingResponse(`${this.kind.operationName} is pending`);
   }

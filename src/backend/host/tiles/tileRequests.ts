@@ -19,6 +19,7 @@ export const RequestTileTreePropsMemoizer = new TileRequestMemoizer<TileRequestP
   operationName: "requestTileTreeProps",
   makeKey: ({ tokenProps, treeId }) => `${tokenProps.key}:${treeId}`,
   stringify: ({ treeId }) => treeId,
+  describe: ({ treeId }) => ({ treeId }),
   timeout: () => hostState.tileTreeRequestTimeout,
   run: async ({ tokenProps, treeId }) => (await findOpen(tokenProps)).nativeDb.tiles.requestTileTreeProps(treeId),
 });
@@ -28,6 +29,7 @@ export const RequestTileContentMemoizer = new TileRequestMemoizer<TileContentPro
   operationName: "requestTileContent",
   makeKey: ({ tokenProps, treeId, contentId }) => `${tokenProps.key}:${treeId}:${contentId}`,
   stringify: ({ treeId, contentId }) => `${treeId}:${contentId}`,
+  describe: ({ treeId, contentId }) => ({ treeId, contentId }),
   timeout: () => hostState.tileContentRequestTimeout,
   run: getTileContent,
 });
