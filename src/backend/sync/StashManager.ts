@@ -99,15 +99,16 @@ export const StashManager = {
       const ids = StashManager.queryLocks(args, state, LockOrigin.Acquired);
       await locks.reacquireLocks(new Map(ids.map((id) => [id, state])));
     }
-    const made = StashManager.queryLocks(args, LockState.Shared, LockOrigin.NewElement);
-    const missing = made.filter((id) => !locks.holdsExclusiveLock(id));
-    // Those that are in the model have been pushed since: others can change them too.
-    const isPushed = (id: Id64String) =>
+    const isThere = (id: Id64String) =>
       nativeDb.connection.readRow("SELECT 1 FROM fundo_Element WHERE Id=?", idToInteger(id)) !== undefined;
-    const pushed = missing.filter(isPushed);
+    const pushed = new Map<Id64String, LockState>();
+    for (const id of StashManager.queryLocks(args, LockState.Shared, LockOrigin.NewElement)) {
+      if (!isThere(id)) locks._elementWasCreated(id);
+      // It has been pushed since, so others can change it too.
+      else if (!locks.holdsExclusiveLock(id)) pushed.set(id, LockState.Exclusive);
+    }
     const hasChanges = StashManager.withStash(args, (stashDb) => stashDb.readRow("SELECT 1 FROM qvf_Txn LIMIT 1"));
-    if (hasChanges) await locks.reacquireLocks(new Map(pushed.map((id) => [id, LockState.Exclusive])));
-    for (const id of missing) if (!pushed.includes(id)) locks._elementWasCreated(id);
+    if (hasChanges) await locks.reacquireLocks(pushed);
   },
 
   /** Returns whether the file was deleted. */
