@@ -1,4 +1,5 @@
 import type { AuxChannelTable } from "#common/render/table/AuxChannelTable.ts";
+import type { GradientSymbProps } from "#common/symbology/Gradient.ts";
 import type { TextureTransparency } from "#common/symbology/TextureTransparency.ts";
 
 /**
@@ -195,6 +196,8 @@ export interface VxtlDisplayParamsProps {
   readonly textureMapping?: {
     /** A name in `namedTextures`, or the id of a texture element. */
     readonly name: string;
+    /** What the texture is made of, in place of a picture. */
+    readonly gradient?: GradientSymbProps;
     /** Whether the texture is shown in views without textures too. */
     readonly alwaysDisplayed?: boolean;
   };

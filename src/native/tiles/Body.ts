@@ -1,5 +1,6 @@
 import type { GeometryStreamEntryProps } from "#common/element/GeometryStreamProps.ts";
 import { GeometryClass } from "#common/symbology/GeometryClass.ts";
+import type { GradientSymbProps } from "#common/symbology/Gradient.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import type { LineShape, Matrix3x4, Shape } from "./Shape.ts";
 
@@ -23,11 +24,12 @@ export interface Look {
 /** How geometry looks in a stream until the stream says otherwise. In a part: as the reference to it says. */
 export const plainLook: Look = { geometryClass: GeometryClass.Primary, transparency: 0 };
 
-/** What a body shows of a picture, which fills the square from 0 to 1 in the plane z = 0 of the body's own coordinates. */
+/** A picture that fills the square from 0 to 1 in a plane z = 0: that of a texture element, or a gradient. */
 export interface BodyPicture {
-  readonly textureId: Id64String;
+  readonly textureId?: Id64String;
+  readonly gradient?: GradientSymbProps;
   /** Whether the origin is the picture's upper right corner, with x to the left and y downwards; else the lower left. */
-  readonly isUpperRight: boolean;
+  readonly isUpperRight?: boolean;
 }
 
 /** One piece of the geometry of an element or a part. */
@@ -43,6 +45,7 @@ export interface Body {
   getShape(tolerance: number): Shape | LineShape | undefined;
   /** Whether it has its colour from all sides, as texts do. */
   readonly isUnlit?: boolean;
+  /** In the body's own coordinates. */
   readonly picture?: BodyPicture;
   /** Of a mesh: all of its facets, however small. */
   readonly fullShape?: Shape;

@@ -188,10 +188,10 @@ export class TileBuilder {
     this.triangleCount += cut.triangles.length / 3;
     const layer = this.layerOf(symbology);
     const color = (0xffffff | (symbology.color & 0xff000000)) >>> 0;
-    const key = `${picture.textureId}:${color}:${layer}`;
+    const key = `${JSON.stringify(picture)}:${color}:${symbology.fillFlags}:${layer}`;
     let group = this.pictures.get(key);
     if (!group) {
-      group = { textureId: picture.textureId, color, layer, mesh: new PictureMesh() };
+      group = { params: toPictureParams(picture, color, symbology.fillFlags), color, layer, mesh: new PictureMesh() };
       this.pictures.set(key, group);
     }
     group.mesh.addShape(cut, this.toTile(placement), picture, feature);
@@ -222,8 +222,8 @@ export class TileBuilder {
       addMesh(toDisplayParams("mesh", symbology), this.layerOf(symbology), (material) => [
         writeAnalyzedMesh(mesh, this.options.edges !== false, body, material),
       ]);
-    for (const { textureId, color, layer, mesh } of this.pictures.values())
-      addMesh(toPictureParams(textureId, color), layer, (material) => {
+    for (const { params, color, layer, mesh } of this.pictures.values())
+      addMesh(params, layer, (material) => {
         const primitive = mesh.toProps(body, material, color);
         return primitive ? [primitive] : [];
       });
@@ -285,7 +285,7 @@ interface MeshGroup {
 
 /** Surfaces that show the same picture. */
 interface PictureGroup {
-  readonly textureId: string;
+  readonly params: VxtlDisplayParamsProps;
   /** White, with the transparency of the surfaces. */
   readonly color: number;
   readonly layer: string | undefined;
@@ -329,15 +329,20 @@ function toDisplayParams(
   } as const;
 }
 
-function toPictureParams(textureId: string, color: number): VxtlDisplayParamsProps {
+function toPictureParams(
+  { textureId, gradient }: BodyPicture,
+  color: number,
+  fillFlags: number,
+): VxtlDisplayParamsProps {
+  const name = textureId ?? JSON.stringify(gradient);
   return {
     type: "mesh",
     lineColor: color,
     fillColor: color,
-    // Drawings show their areas only so.
-    fillFlags: FillFlags.Always,
+    // Drawings show their areas only with one of the flags.
+    fillFlags: fillFlags || FillFlags.Always,
     ignoreLighting: true,
-    textureMapping: { name: textureId, alwaysDisplayed: true },
+    textureMapping: { name, alwaysDisplayed: true, ...(gradient && { gradient }) },
   };
 }
 

@@ -48,8 +48,8 @@ export function addBody(body: Body, props: AreaPatternProps | undefined, bodies:
   bodies.push({ look, breadth: body.breadth, matrix: identityMatrix, isCurved: true, getShape });
 }
 
-/** Patterns that don't say how they lie are level, or upright on what isn't. */
-function findRotation(m: Matrix3x4): Matrix3d {
+/** Patterns and gradients that don't say how they lie are level, or upright on what isn't. */
+export function findRotation(m: Matrix3x4): Matrix3d {
   const normal = Vector3d.create(m[2], m[6], m[10]).normalize();
   return !normal || Math.abs(normal.z) > 0.9999 ? Matrix3d.createIdentity() : Matrix3d.createRigidHeadsUp(normal);
 }

@@ -4,6 +4,7 @@ import { ElementGeometry } from "#common/stream/ElementGeometry.ts";
 import { TextString } from "#common/stream/TextString.ts";
 import { ColorDef } from "#common/symbology/ColorDef.ts";
 import { GeometryParams } from "#common/symbology/GeometryParams.ts";
+import type { GradientSymbProps } from "#common/symbology/Gradient.ts";
 import { computeChildTileRanges } from "#common/tile/childTiles.ts";
 import type { VxtlSurfacePrimitiveProps } from "#common/tile/VxtlDocumentProps.ts";
 import { expectDefined } from "#core/expectDefined.ts";
@@ -264,6 +265,22 @@ describe("bodies of tiles", () => {
     expect(document.materials?.[picture.material].textureMapping?.name).toBe("0x40");
     const sheet = expectDefined(elements.get("0x1"));
     expect([areaOf(sheet.triangles), sheet.lines.length]).toEqual([expect.closeTo(1, 3), 2]);
+  });
+
+  test("a gradient fills an area from side to side, also where a tile shows only a part", () => {
+    const gradient = {
+      mode: 1,
+      keys: [
+        { value: 0, color: 0xff },
+        { value: 1, color: 0xff0000 },
+      ],
+    } as GradientSymbProps;
+    const area = createElement(1, [{ fill: { display: 2, gradient } }, square(0, 4)], 0, 0, 0, 90);
+    const { document } = decodeTile(makeContent([area], new Range3d(-1, 0, -1, 1, 1, 5)));
+    const [{ primitives }] = Object.values(document.meshes);
+    const [{ vertices, material }] = primitives as VxtlSurfacePrimitiveProps[];
+    expect(vertices.uvRange).toEqual([0, 0, 0.25, 1].map((value) => expect.closeTo(value, 3)));
+    expect(document.materials?.[material].textureMapping?.gradient).toEqual(gradient);
   });
 
   test("geometry that is stored as bytes is shown as in a JSON stream", () => {

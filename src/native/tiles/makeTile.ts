@@ -1,3 +1,4 @@
+import type { GradientSymbProps } from "#common/symbology/Gradient.ts";
 import { defaultTileScreenSize, minToleranceRatioMultiplier } from "#common/tile/childTiles.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { cloneOffset } from "#geometry/mesh/polyfacePartitions.ts";
@@ -5,6 +6,7 @@ import { Appearances } from "./Appearances.ts";
 import { type Body, plainLook, type StreamContent } from "./Body.ts";
 import { tileSideSlack } from "./cutShape.ts";
 import { createPolyfaceOfShape, createShapeOfPolyface } from "./meshShapes.ts";
+import { findSquare } from "./pictureBodies.ts";
 import type { SectionCut } from "./SectionCut.ts";
 import { identityMatrix, type LineShape, type Matrix3x4, multiplyMatrices, type Shape } from "./Shape.ts";
 import { type Symbology, TileBuilder, type TileBuilderOptions } from "./TileBuilder.ts";
@@ -139,7 +141,7 @@ class ElementAdder {
     const subCategory = Appearances.subCategoryOf(look, element.category);
     const feature = builder.addFeature(element.id, subCategory, look.geometryClass);
     const symbology = appearances.getSymbology(look, subCategory, body.isUnlit);
-    const add = (wanted: Shape | LineShape | undefined, symbology: Symbology) => {
+    const add = (wanted: Shape | LineShape | undefined, symbology: Symbology, gradient?: GradientSymbProps) => {
       let matrix = multiplyMatrices(toTree, body.matrix);
       // In drawings, what has a higher priority lies on top.
       if (is2d) matrix = matrix.with(11, Math.min(Math.max(symbology.priority / 32768, -1), 1));
@@ -154,12 +156,12 @@ class ElementAdder {
       }
       if (!shape) return;
       if (isLineShape(shape)) builder.addLines(shape, matrix, symbology, feature, reach);
-      else if (body.picture)
-        builder.addPicture(shape, matrix, symbology, feature, {
-          ...{ picture: body.picture, placement: multiplyMatrices(toTree, body.matrix) },
-          elementRange: reach,
-        });
-      else builder.addShape(shape, matrix, symbology, feature, body.breadth >= minEdgePixels * tolerance, reach);
+      else if (body.picture || (gradient && wanted)) {
+        const square = gradient && wanted ? findSquare(wanted.points, body.matrix) : body.matrix;
+        const picture = body.picture ?? { gradient };
+        const placement = multiplyMatrices(toTree, square);
+        builder.addPicture(shape, matrix, symbology, feature, { picture, placement, elementRange: reach });
+      } else builder.addShape(shape, matrix, symbology, feature, body.breadth >= minEdgePixels * tolerance, reach);
     };
     if (!body.getOutline) {
       const full = this.contents.disablePolyfaceDecimation ? body.fullShape : undefined;
@@ -167,7 +169,12 @@ class ElementAdder {
       return;
     }
     const fill = appearances.getFill(look, subCategory);
-    if (fill || !is2d) add(body.getShape(tolerance), fill ?? symbology);
+    if (fill || !is2d)
+      add(
+        body.getShape(tolerance),
+        fill ?? symbology,
+        look.fill?.gradient?.mode && fill ? look.fill.gradient : undefined,
+      );
     if (is2d) add(body.getOutline(tolerance), symbology);
   }
 }

@@ -3,8 +3,10 @@ import { VxtlEdgeVisibility } from "#common/tile/VxtlDocumentProps.ts";
 import { type Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import type { Body, Look } from "./Body.ts";
 import { createLineBody } from "./flatBodies.ts";
+import { findRotation } from "./hatchBodies.ts";
+import { placePoint } from "./meshShapes.ts";
 import { readPoint } from "./readPoint.ts";
-import type { Shape } from "./Shape.ts";
+import type { Matrix3x4, Shape } from "./Shape.ts";
 import { breadthOf } from "./simpleBodies.ts";
 
 /** A picture on a flat quadrilateral: its two halves, then its border if it has one. None when it has no area. */
@@ -37,6 +39,28 @@ export function createPictureBodies({ textureId, corners, hasBorder }: ImageGrap
   ].filter((body) => body !== undefined);
   const outline = [lowerLeft, lowerRight, upperRight, upperLeft, lowerLeft];
   return hasBorder ? [...halves, createLineBody([[outline]], look)] : halves;
+}
+
+/**
+ * Returns where the smallest rectangle around an area lies, for a gradient that fills it: from the square from 0 to 1 to
+ * the stream.
+ * @param points in the plane z = 0 of the coordinates that `matrix` takes to the stream
+ */
+export function findSquare(points: Float64Array, matrix: Matrix3x4): Matrix3x4 {
+  const { coffs: c } = findRotation(matrix);
+  let [lowX, lowY, highX, highY, level] = [Infinity, Infinity, -Infinity, -Infinity, 0];
+  for (let i = 0; i < points.length / 3; i++) {
+    const { x, y, z } = placePoint(points, i, matrix);
+    const [across, up] = [c[0] * x + c[3] * y + c[6] * z, c[1] * x + c[4] * y + c[7] * z];
+    level = c[2] * x + c[5] * y + c[8] * z;
+    [lowX, highX] = [Math.min(lowX, across), Math.max(highX, across)];
+    [lowY, highY] = [Math.min(lowY, up), Math.max(highY, up)];
+  }
+  const [width, height] = [highX - lowX, highY - lowY];
+  return [0, 3, 6].flatMap((row) => [
+    ...[c[row] * width, c[row + 1] * height, c[row + 2]],
+    c[row] * lowX + c[row + 1] * lowY + c[row + 2] * level,
+  ]);
 }
 
 /** Half of the square from 0 to 1, next to the origin. */

@@ -1,5 +1,6 @@
 import { ImageSourceFormat } from "#common/render/ImageSourceFormat.ts";
 import type { RenderTexture } from "#common/render/RenderTexture.ts";
+import { GradientSymb, type GradientSymbProps } from "#common/symbology/Gradient.ts";
 import { TextureTransparency } from "#common/symbology/TextureTransparency.ts";
 import type { VxtlNamedTextureProps } from "#common/tile/VxtlDocumentProps.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
@@ -12,10 +13,11 @@ import { VxtlBuffers } from "./VxtlBuffers.ts";
 export async function loadNamedTextures(options: VxtlGraphicsOptions): Promise<Map<string, RenderTexture>> {
   const { json } = options.document;
   const entries = Object.entries(json.namedTextures ?? {});
-  const ids = Object.values(json.materials ?? {}).flatMap(({ material, textureMapping }) => [
+  const materials = Object.values(json.materials ?? {});
+  const ids = materials.flatMap(({ material, textureMapping: mapping }) => [
     material?.Map?.Pattern?.TextureId,
     material?.Map?.Normal?.TextureId,
-    json.namedTextures?.[textureMapping?.name ?? ""] ? undefined : textureMapping?.name,
+    mapping?.gradient || json.namedTextures?.[mapping?.name ?? ""] ? undefined : mapping?.name,
   ]);
   const loaded = await Promise.all([
     ...Array.from(new Set(ids), async (id) => [id ?? "", id && (await loadTextureOfElement(id, options))] as const),
@@ -24,7 +26,24 @@ export async function loadNamedTextures(options: VxtlGraphicsOptions): Promise<M
       return [name, system.findTexture(name, varnix) ?? (await loadTexture(name, props, options))] as const;
     }),
   ]);
-  return new Map(loaded.filter((entry): entry is [string, RenderTexture] => typeof entry[1] === "object"));
+  const textures = new Map(loaded.filter((entry): entry is [string, RenderTexture] => typeof entry[1] === "object"));
+  for (const { textureMapping: mapping } of materials) {
+    const texture = mapping?.gradient && createGradientTexture(mapping.gradient, options);
+    if (texture) textures.set(mapping.name, texture);
+  }
+  return textures;
+}
+
+function createGradientTexture(
+  gradient: GradientSymbProps,
+  { system, varnix }: VxtlGraphicsOptions,
+): RenderTexture | undefined {
+  try {
+    return system.getGradientTexture(GradientSymb.fromJSON(gradient), varnix);
+  } catch (error) {
+    Logger.logWarning(FrontendLoggerCategory.Render, `A gradient can't be read: ${error}`);
+    return undefined;
+  }
 }
 
 /** Many tiles show the same pictures, so these come with the model. `undefined` when one can't be had. */
