@@ -243,8 +243,13 @@ test("an annotation has the geometry of its text, and its fields follow what the
   withEditTxn(db, (txn) => txn.deleteElement(host));
   expect(read().texts.at(-1)?.text).toBe("####");
 
+  const annotation = db.elements.getElement(id, TextAnnotation3d);
   withEditTxn(db, (txn) => {
-    const annotation = db.elements.getElement(id, TextAnnotation3d);
+    annotation.defaultTextStyle = undefined;
+    annotation.update(txn);
+  });
+  expect(read().texts[0].height).toBe(1);
+  withEditTxn(db, (txn) => {
     annotation.setAnnotation(undefined);
     annotation.update(txn);
   });
