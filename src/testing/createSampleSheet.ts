@@ -14,6 +14,8 @@ export interface SampleSheet {
   /** Shows the default view of the building. */
   readonly attachment: Id64String;
   readonly emptyDrawing: Id64String;
+  /** Shows that drawing: a section through the building from the west to the east, seen from the south. */
+  readonly sectionView: Id64String;
 }
 
 /** Makes the sample building with a sheet of 420 by 297 mm, on which its default view and the sheet itself are placed. */
@@ -35,12 +37,24 @@ export function createSampleSheet(path: string): SampleSheet {
       displayStyle: { id: insert("DisplayStyle2d") },
       ...{ origin: [0, 0], delta: [0.42, 0.297], angle: 0 },
     });
+    const sectionView = insert("DrawingViewDefinition", {
+      baseModel: { id: emptyDrawing },
+      categorySelector: { id: insert("CategorySelector", { categories: [category] }) },
+      displayStyle: { id: insert("DisplayStyle2d") },
+      ...{ origin: [-10, -10], delta: [60, 40], angle: 0 },
+    });
+    insert("SectionDrawingLocation", {
+      model: [...db.queryEntityIds({ from: "FundoCore.PhysicalModel" })][0],
+      category: [...db.queryEntityIds({ from: "FundoCore.SpatialCategory" })][0],
+      placement: { origin: [0, 8, 1], angles: { roll: 90 } },
+      sectionView: { id: sectionView },
+    });
     const placement = { origin: [0.01, 0.01], angle: 0, bbox: { low: [0, 0], high: [0.4, 0.2] } };
     const attach = (view: Id64String) =>
       insert("ViewAttachment", { model: sheet, category, placement, view: { id: view } });
     const attachment = attach(db.views.getDefaultViewId());
     attach(sheetView);
-    return { sheet, sheetView, attachment, emptyDrawing };
+    return { sheet, sheetView, attachment, emptyDrawing, sectionView };
   });
   db.close();
   return ids;

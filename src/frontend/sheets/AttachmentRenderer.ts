@@ -22,6 +22,8 @@ export interface AttachmentRendererArgs {
   /** The renderer changes it as it needs: give it a clone. */
   readonly view: ViewState;
   readonly placement: AttachmentPlacement;
+  /** Whether the view shows what a drawing is a section of. */
+  readonly isSection?: boolean;
   readonly sheetModelId: Id64String;
   /** Shows the sheet. */
   readonly sheetViewport: AttachedViewport;
@@ -34,6 +36,7 @@ export abstract class AttachmentRenderer implements IDisposable {
   readonly viewAttachmentProps: ViewAttachmentProps & { readonly id: Id64String };
   readonly view: ViewState;
   readonly placement: AttachmentPlacement;
+  readonly isSection: boolean;
   protected readonly sheetViewport: AttachedViewport;
   /** The attachment's own clip, in the sheet's coordinates. */
   protected readonly clip: ClipVector;
@@ -41,10 +44,11 @@ export abstract class AttachmentRenderer implements IDisposable {
   private features: PackedFeatureTable | undefined;
   private outlines = new Map<readonly unknown[], RenderGraphic | undefined>();
 
-  constructor({ props, view, placement, sheetModelId, sheetViewport }: AttachmentRendererArgs) {
+  constructor({ props, view, placement, isSection = false, sheetModelId, sheetViewport }: AttachmentRendererArgs) {
     this.viewAttachmentProps = props;
     this.view = view;
     this.placement = placement;
+    this.isSection = isSection;
     this.sheetModelId = sheetModelId;
     this.sheetViewport = sheetViewport;
     this.clip = ClipVector.fromJSON(props.jsonProperties?.clip);

@@ -125,7 +125,7 @@ export class OrthographicAttachment extends AttachmentRenderer {
     branch.symbologyOverrides = overrides;
     const graphic = context.createGraphicBranch(branch, placement.toSheet, {
       clipVolume: this.clipVolume,
-      viewAttachmentId: this.viewAttachmentProps.id,
+      ...(this.isSection ? { inSectionDrawingAttachment: true } : { viewAttachmentId: this.viewAttachmentProps.id }),
       hline: view.displayStyle.renderSettings.hline,
     });
     if (graphic) context.outputGraphic(graphic);

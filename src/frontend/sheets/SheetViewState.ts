@@ -5,21 +5,18 @@ import { ColorDef } from "#common/symbology/ColorDef.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import type { RenderGraphic } from "#frontend/render/RenderGraphic.ts";
-import type { DisclosedTileTreeSet } from "#frontend/tiles/DisclosedTileTreeSet.ts";
 import type { SceneContext } from "#frontend/tiles/SceneContext.ts";
 import { DisplayStyle2dState } from "#frontend/view/DisplayStyleState.ts";
 import { CategorySelectorState } from "#frontend/view/selectors.ts";
-import { depth2d } from "#frontend/view/ViewPose.ts";
-import type { AttachedViewport, ComputeDisplayTransformArgs } from "#frontend/view/ViewState.ts";
-import { ViewState2d } from "#frontend/view/ViewState2d.ts";
-import type { Viewport } from "#frontend/viewport/Viewport.ts";
 import { Point2d } from "#geometry/foundation/Point2d.ts";
-import { Point3d, type Vector3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
-import type { Transform } from "#geometry/matrices/Transform.ts";
-import type { AttachmentRenderer } from "./AttachmentRenderer.ts";
-import { createViewAttachmentRenderer } from "./createViewAttachmentRenderer.ts";
-import { createAttachmentList, reloadAttachments, type ViewAttachmentList } from "./ViewAttachmentList.ts";
+import { AttachingViewState } from "./AttachingViewState.ts";
+import {
+  createAttachmentList,
+  reloadAttachments,
+  type ViewAttachmentInfo,
+  type ViewAttachmentList,
+} from "./ViewAttachmentList.ts";
 
 export interface SheetProps extends ElementProps {
   /** In metres. */
@@ -28,22 +25,16 @@ export interface SheetProps extends ElementProps {
   readonly scale?: number;
 }
 
-/** How far the things on a sheet lie apart, from its own graphics down to the paper. */
-const layerGap = 0.01;
 const borderColor = ColorDef.from(128, 128, 128);
 
 /** A view of a sheet, which shows other views beside its own graphics. */
-export class SheetViewState extends ViewState2d {
+export class SheetViewState extends AttachingViewState {
   static override readonly className = "SheetViewDefinition";
 
   /** In metres. */
   readonly sheetSize: Point2d;
   private attachments: ViewAttachmentList;
-  /** Made when the view is first drawn. */
-  private renderers: AttachmentRenderer[] | undefined;
   private border: RenderGraphic | undefined;
-  /** How far the attachments reach below the sheet's own graphics. */
-  private attachmentDepth = 0;
 
   constructor(
     props: ViewDefinition2dProps,
@@ -130,69 +121,23 @@ export class SheetViewState extends ViewState2d {
   /** Takes over the attachments that the sheet has now. */
   async reloadAttachments(): Promise<void> {
     this.attachments = await reloadAttachments(this.baseModelId, this.varnix);
-    this.disposeGraphics();
-    this.attachedViewport?.invalidateScene();
+    this.onAttachmentsChanged();
   }
 
-  private getRenderers(sheetViewport: AttachedViewport): AttachmentRenderer[] {
-    if (this.renderers) return this.renderers;
-    const { backgroundColor, baseModelId: sheetModelId } = this;
-    let front = -depth2d - layerGap;
-    this.renderers = [];
-    const priorityOf = ({ props }: { props: { jsonProperties?: { displayPriority?: number } } }) =>
-      props.jsonProperties?.displayPriority ?? 0;
-    // The uppermost first.
-    const infos = (this.attachments.infos ?? []).toSorted((a, b) => priorityOf(b) - priorityOf(a));
-    for (const { props, attachedView: view } of infos) {
-      const args = { props, view, backgroundColor, sheetModelId, sheetViewport, front };
-      const renderer = createViewAttachmentRenderer(args);
-      if (!renderer) continue;
-      this.renderers.push(renderer);
-      front -= renderer.placement.depth + layerGap;
-    }
-    this.attachmentDepth = -depth2d - front;
-    return this.renderers;
+  protected override get attachmentInfos(): readonly ViewAttachmentInfo[] {
+    return this.attachments.infos ?? [];
   }
 
-  override attachToViewport(viewport: AttachedViewport): void {
-    super.attachToViewport(viewport);
-    // The depth of the sheet depends on them.
-    this.getRenderers(viewport);
-  }
-
-  override detachFromViewport(): void {
-    super.detachFromViewport();
-    this.disposeGraphics();
-  }
-
-  private disposeGraphics(): void {
-    for (const renderer of this.renderers ?? []) renderer.dispose();
-    this.renderers = undefined;
+  protected override disposeGraphics(): void {
+    super.disposeGraphics();
     this.border?.dispose();
     this.border = undefined;
   }
 
-  /** Points of an attached view are moved back from the sheet to where they are in their model. */
-  override computeDisplayTransform(args: ComputeDisplayTransformArgs): Transform | undefined {
-    const { viewAttachmentId, ...others } = args;
-    const renderer = this.renderers?.find(({ viewAttachmentProps: { id } }) => id === viewAttachmentId);
-    if (!renderer) return super.computeDisplayTransform(args);
-    const { toSheet } = renderer.placement;
-    const inView = renderer.view.computeDisplayTransform(others);
-    return inView ? toSheet.multiplyTransformTransform(inView) : toSheet;
-  }
-
   // What is drawn
-
-  override get secondaryViewports(): Viewport[] {
-    return (this.renderers ?? []).flatMap(({ viewport }) => viewport ?? []);
-  }
 
   override addToScene(context: SceneContext): void {
     super.addToScene(context);
-    const viewport = this.attachedViewport;
-    if (!viewport) return;
-    for (const renderer of this.getRenderers(viewport)) renderer.addToScene(context);
     this.border ??= this.createBorder(context);
     if (this.border) context.outputGraphic(this.border);
   }
@@ -202,23 +147,8 @@ export class SheetViewState extends ViewState2d {
     const builder = x > 0 && y > 0 ? context.createSceneGraphicBuilder() : undefined;
     const corners = [Point2d.create(0, 0), Point2d.create(x, 0), Point2d.create(x, y), Point2d.create(0, y)];
     builder?.setSymbology(borderColor, borderColor, 2);
-    builder?.addLineString2d([...corners, corners[0]], -depth2d - this.attachmentDepth);
+    builder?.addLineString2d([...corners, corners[0]], this.paperHeight);
     return builder?.finish();
-  }
-
-  override get areAllTileTreesLoaded(): boolean {
-    if (!super.areAllTileTreesLoaded) return false;
-    const frustum = this.calculateFrustum();
-    const shown = frustum ? Range3d.createArray(frustum.points) : this.getViewedExtents();
-    return (this.renderers ?? []).every(
-      ({ placement, areAllTileTreesLoaded }) =>
-        areAllTileTreesLoaded || !Range3d.createArray(placement.corners).intersectsRangeXY(shown),
-    );
-  }
-
-  override discloseTileTrees(trees: DisclosedTileTreeSet): void {
-    super.discloseTileTrees(trees);
-    for (const renderer of this.renderers ?? []) renderer.discloseTileTrees(trees);
   }
 
   // Its volume
@@ -233,17 +163,5 @@ export class SheetViewState extends ViewState2d {
   /** The whole sheet, however little is on it. */
   override computeFitRange(): Range3d {
     return this.getViewedExtents();
-  }
-
-  /** Far enough back to hold the attachments and the paper. */
-  override getOrigin(): Point3d {
-    const { x, y, z } = super.getOrigin();
-    return Point3d.create(x, y, z - this.attachmentDepth - layerGap);
-  }
-
-  override getExtents(): Vector3d {
-    const extents = super.getExtents();
-    extents.z += this.attachmentDepth + layerGap;
-    return extents;
   }
 }

@@ -31,6 +31,8 @@ export interface ViewAttachmentProps extends GeometricElement2dProps {
 export interface ViewAttachmentInfo {
   readonly props: ViewAttachmentProps;
   readonly attachedView: ViewState;
+  /** Whether the view shows what a drawing is a section of, rather than one that people have placed. */
+  readonly isSection?: boolean;
 }
 
 /** The views that are placed on a sheet. */

@@ -10,6 +10,8 @@ import type { ViewAttachmentProps } from "./ViewAttachmentList.ts";
 export interface CreateAttachmentRendererArgs {
   readonly props: ViewAttachmentProps;
   readonly view: ViewState;
+  /** Whether the view shows what a drawing is a section of. */
+  readonly isSection?: boolean;
   /** That of the sheet. */
   readonly backgroundColor: ColorDef;
   readonly sheetModelId: Id64String;
@@ -20,14 +22,14 @@ export interface CreateAttachmentRendererArgs {
 
 /** Returns what draws a view on a sheet; `undefined` for an attachment that has no size. */
 export function createViewAttachmentRenderer(args: CreateAttachmentRendererArgs): AttachmentRenderer | undefined {
-  const { props, backgroundColor, sheetModelId, sheetViewport, front } = args;
+  const { props, isSection, backgroundColor, sheetModelId, sheetViewport, front } = args;
   const { id } = props;
   const placement = placeAttachment(args.view, props, front);
   if (!placement || id === undefined) return undefined;
   const view = args.view.clone();
   const options = props.jsonProperties?.displayOptions;
   if (!options?.preserveBackground) view.displayStyle.backgroundColor = backgroundColor;
-  const rendererArgs = { props: { ...props, id }, view, placement, sheetModelId, sheetViewport };
+  const rendererArgs = { props: { ...props, id }, view, placement, isSection, sheetModelId, sheetViewport };
   const isRaster = options?.drawAsRaster || (view.is3d() && view.isCameraOn);
   return isRaster ? new RasterAttachment(rendererArgs) : new OrthographicAttachment(rendererArgs);
 }

@@ -5,11 +5,16 @@ import { NoRenderApp } from "#frontend/app/NoRenderApp.ts";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import { IpcApp } from "#frontend/services/IpcApp.ts";
+import { ViewRect } from "#frontend/services/ViewRect.ts";
 import type { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
+import { OffScreenViewport } from "#frontend/viewport/OffScreenViewport.ts";
+import { ClipPlaneContainment } from "#geometry/clip/PolygonClipper.ts";
+import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { BackendUnderTest } from "#testing/BackendUnderTest.ts";
 import { createModelWithoutViews } from "#testing/createModelWithoutViews.ts";
 import { createSampleSheet, type SampleSheet } from "#testing/createSampleSheet.ts";
 import { createDefaultView } from "./createDefaultView.ts";
+import { DrawingViewState } from "./DrawingViewState.ts";
 import { SheetViewState } from "./SheetViewState.ts";
 import { ViewCreator2d } from "./ViewCreator2d.ts";
 import { ViewCreator3d } from "./ViewCreator3d.ts";
@@ -77,4 +82,29 @@ test("a model without saved views is shown whole", async () => {
   map?.transform0.multiplyPoint3dArrayQuietNormalize(corners);
   for (const { x, y } of corners) expect(Math.max(Math.abs(x - 0.5), Math.abs(y - 0.5))).toBeLessThan(0.55);
   await plain.close();
+});
+
+test("a section drawing can show what it is a section of, where it belongs", async () => {
+  const load = async () => {
+    const view = (await model.views.load(sample.sectionView)) as DrawingViewState;
+    const viewport = OffScreenViewport.create({ view, viewRect: new ViewRect(0, 0, 600, 400) });
+    return { view, viewport };
+  };
+  const plain = await load();
+  expect(plain.view.secondaryViewports).toEqual([]);
+  plain.viewport.dispose();
+  DrawingViewState.alwaysDisplaySpatialView = true;
+  try {
+    const { view, viewport } = await load();
+    const [section] = view.secondaryViewports.map((secondary) => secondary.view);
+    const args = { modelId: "0x1", inSectionDrawingAttachment: true };
+    const inDrawing = view.computeDisplayTransform(args)?.multiplyXYZ(5, 9, 4);
+    expect([inDrawing?.x, inDrawing?.y]).toEqual([expect.closeTo(5, 9), expect.closeTo(3, 9)]);
+    // In front of the section nothing is left.
+    const isSeen = (y: number) => section.getViewClip()?.classifyPointContainment([Point3d.create(5, y, 4)]);
+    expect([isSeen(9), isSeen(7)]).toEqual([ClipPlaneContainment.StronglyInside, ClipPlaneContainment.StronglyOutside]);
+    viewport.dispose();
+  } finally {
+    DrawingViewState.alwaysDisplaySpatialView = false;
+  }
 });

@@ -239,8 +239,8 @@ export abstract class ViewState extends ElementState {
     const request: HydrateViewStateRequest = {};
     this.preload(request);
     const hydrate = async () => {
-      if (Object.keys(request).length > 0)
-        await this.postload(await varnix.read.hydrateViewState(varnix.getRpcProps(), request));
+      const isComplete = Object.keys(request).length === 0;
+      await this.postload(isComplete ? {} : await varnix.read.hydrateViewState(varnix.getRpcProps(), request));
     };
     await Promise.all([
       hydrate(),
