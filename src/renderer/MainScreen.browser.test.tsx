@@ -66,6 +66,22 @@ test.each([
   expect(onReload).toHaveBeenCalledOnce();
 });
 
+test("a panel is made wider by keys, and has that width the next time", async () => {
+  await page.viewport(1200, 700);
+  const screen = createScreen({}, { contents: createStreet(3) });
+  const getWidth = () => document.querySelector(".side")?.clientWidth;
+  const first = await render(screen, { wrapper: ThemeProvider });
+  const before = getWidth() ?? 0;
+  (first.getByRole("separator", { name: /Models/ }).element() as HTMLElement).focus();
+  await userEvent.keyboard("{ArrowRight}{ArrowRight}");
+  const after = getWidth() ?? 0;
+  expect(after).toBeGreaterThan(before + 40);
+  await first.unmount();
+  await render(screen, { wrapper: ThemeProvider });
+  await vi.waitFor(() => expect(getWidth()).toBe(after));
+  localStorage.clear();
+});
+
 describe("a model", () => {
   test("of 100,000 elements: only what is in view is drawn and read, and the keyboard reaches the last one", async () => {
     await page.viewport(1000, 700);

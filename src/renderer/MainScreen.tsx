@@ -84,9 +84,9 @@ export function MainScreen({ host, model: { fileName, contents, failure, onRetry
               />
             )}
           </div>
-          <PanelBorder side="left" />
+          <PanelBorder side="left" name={text("models")} />
           <ViewPanel {...viewport} />
-          <PanelBorder side="right" />
+          <PanelBorder side="right" name={text("properties.title")} />
           <ElementProperties contents={contents} element={place?.element} count={count} />
         </main>
       ) : (

@@ -14,13 +14,15 @@ const settingNamespace = "Workspace";
 export interface PanelBorderProps {
   /** Where the panel stands, beside the view. */
   readonly side: "left" | "right";
+  /** What the panel is called. */
+  readonly name: string;
 }
 
 /**
  * The border between the view and a panel, by which people make the panel wider. It is there again the next time.
  * Only the style of the element around changes: nothing is drawn anew while the border moves.
  */
-export function PanelBorder({ side }: PanelBorderProps) {
+export function PanelBorder({ side, name }: PanelBorderProps) {
   const holder = useRef<HTMLDivElement>(null);
   const [storage] = useState(() => new LocalStateStorage());
   const [{ width, total }, setSizes] = useState({ width: 0, total: 0 });
@@ -29,6 +31,7 @@ export function PanelBorder({ side }: PanelBorderProps) {
     const panel = side === "left" ? previousElementSibling : nextElementSibling;
     setSizes({ width: panel?.clientWidth ?? 0, total: parentElement?.clientWidth ?? 0 });
   }, [side]);
+  useLayoutEffect(measure, [measure]);
   useLayoutResizeObserver(() => holder.current?.parentElement ?? null, measure);
 
   const settingName = `${side}PanelWidth`;
@@ -56,6 +59,7 @@ export function PanelBorder({ side }: PanelBorderProps) {
     <div ref={holder} className="panel-border">
       <ElementSeparator
         orientation={Orientation.Horizontal}
+        name={name}
         separatorSize={10}
         ratio={side === "left" ? share : 1 - share}
         movableArea={total}

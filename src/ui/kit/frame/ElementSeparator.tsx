@@ -18,6 +18,8 @@ export interface ElementSeparatorProps extends ElementSeparatorPointerProps {
   /** `Horizontal` stands between elements that are side by side. */
   readonly orientation: Orientation;
   readonly separatorSize?: number;
+  /** What it resizes, where there are several. */
+  readonly name?: string;
   readonly className?: string;
   readonly style?: CSSProperties;
 }
@@ -26,6 +28,7 @@ export interface ElementSeparatorProps extends ElementSeparatorPointerProps {
 export function ElementSeparator({
   orientation,
   separatorSize,
+  name,
   className,
   style,
   ...pointerProps
@@ -43,7 +46,7 @@ export function ElementSeparator({
       {...handlers}
       role="separator"
       tabIndex={0}
-      aria-label={translate("elementSeparator.label")}
+      aria-label={[translate("elementSeparator.label"), name].filter(Boolean).join(": ")}
       aria-orientation={isHorizontal ? "vertical" : "horizontal"}
       aria-valuenow={Math.round(pointerProps.ratio * 100)}
       className={joinClasses(

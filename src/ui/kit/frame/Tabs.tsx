@@ -14,6 +14,7 @@ import {
 import { useContainerWidth } from "#ui/kit/foundation/elementHooks.ts";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { useControlledState } from "#ui/kit/foundation/useControlledState.ts";
+import { useEventHandlers } from "#ui/kit/foundation/useEventHandlers.ts";
 import { useRefs } from "#ui/kit/foundation/useRefs.ts";
 import { useRovingFocus } from "#ui/kit/foundation/useRovingFocus.ts";
 import { useSafeContext } from "#ui/kit/foundation/useSafeContext.ts";
@@ -120,10 +121,7 @@ export function TabList({ className, ref, onKeyDown, children, ...attributes }: 
         )}
         data-dxu-orientation={orientation}
         data-dxu-color={color}
-        onKeyDown={(event) => {
-          onKeyDown?.(event);
-          moveFocus(event);
-        }}
+        onKeyDown={useEventHandlers(onKeyDown, moveFocus)}
       >
         {children}
       </div>

@@ -1,5 +1,6 @@
 import { Children, type ComponentPropsWithRef, type ReactNode, useRef } from "react";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
+import { useEventHandlers } from "#ui/kit/foundation/useEventHandlers.ts";
 import { useRefs } from "#ui/kit/foundation/useRefs.ts";
 import { useRovingFocus } from "#ui/kit/foundation/useRovingFocus.ts";
 import { OverflowContainer } from "#ui/kit/frame/OverflowContainer.tsx";
@@ -35,10 +36,7 @@ export function ButtonGroup({
     "data-dxu-orientation": orientation,
     className: joinClasses("dxu-button-group", overflowButton && "dxu-button-group-overflowing", className),
     ref: useRefs(element, ref),
-    onKeyDown: (event: React.KeyboardEvent<HTMLDivElement>) => {
-      onKeyDown?.(event);
-      moveFocus(event);
-    },
+    onKeyDown: useEventHandlers(onKeyDown, moveFocus),
   };
   if (!overflowButton) return <div {...group}>{items}</div>;
   return (

@@ -12,6 +12,7 @@ import {
   useState,
 } from "react";
 import { type Conditional, getConditionalValue } from "#ui/kit/foundation/Conditional.ts";
+import { getWindow } from "#ui/kit/foundation/documents.ts";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { SvgChevronRightSmall } from "#ui/kit/icons/icons.tsx";
 import { autoFlip, ContextMenuDirection, getCSSClassNameFromDirection } from "./ContextMenuDirection.ts";
@@ -125,7 +126,7 @@ function OpenContextMenu({
     () => ({
       focus: () => box?.focus(),
       getRect: () => box?.getBoundingClientRect() ?? new DOMRect(),
-      getWindow: () => box?.ownerDocument.defaultView ?? window,
+      getWindow: () => getWindow(box),
     }),
     [box],
   );
@@ -277,6 +278,10 @@ function SubMenu({ item, direction, autoflip, onClose, children }: SubMenuProps)
   // The box flips about the item, not about one of its sides.
   const hasRoom = !autoflip || !place || !view || side === "left" || place.right + place.width <= view.innerWidth;
   const isLeft = side === "left" || !hasRoom;
+  // From the upper edge of the item down, or from its lower edge up, with the first text beside that of the item.
+  const isUpward = direction.includes("top");
+  const top = place && (isUpward ? place.bottom + 4 : place.top - 4);
+  const { TopLeft, TopRight, BottomLeft, BottomRight } = ContextMenuDirection;
 
   // The menu closes when another item of the menu around it is pointed at.
   useLayoutEffect(() => {
@@ -313,12 +318,12 @@ function SubMenu({ item, direction, autoflip, onClose, children }: SubMenuProps)
         <ContextMenu
           opened
           selectedIndex={0}
-          direction={isLeft ? ContextMenuDirection.BottomLeft : ContextMenuDirection.BottomRight}
+          direction={isUpward ? (isLeft ? TopLeft : TopRight) : isLeft ? BottomLeft : BottomRight}
           autoflip={autoflip}
           onEsc={onClose}
           label={item.current?.textContent ?? undefined}
           className="core-context-submenu-popup"
-          style={{ position: "fixed", left: isLeft ? place?.left : place?.right, top: (place?.top ?? 0) - 4 }}
+          style={{ position: "fixed", left: isLeft ? place?.left : place?.right, top }}
         >
           {children}
         </ContextMenu>

@@ -12,6 +12,7 @@ import {
   useRef,
   useState,
 } from "react";
+import { getWindow } from "#ui/kit/foundation/documents.ts";
 import { getFocusableElements } from "#ui/kit/foundation/getFocusableElements.ts";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { useRefs } from "#ui/kit/foundation/useRefs.ts";
@@ -255,7 +256,7 @@ function useDragging(moved: RefObject<HTMLElement | null>) {
         event.currentTarget.setPointerCapture(event.pointerId);
         const rect = moved.current.getBoundingClientRect();
         // How far it may go to either side.
-        const { innerWidth, innerHeight } = event.currentTarget.ownerDocument.defaultView ?? window;
+        const { innerWidth, innerHeight } = getWindow(event.currentTarget);
         const left = place.x - rect.left;
         const top = place.y - rect.top;
         const bounds = new DOMRect(left, top, Math.max(innerWidth - rect.width, 0), Math.max(innerHeight - 40, 0));

@@ -96,7 +96,7 @@ function PopoverBox({
     isOpen: isVisible,
     anchor: trigger,
     placement,
-    distance: middleware?.offset,
+    distance: middleware?.offset ?? (role === "menu" ? 4 : 8),
   });
   const shownBox = isVisible ? elements.floating : null;
   useFocusInside(shownBox);

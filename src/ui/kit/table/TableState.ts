@@ -48,9 +48,13 @@ export interface TableInstance<Data> {
 
 /** Returns the ids that are marked. */
 export function listRowIds(ids: RowIds): ReadonlySet<string> {
-  return new Set(Object.keys(ids).filter((id) => ids[id]));
+  const list = new Set<string>();
+  for (const id in ids) if (ids[id]) list.add(id);
+  return list;
 }
 
 export function toRowIds(ids: Iterable<string>): RowIds {
-  return Object.fromEntries(Array.from(ids, (id) => [id, true]));
+  const marked: Record<string, boolean> = {};
+  for (const id of ids) marked[id] = true;
+  return marked;
 }

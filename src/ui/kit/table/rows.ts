@@ -33,11 +33,14 @@ export function buildRows<Data>(
 ): readonly TableRow<Data>[] {
   return data.map((original, index) => {
     const id = getRowId?.(original) ?? `${prefix}${index}`;
-    const subData = getSubRows?.(original) ?? [];
-    const subRows = buildRows(subData, { getRowId, getSubRows }, depth + 1, `${id}.`);
+    const subData = getSubRows?.(original);
+    const subRows = subData?.length ? buildRows(subData, { getRowId, getSubRows }, depth + 1, `${id}.`) : noRows;
     return { id, original, depth, subRows, initialSubRows: subRows };
   });
 }
+
+/** One for all rows without any. */
+const noRows: readonly TableRow<never>[] = [];
 
 export interface SortOrder {
   readonly id: string;
@@ -98,8 +101,15 @@ function moveDown<Data>(row: TableRow<Data>, levels: number): TableRow<Data> {
 }
 
 /** Lists rows with all that is below them, each parent before its children. */
-export function listAllRows<Data>(rows: readonly TableRow<Data>[]): readonly TableRow<Data>[] {
-  return rows.flatMap((row) => (row.subRows.length > 0 ? [row, ...listAllRows(row.subRows)] : [row]));
+export function listAllRows<Data>(
+  rows: readonly TableRow<Data>[],
+  list: TableRow<Data>[] = [],
+): readonly TableRow<Data>[] {
+  for (const row of rows) {
+    list.push(row);
+    if (row.subRows.length > 0) listAllRows(row.subRows, list);
+  }
+  return list;
 }
 
 export interface ShownRow<Data> {

@@ -32,13 +32,14 @@ export function normalizeSelection<Data>(
     filteredRows === initialRows ? undefined : new Map(listAllRows(filteredRows).map((row) => [row.id, row]));
   const visit = (row: TableRow<Data>): boolean => {
     if (isRowDisabled?.(row.original)) return false;
-    const areAllSelected = row.initialSubRows.map(visit).every(Boolean);
+    let areAllSelected = true;
+    for (const subRow of row.initialSubRows) if (!visit(subRow)) areAllSelected = false;
     const { length } = shown ? (shown.get(row.id)?.subRows ?? []) : row.subRows;
     const isSelected = length > 0 && areAllSelected ? true : ids.has(row.id) && (!selectSubRows || length === 0);
     if (isSelected) selected.add(row.id);
     return isSelected;
   };
-  initialRows.forEach(visit);
+  for (const row of initialRows) visit(row);
   return selected;
 }
 
@@ -74,7 +75,8 @@ export function onToggleSelectHandler<Data>(
   const counted = rowIds.length > 1 ? listSelectableLeaves(row, isRowDisabled) : rowIds;
   const { selectedRowIds: selected } = state;
   const isAdding = !counted.every((other) => selected[other]);
-  const selectedRowIds = { ...selected, ...Object.fromEntries(rowIds.map((other) => [other, isAdding])) };
+  const selectedRowIds = { ...selected };
+  for (const other of rowIds) selectedRowIds[other] = isAdding;
   return onSelectHandler({ ...state, selectedRowIds, lastSelectedRowId: id }, instance, onSelect, isRowDisabled);
 }
 
@@ -102,10 +104,8 @@ export function onShiftSelectHandler<Data>(
   const [first, last] = [indexOf(anchorId), indexOf(id)].sort((a, b) => a - b);
   const range = [...all.slice(first, last + 1), ...listAllRows(all[last]?.subRows ?? [])];
   const isSelecting = anchorId === undefined || selected[anchorId] === true;
-  const selectedRowIds = {
-    ...(ctrlPressed && selected),
-    ...Object.fromEntries(range.map((row) => [row.id, isSelecting])),
-  };
+  const selectedRowIds: Record<string, boolean> = ctrlPressed ? { ...selected } : {};
+  for (const row of range) selectedRowIds[row.id] = isSelecting;
   return onSelectHandler({ ...state, selectedRowIds }, instance, onSelect, isRowDisabled);
 }
 
@@ -140,13 +140,14 @@ export function markSelection<Data>(rows: readonly TableRow<Data>[], ids: Readon
   const selected = new Set<string>();
   const partly = new Set<string>();
   const visit = (row: TableRow<Data>): boolean => {
-    const below = row.initialSubRows.map(visit);
+    let isAnyBelow = false;
+    for (const subRow of row.initialSubRows) if (visit(subRow)) isAnyBelow = true;
     const isSelected = row.group ? row.subRows.every(({ id }) => selected.has(id)) : ids.has(row.id);
     if (isSelected) selected.add(row.id);
-    else if (below.some(Boolean)) partly.add(row.id);
+    else if (isAnyBelow) partly.add(row.id);
     return isSelected || partly.has(row.id);
   };
-  rows.forEach(visit);
+  for (const row of rows) visit(row);
   return { selected, partly };
 }
 
@@ -155,9 +156,11 @@ export function getSelectedData<Data>(
   ids: ReadonlySet<string>,
   { initialRows }: Pick<TableInstance<Data>, "initialRows">,
 ): readonly Data[] {
-  return listInitialRows(initialRows).flatMap(({ id, original }) => (ids.has(id) ? [original] : []));
-}
-
-function listInitialRows<Data>(rows: readonly TableRow<Data>[]): readonly TableRow<Data>[] {
-  return rows.flatMap((row) => [row, ...listInitialRows(row.initialSubRows)]);
+  const list: Data[] = [];
+  const visit = (row: TableRow<Data>) => {
+    if (ids.has(row.id)) list.push(row.original);
+    for (const subRow of row.initialSubRows) visit(subRow);
+  };
+  for (const row of initialRows) visit(row);
+  return list;
 }

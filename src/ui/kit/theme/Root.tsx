@@ -1,4 +1,5 @@
 import { type ComponentPropsWithRef, createContext, useContext, useInsertionEffect, useMemo, useState } from "react";
+import { getWindow } from "#ui/kit/foundation/documents.ts";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { useRefs } from "#ui/kit/foundation/useRefs.ts";
 import { usePortals } from "./PortalContext.ts";
@@ -62,8 +63,7 @@ export function loadStyles(
   loaded.set(rootNode, sheets);
   let entry = sheets.get(key);
   if (!entry) {
-    const view = (rootNode instanceof Document ? rootNode : rootNode.ownerDocument).defaultView ?? window;
-    entry = { sheet: new view.CSSStyleSheet(), users: 0 };
+    entry = { sheet: new (getWindow(rootNode).CSSStyleSheet)(), users: 0 };
     entry.sheet.replaceSync(css);
     sheets.set(key, entry);
     rootNode.adoptedStyleSheets.push(entry.sheet);
