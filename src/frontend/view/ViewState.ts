@@ -631,6 +631,8 @@ export abstract class ViewState extends ElementState {
 
   private drawGrid(context: DecorateContext): void {
     const orientation = this.getGridOrientation();
+    // Saved by a later version.
+    if (orientation > GridOrientationType.AuxCoord) return;
     const [origin, rotation] = [Point3d.create(), Matrix3d.createIdentity()];
     if (orientation === GridOrientationType.AuxCoord) {
       this.acs?.getOrigin(origin);
