@@ -7,11 +7,13 @@ import { ThematicDisplay, type ThematicDisplayProps } from "#common/display/Them
 import { Frustum } from "#common/frustum/Frustum.ts";
 import { ColorIndex } from "#common/render/ColorIndex.ts";
 import { Feature } from "#common/render/Feature.ts";
-import { FeatureAppearance } from "#common/render/FeatureAppearance.ts";
+import { FeatureAppearance, type FeatureAppearanceProps } from "#common/render/FeatureAppearance.ts";
 import { FeatureIndex, FeatureIndexType } from "#common/render/FeatureIndex.ts";
 import { FeatureOverrides } from "#common/render/FeatureOverrides.ts";
+import { MonochromeMode } from "#common/render/MonochromeMode.ts";
 import { OctEncodedNormal } from "#common/render/OctEncodedNormal.ts";
-import { RenderTextureType } from "#common/render/RenderTexture.ts";
+import { type RenderTexture, RenderTextureType } from "#common/render/RenderTexture.ts";
+import { TextureMapping, TextureMappingParams } from "#common/render/TextureMapping.ts";
 import { createMeshParams } from "#common/render/table/createMeshParams.ts";
 import { createPolylineParams } from "#common/render/table/createPolylineParams.ts";
 import { tessellatePolylines } from "#common/render/table/tessellatePolylines.ts";
@@ -827,6 +829,118 @@ describe("System", () => {
     const [r, g, b] = [red, green, blue].map((color) => color.map((part) => Math.round(part / 64) * 64));
     expect([look(1, 3), look(3, 3), look(1, 1), look(5, 7)]).toEqual([r, g, b, r]);
     branch.dispose();
+  });
+
+  describe("draws a wall with the pictures of its material", () => {
+    const createPicture = (scene: TestScene, rgb: readonly number[]) =>
+      scene.system.createTexture({
+        ownership: "external",
+        image: { source: { width: 1, height: 1, data: Uint8Array.of(...rgb, 255) }, transparency: 0 },
+      });
+    const showWall = (scene: TestScene, textureMapping: TextureMapping) => {
+      const corners = [0, 1, 2, 3].map((i) => ({ x: i & 1, y: i >> 1 }));
+      const colors = new ColorIndex();
+      colors.initUniform(ColorDef.white);
+      const params = createMeshParams(
+        {
+          points: corners.map(({ x, y }) => Point3d.create(x * 10, 0, y * 8)),
+          normals: corners.map(() => OctEncodedNormal.encodeXYZ(0, -1, 0)),
+          vertIndices: [0, 1, 2, 2, 1, 3],
+          colors,
+          features: Object.assign(new FeatureIndex(), { type: FeatureIndexType.Uniform }),
+          textureMapping: textureMapping.texture && { texture: textureMapping.texture, uvParams: corners },
+          material: scene.system.createRenderMaterial({ textureMapping }),
+        },
+        scene.system.maxTextureSize,
+      );
+      const mesh = params && scene.system.createMesh(params);
+      if (!mesh) throw new Error("The corners make no mesh");
+      scene.show(scene.createBatch(mesh, ["0x21"]));
+      return scene.getColor(50, 40);
+    };
+
+    test("as uneven as they say", () => {
+      const scene = createScene();
+      scene.changeFlags({ lighting: true });
+      // The sun shines from the right.
+      scene.changePlan({
+        lights: LightSettings.fromJSON({ solar: { direction: [-1, 0.5, 0] }, ambient: { intensity: 0.1 } }),
+      });
+      const white = createPicture(scene, [255, 255, 255]);
+      const look = (map?: RenderTexture, greenUp = false) => {
+        const mapping = new TextureMapping(white, undefined, map && { normalMap: map, greenUp });
+        return showWall(scene, mapping)[0];
+      };
+      const [flat, right, left, up] = [
+        [128, 128, 255],
+        [192, 128, 238],
+        [64, 128, 238],
+        [128, 192, 238],
+      ].map((rgb) => createPicture(scene, rgb));
+      const plain = look();
+      expect(Math.abs(look(flat) - plain)).toBeLessThan(4);
+      expect(look(right)).toBeGreaterThan(plain + 20);
+      expect(look(left)).toBeLessThan(plain - 20);
+      scene.target.debugControl.displayNormalMaps = false;
+      expect(look(left)).toBe(plain);
+      scene.target.debugControl.displayNormalMaps = true;
+      scene.changePlan({
+        lights: LightSettings.fromJSON({ solar: { direction: [0, 0.5, -1] }, ambient: { intensity: 0.1 } }),
+      });
+      expect(look(up, true)).toBeGreaterThan(look(up, false) + 20);
+      for (const texture of [white, flat, right, left, up]) texture.dispose();
+      expect(scene.disposeAndCount()).toBe(0);
+    });
+
+    test("in the colours that the view and overrides give it", () => {
+      const scene = createScene();
+      const picture = createPicture(scene, [0, 128, 255]);
+      const half = new TextureMapping(picture, new TextureMappingParams({ textureWeight: 0.5 }));
+      expect(showWall(scene, half)).toEqual([128, 192, 255, 255]);
+      expect(showWall(scene, new TextureMapping(picture))).toEqual([0, 128, 255, 255]);
+      scene.changePlan({ monoColor: ColorDef.red, monochromeMode: MonochromeMode.Flat });
+      scene.changeFlags({ monochrome: true });
+      expect(scene.getColor(50, 40)).toEqual(red);
+      scene.changeFlags({ monochrome: false });
+      const recolor = (props: FeatureAppearanceProps) => {
+        scene.overrides.override({
+          elementId: "0x21",
+          appearance: FeatureAppearance.fromJSON(props),
+          onConflict: "replace",
+        });
+        scene.target.overrideFeatureSymbology(scene.overrides);
+        return scene.getColor(50, 40);
+      };
+      const rgb = { r: 255, g: 255, b: 0 };
+      expect(recolor({ rgb })).toEqual([0, 128, 0, 255]);
+      picture.dispose();
+      expect(scene.disposeAndCount()).toBe(0);
+    });
+  });
+
+  test("repeats a picture so that it looks equally large from near and far", () => {
+    const scene = createScene();
+    const source = { width: 2, height: 1, data: Uint8Array.of(...red, ...blue) };
+    const texture = scene.system.createTexture({ ownership: "external", image: { source, transparency: 0 } });
+    const params = new TextureMappingParams({ useConstantLod: true, constantLodProps: { repetitions: 4 } });
+    const material = scene.system.createRenderMaterial({ textureMapping: new TextureMapping(texture, params) });
+    const mesh = createBoxMesh([box("0x21", [0, 0, 0], [40, 40, 1])]);
+    const ground = createMeshParams({ ...mesh, material }, scene.system.maxTextureSize);
+    const graphic = ground && scene.system.createMesh(ground);
+    if (!graphic) throw new Error("The box makes no mesh");
+    scene.show(scene.createBatch(graphic, ["0x21"]));
+    const look = (width: number) => {
+      scene.changePlan({
+        frustum: Frustum.fromRange({ low: { x: 0, y: 0, z: -5 }, high: { x: width, y: width * 0.8, z: 5 } }),
+      });
+      return [5, 15, 25, 35].map((x) => (scene.getColor(x, 40)[0] > 200 ? "red" : "blue"));
+    };
+    // Four pictures over 8 units where 8 units are seen: a column of either colour is 10 pixels wide.
+    const columns = ["red", "blue", "red", "blue"];
+    expect(look(10)).toEqual(columns);
+    expect(look(20)).toEqual(columns);
+    texture.dispose();
+    expect(scene.disposeAndCount()).toBe(0);
   });
 
   test("darkens no surface at the border of the picture", () => {

@@ -545,6 +545,7 @@ export abstract class Target extends RenderTarget implements FeatureSource {
       contours: this.getContours(this.camera),
       analysisColors: this.getAnalysisColors(this.camera),
       analysisFraction: this.fraction,
+      displayNormalMaps: this.debugSwitches.displayNormalMaps,
       excludeNonLocatable: false,
       hasPickExclusions: false,
     };

@@ -55,6 +55,8 @@ export interface FrameParams {
   readonly analysisFraction: number;
   /** Whether hidden edges are being drawn. */
   readonly isHiddenEdges: boolean;
+  /** Whether surfaces look as uneven as their normal maps say. */
+  readonly displayNormalMaps: boolean;
   /** Whether features that tools can't locate are left out of picks. */
   readonly excludeNonLocatable: boolean;
   /** Whether picks leave out features that are drawn like all others. */

@@ -29,7 +29,7 @@ export class ShadowMap implements IDisposable {
   constructor(context: GlContext, drawer: CommandDrawer) {
     this.context = context;
     this.drawer = drawer;
-    const size = context.capabilities.isSoftware ? 1024 : 4096;
+    const size = context.capabilities.isSoftware ? 2048 : 4096;
     this.texture = new AttachmentTexture(context, size, size, texelFormats.depth32f);
     this.frameBuffer = new FrameBuffer(context, [], this.texture);
   }

@@ -18,6 +18,8 @@ export class SurfaceGeometry extends CachedGeometry {
   override readonly indices: GpuBuffer;
   readonly material: Material | undefined;
   readonly texture: Texture | undefined;
+  /** How uneven the surface is. */
+  readonly normalMap: Texture | undefined;
   /** Whether the texture is laid onto each facet, as vertices say nothing of it. */
   readonly isTextureProjected: boolean;
   readonly isTextureAlwaysDisplayed: boolean;
@@ -42,10 +44,13 @@ export class SurfaceGeometry extends CachedGeometry {
     this.numIndices = indices.length;
     this.hasWideIndices = indices instanceof Uint32Array;
     this.material = surface.material instanceof Material ? surface.material : undefined;
-    const texture = surface.textureMapping?.texture ?? this.material?.textureMapping?.texture;
-    this.isTextureProjected = !vertices.table.uvParams && this.material?.textureMapping?.params.worldMapping === true;
-    const hasPlace = this.isTextureProjected || vertices.table.uvParams;
+    const mapping = this.material?.textureMapping;
+    const texture = surface.textureMapping?.texture ?? mapping?.texture;
+    this.isTextureProjected = !vertices.table.uvParams && mapping?.params.worldMapping === true;
+    const hasPlace = this.isTextureProjected || vertices.table.uvParams || mapping?.params.useConstantLod;
     this.texture = hasPlace && texture instanceof Texture ? texture : undefined;
+    const normalMap = mapping?.normalMapParams && (mapping.normalMapParams.normalMap ?? mapping.texture);
+    this.normalMap = hasPlace && normalMap instanceof Texture ? normalMap : undefined;
     this.isTextureAlwaysDisplayed = surface.textureMapping?.alwaysDisplayed === true;
   }
 
@@ -58,7 +63,12 @@ export class SurfaceGeometry extends CachedGeometry {
   wantTextures(flags: ViewFlags): boolean {
     if (!this.texture) return false;
     if (this.isTextureAlwaysDisplayed) return true;
-    return flags.renderMode === RenderMode.SmoothShade ? flags.textures : this.isFilled(flags);
+    return this.showsTextures(flags);
+  }
+
+  wantNormalMap(flags: ViewFlags): boolean {
+    const isSmooth = flags.renderMode === RenderMode.SmoothShade && flags.lighting && flags.materials && flags.textures;
+    return this.normalMap !== undefined && this.isLit && isSmooth;
   }
 
   /** Whether its texture has texels that are opaque beside others that aren't. */
@@ -85,13 +95,26 @@ export class SurfaceGeometry extends CachedGeometry {
   override collectStatistics(statistics: RenderMemoryStatistics): void {
     statistics.addBuffer("surfaces", this.indices.bytesUsed);
     statistics.addVertexTable(this.vertices.bytesUsed);
-    if (this.texture && !this.texture.hasOwner) statistics.addTexture(this.texture.bytesUsed);
+    for (const texture of this.ownTextures) statistics.addTexture(texture.bytesUsed);
   }
 
   override dispose(): void {
     this.indices.dispose();
     this.vertices.dispose();
-    if (this.texture && !this.texture.hasOwner) this.texture.dispose();
+    for (const texture of this.ownTextures) texture.dispose();
+  }
+
+  /** The textures that nobody else disposes of. */
+  private get ownTextures(): Texture[] {
+    return [...new Set([this.texture, this.normalMap])].flatMap((texture) =>
+      texture?.hasOwner === false ? texture : [],
+    );
+  }
+
+  private showsTextures(flags: ViewFlags): boolean {
+    if (flags.renderMode === RenderMode.SmoothShade) return flags.textures;
+    if (flags.renderMode === RenderMode.Wireframe) return this.isFilled(flags);
+    return (this.surface.fillFlags & FillFlags.Always) !== 0;
   }
 
   private isFilled(flags: ViewFlags): boolean {

@@ -59,8 +59,10 @@ const ProgramSwitch = {
   Layered: 512,
   /** Surfaces with lines at even heights. */
   Contoured: 1024,
+  /** Surfaces that are as uneven as a picture says. */
+  NormalMapped: 2048,
 } as const;
-const allSwitches = 2047;
+const allSwitches = 4095;
 
 export type DrawProgram = ShaderProgram<FrameParams, DrawParams>;
 
@@ -101,7 +103,9 @@ export class Techniques implements IDisposable {
   }: DrawParams): DrawProgram {
     const { primitive, branch } = command;
     const { geometry } = primitive;
-    const isTextured = geometry instanceof SurfaceGeometry && !thematic && geometry.wantTextures(branch.viewFlags);
+    const surface = geometry instanceof SurfaceGeometry && !thematic ? geometry : undefined;
+    const isNormalMapped = frame.displayNormalMaps && surface?.wantNormalMap(branch.viewFlags);
+    const isTextured = isNormalMapped || surface?.wantTextures(branch.viewFlags);
     const switches =
       (primitive.instances ? ProgramSwitch.Instanced : 0) |
       (lookup ? ProgramSwitch.Features : 0) |
@@ -109,6 +113,7 @@ export class Techniques implements IDisposable {
       (isTextured ? ProgramSwitch.Textured : 0) |
       (thematic ? ProgramSwitch.Thematic : 0) |
       (lines ? ProgramSwitch.Contoured : 0) |
+      (isNormalMapped ? ProgramSwitch.NormalMapped : 0) |
       (animation ? ProgramSwitch.Animated : 0) |
       (primitive.layers ? ProgramSwitch.Layered : 0) |
       (map ? ProgramSwitch.Classified : 0) |
@@ -150,7 +155,9 @@ export class Techniques implements IDisposable {
   }
 
   private getProgram(technique: TechniqueId, output: ProgramOutput, wantedSwitches: number): DrawProgram {
-    const switches = wantedSwitches & getPossibleSwitches(technique, output);
+    const possible = wantedSwitches & getPossibleSwitches(technique, output);
+    // Normal maps are read as textures are.
+    const switches = possible & ProgramSwitch.NormalMapped ? possible | ProgramSwitch.Textured : possible;
     const key = ((techniqueIds.indexOf(technique) << 3) | output) * (allSwitches + 1) + switches;
     let program = this.programs.get(key);
     if (!program) {
@@ -169,6 +176,7 @@ export class Techniques implements IDisposable {
         CLASSIFIED: isOn(ProgramSwitch.Classified),
         ANIMATED: isOn(ProgramSwitch.Animated),
         CONTOURED: isOn(ProgramSwitch.Contoured),
+        NORMAL_MAPPED: isOn(ProgramSwitch.NormalMapped),
       };
       program = new ShaderProgram(this.context, technique, snippetsOf[technique], defines, vertexAttributes);
       this.programs.set(key, program);
@@ -179,8 +187,20 @@ export class Techniques implements IDisposable {
 
 /** Returns the switches that change anything. */
 function getPossibleSwitches(technique: TechniqueId, output: ProgramOutput): number {
-  const { Instanced, Features, Clip, Textured, Thin, Culled, Thematic, Animated, Classified, Layered, Contoured } =
-    ProgramSwitch;
+  const {
+    Instanced,
+    Features,
+    Clip,
+    Textured,
+    Thin,
+    Culled,
+    Thematic,
+    Animated,
+    Classified,
+    Layered,
+    Contoured,
+    NormalMapped,
+  } = ProgramSwitch;
   if (technique === "grid") return Clip;
   const mayBeClassified = output !== ProgramOutput.Depth && output !== ProgramOutput.Classifier;
   if (technique === "point-cloud") return Features | Clip | Thematic | (mayBeClassified ? Classified : 0);
@@ -190,7 +210,7 @@ function getPossibleSwitches(technique: TechniqueId, output: ProgramOutput): num
     Features |
     Clip |
     Animated |
-    (technique === "surface" && isColor ? Textured | Culled | Thematic | Contoured : 0) |
+    (technique === "surface" && isColor ? Textured | Culled | Thematic | Contoured | NormalMapped : 0) |
     (technique === "surface" && output <= ProgramOutput.Pick ? Layered : 0) |
     (technique === "surface" && mayBeClassified ? Classified : 0) |
     (technique === "edge" && isColor ? Thin : 0)

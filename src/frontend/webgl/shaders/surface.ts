@@ -23,10 +23,14 @@ export const viewColors: DrawSnippet = {
     ],
     u_reverseWhiteOnWhite: ["bool", (uniform, draw) => uniform.setInt(wantWhiteReversal(draw) ? 1 : 0)],
   },
+  common: /* glsl */ `
+    vec3 applyMonochrome(vec3 rgb) {
+      if (u_monochrome.a == 0.0) return rgb;
+      return u_monochrome.a == 1.0 ? u_monochrome.rgb : u_monochrome.rgb * dot(rgb, vec3(0.3, 0.59, 0.11));
+    }`,
   vertex: /* glsl */ `
     vec3 applyViewColors(vec3 rgb) {
-      if (u_monochrome.a == 1.0) return u_monochrome.rgb;
-      if (u_monochrome.a == 2.0) return u_monochrome.rgb * dot(rgb, vec3(0.3, 0.59, 0.11));
+      if (u_monochrome.a > 0.0) return applyMonochrome(rgb);
       return u_reverseWhiteOnWhite && rgb == vec3(1.0) ? vec3(0.0) : rgb;
     }`,
 };
@@ -107,8 +111,43 @@ export const surface: DrawSnippet = {
     u_texture: [
       "sampler2D",
       (uniform, draw) => {
-        const texture = getSurface(draw)?.texture;
+        const surface = getSurface(draw);
+        const texture = surface?.texture ?? surface?.normalMap;
         if (texture) uniform.setTexture(texture.handle);
+      },
+    ],
+    u_normalMap: [
+      "sampler2D",
+      (uniform, draw) => {
+        const map = getSurface(draw)?.normalMap;
+        if (map) uniform.setTexture(map.handle);
+      },
+    ],
+    /** How strong the normal map is to the right and upwards. */
+    u_normalScale: [
+      "vec2",
+      (uniform, draw) => {
+        const { scale = 1, greenUp = false } = getSurface(draw)?.material?.textureMapping?.normalMapParams ?? {};
+        uniform.set2(scale, greenUp ? scale : -scale);
+      },
+    ],
+    /** For pictures that look equally large at each distance: repetitions and offset. 0 repetitions for all others. */
+    u_constantLod: [
+      "vec3",
+      (uniform, draw) => {
+        const params = getSurface(draw)?.material?.textureMapping?.params;
+        const { repetitions, offset } = params?.constantLodParams ?? { repetitions: 0, offset: { x: 0, y: 0 } };
+        uniform.set3(params?.useConstantLod ? repetitions : 0, offset.x, offset.y);
+      },
+    ],
+    /** The least and the greatest distance that count, and in parallel views the distance of all things. */
+    u_lodDistances: [
+      "vec3",
+      (uniform, draw) => {
+        const { camera, height } = draw.frame;
+        const params = getSurface(draw)?.material?.textureMapping?.params.constantLodParams;
+        const all = camera.isPerspective ? 0 : camera.pixelSize * height;
+        uniform.set3(params?.minDistClamp ?? 1, params?.maxDistClamp ?? 1, all);
       },
     ],
     u_uvOrigin: [
@@ -150,12 +189,32 @@ export const surface: DrawSnippet = {
         uniform.set3(toNear(x), toNear(y), toNear(z));
       },
     ],
-    /** How much of the texture's colour is seen. */
+    /** How much of the texture's colour is seen, and 1 for textures that belong to the material. */
     u_textureWeight: [
-      "float",
-      (uniform, draw) => uniform.setFloat(getSurface(draw)?.material?.textureMapping?.params.weight ?? 1),
+      "vec2",
+      (uniform, draw) => {
+        const surface = getSurface(draw);
+        const isShown = surface?.wantTextures(draw.command.branch.viewFlags);
+        const weight = surface?.material?.textureMapping?.params.weight ?? 1;
+        uniform.set2(isShown ? weight : 0, surface?.surface.textureMapping ? 0 : 1);
+      },
     ],
   },
+  common: /* glsl */ `
+    /* The light on a side that faces these lights so much: the sun, the viewer, the sky. */
+    vec3 getLight(vec3 facing) {
+      float direct = max(facing.x, 0.0) * u_lights[0].w + max(facing.y, 0.0) * u_lights[1].w;
+      return (u_lights[1].rgb + u_lights[2].rgb * facing.z + direct) * u_material.x;
+    }
+
+    float getHighlight(vec3 normal, vec3 toEye) {
+      float aligned = max(dot(normal, normalize(u_lights[0].xyz + toEye)), 0.0);
+      return pow(aligned, u_material.z) * u_material.y * u_lights[2].w;
+    }
+
+    vec3 getFacing(vec3 normal, vec3 toEye) {
+      return vec3(dot(normal, u_lights[0].xyz), dot(normal, toEye), dot(normal, u_lights[3].xyz));
+    }`,
   vertex: /* glsl */ `
     out vec4 v_color;
     #if OUTPUT <= 1
@@ -170,6 +229,11 @@ export const surface: DrawSnippet = {
     #if TEXTURED
       out vec3 v_place;
       out vec3 v_facing;
+      /* The colour below the texture, and how much of the texture is seen; -1 to colour the texture. */
+      out vec4 v_ground;
+    #endif
+    #if NORMAL_MAPPED
+      out vec3 v_normal;
     #endif
 
     #if OUTPUT <= 1
@@ -183,17 +247,6 @@ export const surface: DrawSnippet = {
       float fold = max(-normal.z, 0.0);
       normal.xy -= vec2(normal.x < 0.0 ? -fold : fold, normal.y < 0.0 ? -fold : fold);
       return normal;
-    }
-
-    /* The light on a side that faces these lights so much: the sun, the viewer, the sky. */
-    vec3 getLight(vec3 facing) {
-      float direct = max(facing.x, 0.0) * u_lights[0].w + max(facing.y, 0.0) * u_lights[1].w;
-      return (u_lights[1].rgb + u_lights[2].rgb * facing.z + direct) * u_material.x;
-    }
-
-    float getHighlight(vec3 normal, vec3 toEye) {
-      float aligned = max(dot(normal, normalize(u_lights[0].xyz + toEye)), 0.0);
-      return pow(aligned, u_material.z) * u_material.y * u_lights[2].w;
     }
 
     /* Without branches, which cost more than what they would save where the processor draws. */
@@ -229,8 +282,11 @@ export const surface: DrawSnippet = {
         #if TEXTURED
           v_place = placeInstance(readPosition(ivec2(0))) + u_pictureOrigin;
           v_facing = turnInstance(unfoldNormal(a_normal));
-          /* The texture's colour takes the place of the surface's; only light is left to multiply it with. */
-          color.rgb = mix(color.rgb, vec3(1.0), u_textureWeight);
+          bool isBare = u_textureWeight.y == 1.0 && (feature.flags & kIgnoreMaterial) != 0u;
+          bool isTinted = u_textureWeight.x > 0.0 && (feature.flags & kRgb) != 0u;
+          v_ground = vec4(color.rgb, isBare ? 0.0 : isTinted ? -1.0 : u_textureWeight.x);
+          /* Only light is left, to multiply the mixture with. */
+          color.rgb = vec3(1.0);
         #endif
         #if THEMATIC
           v_ownColor = color.rgb;
@@ -248,7 +304,7 @@ export const surface: DrawSnippet = {
         #endif
         vec3 normal = normalize(mat3(u_modelView) * turnInstance(ownNormal));
         vec3 toEye = u_lighting == 2 ? vec3(0.0, 0.0, 1.0) : getToEye(eyePosition);
-        vec3 facing = vec3(dot(normal, u_lights[0].xyz), dot(normal, toEye), dot(normal, u_lights[3].xyz));
+        vec3 facing = getFacing(normal, toEye);
         vec3 front = color.rgb * getLight(facing);
         vec3 back = color.rgb * getLight(-facing);
         #if THEMATIC
@@ -259,10 +315,14 @@ export const surface: DrawSnippet = {
           front += getHighlight(normal, toEye);
           back += getHighlight(-normal, toEye);
         }
-        #if !CULLED
-          v_backColor = u_lighting == 0 ? color.rgb : min(back, 1.0);
+        #if NORMAL_MAPPED
+          v_normal = normal;
+        #else
+          #if !CULLED
+            v_backColor = u_lighting == 0 ? color.rgb : min(back, 1.0);
+          #endif
+          color.rgb = u_lighting == 0 ? color.rgb : min(front, 1.0);
         #endif
-        color.rgb = u_lighting == 0 ? color.rgb : min(front, 1.0);
       #endif
       v_color = color;
     }`,
@@ -279,6 +339,7 @@ export const surface: DrawSnippet = {
     #if TEXTURED
       in vec3 v_place;
       in vec3 v_facing;
+      in vec4 v_ground;
 
       /* Upright on walls; from above, by x and y, on all that is level. Curved surfaces: by the nearest of the axes. */
       vec2 projectPicture() {
@@ -299,6 +360,44 @@ export const surface: DrawSnippet = {
         vec3 at = vec3(dot(u, v_place), dot(v, v_place), 1.0);
         return vec2(dot(u_projection2d[0].xyz, at), dot(u_projection2d[1].xyz, at));
       }
+
+      /* Pictures have their top row first. */
+      vec4 readPicture(sampler2D picture, vec2 uv) {
+        if (u_constantLod.x == 0.0) return texture(picture, vec2(uv.x, 1.0 - uv.y));
+        /* From above, twice as large at twice the distance: what lies between is a mixture of two sizes. */
+        float distance = u_lodDistances.z > 0.0 ? u_lodDistances.z : length(v_eyePosition);
+        float level = log2(clamp(distance, u_lodDistances.x, u_lodDistances.y));
+        float scale = u_constantLod.x / exp2(floor(level));
+        vec2 place = vec2(v_place.x, -v_place.y) + u_constantLod.yz;
+        vec2 dx = dFdx(place) * scale;
+        vec2 dy = dFdy(place) * scale;
+        vec4 small = textureGrad(picture, place * scale, dx, dy);
+        vec4 large = textureGrad(picture, place * scale * 0.5, dx * 0.5, dy * 0.5);
+        return mix(small, large, fract(level));
+      }
+    #endif
+
+    #if NORMAL_MAPPED
+      in vec3 v_normal;
+
+      /* Lights a surface that is as uneven as its normal map says. */
+      vec3 lightUneven(vec3 rgb, vec2 uv) {
+        vec3 toRight = dFdx(v_eyePosition);
+        vec3 toTop = dFdy(v_eyePosition);
+        vec2 uvRight = dFdx(uv);
+        vec2 uvTop = dFdy(uv);
+        vec3 normal = normalize(gl_FrontFacing ? v_normal : -v_normal);
+        /* Where the picture's right and top lie on the surface. */
+        vec3 u = cross(toTop, normal) * uvRight.x + cross(normal, toRight) * uvTop.x;
+        vec3 v = cross(toTop, normal) * uvRight.y + cross(normal, toRight) * uvTop.y;
+        float size = max(length(u), length(v));
+        vec3 bump = readPicture(u_normalMap, uv).xyz * 2.0 - 1.0;
+        bump.xy *= u_normalScale / max(size, 1e-30);
+        normal = normalize(u * bump.x + v * bump.y + normal * bump.z);
+        vec3 toEye = u_lighting == 2 ? vec3(0.0, 0.0, 1.0) : getToEye(v_eyePosition);
+        float highlight = u_material.y > 0.0 ? getHighlight(normal, toEye) : 0.0;
+        return min(rgb * getLight(getFacing(normal, toEye)) + highlight, 1.0);
+      }
     #endif
 
     void main() {
@@ -308,22 +407,27 @@ export const surface: DrawSnippet = {
         if (pictures.a < 0.004) discard;
       #endif
       #if OUTPUT <= 1
-        #if !CULLED
+        #if TEXTURED
+          vec2 uv = u_projection2d[1].w > 0.0 ? projectPicture() : v_uv;
+        #endif
+        #if NORMAL_MAPPED
+          color.rgb = lightUneven(color.rgb, uv);
+        #elif !CULLED
           if (!gl_FrontFacing) color.rgb = v_backColor;
         #endif
         #if THEMATIC
           color.rgb *= getThematicColor();
         #endif
         #if LAYERED
-          color = vec4(color.rgb * pictures.rgb / pictures.a, color.a * pictures.a);
+          color = vec4(color.rgb * applyMonochrome(pictures.rgb / pictures.a), color.a * pictures.a);
         #endif
         #if TEXTURED
-          /* Textures hold premultiplied colours, their top row first. */
-          vec2 uv = u_projection2d[1].w > 0.0 ? projectPicture() : v_uv;
-          vec4 texel = texture(u_texture, vec2(uv.x, 1.0 - uv.y));
+          vec4 texel = u_textureWeight.x > 0.0 ? readPicture(u_texture, uv) : vec4(1.0);
           if (texel.a < 0.004) discard;
-          color.rgb *= texel.rgb / texel.a;
-          color.a *= mix(1.0, texel.a, u_textureWeight);
+          /* Textures hold premultiplied colours. */
+          vec3 rgb = applyMonochrome(texel.rgb / texel.a);
+          color.rgb *= v_ground.a < 0.0 ? v_ground.rgb * rgb : mix(v_ground.rgb, rgb, v_ground.a);
+          color.a *= mix(1.0, texel.a, abs(v_ground.a));
           bool isOpaque = color.a >= 0.99;
           if (u_alphaTest == 1 && !isOpaque) discard;
           if (u_alphaTest == 2 && isOpaque) discard;

@@ -401,7 +401,7 @@ export const outputs: DrawSnippet = {
     #if OUTPUT == 3 || OUTPUT == 5
       flat out vec3 v_emphasis;
     #endif
-    #if CLIP || CLASSIFIED
+    #if CLIP || CLASSIFIED || TEXTURED
       out vec3 v_eyePosition;
     #endif
 
@@ -417,7 +417,7 @@ export const outputs: DrawSnippet = {
         uint flags = feature.flags;
         v_emphasis = vec3((flags & kHilited) != 0u, (flags & kFlashed) != 0u, (flags & kEmphasized) != 0u);
       #endif
-      #if CLIP || CLASSIFIED
+      #if CLIP || CLASSIFIED || TEXTURED
         v_eyePosition = eyePosition;
       #endif
     }`,
@@ -425,7 +425,7 @@ export const outputs: DrawSnippet = {
     #if OUTPUT == 1 || OUTPUT == 2
       in float v_depthFraction;
     #endif
-    #if CLIP || CLASSIFIED
+    #if CLIP || CLASSIFIED || TEXTURED
       in vec3 v_eyePosition;
     #endif
 
