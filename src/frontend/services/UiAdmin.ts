@@ -16,7 +16,7 @@ export class UiAdmin {
   }
 
   /**
-   * Shows an element of the page over the others, until it is hidden or people press Escape or click elsewhere.
+   * Shows an element of the page over the others, until people press Escape or click elsewhere.
    * `location` and `offset` are in CSS pixels; the location starts at the anchor, the whole page unless given.
    * `relativePosition` says on which side of the location the element lies: a `RelativePosition` of the kit.
    * Returns whether it is shown.
@@ -29,11 +29,6 @@ export class UiAdmin {
     _relativePosition?: number,
     _anchorElement?: HTMLElement,
   ): boolean {
-    return false;
-  }
-
-  /** Hides what `showHTMLElement` shows. Returns whether there was something. */
-  hideHTMLElement(): boolean {
     return false;
   }
 }
