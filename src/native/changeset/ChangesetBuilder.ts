@@ -9,7 +9,7 @@ export type RowValues = readonly (SqliteValue | undefined)[];
 export class ChangesetBuilder {
   private readonly connection: SqliteConnection;
   /** The table's own bytes, then those of its rows. */
-  private readonly tables = new Map<string, Uint8Array[]>();
+  private readonly tables = new Map<string, ByteWriter>();
 
   constructor(connection: SqliteConnection) {
     this.connection = connection;
@@ -17,52 +17,88 @@ export class ChangesetBuilder {
 
   /** An updated row has old and new values for what changes, and old ones for its key. */
   add(table: string, opcode: DbOpcode, isIndirect: boolean, oldValues: RowValues, newValues: RowValues): void {
-    let parts = this.tables.get(table);
-    if (!parts) {
-      parts = [this.writeTable(table)];
-      this.tables.set(table, parts);
+    let writer = this.tables.get(table);
+    if (!writer) {
+      writer = this.beginTable(table);
+      this.tables.set(table, writer);
     }
-    parts.push(Uint8Array.of(opcode, isIndirect ? 1 : 0));
-    if (opcode !== DbOpcode.Insert) for (const value of oldValues) parts.push(toBytes(value));
-    if (opcode !== DbOpcode.Delete) for (const value of newValues) parts.push(toBytes(value));
+    writer.writeByte(opcode);
+    writer.writeByte(isIndirect ? 1 : 0);
+    if (opcode !== DbOpcode.Insert) for (const value of oldValues) writer.writeValue(value);
+    if (opcode !== DbOpcode.Delete) for (const value of newValues) writer.writeValue(value);
   }
 
   toChangeset(): Uint8Array {
-    return Buffer.concat([...this.tables.values()].flat());
+    return Buffer.concat(Array.from(this.tables.values(), (writer) => writer.written));
   }
 
-  private writeTable(name: string): Uint8Array {
+  private beginTable(name: string): ByteWriter {
     const keys = this.connection.readRows("SELECT pk FROM pragma_table_info(?) ORDER BY cid", name);
-    return Buffer.concat([
-      Buffer.from("T"),
-      toVarint(keys.length),
-      Uint8Array.from(keys, ([key]) => Number(key)),
-      Buffer.from(`${name}\0`),
-    ]);
+    const writer = new ByteWriter();
+    writer.writeBytes(Buffer.from("T"));
+    writer.writeVarint(keys.length);
+    writer.writeBytes(Uint8Array.from(keys, ([key]) => Number(key)));
+    writer.writeBytes(Buffer.from(`${name}\0`));
+    return writer;
   }
 }
 
-const none = Uint8Array.of(ValueType.None);
-const nothing = Uint8Array.of(ValueType.Null);
+/** Bytes that grow as needed. */
+class ByteWriter {
+  private bytes = Buffer.allocUnsafe(2 ** 12);
+  private length = 0;
 
-function toBytes(value: SqliteValue | undefined): Uint8Array {
-  if (value === undefined) return none;
-  if (value === null) return nothing;
-  if (typeof value === "bigint" || typeof value === "number") {
-    const bytes = Buffer.allocUnsafe(9);
-    bytes[0] = typeof value === "bigint" ? ValueType.Integer : ValueType.Double;
-    if (typeof value === "bigint") bytes.writeBigInt64BE(value, 1);
-    else bytes.writeDoubleBE(value, 1);
-    return bytes;
+  get written(): Uint8Array {
+    return this.bytes.subarray(0, this.length);
   }
-  const type = typeof value === "string" ? ValueType.Text : ValueType.Blob;
-  const content = typeof value === "string" ? Buffer.from(value) : value;
-  return Buffer.concat([Uint8Array.of(type), toVarint(content.length), content]);
-}
 
-/** A number in groups of 7 bits, the highest first; all bytes but the last have the top bit. */
-function toVarint(value: number): Uint8Array {
-  const bytes = [value % 128];
-  for (let rest = Math.floor(value / 128); rest > 0; rest = Math.floor(rest / 128)) bytes.unshift((rest % 128) + 128);
-  return Uint8Array.from(bytes);
+  /** Makes room for more bytes, and returns where they begin. */
+  private grow(count: number): number {
+    const start = this.length;
+    this.length += count;
+    if (this.length > this.bytes.length) {
+      const bytes = Buffer.allocUnsafe(Math.max(this.length, this.bytes.length * 2));
+      bytes.set(this.bytes.subarray(0, start));
+      this.bytes = bytes;
+    }
+    return start;
+  }
+
+  writeByte(byte: number): void {
+    const at = this.grow(1);
+    this.bytes[at] = byte;
+  }
+
+  writeBytes(bytes: Uint8Array): void {
+    const at = this.grow(bytes.length);
+    this.bytes.set(bytes, at);
+  }
+
+  /** A number in groups of 7 bits, the highest first; all bytes but the last have the top bit. */
+  writeVarint(value: number): void {
+    let unit = 1;
+    while (value >= unit * 128) unit *= 128;
+    for (; unit > 1; unit /= 128) this.writeByte((Math.floor(value / unit) % 128) + 128);
+    this.writeByte(value % 128);
+  }
+
+  writeValue(value: SqliteValue | undefined): void {
+    if (value === undefined) this.writeByte(ValueType.None);
+    else if (value === null) this.writeByte(ValueType.Null);
+    else if (typeof value === "bigint") {
+      this.writeByte(ValueType.Integer);
+      const at = this.grow(8);
+      this.bytes.writeBigInt64BE(value, at);
+    } else if (typeof value === "number") {
+      this.writeByte(ValueType.Double);
+      const at = this.grow(8);
+      this.bytes.writeDoubleBE(value, at);
+    } else {
+      const isText = typeof value === "string";
+      const content = isText ? Buffer.from(value) : value;
+      this.writeByte(isText ? ValueType.Text : ValueType.Blob);
+      this.writeVarint(content.length);
+      this.writeBytes(content);
+    }
+  }
 }

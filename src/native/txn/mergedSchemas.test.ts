@@ -101,6 +101,22 @@ test("elements get a place for the properties that others have added to their cl
   expect(readContent(one.connection)).toEqual(readContent(two.connection));
 });
 
+test("an import that others have made too is gone after the merge, and what was built on it stays", () => {
+  const [one, two] = copies;
+  for (const db of copies) {
+    db.importSchemas([roads(1, [propertyOf("Width", "double")])]);
+    db.saveChanges("Import");
+  }
+  const road = insert(two, "Roads:Road", { width: 7 });
+  two.saveChanges("Build");
+  push(one);
+  pull(two);
+  expect(two.txns.store.readAll(false).map(({ description }) => description)).toEqual(["Build"]);
+  expect(read(two, road).width).toBe(7);
+  two.txns.reverseAll();
+  expect(readContent(two.connection)).toEqual(readContent(one.connection));
+});
+
 test("versions that don't go together are refused until one has all of both", () => {
   const [one, two] = copies;
   const [width, lanes] = [propertyOf("Width", "double"), propertyOf("Lanes", "int")];

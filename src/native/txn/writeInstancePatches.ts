@@ -82,7 +82,8 @@ function completeRow(
   entoClass: ClassModel,
 ): SqliteValue[] {
   const { columnCount = 0, idColumn = 0, classIdColumn = 0 } = layouts.findTable(table) ?? {};
-  const row = Array.from({ length: columnCount }, (_, column) => values[column] ?? null);
+  const row: SqliteValue[] = [];
+  for (let column = 0; column < columnCount; column++) row.push(values[column] ?? null);
   row[idColumn] = idToInteger(id);
   row[classIdColumn] = BigInt(entoClass.id);
   return row;
