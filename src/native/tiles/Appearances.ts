@@ -4,6 +4,7 @@ import { SubCategoryAppearance, type SubCategoryAppearanceProps } from "#common/
 import type { VxtlMaterialProps } from "#common/tile/VxtlDocumentProps.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import type { Look } from "./Body.ts";
+import type { LineStyleLayer } from "./lineStyles.ts";
 import { type IdPair, keyOfId, type Symbology } from "./TileBuilder.ts";
 
 /** How the sub-categories of a model look, and what pieces of geometry look like in them. */
@@ -11,6 +12,7 @@ export class Appearances {
   private readonly bySubCategory = new Map<number | string, SubCategoryAppearance>();
   private readonly materials = new Map<Id64String, VxtlMaterialProps>();
   private readonly lineStyles = new Map<Id64String, number>();
+  private readonly drawnStyles = new Map<Id64String, readonly LineStyleLayer[]>();
   private readonly symbologies: SymbologyMap = new WeakMap();
   private readonly unlit: SymbologyMap = new WeakMap();
   private readonly fills: SymbologyMap = new WeakMap();
@@ -29,6 +31,17 @@ export class Appearances {
   /** @param linePixels the pattern of the lines that have the style */
   addLineStyle(id: Id64String, linePixels: number): void {
     this.lineStyles.set(id, linePixels);
+  }
+
+  /** Adds a style that is more than a pattern of pixels. */
+  addDrawnLineStyle(id: Id64String, layers: readonly LineStyleLayer[]): void {
+    this.drawnStyles.set(id, layers);
+  }
+
+  /** What is drawn along the lines of a piece; `undefined` when they are simply lines. */
+  findLineStyle({ style }: Look, subCategory: IdPair): readonly LineStyleLayer[] | undefined {
+    if (this.drawnStyles.size === 0) return undefined;
+    return this.drawnStyles.get(style ?? this.bySubCategory.get(keyOfId(subCategory))?.styleId ?? "");
   }
 
   /** Of an element in a category: the sub-category that a piece is in. */

@@ -1,6 +1,7 @@
 import type { GeometryStreamEntryProps } from "#common/element/GeometryStreamProps.ts";
 import { GeometryClass } from "#common/symbology/GeometryClass.ts";
 import type { GradientSymbProps } from "#common/symbology/Gradient.ts";
+import type { LineStyleModifierProps } from "#common/symbology/LineStyle.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import type { LineShape, Matrix3x4, Shape } from "./Shape.ts";
 
@@ -16,6 +17,7 @@ export interface Look {
   /** Of lines, in pixels. */
   readonly weight?: number;
   readonly style?: Id64String;
+  readonly styleMod?: LineStyleModifierProps;
   readonly material?: Id64String;
   readonly displayPriority?: number;
   readonly fill?: GeometryStreamEntryProps["fill"];
@@ -47,6 +49,8 @@ export interface Body {
   readonly isUnlit?: boolean;
   /** In the body's own coordinates. */
   readonly picture?: BodyPicture;
+  /** Whether it is a symbol of a line style, whose own lines are plain. */
+  readonly isOnLine?: boolean;
   /** Of a mesh: all of its facets, however small. */
   readonly fullShape?: Shape;
   /** What drawings show instead; absent when it is the same. */

@@ -27,6 +27,7 @@ import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { Appearances, toIdPair } from "./Appearances.ts";
 import type { StreamContent } from "./Body.ts";
 import { BoxIndex } from "./BoxIndex.ts";
+import { readLineStyle } from "./lineStyles.ts";
 import { computePixelSize, makeTile, minElementPixels } from "./makeTile.ts";
 import { growRange, measureContent } from "./measureContent.ts";
 import { readEntries } from "./readEntries.ts";
@@ -226,11 +227,29 @@ export class TileReader {
     );
     for (const [id, data] of lineStyles) {
       const { compId, compType } = parseJson(data) as Partial<LineStyleComponent>;
-      if (compType === LineStyleComponentType.Internal && compId !== undefined)
-        value.addLineStyle(`0x${(id as bigint).toString(16)}`, linePixelsOfCode(compId));
+      if (compId === undefined || compType === undefined) continue;
+      const style = `0x${(id as bigint).toString(16)}`;
+      if (compType === LineStyleComponentType.Internal) value.addLineStyle(style, linePixelsOfCode(compId));
+      else {
+        const layers = readLineStyle({ compId, compType }, (type, component) => this.readComponent(type, component));
+        if (layers.length > 0) value.addDrawnLineStyle(style, layers);
+      }
     }
     this.appearances = { qualifier, value };
     return value;
+  }
+
+  /** A part of a line style. */
+  private readComponent(type: LineStyleComponentType, id: number): object | undefined {
+    const name = componentNames.get(type);
+    const row =
+      name &&
+      this.connection.readRow(
+        "SELECT StrData FROM qo_Prop WHERE Namespace='qvf_LStyle' AND Name=? AND Id=? AND SubId=0",
+        name,
+        id,
+      );
+    return row ? parseJson(row[0]) : undefined;
   }
 
   private prepare(sql: string): StatementSync {
@@ -243,6 +262,13 @@ export class TileReader {
     return statement;
   }
 }
+
+const componentNames = new Map<LineStyleComponentType, string>([
+  [LineStyleComponentType.PointSymbol, "PointSymV1"],
+  [LineStyleComponentType.Compound, "CompoundV1"],
+  [LineStyleComponentType.StrokePattern, "LineCodeV1"],
+  [LineStyleComponentType.StrokePoint, "LinePointV1"],
+]);
 
 /** In a crowd each element is small, and most of it is hidden: nobody misses its details, but software draws them all. */
 function computeCoarseness(elementCount: number): number {

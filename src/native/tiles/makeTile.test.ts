@@ -5,6 +5,7 @@ import { TextString } from "#common/stream/TextString.ts";
 import { ColorDef } from "#common/symbology/ColorDef.ts";
 import { GeometryParams } from "#common/symbology/GeometryParams.ts";
 import type { GradientSymbProps } from "#common/symbology/Gradient.ts";
+import { LineStyleComponentType } from "#common/symbology/LineStyleDefinitionProps.ts";
 import { computeChildTileRanges } from "#common/tile/childTiles.ts";
 import type { VxtlSurfacePrimitiveProps } from "#common/tile/VxtlDocumentProps.ts";
 import { expectDefined } from "#core/expectDefined.ts";
@@ -13,6 +14,7 @@ import { Box } from "#geometry/solids/Box.ts";
 import { ModelFonts } from "#native/fonts/ModelFonts.ts";
 import { Appearances } from "./Appearances.ts";
 import { plainLook } from "./Body.ts";
+import { readLineStyle } from "./lineStyles.ts";
 import { makeTile, type TileContents } from "./makeTile.ts";
 import { measureContent } from "./measureContent.ts";
 import { simplifyShape } from "./meshShapes.ts";
@@ -265,6 +267,55 @@ describe("bodies of tiles", () => {
     expect(document.materials?.[picture.material].textureMapping?.name).toBe("0x40");
     const sheet = expectDefined(elements.get("0x1"));
     expect([areaOf(sheet.triangles), sheet.lines.length]).toEqual([expect.closeTo(1, 3), 2]);
+  });
+
+  test("line styles draw dashes, lines beside each other and symbols, round corners too, and plain lines from afar", () => {
+    const { Compound, PointSymbol, StrokePattern, StrokePoint } = LineStyleComponentType;
+    const records: Readonly<Record<number, Readonly<Record<number, object>>>> = {
+      [StrokePattern]: { 1: { strokes: [{ length: 2, strokeMode: 1 }, { length: 1 }] } },
+      [PointSymbol]: { 2: { geomPartId: "0x50" } },
+      [StrokePoint]: { 3: { lcId: 1, symbols: [{ symId: 2, strokeNum: 1 }] } },
+      [Compound]: {
+        4: {
+          comps: [
+            { id: 1, type: StrokePattern },
+            { id: 0, type: LineStyleComponentType.Internal, offset: 0.5 },
+            { id: 3, type: StrokePoint },
+          ],
+        },
+      },
+    };
+    const appearances = new Appearances();
+    const style = { compId: 4, compType: Compound };
+    appearances.addDrawnLineStyle(
+      "0x40",
+      readLineStyle(style, (type, id) => records[type]?.[id]),
+    );
+    const path = [0, 4, 4].map((x, i) => [x, i === 2 ? 4 : 0, 0]);
+    const line = createElement(1, [
+      { appearance: { style: "0x40" } },
+      { styleMod: { distPhase: 1 } },
+      { lineString: path },
+    ]);
+    const post = { box: { origin: [-0.1, -0.1, 0], baseX: 0.2, baseY: 0.2, topOrigin: [-0.1, -0.1, 2], capped: true } };
+    const part = readGeometry([post], new ModelFonts());
+    const draw = (tolerance: number) =>
+      expectDefined(
+        decode([line], new Range3d(-8, -8, -8, 8, 8, 8), { appearances, tolerance, findPart: () => part }).get("0x1"),
+      );
+    const near = draw(0.01);
+    // The first dash is half over when the line begins.
+    const ends = near.lines.map((points) =>
+      [...points.slice(0, 2), ...points.slice(-3, -1)].map((x) => Math.round(2 * x) / 2),
+    );
+    expect(ends).toEqual([
+      [0, 0, 1, 0],
+      [2, 0, 4, 0],
+      [4, 1, 4, 3],
+      [0, 0.5, 3.5, 4],
+    ]);
+    expect(volumeOf(near.triangles) / (0.2 * 0.2 * 2)).toBeCloseTo(3, 1);
+    expect(draw(1).lines.map((points) => points.length / 3)).toEqual([3, 3]);
   });
 
   test("a gradient fills an area from side to side, also where a tile shows only a part", () => {

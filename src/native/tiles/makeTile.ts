@@ -5,6 +5,7 @@ import { cloneOffset } from "#geometry/mesh/polyfacePartitions.ts";
 import { Appearances } from "./Appearances.ts";
 import { type Body, plainLook, type StreamContent } from "./Body.ts";
 import { tileSideSlack } from "./cutShape.ts";
+import { applyLineStyle } from "./lineStyles.ts";
 import { createPolyfaceOfShape, createShapeOfPolyface } from "./meshShapes.ts";
 import { findSquare } from "./pictureBodies.ts";
 import type { SectionCut } from "./SectionCut.ts";
@@ -133,6 +134,32 @@ class ElementAdder {
     }
   }
 
+  /** Returns the dashes of lines that have a style, and adds what stands on them. */
+  private drawLineStyle(
+    shape: Shape | LineShape,
+    body: Body,
+    element: TileElement,
+    toTree: Matrix3x4,
+    cut?: SectionCut,
+  ): Shape | LineShape {
+    const { appearances } = this.contents;
+    if (!isLineShape(shape) || shape.isPoints || body.isOnLine) return shape;
+    const layers = appearances.findLineStyle(body.look, Appearances.subCategoryOf(body.look, element.category));
+    if (!layers) return shape;
+    const { dashes, symbols, isCoarse } = applyLineStyle(shape, layers, body.look.styleMod, this.tolerance);
+    this.hasCurves ||= isCoarse;
+    const onLine = multiplyMatrices(toTree, body.matrix);
+    for (const { part, matrix } of symbols) {
+      const symbolToTree = multiplyMatrices(onLine, matrix);
+      for (const own of this.contents.findPart(part)?.bodies ?? []) {
+        const look = own.look === plainLook ? body.look : own.look;
+        // A symbol may reach out of the box of its element.
+        this.addBody({ ...own, look, isOnLine: true }, element, symbolToTree, element.range, cut);
+      }
+    }
+    return dashes;
+  }
+
   private addBody(body: Body, element: TileElement, toTree: Matrix3x4, reach?: Range3d, cut?: SectionCut): void {
     const { tolerance, builder } = this;
     const { is2d, appearances, expansion } = this.contents;
@@ -145,7 +172,7 @@ class ElementAdder {
       let matrix = multiplyMatrices(toTree, body.matrix);
       // In drawings, what has a higher priority lies on top.
       if (is2d) matrix = matrix.with(11, Math.min(Math.max(symbology.priority / 32768, -1), 1));
-      let shape = wanted;
+      let shape = wanted && this.drawLineStyle(wanted, body, element, toTree, cut);
       if (shape && expansion && !isLineShape(shape)) {
         shape = expandShape(shape, matrix, expansion);
         matrix = identityMatrix;

@@ -50,6 +50,7 @@ function toLook(params: GeometryParams): Look {
     transparency: params.elmTransparency ?? 0,
     weight: params.weight,
     style: params.styleInfo?.styleId,
+    styleMod: params.styleInfo?.styleMod?.toJSON(),
     displayPriority: params.elmPriority,
     material: params.materialId,
     ...(fillDisplay !== undefined && {

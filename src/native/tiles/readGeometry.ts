@@ -61,6 +61,7 @@ export function readGeometry(stream: GeometryStreamProps, fonts: TextFonts): Str
       pattern = undefined;
     } else if (entry.pattern) pattern = entry.pattern;
     else if (entry.fill) look = { ...look, fill: entry.fill };
+    else if (entry.styleMod) look = { ...look, styleMod: entry.styleMod };
     else if (entry.material) look = { ...look, material: entry.material.materialId };
     else if (entry.geomPart) parts.push(readPartReference(entry.geomPart, look));
     else if (entry.textString) {

@@ -1,0 +1,286 @@
+import type { LineStyleModifierProps } from "#common/symbology/LineStyle.ts";
+import {
+  LineStyleComponentType as ComponentType,
+  type CompoundProps,
+  type LineStyleComponent,
+  type PointSymbolProps,
+  type StrokePatternProps,
+  type StrokePointProps,
+} from "#common/symbology/LineStyleDefinitionProps.ts";
+import { endOfPolyline } from "#common/tile/VxtlDocumentProps.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
+import { Vector3d } from "#geometry/foundation/Point3d.ts";
+import type { LineShape, Matrix3x4 } from "./Shape.ts";
+
+/** One of the things that a line style draws along a line. */
+export interface LineStyleLayer {
+  /** To the left of the line, in metres. */
+  readonly offset: number;
+  /** One after the other, again and again. Without any, the line is drawn as it is. */
+  readonly strokes: readonly { readonly length: number; readonly isDash: boolean }[];
+  /** How far into the strokes the line starts, in metres. */
+  readonly phase: number;
+  /** Whether the strokes are drawn, and not only what stands on them. */
+  readonly hasDashes: boolean;
+  readonly symbols: readonly LineSymbol[];
+}
+
+/** Stands on the middle of a stroke; without a stroke, once at the start of the line. */
+interface LineSymbol {
+  readonly part: Id64String;
+  readonly scale: number;
+  readonly stroke?: number;
+  readonly offset: number;
+}
+
+/** Styles within styles: more than any needs, so that those that contain themselves end. */
+const maxDepth = 6;
+/** A line with more dashes is drawn without gaps. */
+const maxDashes = 50_000;
+/** Strokes that repeat within fewer pixels can't be told apart. */
+const minPatternPixels = 4;
+
+/**
+ * Finds out what a line style consists of.
+ * @param read returns the record of a component; `undefined` when there is none
+ */
+export function readLineStyle(
+  { compId, compType }: LineStyleComponent,
+  read: (type: ComponentType, id: number) => object | undefined,
+  offset: number = 0,
+  depth: number = 0,
+): readonly LineStyleLayer[] {
+  const props = depth < maxDepth ? read(compType, compId) : undefined;
+  const plain = { offset, strokes: [], phase: 0, hasDashes: false, symbols: [] };
+  const readSymbol = (id: number, place: Omit<LineSymbol, "part" | "scale">): LineSymbol[] => {
+    const symbol = read(ComponentType.PointSymbol, id) as PointSymbolProps | undefined;
+    return symbol ? [{ part: symbol.geomPartId, scale: symbol.scale || 1, ...place }] : [];
+  };
+  switch (compType) {
+    case ComponentType.Internal:
+      return [{ ...plain, hasDashes: true }];
+    case ComponentType.StrokePattern:
+      return props ? [{ ...plain, ...readStrokes(props as StrokePatternProps), hasDashes: true }] : [];
+    case ComponentType.PointSymbol:
+      return [{ ...plain, symbols: readSymbol(compId, { offset: 0 }) }];
+    case ComponentType.StrokePoint: {
+      const { lcId = -1, symbols = [] } = (props ?? {}) as Partial<StrokePointProps>;
+      const pattern = read(ComponentType.StrokePattern, lcId) as StrokePatternProps | undefined;
+      const placed = symbols.flatMap(({ symId, strokeNum, xOffset = 0 }) =>
+        readSymbol(symId, { stroke: strokeNum, offset: xOffset }),
+      );
+      return [{ ...plain, ...(pattern && readStrokes(pattern)), symbols: placed }];
+    }
+    case ComponentType.Compound: {
+      const { comps = [] } = (props ?? {}) as Partial<CompoundProps>;
+      return comps.flatMap(({ id, type, offset: own = 0 }) =>
+        readLineStyle({ compId: id, compType: type }, read, offset + own, depth + 1),
+      );
+    }
+    default:
+      return [];
+  }
+}
+
+function readStrokes({ strokes = [], phase = 0 }: Partial<StrokePatternProps>) {
+  return {
+    strokes: strokes.map(({ length, strokeMode = 0 }) => ({
+      length: Math.max(Number(length) || 0, 0),
+      isDash: (strokeMode & 1) !== 0,
+    })),
+    phase,
+  };
+}
+
+/** What lines in a style consist of. */
+export interface StyledLines {
+  readonly dashes: LineShape;
+  /** From the coordinates of the part to those of the lines. */
+  readonly symbols: readonly { readonly part: Id64String; readonly matrix: Matrix3x4 }[];
+  /** Whether more is seen from near. */
+  readonly isCoarse: boolean;
+}
+
+/** Draws lines in a style. @param tolerance the size of a pixel, in metres */
+export function applyLineStyle(
+  { points, lines }: LineShape,
+  layers: readonly LineStyleLayer[],
+  modifier: LineStyleModifierProps = {},
+  tolerance: number,
+): StyledLines {
+  const writer = new DashWriter();
+  let isCoarse = false;
+  for (const layer of layers) {
+    const strokes = scaleStrokes(layer, modifier);
+    const length = strokes.reduce((sum, stroke) => sum + stroke.length, 0);
+    const isPlain = length < minPatternPixels * tolerance;
+    isCoarse ||= length > 0 && isPlain;
+    for (const line of splitLines(points, lines)) {
+      const path = layer.offset === 0 ? line : moveAside(line, layer.offset * (modifier.scale ?? 1));
+      const tooMany = (measure(path) / length) * strokes.length > maxDashes;
+      if (isPlain || tooMany) {
+        if (layer.hasDashes) writer.addLine(path);
+      } else {
+        const start = (layer.phase + (modifier.distPhase ?? 0) + (modifier.fractPhase ?? 0) * length) % length;
+        drawStrokes(path, strokes, start < 0 ? start + length : start, layer, modifier, writer);
+      }
+      for (const symbol of layer.symbols)
+        if (symbol.stroke === undefined) writer.addSymbol(symbol, path, 0, symbol.offset, modifier);
+    }
+  }
+  return { dashes: writer.toShape(), symbols: writer.symbols, isCoarse };
+}
+
+function scaleStrokes(
+  { strokes }: LineStyleLayer,
+  { scale = 1, dashScale = 1, gapScale = 1 }: LineStyleModifierProps,
+): LineStyleLayer["strokes"] {
+  return strokes.map(({ length, isDash }) => ({ isDash, length: length * scale * (isDash ? dashScale : gapScale) }));
+}
+
+/** x, y and z of each point. */
+type Path = readonly number[];
+
+function* splitLines(points: Float64Array, lines: Uint32Array): Iterable<Path> {
+  let path: number[] = [];
+  for (const index of lines) {
+    if (index !== endOfPolyline) {
+      path.push(points[3 * index], points[3 * index + 1], points[3 * index + 2]);
+      continue;
+    }
+    if (path.length > 3) yield path;
+    path = [];
+  }
+  if (path.length > 3) yield path;
+}
+
+function measure(path: Path): number {
+  let length = 0;
+  for (let i = 3; i < path.length; i += 3)
+    length += Math.hypot(path[i] - path[i - 3], path[i + 1] - path[i - 2], path[i + 2] - path[i - 1]);
+  return length;
+}
+
+/** A line beside another one, seen from above. */
+function moveAside(path: Path, offset: number): Path {
+  const leftOf = (i: number): readonly [x: number, y: number] => {
+    const [x, y] = [path[i + 3] - path[i], path[i + 4] - path[i + 1]];
+    const length = Math.hypot(x, y) || 1;
+    return [-y / length, x / length];
+  };
+  const last = path.length - 3;
+  const moved: number[] = [];
+  for (let i = 0; i <= last; i += 3) {
+    const [before, after] = [leftOf(Math.max(i - 3, 0)), leftOf(Math.min(i, last - 3))];
+    const [x, y] = [before[0] + after[0], before[1] + after[1]];
+    // Corners keep their distance from both lines, unless they are very sharp.
+    const scale = (2 * offset) / Math.max(x * x + y * y, 0.2);
+    moved.push(path[i] + x * scale, path[i + 1] + y * scale, path[i + 2]);
+  }
+  return moved;
+}
+
+function drawStrokes(
+  path: Path,
+  strokes: LineStyleLayer["strokes"],
+  start: number,
+  { hasDashes, symbols }: LineStyleLayer,
+  modifier: LineStyleModifierProps,
+  writer: DashWriter,
+): void {
+  let stroke = 0;
+  let rest = start;
+  while (rest >= strokes[stroke].length) {
+    rest -= strokes[stroke].length;
+    stroke = (stroke + 1) % strokes.length;
+  }
+  // How much of the stroke is still to come.
+  let left = strokes[stroke].length - rest;
+  const placeSymbols = (segment: number, at: number) => {
+    for (const symbol of symbols)
+      if (symbol.stroke === stroke)
+        writer.addSymbol(symbol, path, segment, at + strokes[stroke].length / 2 + symbol.offset, modifier);
+  };
+  const isDrawn = () => hasDashes && strokes[stroke].isDash;
+  if (rest === 0) placeSymbols(0, 0);
+  if (isDrawn()) writer.addPoint(path[0], path[1], path[2]);
+  for (let i = 0; i + 3 < path.length; i += 3) {
+    const length = measure(path.slice(i, i + 6));
+    let at = 0;
+    while (length - at > left) {
+      at += left;
+      const part = at / length;
+      const point = [0, 1, 2].map((axis) => path[i + axis] + part * (path[i + 3 + axis] - path[i + axis]));
+      if (isDrawn()) {
+        writer.addPoint(point[0], point[1], point[2]);
+        writer.endLine();
+      }
+      stroke = (stroke + 1) % strokes.length;
+      left = strokes[stroke].length;
+      if (isDrawn()) writer.addPoint(point[0], point[1], point[2]);
+      placeSymbols(i, at);
+    }
+    left -= length - at;
+    if (isDrawn()) writer.addPoint(path[i + 3], path[i + 4], path[i + 5]);
+  }
+  writer.endLine();
+}
+
+class DashWriter {
+  readonly symbols: { readonly part: Id64String; readonly matrix: Matrix3x4 }[] = [];
+  private readonly points: number[] = [];
+  private readonly lines: number[] = [];
+  private isOpen = false;
+
+  addPoint(x: number, y: number, z: number): void {
+    this.lines.push(this.points.push(x, y, z) / 3 - 1);
+    this.isOpen = true;
+  }
+
+  endLine(): void {
+    if (this.isOpen) this.lines.push(endOfPolyline);
+    this.isOpen = false;
+  }
+
+  addLine(path: Path): void {
+    for (let i = 0; i < path.length; i += 3) this.addPoint(path[i], path[i + 1], path[i + 2]);
+    this.endLine();
+  }
+
+  /** Turns a symbol along the line. @param distance from the start of the segment */
+  addSymbol(
+    { part, scale: own }: LineSymbol,
+    path: Path,
+    segment: number,
+    distance: number,
+    { scale = 1 }: LineStyleModifierProps,
+  ): void {
+    let at = distance;
+    let i = segment;
+    for (; i + 6 < path.length; i += 3) {
+      const length = measure(path.slice(i, i + 6));
+      if (at <= length) break;
+      at -= length;
+    }
+    const along = Vector3d.create(path[i + 3] - path[i], path[i + 4] - path[i + 1], path[i + 5] - path[i + 2]);
+    // What would stand behind the end is left out.
+    if (at > along.magnitude()) return;
+    const x = along.normalize();
+    const y = x && (Vector3d.unitZ().unitCrossProduct(x) ?? Vector3d.unitY());
+    if (!x || !y) return;
+    const z = x.crossProduct(y);
+    const size = own * scale;
+    this.symbols.push({
+      part,
+      matrix: [
+        ...[x.x * size, y.x * size, z.x * size, path[i] + x.x * at],
+        ...[x.y * size, y.y * size, z.y * size, path[i + 1] + x.y * at],
+        ...[x.z * size, y.z * size, z.z * size, path[i + 2] + x.z * at],
+      ],
+    });
+  }
+
+  toShape(): LineShape {
+    return { points: Float64Array.from(this.points), lines: Uint32Array.from(this.lines), isPoints: false };
+  }
+}
