@@ -10,7 +10,7 @@ import {
 test("pixels become a canvas, a larger one with bars, a JPEG and an image again", async () => {
   const buffer = ImageBuffer.create(new Uint8Array([255, 0, 0, 255, 0, 0]), ImageBufferFormat.Rgb, 2);
   const canvas = canvasToResizedCanvasWithBars(
-    imageBufferToCanvas(buffer),
+    imageBufferToCanvas(buffer) ?? expect.fail(),
     { x: 40, y: 20 },
     { x: 0, y: 20 },
     "#0000ff",

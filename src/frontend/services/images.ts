@@ -44,10 +44,13 @@ export function canvasToResizedCanvasWithBars(
   return result;
 }
 
-/** Draws the pixels of a buffer. Without `preserveAlpha`, all of them are opaque. */
-export function imageBufferToCanvas(buffer: ImageBuffer, preserveAlpha = true): HTMLCanvasElement {
+/** Draws the pixels of a buffer, all opaque without `preserveAlpha`. `undefined` when the page can't draw so many. */
+export function imageBufferToCanvas(buffer: ImageBuffer, preserveAlpha = true): HTMLCanvasElement | undefined {
   const { data, format, width, height } = buffer;
-  const [canvas, context] = createCanvas(width, height);
+  const canvas = document.createElement("canvas");
+  [canvas.width, canvas.height] = [width, height];
+  const context = canvas.getContext("2d");
+  if (!context) return undefined;
   const pixels = context.createImageData(width, height);
   const { numBytesPerPixel } = buffer;
   const hasAlpha = preserveAlpha && format !== ImageBufferFormat.Rgb;

@@ -297,6 +297,7 @@ export class DisplayStyle3dState extends DisplayStyleState {
       hline: hiddenLineSettings,
       ao: ambientOcclusionSettings,
       shadowColor: solarShadows.color,
+      shadowBias: solarShadows.bias,
       thematic,
       contours,
     };

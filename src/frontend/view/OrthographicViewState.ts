@@ -1,8 +1,10 @@
 import type { CategorySelectorProps, ModelSelectorProps, ViewStateProps } from "#common/element/ViewStateProps.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
+import type { LookAtArgs } from "./CameraViewState.ts";
 import { DisplayStyle3dState } from "./DisplayStyleState.ts";
 import { SpatialViewState } from "./SpatialViewState.ts";
 import { CategorySelectorState, ModelSelectorState } from "./selectors.ts";
+import type { ViewStatus } from "./ViewStatus.ts";
 
 /** A view of models in space that never has a camera. */
 export class OrthographicViewState extends SpatialViewState {
@@ -24,5 +26,12 @@ export class OrthographicViewState extends SpatialViewState {
 
   override supportsCamera(): boolean {
     return false;
+  }
+
+  /** Shows a box as large as what a camera would have in focus. */
+  override lookAt(args: LookAtArgs): ViewStatus {
+    const status = super.lookAt(args);
+    this.turnCameraOff();
+    return status;
   }
 }
