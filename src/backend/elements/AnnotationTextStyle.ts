@@ -61,7 +61,10 @@ export class AnnotationTextStyle extends DefinitionElement {
     return props;
   }
 
-  /** Writes the style back, and has the texts that refer to it look like that. */
+  /**
+   * Writes the style back, and has the texts that refer to it look like that. In a shared model, these are the ones whose
+   * lock is held; the others follow when they are next written.
+   */
   override update(txnOrDb: EditTxn | VarnixDb): void {
     super.update(txnOrDb);
     const txn = EditTxn.from(txnOrDb);
@@ -72,7 +75,9 @@ export class AnnotationTextStyle extends DefinitionElement {
         new QueryBinder().bindId("id", this.id),
       );
       // Their geometry is made anew whenever their style is written.
-      for (const id of ids) txn.updateElement({ id, defaultTextStyle: { id: this.id } } as Partial<ElementProps>);
+      for (const id of ids)
+        if (txn.varnix.locks.holdsExclusiveLock(id))
+          txn.updateElement({ id, defaultTextStyle: { id: this.id } } as Partial<ElementProps>);
     }
   }
 
