@@ -1,3 +1,6 @@
+import type { QoEvent } from "#core/events/QoEvent.ts";
+import type { GpuTimerResult } from "./PerformanceMetrics.ts";
+
 /** Which graphics of the scene are drawn: those that repeat a geometry, all others, or both. */
 export const PrimitiveVisibility = { All: 0, Instanced: 1, Uninstanced: 2 } as const;
 export type PrimitiveVisibility = (typeof PrimitiveVisibility)[keyof typeof PrimitiveVisibility];
@@ -15,6 +18,10 @@ export interface RenderTargetDebugControl {
 export interface RenderSystemDebugControl {
   /** Whether dense screens get finer tiles. */
   dpiAwareLOD: boolean;
+  /** Whether the graphics card tells how long it takes. */
+  readonly isGLTimerSupported: boolean;
+  /** Raised for each frame, some frames later. Frames are timed only while somebody listens. */
+  readonly onFrameTimed: QoEvent<(result: GpuTimerResult) => void>;
   /** Compiles every shader program. Returns whether all can be used; the log says why one can't. */
   compileAllShaders(): boolean;
 }

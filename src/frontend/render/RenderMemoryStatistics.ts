@@ -50,7 +50,6 @@ export class Buffers extends Consumers {
 export const consumerTypes = [
   "textures",
   "vertexTables",
-  "edgeTables",
   "featureTables",
   "featureOverrides",
   "clipVolumes",
@@ -84,10 +83,6 @@ export class RenderMemoryStatistics {
 
   addVertexTable(numBytes: number): void {
     this.add("vertexTables", numBytes);
-  }
-
-  addEdgeTable(numBytes: number): void {
-    this.add("edgeTables", numBytes);
   }
 
   addFeatureTable(numBytes: number): void {

@@ -110,6 +110,8 @@ export interface RenderPlan {
   readonly contours?: ContourDisplay;
   /** The colour of shadows. Surfaces in them get this much darker. */
   readonly shadowColor?: RgbProps;
+  /** How far behind a surface its shadow begins, as a part of the scene's depth. */
+  readonly shadowBias?: number;
   /** The volume that the view shows, in world coordinates. */
   readonly frustum: Frustum;
   /** The size of the frustum's front face as a part of its rear face; 1 for parallel views, 0 before there is a view. */

@@ -73,10 +73,9 @@ describe("System", () => {
     const metrics = new PerformanceMetrics(true, true);
     scene.target.performanceMetrics = metrics;
     const results: GpuTimerResult[] = [];
-    scene.system.gpuTimer.onFrameTimed.addListener((result) => void results.push(result));
+    scene.system.debugControl.onFrameTimed.addListener((result) => void results.push(result));
     await vi.waitUntil(
       () => {
-        scene.changePlan({ bgColor: ColorDef.from(results.length, metrics.spfTimes.length, 0) });
         scene.target.drawFrame(5);
         return results.length > 0;
       },
@@ -508,6 +507,9 @@ describe("System", () => {
       [green, "0x22"],
       [white, undefined],
     ]);
+    const statistics = new RenderMemoryStatistics();
+    scene.target.collectStatistics(statistics);
+    expect(statistics.consumers.clipVolumes.totalBytes).toBeGreaterThan(0);
     scene.changePlan({ clipStyle: { outsideColor: { r: 0, g: 0, b: 255 } } });
     expect(look()[2]).toEqual([blue, "0x21"]);
     // Another view of the same graphics has clip colours of its own.

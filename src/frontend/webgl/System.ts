@@ -123,6 +123,14 @@ export class System extends RenderSystem implements RenderSystemDebugControl {
     return this;
   }
 
+  get isGLTimerSupported(): boolean {
+    return this.gpuTimer.isSupported;
+  }
+
+  get onFrameTimed(): GpuTimer["onFrameTimed"] {
+    return this.gpuTimer.onFrameTimed;
+  }
+
   /** Compiles every shader program. Returns whether all can be used; the log says why one can't. */
   compileAllShaders(): boolean {
     const areDrawn = this.techniques.compileAllShaders();

@@ -273,7 +273,11 @@ export abstract class Target extends RenderTarget implements FeatureSource {
     if (this.isDisposed || this.rect.isNull || context.isLost) return;
     if (this.generation !== context.generation) this.staleness = Staleness.Scene;
     this.dropStaleClassifiers();
-    if (this.staleness === Staleness.None) return;
+    if (this.staleness === Staleness.None) {
+      if (!this.performanceMetrics) return;
+      // Frames that are timed are drawn, also when they look like the ones before.
+      this.staleness = Staleness.Scene;
+    }
     this.performanceMetrics?.beginFrame(sceneMilSecElapsed);
     this.system.gpuTimer.beginFrame();
     const scene = this.getSceneCommands();

@@ -153,6 +153,10 @@ export class CommandDrawer implements IDisposable {
     this.clipTextures.clear();
   }
 
+  get clipBytesUsed(): number {
+    return this.clipTextures.values().reduce((sum, { texture }) => sum + texture.bytesUsed, 0);
+  }
+
   /** How much memory the maps of classifiers take. */
   get classifierBytesUsed(): number {
     const maps = [...this.classifierMaps.values(), ...(this.volumeMap ? [this.volumeMap] : [])];

@@ -219,7 +219,9 @@ export class SceneCompositor implements IDisposable {
 
   collectStatistics(statistics: RenderMemoryStatistics): void {
     for (const texture of this.textures.values()) statistics.addTextureAttachment(texture.bytesUsed);
-    statistics.addPlanarClassifier(this.drawer.classifierBytesUsed);
+    const { classifierBytesUsed, clipBytesUsed } = this.drawer;
+    if (classifierBytesUsed > 0) statistics.addPlanarClassifier(classifierBytesUsed);
+    if (clipBytesUsed > 0) statistics.addClipVolume(clipBytesUsed);
     if (this.shadowMap) statistics.addShadowMap(this.shadowMap.texture.bytesUsed);
   }
 
@@ -357,6 +359,7 @@ export class SceneCompositor implements IDisposable {
         toSun: { x, y, z },
         texelSize: this.shadowMap.texelSize,
         color: plan.shadowColor ?? { r: 128, g: 128, b: 128 },
+        bias: plan.shadowBias ?? 0,
       },
     });
   }

@@ -44,8 +44,7 @@ export class EdgeGeometry extends CachedGeometry {
   }
 
   override collectStatistics(statistics: RenderMemoryStatistics): void {
-    statistics.addBuffer("indexedEdges", 0);
-    statistics.addEdgeTable(this.texture.bytesUsed);
+    statistics.addBuffer("indexedEdges", this.texture.bytesUsed);
   }
 
   override dispose(): void {

@@ -38,6 +38,8 @@ export interface ShadowParams {
   /** The size of the map's texels in the world. */
   readonly texelSize: number;
   readonly color: RgbProps;
+  /** How far behind a surface its shadow begins, as a part of the map's depth. */
+  readonly bias: number;
 }
 
 export type ScreenSnippet = Snippet<ScreenParams, never>;
@@ -312,16 +314,18 @@ export const shadows: ScreenSnippet = {
       "vec4",
       (uniform, { shadow }) => shadow && uniform.set4(shadow.toSun.x, shadow.toSun.y, shadow.toSun.z, shadow.texelSize),
     ],
+    /** With the bias. */
     u_shadowColor: [
-      "vec3",
-      (uniform, { shadow }) => shadow && uniform.set3(shadow.color.r / 255, shadow.color.g / 255, shadow.color.b / 255),
+      "vec4",
+      (uniform, { shadow }) =>
+        shadow && uniform.set4(shadow.color.r / 255, shadow.color.g / 255, shadow.color.b / 255, shadow.bias),
     ],
   },
   vertex: cover,
   fragment: /* glsl */ `${seenPoints}
     float isLit(ivec2 texel, float depth) {
       ivec2 last = textureSize(u_shadowMap, 0) - 1;
-      return depth >= texelFetch(u_shadowMap, clamp(texel, ivec2(0), last), 0).r ? 1.0 : 0.0;
+      return depth + u_shadowColor.w >= texelFetch(u_shadowMap, clamp(texel, ivec2(0), last), 0).r ? 1.0 : 0.0;
     }
 
     void main() {
@@ -341,7 +345,7 @@ export const shadows: ScreenSnippet = {
       float left = mix(isLit(texel, map.z), isLit(texel + ivec2(0, 1), map.z), part.y);
       float right = mix(isLit(texel + ivec2(1, 0), map.z), isLit(texel + ivec2(1, 1), map.z), part.y);
       float light = mix(left, right, part.x);
-      fragColor.rgb = mix(vec3(1.0), u_shadowColor, (1.0 - light) * min(facing * 3.0, 1.0));
+      fragColor.rgb = mix(vec3(1.0), u_shadowColor.rgb, (1.0 - light) * min(facing * 3.0, 1.0));
     }`,
 };
 

@@ -1,5 +1,6 @@
 import { FillFlags } from "#common/render/FillFlags.ts";
 import { MonochromeMode } from "#common/render/MonochromeMode.ts";
+import { RenderTextureType } from "#common/render/RenderTexture.ts";
 import { RenderMode } from "#common/render/ViewFlags.ts";
 import { ColorDef } from "#common/symbology/ColorDef.ts";
 import type { DrawParams } from "#frontend/webgl/draw/DrawParams.ts";
@@ -44,6 +45,7 @@ function wantWhiteReversal({ frame, command }: DrawParams): boolean {
     return false;
   const { geometry } = command.primitive;
   if (!(geometry instanceof SurfaceGeometry)) return true;
+  if (geometry.texture?.type === RenderTextureType.Glyph) return true;
   const { fillFlags } = geometry.surface;
   if ((fillFlags & FillFlags.Background) !== 0 || geometry.wantTextures(viewFlags)) return false;
   if (viewFlags.renderMode === RenderMode.Wireframe) return (fillFlags & FillFlags.Always) !== 0;
@@ -189,13 +191,15 @@ export const surface: DrawSnippet = {
         uniform.set3(toNear(x), toNear(y), toNear(z));
       },
     ],
-    /** How much of the texture's colour is seen, and 1 for textures that belong to the material. */
+    /** How much of the texture's colour is seen (-1 to colour it), and 1 for textures that belong to the material. */
     u_textureWeight: [
       "vec2",
       (uniform, draw) => {
         const surface = getSurface(draw);
         const isShown = surface?.wantTextures(draw.command.branch.viewFlags);
-        const weight = surface?.material?.textureMapping?.params.weight ?? 1;
+        // Glyphs have the colour of their surface.
+        const isGlyph = surface?.texture?.type === RenderTextureType.Glyph;
+        const weight = isGlyph ? -1 : (surface?.material?.textureMapping?.params.weight ?? 1);
         uniform.set2(isShown ? weight : 0, surface?.surface.textureMapping ? 0 : 1);
       },
     ],
@@ -422,7 +426,7 @@ export const surface: DrawSnippet = {
           color = vec4(color.rgb * applyMonochrome(pictures.rgb / pictures.a), color.a * pictures.a);
         #endif
         #if TEXTURED
-          vec4 texel = u_textureWeight.x > 0.0 ? readPicture(u_texture, uv) : vec4(1.0);
+          vec4 texel = u_textureWeight.x != 0.0 ? readPicture(u_texture, uv) : vec4(1.0);
           if (texel.a < 0.004) discard;
           /* Textures hold premultiplied colours. */
           vec3 rgb = applyMonochrome(texel.rgb / texel.a);
