@@ -48,8 +48,7 @@ export interface RebaseHandler {
   dispose?(): void;
 }
 
-type RebaseEvents = { [Name in keyof RebaseManager as Name extends `on${string}` ? Name : never]: RebaseManager[Name] };
-type EventName = Exclude<keyof RebaseEvents, "onConflict">;
+type EventName = Exclude<Extract<keyof RebaseManager, `on${string}`>, "onConflict">;
 type ArgsOf<Event> = Event extends QoEvent<(...args: infer Args) => void> ? Args : never;
 
 /** Follows the pulls of one briefcase, and decides where its changes and those of others clash. */
@@ -83,7 +82,7 @@ export class RebaseManager {
   }
 
   /** Tells the listeners here and the page. */
-  raise<Name extends EventName>(name: Name, ...args: ArgsOf<RebaseEvents[Name]>): void {
+  raise<Name extends EventName>(name: Name, ...args: ArgsOf<RebaseManager[Name]>): void {
     const event = this[name] as unknown as QoEvent<(...values: unknown[]) => void>;
     event.raiseEvent(...args);
     pageConnection.notifyTxns(this.varnix, name.replace(/^on/, "notify"), ...args);

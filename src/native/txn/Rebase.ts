@@ -39,6 +39,7 @@ export class Rebase {
   private readonly archive: TxnArchive | undefined;
   /** The instances whose changes by the current transaction are left out. */
   private leftOut = new Set<InstanceName>();
+  /** The instances that were reported because the schemas have no place for some of their values. */
   private readonly incomplete = new Set<InstanceName>();
   /** What the schemas have changed that the current transaction has imported again. */
   private imported: TxnChanges[] = [];
@@ -84,8 +85,9 @@ export class Rebase {
     const { store, recorder, database } = txns;
     const listener = database?.txns;
     const isKept = listener?._isTxnKept?.(txn) ?? true;
-    const original = this.makeAgain(txn, isKept);
-    listener?._onTxnMade?.(txn);
+    const joined = [txn];
+    const original = this.makeAgain(joined, isKept);
+    for (const each of joined) listener?._onTxnMade?.(each);
     if (!isKept) references.noteArrived(store.readChanges(txn.id).changes);
     if (listener && !noUpdateLoop) updateDrivenElements(file, recorder, listener);
     const made = recorder.read();
@@ -100,12 +102,12 @@ export class Rebase {
 
   /**
    * Repeats a transaction until everything in it fits, and returns what was to be made. The recorder is left running.
-   * When the transaction isn't kept, only its schemas are imported.
+   * `joined` gets the later transactions that had to be made with it. When it isn't kept, only its schemas are imported.
    */
-  private makeAgain(txn: TxnProps, isKept: boolean): WantedChanges {
+  private makeAgain(joined: TxnProps[], isKept: boolean): WantedChanges {
+    const [txn] = joined;
     const { recorder, store } = this.txns;
     const answers = new Map<string, DbConflictResolution | undefined>();
-    const joined = [txn];
     this.leftOut = new Set();
     this.imported = [];
     let wanted = this.readWanted(joined, joined);
