@@ -55,7 +55,6 @@ export interface TileAdminOptions {
   readonly gpuMemoryLimit?: GpuMemoryLimit;
   readonly isMobile?: boolean;
   readonly edgeOptions?: EdgeOptions;
-  readonly enableFrontendScheduleScripts?: boolean;
   readonly disablePolyfaceDecimation?: boolean;
   /** Tiles whose curves are this precise, in metres, aren't refined any further; 0 for no limit. */
   readonly minimumSpatialTolerance?: number;
@@ -111,7 +110,6 @@ export class TileAdmin {
   /** Lowers the detail of views that move on slow machines. */
   readonly motionDetail = new MotionDetail();
   readonly edgeOptions: EdgeOptions;
-  readonly enableFrontendScheduleScripts: boolean;
   readonly disablePolyfaceDecimation: boolean;
   readonly minimumSpatialTolerance: number;
   readonly orreryIonKey: string | undefined;
@@ -144,7 +142,6 @@ export class TileAdmin {
   constructor(options: TileAdminOptions = {}) {
     this.tileStorage = options.tileStorage;
     this.edgeOptions = options.edgeOptions ?? { type: "compact", smooth: false };
-    this.enableFrontendScheduleScripts = options.enableFrontendScheduleScripts ?? true;
     this.disablePolyfaceDecimation = options.disablePolyfaceDecimation ?? false;
     this.minimumSpatialTolerance = options.minimumSpatialTolerance ?? 0;
     this.defaultTileSizeModifier = options.defaultTileSizeModifier ?? 1;

@@ -19,11 +19,7 @@ export interface ClassifierStyle {
 export function createClassifierId(classifier: SpatialClassifier | undefined, style?: ClassifierStyle): ModelTreeId {
   const { tileAdmin } = AppServices;
   const modelId = classifier?.modelId ?? Id64.invalid;
-  const script = getScriptInfoForTreeId(
-    modelId,
-    style?.scheduleScriptReference,
-    tileAdmin.enableFrontendScheduleScripts,
-  );
+  const script = getScriptInfoForTreeId(modelId, style?.scheduleScriptReference);
   return {
     modelId,
     is3d: true,

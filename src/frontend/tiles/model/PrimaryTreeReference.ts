@@ -83,11 +83,7 @@ export class PrimaryTreeReference extends TileTreeReference {
     const { id: modelId, is3d } = this.model;
     const { sectionCut, forClassification } = this.options;
     const { tileAdmin } = AppServices;
-    const script = getScriptInfoForTreeId(
-      modelId,
-      this.view.displayStyle.scheduleScriptReference,
-      tileAdmin.enableFrontendScheduleScripts,
-    );
+    const script = getScriptInfoForTreeId(modelId, this.view.displayStyle.scheduleScriptReference);
     return {
       modelId,
       is3d,

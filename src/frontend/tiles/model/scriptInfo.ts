@@ -7,18 +7,14 @@ export type TreeScriptInfo =
   | { readonly timeline: ModelTimeline; readonly animationId?: undefined }
   | { readonly animationId: string; readonly timeline?: undefined };
 
-/**
- * Returns what the tree of a model needs of a script; `undefined` if ordinary tiles will do.
- * @param splitTiles Whether the page may split ordinary tiles by itself.
- */
+/** Returns what the tree of a model needs of a script; `undefined` if ordinary tiles will do. */
 export function getScriptInfoForTreeId(
   modelId: string,
   reference: RenderScheduleScriptReference | undefined,
-  splitTiles: boolean,
 ): TreeScriptInfo | undefined {
   if (!reference?.script.requiresBatching) return undefined;
   const timeline = reference.script.find(modelId);
   if (!timeline || (!timeline.requiresBatching && !timeline.containsTransform)) return undefined;
-  const isSplitHere = !Id64.isValid(reference.sourceId) || (splitTiles && !timeline.omitsElementIds);
+  const isSplitHere = !Id64.isValid(reference.sourceId) || !timeline.omitsElementIds;
   return isSplitHere ? { timeline } : { animationId: reference.sourceId };
 }
