@@ -20,6 +20,8 @@ test("channels keep others from writing below their root", () => {
   const elementCount = () => db.queryEntityIds({ from: "FundoCore.Element" }).size;
   const count = elementCount();
   expect(() => channels.insertChannelSubject({ subjectName: "More", channelKey: "roads" })).toThrow("already exist");
+  const nested = { subjectName: "More", channelKey: "more", parentSubjectId: subject };
+  expect(() => channels.insertChannelSubject(nested)).toThrow("may not nest");
   expect(elementCount()).toBe(count);
   channels.addAllowedChannel("roads");
   insertBelow();

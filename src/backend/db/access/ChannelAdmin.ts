@@ -126,9 +126,7 @@ export class ChannelAdmin {
   /** Makes an element of the shared channel the root of one of its own. */
   makeChannelRoot(args: { readonly elementId: Id64String; readonly channelKey: string; readonly txn?: EditTxn }): void {
     const { elementId, channelKey, txn = this.varnix.implicitTxn } = args;
-    const outer = this.getChannelKey(elementId);
-    if (outer !== sharedChannelName)
-      ChannelControlError.throwError("may-not-nest", { message: `Channel ${outer} may not nest`, channelKey: outer });
+    this.verifyNotNested(elementId);
     this.verifyNoRoot(channelKey);
     const aspect: ChannelRootAspectProps = {
       classFullName: ChannelAdmin.channelClassName,
@@ -143,10 +141,18 @@ export class ChannelAdmin {
   insertChannelSubject(args: ChannelSubjectArgs): Id64String {
     const { subjectName, channelKey, parentSubjectId = Varnix.rootSubjectId, description } = args;
     const { txn = this.varnix.implicitTxn } = args;
+    // No subject is inserted in vain.
+    this.verifyNotNested(parentSubjectId);
     this.verifyNoRoot(channelKey);
     const elementId = Subject.insert(txn, parentSubjectId, subjectName, description);
     this.makeChannelRoot({ elementId, channelKey, txn });
     return elementId;
+  }
+
+  private verifyNotNested(elementId: Id64String): void {
+    const channelKey = this.getChannelKey(elementId);
+    if (channelKey === sharedChannelName) return;
+    ChannelControlError.throwError("may-not-nest", { message: `Channel ${channelKey} may not nest`, channelKey });
   }
 
   private verifyNoRoot(channelKey: string): void {
