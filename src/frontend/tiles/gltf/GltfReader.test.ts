@@ -1,6 +1,7 @@
 import { describe, expect, test } from "vitest";
 import { ColorMap } from "#common/render/mesh/ColorMap.ts";
 import { ByteStream } from "#core/bytes/ByteStream.ts";
+import { expectDefined } from "#core/expectDefined.ts";
 import { BlankConnection } from "#frontend/connection/BlankConnection.ts";
 import { NullRenderSystem } from "#frontend/render/NullRenderSystem.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
@@ -88,6 +89,32 @@ describe("GltfReader", () => {
     ],
   ])("places %s", async (_, nodes, changes, yAxisUp, ranges) => {
     expect(await readRanges(createReader(nodes, changes, yAxisUp))).toEqual(ranges);
+  });
+
+  test("reads documents of version 1, whose objects have names", async () => {
+    const positions = [0, 0, 0, 1, 0, 0, 0, 1, 0];
+    const json = {
+      asset: { version: "1.0" },
+      ...{ scene: "s", scenes: { s: { nodes: ["n"] } } },
+      nodes: {
+        n: { meshes: ["m"], matrix: [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 5, 6, 7, 1] },
+        unused: { meshes: ["m"] },
+      },
+      meshes: { m: { primitives: [{ attributes: { POSITION: "a" }, material: "glass" }] } },
+      accessors: { a: { bufferView: "v", componentType: 5126, count: 3, type: "VEC3", byteStride: 12 } },
+      bufferViews: { v: { buffer: "binary_glTF", byteOffset: 0, byteLength: 36 } },
+      buffers: { binary_glTF: { byteLength: 36, type: "arraybuffer" } },
+      materials: { glass: { technique: "t", values: { color: [1, 0, 0, 0.2] } } },
+      techniques: { t: { states: { enable: [3042] } } },
+    };
+    const text = new TextEncoder().encode(JSON.stringify(json).padEnd(1024));
+    const header = new Uint8Array(Uint32Array.of(0x46546c67, 1, 20 + text.length + 36, text.length, 0).buffer);
+    const bytes = Uint8Array.from([...header, ...text, ...new Uint8Array(Float32Array.from(positions).buffer)]);
+    const props = expectDefined(createGltfReaderProps(bytes));
+    const reader = new GltfReader({ props, varnix, system: new NullRenderSystem() });
+    expect(await readRanges(reader)).toEqual([[5, 6, 7, 6, 7, 7]]);
+    const [{ displayParams }] = reader.readMeshes();
+    expect(displayParams.fillColor.colors).toMatchObject({ r: 255, g: 0, b: 0, t: 204 });
   });
 
   test("refuses nodes that contain themselves", async () => {
