@@ -4,6 +4,7 @@ import { useControlledState } from "#ui/kit/foundation/useControlledState.ts";
 import { useSafeContext } from "#ui/kit/foundation/useSafeContext.ts";
 import { SvgChevronRight } from "#ui/kit/icons/icons.tsx";
 import "./NavigationRail.css";
+import { VisuallyHidden } from "./Text.tsx";
 
 interface NavigationRailState {
   readonly expanded: boolean;
@@ -85,7 +86,7 @@ export function NavigationRailToggleButton({
       }}
     >
       <SvgChevronRight width={12} height={12} />
-      <span className="dxu-visually-hidden">{label}</span>
+      <VisuallyHidden>{label}</VisuallyHidden>
     </button>
   );
 }

@@ -26,7 +26,13 @@ import { Badge } from "#ui/kit/icons/Badge.tsx";
 import { SvgError } from "#ui/kit/icons/errors/Error.tsx";
 import { SvgAdd, SvgItem, SvgLayers, SvgMeasure } from "#ui/kit/icons/icons.tsx";
 import { Button } from "#ui/kit/input/Button.tsx";
-import { LoadingBar, LoadingIndicator, LoadingSpinner, LoadingStatus } from "#ui/kit/progress/Loading.tsx";
+import {
+  LoadingBar,
+  LoadingIndicator,
+  LoadingOverlay,
+  LoadingSpinner,
+  LoadingStatus,
+} from "#ui/kit/progress/Loading.tsx";
 import { MenuItemSkeleton } from "#ui/kit/progress/MenuItemSkeleton.tsx";
 import { ProgressBar, ProgressLinear, Spinner } from "#ui/kit/progress/ProgressBar.tsx";
 import { ProgressRadial } from "#ui/kit/progress/ProgressRadial.tsx";
@@ -208,6 +214,10 @@ export function FrameSamples() {
         <ProgressBar value={60} aria-label="Download" />
         <ProgressLinear value={35} labels={["Sending", "35%"]} />
         <LoadingIndicator size="small" loadingMessage="Starting the apps" showAfter={250} />
+        <Surface style={{ padding: "1.5rem 3rem", position: "relative" }}>
+          Properties
+          <LoadingOverlay />
+        </Surface>
         <LoadingBar percent={33.5} showPercentage />
         <LoadingStatus message="Sending the changes" percent={80} />
         <LoadingSpinner message="Opening the model" size="small" />

@@ -143,7 +143,7 @@ export function OptionList<T>({
     if (activeIndex >= 0) floating?.children[activeIndex]?.scrollIntoView({ block: "nearest" });
   }, [floating, activeIndex]);
   return (
-    <OverlayPortal zIndex={zIndex}>
+    <OverlayPortal zIndex={zIndex} target={anchor}>
       <div
         ref={refs.setFloating}
         id={id}

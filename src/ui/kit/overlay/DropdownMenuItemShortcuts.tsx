@@ -1,5 +1,6 @@
 import type { ComponentPropsWithRef } from "react";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
+import { VisuallyHidden } from "#ui/kit/frame/Text.tsx";
 
 /** Keys that are drawn as a symbol, and how they are read out. */
 const symbols: Readonly<Record<string, string>> = {
@@ -30,7 +31,7 @@ export function DropdownMenuItemShortcuts({ shortcuts, className, ...attributes 
           {symbols[key] ? (
             <>
               <span aria-hidden>{symbols[key]}</span>
-              <span className="dxu-visually-hidden">{key}</span>
+              <VisuallyHidden>{key}</VisuallyHidden>
             </>
           ) : (
             key

@@ -114,7 +114,7 @@ function PopoverBox({
   // A menu in the box has the role and the name itself.
   const name = label ?? trigger?.getAttribute("aria-label") ?? trigger?.textContent ?? undefined;
   return (
-    <OverlayPortal zIndex={zIndex}>
+    <OverlayPortal zIndex={zIndex} target={trigger}>
       <div
         {...(role !== "menu" && { role, "aria-label": name })}
         ref={refs.setFloating}

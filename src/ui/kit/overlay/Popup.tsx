@@ -166,7 +166,7 @@ function PopupBox({
     };
   }, [floating.refs]);
   return (
-    <OverlayPortal zIndex={zIndex}>
+    <OverlayPortal zIndex={zIndex} target={target}>
       <div
         {...attributes}
         ref={setElement}

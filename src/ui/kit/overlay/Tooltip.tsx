@@ -115,7 +115,7 @@ function TooltipBox({ id, anchor, placement, className, style, children }: Toolt
   const { refs, floatingStyles } = useAnchored({ isOpen: true, anchor: element, placement });
   useWarnOnInteractiveDescendants(refs.floating, "A tooltip goes as soon as somebody wants to press what is in it.");
   return (
-    <OverlayPortal zIndex={zIndex}>
+    <OverlayPortal zIndex={zIndex} target={element}>
       <div
         ref={refs.setFloating}
         id={id}

@@ -226,6 +226,21 @@ test("what is typed in a popover stays while it is hidden", async () => {
   await expect.element(screen.getByRole("textbox")).toHaveValue("Wall 2.2");
 });
 
+test("a popup opens in the window of its target", async () => {
+  const frame = document.body.appendChild(document.createElement("iframe"));
+  const target = frame.contentDocument?.body.appendChild(frame.contentDocument.createElement("button"));
+  const screen = await render(
+    <ThemeProvider>
+      <Popup isOpen target={target}>
+        12 changes
+      </Popup>
+    </ThemeProvider>,
+  );
+  await vi.waitFor(() => expect(frame.contentDocument?.body.textContent).toContain("12 changes"));
+  await screen.unmount();
+  frame.remove();
+});
+
 test("a menu that can't turn stays in the window", async () => {
   await page.viewport(800, 600);
   const screen = await render(

@@ -35,9 +35,18 @@ export function useOverlay(
   });
 }
 
-/** Draws its children above the page, in the window of the nearest theme root. */
-export function OverlayPortal({ zIndex, children }: { readonly zIndex: number; readonly children: ReactNode }) {
+export interface OverlayPortalProps {
+  readonly zIndex: number;
+  /** What the overlay belongs to. */
+  readonly target?: Element | null;
+  readonly children: ReactNode;
+}
+
+/** Draws its children above the page, in the window of the target or else of the nearest theme root. */
+export function OverlayPortal({ zIndex, target, children }: OverlayPortalProps) {
   const portals = useContext(PortalContext);
-  const container = portals === undefined ? document.body : portals;
+  const isElsewhere = target && portals && target.ownerDocument !== portals.ownerDocument;
+  const own = portals === undefined ? document.body : portals;
+  const container = isElsewhere ? (target.closest(".dxu-root") ?? target.ownerDocument.body) : own;
   return container && createPortal(<HeightContext value={zIndex}>{children}</HeightContext>, container);
 }

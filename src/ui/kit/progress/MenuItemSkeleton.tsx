@@ -2,6 +2,7 @@ import type { ComponentPropsWithRef, CSSProperties } from "react";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { useTranslation } from "#ui/kit/foundation/useTranslation.ts";
 import "./Skeleton.css";
+import { VisuallyHidden } from "#ui/kit/frame/Text.tsx";
 
 export interface MenuItemSkeletonProps extends ComponentPropsWithRef<"div"> {
   readonly hasSublabel?: boolean;
@@ -33,7 +34,7 @@ export function MenuItemSkeleton({
       <span className="dxu-content">
         <span className="dxu-menu-label dxu-skeleton" aria-hidden />
         {hasSublabel && <span className="dxu-menu-description dxu-skeleton" aria-hidden />}
-        <span className="dxu-visually-hidden">{translatedStrings?.loading ?? translate("general.loading")}</span>
+        <VisuallyHidden>{translatedStrings?.loading ?? translate("general.loading")}</VisuallyHidden>
       </span>
     </div>
   );

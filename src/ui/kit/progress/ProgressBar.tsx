@@ -3,6 +3,7 @@ import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { useTranslation } from "#ui/kit/foundation/useTranslation.ts";
 import { clampPercent } from "./clampPercent.ts";
 import "./ProgressBar.css";
+import { VisuallyHidden } from "#ui/kit/frame/Text.tsx";
 
 export type Tone = "neutral" | "info" | "positive" | "attention" | "critical" | "negative" | "accent";
 
@@ -97,7 +98,7 @@ export function Spinner({ alt, size = "medium", tone = "neutral", className, ...
         <circle className="✨SpinnerSvgTrack" {...circle} />
         <circle className="✨SpinnerSvgFill" {...circle} />
       </svg>
-      <span className="dxu-visually-hidden">{alt ?? translate("general.loading")}</span>
+      <VisuallyHidden>{alt ?? translate("general.loading")}</VisuallyHidden>
     </div>
   );
 }

@@ -39,6 +39,8 @@ export interface RowViewProps<Data> {
   readonly isDisabled: boolean;
   readonly isResizing: boolean;
   readonly isSelectable: boolean;
+  /** Whether a press on the row does something that no control in it does. */
+  readonly isPressable: boolean;
   /** Whether rows stand in by their depth, and have an expander when something is below them. */
   readonly hasAnySubRows: boolean;
   readonly isWatched: boolean;
@@ -54,7 +56,7 @@ function RowViewInner<Data>(props: RowViewProps<Data>) {
   const { row, index, isLast, columns, actions, density, isSelected, isExpanded, isDisabled, texts, measure } = props;
   const see = () => actions.see(row, isLast);
   const watch = useIntersection<HTMLDivElement>(see, { rootMargin: `${props.intersectionMargin}px` });
-  const { className, style, onClick, ...attributes } = props.rowProps?.(row) ?? {};
+  const { className, style, onClick, onKeyDown, ...attributes } = props.rowProps?.(row) ?? {};
   const firstData = columns.findIndex((column) => !isSlotColumn(column));
 
   const drawCell = (column: ShownColumn<Data>, columnIndex: number) => {
@@ -100,14 +102,21 @@ function RowViewInner<Data>(props: RowViewProps<Data>) {
     );
   };
   return (
-    // biome-ignore lint/a11y/useFocusableInteractive lint/a11y/useKeyWithClickEvents: the controls inside do the same by keys
     <div
       {...attributes}
+      onKeyDown={(event) => {
+        onKeyDown?.(event);
+        const { key, target, currentTarget } = event;
+        if (!props.isPressable || target !== currentTarget || (key !== "Enter" && key !== " ")) return;
+        event.preventDefault();
+        currentTarget.click();
+      }}
       ref={useRefs(measure, props.isWatched ? watch : undefined)}
       role="row"
       aria-selected={props.isSelectable ? isSelected : undefined}
       aria-disabled={isDisabled || undefined}
       aria-rowindex={index + 2}
+      tabIndex={props.isPressable ? -1 : undefined}
       data-dxu-index={index}
       className={joinClasses("dxu-table-row", row.group && "dxu-table-group", className)}
       style={{ ...props.style, ...style }}

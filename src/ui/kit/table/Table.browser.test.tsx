@@ -95,6 +95,19 @@ test("rows are grouped by the values of a column, page by page", async () => {
   expect(getNames()).toEqual(["Power: 2 1"]);
 });
 
+test("one row is chosen by keys, and the rows are one tab stop", async () => {
+  const onSelect = vi.fn();
+  await render(
+    <Table columns={columns} data={createLamps(3)} isSelectable selectionMode="single" onSelect={onSelect} />,
+    { wrapper: ThemeProvider },
+  );
+  // Past the list that scrolls, and the filter of a column.
+  await userEvent.keyboard("{Tab}{Tab}{Tab}{ArrowDown}{Enter}");
+  expect(onSelect.mock.lastCall?.[0].map(({ name }: Lamp) => name)).toEqual(["Lamp 2"]);
+  await userEvent.keyboard("{Tab}");
+  expect(document.activeElement?.role).not.toBe("row");
+});
+
 test("all rows but the disabled ones are selected at once, and none at the next press", async () => {
   const onSelect = vi.fn();
   const isOff = ({ power }: Lamp) => power === 0;

@@ -12,6 +12,7 @@ import {
 } from "react";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { useLatestRef } from "#ui/kit/foundation/lifecycleHooks.ts";
+import { useRovingFocus } from "#ui/kit/foundation/useRovingFocus.ts";
 import { useTranslation } from "#ui/kit/foundation/useTranslation.ts";
 import { useVirtualScroll } from "#ui/kit/foundation/useVirtualScroll.ts";
 import { Checkbox } from "#ui/kit/input/Checkbox.tsx";
@@ -300,6 +301,14 @@ export function Table<Data>(props: TableProps<Data>) {
     setState(onSelectHandler({ ...state, selectedRowIds: next }, instance, onSelect, isRowDisabled));
   };
 
+  const isPressable = (isSelectable && !isMultiple) || onRowClick !== undefined;
+  const body = useRef<HTMLDivElement>(null);
+  const moveFocus = useRovingFocus(body, {
+    orientation: "vertical",
+    selector: '[role="row"]:not(.dxu-table-expanded-content)',
+    isDisabled: !isPressable,
+  });
+
   const drawRow = (index: number, style?: React.CSSProperties) => {
     const { row, isContent } = shown[index];
     if (isContent)
@@ -332,6 +341,7 @@ export function Table<Data>(props: TableProps<Data>) {
         isDisabled={!row.group && (isRowDisabled?.(row.original) ?? false)}
         isResizing={isResizing}
         isSelectable={isSelectable}
+        isPressable={isPressable}
         hasAnySubRows={hasAnySubRows}
         isWatched={Boolean(onRowInViewport || onBottomReached)}
         intersectionMargin={intersectionMargin}
@@ -386,7 +396,9 @@ export function Table<Data>(props: TableProps<Data>) {
             </div>
           </div>
           <div
+            ref={body}
             role="rowgroup"
+            onKeyDown={moveFocus}
             className="dxu-table-body"
             style={enableVirtualization ? { height: virtualizer.getTotalSize(), position: "relative" } : undefined}
           >
