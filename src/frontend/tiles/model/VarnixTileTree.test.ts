@@ -1,4 +1,5 @@
 import { afterEach, beforeAll, beforeEach, describe, expect, test, vi } from "vitest";
+import { SpatialClassifier } from "#common/display/SpatialClassifiers.ts";
 import type { ElementGeometryChange } from "#common/element/ElementGeometryChange.ts";
 import type { VarnixRpcProps } from "#common/element/VarnixRpcProps.ts";
 import { FeatureAppearance } from "#common/render/FeatureAppearance.ts";
@@ -24,6 +25,7 @@ import { QoDuration } from "#core/time/QoDuration.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import { BlankConnection } from "#frontend/connection/BlankConnection.ts";
 import type { ModelGeometryChanges } from "#frontend/connection/GraphicalEditingScope.ts";
+import { SpatialClassifiersState } from "#frontend/connection/SpatialClassifiersState.ts";
 import type { RenderGraphic } from "#frontend/render/RenderGraphic.ts";
 import type { Scene } from "#frontend/render/Scene.ts";
 import { SceneContext } from "#frontend/tiles/SceneContext.ts";
@@ -39,6 +41,7 @@ import { Transform } from "#geometry/matrices/Transform.ts";
 import { makeTestTile, type TestElement } from "#testing/makeTestTile.ts";
 import { createTreeRef } from "./createTreeRef.ts";
 import type { PrimaryTreeReference } from "./PrimaryTreeReference.ts";
+import { RealityClassification } from "./RealityClassification.ts";
 import type { TreeEditingScope } from "./VarnixTileTree.ts";
 
 const modelRange = new Range3d(0, 0, 0, 64, 64, 64);
@@ -267,6 +270,24 @@ describe("the tiles of a model", () => {
     await drawCompleteScene(viewport, reference);
     expect(reference.treeOwner.tileTree).not.toBe(tree);
     expect(tree?.isDisposed).toBe(true);
+  });
+
+  test("colour a reality model by their bodies when it has them as classifier", async () => {
+    const viewport = createViewport(...whole);
+    const classifiers = new SpatialClassifiersState({});
+    const classifier = new SpatialClassifier("0x1", "zones", { isVolumeClassifier: true });
+    classifiers.add(classifier);
+    classifiers.setActive(classifier);
+    const classification = new RealityClassification(classifiers, varnix);
+    const context = await vi.waitUntil(() => {
+      const frame = new SceneContext(viewport, AppServices.renderSystem, admin);
+      classification.addToScene(frame, "0x77");
+      frame.finish();
+      admin.process();
+      return frame.scene.foreground.length > 0 && frame;
+    });
+    expect(context.scene.volumeClassifier).toEqual({ classifier, modelId: "0x1" });
+    expect(findVisibleElements(context.scene)).toEqual(elements.map(({ id }) => id));
   });
 
   test("free their graphics with the connection", async () => {
