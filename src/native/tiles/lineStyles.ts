@@ -7,22 +7,30 @@ import {
   type StrokePatternProps,
   type StrokePointProps,
 } from "#common/symbology/LineStyleDefinitionProps.ts";
-import { endOfPolyline } from "#common/tile/VxtlDocumentProps.ts";
+import { endOfPolyline, VxtlEdgeVisibility } from "#common/tile/VxtlDocumentProps.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { Vector3d } from "#geometry/foundation/Point3d.ts";
-import type { LineShape, Matrix3x4 } from "./Shape.ts";
+import { ShapeParts } from "./prismShapes.ts";
+import type { LineShape, Matrix3x4, Shape } from "./Shape.ts";
 
 /** One of the things that a line style draws along a line. */
 export interface LineStyleLayer {
   /** To the left of the line, in metres. */
   readonly offset: number;
   /** One after the other, again and again. Without any, the line is drawn as it is. */
-  readonly strokes: readonly { readonly length: number; readonly isDash: boolean }[];
+  readonly strokes: readonly Stroke[];
   /** How far into the strokes the line starts, in metres. */
   readonly phase: number;
   /** Whether the strokes are drawn, and not only what stands on them. */
   readonly hasDashes: boolean;
   readonly symbols: readonly LineSymbol[];
+}
+
+interface Stroke {
+  readonly length: number;
+  readonly isDash: boolean;
+  /** At its two ends, in metres; 0 for a dash that is a line. */
+  readonly widths: readonly [start: number, end: number];
 }
 
 /** Stands on the middle of a stroke; without a stroke, once at the start of the line. */
@@ -84,10 +92,13 @@ export function readLineStyle(
 
 function readStrokes({ strokes = [], phase = 0 }: Partial<StrokePatternProps>) {
   return {
-    strokes: strokes.map(({ length, strokeMode = 0 }) => ({
-      length: Math.max(Number(length) || 0, 0),
-      isDash: (strokeMode & 1) !== 0,
-    })),
+    strokes: strokes.map(
+      ({ length, strokeMode = 0, orgWidth = 0, endWidth = orgWidth }): Stroke => ({
+        length: Math.max(Number(length) || 0, 0),
+        isDash: (strokeMode & 1) !== 0,
+        widths: [orgWidth, endWidth],
+      }),
+    ),
     phase,
   };
 }
@@ -95,6 +106,8 @@ function readStrokes({ strokes = [], phase = 0 }: Partial<StrokePatternProps>) {
 /** What lines in a style consist of. */
 export interface StyledLines {
   readonly dashes: LineShape;
+  /** Dashes that have a width. */
+  readonly areas: Shape | undefined;
   /** From the coordinates of the part to those of the lines. */
   readonly symbols: readonly { readonly part: Id64String; readonly matrix: Matrix3x4 }[];
   /** Whether more is seen from near. */
@@ -128,14 +141,18 @@ export function applyLineStyle(
         if (symbol.stroke === undefined) writer.addSymbol(symbol, path, 0, symbol.offset, modifier);
     }
   }
-  return { dashes: writer.toShape(), symbols: writer.symbols, isCoarse };
+  return { dashes: writer.toShape(), areas: writer.toAreas(), symbols: writer.symbols, isCoarse };
 }
 
 function scaleStrokes(
   { strokes }: LineStyleLayer,
-  { scale = 1, dashScale = 1, gapScale = 1 }: LineStyleModifierProps,
-): LineStyleLayer["strokes"] {
-  return strokes.map(({ length, isDash }) => ({ isDash, length: length * scale * (isDash ? dashScale : gapScale) }));
+  { scale = 1, dashScale = 1, gapScale = 1, startWidth, endWidth = startWidth }: LineStyleModifierProps,
+): readonly Stroke[] {
+  return strokes.map(({ length, isDash, widths: [start, end] }) => ({
+    isDash,
+    length: length * scale * (isDash ? dashScale : gapScale),
+    widths: [startWidth ?? start * scale, endWidth ?? end * scale],
+  }));
 }
 
 /** x, y and z of each point. */
@@ -201,12 +218,19 @@ function drawStrokes(
       if (symbol.stroke === stroke)
         writer.addSymbol(symbol, path, segment, at + strokes[stroke].length / 2 + symbol.offset, modifier);
   };
-  const isDrawn = () => hasDashes && strokes[stroke].isDash;
+  const isDrawn = () => hasDashes && strokes[stroke].isDash && Math.max(...strokes[stroke].widths) === 0;
+  const addArea = (from: readonly number[], to: readonly number[], leftBefore: number, leftAfter: number) => {
+    const { length, isDash, widths } = strokes[stroke];
+    if (!hasDashes || !isDash || Math.max(...widths) === 0) return;
+    const widthAt = (rest: number) => widths[1] + (rest / length) * (widths[0] - widths[1]);
+    writer.addStrip(from, to, widthAt(leftBefore), widthAt(leftAfter));
+  };
   if (rest === 0) placeSymbols(0, 0);
   if (isDrawn()) writer.addPoint(path[0], path[1], path[2]);
   for (let i = 0; i + 3 < path.length; i += 3) {
     const length = measure(path.slice(i, i + 6));
     let at = 0;
+    let last: readonly number[] = path.slice(i, i + 3);
     while (length - at > left) {
       at += left;
       const part = at / length;
@@ -215,11 +239,14 @@ function drawStrokes(
         writer.addPoint(point[0], point[1], point[2]);
         writer.endLine();
       }
+      addArea(last, point, left, 0);
+      last = point;
       stroke = (stroke + 1) % strokes.length;
       left = strokes[stroke].length;
       if (isDrawn()) writer.addPoint(point[0], point[1], point[2]);
       placeSymbols(i, at);
     }
+    addArea(last, path.slice(i + 3, i + 6), left, left - (length - at));
     left -= length - at;
     if (isDrawn()) writer.addPoint(path[i + 3], path[i + 4], path[i + 5]);
   }
@@ -231,6 +258,26 @@ class DashWriter {
   private readonly points: number[] = [];
   private readonly lines: number[] = [];
   private isOpen = false;
+  private readonly strips = new ShapeParts();
+
+  /** Adds a level strip along a line. */
+  addStrip(from: readonly number[], to: readonly number[], startWidth: number, endWidth: number): void {
+    const [x, y] = [to[0] - from[0], to[1] - from[1]];
+    const length = Math.hypot(x, y);
+    if (length === 0) return;
+    const [left, up] = [-y / length, x / length];
+    const normal = this.strips.addNormal(0, 0, 1);
+    const add = ([px, py, pz]: readonly number[], width: number) =>
+      this.strips.addVertex(px + (left * width) / 2, py + (up * width) / 2, pz, normal);
+    const corners = [add(from, -startWidth), add(to, -endWidth), add(to, endWidth), add(from, startWidth)];
+    const { Hidden } = VxtlEdgeVisibility;
+    this.strips.addTriangle(corners[0], corners[1], corners[2], Hidden, Hidden, Hidden);
+    this.strips.addTriangle(corners[0], corners[2], corners[3], Hidden, Hidden, Hidden);
+  }
+
+  toAreas(): Shape | undefined {
+    return this.strips.vertexCount > 0 ? this.strips.toShape() : undefined;
+  }
 
   addPoint(x: number, y: number, z: number): void {
     this.lines.push(this.points.push(x, y, z) / 3 - 1);

@@ -272,7 +272,10 @@ describe("bodies of tiles", () => {
   test("line styles draw dashes, lines beside each other and symbols, round corners too, and plain lines from afar", () => {
     const { Compound, PointSymbol, StrokePattern, StrokePoint } = LineStyleComponentType;
     const records: Readonly<Record<number, Readonly<Record<number, object>>>> = {
-      [StrokePattern]: { 1: { strokes: [{ length: 2, strokeMode: 1 }, { length: 1 }] } },
+      [StrokePattern]: {
+        1: { strokes: [{ length: 2, strokeMode: 1 }, { length: 1 }] },
+        5: { strokes: [{ length: 1, strokeMode: 1, orgWidth: 0.2, endWidth: 0.4 }, { length: 3 }] },
+      },
       [PointSymbol]: { 2: { geomPartId: "0x50" } },
       [StrokePoint]: { 3: { lcId: 1, symbols: [{ symId: 2, strokeNum: 1 }] } },
       [Compound]: {
@@ -315,6 +318,18 @@ describe("bodies of tiles", () => {
       [0, 0.5, 3.5, 4],
     ]);
     expect(volumeOf(near.triangles) / (0.2 * 0.2 * 2)).toBeCloseTo(3, 1);
+    const bars = new Appearances();
+    const bar = { compId: 5, compType: StrokePattern };
+    bars.addDrawnLineStyle(
+      "0x40",
+      readLineStyle(bar, (type, id) => records[type]?.[id]),
+    );
+    const straight = [{ appearance: { style: "0x40" } }, { lineSegment: [path[0], [8, 0, 0]] }];
+    const shown = decode([createElement(1, straight)], new Range3d(-1, -1, -1, 9, 1, 1), {
+      appearances: bars,
+      tolerance: 0.01,
+    });
+    expect(areaOf(shown.get("0x1")?.triangles ?? [])).toBeCloseTo(0.6, 2);
     expect(draw(1).lines.map((points) => points.length / 3)).toEqual([3, 3]);
   });
 

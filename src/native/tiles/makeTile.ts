@@ -146,7 +146,7 @@ class ElementAdder {
     if (!isLineShape(shape) || shape.isPoints || body.isOnLine) return shape;
     const layers = appearances.findLineStyle(body.look, Appearances.subCategoryOf(body.look, element.category));
     if (!layers) return shape;
-    const { dashes, symbols, isCoarse } = applyLineStyle(shape, layers, body.look.styleMod, this.tolerance);
+    const { dashes, areas, symbols, isCoarse } = applyLineStyle(shape, layers, body.look.styleMod, this.tolerance);
     this.hasCurves ||= isCoarse;
     const onLine = multiplyMatrices(toTree, body.matrix);
     for (const { part, matrix } of symbols) {
@@ -157,6 +157,8 @@ class ElementAdder {
         this.addBody({ ...own, look, isOnLine: true }, element, symbolToTree, element.range, cut);
       }
     }
+    const area = { ...body, isOnLine: true, isUnlit: true, getOutline: undefined, fullShape: undefined };
+    if (areas) this.addBody({ ...area, getShape: () => areas }, element, toTree, element.range, cut);
     return dashes;
   }
 
