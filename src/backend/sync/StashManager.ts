@@ -15,7 +15,7 @@ import { getHub } from "./getHub.ts";
 import { finishPush } from "./pullChanges.ts";
 import { refuseUnsavedChanges } from "./refuseUnsavedChanges.ts";
 import { StateDb } from "./StateDb.ts";
-import { getStashRootFolder, listStashFiles, openStashFile, stashExtension } from "./stashFiles.ts";
+import { forgetPushedTxns, getStashRootFolder, listStashFiles, openStashFile, stashExtension } from "./stashFiles.ts";
 import { withTransferFolder } from "./withTransferFolder.ts";
 
 /** Of the folder that says what the transactions of a stash have done. */
@@ -163,6 +163,7 @@ export const StashManager = {
     refuseUnsavedChanges(db);
     // What others have by now is no longer a part of the stash.
     await finishPush(db);
+    forgetPushedTxns(db);
     const { parentChangeset } = StashManager.getStash(args);
     await StashManager.acquireLocks(args);
     await withTransferFolder(db, async (targetDir) => {

@@ -3,12 +3,12 @@ import { BackendLoggerCategory } from "#backend/db/BackendLoggerCategory.ts";
 import type { BriefcaseDb } from "#backend/db/BriefcaseDb.ts";
 import { type ChangesetFileProps, ChangesetType } from "#common/element/ChangesetProps.ts";
 import { Logger } from "#core/logging/Logger.ts";
-import type { TxnProps, UnkeptChange } from "#native/VarnixNative.ts";
+import type { UnkeptChange } from "#native/VarnixNative.ts";
 import type { ProgressFunction } from "./copyFile.ts";
 import { getHub } from "./getHub.ts";
 import { deleteRebaseFolders, openTxnArchive } from "./rebaseFolders.ts";
 import { refuseUnsavedChanges } from "./refuseUnsavedChanges.ts";
-import { forgetStashedTxns } from "./stashFiles.ts";
+import { forgetPushedTxns } from "./stashFiles.ts";
 import { withTransferFolder } from "./withTransferFolder.ts";
 
 export interface PullChangesArgs {
@@ -28,28 +28,21 @@ export async function pullAndApplyChangesets(
 ): Promise<void> {
   refuseUnsavedChanges(briefcase);
   const { rebaser } = briefcase.txns;
-  const readTxns = () => briefcase.nativeDb.txns.store.readAll(false);
-  let local: readonly TxnProps[] = [];
   const changesets = await withTransferFolder(briefcase, async (targetDir) => {
     const { varnixId } = briefcase;
     rebaser.raise("onDownloadChangesetsBegin");
     const range = { first: (await findIndex(briefcase)) + 1, end: toIndex };
     const files = await getHub().downloadChangesets({ varnixId, range, targetDir, onProgress });
     rebaser.raise("onDownloadChangesetsEnd");
-    local = readTxns();
     if (files.length > 0) mergeChangesets(briefcase, files);
     return files;
   });
   // A changeset of this briefcase only comes back when its push was interrupted: complete the push now.
   const own = changesets.findLast(({ briefcaseId }) => briefcaseId === briefcase.briefcaseId);
   if (!own) return;
-  const rest = new Set(readTxns().map(({ id }) => id));
-  forgetStashedTxns(
-    briefcase,
-    local.filter(({ id }) => !rest.has(id)),
-  );
+  forgetPushedTxns(briefcase);
   const { nativeDb, locks } = briefcase;
-  await locks.releaseForChangeset(own, nativeDb.hasUnsavedChanges() || rest.size > 0);
+  await locks.releaseForChangeset(own, nativeDb.hasUnsavedChanges() || nativeDb.txns.hasPendingTxns);
 }
 
 /**

@@ -6,7 +6,7 @@ import { CheckpointManager } from "./CheckpointManager.ts";
 import type { ProgressFunction } from "./copyFile.ts";
 import { getHub } from "./getHub.ts";
 import { pullAndApplyChangesets } from "./pullChanges.ts";
-import { forgetStashedTxns } from "./stashFiles.ts";
+import { forgetPushedTxns } from "./stashFiles.ts";
 import { withTransferFolder } from "./withTransferFolder.ts";
 
 export interface PushChangesArgs {
@@ -63,6 +63,6 @@ async function pushLocalChanges(briefcase: BriefcaseDb, description: string): Pr
   if (!canNote()) return false;
   nativeDb.changesets.changesetPushed(changeset.index);
   briefcase.changeset = nativeDb.getCurrentChangeset();
-  forgetStashedTxns(briefcase, pushed);
+  forgetPushedTxns(briefcase);
   return true;
 }

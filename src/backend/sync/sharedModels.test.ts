@@ -325,6 +325,23 @@ describe("two people with a briefcase each", () => {
 describe("people without locks", () => {
   beforeEach(() => share({ usesLocks: false }));
 
+  test("push what a merge has joined, and find nothing of it in an older stash", async () => {
+    const insert = (db: BriefcaseDb, name: string) =>
+      withEditTxn(db, (txn) => Subject.insert(txn, BriefcaseDb.rootSubjectId, name));
+    const subject = insert(ann, "Wing");
+    const { code } = ann.elements.getElementProps(subject);
+    withEditTxn(ann, (txn) => txn.updateElement({ id: subject, code: { ...code, value: "East wing" } }));
+    const stash = await StashManager.stash({ db: ann, description: "Both" });
+    insert(ben, "Wing");
+    await push(ben);
+    await ann.pullChanges();
+    await push(ann);
+    rename(ann, subject, "Later");
+    await push(ann);
+    await StashManager.restore({ db: ann, stash });
+    expect([ann.nativeDb.txns.hasPendingTxns, label(ann, subject)]).toEqual([false, "Later"]);
+  });
+
   test("decide what becomes of clashes", async () => {
     const wall = findPart(ann, "Wall 0.1");
     rename(ann, wall, "Ann's wall");

@@ -1,9 +1,10 @@
 import { existsSync, mkdirSync, readdirSync, statSync } from "node:fs";
 import { dirname, join } from "node:path";
+import { BackendLoggerCategory } from "#backend/db/BackendLoggerCategory.ts";
 import type { BriefcaseDb } from "#backend/db/BriefcaseDb.ts";
 import { StashError } from "#common/errors/StashError.ts";
 import { OpenMode } from "#core/database/OpenMode.ts";
-import { idToInteger, type TxnProps } from "#native/VarnixNative.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import { StateDb } from "./StateDb.ts";
 
 const STASHES_ROOT_DIR_NAME = ".stashes";
@@ -38,15 +39,27 @@ export function openStashFile<T>(path: string, openMode: OpenMode, callback: (st
   }
 }
 
-/** Deletes transactions from all stashes of a briefcase. Call it after they were pushed. */
-export function forgetStashedTxns(db: BriefcaseDb, txns: readonly TxnProps[]): void {
+/**
+ * Deletes the transactions from all stashes of a briefcase that others have by now. Call it after a push, and before a
+ * stash is restored: a process may have ended in between.
+ */
+export function forgetPushedTxns(db: BriefcaseDb): void {
+  const { store } = db.nativeDb.txns;
+  const pushed = store.readPushed();
+  if (pushed.length === 0) return;
+  let isDone = true;
   for (const path of listStashFiles(db))
-    openStashFile(path, OpenMode.ReadWrite, (stashDb) =>
-      stashDb.transact(() => {
-        for (const { id, timestamp } of txns) {
-          const sql = "DELETE FROM qvf_Txn WHERE Id=? AND strftime('%Y-%m-%dT%H:%M:%fZ',Time)=?";
-          stashDb.write("can't delete transaction from stash", sql, idToInteger(id), timestamp);
-        }
-      }),
-    );
+    try {
+      openStashFile(path, OpenMode.ReadWrite, (stashDb) =>
+        stashDb.transact(() => {
+          for (const { id, time } of pushed)
+            stashDb.write("can't delete transaction from stash", "DELETE FROM qvf_Txn WHERE Id=? AND Time=?", id, time);
+        }),
+      );
+    } catch (error) {
+      // The push itself is done, and the other stashes can still be right.
+      isDone = false;
+      Logger.logWarning(BackendLoggerCategory.Stash, `${path} still has changes that were pushed`, { error });
+    }
+  if (isDone) store.forgetPushed();
 }

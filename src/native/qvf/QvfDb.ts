@@ -49,7 +49,7 @@ import type { SchemaProps } from "#schema/json/SchemaProps.ts";
 import type { SchemaSelection } from "#schema/view/SchemaSelection.ts";
 import type { SchemaViewBlob } from "#schema/view/SchemaViewBlob.ts";
 import { computeEcefLocation, toGeoCoordinates, toVarnixCoordinates } from "./convertCoordinates.ts";
-import { txnPieceTable } from "./coreTables.ts";
+import { laterTables } from "./coreTables.ts";
 import {
   type ComputedProjectExtents,
   computeProjectExtents,
@@ -107,8 +107,7 @@ export class QvfDb {
       checkProfile(connection, upgrade);
       if (openMode === OpenMode.ReadWrite) {
         connection.keepWriteAheadLog();
-        // Files of earlier versions lack it.
-        connection.execute(txnPieceTable);
+        connection.execute(laterTables);
         txns.noteSchemaImport(upgradeFile(connection, upgrade));
         txns.saveChanges("Upgrade schemas");
       }

@@ -100,7 +100,8 @@ export class Changesets {
         `The local changes of ${this.connection.path} are not those of the changeset any more: merge it like others`,
       );
     this.txns.replay(() => {
-      store.deleteTo(included.at(-1));
+      store.keepNextId();
+      for (const id of included) store.deletePushed(id);
       this.noteCurrent(last.id, index);
     });
   }
@@ -255,7 +256,7 @@ export class Changesets {
       const included = new Set(store.findIncluded(created + 1));
       for (const id of included) {
         this.references?.noteArrived(store.readChanges(id).changes);
-        store.delete(id);
+        store.deletePushed(id);
       }
       this.local = this.local.filter(({ id }) => !included.has(id));
     }

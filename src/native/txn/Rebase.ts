@@ -126,7 +126,7 @@ export class Rebase {
       recorder.start();
       makeChanges(this.file, { type, tableChanges, changes }, { ...this.rulesFor(txn, answers), onRefused });
       if (next < 0 && !this.hasFaults(txn, changes, countBefore)) {
-        for (const { id } of joined.slice(1)) store.delete(id);
+        for (const { id } of joined.slice(1)) store.deleteJoined(id, txn.id);
         return { type: joined.some((other) => other.type === "Schema") ? "Schema" : "Data", tableChanges, changes };
       }
       const made = recorder.read();

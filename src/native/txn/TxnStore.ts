@@ -20,6 +20,13 @@ export interface TxnChanges {
   readonly changes: Uint8Array;
 }
 
+/** Tells a transaction from others that had its id before or after it. */
+export interface TxnKey {
+  readonly id: bigint;
+  /** As a Julian day. */
+  readonly time: number;
+}
+
 /** All ids have eight digits, so that their texts are in the order of their numbers. */
 const firstId = 0x10000000n;
 const nextId = "nextTxnId";
@@ -93,9 +100,36 @@ export class TxnStore {
   }
 
   private deleteWhere(condition: string, ...values: bigint[]): void {
-    const pieces = `DELETE FROM qvf_TxnPiece WHERE TxnId IN (SELECT Id FROM qvf_Txn WHERE ${condition})`;
-    this.connection.write(pieces, ...values);
+    const ids = `(SELECT Id FROM qvf_Txn WHERE ${condition})`;
+    this.connection.write(`DELETE FROM qvf_TxnPiece WHERE TxnId IN ${ids}`, ...values);
+    this.connection.write(`DELETE FROM qvf_GoneTxn WHERE IntoId IN ${ids}`, ...values);
     this.connection.write(`DELETE FROM qvf_Txn WHERE ${condition}`, ...values);
+  }
+
+  /** Deletes a transaction whose changes are a part of another one now. */
+  deleteJoined(id: Id64String, into: Id64String): void {
+    const [from, to] = [idToInteger(id), idToInteger(into)];
+    this.connection.write("UPDATE qvf_GoneTxn SET IntoId=? WHERE IntoId=?", to, from);
+    this.connection.write("INSERT INTO qvf_GoneTxn SELECT Id,Time,? FROM qvf_Txn WHERE Id=?", to, from);
+    this.delete(id);
+  }
+
+  /** Deletes a transaction that is in the history of the model now. */
+  deletePushed(id: Id64String): void {
+    const pushed = idToInteger(id);
+    this.connection.write("UPDATE qvf_GoneTxn SET IntoId=NULL WHERE IntoId=?", pushed);
+    this.connection.write("INSERT INTO qvf_GoneTxn SELECT Id,Time,NULL FROM qvf_Txn WHERE Id=?", pushed);
+    this.delete(id);
+  }
+
+  /** The transactions that are in the history of the model since the last `forgetPushed`. */
+  readPushed(): TxnKey[] {
+    const rows = this.connection.readRows("SELECT Id,Time FROM qvf_GoneTxn WHERE IntoId IS NULL");
+    return rows.map(([id, time]) => ({ id: id as bigint, time: time as number }));
+  }
+
+  forgetPushed(): void {
+    this.connection.writeLocal("DELETE FROM qvf_GoneTxn WHERE IntoId IS NULL");
   }
 
   readProps(id: Id64String): TxnProps | undefined {
@@ -168,12 +202,15 @@ export class TxnStore {
     this.deleteWhere("Reversed");
   }
 
-  /** Deletes those up to an id, or all. Ids go on from where they were. */
-  deleteTo(id?: Id64String): void {
-    const next = idFromInteger(this.currentId);
-    if (id === undefined) this.deleteWhere("1");
-    else this.deleteWhere("Id<=?", idToInteger(id));
-    saveLocalValue(this.connection, nextId, next);
+  /** Deletes all transactions. Ids go on from where they were. */
+  deleteAll(): void {
+    this.keepNextId();
+    this.deleteWhere("1");
+  }
+
+  /** Due before transactions are deleted that may be the last ones. */
+  keepNextId(): void {
+    saveLocalValue(this.connection, nextId, idFromInteger(this.currentId));
   }
 }
 

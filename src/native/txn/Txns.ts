@@ -195,7 +195,7 @@ export class Txns implements TransactionListener {
 
   /** Forgets all transactions. What they changed stays, and will be in no changeset. */
   deleteAllTxns(): void {
-    this.replay(() => this.store.deleteTo());
+    this.replay(() => this.store.deleteAll());
   }
 
   /**

@@ -21,6 +21,7 @@ export function copyTxnsToStash(connection: SqliteConnection, path: string): voi
       CREATE TABLE ${stash}.qvf_Txn AS SELECT * FROM main.qvf_Txn WHERE NOT Reversed;
       CREATE TABLE ${stash}.qvf_TxnPiece AS SELECT * FROM main.qvf_TxnPiece
         WHERE TxnId IN (SELECT Id FROM main.qvf_Txn WHERE NOT Reversed);
+      CREATE TABLE ${stash}.qvf_GoneTxn AS SELECT * FROM main.qvf_GoneTxn WHERE IntoId IS NOT NULL;
       COMMIT`),
   );
 }
@@ -34,6 +35,11 @@ export function takeTxnsFromStash(connection: SqliteConnection): void {
       SELECT Id,Type,Description,Time,Ddl,Change FROM ${stash}.qvf_Txn`,
   );
   connection.write(
-    `INSERT INTO main.qvf_TxnPiece(TxnId,Piece,Change) SELECT TxnId,Piece,Change FROM ${stash}.qvf_TxnPiece`,
+    `INSERT INTO main.qvf_TxnPiece(TxnId,Piece,Change) SELECT TxnId,Piece,Change FROM ${stash}.qvf_TxnPiece
+      WHERE TxnId IN (SELECT Id FROM main.qvf_Txn)`,
   );
+  connection.write("DELETE FROM main.qvf_GoneTxn WHERE IntoId IS NOT NULL");
+  // Stashes of earlier versions lack the table.
+  if (connection.readRow(`SELECT 1 FROM ${stash}.sqlite_schema WHERE name='qvf_GoneTxn'`))
+    connection.write(`INSERT INTO main.qvf_GoneTxn(Id,Time,IntoId) SELECT Id,Time,IntoId FROM ${stash}.qvf_GoneTxn`);
 }
