@@ -1,25 +1,24 @@
 import { BackendLoggerCategory } from "#backend/db/BackendLoggerCategory.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
-import type { EntoSqlReader } from "#common/query/EntoSqlReader.ts";
 import { QueryBinder } from "#common/query/QueryBinder.ts";
-import { QueryRowFormat } from "#common/query/QueryRowFormat.ts";
 import type { SubCategoryProps } from "#common/rpc/model/VarnixReadRpcInterface.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
 
-const rowFormat = QueryRowFormat.UseEntoSqlPropertyNames;
-
-/** The sub-categories of categories. A failure ends the list early, and is logged. */
+/**
+ * The sub-categories of categories. A failure ends the list early, and is logged. They are few, and views wait for them: so
+ * they are read at once, and not in a thread, which may have to start first.
+ */
 export async function querySubCategories(db: VarnixDb, categoryIds: Iterable<Id64String>): Promise<SubCategoryProps[]> {
+  const sql = `SELECT EntoInstanceId, Parent.Id, Properties FROM FundoCore.SubCategory
+    WHERE InVirtualSet(:categoryIds, Parent.Id)`;
   const rows: SubCategoryProps[] = [];
-  const reader: EntoSqlReader = db.createQueryReader(
-    `SELECT EntoInstanceId AS id, Parent.Id AS parentId, Properties AS appearance
-      FROM FundoCore.SubCategory WHERE InVirtualSet(:categoryIds, Parent.Id)`,
-    new QueryBinder().bindIdSet("categoryIds", categoryIds),
-    { rowFormat },
-  );
   try {
-    for await (const row of reader) rows.push(row.toRow() as unknown as SubCategoryProps);
+    const read = (reader: Iterable<readonly unknown[]>) => {
+      for (const [id, parentId, appearance] of reader)
+        rows.push({ id, parentId, appearance } as unknown as SubCategoryProps);
+    };
+    db.withQueryReader(sql, read, new QueryBinder().bindIdSet("categoryIds", categoryIds));
   } catch (error) {
     Logger.logError(BackendLoggerCategory.VarnixDb, error);
   }
