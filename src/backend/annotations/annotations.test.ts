@@ -237,6 +237,19 @@ test("an annotation has the geometry of its text, and its fields follow what the
   });
   expect(read().texts[0].height).toBe(2);
 
+  // A second field of the same element.
+  withEditTxn(db, (txn) => {
+    const annotation = db.elements.getElement(id, TextAnnotation3d);
+    annotation.updateTextBlocks([
+      {
+        textBlock: TextBlock.create({ children: [{ children: [text("Pipe "), field, text("/"), field] }] }),
+        id: undefined,
+      },
+    ]);
+    annotation.update(txn);
+  });
+  expect(read().texts.map((piece) => piece.text)).toEqual(["Pipe ", "HOT MAIN 1", "/", "HOT MAIN 1"]);
+
   withEditTxn(db, (txn) => txn.updateElement({ id: host, userLabel: "Cold" }));
   expect(read().texts.at(-1)?.text).toBe("COLD");
   withEditTxn(db, (txn) => txn.deleteElement(db.elements.queryChildren(host)));

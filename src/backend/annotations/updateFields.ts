@@ -78,6 +78,17 @@ export function updateFields(textBlock: TextBlock, context: UpdateFieldsContext)
   return hasChanged;
 }
 
+/** The same for the fields whose elements are there. Others keep what they have shown last. */
+export function updateLiveFields(textBlock: TextBlock, varnix: VarnixDb): boolean {
+  const fields: FieldRun[] = [];
+  for (const { child } of traverseTextBlockComponent(textBlock))
+    if (child instanceof FieldRun && varnix.elements.tryGetElementProps(child.propertyHost.elementId))
+      fields.push(child);
+  if (fields.length === 0) return false;
+  const context = createUpdateContext(varnix, undefined, false);
+  return fields.filter((field) => updateField(field, context)).length > 0;
+}
+
 /**
  * Brings the fields of an annotation up to date. A failure is logged, and the change that brought it about goes on.
  * @param sourceId the element whose fields are meant; all when `undefined`

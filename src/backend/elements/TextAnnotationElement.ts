@@ -1,5 +1,5 @@
 import { getElementGeometryBuilderParams } from "#backend/annotations/getElementGeometryBuilderParams.ts";
-import { doUpdateFields } from "#backend/annotations/updateFields.ts";
+import { doUpdateFields, updateLiveFields } from "#backend/annotations/updateFields.ts";
 import { TEXT_ANNOTATION_JSON_VERSION, validateAndMigrateVersionedJSON } from "#backend/annotations/versionedJson.ts";
 import type { DependencyArg } from "#backend/db/classes/BehaviorClass.ts";
 import type { EntityReferenceSet } from "#backend/db/classes/EntityReferences.ts";
@@ -103,7 +103,9 @@ export class TextAnnotation2d extends GraphicalElement2d implements ITextAnnotat
 
   static override onInsert(arg: OnElementInsertArg): void {
     super.onInsert(arg);
-    fillGeometry(arg.props as AnnotationRecord, arg.varnix);
+    const props = arg.props as AnnotationRecord;
+    fillFields(props, arg.varnix);
+    fillGeometry(props, arg.varnix);
   }
 
   static override onUpdate(arg: OnElementUpdateArg): void {
@@ -183,7 +185,9 @@ export class TextAnnotation3d extends GraphicalElement3d implements ITextAnnotat
 
   static override onInsert(arg: OnElementInsertArg): void {
     super.onInsert(arg);
-    fillGeometry(arg.props as AnnotationRecord, arg.varnix);
+    const props = arg.props as AnnotationRecord;
+    fillFields(props, arg.varnix);
+    fillGeometry(props, arg.varnix);
   }
 
   static override onUpdate(arg: OnElementUpdateArg): void {
@@ -282,6 +286,16 @@ function createGeometry(
   );
 }
 
+/** Has a text that is being written show what its elements are like now. */
+function fillFields(props: Partial<AnnotationRecord>, varnix: VarnixDb): void {
+  const stored = readAnnotation(props.textAnnotationData);
+  const annotation = stored && TextAnnotation.fromJSON(stored);
+  if (!annotation || !updateLiveFields(annotation.textBlock, varnix)) return;
+  props.textAnnotationData = writeAnnotation(annotation.toJSON());
+  // It was made of the old texts.
+  delete props.elementGeometryBuilderParams;
+}
+
 function fillGeometry(props: AnnotationRecord, varnix: VarnixDb): void {
   const annotation = readAnnotation(props.textAnnotationData);
   if (annotation && !props.elementGeometryBuilderParams)
@@ -293,6 +307,7 @@ function fillChangedGeometry({ props, varnix, id }: OnElementUpdateArg): void {
   const changes = props as Partial<AnnotationRecord>;
   // The letters go with the text.
   if (changes.textAnnotationData === null) Object.assign(changes, { geom: null });
+  fillFields(changes, varnix);
   if (changes.elementGeometryBuilderParams) return;
   if ((changes.textAnnotationData ?? changes.defaultTextStyle) === undefined) return;
   const record = { ...varnix.elements.getElementProps<AnnotationRecord>(id), ...changes };
