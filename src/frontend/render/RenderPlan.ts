@@ -1,4 +1,5 @@
 import type { AnalysisStyle } from "#common/display/AnalysisStyle.ts";
+import type { AtmosphereSettings } from "#common/display/Atmosphere.ts";
 import type { ContourDisplay } from "#common/display/ContourDisplay.ts";
 import type { ThematicDisplay } from "#common/display/ThematicDisplay.ts";
 import { Frustum } from "#common/frustum/Frustum.ts";
@@ -6,9 +7,11 @@ import { MonochromeMode } from "#common/render/MonochromeMode.ts";
 import { ViewFlags } from "#common/render/ViewFlags.ts";
 import { ColorDef } from "#common/symbology/ColorDef.ts";
 import type { LinePixels } from "#common/symbology/LinePixels.ts";
-import { type Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
+import { Constant } from "#geometry/foundation/Constant.ts";
+import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import type { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
 import { FlashSettings } from "./FlashSettings.ts";
 import { HiliteSettings } from "./HiliteSettings.ts";
 import type { ClipVectorLike } from "./RenderClipVolume.ts";
@@ -64,7 +67,7 @@ export interface AmbientOcclusionDisplay {
   readonly radius?: number;
 }
 
-/** The earth's shape in view coordinates, for the sky and the horizon. */
+/** The earth's shape and place in the world, for the sky. */
 export class RenderPlanEllipsoid {
   readonly ellipsoidCenter: Point3d;
   readonly ellipsoidRotation: Matrix3d;
@@ -74,6 +77,21 @@ export class RenderPlanEllipsoid {
     this.ellipsoidCenter = center;
     this.ellipsoidRotation = rotation;
     this.ellipsoidRadii = radii;
+  }
+
+  /** The earth of a model. `ecefToWorld`: absent for models without a place on it, which stand at its pole. */
+  static createEarth(ecefToWorld?: Transform): RenderPlanEllipsoid {
+    const { equator, polar } = Constant.earthRadiusWGS84;
+    const { matrix, origin } = ecefToWorld ?? Transform.createTranslationXYZ(0, 0, -polar);
+    return new RenderPlanEllipsoid(origin.clone(), matrix.clone(), Vector3d.create(equator, equator, polar));
+  }
+
+  /** Takes the ellipsoid to a ball around the origin with the radius 1. */
+  get worldToUnitBall(): Transform {
+    const { ellipsoidCenter: center, ellipsoidRotation: rotation, ellipsoidRadii: radii } = this;
+    const matrix = rotation.transpose().scaleRows(1 / radii.x, 1 / radii.y, 1 / radii.z);
+    const origin = matrix.multiplyXYZ(-center.x, -center.y, -center.z);
+    return Transform.createOriginAndMatrix(Point3d.createFrom(origin), matrix);
   }
 
   /** True when centre, rotation and radii all agree within the geometry library's tolerances. */
@@ -123,6 +141,9 @@ export interface RenderPlan {
   readonly isGlobeMode3D: boolean;
   readonly backgroundMapOn: boolean;
   readonly upVector: Vector3d;
+  /** The air around the earth, while it is shown. */
+  readonly atmosphere?: AtmosphereSettings;
+  /** Where the earth is; below the model when absent. */
   readonly ellipsoid?: RenderPlanEllipsoid;
   /** Whether white lines are drawn black on any background, or only on a white one. */
   readonly whiteOnWhiteReversal: { readonly ignoreBackgroundColor: boolean };

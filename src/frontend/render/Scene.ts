@@ -34,6 +34,8 @@ export interface RenderTextureDrape extends IDisposable {
 
 /** What a target draws of the model. The graphics stay with the tiles that own them. */
 export class Scene {
+  /** Whether all tiles are there that the view wants, in their full detail. */
+  isComplete = true;
   /** Drawn as the normal, depth-tested part of the scene. */
   readonly foreground: GraphicList = [];
   /** Drawn behind all others. */

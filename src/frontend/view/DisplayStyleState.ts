@@ -14,7 +14,7 @@ import { QoEvent } from "#core/events/QoEvent.ts";
 import { Id64, type Id64Arg, type Id64String } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
-import type { RenderPlan } from "#frontend/render/RenderPlan.ts";
+import { type RenderPlan, RenderPlanEllipsoid } from "#frontend/render/RenderPlan.ts";
 import { FrontendLoggerCategory } from "#frontend/services/FrontendLoggerCategory.ts";
 import { ContextRealityModelState } from "./ContextRealityModelState.ts";
 import { MapDisplayState } from "./MapDisplayState.ts";
@@ -291,8 +291,12 @@ export class DisplayStyle3dState extends DisplayStyleState {
 
   override get renderSettings(): Partial<RenderPlan> {
     const { lights, hiddenLineSettings, ambientOcclusionSettings, solarShadows, thematic, contours } = this.settings;
+    const { displayAtmosphere, atmosphere } = this.environment;
+    const isOnEarth = displayAtmosphere && this.varnix.isGeoLocated;
     return {
       ...super.renderSettings,
+      atmosphere: displayAtmosphere ? atmosphere : undefined,
+      ellipsoid: isOnEarth ? RenderPlanEllipsoid.createEarth(this.varnix.getMapEcefToDb(0)) : undefined,
       lights,
       hline: hiddenLineSettings,
       ao: ambientOcclusionSettings,

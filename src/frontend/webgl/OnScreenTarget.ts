@@ -1,4 +1,5 @@
 import type { CanvasDecoration, Decorations } from "#frontend/render/Decorations.ts";
+import type { Scene } from "#frontend/render/Scene.ts";
 import type { XAndY } from "#geometry/foundation/XYZProps.ts";
 import type { SceneCompositor } from "./frame/SceneCompositor.ts";
 import type { System } from "./System.ts";
@@ -17,6 +18,7 @@ export class OnScreenTarget extends Target {
   /** When the scene was drawn last, in milliseconds. */
   private lastSceneTime = Number.NEGATIVE_INFINITY;
   private isSceneNew = false;
+  private isSceneComplete = false;
   private refinementTimer: ReturnType<typeof setTimeout> | undefined;
   private pickTimer: ReturnType<typeof setTimeout> | undefined;
   private isToScreen = false;
@@ -62,6 +64,13 @@ export class OnScreenTarget extends Target {
     return toScreen ? this.system.canvas : undefined;
   }
 
+  override changeScene(scene: Scene): void {
+    super.changeScene(scene);
+    const wasComplete = this.isSceneComplete;
+    this.isSceneComplete = scene.isComplete;
+    if (scene.isComplete && !wasComplete) this.preparePicksLater();
+  }
+
   override changeDecorations(decorations: Decorations): void {
     super.changeDecorations(decorations);
     this.canvasDecorations = decorations.canvasDecorations ?? [];
@@ -80,20 +89,39 @@ export class OnScreenTarget extends Target {
 
   /** Without a graphics card, scenes that follow each other closely are drawn in haste, and the last one again at rest. */
   protected override isHasty(): boolean {
-    const isHasty = this.system.isSoftware && performance.now() - this.lastSceneTime < restDelay * 2;
+    const mayBeBetter = this.antialiasSamples > 1 || this.plan.viewFlags.ambientOcclusion;
+    const isHasty = mayBeBetter && this.system.isSoftware && performance.now() - this.lastSceneTime < restDelay * 2;
     this.isSceneNew = true;
     clearTimeout(this.refinementTimer);
     clearTimeout(this.pickTimer);
-    // On a graphics card, picks take no time worth mentioning.
-    if (this.system.isSoftware && !isHasty) this.pickTimer = setTimeout(() => this.preparePicks(), restDelay * 2);
-    if (isHasty) {
-      this.refinementTimer = setTimeout(() => {
-        this.lastSceneTime = Number.NEGATIVE_INFINITY;
-        this.redrawScene();
-        this.onRefinementWanted.raiseEvent();
-      }, restDelay);
+    if (!isHasty) this.preparePicksLater();
+    else {
+      this.refineLater();
     }
     return isHasty;
+  }
+
+  /** Has the scene drawn well once the view is at rest and lacks no tiles. */
+  private refineLater(): void {
+    this.refinementTimer = setTimeout(() => {
+      if (!this.isSceneComplete) {
+        this.refineLater();
+        return;
+      }
+      this.lastSceneTime = Number.NEGATIVE_INFINITY;
+      this.redrawScene();
+      this.onRefinementWanted.raiseEvent();
+    }, restDelay);
+  }
+
+  /** Has the next pick find everything drawn, once the view is at rest and lacks no tiles. */
+  private preparePicksLater(): void {
+    // On a graphics card, picks take no time worth mentioning.
+    if (!this.system.isSoftware) return;
+    clearTimeout(this.pickTimer);
+    this.pickTimer = setTimeout(() => {
+      if (this.isSceneComplete) this.preparePicks();
+    }, restDelay * 2);
   }
 
   protected override present({ output }: SceneCompositor): void {

@@ -1,5 +1,6 @@
 import { describe, expect, test, vi } from "vitest";
 import { AnalysisStyle } from "#common/display/AnalysisStyle.ts";
+import { AtmosphereSettings } from "#common/display/Atmosphere.ts";
 import { ContourDisplay } from "#common/display/ContourDisplay.ts";
 import { LightSettings } from "#common/display/LightSettings.ts";
 import { SkyGradient } from "#common/display/SkyBox.ts";
@@ -754,6 +755,23 @@ describe("System", () => {
     scene.target.changeDecorations(lines);
     const columns = Array.from({ length: 100 }, (_, x) => x).filter((x) => scene.getColor(x, 40)[0] < 100);
     expect(columns).toEqual([10, 30, 50, 70, 90]);
+    expect(scene.disposeAndCount()).toBe(0);
+  });
+
+  test("colours the sky by the sun's light in the air, and leaves near bodies as they are", () => {
+    const scene = createScene();
+    scene.show(scene.createBoxes([box("0x21", [4, 1, 0], [6, 2, 8])]));
+    // A view upwards by some degrees, with the horizon near its lower border.
+    scene.lookFromFront(viewLow, { ...viewHigh, z: 20 }, 0.25);
+    const shine = (z: number) => {
+      const lights = LightSettings.fromJSON({ solar: { direction: [0, 0.1, z] } });
+      scene.changePlan({ lights, atmosphere: AtmosphereSettings.defaults });
+      return scene.getColor(5, 2);
+    };
+    const [r, g, b] = shine(-1);
+    expect([b - g > 20, g - r > 20, b > 150]).toEqual([true, true, true]);
+    expect(scene.getColor(50, 77)).toEqual(red);
+    expect(shine(1)).toEqual(white);
     expect(scene.disposeAndCount()).toBe(0);
   });
 

@@ -59,7 +59,7 @@ export abstract class Target extends RenderTarget implements FeatureSource {
   private compositor: SceneCompositor | undefined;
   private pickBuffer: PickBuffer | undefined;
   private pixelOrigins: PixelOrigins | undefined;
-  private plan: RenderPlan = createEmptyRenderPlan();
+  protected plan: RenderPlan = createEmptyRenderPlan();
   private camera: Camera | undefined;
   private lights: ViewLights | undefined;
   private viewClip: ClipVolume | undefined;

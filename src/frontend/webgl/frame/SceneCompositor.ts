@@ -1,8 +1,10 @@
 import type { IDisposable } from "#core/disposal/dispose.ts";
 import { FlashMode } from "#frontend/render/FlashSettings.ts";
 import type { RenderMemoryStatistics } from "#frontend/render/RenderMemoryStatistics.ts";
+import { RenderPlanEllipsoid } from "#frontend/render/RenderPlan.ts";
 import { writeViewProjection } from "#frontend/webgl/draw/Camera.ts";
 import { type FrameParams, ProgramOutput } from "#frontend/webgl/draw/DrawParams.ts";
+import { writeTransform } from "#frontend/webgl/draw/matrices.ts";
 import { RenderPass } from "#frontend/webgl/draw/RenderPass.ts";
 import { RenderType } from "#frontend/webgl/gl/Capabilities.ts";
 import { FrameBuffer, MultisampleBuffer } from "#frontend/webgl/gl/FrameBuffer.ts";
@@ -95,6 +97,7 @@ export class SceneCompositor implements IDisposable {
       this.runStep("Ambient occlusion", () => this.drawAmbientOcclusion(frame));
     }
 
+    if (base.plan.atmosphere && is3d) this.runStep("Atmosphere", () => this.drawAtmosphere(frame));
     const translucent = commands.getCommands(RenderPass.Translucent);
     const mixed = commands
       .getCommands(RenderPass.Opaque)
@@ -338,6 +341,22 @@ export class SceneCompositor implements IDisposable {
         eyeDome: { settings, pixelRatio: frame.pixelRatio },
       });
     }
+  }
+
+  private drawAtmosphere({ camera, plan, lights }: FrameParams): void {
+    const { atmosphere: settings, ellipsoid = RenderPlanEllipsoid.createEarth() } = plan;
+    const eyeToWorld = camera.worldToEye.inverse();
+    if (!settings || !eyeToWorld) return;
+    writeTransform(ellipsoid.worldToUnitBall.multiplyTransformTransform(eyeToWorld), this.eyeToMap);
+    const [x, y, z] = lights.values;
+    this.sceneWithoutDepth.bind();
+    this.setBlending(true);
+    this.setDepth("ignore");
+    this.programs.draw("atmosphere", {
+      color: this.sceneDepth,
+      camera,
+      atmosphere: { settings, eyeToEarth: this.eyeToMap, toSun: { x, y, z }, radius: ellipsoid.ellipsoidRadii.z },
+    });
   }
 
   private drawShadows(commands: RenderCommands, frame: FrameParams): void {

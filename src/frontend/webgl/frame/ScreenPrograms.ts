@@ -1,5 +1,6 @@
 import type { IDisposable } from "#core/disposal/dispose.ts";
 import type { GlContext } from "#frontend/webgl/gl/GlContext.ts";
+import { atmosphere } from "#frontend/webgl/shaders/atmosphere.ts";
 import { ShaderProgram } from "#frontend/webgl/shaders/ShaderProgram.ts";
 import {
   ambientOcclusion,
@@ -20,6 +21,7 @@ import {
 
 const snippets = {
   ambientOcclusion,
+  atmosphere,
   blurOcclusion,
   emphasize,
   enlarge,

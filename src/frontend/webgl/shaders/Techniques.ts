@@ -74,6 +74,7 @@ export class Techniques implements IDisposable {
   private hasBegun = false;
   /** Common variants that haven't been compiled ahead of need. */
   private readonly idleWork: (readonly [TechniqueId, ProgramOutput, number])[] = [
+    ["surface", ProgramOutput.Color, ProgramSwitch.Culled],
     ["surface", ProgramOutput.Color, 0],
     ["edge", ProgramOutput.Color, ProgramSwitch.Thin],
     ["surface", ProgramOutput.Translucent, 0],
@@ -120,6 +121,11 @@ export class Techniques implements IDisposable {
       (isThin ? ProgramSwitch.Thin : 0) |
       (isCulled ? ProgramSwitch.Culled : 0);
     return this.getProgram(geometry.technique, frame.output, switches);
+  }
+
+  /** Has the graphics card begin to compile what draws nearly all models, while the page is busy with other things. */
+  beginCompiling(): void {
+    for (const variant of this.idleWork.slice(0, 2)) this.getProgram(...variant).beginCompiling();
   }
 
   /** Compiles one more program that is likely to be needed. Returns whether there are others. */

@@ -5,6 +5,7 @@ import type { Camera } from "#frontend/webgl/draw/Camera.ts";
 import type { TextureHandle } from "#frontend/webgl/gl/TextureHandle.ts";
 import type { Sky } from "#frontend/webgl/graphics/Sky.ts";
 import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
+import type { AtmosphereParams } from "./atmosphere.ts";
 import type { Snippet } from "./ShaderProgram.ts";
 import { setColor } from "./setColor.ts";
 
@@ -19,6 +20,7 @@ export interface ScreenParams {
   readonly camera?: Camera;
   readonly ambientOcclusion?: AmbientOcclusionParams;
   readonly shadow?: ShadowParams;
+  readonly atmosphere?: AtmosphereParams;
   readonly eyeDome?: { readonly settings: PointCloudDisplaySettings; readonly pixelRatio: number };
   readonly sky?: { readonly sky: Sky; readonly camera: Camera; readonly up: XYAndZ };
 }
@@ -45,7 +47,7 @@ export interface ShadowParams {
 export type ScreenSnippet = Snippet<ScreenParams, never>;
 
 /** One triangle that covers the view. */
-const cover = /* glsl */ `
+export const cover = /* glsl */ `
     out vec2 v_uv;
     void main() {
       v_uv = vec2(float((gl_VertexID << 1) & 2), float(gl_VertexID & 2));
@@ -162,7 +164,7 @@ function setHilite(uniform: { set4(x: number, y: number, z: number, w: number): 
 }
 
 /** What a pixel shows, from the depth of the scene. */
-const seenPoints = /* glsl */ `
+export const seenPoints = /* glsl */ `
     out vec4 fragColor;
 
     /* The point that is seen at a pixel of the depth texture, in eye coordinates. */
@@ -189,7 +191,7 @@ const seenPoints = /* glsl */ `
     }
 `;
 
-const seenPointUniforms: ScreenSnippet["frameUniforms"] = {
+export const seenPointUniforms: ScreenSnippet["frameUniforms"] = {
   ...u_color,
   /** Front, rear, 1 for perspective views. */
   u_space: [
