@@ -99,6 +99,31 @@ describe("a model", () => {
     expect(contents.readElements).toHaveBeenCalledTimes(2);
   });
 
+  test("lets people select several elements, by Ctrl and Shift, also those that aren't drawn", async () => {
+    await page.viewport(1000, 700);
+    const contents = createStreet(1000);
+    const screen = await render(createScreen({}, { contents }));
+    const getSelected = () => [...contents.selection.elements].map(Number).sort((a, b) => a - b);
+    const lamp = (number: number) => screen.getByRole("option", { name: `Lamp ${number} Lamp`, exact: true });
+    await lamp(2).click();
+    await lamp(5).click({ modifiers: ["Control"] });
+    expect(getSelected()).toEqual([2, 5]);
+    await lamp(5).click({ modifiers: ["Control"] });
+    expect(getSelected()).toEqual([2]);
+    // The list stays where people are, though the properties show the lamp that is left.
+    await expect.element(screen.getByRole("definition")).toMatchTextContent("No. 2");
+    expect(document.activeElement).toBe(lamp(5).element());
+    await lamp(3).click({ modifiers: ["Shift"] });
+    await vi.waitFor(() => expect(getSelected()).toEqual([3, 4, 5]));
+    await expect.element(screen.getByRole("definition")).toMatchTextContent("No. 3");
+    await userEvent.keyboard("{Shift>}{End}{/Shift}");
+    await vi.waitFor(() => expect(getSelected()).toEqual(Array.from({ length: 996 }, (_, i) => i + 5)));
+    contents.selection.replace("0x3e7");
+    await expect.element(lamp(999)).toBeInViewport();
+    await lamp(997).click({ modifiers: ["Shift"] });
+    await vi.waitFor(() => expect(getSelected()).toEqual([997, 998, 999]));
+  });
+
   test("that can't be opened says why, and is tried again", async () => {
     const onRetry = vi.fn();
     const screen = await render(createScreen({}, { failure: "The disk is full" }, { onRetry }));

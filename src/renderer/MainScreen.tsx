@@ -32,12 +32,12 @@ export interface MainScreenProps {
 /** The picture of the open model, with what is in it on the left and what is known of the selected element on the right. */
 export function MainScreen({ host, model: { fileName, contents, failure, onRetry }, onReload }: MainScreenProps) {
   const [isLogOpen, setLogOpen] = useState(false);
-  const { place, count, select } = useSelectedElement(contents);
+  const { place, reached, count, select } = useSelectedElement(contents);
   const { views, viewId, setViewId } = useSavedViews(contents);
   const viewport = useViewport(contents?.connection, viewId);
   const [shownModel, showModel] = useState<Id64String>();
   // The lists go where the selection is.
-  useEffect(() => place && showModel(place.model), [place]);
+  useEffect(() => reached && showModel(reached.model), [reached]);
   const model = contents?.models.find(({ id }) => id === shownModel) ?? sortModels(contents?.models ?? [])[0];
   const silent = getSilentPart(host);
 
@@ -75,7 +75,7 @@ export function MainScreen({ host, model: { fileName, contents, failure, onRetry
         <main className="work">
           <div className="side">
             <ModelList contents={contents} shown={model} onShow={showModel} viewport={viewport.viewport} />
-            <ElementList key={model.id} contents={contents} model={model} selected={place} onSelect={select} />
+            <ElementList key={model.id} contents={contents} model={model} reached={reached} onSelect={select} />
             {views.length > 0 && (
               <ViewList
                 views={views}

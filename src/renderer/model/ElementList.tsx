@@ -1,20 +1,23 @@
-import { useCallback, useEffect, useReducer, useState } from "react";
+import { useCallback, useEffect, useReducer, useRef, useState } from "react";
+import type { SelectionSet } from "#frontend/connection/SelectionSet.ts";
+import { reportFailure } from "#renderer/logging/reportFailure.ts";
 import { text } from "#renderer/texts.ts";
 import type { ElementPlace, ElementSummary, ModelContents, ModelSummary } from "./ModelContents.ts";
 import { PagedRows } from "./PagedRows.ts";
-import { VirtualList } from "./VirtualList.tsx";
+import type { SelectedElement } from "./useSelectedElement.ts";
+import { type RowSelection, VirtualList } from "./VirtualList.tsx";
 import "./ElementList.css";
 
 export interface ElementListProps {
   readonly contents: ModelContents;
   readonly model: ModelSummary;
-  /** Where the selected element stands, in this model or in another one. */
-  readonly selected: ElementPlace | undefined;
-  readonly onSelect: (place: ElementPlace) => void;
+  /** The place that the selection has reached, in this model or in another one. */
+  readonly reached: ElementPlace | undefined;
+  readonly onSelect: SelectedElement["select"];
 }
 
 /** The elements of one model, read as they come into view. */
-export function ElementList({ contents, model, selected, onSelect }: ElementListProps) {
+export function ElementList({ contents, model, reached, onSelect }: ElementListProps) {
   const [rows] = useState(
     () => new PagedRows<ElementSummary>((offset, count) => contents.readElements(model.id, offset, count)),
   );
@@ -23,10 +26,36 @@ export function ElementList({ contents, model, selected, onSelect }: ElementList
   const onDraw = useCallback((first: number, end: number) => rows.want(first, end), [rows]);
   /** A row that the keyboard has reached before it was read. */
   const [awaited, setAwaited] = useState<number>();
-  const selectRow = (index: number) => {
+  const active = awaited ?? (reached?.model === model.id ? reached.index : -1);
+  /** The row from which people extend the selection, for as long as it is where they have left it. */
+  const start = useRef<{ readonly index: number; readonly place: ElementPlace | undefined }>(undefined);
+
+  const selectAt = (index: number, place: ElementPlace, change?: (selection: SelectionSet) => void) => {
+    start.current = { index, place };
+    onSelect(place, change);
+  };
+  const selectUpTo = async (last: number) => {
+    const index = start.current && start.current.place === reached ? start.current.index : Math.max(active, 0);
+    const request = { index, place: reached };
+    start.current = request;
+    const offset = Math.min(index, last);
+    const elements = await contents.readElements(model.id, offset, Math.abs(last - index) + 1);
+    const element = elements[last - offset];
+    // Something else may have been selected meanwhile.
+    if (!element || start.current !== request) return;
+    const ids = elements.map(({ id }) => id);
+    selectAt(index, { element, model: model.id, index: last }, (selection) => selection.replace(ids));
+  };
+  const selectRow = (index: number, how: RowSelection) => {
+    if (how === "range") {
+      selectUpTo(index).catch(reportFailure);
+      return;
+    }
     const element = rows.get(index);
     setAwaited(element ? undefined : index);
-    if (element) onSelect({ element, model: model.id, index });
+    if (!element) return;
+    const invert = (selection: SelectionSet) => selection.invert(element.id);
+    selectAt(index, { element, model: model.id, index }, how === "toggle" ? invert : undefined);
   };
   const awaitedElement = awaited === undefined ? undefined : rows.get(awaited);
   useEffect(() => {
@@ -45,7 +74,8 @@ export function ElementList({ contents, model, selected, onSelect }: ElementList
       <VirtualList
         label={text("elementsOf", { name: model.name })}
         count={model.elementCount}
-        selected={awaited ?? (selected?.model === model.id ? selected.index : -1)}
+        active={active}
+        isSelected={(index) => index === awaited || contents.selection.has(rows.get(index)?.id)}
         onSelect={selectRow}
         onDraw={onDraw}
       >

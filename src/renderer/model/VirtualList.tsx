@@ -6,21 +6,26 @@ const rowHeight = 26;
 /** Rows beyond the edges, so that slow scrolling finds them drawn. */
 const margin = 8;
 
+/** What a click or a key does with a row: selects it alone, changes whether it is selected, or selects all rows up to it. */
+export type RowSelection = "alone" | "toggle" | "range";
+
 export interface VirtualListProps {
   readonly label: string;
   readonly count: number;
-  /** The index of the chosen row; negative when there is none. */
-  readonly selected: number;
-  readonly onSelect: (index: number) => void;
+  /** The index of the row that the keyboard is at; negative when there is none. */
+  readonly active: number;
+  readonly isSelected: (index: number) => boolean;
+  readonly onSelect: (index: number, how: RowSelection) => void;
   /** Hears which rows are drawn, from `first` up to but not including `end`. */
   readonly onDraw?: (first: number, end: number) => void;
   readonly children: (index: number) => ReactNode;
 }
 
-/** A list of any length of which one row is chosen. Only the rows in view are drawn, and the chosen one for the keyboard. */
-export function VirtualList({ label, count, selected, onSelect, onDraw, children }: VirtualListProps) {
+/** A list of any length whose rows are selected. Only those in view are drawn, and the active one for the keyboard. */
+export function VirtualList(props: VirtualListProps) {
+  const { label, count, active, isSelected, onSelect, onDraw, children } = props;
   const scroller = useRef<HTMLDivElement>(null);
-  const selectedRow = useRef<HTMLDivElement>(null);
+  const activeRow = useRef<HTMLDivElement>(null);
   const [[first, end], setDrawn] = useState<readonly [first: number, end: number]>([0, 0]);
 
   useLayoutEffect(() => {
@@ -44,45 +49,49 @@ export function VirtualList({ label, count, selected, onSelect, onDraw, children
 
   useEffect(() => onDraw?.(first, end), [onDraw, first, end]);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: list and focus follow the selection
+  // biome-ignore lint/correctness/useExhaustiveDependencies: list and focus follow the active row
   useEffect(() => {
-    selectedRow.current?.scrollIntoView({ block: "nearest" });
+    activeRow.current?.scrollIntoView({ block: "nearest" });
     if (!scroller.current?.contains(document.activeElement)) return;
-    selectedRow.current?.focus({ preventScroll: true });
-  }, [selected]);
+    activeRow.current?.focus({ preventScroll: true });
+  }, [active]);
 
   const onKeyDown = (event: KeyboardEvent) => {
     const page = Math.floor((scroller.current?.clientHeight ?? 0) / rowHeight);
     const targets: Readonly<Record<string, number>> = {
-      ArrowDown: selected + 1,
-      ArrowUp: selected - 1,
-      PageDown: selected + page,
-      PageUp: selected - page,
+      ArrowDown: active + 1,
+      ArrowUp: active - 1,
+      PageDown: active + page,
+      PageUp: active - page,
       Home: 0,
       End: count - 1,
+      " ": active,
     };
     const target = targets[event.key];
     if (target === undefined) return;
     event.preventDefault();
-    onSelect(Math.max(0, Math.min(target, count - 1)));
+    const how = event.shiftKey ? "range" : event.key === " " ? "toggle" : "alone";
+    onSelect(Math.max(0, Math.min(target, count - 1)), how);
   };
 
   const drawn = Array.from({ length: Math.max(end - first, 0) }, (_, i) => first + i);
-  if (selected >= 0 && selected < count && (selected < first || selected >= end)) drawn.push(selected);
+  if (active >= 0 && active < count && (active < first || active >= end)) drawn.push(active);
   return (
-    <div ref={scroller} className="virtual-list" role="listbox" aria-label={label}>
+    <div ref={scroller} className="virtual-list" role="listbox" aria-label={label} aria-multiselectable>
       <div role="presentation" style={{ height: count * rowHeight }}>
         {drawn.map((index) => (
           <div
             key={index}
-            ref={index === selected ? selectedRow : undefined}
+            ref={index === active ? activeRow : undefined}
             role="option"
-            tabIndex={index === Math.max(selected, 0) ? 0 : -1}
-            aria-selected={index === selected}
+            tabIndex={index === Math.max(active, 0) ? 0 : -1}
+            aria-selected={isSelected(index)}
             aria-posinset={index + 1}
             aria-setsize={count}
             style={{ height: rowHeight, top: index * rowHeight }}
-            onClick={() => onSelect(index)}
+            onClick={({ shiftKey, ctrlKey, metaKey }) =>
+              onSelect(index, shiftKey ? "range" : ctrlKey || metaKey ? "toggle" : "alone")
+            }
             onKeyDown={onKeyDown}
           >
             {children(index)}
