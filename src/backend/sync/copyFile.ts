@@ -1,4 +1,6 @@
+import { closeSync, fsyncSync, openSync, readSync } from "node:fs";
 import { constants, link, copyFile as nodeCopyFile, open, rename, rm } from "node:fs/promises";
+import { crc32 } from "node:zlib";
 import { VarnixError } from "#common/VarnixError.ts";
 import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
 import { Guid } from "#core/ids/Guid.ts";
@@ -13,11 +15,12 @@ export type ProgressFunction = (loaded: number, total: number) => ProgressStatus
 const chunkSize = 2 ** 23;
 
 /**
- * Copies a file that is to stay. Under its name there is never half a file: it is there once all of it is on the disk.
- * `onCopied` is told of the bytes of each piece; throwing ends the copy.
+ * Copies a file that is to stay, and returns its checksum. Under its name there is never half a file: it is there once all of
+ * it is on the disk. `onCopied` is told of the bytes of each piece; throwing ends the copy.
  */
-export async function copyFile(source: string, target: string, onCopied?: (bytes: number) => void): Promise<void> {
+export async function copyFile(source: string, target: string, onCopied?: (bytes: number) => void): Promise<number> {
   const unfinished = `${target}.${Guid.createValue()}.new`;
+  let checksum = 0;
   try {
     await using from = await open(source);
     {
@@ -27,15 +30,33 @@ export async function copyFile(source: string, target: string, onCopied?: (bytes
       for (;;) {
         const { bytesRead } = await from.read(buffer);
         if (bytesRead === 0) break;
-        await to.writeFile(buffer.subarray(0, bytesRead));
+        const piece = buffer.subarray(0, bytesRead);
+        await to.writeFile(piece);
+        checksum = crc32(piece, checksum);
         onCopied?.(bytesRead);
       }
       await to.sync();
     }
     await rename(unfinished, target);
+    return checksum;
   } catch (error) {
     await rm(unfinished, { force: true });
     throw error;
+  }
+}
+
+/** The same checksum of a file that stays where it is. All of the file is on the disk then. */
+export function syncFile(path: string): number {
+  const file = openSync(path, "r+");
+  try {
+    const buffer = Buffer.allocUnsafe(chunkSize);
+    let checksum = 0;
+    for (let size = readSync(file, buffer); size > 0; size = readSync(file, buffer))
+      checksum = crc32(buffer.subarray(0, size), checksum);
+    fsyncSync(file);
+    return checksum;
+  } finally {
+    closeSync(file);
   }
 }
 

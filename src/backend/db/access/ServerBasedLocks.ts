@@ -1,3 +1,4 @@
+import { rmSync } from "node:fs";
 import { BackendLoggerCategory } from "#backend/db/BackendLoggerCategory.ts";
 import type { BriefcaseDb } from "#backend/db/BriefcaseDb.ts";
 import { hostState } from "#backend/host/hostState.ts";
@@ -55,7 +56,7 @@ export class ServerBasedLocks implements LockControl {
   constructor(briefcase: BriefcaseDb) {
     this.briefcase = briefcase;
     this.locksElements = briefcase.nativeDb.queryLocalValue(ServerBasedLocks.localValue) !== "schema";
-    this.lockDb = new StateDb(ServerBasedLocks.fileOf(briefcase.pathName), tables);
+    this.lockDb = openLockDb(ServerBasedLocks.fileOf(briefcase.pathName));
     // After a power cut, the hub's records replace lost ones.
     this.lockDb.keepLog("NORMAL");
     const mark = this.lockDb.readRow("SELECT value FROM metadata WHERE key=?", highWaterLocalId)?.[0];
@@ -472,6 +473,21 @@ export class ServerBasedLocks implements LockControl {
       if (!returned.has(id) && known.get(id)?.state !== state)
         this.noteLock(id, state, LockOrigin.Acquired, beforeAllTxns);
     this.clearDiscoveredLocks();
+  }
+}
+
+function openLockDb(path: string): StateDb {
+  try {
+    return new StateDb(path, tables);
+  } catch (error) {
+    const isDamaged = [DbResult.QO_SQLITE_NOTADB, DbResult.QO_SQLITE_CORRUPT].some((result) =>
+      VarnixError.isError(error, result),
+    );
+    if (!isDamaged) throw error;
+    // The hub has the same records, and the briefcase may have changes that are nowhere else.
+    Logger.logWarning(BackendLoggerCategory.VarnixDb, `${path} is damaged, and is made anew`, { error });
+    for (const end of ["", "-wal", "-shm"]) rmSync(path + end, { force: true });
+    return new StateDb(path, tables);
   }
 }
 

@@ -1,11 +1,13 @@
 import { existsSync, mkdirSync, readdirSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout } from "node:timers/promises";
+import { BackendLoggerCategory } from "#backend/db/BackendLoggerCategory.ts";
 import type { ChangesetFileProps, ChangesetProps } from "#common/element/ChangesetProps.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { DbResult } from "#core/database/DbResult.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Guid, type GuidString } from "#core/ids/Guid.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import type {
   BriefcaseArg,
   HubAccess,
@@ -51,11 +53,13 @@ export class FolderHub implements HubAccess {
 
   private open(varnixId: GuidString): LocalHub {
     const known = this.hubs.get(varnixId);
-    const rootDir = this.folderOf(varnixId);
-    if (known && existsSync(rootDir)) return known;
-    // The model was deleted, or its folder replaced.
+    if (known?.isInPlace) return known;
     known?.close();
     this.hubs.delete(varnixId);
+    const rootDir = this.folderOf(varnixId);
+    // That doesn't mean that the model was deleted.
+    if (!existsSync(this.folder))
+      throw new VarnixError(DbResult.QO_SQLITE_CANTOPEN, `The folder of the hub, ${this.folder}, can't be reached`);
     const hub = new LocalHub(rootDir, varnixId, this.user);
     this.hubs.set(varnixId, hub);
     return hub;
@@ -81,8 +85,12 @@ export class FolderHub implements HubAccess {
 
   async queryVarnixs({ daxelId }: { readonly daxelId: GuidString }): Promise<HubVarnix[]> {
     const names = existsSync(this.folder) ? readdirSync(this.folder) : [];
-    const varnixs = await Promise.all(names.filter(Guid.isGuid).map((varnixId) => this.getVarnix({ varnixId })));
-    return varnixs.filter((varnix) => varnix.daxelId === daxelId);
+    const varnixs = await Promise.allSettled(names.filter(Guid.isGuid).map((varnixId) => this.getVarnix({ varnixId })));
+    return varnixs.flatMap((result) => {
+      if (result.status === "fulfilled") return result.value.daxelId === daxelId ? [result.value] : [];
+      Logger.logError(BackendLoggerCategory.VarnixDb, "The hub has a damaged model", { error: result.reason });
+      return [];
+    });
   }
 
   async deleteVarnix(arg: VarnixArg): Promise<void> {

@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync, renameSync, rmSync, statSync } from "node:fs";
 import { join } from "node:path";
-import { copyFile, type ProgressFunction, reportProgress, shareFiles } from "#backend/sync/copyFile.ts";
+import { BackendLoggerCategory } from "#backend/db/BackendLoggerCategory.ts";
+import { copyFile, type ProgressFunction, reportProgress, shareFiles, syncFile } from "#backend/sync/copyFile.ts";
 import { type SqlRow, StateDb } from "#backend/sync/StateDb.ts";
 import type {
   ChangesetFileProps,
@@ -12,7 +13,8 @@ import { VarnixError } from "#common/VarnixError.ts";
 import { DbResult } from "#core/database/DbResult.ts";
 import { VarnixHubStatus } from "#core/errors/VarnixHubStatus.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
-import type { GuidString } from "#core/ids/Guid.ts";
+import { Guid, type GuidString } from "#core/ids/Guid.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import { createFirstVersion } from "./createFirstVersion.ts";
 import type { ChangesetRange, HubVarnix, NewVarnixProps } from "./HubAccess.ts";
 import { HubLocks, lockTables } from "./HubLocks.ts";
@@ -34,6 +36,7 @@ CREATE TABLE IF NOT EXISTS timeline(csIndex INTEGER PRIMARY KEY, csId TEXT NOT N
   pushDate TEXT, user TEXT, briefcaseId INT, uncompressedSize INT);
 CREATE TABLE IF NOT EXISTS versions(name TEXT PRIMARY KEY, csIndex INT NOT NULL) WITHOUT ROWID;
 CREATE TABLE IF NOT EXISTS checkpoints(csIndex INTEGER PRIMARY KEY);
+CREATE TABLE IF NOT EXISTS checksums(csIndex INTEGER PRIMARY KEY, checksum INT NOT NULL);
 ${lockTables}`;
 
 /** The state before the first changeset. */
@@ -59,15 +62,21 @@ export class LocalHub {
   readonly rootDir: string;
   readonly locks: HubLocks;
   private readonly db: StateDb;
+  /** Tells the open file from others of its name. */
+  private readonly fileId: string | undefined;
   private readonly user: string;
 
   /** `user` is the name under which this process writes. */
   constructor(rootDir: string, varnixId: GuidString, user: string) {
     if (!existsSync(rootDir)) throw new VarnixError(VarnixStatus.NotFound, `The hub has no model ${varnixId}`);
+    this.fileId = findFileId(rootDir);
+    // A new file would begin the history anew, and give out ids again.
+    if (this.fileId === undefined)
+      throw new VarnixError(DbResult.QO_SQLITE_CANTOPEN, `The hub's records of model ${varnixId} are missing`);
     this.varnixId = varnixId;
     this.rootDir = rootDir;
     this.user = user;
-    this.db = new StateDb(join(rootDir, "hub.db"), tables);
+    this.db = new StateDb(join(rootDir, hubFile), tables);
     this.db.keepLog("FULL");
     this.locks = new HubLocks(this.db, (briefcaseId) => this.getBriefcase(briefcaseId).alias);
   }
@@ -79,14 +88,16 @@ export class LocalHub {
     try {
       mkdirSync(checkpoints, { recursive: true });
       mkdirSync(join(unfinished, "changesets"));
-      createFirstVersion(props.version0, join(checkpoints, "0"), { varnixId, daxelId: props.daxelId });
-      const db = new StateDb(join(unfinished, "hub.db"), tables);
+      const checkpoint = join(checkpoints, "0");
+      createFirstVersion(props.version0, checkpoint, { varnixId, daxelId: props.daxelId });
+      const checksum = syncFile(checkpoint);
+      const db = new StateDb(join(unfinished, hubFile), tables);
       try {
         db.keepLog("FULL");
         const { daxelId, varnixName, description = "", usesLocks = true } = props;
         const sql = "INSERT INTO model(daxelId,name,description,usesLocks) VALUES(?,?,?,?)";
         db.write("can't insert model", sql, daxelId, varnixName, description, usesLocks ? 1 : 0);
-        db.write("can't insert checkpoint", "INSERT INTO checkpoints(csIndex) VALUES(0)");
+        noteCheckpoint(db, 0, checksum);
       } finally {
         db.close();
       }
@@ -95,6 +106,11 @@ export class LocalHub {
       rmSync(unfinished, { recursive: true, force: true });
       throw error;
     }
+  }
+
+  /** False when the folder was taken away or replaced since it was opened. What is written then is lost. */
+  get isInPlace(): boolean {
+    return findFileId(this.rootDir) === this.fileId;
   }
 
   get varnix(): HubVarnix {
@@ -324,9 +340,17 @@ export class LocalHub {
     readonly localFile: string;
   }): Promise<string> {
     const file = this.checkpointFile(changesetIndex);
-    await copyFile(localFile, file);
-    const sql = "INSERT INTO checkpoints(csIndex) VALUES(?) ON CONFLICT DO NOTHING";
-    this.db.write("can't insert checkpoint into mock db", sql, changesetIndex);
+    const uploaded = `${file}.${Guid.createValue()}`;
+    const checksum = await copyFile(localFile, uploaded);
+    try {
+      // Another process may upload the same version, in a file with other bytes.
+      this.db.transact(() => {
+        renameSync(uploaded, file);
+        noteCheckpoint(this.db, changesetIndex, checksum);
+      });
+    } finally {
+      rmSync(uploaded, { force: true });
+    }
     return file;
   }
 
@@ -353,7 +377,10 @@ export class LocalHub {
     return index === undefined ? undefined : this.checkpointFile(index);
   }
 
-  /** Copies the checkpoint at or before a changeset, and returns the changeset that was asked for. */
+  /**
+   * Copies the checkpoint at or before a changeset, and returns the changeset that was asked for. Instead of a damaged
+   * checkpoint, it is the one before that.
+   */
   async downloadCheckpoint({
     changeset,
     targetFile,
@@ -364,14 +391,47 @@ export class LocalHub {
     readonly onProgress?: ProgressFunction;
   }): Promise<{ readonly index: number; readonly id: string }> {
     const { index, id } = this.getChangesetByIndex(this.resolveChangeset(changeset));
-    const file = this.checkpointFile(this.queryPreviousCheckpoint(index));
-    await copyFile(file, targetFile, reportProgress(statSync(file).size, onProgress));
-    return { index, id };
+    for (let checkpoint = this.queryPreviousCheckpoint(index); ; ) {
+      if (await this.copyCheckpoint(checkpoint, targetFile, onProgress)) return { index, id };
+      const damage = `Checkpoint ${checkpoint} of ${this.varnixName} is damaged`;
+      if (checkpoint === 0) throw new VarnixError(DbResult.QO_SQLITE_CORRUPT, damage);
+      Logger.logError(BackendLoggerCategory.Checkpoints, damage);
+      checkpoint = this.queryPreviousCheckpoint(checkpoint - 1);
+    }
+  }
+
+  /** Returns false, without a copy, when the file isn't what it was when it came. */
+  private async copyCheckpoint(index: number, targetFile: string, onProgress?: ProgressFunction): Promise<boolean> {
+    const file = this.checkpointFile(index);
+    if (!existsSync(file)) return false;
+    const checksum = await copyFile(file, targetFile, reportProgress(statSync(file).size, onProgress));
+    const [expected] = this.db.readRow("SELECT checksum FROM checksums WHERE csIndex=?", index) ?? [];
+    // Checkpoints of earlier versions have none.
+    if (expected === undefined || Number(expected) === checksum) return true;
+    rmSync(targetFile);
+    return false;
   }
 
   private checkpointFile(index: number): string {
     return join(this.rootDir, "checkpoints", String(index));
   }
+}
+
+const hubFile = "hub.db";
+
+function findFileId(rootDir: string): string | undefined {
+  const stats = statSync(join(rootDir, hubFile), { bigint: true, throwIfNoEntry: false });
+  return stats && `${stats.dev}:${stats.ino}`;
+}
+
+function noteCheckpoint(db: StateDb, changesetIndex: number, checksum: number): void {
+  const failure = "can't insert checkpoint into mock db";
+  db.transact(() => {
+    db.write(failure, "INSERT INTO checkpoints(csIndex) VALUES(?) ON CONFLICT DO NOTHING", changesetIndex);
+    const sql =
+      "INSERT INTO checksums(csIndex,checksum) VALUES(?,?) ON CONFLICT DO UPDATE SET checksum=excluded.checksum";
+    db.write(failure, sql, changesetIndex, checksum);
+  });
 }
 
 const selectBriefcases = "SELECT id,user,alias,assigned FROM briefcases";

@@ -1,0 +1,88 @@
+import { cpSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { ServerBasedLocks } from "#backend/db/access/ServerBasedLocks.ts";
+import { BriefcaseDb } from "#backend/db/BriefcaseDb.ts";
+import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
+import { hostState } from "#backend/host/hostState.ts";
+import { copySample } from "#backend/sample/testing/openSample.ts";
+import { DbResult } from "#core/database/DbResult.ts";
+import { BriefcaseManager } from "./BriefcaseManager.ts";
+import { CheckpointManager } from "./CheckpointManager.ts";
+import { FolderHub } from "./hub/FolderHub.ts";
+import { SharedSample } from "./testing/SharedSample.ts";
+
+const id = BriefcaseDb.rootSubjectId;
+const rubbish = "rubbish".repeat(10_000);
+let shared: SharedSample;
+let hubFolder: string;
+let modelFolder: string;
+let ann: BriefcaseDb;
+
+beforeEach(async () => {
+  shared = new SharedSample();
+  await shared.create();
+  hubFolder = join(shared.folder, "hub");
+  modelFolder = join(hubFolder, shared.varnixId);
+  ann = await shared.openBriefcase("Ann");
+  await rename("First");
+});
+afterEach(() => shared.dispose());
+
+async function rename(userLabel: string): Promise<void> {
+  await ann.locks.acquireLocks({ exclusive: id });
+  withEditTxn(ann, (txn) => txn.updateElement({ id, userLabel }));
+}
+const push = () => ann.pushChanges({ description: "Work" });
+
+test("a hub that was put back from a copy gets what is pushed", async () => {
+  await push();
+  cpSync(hubFolder, `${hubFolder}.copy`, { recursive: true });
+  renameSync(hubFolder, `${hubFolder}.old`);
+  renameSync(`${hubFolder}.copy`, hubFolder);
+  await rename("Second");
+  await push();
+  const other = new FolderHub(hubFolder, "Ben");
+  expect((await other.getLatestChangeset(shared)).index).toBe(2);
+  other.close();
+});
+
+test("a model without its records begins no new history, and hides no other model", async () => {
+  await shared.hub.createVarnix({ daxelId: ann.daxelId, varnixName: "Other", version0: copySample() });
+  for (const end of ["", "-wal", "-shm"]) rmSync(join(modelFolder, `hub.db${end}`));
+  await expect(push()).rejects.toThrow("records of model");
+  expect(ann.nativeDb.txns.hasPendingTxns).toBe(true);
+  expect(await shared.hub.queryVarnixs(ann)).toMatchObject([{ name: "Other" }]);
+});
+
+test("a briefcase stays while the hub can't take its locks back", async () => {
+  renameSync(hubFolder, `${hubFolder}.away`);
+  await expect(BriefcaseManager.deleteBriefcase(shared.varnixId)).rejects.toThrow("can't be reached");
+  expect(BriefcaseManager.getBriefcaseProps(shared.varnixId)).toMatchObject({ fileName: ann.pathName });
+});
+
+test("a briefcase opens without its records of locks, which the hub has too", async () => {
+  ann.close();
+  writeFileSync(ServerBasedLocks.fileOf(ann.pathName), rubbish);
+  ann = await shared.openBriefcase("Ann");
+  expect(ann.locks.holdsExclusiveLock(id)).toBe(true);
+  await push();
+});
+
+test("no briefcase is made of a damaged checkpoint, but of the one before it", async () => {
+  await push();
+  const { varnixId, hub, folder } = shared;
+  const localFile = join(folder, "first.qvf");
+  const checkpoint = await CheckpointManager.toCheckpointProps(ann);
+  await CheckpointManager.downloadCheckpoint({ checkpoint, localFile });
+  await hub.uploadCheckpoint({ varnixId, changesetIndex: 1, localFile });
+  const damage = (index: number) => writeFileSync(join(modelFolder, "checkpoints", String(index)), rubbish);
+  damage(1);
+  const ben = await shared.openBriefcase("Ben");
+  expect([ben.changeset.index, ben.elements.getElementProps(id).userLabel]).toEqual([1, "First"]);
+  damage(0);
+  const damaged = { errorNumber: DbResult.QO_SQLITE_CORRUPT };
+  await expect(shared.openBriefcase("Cem")).rejects.toMatchObject(damaged);
+  expect(hostState.profileDir).toMatch("Cem");
+  expect(BriefcaseManager.getBriefcaseProps(varnixId)).toBeUndefined();
+});
