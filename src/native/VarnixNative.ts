@@ -77,7 +77,7 @@ export type { RowOptions } from "./entosql/RowReader.ts";
 export { embeddedFaceKey, type FontFaceProps } from "./fonts/ModelFonts.ts";
 export type { TextRanges, TextRangesArgs } from "./fonts/measureText.ts";
 export { TrueTypeFont } from "./fonts/TrueTypeFont.ts";
-export { guidFromBytes, idFromInteger, idToInteger } from "./ids.ts";
+export { guidFromBytes, guidFromName, idFromInteger, idToInteger } from "./ids.ts";
 export type { CreateModelFileProps } from "./qvf/createModelFile.ts";
 export type { ComputedProjectExtents, ProjectExtentsOptions } from "./qvf/extents.ts";
 export type { FilePropertyKey } from "./qvf/fileProperties.ts";

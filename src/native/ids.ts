@@ -1,3 +1,5 @@
+import { createHash } from "node:crypto";
+import { Guid, type GuidString } from "#core/ids/Guid.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 
 // SQLite keeps ids as signed 64-bit integers and GUIDs as 16 bytes in the order of their text.
@@ -30,4 +32,10 @@ export function guidFromBytes(bytes: Uint8Array): string {
     guidText[place++] = hexDigits[bytes[i] & 15];
   }
   return guidText.toString("latin1");
+}
+
+/** The same GUID for the same name, in the form of those that are made from names. */
+export function guidFromName(name: string): GuidString {
+  const digits = createHash("sha1").update(name).digest("hex");
+  return Guid.normalize(`${digits.slice(0, 12)}5${digits.slice(13, 16)}8${digits.slice(17, 32)}`);
 }

@@ -347,6 +347,10 @@ export class ViewDb extends SQLiteDb implements ViewStoreReads, ViewStoreWrites 
     if (props.baseModel) this.guids.toGuidRowMember(props.baseModel, "id");
     else this.guids.toGuidRowMember(props, "baseModelId");
     this.guids.toGuidRowMember(viewDetailsOf(props), "acs");
+    // Older members name the same rows.
+    props.categorySelectorId = fromRowId(rows.categorySel);
+    props.displayStyleId = fromRowId(rows.displayStyle);
+    if (rows.modelSel !== undefined) props.modelSelectorId = fromRowId(rows.modelSel);
     // The table has them.
     for (const name of ["id", "classFullName", "code", "model", "federationGuid"]) delete props[name];
     return { ...rows, json: JSON.stringify(props) };

@@ -7,6 +7,7 @@ import { startCloud } from "#backend/workspace/testing/startCloud.ts";
 import type { ViewDefinitionProps } from "#common/element/ViewStateProps.ts";
 import { type ViewStoreReads, ViewStoreRpc, type ViewStoreWrites } from "#common/rpc/model/ViewStoreRpc.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
+import { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { ViewStore } from "./ViewStore.ts";
 
@@ -60,7 +61,11 @@ describe("a store of shared views", () => {
     const info = await call("getViewInfo", { viewId });
     expect(info).toMatchObject({ name: "Facade", owner: "Ann", isPrivate: false, tags: ["draft", "south"] });
     const view = await call("getViewDefinition", { viewId });
-    expect([view.id, view.categorySelector?.id]).toEqual([viewId, info?.categorySelectorId]);
+    expect(view).toMatchObject({
+      id: viewId,
+      categorySelector: { id: info?.categorySelectorId },
+      categorySelectorId: info?.categorySelectorId,
+    });
     const categorySelector = { id: info?.categorySelectorId ?? "" };
     expect((await call("getCategorySelector", categorySelector)).categories).toEqual(categories.slice(0, 2));
     const models = await call("getModelSelector", { id: info?.modelSelectorId ?? "" });
@@ -97,6 +102,20 @@ describe("a store of shared views", () => {
     await expect(addView("v", { group: b })).rejects.toThrow('There is another view "v"');
     await call("deleteView", { viewId });
     expect((await call("getViewGroupInfo", { groupId: b }))?.defaultView).toBeUndefined();
+  });
+
+  test("finds what a style refers to in any copy of the model", async () => {
+    const [subCategory] = db.queryEntityIds({ from: "FundoCore.SubCategory" });
+    const [modelId] = db.queryEntityIds({ from: "FundoCore.PhysicalModel" });
+    const elementIds = CompressedId64Set.sortAndCompress([
+      ...db.queryEntityIds({ from: "FundoCore.PhysicalElement", limit: 3 }),
+    ]);
+    const settings = {
+      subCategoryOvr: [{ subCategory, color: 3 }],
+      scheduleScript: [{ modelId, elementTimelines: [{ batchId: 1, elementIds }] }],
+    };
+    const id = await call("addDisplayStyle", { className: "FundoCore:DisplayStyle3d", settings });
+    expect((await call("getDisplayStyle", { id })).jsonProperties?.styles).toEqual(settings);
   });
 
   test("refuses what makes no sense", async () => {

@@ -6,7 +6,7 @@ import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Guid } from "#core/ids/Guid.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { dbResultOf } from "#native/errors.ts";
-import { guidFromBytes, idFromInteger } from "#native/ids.ts";
+import { guidFromBytes, guidFromName, idFromInteger } from "#native/ids.ts";
 import { rootId } from "#native/qvf/modelProps.ts";
 import { deleteAspectsOf } from "./aspects.ts";
 import { renewPartUsers, settleBox, writeBoxOf } from "./geometryBoxes.ts";
@@ -172,12 +172,15 @@ function insertDefaultSubCategory(
   const subCategory = store.findClass("FundoCore:SubCategory", "Element");
   const spec = store.connection.readRow("SELECT Id FROM fundo_CodeSpec WHERE Name=?", FundoCodeSpec.subCategory)?.[0];
   const id = idFromInteger(category);
+  const guid = categoryValues[stored.indexOf("federationGuid")];
   const values = subCategory.toValues({
     model: idFromInteger(categoryValues[stored.indexOf("model")] as bigint),
     parent: { id, relClassName: "FundoCore:CategoryOwnsSubCategories" },
     codeSpec: idFromInteger(spec as bigint),
     codeScope: id,
     codeValue: categoryValues[stored.indexOf("codeValue")] ?? null,
+    // Copies of the category agree on it.
+    federationGuid: guid instanceof Uint8Array ? guidFromName(`default of ${guidFromBytes(guid)}`) : undefined,
     properties: "{}",
     isPrivate: false,
   });
