@@ -33,6 +33,9 @@ export const grid: DrawSnippet = {
       v_grid = vec2(dot(u_gridAxes[0].xyz, position) + u_gridAxes[0].w, dot(u_gridAxes[1].xyz, position) + u_gridAxes[1].w);
       vec3 eyePosition = (u_modelView * vec4(position, 1.0)).xyz;
       v_nearness = u_frustum.z > 0.0 ? getDepthFraction(eyePosition.z) : 1.0;
+      /* Seen from above, all of it lies at the rear. */
+      vec3 normal = normalize(mat3(u_modelView) * cross(u_gridAxes[0].xyz, u_gridAxes[1].xyz));
+      v_nearness = max(v_nearness, smoothstep(0.5, 0.9, abs(normal.z)));
       gl_Position = u_projection * vec4(eyePosition, 1.0);
       setOutputs(eyePosition, 0u, readFeature(0u));
     }`,
