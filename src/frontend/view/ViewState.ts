@@ -8,6 +8,7 @@ import type { RenderScheduleScript } from "#common/schedule/RenderScheduleScript
 import type { ColorDef } from "#common/symbology/ColorDef.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
 import { Id64, type Id64Arg, type Id64String } from "#core/ids/Id64.ts";
+import { AppServices } from "#frontend/AppServices.ts";
 import { ElementState } from "#frontend/connection/EntityState.ts";
 import type { GeometricModelState } from "#frontend/connection/ModelState.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
@@ -242,11 +243,12 @@ export abstract class ViewState extends ElementState {
       const isComplete = Object.keys(request).length === 0;
       await this.postload(isComplete ? {} : await varnix.read.hydrateViewState(varnix.getRpcProps(), request));
     };
-    await Promise.all([
-      hydrate(),
-      this.displayStyle.load(),
-      varnix.subcategories.load(this.selector.categories)?.promise,
-    ]);
+    const prepareTiles = async () => {
+      await Promise.all([hydrate(), this.displayStyle.load()]);
+      // The view will be shown soon. Its models and its style say which trees they have.
+      if (AppServices.hasRenderSystem) for (const { treeOwner } of this.getModelTreeRefs()) treeOwner.load();
+    };
+    await Promise.all([prepareTiles(), varnix.subcategories.load(this.selector.categories)?.promise]);
   }
 
   /** Adds the ids of what the view needs to the request. */

@@ -139,15 +139,15 @@ export abstract class ViewState3d extends CameraViewState {
   }
 
   /**
-   * Looks down at a place on the earth from a height above the ellipsoid; an area that is given is shown whole. Returns
-   * how far the eye moved; 0 when the model has no place on the earth.
+   * Looks down at a place on the earth from a height above the ellipsoid; an area that is given is shown whole. The
+   * ground is where the location has it. Returns how far the eye moved; 0 when the model has no place on the earth.
    */
   lookAtGlobalLocation(eyeHeight: number, pitchRadians: number = 0, location?: GlobalLocation): number {
     const eyeBefore = this.getEyeOrOrthographicViewPoint().clone();
     const center = location?.center ?? this.rootToCartographic(eyeBefore);
     if (!center) return 0;
     const height = location?.area ? areaToEyeHeight(this, location.area, center.height) : eyeHeight;
-    const target = this.cartographicToRoot(atHeight(center, 0));
+    const target = this.cartographicToRoot(atHeight(center, getGroundHeight(height, location)));
     const eye = this.cartographicToRoot(atHeight(center, height));
     return target && eye ? this.finishLookAtGlobalLocation(center, eyeBefore, eye, target, pitchRadians) : 0;
   }
@@ -163,7 +163,9 @@ export abstract class ViewState3d extends CameraViewState {
     if (!center) return 0;
     const height = location?.area ? await areaToEyeHeightFromGcs(this, location.area, center.height) : eyeHeight;
     const [target, eye] = await Promise.all(
-      [0, height].map((above) => this.cartographicToRootFromGcs(atHeight(center, above))),
+      [getGroundHeight(height, location), height].map((above) =>
+        this.cartographicToRootFromGcs(atHeight(center, above)),
+      ),
     );
     return target && eye ? this.finishLookAtGlobalLocation(center, eyeBefore, eye, target, pitchRadians) : 0;
   }
@@ -241,6 +243,12 @@ export abstract class ViewState3d extends CameraViewState {
     frustum.multiply(Transform.createFixedPointAndMatrix(target, matrix));
     return this.setupFromFrustum(frustum);
   }
+}
+
+/** An eye below the ground looks at the ellipsoid. */
+function getGroundHeight(eyeHeight: number, location?: GlobalLocation): number {
+  const height = location?.center.height ?? 0;
+  return height < eyeHeight ? height : 0;
 }
 
 function atHeight({ longitude, latitude }: Cartographic, height: number): Cartographic {

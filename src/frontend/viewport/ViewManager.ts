@@ -83,6 +83,8 @@ export class ViewManager extends ViewDecorators implements Iterable<ScreenViewpo
     this.selectView(viewport);
     if (this.viewports.length === 1) AppServices.startEventLoop();
     viewport.invalidateController();
+    // The first tiles are asked for before the first frame is drawn, not after it.
+    AppServices.tileAdmin.sceneUpdates.notify([viewport], false);
     this.onViewOpen.raiseEvent(viewport);
     return CorvaneStatus.SUCCESS;
   }

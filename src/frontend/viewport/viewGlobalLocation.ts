@@ -76,7 +76,7 @@ export async function eyeToCartographicOnGlobeFromGcs(
   return place;
 }
 
-/** Looks down at a place on the earth. Returns how far the eye moved; 0 when that isn't possible. */
+/** Looks down from a height above a place on the earth. Returns how far the eye moved; 0 when that isn't possible. */
 export function viewGlobalLocation(
   viewport: Viewport,
   doAnimate: boolean,
@@ -86,7 +86,8 @@ export function viewGlobalLocation(
 ): number {
   if (!viewport.view.is3d()) return 0;
   const begin = viewport.getFrustum(CoordSystem.World, false);
-  const distance = (viewport.view as ViewState3d).lookAtGlobalLocation(eyeHeight, pitchAngleRadians, location);
+  const height = eyeHeight + (location?.center.height ?? 0);
+  const distance = (viewport.view as ViewState3d).lookAtGlobalLocation(height, pitchAngleRadians, location);
   viewport.synchWithView();
   if (doAnimate && distance > 0) {
     const end = viewport.getFrustum(CoordSystem.World, false);
@@ -160,7 +161,9 @@ export class GlobeAnimator implements Animator {
     if (!start) return undefined;
     const { birdHeightAboveEarthInMeters, birdPitchAngleRadians } = ViewGlobalLocationConstants;
     const arrival = view.clone() as ViewState3d;
-    const height = area ? await areaToEyeHeightFromGcs(arrival, area, center.height) : birdHeightAboveEarthInMeters;
+    const height = area
+      ? await areaToEyeHeightFromGcs(arrival, area, center.height)
+      : center.height + birdHeightAboveEarthInMeters;
     await arrival.lookAtGlobalLocationFromGcs(height, birdPitchAngleRadians, { center });
     // People may have gone on meanwhile.
     if (viewport.isDisposed || viewport.view !== view) return undefined;
