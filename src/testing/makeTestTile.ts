@@ -43,7 +43,7 @@ export type TestColors = Readonly<Record<Id64String, number>>;
 export function makeTestTile(
   elements: readonly TestElement[],
   colors: TestColors = {},
-  options: Partial<Pick<TileContents, "range" | "edges" | "multiplier" | "encoder">> = {},
+  options: Partial<Pick<TileContents, "range" | "edges" | "multiplier" | "encoder" | "timeline">> = {},
 ): { readonly bytes: Uint8Array<ArrayBuffer>; readonly range: Range3d } {
   const appearances = new Appearances();
   for (const [id, color] of Object.entries(colors)) appearances.add(toIdPair(id), { color });
@@ -73,6 +73,7 @@ export function makeTestTile(
     is2d: false,
     multiplier: options.multiplier ?? 1,
     encoder: options.encoder,
+    timeline: options.timeline,
     leftOutSize: 0,
     emptySubRangeMask,
   });

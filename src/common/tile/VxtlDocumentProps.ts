@@ -14,6 +14,8 @@ export interface VxtlDocumentProps {
   readonly bufferViews?: Readonly<Record<string, BufferViewProps>>;
   readonly patternSymbols?: Readonly<Record<string, { readonly primitives: readonly VxtlPrimitiveProps[] }>>;
   readonly namedTextures?: Readonly<Record<string, VxtlNamedTextureProps>>;
+  /** The name of a buffer view with a 32-bit number for each feature: what animates it, 0 for nothing. */
+  readonly animationNodeIds?: string;
 }
 
 /** A picture that materials name. Its name differs from that of every other picture of the model. */
@@ -36,6 +38,7 @@ export interface VxtlMeshProps {
   /** The sub-category that the page draws as a layer of its own. */
   readonly layer?: string;
   readonly group?: number;
+  /** The node of an animation that moves or cuts it. */
   readonly animationNode?: number;
 }
 

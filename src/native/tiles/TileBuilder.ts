@@ -1,4 +1,5 @@
 import { FillFlags } from "#common/render/FillFlags.ts";
+import type { ModelTimeline } from "#common/schedule/timelines.ts";
 import type { EdgeOptions } from "#common/tile/EdgeOptions.ts";
 import type {
   VxtlDisplayParamsProps,
@@ -57,6 +58,8 @@ export interface TileBuilderOptions extends PositionOptions {
   readonly isPlanar?: boolean;
   /** Packs large tables. */
   readonly encoder?: TableEncoder;
+  /** What moves or is cut by one of its nodes has meshes of its own. */
+  readonly timeline?: ModelTimeline;
 }
 
 export interface PositionOptions {
@@ -79,8 +82,13 @@ export class TileBuilder {
   private readonly repeated = new Map<Shape, Map<Symbology, RepeatedShape>>();
   private readonly groups = new Map<string, MeshGroup>();
   private readonly pictures = new Map<string, PictureGroup>();
-  private readonly analyzedMeshes: [Symbology, AnalyzedMesh][] = [];
+  private readonly analyzedMeshes: [Symbology, MeshPlace, AnalyzedMesh][] = [];
   private readonly features = new FeatureList();
+  /** The animation node of each feature. */
+  private readonly nodeOfFeature: number[] = [];
+  private animationNode = 0;
+  /** The same, if it needs meshes of its own. */
+  private meshNode: number | undefined;
 
   constructor(range: Range3d, options: TileBuilderOptions) {
     this.range = range;
@@ -96,9 +104,19 @@ export class TileBuilder {
       };
   }
 
+  /** Begins an element: all that is added from here on moves with its animation node. */
+  beginElement(elementId: IdPair): void {
+    const { timeline } = this.options;
+    if (!timeline) return;
+    this.animationNode = timeline.getTimelineForElement(elementId.lower, elementId.upper)?.batchId ?? 0;
+    this.meshNode = timeline.discreteBatchIds.has(this.animationNode) ? this.animationNode : undefined;
+  }
+
   /** Returns the number by which pieces of the element are added. The same three always have the same number. */
   addFeature(element: IdPair, subCategory: IdPair, geometryClass: number): number {
-    return this.features.add(element, subCategory, geometryClass);
+    const feature = this.features.add(element, subCategory, geometryClass);
+    this.nodeOfFeature[feature] = this.animationNode;
+    return feature;
   }
 
   /**
@@ -120,13 +138,15 @@ export class TileBuilder {
       const picked = elementRange ? pickTriangles(facing, matrix, this.range) : facing;
       this.triangleCount += picked.triangles.length / 3;
       const mesh = { shape: picked, matrix: placed, color: symbology.color, feature, hasEdges };
-      if (picked.triangles.length > 0) this.analyzedMeshes.push([symbology, mesh]);
+      if (picked.triangles.length > 0) this.analyzedMeshes.push([symbology, this.placeOf(symbology), mesh]);
       return;
     }
     const cut = elementRange ? cutShape(facing, placed, this.range, elementRange, this.center) : facing;
     if (cut.triangles.length === 0) return;
     this.triangleCount += cut.triangles.length / 3;
-    if (this.options.allowInstancing && cut === shape) this.addRepeated(shape, placed, symbology, feature, hasEdges);
+    // Bodies at many places can't be moved apart.
+    if (this.options.allowInstancing && !this.options.timeline && cut === shape)
+      this.addRepeated(shape, placed, symbology, feature, hasEdges);
     else this.addMerged(cut, elementRange ? identityMatrix : placed, symbology, feature, hasEdges);
   }
 
@@ -186,12 +206,12 @@ export class TileBuilder {
       : { ...shape, points: placePoints(shape.points, placed) };
     if (cut.triangles.length === 0) return;
     this.triangleCount += cut.triangles.length / 3;
-    const layer = this.layerOf(symbology);
     const color = (0xffffff | (symbology.color & 0xff000000)) >>> 0;
-    const key = `${JSON.stringify(picture)}:${color}:${symbology.fillFlags}:${layer}`;
+    const key = `${JSON.stringify(picture)}:${color}:${symbology.fillFlags}:${this.keyOfPlace(symbology)}`;
     let group = this.pictures.get(key);
     if (!group) {
-      group = { params: toPictureParams(picture, color, symbology.fillFlags), color, layer, mesh: new PictureMesh() };
+      const params = toPictureParams(picture, color, symbology.fillFlags);
+      group = { params, color, place: this.placeOf(symbology), mesh: new PictureMesh() };
       this.pictures.set(key, group);
     }
     group.mesh.addShape(cut, this.toTile(placement), picture, feature);
@@ -204,30 +224,34 @@ export class TileBuilder {
     const materials: Record<string, VxtlDisplayParamsProps> = {};
     const meshes: Record<string, VxtlMeshProps> = {};
     const { isPlanar, encoder } = this.options;
-    const addMesh = (params: VxtlDisplayParamsProps, layer: string | undefined, create: PrimitiveMaker) => {
+    const addMesh = (params: VxtlDisplayParamsProps, place: MeshPlace, create: PrimitiveMaker) => {
       const material = `m${Object.keys(materials).length}`;
       materials[material] = params;
       // Drawings have the colours that they were given.
       if (isPlanar && params.type === "mesh") materials[material] = { ...params, ignoreLighting: true };
       const primitives = create(material).map((primitive) => ({ ...primitive, ...(isPlanar && { isPlanar }) }));
-      meshes[`mesh${Object.keys(meshes).length}`] = { primitives, ...(layer !== undefined && { layer }) };
+      meshes[`mesh${Object.keys(meshes).length}`] = { primitives, ...place };
     };
-    for (const { type, params, layer, meshes: parts } of this.groups.values())
-      addMesh(params, layer, (material) => parts.map((mesh) => mesh.toProps(body, material, type, { encoder })));
+    for (const { type, params, place, meshes: parts } of this.groups.values())
+      addMesh(params, place, (material) => parts.map((mesh) => mesh.toProps(body, material, type, { encoder })));
     for (const [shape, symbology, bodies] of instances)
-      addMesh(toDisplayParams("mesh", symbology), this.layerOf(symbology), (material) => [
+      addMesh(toDisplayParams("mesh", symbology), this.placeOf(symbology), (material) => [
         createInstances(shape, symbology, bodies, this.options.edges !== false, body, material),
       ]);
-    for (const [symbology, mesh] of this.analyzedMeshes)
-      addMesh(toDisplayParams("mesh", symbology), this.layerOf(symbology), (material) => [
+    for (const [symbology, place, mesh] of this.analyzedMeshes)
+      addMesh(toDisplayParams("mesh", symbology), place, (material) => [
         writeAnalyzedMesh(mesh, this.options.edges !== false, body, material),
       ]);
-    for (const { params, color, layer, mesh } of this.pictures.values())
-      addMesh(params, layer, (material) => {
+    for (const { params, color, place, mesh } of this.pictures.values())
+      addMesh(params, place, (material) => {
         const primitive = mesh.toProps(body, material, color);
         return primitive ? [primitive] : [];
       });
-    const document = { rtcCenter: this.center, meshes, materials, bufferViews: body.bufferViews };
+    const isAnimated = this.nodeOfFeature.some((node) => node !== 0);
+    const animationNodeIds = isAnimated
+      ? body.add(new Uint8Array(Uint32Array.from(this.nodeOfFeature).buffer))
+      : undefined;
+    const document = { rtcCenter: this.center, meshes, materials, bufferViews: body.bufferViews, animationNodeIds };
     const content = writeVxtl(description, this.features.toWords(), document, body);
     for (const group of this.groups.values()) for (const mesh of group.meshes) mesh.release();
     return content;
@@ -247,8 +271,15 @@ export class TileBuilder {
     return instances;
   }
 
-  private layerOf({ subCategory }: Symbology): string | undefined {
-    return this.options.hasLayers ? subCategory : undefined;
+  private keyOfPlace({ subCategory }: Symbology): string {
+    return `${this.options.hasLayers ? subCategory : ""}:${this.meshNode ?? ""}`;
+  }
+
+  private placeOf({ subCategory }: Symbology): MeshPlace {
+    return {
+      ...(this.options.hasLayers && { layer: subCategory }),
+      ...(this.meshNode !== undefined && { animationNode: this.meshNode }),
+    };
   }
 
   private toTile(m: Matrix3x4): Matrix3x4 {
@@ -258,12 +289,11 @@ export class TileBuilder {
 
   private findMesh(type: MeshGroup["type"], symbology: Symbology, vertexCount: number, isClosed = false): TileMesh {
     const { color, width, linePixels, material, fillFlags, isUnlit } = symbology;
-    const layer = this.layerOf(symbology);
     const isTranslucent = color >>> 24 !== 0;
-    const key = `${type}${isTranslucent ? "t" : ""}${isUnlit ? "u" : ""}${isClosed ? "c" : ""}${width}:${linePixels}:${fillFlags}:${material?.id}:${layer}`;
+    const key = `${type}${isTranslucent ? "t" : ""}${isUnlit ? "u" : ""}${isClosed ? "c" : ""}${width}:${linePixels}:${fillFlags}:${material?.id}:${this.keyOfPlace(symbology)}`;
     let group = this.groups.get(key);
     if (!group) {
-      group = { type, params: toDisplayParams(type, symbology), layer, meshes: [] };
+      group = { type, params: toDisplayParams(type, symbology), place: this.placeOf(symbology), meshes: [] };
       this.groups.set(key, group);
     }
     let mesh = group.meshes.at(-1);
@@ -275,11 +305,14 @@ export class TileBuilder {
   }
 }
 
+/** What a mesh belongs to besides its tile. */
+type MeshPlace = Pick<VxtlMeshProps, "layer" | "animationNode">;
+
 /** Pieces that can be drawn together. */
 interface MeshGroup {
   readonly type: "mesh" | "polyline" | "pointString";
   readonly params: VxtlDisplayParamsProps;
-  readonly layer: string | undefined;
+  readonly place: MeshPlace;
   readonly meshes: TileMesh[];
 }
 
@@ -288,7 +321,7 @@ interface PictureGroup {
   readonly params: VxtlDisplayParamsProps;
   /** White, with the transparency of the surfaces. */
   readonly color: number;
-  readonly layer: string | undefined;
+  readonly place: MeshPlace;
   readonly mesh: PictureMesh;
 }
 

@@ -97,7 +97,10 @@ export class TileGenerator {
    */
   async requestTileContent(treeId: string, contentId: string, guid: string): Promise<GeneratedTile | undefined> {
     const key = `${treeId} ${contentId}`;
-    const cached = cache.get(`${this.path} ${guid} ${key}`);
+    const cacheKey = `${this.path} ${guid} ${key}`;
+    const cached = cache.get(cacheKey);
+    // The GUID says nothing of animations, which may change: such a tile is only kept until it is fetched.
+    if (cached && parseVarnixTileTreeId(treeId).treeId.animationId !== undefined) cache.deleteAll(cacheKey);
     if (cached) return cached;
     const running = this.running.get(key);
     if (running && !running.token.isCanceled) return running.tile;

@@ -1,6 +1,8 @@
 import type { StatementSync } from "node:sqlite";
 import type { GeometryStreamProps } from "#common/element/GeometryStreamProps.ts";
 import { BatchType } from "#common/render/BatchType.ts";
+import { RenderScheduleScript } from "#common/schedule/RenderScheduleScript.ts";
+import type { ModelTimeline } from "#common/schedule/timelines.ts";
 import {
   type LineStyleComponent,
   LineStyleComponentType,
@@ -57,6 +59,8 @@ export class TileReader {
   private readonly fonts: ModelFonts;
   private streams = new StreamCache();
   private appearances: { readonly qualifier: string; readonly value: Appearances } | undefined;
+  /** The script that was read last. */
+  private timelines: { readonly text: string; readonly script: RenderScheduleScript | undefined } | undefined;
   private readonly statements = new Map<string, StatementSync>();
 
   /** @param encoder packs the tables of large tiles */
@@ -101,6 +105,7 @@ export class TileReader {
         tree.type === BatchType.Primary && tree.sectionCut !== undefined ? new SectionCut(tree.sectionCut) : undefined,
       disablePolyfaceDecimation:
         (treeFlagsAndFormatVersionFromId(treeId).flags & TreeFlags.DisablePolyfaceDecimation) !== 0,
+      timeline: tree.animationId === undefined ? undefined : this.readTimeline(tree.animationId, model.modelId),
       expansion,
       hasWholeBodies: tree.type === BatchType.VolumeClassifier,
       allowInstancing,
@@ -237,6 +242,21 @@ export class TileReader {
     }
     this.appearances = { qualifier, value };
     return value;
+  }
+
+  /** How the script of a render timeline or a display style animates a model. */
+  private readTimeline(id: Id64String, modelId: Id64String): ModelTimeline | undefined {
+    const row = this.connection.readRow(
+      `SELECT coalesce(d.Script, e.JsonProperties -> '$.styles.scheduleScript') FROM fundo_Element e
+        LEFT JOIN fundo_DefinitionElement d ON d.Id=e.Id WHERE e.Id=?`,
+      idToInteger(id),
+    );
+    const text = String(row?.[0] ?? "");
+    if (this.timelines?.text !== text) {
+      const props = parseJson(text);
+      this.timelines = { text, script: Array.isArray(props) ? RenderScheduleScript.fromJSON(props) : undefined };
+    }
+    return this.timelines.script?.find(modelId);
   }
 
   /** A part of a line style. */

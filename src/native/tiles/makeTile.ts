@@ -122,6 +122,7 @@ class ElementAdder {
     const place = sectionCut?.classify(element.range) ?? "inside";
     if (place === "outside") return;
     this.elementCount++;
+    this.builder.beginElement(element.id);
     this.contentRange.extendRange(element.range);
     // Only what reaches out of the tile has to be cut.
     const reach = hasWholeBodies || isWithin(element.range, range) ? undefined : element.range;

@@ -1,4 +1,5 @@
 import { MeshoptEncoder } from "meshoptimizer";
+import { parseVarnixTileTreeId } from "#common/tile/VarnixTileTreeId.ts";
 import { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { serveThread, type ThreadResult } from "#native/threads/serveThread.ts";
 import { isSameState, readTileModel, readTileModelState } from "./readTileModel.ts";
@@ -67,16 +68,18 @@ class TileFile {
     });
     const { state, modelId } = model;
     if (!isSameState(readTileModelState(this.connection, modelId), state)) return answer("stale");
-    const stored = this.store?.readTile(treeId, contentId, state);
+    // The state says nothing of animations, which may change.
+    const store = parseVarnixTileTreeId(treeId).treeId.animationId === undefined ? this.store : undefined;
+    const stored = store?.readTile(treeId, contentId, state);
     if (stored) return answer({ content: stored, elapsedSeconds: 0 });
     const start = performance.now();
     const content = this.reader.makeContent(model, treeId, contentId, isCanceled);
     if (!content) return answer(undefined);
     const elapsedSeconds = (performance.now() - start) / 1000;
-    if (!this.store || elapsedSeconds < minStoredTime) return answer({ content, elapsedSeconds });
+    if (!store || elapsedSeconds < minStoredTime) return answer({ content, elapsedSeconds });
     // The answer takes the bytes along.
     const kept = content.slice();
-    return answer({ content, elapsedSeconds }, () => this.store?.writeTile(treeId, contentId, state, kept));
+    return answer({ content, elapsedSeconds }, () => store.writeTile(treeId, contentId, state, kept));
   }
 }
 

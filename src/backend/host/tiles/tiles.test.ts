@@ -8,6 +8,7 @@ import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { registerCoreClasses } from "#backend/elements/registerCoreClasses.ts";
 import { hostState } from "#backend/host/hostState.ts";
 import { createSampleModel } from "#backend/sample/createSampleModel.ts";
+import { Code } from "#common/element/Code.ts";
 import type { GeometricElement3dProps } from "#common/element/ElementProps.ts";
 import type { VarnixRpcProps } from "#common/element/VarnixRpcProps.ts";
 import { ContentIdProvider } from "#common/tile/ContentIdProvider.ts";
@@ -18,6 +19,7 @@ import type { VarnixTileTreeProps } from "#common/tile/TileProps.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
 import { BoxIndex } from "#native/tiles/BoxIndex.ts";
 import { readTileModel } from "#native/tiles/readTileModel.ts";
 import { decodeTile } from "#native/tiles/testing/decodeTile.ts";
@@ -144,6 +146,32 @@ test.each(edits)("after an element was %s, the index is what it would be anew", 
   expect(index.findChanges(fresh, 9)).toEqual(new Float64Array());
   const range = Range3d.fromJSON({ low: [-100, -100, -100], high: [100, 100, 100] });
   expect(index.select(range, 0, 10_000, [])).toEqual(fresh.select(range, 0, 10_000, []));
+});
+
+test("tiles are split by the script that their tree names, as it is at the time", async () => {
+  const [modelId] = queryModels();
+  const sql = "SELECT Id, CategoryId FROM fundo_GeometricElement3d WHERE ModelId=? ORDER BY High_X - Low_X DESC";
+  const [id, category] = (db.nativeDb.connection.readRow(sql, BigInt(modelId)) ?? []).map(
+    (value) => `0x${(value as bigint).toString(16)}`,
+  );
+  const scriptOf = (batchId: number) => {
+    const transformTimeline = [{ time: 0, value: { transform: Transform.createTranslationXYZ(1, 0, 0).toRows() } }];
+    return JSON.stringify([{ modelId, elementTimelines: [{ batchId, elementIds: [id], transformTimeline }] }]);
+  };
+  const timeline = withEditTxn(db, "Animate", (txn) =>
+    txn.insertElement({
+      ...{ classFullName: "FundoCore:RenderTimeline", script: scriptOf(7) },
+      ...{ model: db.elements.getElementProps(category).model, code: Code.createEmpty() },
+    }),
+  );
+  const props = await rpc.requestTileTreeProps(model, `4_0-E:5_A:${timeline}_${modelId}`);
+  const readNodes = async () => {
+    const { document } = await readTile(props, props.rootTile.contentId);
+    return new Set(Object.values(document.meshes).map(({ animationNode }) => animationNode));
+  };
+  expect(await readNodes()).toEqual(new Set([undefined, 7]));
+  withEditTxn(db, "Animate", (txn) => txn.updateElement({ id: timeline, script: scriptOf(8) }));
+  expect(await readNodes()).toEqual(new Set([undefined, 8]));
 });
 
 test("with a store for tiles, pages are sent there", async () => {

@@ -19,7 +19,7 @@ export interface ModelTreeId<Id extends VarnixTileTreeId = VarnixTileTreeId> {
   readonly is3d: boolean;
   readonly treeId: Id;
   readonly isPlanProjection: boolean;
-  /** Splits the tiles by the nodes of an animation. */
+  /** Animates the model. */
   readonly timeline?: ModelTimeline;
 }
 
@@ -49,9 +49,10 @@ export const modelTreeSupplier: TileTreeSupplier<ModelTreeId, VarnixTileTree> = 
     const id = varnixTileTreeIdToString(modelId, treeId, defaultTileOptions);
     const props = await tileAdmin.requestTileTreeProps(varnix, id);
     // Each instance costs a software renderer as much as a whole mesh, and a moving node can't share instances.
-    const allowInstancing = !renderSystem.isSoftware && !timeline && treeId.animationId === undefined;
+    const allowInstancing = !renderSystem.isSoftware && !timeline;
+    const isSplitHere = treeId.animationId === undefined;
     const edges = treeId.type === BatchType.Primary && treeId.edges !== false;
-    const options = { is3d, batchType: treeId.type, edges, allowInstancing, timeline };
+    const options = { is3d, batchType: treeId.type, edges, allowInstancing, ...(isSplitHere && { timeline }) };
     return new VarnixTileTree(varnixTileTreeParamsFromJSON(props, varnix, modelId, options));
   },
 };

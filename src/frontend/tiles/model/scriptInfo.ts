@@ -2,10 +2,12 @@ import type { RenderScheduleScriptReference } from "#common/schedule/RenderSched
 import type { ModelTimeline } from "#common/schedule/timelines.ts";
 import { Id64 } from "#core/ids/Id64.ts";
 
-/** What a tree needs of an animation: either its tiles are split here, or the backend makes special ones. */
-export type TreeScriptInfo =
-  | { readonly timeline: ModelTimeline; readonly animationId?: undefined }
-  | { readonly animationId: string; readonly timeline?: undefined };
+/** What a tree needs of an animation. */
+export interface TreeScriptInfo {
+  readonly timeline: ModelTimeline;
+  /** The element that holds the script, if the backend has to split the tiles: the page may not know the elements. */
+  readonly animationId?: string;
+}
 
 /** Returns what the tree of a model needs of a script; `undefined` if ordinary tiles will do. */
 export function getScriptInfoForTreeId(
@@ -16,5 +18,5 @@ export function getScriptInfoForTreeId(
   const timeline = reference.script.find(modelId);
   if (!timeline || (!timeline.requiresBatching && !timeline.containsTransform)) return undefined;
   const isSplitHere = !Id64.isValid(reference.sourceId) || !timeline.omitsElementIds;
-  return isSplitHere ? { timeline } : { animationId: reference.sourceId };
+  return isSplitHere ? { timeline } : { timeline, animationId: reference.sourceId };
 }

@@ -80,8 +80,9 @@ export class Parser {
       if (!this.decompressor) return TileReadStatus.InvalidTileData;
     }
     const { rtcCenter } = this.document;
+    const animationNodeIds = this.buffers.findWords(this.document.animationNodeIds);
     return {
-      featureTable: this.featureTable,
+      featureTable: { ...this.featureTable, ...(animationNodeIds && { animationNodeIds }) },
       nodes: groupNodes(Object.values(this.document.meshes ?? {}), (mesh) => this.parseNode(mesh)),
       rtcCenter: rtcCenter && { x: rtcCenter[0] ?? 0, y: rtcCenter[1] ?? 0, z: rtcCenter[2] ?? 0 },
       binaryData: this.buffers.binaryData,

@@ -14,6 +14,7 @@ import type { RenderGraphic } from "#frontend/render/RenderGraphic.ts";
 import type { InstancedGraphicParams, RenderGeometry, RenderSystem } from "#frontend/render/RenderSystem.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
+import { formatAnimationBranchId } from "./animationBranchId.ts";
 import { createPatternGeometries, createPatternGraphic } from "./areaPatterns.ts";
 import { edgeParamsFromVxtl, polylineFromVxtl } from "./edgeParams.ts";
 import { loadNamedTextures } from "./loadNamedTextures.ts";
@@ -31,6 +32,8 @@ export interface VxtlGraphicsOptions {
   readonly document: VxtlDocument;
   readonly system: RenderSystem;
   readonly varnix: VarnixConnection;
+  /** The model that the tile shows. */
+  readonly modelId: string;
   readonly isCanceled?: () => boolean;
   /** What the tile belongs to; primary graphics when absent. */
   readonly type?: BatchType;
@@ -99,7 +102,7 @@ export function createPrimitivesNodeGraphics(node: VxtlPrimitivesNode, context: 
   }
   if (node.animationNodeId === undefined) return graphics;
   const branch = new GraphicBranch(true);
-  branch.animationId = node.animationId;
+  branch.animationId = node.animationId ?? formatAnimationBranchId(context.modelId, node.animationNodeId);
   branch.animationNodeId = node.animationNodeId;
   return toBranch(branch, graphics, system);
 }

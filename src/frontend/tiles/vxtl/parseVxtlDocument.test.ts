@@ -77,28 +77,34 @@ describe("parseVxtlDocument", () => {
     expect(ranges.get("0x2a")?.isAlmostEqual(new Range3d(40, 0, 0, 42, 1, 3), 1)).toBe(true);
   });
 
-  test("gives what an animation moves a node of its own, with its edges", async () => {
-    const elements = [makeBox("0x20", 5, 0, 0), makeBox("0x21", -40, 8, 2), makeBox("0x22", 5, 30, -7)];
-    const transformTimeline = [{ time: 0, value: { transform: [] } }];
-    const elementTimelines = [{ batchId: 7, elementIds: ["0x21"], transformTimeline }];
-    const timeline = ModelTimeline.fromJSON({ modelId: "0x1", elementTimelines } as unknown as ModelTimelineProps);
-    const document = await parseVxtlDocument({ ...options, data: makeTestTile(elements).bytes, timeline });
-    if (typeof document === "number") throw new Error(`status ${document}`);
-    const found = document.nodes.map((node) => {
-      const [mesh] = "primitives" in node ? node.primitives : [];
-      const edges = mesh?.type === "mesh" ? mesh.edges?.indexed : undefined;
-      return {
-        branch: "primitives" in node ? node.animationId : undefined,
-        elements: [...findElementRanges({ ...document, nodes: [node] }).keys()].sort(),
-        triangles: mesh?.type === "mesh" ? mesh.indices.length / 9 : 0,
-        edges: (edges?.numSegments ?? 0) + (edges?.numSilhouettes ?? 0),
-      };
-    });
-    expect(found).toEqual([
-      { branch: undefined, elements: ["0x20", "0x22"], triangles: 24, edges: 24 },
-      { branch: "0x1_Node_7", elements: ["0x21"], triangles: 12, edges: 12 },
-    ]);
-  });
+  test.each(["page", "backend"])(
+    "gives what an animation moves a node of its own, split by the %s",
+    async (splitter) => {
+      const elements = [makeBox("0x20", 5, 0, 0), makeBox("0x21", -40, 8, 2), makeBox("0x22", 5, 30, -7)];
+      const transformTimeline = [{ time: 0, value: { transform: [] } }];
+      const elementTimelines = [{ batchId: 7, elementIds: ["0x21"], transformTimeline }];
+      const timeline = ModelTimeline.fromJSON({ modelId: "0x1", elementTimelines } as unknown as ModelTimelineProps);
+      const isSplitHere = splitter === "page";
+      const data = makeTestTile(elements, {}, isSplitHere ? {} : { timeline }).bytes;
+      const document = await parseVxtlDocument({ ...options, data, ...(isSplitHere && { timeline }) });
+      if (typeof document === "number") throw new Error(`status ${document}`);
+      const found = document.nodes.map((node) => {
+        const [mesh] = "primitives" in node ? node.primitives : [];
+        const edges = mesh?.type === "mesh" ? mesh.edges?.indexed : undefined;
+        return {
+          node: "primitives" in node ? node.animationNodeId : undefined,
+          elements: [...findElementRanges({ ...document, nodes: [node] }).keys()].sort(),
+          triangles: mesh?.type === "mesh" ? mesh.indices.length / 9 : 0,
+          edges: (edges?.numSegments ?? 0) + (edges?.numSilhouettes ?? 0),
+        };
+      });
+      expect(found).toEqual([
+        { node: undefined, elements: ["0x20", "0x22"], triangles: 24, edges: 24 },
+        { node: 7, elements: ["0x21"], triangles: 12, edges: 12 },
+      ]);
+      expect(Array.from(document.featureTable.animationNodeIds ?? [])).toEqual([0, 7, 0]);
+    },
+  );
 
   test.each([
     ["nothing", (bytes: Uint8Array<ArrayBuffer>) => bytes.subarray(0, 0), TileReadStatus.InvalidHeader],

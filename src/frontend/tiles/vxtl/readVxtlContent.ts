@@ -58,6 +58,7 @@ export async function readVxtlContent(args: VxtlReadArgs): Promise<VxtlContent> 
     document,
     system,
     varnix,
+    modelId,
     isCanceled,
     type,
     tileData: args.tileData,
