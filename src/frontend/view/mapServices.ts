@@ -3,6 +3,7 @@ import type { MapLayerSettings } from "#common/display/MapLayerSettings.ts";
 import type { RealityDataSourceKey } from "#common/display/RealityDataSourceKey.ts";
 import type { RealityModelDisplaySettings } from "#common/display/RealityModelDisplaySettings.ts";
 import type { SpatialClassifiers } from "#common/display/SpatialClassifiers.ts";
+import type { Frustum } from "#common/frustum/Frustum.ts";
 import type { Cartographic } from "#common/geo/Cartographic.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
@@ -86,6 +87,11 @@ export interface BackgroundMapGeometry {
   readonly globeMode: GlobeMode;
   dbToCartographic(point: XYAndZ, result?: Cartographic): Cartographic;
   cartographicToDb(place: Cartographic, result?: Point3d): Point3d;
+  /**
+   * Between which depths a frustum meets ground of these heights, along the axis of the frustum that points to the eye;
+   * null when it doesn't.
+   */
+  getFrustumDepthRange(frustum: Frustum, heightRange: Range1d): Range1d;
   /** By the model's surveyor's system where it has one. */
   dbToWGS84CartographicFromGcs(points: readonly XYAndZ[]): Promise<(Cartographic | undefined)[]>;
 }

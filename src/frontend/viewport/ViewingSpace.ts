@@ -7,7 +7,7 @@ import { computeFrustum, type ViewVolume } from "#frontend/view/ViewVolume.ts";
 import { AxisOrder } from "#geometry/foundation/Geometry.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import type { Point4d } from "#geometry/foundation/Point4d.ts";
-import type { Range1d } from "#geometry/foundation/Range1d.ts";
+import { Range1d } from "#geometry/foundation/Range1d.ts";
 import { Range2d } from "#geometry/foundation/Range2d.ts";
 import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import { Map4d } from "#geometry/matrices/Map4d.ts";
@@ -73,7 +73,7 @@ export class ViewingSpace {
     if (view.isCameraOn) (view as CameraViewState).validateCamera();
     const unadjusted = rect.isNull ? undefined : view.calculateFrustum();
     if (!unadjusted) return undefined;
-    const volume = adjustDepth(view, supportsLogZBuffer);
+    const volume = adjustDepth(view, unadjusted, supportsLogZBuffer);
     const adjusted = computeFrustum(volume);
     const map = adjusted?.toMap4d();
     return adjusted && map && new ViewingSpace(view, rect, volume, unadjusted, adjusted, map);
@@ -178,19 +178,14 @@ export class ViewingSpace {
 }
 
 /** Returns the view's volume, but as deep as what there is to see. */
-function adjustDepth(view: ViewState, supportsLogZBuffer: boolean): ViewVolume {
+function adjustDepth(view: ViewState, frustum: Frustum, supportsLogZBuffer: boolean): ViewVolume {
   const volume = view.volume;
   const rotation = volume.rotation.clone();
   const origin = rotation.multiplyPoint(volume.origin);
   const extents = Vector3d.createFrom(volume.extents);
-  const seen = view.getDrawnExtents();
-  if (view.is3d() && !seen.isNull) {
-    let [low, high] = [Infinity, -Infinity];
-    for (const corner of seen.corners()) {
-      const depth = rotation.multiplyPoint(corner).z;
-      low = Math.min(low, depth);
-      high = Math.max(high, depth);
-    }
+  const depths = view.is3d() ? findDepths(view, frustum) : undefined;
+  if (depths && !depths.isNull) {
+    let { low, high } = depths;
     // What lies exactly at the side of the box shall be seen too.
     const slack = 0.01 * (high - low) + 0.01;
     low -= slack;
@@ -219,6 +214,17 @@ function adjustDepth(view: ViewState, supportsLogZBuffer: boolean): ViewVolume {
   }
   rotation.multiplyTransposeVectorInPlace(origin);
   return { origin, extents, rotation, camera: volume.camera };
+}
+
+/** Returns between which depths there is something to see. */
+function findDepths(view: ViewState, frustum: Frustum): Range1d {
+  const rotation = view.getRotation();
+  const depths = Range1d.createNull();
+  const seen = view.getDrawnExtents();
+  if (!seen.isNull) for (const corner of seen.corners()) depths.extendX(rotation.multiplyPoint(corner).z);
+  const earth = view.displayStyle.getGlobalGeometryAndHeightRange();
+  if (earth) depths.extendRange(earth.geometry.getFrustumDepthRange(frustum, earth.heightRange));
+  return depths;
 }
 
 function multiplyMaps(outer: Map4d, inner: Map4d): Map4d {

@@ -9,12 +9,14 @@ import { ViewRect } from "#frontend/services/ViewRect.ts";
 import { TileAdmin } from "#frontend/tiles/TileAdmin.ts";
 import { TileTreeReference } from "#frontend/tiles/TileTreeReference.ts";
 import {
+  type BackgroundMapGeometry,
   type MapArea,
   type MapLayerFeatureInfo,
   type MapTreeReference,
   mapServices,
 } from "#frontend/view/mapServices.ts";
 import { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
+import { Range1d } from "#geometry/foundation/Range1d.ts";
 import { OffScreenViewport } from "./OffScreenViewport.ts";
 import { eyeToCartographicOnGlobe } from "./viewGlobalLocation.ts";
 
@@ -39,7 +41,7 @@ class KnownMap extends TileTreeReference implements MapTreeReference {
 beforeAll(() => AppServices.set({ renderSystem: new NullRenderSystem(), tileAdmin: new TileAdmin() }));
 afterAll(() => {
   AppServices.clear();
-  mapServices.createGraphicsProvider = undefined;
+  mapServices.createGraphicsProvider = mapServices.createGeometry = undefined;
 });
 
 test("a viewport shows the maps that an app has, and asks their layers", async () => {
@@ -49,10 +51,7 @@ test("a viewport shows the maps that an app has, and asks their layers", async (
     ...{ backgroundMap, overlayMap, detachFromDisplayStyle },
     forEachTileTreeRef: (_, visit) => [backgroundMap, overlayMap].forEach(visit),
   });
-  const ecefLocation = EcefLocation.createFromCartographicOrigin(munich).toJSON();
-  const model = BlankConnection.create({ name: "test", ecefLocation });
-  const view = SpatialViewState.createBlank(model, { x: 0, y: 0, z: 0 }, { x: 100, y: 50, z: 20 });
-  const viewport = OffScreenViewport.create({ view, viewRect: new ViewRect(0, 0, 400, 200) });
+  const { model, viewport } = openViewport();
   expect(viewport.getTileTreeRefs()).toEqual([backgroundMap, overlayMap]);
 
   backgroundMap.features = () => Promise.reject(new Error("offline"));
@@ -74,3 +73,30 @@ test("a viewport shows the maps that an app has, and asks their layers", async (
   viewport.dispose();
   expect(detachFromDisplayStyle).toHaveBeenCalledOnce();
 });
+
+test("a view with a map is deep enough for its ground", () => {
+  const depths = Range1d.createXX(-3000, -50);
+  const geometryFor = vi.fn();
+  mapServices.createGeometry = (bias, globeMode) => {
+    geometryFor(bias, globeMode);
+    const getFrustumDepthRange = () => depths;
+    return { globeMode, getFrustumDepthRange } as unknown as BackgroundMapGeometry;
+  };
+  const { view, viewport } = openViewport();
+  const getDepth = (z: number) => viewport.worldToNpc({ x: 50, y: 25, z }).z;
+  expect(getDepth(-2900)).toBeLessThan(0);
+  view.displayStyle.viewFlags = view.displayStyle.viewFlags.with("backgroundMap", true);
+  for (let i = 0; i < 3; i++) viewport.synchWithView();
+  expect(getDepth(-2900)).toBeGreaterThan(0);
+  expect(geometryFor).toHaveBeenCalledOnce();
+  view.displayStyle.changeBackgroundMapProps({ groundBias: 5 });
+  viewport.synchWithView();
+  expect(geometryFor).toHaveBeenLastCalledWith(5, view.globeMode);
+});
+
+function openViewport() {
+  const ecefLocation = EcefLocation.createFromCartographicOrigin(munich).toJSON();
+  const model = BlankConnection.create({ name: "test", ecefLocation });
+  const view = SpatialViewState.createBlank(model, { x: 0, y: 0, z: 0 }, { x: 100, y: 50, z: 20 });
+  return { model, view, viewport: OffScreenViewport.create({ view, viewRect: new ViewRect(0, 0, 400, 200) }) };
+}
