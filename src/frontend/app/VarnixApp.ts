@@ -440,7 +440,9 @@ function startRenderSystem({
   if (renderSys instanceof RenderSystem) return { renderSystem: renderSys };
   if (noRender) return { renderSystem: new NullRenderSystem(renderSys) };
   try {
-    return { renderSystem: System.create(renderSys) };
+    const renderSystem = System.create(renderSys);
+    renderSystem.techniques.beginCompiling();
+    return { renderSystem };
   } catch (error) {
     Logger.logError(FrontendLoggerCategory.Package, error);
     return { renderSystem: new NullRenderSystem(), renderSystemFailure: Logger.getExceptionMessage(error) };

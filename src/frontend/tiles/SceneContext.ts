@@ -148,6 +148,7 @@ export class SceneContext {
 
   /** Reports which tiles the viewport uses, and asks for those that are missing. */
   finish(): void {
+    this.scene.isComplete = !this.hasMissingTiles;
     drapesOfLastScene.set(this.viewport, this.scene.textureDrapes);
     this.tileAdmin.clearTilesForUser(this.viewport);
     this.tileAdmin.addTilesForUser(this.viewport, this.selected, this.readyTiles, this.touchedTiles);

@@ -50,7 +50,8 @@ export class SceneUpdates {
     const viewports = [...this.viewports];
     this.viewports.clear();
     for (const viewport of viewports) {
-      if (!viewport.varnix.isOpen || !tileAdmin.isRegistered(viewport)) continue;
+      // One that is disposed of shows no model any more.
+      if (!tileAdmin.isRegistered(viewport) || !viewport.varnix.isOpen) continue;
       const before = tileAdmin.getTilesForUser(viewport)?.ready;
       const context = new SceneContext(viewport, renderSystem, tileAdmin);
       for (const reference of viewport.getTileTreeRefs?.() ?? []) reference.addToScene(context);

@@ -81,6 +81,7 @@ test.each([1, 1.5])("draws on its own canvas or on the system's: %s device pixel
 
 test("draws nothing while nothing changes, and asks for a better frame once a view has come to rest", async () => {
   const { target } = createTarget(1);
+  target.antialiasSamples = 4;
   const draw = vi.spyOn(scene.system.context.gl, "drawElements");
   const wanted = vi.fn();
   target.onRefinementWanted.addListener(wanted);
