@@ -2,6 +2,8 @@ import { Varnix, type VarnixConnectionProps } from "#common/element/Varnix.ts";
 import type { VarnixRpcProps } from "#common/element/VarnixRpcProps.ts";
 import { Cartographic } from "#common/geo/Cartographic.ts";
 import type { GeoDatum } from "#common/geo/coordinateConversion.ts";
+import { EcefLocation } from "#common/geo/EcefLocation.ts";
+import type { EcefLocationProps } from "#common/geo/EcefLocationProps.ts";
 import { GeoCoordStatus } from "#common/geo/GeoCoordStatus.ts";
 import { mapToGeoServiceStatus } from "#common/geo/mapToGeoServiceStatus.ts";
 import type { OpenCheckpointProps } from "#common/ipc/IpcAppFunctions.ts";
@@ -241,6 +243,11 @@ export class VarnixConnection extends Varnix {
   /** Has conversions go by the model's place on the earth alone, or by its surveyor's system again. */
   disableGCS(disable: boolean): void {
     this.isGcsDisabled = disable;
+  }
+
+  /** Places the model elsewhere on the earth, in the page alone. */
+  setEcefLocation(location: EcefLocationProps): void {
+    this.ecefLocation = new EcefLocation(location);
   }
 
   override get noGcsDefined(): boolean {
