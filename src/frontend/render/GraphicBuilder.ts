@@ -1,3 +1,4 @@
+import type { AnalysisStyle } from "#common/display/AnalysisStyle.ts";
 import type { GraphicParams } from "#common/render/mesh/DisplayParams.ts";
 import type { ColorDef } from "#common/symbology/ColorDef.ts";
 import type { GeometryClass } from "#common/symbology/GeometryClass.ts";
@@ -51,6 +52,8 @@ export interface GraphicBuilderOptions {
   readonly preserveOrder?: boolean;
   /** Whether surfaces are lit. */
   readonly wantNormals?: boolean;
+  /** How the view will move the vertices of meshes that bring channels for that. */
+  readonly analysisStyle?: AnalysisStyle;
   /** Returns the size of a pixel in metres, which decides how fine curves become. */
   readonly computeChordTolerance?: (range: Range3d) => number;
 }

@@ -28,6 +28,7 @@ import { RenderInstancesParamsBuilder } from "#frontend/render/builder/RenderIns
 import { PrimitiveVisibility } from "#frontend/render/DebugControls.ts";
 import { Decorations } from "#frontend/render/Decorations.ts";
 import { GraphicBranch } from "#frontend/render/GraphicBranch.ts";
+import { GraphicType } from "#frontend/render/GraphicBuilder.ts";
 import { type GpuTimerResult, PerformanceMetrics } from "#frontend/render/PerformanceMetrics.ts";
 import { type PixelBuffer, type PixelData, PixelGeometryType, PixelSelector } from "#frontend/render/Pixel.ts";
 import type { ClipVectorLike } from "#frontend/render/RenderClipVolume.ts";
@@ -35,10 +36,15 @@ import { RenderMemoryStatistics } from "#frontend/render/RenderMemoryStatistics.
 import { Scene } from "#frontend/render/Scene.ts";
 import { ViewRect } from "#frontend/services/ViewRect.ts";
 import { toMaterialParams } from "#frontend/tiles/vxtl/materialParams.ts";
+import { PolyfaceBuilder } from "#geometry/faceting/PolyfaceBuilder.ts";
 import { Angle } from "#geometry/foundation/Angle.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
+import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
+import { AuxChannel, AuxChannelData, AuxChannelDataType } from "#geometry/mesh/AuxChannel.ts";
+import { PolyfaceAuxData } from "#geometry/mesh/PolyfaceAuxData.ts";
+import { Box } from "#geometry/solids/Box.ts";
 import { box, createBoxMesh, createScene, lime, shownColors, TestScene, viewHigh, viewLow } from "./TestScene.ts";
 
 const { red, green, blue, white } = shownColors;
@@ -672,30 +678,33 @@ describe("System", () => {
 
   test("moves and colours meshes by what they bring along", () => {
     const scene = createScene();
-    const mesh = createBoxMesh([box("0x21", [0, 0, 0], [2, 1, 8])]);
-    const count = mesh.points.length;
-    // For each vertex two moments with a vector and a number each: at first here and 0, in the end 8 to the right and 1.
-    const words = new Uint16Array(count * 8);
-    for (let vertex = 0; vertex < count; vertex++) words.set([0, 0, 0, 65535, 0, 0, 0, 65535], vertex * 8);
-    const quantized = { inputs: [0, 10], qOrigin: [0, 0, 0], qScale: [65535 / 8, 1, 1] };
-    const auxChannels = {
-      data: new Uint8Array(words.buffer),
-      width: count * 4,
-      height: 1,
-      count,
-      numBytesPerVertex: 16,
-      displacements: [{ ...quantized, name: "way", indices: [0, 3] }],
-      params: [{ ...quantized, name: "load", indices: [6, 7], qOrigin: [0], qScale: [65535] }],
+    const faceter = PolyfaceBuilder.create();
+    const body = Box.createRange(new Range3d(0, 0, 0, 2, 1, 8), true);
+    if (body) faceter.addBox(body);
+    const polyface = faceter.claimPolyface();
+    const { data } = polyface;
+    const createChannel = (name: string, type: AuxChannelDataType, end: number[]) => {
+      const repeat = (values: number[]) => Array.from({ length: data.pointCount }, () => values).flat();
+      const moments = [new AuxChannelData(0, repeat(end.map(() => 0))), new AuxChannelData(10, repeat(end))];
+      return new AuxChannel(moments, type, name);
     };
-    const params = createMeshParams({ ...mesh, auxChannels }, scene.system.maxTextureSize);
-    const graphic = params && scene.system.createMesh(params);
+    // In the end 8 to the right and 1.
+    const { Vector, Scalar } = AuxChannelDataType;
+    const channels = [createChannel("way", Vector, [8, 0, 0]), createChannel("load", Scalar, [1])];
+    data.auxData = new PolyfaceAuxData(channels, [...data.pointIndex]);
+    const scalar = { channelName: "load", range: [0, 1] };
+    const analysisStyle = AnalysisStyle.fromJSON({ displacement: { channelName: "way" }, scalar });
+    const options = { type: GraphicType.Scene, pickable: { id: "0x21" }, wantEdges: true, analysisStyle };
+    const builder = scene.system.createGraphic(options);
+    builder?.setSymbology(ColorDef.red, ColorDef.red, 1);
+    builder?.addPolyface(polyface);
+    const graphic = builder?.finish();
     if (!graphic) throw new Error("The box makes no mesh");
-    scene.show(scene.createBatch(graphic, ["0x21"]));
+    scene.show(graphic);
     scene.changeFlags({ visibleEdges: true });
     const look = () => [10, 50, 90].map((x) => scene.getColor(x, 40));
     expect(look()).toEqual([red, white, white]);
-    const scalar = { channelName: "load", range: [0, 1] };
-    scene.changePlan({ analysisStyle: AnalysisStyle.fromJSON({ displacement: { channelName: "way" }, scalar }) });
+    scene.changePlan({ analysisStyle });
     // The gradient goes from blue to red.
     expect(look()).toEqual([blue, white, white]);
     scene.target.analysisFraction = 0.5;
@@ -705,6 +714,7 @@ describe("System", () => {
     expect(scene.getPixel(50, 40).feature?.elementId).toBe("0x21");
     scene.target.analysisFraction = 1;
     expect(look()).toEqual([white, white, red]);
+    graphic.dispose();
     expect(scene.disposeAndCount()).toBe(0);
   });
 

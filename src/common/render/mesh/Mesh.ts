@@ -7,6 +7,7 @@ import { PolylineTypeFlags } from "#common/render/table/PolylineParams.ts";
 import { GradientFlags } from "#common/symbology/Gradient.ts";
 import { LinePixels } from "#common/symbology/LinePixels.ts";
 import type { XAndY, XYAndZ } from "#geometry/foundation/XYZProps.ts";
+import { AuxChannel, AuxChannelData } from "#geometry/mesh/AuxChannel.ts";
 import { ColorMap } from "./ColorMap.ts";
 import { createMeshEdges, type MeshEdgeCreationOptions } from "./createMeshEdges.ts";
 import { type DisplayParams, RegionEdgeType } from "./DisplayParams.ts";
@@ -40,6 +41,8 @@ export class Mesh {
   readonly triangles = new TriangleList();
   /** The vertices of each line. */
   readonly polylines: number[][] = [];
+  /** Animation channels, with values for each vertex. */
+  readonly auxChannels: AuxChannel[] = [];
   private readonly colors: number[] = [];
   private readonly features: number[] = [];
 
@@ -62,6 +65,21 @@ export class Mesh {
     this.colors.push(color);
     if (feature !== undefined) this.features.push(feature);
     return this.points.length - 1;
+  }
+
+  /** Gives the vertex that was added last the values that channels have at `index`. All vertices need some, or none. */
+  addAuxValues(channels: readonly AuxChannel[], index: number): void {
+    channels.forEach(({ data, dataType, name, inputName, entriesPerValue: size }, i) => {
+      this.auxChannels[i] ??= new AuxChannel(
+        data.map(({ input }) => new AuxChannelData(input, [])),
+        dataType,
+        name,
+        inputName,
+      );
+      data.forEach(({ values }, j) => {
+        this.auxChannels[i].data[j].values.push(...values.slice(index * size, (index + 1) * size));
+      });
+    });
   }
 
   /** Returns the surface; `undefined` without triangles. */

@@ -20,6 +20,8 @@ export interface FacetOptions {
   readonly includeParams?: boolean;
   /** All facets of a mesh must have normals, or none. */
   readonly includeNormals?: boolean;
+  /** Whether the facets have no edges that are drawn. */
+  readonly hidesEdges?: boolean;
 }
 
 /** Adds facets and lines to a mesh. Vertices that are the same are shared. */
@@ -53,7 +55,8 @@ export class MeshBuilder {
       triangle.setIndices(corners[a], corners[b], corners[c]);
       if (triangle.isDegenerate) continue;
       // Only edges of the facet are seen, not those between its triangles.
-      const isVisible = (from: number, to: number) => to === (from + 1) % count && visitor.edgeVisible[from];
+      const isVisible = (from: number, to: number) =>
+        !options.hidesEdges && to === (from + 1) % count && visitor.edgeVisible[from];
       triangle.setEdgeVisibility(isVisible(a, b), isVisible(b, c), isVisible(c, a));
       this.mesh.triangles.addTriangle(triangle);
     }
@@ -67,6 +70,12 @@ export class MeshBuilder {
     const uv = options.includeParams ? visitor.getParam(corner, Point2d.create()) : undefined;
     const color = mesh.colorMap.insert(options.fillColor);
     const { feature } = options;
+    if (visitor.auxData) {
+      // Vertices at one place may move apart.
+      const vertex = mesh.addVertex({ position, normal, uv, color, feature });
+      mesh.addAuxValues(visitor.auxData.channels, corner);
+      return vertex;
+    }
     const key = { position, normal, u: uv?.x, v: uv?.y, color, feature };
     return this.vertexMap.insertKey(key, () => mesh.addVertex({ position, normal, uv, color, feature }));
   }

@@ -55,8 +55,9 @@ export class GeometryAccumulator {
 
     for (const [index, geometry] of this.geometries.entries()) {
       const { displayParams: params } = geometry;
-      const order = preserveOrder ? index : 0;
       const facets = params.type === DisplayParamsType.Linear ? undefined : geometry.getPolyfaces(strokeOptions);
+      // What is animated shares no mesh, as others may have other channels or none.
+      const order = preserveOrder || facets?.polyface.data.auxData ? index + 1 : 0;
       if (facets) {
         const visitor = facets.polyface.createVisitor();
         const builder = getBuilder(order, params, MeshPrimitiveType.Mesh, facets.isPlanar);
@@ -65,6 +66,7 @@ export class GeometryAccumulator {
           feature,
           includeParams: params.isTextured,
           includeNormals: wantNormals,
+          hidesEdges: !facets.displayEdges,
         });
       }
       const lines = geometry.getStrokes(strokeOptions);

@@ -5,6 +5,7 @@ import { MeshEdgeCreationOptions, MeshEdgeType } from "#common/render/mesh/creat
 import { DisplayParams, DisplayParamsType, type GraphicParams } from "#common/render/mesh/DisplayParams.ts";
 import { type Mesh, MeshPrimitiveType } from "#common/render/mesh/Mesh.ts";
 import { FeatureTable, PackedFeatureTable } from "#common/render/PackedFeatureTable.ts";
+import { AuxChannelTable } from "#common/render/table/AuxChannelTable.ts";
 import { createMeshParams } from "#common/render/table/createMeshParams.ts";
 import { createPointStringParams, createPolylineParams } from "#common/render/table/createPolylineParams.ts";
 import { ColorDef } from "#common/symbology/ColorDef.ts";
@@ -123,7 +124,9 @@ export class GraphicAssembler extends GraphicBuilder {
 
   override addPolyface(polyface: IndexedPolyface): void {
     const params = this.createDisplayParams(DisplayParamsType.Mesh);
-    this.accumulator.add(new PrimitivePolyfaceGeometry(polyface, params, this.placement));
+    this.accumulator.add(
+      new PrimitivePolyfaceGeometry(polyface, params, this.placement, this.options.analysisStyle?.displacement),
+    );
   }
 
   override addSolidPrimitive(solid: SolidPrimitive): void {
@@ -181,7 +184,8 @@ export class GraphicAssembler extends GraphicBuilder {
     if (mesh.type === MeshPrimitiveType.Mesh) {
       const edgeType = options.wantEdges ? MeshEdgeType.AllEdges : MeshEdgeType.NoEdges;
       const args = mesh.toMeshArgs(new MeshEdgeCreationOptions(edgeType));
-      const params = args && createMeshParams(args, system.maxTextureSize);
+      const auxChannels = AuxChannelTable.fromChannels(mesh.auxChannels, mesh.points.length, system.maxTextureSize);
+      const params = args && createMeshParams({ ...args, auxChannels }, system.maxTextureSize);
       return params && system.createMesh(params);
     }
     const args = mesh.toPolylineArgs();

@@ -1,3 +1,4 @@
+import type { AnalysisStyleDisplacement } from "#common/display/AnalysisStyle.ts";
 import type { DisplayParams } from "#common/render/mesh/DisplayParams.ts";
 import { RegionEdgeType } from "#common/render/mesh/DisplayParams.ts";
 import type { GeometryQuery } from "#geometry/curves/GeometryQuery.ts";
@@ -105,9 +106,17 @@ export class PrimitiveLoopGeometry extends PrimitiveGeometry {
 export class PrimitivePolyfaceGeometry extends PrimitiveGeometry {
   private readonly polyface: IndexedPolyface;
 
-  constructor(polyface: IndexedPolyface, displayParams: DisplayParams, placement: Transform) {
+  /** `displacement`: how far an analysis style moves the vertices. */
+  constructor(
+    polyface: IndexedPolyface,
+    displayParams: DisplayParams,
+    placement: Transform,
+    displacement?: AnalysisStyleDisplacement,
+  ) {
     const placed = placement.isIdentity ? polyface : (polyface.cloneTransformed(placement) ?? polyface);
-    super(displayParams, getRange(placed));
+    const range = getRange(placed);
+    if (displacement) range.expandInPlace(findGreatestMove(placed, displacement));
+    super(displayParams, range);
     this.polyface = placed;
   }
 
@@ -140,6 +149,14 @@ export class SolidPrimitiveGeometry extends PrimitiveGeometry {
 function createFacets(geometry: GeometryQuery, options: StrokeOptions): IndexedPolyface | undefined {
   const builder = PolyfaceBuilder.create(options);
   return builder.addGeometryQuery(geometry) ? builder.claimPolyface() : undefined;
+}
+
+function findGreatestMove({ data }: IndexedPolyface, { channelName, scale }: AnalysisStyleDisplacement): number {
+  const channel = data.auxData?.channels.find(({ name }) => name === channelName);
+  let greatest = 0;
+  for (const { values } of channel?.data ?? [])
+    for (const value of values) greatest = Math.max(greatest, Math.abs(value));
+  return greatest * Math.abs(scale);
 }
 
 function getRange(geometry: { extendRange(range: Range3d): void }): Range3d {
