@@ -18,7 +18,7 @@ import type { TxnArchive } from "./TxnArchive.ts";
 import type { TxnChanges, TxnProps } from "./TxnStore.ts";
 import type { Txns } from "./Txns.ts";
 import type { UnkeptChange } from "./UnkeptChange.ts";
-import { updateDrivenElements } from "./updateDrivenElements.ts";
+import { isDriven, updateDrivenElements } from "./updateDrivenElements.ts";
 import { writeInstancePatches } from "./writeInstancePatches.ts";
 
 /** The changes of one or more transactions as they have to be made. */
@@ -89,7 +89,7 @@ export class Rebase {
     const original = this.makeAgain(joined, isKept);
     for (const each of joined) listener?._onTxnMade?.(each);
     if (!isKept) references.noteArrived(store.readChanges(txn.id).changes);
-    if (listener && !noUpdateLoop) updateDrivenElements(file, recorder, listener);
+    if (listener && !noUpdateLoop) updateDrivenElements(file, recorder, listener, true);
     const made = recorder.read();
     recorder.stop();
     copyIndirectMarks(original.changes, made);
@@ -191,9 +191,16 @@ export class Rebase {
         const answer = answers.get(question);
         // Others have related the same two elements in the same way.
         const isSameLink = conflict.tableName === "fundo_ElementLink" && conflict.cause === DbConflictCause.Constraint;
-        return answer ?? (isSameLink ? DbConflictResolution.Skip : undefined);
+        if (answer !== undefined) return answer;
+        // What others have written to an element stays. What drives it is followed anew.
+        const isFollowing = conflict.cause === DbConflictCause.Data && this.isFollowing(cursor);
+        return isSameLink || isFollowing ? DbConflictResolution.Skip : undefined;
       },
-      onSkipped: (cursor, cause) => this.leaveOut(references.nameOf(cursor), cursor.opcode, cause, txn),
+      onSkipped: (cursor, cause) => {
+        const name = references.nameOf(cursor);
+        if (this.isFollowing(cursor)) leftOut.add(name);
+        else this.leaveOut(name, cursor.opcode, cause, txn);
+      },
     };
   }
 
@@ -208,6 +215,12 @@ export class Rebase {
     if (this.incomplete.has(name)) return;
     this.incomplete.add(name);
     this.noteUnkept(name, opcode, DbConflictCause.NotFound, txn);
+  }
+
+  /** Whether a change was made because what drives the element had changed. */
+  private isFollowing(cursor: ChangesetCursor): boolean {
+    const [table, id] = this.references.nameOf(cursor).split(" ");
+    return cursor.isIndirect && table === "fundo_Element" && isDriven(this.file, BigInt(id));
   }
 
   private noteUnkept(name: InstanceName, opcode: DbOpcode, cause: DbConflictCause, txn: TxnProps): void {

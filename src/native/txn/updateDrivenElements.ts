@@ -5,6 +5,7 @@ import { ChangesetCursor } from "#native/changeset/ChangesetCursor.ts";
 import { idFromInteger } from "#native/ids.ts";
 import type { EntoFile } from "#native/schema/EntoFile.ts";
 import { fullNameOf } from "#native/schema/readClassMetadata.ts";
+import type { SqliteRow } from "#native/sqlite/SqliteConnection.ts";
 import type { ChangeRecorder } from "./ChangeRecorder.ts";
 import { readChangedRows } from "./changedEntities.ts";
 import type { TxnListener } from "./TxnListener.ts";
@@ -29,10 +30,16 @@ const linkTable = "fundo_ElementLink";
 /**
  * Tells the elements that others drive of what has changed, each one after all its own drivers. What changes on that
  * occasion is recorded as indirect, and may drive further elements.
+ * @param isMerged also tells those that have changed themselves: others may have changed what drives them
  */
-export function updateDrivenElements(file: EntoFile, recorder: ChangeRecorder, listener: TxnListener): void {
+export function updateDrivenElements(
+  file: EntoFile,
+  recorder: ChangeRecorder,
+  listener: TxnListener,
+  isMerged: boolean = false,
+): void {
   if (!listener._onBeforeOutputsHandled && !listener._onDriverChanged && !listener._onAllInputsHandled) return;
-  const finder = new LinkFinder(file);
+  const finder = new LinkFinder(file, isMerged);
   const wasIndirect = recorder.isIndirect;
   try {
     for (;;) {
@@ -47,16 +54,28 @@ export function updateDrivenElements(file: EntoFile, recorder: ChangeRecorder, l
   }
 }
 
+/** Whether others drive an element. */
+export function isDriven(file: EntoFile, element: bigint): boolean {
+  const sql = `SELECT 1 FROM ${linkTable} WHERE TargetId=? AND EntoClassId IN (SELECT value FROM json_each(?))`;
+  return file.connection.readRow(sql, element, JSON.stringify([...findLinkClasses(file)])) !== undefined;
+}
+
+function findLinkClasses({ schemas }: EntoFile): ReadonlySet<number> {
+  return schemas.findClass("FundoCore", "ElementDrivesElement")?.descendants ?? new Set();
+}
+
 /** Finds the links that have to be followed for changes. Each change is followed once. */
 class LinkFinder {
   private readonly file: EntoFile;
+  private readonly isMerged: boolean;
   private readonly classIds: ReadonlySet<number>;
   private readonly knownElements = new Set<bigint>();
   private readonly knownLinks = new Set<bigint>();
 
-  constructor(file: EntoFile) {
+  constructor(file: EntoFile, isMerged: boolean) {
     this.file = file;
-    this.classIds = file.schemas.findClass("FundoCore", "ElementDrivesElement")?.descendants ?? new Set();
+    this.isMerged = isMerged;
+    this.classIds = findLinkClasses(file);
   }
 
   findNew(changes: Uint8Array): Link[] {
@@ -67,6 +86,7 @@ class LinkFinder {
       if (!this.knownElements.has(element)) starts.add(element);
     const links = new Map(changed.map((link) => [link.id, link]));
     for (const link of this.readOnwards(starts)) links.set(link.id, link);
+    if (this.isMerged) for (const link of this.readInputs(starts)) links.set(link.id, link);
     for (const element of starts) this.knownElements.add(element);
     for (const { id, source, target } of links.values()) {
       this.knownLinks.add(id);
@@ -107,13 +127,25 @@ class LinkFinder {
         SELECT l.Id,l.EntoClassId,l.SourceId,l.TargetId FROM ${from}`,
       JSON.stringify([...this.classIds]),
       `[${[...starts]}]`,
-    ) as bigint[][];
-    return rows.map(([id, classId, source, target]) => ({
-      ...{ id, source, target },
-      classId: Number(classId),
-      isDeleted: false,
-    }));
+    );
+    return rows.map(toLink);
   }
+
+  /** The links that lead to elements directly. */
+  private readInputs(targets: ReadonlySet<bigint>): Link[] {
+    const rows = this.file.connection.readRows(
+      `SELECT l.Id,l.EntoClassId,l.SourceId,l.TargetId FROM json_each(?) target CROSS JOIN ${linkTable} l
+        ON l.TargetId=target.value WHERE l.EntoClassId IN (SELECT value FROM json_each(?))`,
+      `[${[...targets]}]`,
+      JSON.stringify([...this.classIds]),
+    );
+    return rows.map(toLink);
+  }
+}
+
+function toLink(row: SqliteRow): Link {
+  const [id, classId, source, target] = row as bigint[];
+  return { id, classId: Number(classId), source, target, isDeleted: false };
 }
 
 function connect(links: readonly Link[]): Map<bigint, Node> {
