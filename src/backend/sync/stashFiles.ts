@@ -47,19 +47,25 @@ export function forgetPushedTxns(db: BriefcaseDb): void {
   const { store } = db.nativeDb.txns;
   const pushed = store.readPushed();
   if (pushed.length === 0) return;
-  let isDone = true;
-  for (const path of listStashFiles(db))
+  // A failure is no reason to report a push as failed. The next call tries again.
+  const attempt = (operation: () => void): boolean => {
     try {
+      operation();
+      return true;
+    } catch (error) {
+      Logger.logWarning(BackendLoggerCategory.Stash, "A stash still has changes that were pushed", { error });
+      return false;
+    }
+  };
+  const results = listStashFiles(db).map((path) =>
+    attempt(() =>
       openStashFile(path, OpenMode.ReadWrite, (stashDb) =>
         stashDb.transact(() => {
           for (const { id, time } of pushed)
             stashDb.write("can't delete transaction from stash", "DELETE FROM qvf_Txn WHERE Id=? AND Time=?", id, time);
         }),
-      );
-    } catch (error) {
-      // The push itself is done, and the other stashes can still be right.
-      isDone = false;
-      Logger.logWarning(BackendLoggerCategory.Stash, `${path} still has changes that were pushed`, { error });
-    }
-  if (isDone) store.forgetPushed();
+      ),
+    ),
+  );
+  if (results.every(Boolean)) attempt(() => store.forgetPushed());
 }

@@ -1,14 +1,4 @@
-import {
-  closeSync,
-  mkdirSync,
-  openSync,
-  readdirSync,
-  readFileSync,
-  readSync,
-  rmSync,
-  writeFileSync,
-  writeSync,
-} from "node:fs";
+import { closeSync, mkdirSync, openSync, readdirSync, readFileSync, readSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { Base64EncodedString } from "#common/Base64EncodedString.ts";
 import { DbOpcode } from "#core/database/DbOpcode.ts";
@@ -58,14 +48,15 @@ export class TxnArchive {
     mkdirSync(this.dataFolderOf(id), { recursive: true });
     const output = openSync(join(this.dataFolderOf(id), dataFileName), "w");
     try {
+      // `writeSync` may write a part only, when the disk is nearly full.
       let text = "[\n";
       for (const patch of readInstancePatches(file, changes)) {
         text += `${JSON.stringify(patch, Base64EncodedString.replacer)},\n`;
         if (text.length < pieceSize) continue;
-        writeSync(output, text);
+        writeFileSync(output, text);
         text = "";
       }
-      writeSync(output, `${text}]\n`);
+      writeFileSync(output, `${text}]\n`);
     } finally {
       closeSync(output);
     }

@@ -297,7 +297,15 @@ export class ServerBasedLocks implements LockControl {
   /** When the hub can't be reached, it gets the locks back later. */
   abandonLocksForReversedTxn(txnId: Id64String): Promise<void> {
     return this.requests.run(async () => {
-      this.lockDb.transact(() => this.putReversedLocksBack(txnId));
+      try {
+        this.lockDb.transact(() => this.putReversedLocksBack(txnId));
+      } catch (error) {
+        // The disk may be full. The changes are undone all the same.
+        Logger.logWarning(BackendLoggerCategory.VarnixDb, "The locks of undone changes are kept until the next push", {
+          error,
+        });
+        return;
+      }
       await this.returnLocks();
     });
   }
