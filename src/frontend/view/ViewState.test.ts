@@ -2,11 +2,14 @@ import { beforeEach, describe, expect, test } from "vitest";
 import { GlobeMode } from "#common/display/BackgroundMapSettings.ts";
 import { Cartographic } from "#common/geo/Cartographic.ts";
 import { EcefLocation } from "#common/geo/EcefLocation.ts";
+import { Interpolation } from "#common/schedule/RenderScheduleProps.ts";
+import { RenderScheduleScript } from "#common/schedule/RenderScheduleScript.ts";
 import { BlankConnection } from "#frontend/connection/BlankConnection.ts";
 import { Angle } from "#geometry/foundation/Angle.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
 import { SpatialViewState } from "./SpatialViewState.ts";
 import { StandardView, StandardViewId } from "./StandardView.ts";
 import { ViewState3d } from "./ViewState3d.ts";
@@ -74,6 +77,26 @@ test("up is away from the earth only beside the project, on a globe", () => {
   expect(view.getUpVector(far).y).toBeGreaterThan(0.5);
 });
 
+test("what an animation moves is found where it is shown", () => {
+  const moveBy = (x: number) => [{ time: 0, interpolation: Interpolation.Step, value: { transform: moveAlongX(x) } }];
+  view.displayStyle.scheduleScript = RenderScheduleScript.fromJSON([
+    {
+      modelId: "0x5",
+      transformTimeline: moveBy(100),
+      elementTimelines: [{ batchId: 1, elementIds: ["0x6"], transformTimeline: moveBy(20) }],
+    },
+  ]);
+  view.modelDisplayTransformProvider = {
+    getModelDisplayTransform: (id) => (id === "0x5" ? Transform.createTranslationXYZ(3, 0, 0) : undefined),
+  };
+  const getShift = (modelId: string, elementId?: string) =>
+    view.computeDisplayTransform({ modelId, elementId })?.multiplyXYZ(0, 0, 0).x;
+  expect([getShift("0x5", "0x6"), getShift("0x5", "0x7"), getShift("0x5"), getShift("0x8")]).toEqual([
+    ...[123, 103, 103],
+    undefined,
+  ]);
+});
+
 test("a view shows the project until little of it is left", () => {
   const zoomOut = (width: number) => {
     view.setExtents({ x: width, y: width, z: 1e5 });
@@ -134,3 +157,9 @@ test.each([
 ])("the greatest depth of a view %s", (_, [x, y, z], ratio) => {
   expect(ViewState3d.calculateMaxDepth({ x: 3, y: 2, z: 1 }, { x, y, z })).toBe(3 * ratio);
 });
+
+const moveAlongX = (x: number) => [
+  [1, 0, 0, x],
+  [0, 1, 0, 0],
+  [0, 0, 1, 0],
+];

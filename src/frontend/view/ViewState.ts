@@ -15,6 +15,7 @@ import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts"
 import type { DecorateContext } from "#frontend/decorations/DecorateContext.ts";
 import type { ClipVectorLike } from "#frontend/render/RenderClipVolume.ts";
 import type { DisclosedTileTreeSet } from "#frontend/tiles/DisclosedTileTreeSet.ts";
+import { getAnimationTime } from "#frontend/tiles/model/modelAnimation.ts";
 import type { SceneContext } from "#frontend/tiles/SceneContext.ts";
 import type { TileHit, TileTreeReference } from "#frontend/tiles/TileTreeReference.ts";
 import type { TileClip } from "#frontend/tiles/TileUser.ts";
@@ -333,8 +334,13 @@ export abstract class ViewState extends ElementState {
   }
 
   /** Returns the transform that something is shown under; `undefined` when it is shown where it is. */
-  computeDisplayTransform({ modelId }: ComputeDisplayTransformArgs): Transform | undefined {
-    return this.displayTransforms?.getModelDisplayTransform(modelId);
+  computeDisplayTransform({ modelId, elementId }: ComputeDisplayTransformArgs): Transform | undefined {
+    const shown = this.displayTransforms?.getModelDisplayTransform(modelId);
+    const timeline = this.scheduleScript?.find(modelId);
+    const { lower, upper } = Id64.getUint32Pair(elementId ?? Id64.invalid);
+    const batchId = timeline?.getTimelineForElement(lower, upper)?.batchId ?? 0;
+    const animated = timeline?.getTransform(batchId, getAnimationTime(this));
+    return shown && animated ? shown.multiplyTransformTransform(animated) : (shown ?? animated);
   }
 
   // Tile trees
