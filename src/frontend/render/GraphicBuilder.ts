@@ -14,6 +14,7 @@ import type { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { Transform } from "#geometry/matrices/Transform.ts";
 import type { IndexedPolyface } from "#geometry/mesh/IndexedPolyface.ts";
 import type { SolidPrimitive } from "#geometry/solids/SolidPrimitive.ts";
+import type { GraphicPrimitive } from "./GraphicPrimitive.ts";
 import type { RenderGraphic } from "./RenderGraphic.ts";
 
 /** Where a graphic is drawn. */
@@ -81,12 +82,55 @@ export abstract class GraphicBuilder {
   /** Adds a filled region. */
   abstract addLoop(loop: Loop): void;
   abstract addCurvePrimitive(curve: CurvePrimitive): void;
-  abstract addPolyface(polyface: IndexedPolyface): void;
+  /** @param filled whether wireframe views fill the facets, too */
+  abstract addPolyface(polyface: IndexedPolyface, filled?: boolean): void;
   abstract addSolidPrimitive(solid: SolidPrimitive): void;
   /** Adds the edges of a box. */
   abstract addRangeBox(range: Range3d): void;
   /** Adds the edges of a box with the corners of `Npc`. */
   abstract addRangeBoxFromCorners(corners: readonly Point3d[]): void;
+
+  addPrimitive(primitive: GraphicPrimitive): void {
+    switch (primitive.type) {
+      case "linestring":
+        this.addLineString(primitive.points);
+        break;
+      case "linestring2d":
+        this.addLineString2d(primitive.points, primitive.zDepth);
+        break;
+      case "pointstring":
+        this.addPointString(primitive.points);
+        break;
+      case "pointstring2d":
+        this.addPointString2d(primitive.points, primitive.zDepth);
+        break;
+      case "shape":
+        this.addShape(primitive.points);
+        break;
+      case "shape2d":
+        this.addShape2d(primitive.points, primitive.zDepth);
+        break;
+      case "arc":
+        this.addArc(primitive.arc, primitive.isEllipse === true, primitive.filled === true);
+        break;
+      case "arc2d":
+        this.addArc2d(primitive.arc, primitive.isEllipse === true, primitive.filled === true, primitive.zDepth);
+        break;
+      case "path":
+        this.addPath(primitive.path);
+        break;
+      case "loop":
+        this.addLoop(primitive.loop);
+        break;
+      case "polyface":
+        this.addPolyface(primitive.polyface, primitive.filled);
+        break;
+      case "solidPrimitive":
+        this.addSolidPrimitive(primitive.solidPrimitive);
+        break;
+    }
+  }
+
   /** Returns the graphic, which the caller owns; `undefined` if nothing was added. The builder is empty afterwards. */
   abstract finish(): RenderGraphic | undefined;
 }

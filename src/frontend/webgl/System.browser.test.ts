@@ -697,7 +697,7 @@ describe("System", () => {
     const options = { type: GraphicType.Scene, pickable: { id: "0x21" }, wantEdges: true, analysisStyle };
     const builder = scene.system.createGraphic(options);
     builder?.setSymbology(ColorDef.red, ColorDef.red, 1);
-    builder?.addPolyface(polyface);
+    builder?.addPrimitive({ type: "polyface", polyface });
     const graphic = builder?.finish();
     if (!graphic) throw new Error("The box makes no mesh");
     scene.show(graphic);

@@ -122,8 +122,8 @@ export class GraphicAssembler extends GraphicBuilder {
     else this.addPath(Path.create(curve));
   }
 
-  override addPolyface(polyface: IndexedPolyface): void {
-    const params = this.createDisplayParams(DisplayParamsType.Mesh);
+  override addPolyface(polyface: IndexedPolyface, filled = true): void {
+    const params = this.createDisplayParams(DisplayParamsType.Mesh, filled ? FillFlags.Always : FillFlags.None);
     this.accumulator.add(
       new PrimitivePolyfaceGeometry(polyface, params, this.placement, this.options.analysisStyle?.displacement),
     );
@@ -211,8 +211,8 @@ export class GraphicAssembler extends GraphicBuilder {
     this.accumulator.add(new PrimitiveLineStringGeometry(points, params, this.placement, isDisjoint));
   }
 
-  private createDisplayParams(type: DisplayParamsType): DisplayParams {
-    const params = type === DisplayParamsType.Mesh ? { fillFlags: FillFlags.Always, ...this.params } : this.params;
+  private createDisplayParams(type: DisplayParamsType, fillFlags: FillFlags = FillFlags.Always): DisplayParams {
+    const params = type === DisplayParamsType.Mesh ? { fillFlags, ...this.params } : this.params;
     return DisplayParams.createForType(type, params, undefined, !this.wantNormals);
   }
 }
