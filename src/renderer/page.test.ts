@@ -43,7 +43,7 @@ test("it shows the models, their elements, and the properties of the one that is
   await click("Cold branch 0.1");
   await waitForText("NP-50");
   const properties = await host.page.evaluate(`Object.fromEntries(
-    Array.from(document.querySelectorAll("dl div"), ({ children: [name, value] }) => [name.textContent, value.textContent]))`);
+    Array.from(document.querySelectorAll("dl div"), ({ children: [name, value] }) => [name.textContent, value.textContent.replaceAll("\u00a0", " ")]))`);
   expect(properties).toMatchObject({
     Medium: "Cold water",
     Length: "5.0 m",

@@ -1,6 +1,7 @@
 import { RelatedElement } from "#common/element/RelatedElement.ts";
 import { EntoJsNames } from "#common/query/EntoJsNames.ts";
 import { Id64, type Id64String } from "#core/ids/Id64.ts";
+import { text } from "#renderer/texts.ts";
 import { PrimitiveType, StrengthDirection } from "#schema/EntoObjects.ts";
 import type { SchemaViewClass } from "#schema/view/SchemaViewClass.ts";
 import {
@@ -63,8 +64,8 @@ export class ElementTexts {
       .toSorted((a, b) => b.priority - a.priority)
       .map(async (property) => {
         const value = readValue(instance, property);
-        const text = value == null ? "" : await this.write(property, value, names);
-        return { name: property.name, label: property.label, value: text };
+        const written = value == null ? "" : await this.write(property, value, names);
+        return { name: property.name, label: property.label, value: written };
       });
     return (await Promise.all(texts)).filter(({ value }) => value.length > 0);
   }
@@ -105,11 +106,12 @@ export class ElementTexts {
     const enumerator = enumeration?.enumerators.find((known) => known.value === value);
     if (enumerator) return enumerator.label;
     if (primitiveType === PrimitiveType.DateTime) return this.writeDate(new Date(String(value)));
-    if (typeof value === "boolean") return value ? "Yes" : "No";
+    if (typeof value === "boolean") return text(value ? "properties.yes" : "properties.no");
     if (typeof value === "number") return this.writeNumber(value, kindOfQuantity);
     if (typeof value === "object" && value !== null) {
       const coordinates = Object.values(value).map((coordinate) => this.writeNumber(coordinate, kindOfQuantity));
-      return (await Promise.all(coordinates)).join(", ");
+      // A line ends after a coordinate, not before its unit.
+      return (await Promise.all(coordinates)).map((written) => written.replaceAll(" ", "\u00a0")).join(", ");
     }
     return String(value);
   }

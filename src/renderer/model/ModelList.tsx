@@ -1,10 +1,11 @@
-import { useEffect, useReducer } from "react";
+import { useEffect, useReducer, useRef } from "react";
 import type { Id64String } from "#core/ids/Id64.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import { text } from "#renderer/texts.ts";
 import { SvgDrawing, SvgItem, SvgLayers, SvgVisibilityHide, SvgVisibilityShow } from "#ui/kit/icons/icons.tsx";
 import { IconButton } from "#ui/kit/input/Button.tsx";
 import type { ModelContents, ModelSummary } from "./ModelContents.ts";
+import { scrollToRow } from "./scrollToRow.ts";
 
 /** What people come for first: the things themselves, then their drawings, then what defines them. */
 const groups = [
@@ -31,6 +32,12 @@ export function ModelList({ contents, shown, onShow, viewport }: ModelListProps)
   const [, redraw] = useReducer((count: number) => count + 1, 0);
   useEffect(() => viewport?.onViewedModelsChanged.addListener(redraw), [viewport]);
   useEffect(() => viewport?.onChangeView.addListener(redraw), [viewport]);
+  const rows = useRef<HTMLDivElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the list follows the selection
+  useEffect(() => {
+    const row = rows.current?.querySelector("[aria-current=true]");
+    if (rows.current && row) scrollToRow(rows.current, row);
+  }, [shown]);
   // A drawing has a view of its own, in which nothing else can be shown.
   const hasEyes = viewport?.view.isSpatialView() ?? false;
   return (
@@ -38,7 +45,7 @@ export function ModelList({ contents, shown, onShow, viewport }: ModelListProps)
       <div className="panel-title">
         <h2 id="models-title">{text("models")}</h2>
       </div>
-      <div className="rows">
+      <div ref={rows} className="rows">
         {groups.map(({ kind, title, ModelIcon }) => {
           const models = contents.models.filter((model) => model.kind === kind);
           if (models.length === 0) return null;

@@ -1,4 +1,5 @@
 import { type KeyboardEvent, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { scrollToRow } from "./scrollToRow.ts";
 import "./VirtualList.css";
 
 /** In pixels. */
@@ -51,7 +52,7 @@ export function VirtualList(props: VirtualListProps) {
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: list and focus follow the active row
   useEffect(() => {
-    activeRow.current?.scrollIntoView({ block: "nearest" });
+    if (scroller.current && activeRow.current) scrollToRow(scroller.current, activeRow.current);
     if (!scroller.current?.contains(document.activeElement)) return;
     activeRow.current?.focus({ preventScroll: true });
   }, [active]);

@@ -27,6 +27,7 @@ export function SnapMenu({ ferrix }: { readonly ferrix: PageFerrix }) {
   return (
     <DropdownMenu
       placement="right-start"
+      closeOnItemClick={false}
       aria-label={text("view.snap.label")}
       menuItems={modes.map(([name, mode]) => (
         <MenuItem

@@ -37,12 +37,19 @@ const sides = [
   ["left", StandardViewId.Left],
 ] as const;
 
+interface MovingTool {
+  readonly toolId: string;
+  readonly ToolIcon: IconComponent;
+  /** Whether it has no use in drawings and sheets. */
+  readonly is3d?: boolean;
+}
+
 /** Tools that stay until another one is chosen. */
-const movingTools: readonly (readonly [toolId: string, icon: IconComponent])[] = [
-  ["View.WindowArea", SvgWindowArea],
-  ["View.Rotate", SvgGyroscope],
-  ["View.Pan", SvgHand],
-  ["View.LookAndMove", SvgWalk],
+const movingTools: readonly MovingTool[] = [
+  { toolId: "View.WindowArea", ToolIcon: SvgWindowArea },
+  { toolId: "View.Rotate", ToolIcon: SvgGyroscope, is3d: true },
+  { toolId: "View.Pan", ToolIcon: SvgHand },
+  { toolId: "View.LookAndMove", ToolIcon: SvgWalk, is3d: true },
 ];
 
 const measureTool = "Measure.Distance";
@@ -50,6 +57,7 @@ const measureTool = "Measure.Distance";
 /** The tools over the view: at the left what they do with the model, at the right how it is looked at. */
 export function ViewToolbars({ viewport }: { readonly viewport: ScreenViewport }) {
   const [isUndoPossible, isRedoPossible] = useViewSteps(viewport);
+  const canTurn = useCanTurn(viewport);
   const activeTool = useActiveTool();
   const { ferrix } = VarnixApp;
   const [isKeyinOpen, setKeyinOpen] = useState(false);
@@ -72,10 +80,16 @@ export function ViewToolbars({ viewport }: { readonly viewport: ScreenViewport }
   return (
     <>
       <Toolbar name={text("view.tools")} className="start">
-        <ToolButton label={getToolName("Select")} aria-pressed={activeTool === "Select"} onClick={startSelecting}>
+        <ToolButton
+          side="start"
+          label={getToolName("Select")}
+          aria-pressed={activeTool === "Select"}
+          onClick={startSelecting}
+        >
           <SvgCursor />
         </ToolButton>
         <ToolButton
+          side="start"
           label={getToolName(measureTool)}
           aria-pressed={activeTool === measureTool}
           onClick={() => (activeTool === measureTool ? startSelecting() : run(measureTool))}
@@ -84,6 +98,7 @@ export function ViewToolbars({ viewport }: { readonly viewport: ScreenViewport }
         </ToolButton>
         {ferrix instanceof PageFerrix && <SnapMenu ferrix={ferrix} />}
         <ToolButton
+          side="start"
           label={text("view.keyin.label")}
           aria-pressed={isKeyinOpen}
           onClick={() => setKeyinOpen(!isKeyinOpen)}
@@ -96,14 +111,15 @@ export function ViewToolbars({ viewport }: { readonly viewport: ScreenViewport }
         <ToolButton label={text("view.fit")} onClick={() => run("View.Fit")}>
           <SvgWindowMaximize />
         </ToolButton>
-        {movingTools.map(([toolId, Icon]) => (
+        {movingTools.map(({ toolId, ToolIcon, is3d = false }) => (
           <ToolButton
             key={toolId}
             label={getToolName(toolId)}
+            disabled={is3d && !canTurn}
             aria-pressed={activeTool === toolId}
             onClick={() => (activeTool === toolId ? startSelecting() : run(toolId))}
           >
-            <Icon />
+            <ToolIcon />
           </ToolButton>
         ))}
         <DropdownMenu
@@ -115,7 +131,7 @@ export function ViewToolbars({ viewport }: { readonly viewport: ScreenViewport }
             </MenuItem>
           ))}
         >
-          <ToolButton label={text("view.standard")} className="more">
+          <ToolButton label={text("view.standard")} className="more" disabled={!canTurn}>
             <SvgModel />
           </ToolButton>
         </DropdownMenu>
@@ -156,8 +172,16 @@ function leaveToView({ detail, currentTarget, target }: MouseEvent<HTMLElement>)
   if (detail > 0 && target instanceof Element && currentTarget.contains(target)) target.closest("button")?.blur();
 }
 
-function ToolButton(props: IconButtonProps) {
-  return <IconButton styleType="borderless" labelProps={{ placement: "left" }} {...props} />;
+interface ToolButtonProps extends IconButtonProps {
+  /** The side of the view where its toolbar stands. */
+  readonly side?: "start" | "end";
+}
+
+/** Its name appears in the view, not over the panels. */
+function ToolButton({ side = "end", ...props }: ToolButtonProps) {
+  return (
+    <IconButton styleType="borderless" labelProps={{ placement: side === "start" ? "right" : "left" }} {...props} />
+  );
 }
 
 function getToolName(toolId: string): string {
@@ -171,6 +195,12 @@ function useViewSteps(viewport: ScreenViewport): readonly [isUndoPossible: boole
     useSyncExternalStore(subscribe, () => viewport.isUndoPossible),
     useSyncExternalStore(subscribe, () => viewport.isRedoPossible),
   ];
+}
+
+/** Returns whether the view looks into space, and not at a drawing or a sheet. */
+function useCanTurn(viewport: ScreenViewport): boolean {
+  const subscribe = useCallback((onChange: () => void) => viewport.onChangeView.addListener(onChange), [viewport]);
+  return useSyncExternalStore(subscribe, () => viewport.view.allow3dManipulations());
 }
 
 /** Returns the id of the tool that takes the input in the view. */

@@ -115,9 +115,10 @@ export class WindowAreaTool extends ViewTool {
     const corners = this.computeWindowCorners(viewport);
     context.addCanvasDecoration({
       drawDecoration: (canvas) => {
-        canvas.shadowColor = "black";
+        // Seen on white paper as well as in a dark view.
+        canvas.shadowColor = "white";
         canvas.shadowBlur = 3;
-        canvas.strokeStyle = "white";
+        canvas.strokeStyle = "rgb(30,100,200)";
         canvas.strokeRect(first.x, first.y, second.x - first.x, second.y - first.y);
         if (!corners) return;
         // What else will be seen.

@@ -127,7 +127,7 @@ export class TrivecViewportUI extends Trivec {
     input.size = look.size;
     input.setAttribute("aria-label", lockLabels[field]);
     Object.assign(input.style, { borderWidth: look.border.width, borderStyle: look.border.style });
-    Object.assign(input.style, { font: "12px system-ui, sans-serif", padding: "1px 4px", outline: "none" });
+    Object.assign(input.style, { fontFamily: "inherit", fontSize: "12px", padding: "1px 4px", outline: "none" });
     this.styleField(input, false);
     input.value = this.getFieldText(field);
     const onKey = (event: KeyboardEvent, isDown: boolean) => {
@@ -146,7 +146,7 @@ export class TrivecViewportUI extends Trivec {
     marker.contentEditable = "false";
     marker.disabled = true;
     marker.textContent = lockLabels[field];
-    Object.assign(marker.style, { font: "12px system-ui, sans-serif", width: "1.7em", padding: "0" });
+    Object.assign(marker.style, { fontFamily: "inherit", fontSize: "12px", width: "1.7em", padding: "0" });
     this.updateItemFieldLock(marker, field);
     return marker;
   }

@@ -57,9 +57,12 @@ export function AutoSuggest(props: AutoSuggestProps) {
     setSuggestions(found);
     setOpen(found.length > 0);
   };
-  const choose = (option: AutoSuggestData) => {
+  const closeSuggestions = () => {
     request.current++;
     setOpen(false);
+  };
+  const choose = (option: AutoSuggestData) => {
+    closeSuggestions();
     setText(option.label);
     onSuggestionSelected(option);
   };
@@ -104,6 +107,8 @@ export function AutoSuggest(props: AutoSuggestProps) {
           if (event.key === "Escape") props.onPressEscape?.(event);
           if (event.key === "Tab") props.onPressTab?.(event);
           onKeyDown(event);
+          // Who has typed all needs no more suggestions.
+          if (event.key === "Enter") closeSuggestions();
         }}
       />
       {isOpen && (
