@@ -10,7 +10,7 @@ import { TextBlock, type TextBlockProps } from "#common/text/TextBlock.ts";
 test("an annotation keeps what people write, while what its fields show changes", async () => {
   const shared = new SharedSample();
   onTestFinished(() => shared.dispose());
-  await shared.create({ usesLocks: false });
+  await shared.create();
   const [ann, ben] = [await shared.openBriefcase("Ann"), await shared.openBriefcase("Ben")];
   const pipe = findPart(ann, "Hot main 1");
   const { category, model } = ann.elements.getElementProps<GeometricElement3dProps>(pipe);
@@ -19,6 +19,7 @@ test("an annotation keeps what people write, while what its fields show changes"
   const blockOf = (content: string): TextBlockProps => ({
     children: [{ children: [{ type: "text", content }, field] }],
   });
+  await ann.locks.acquireLocks({ shared: model });
   const id = withEditTxn(ann, (txn) =>
     TextAnnotation3d.create(ann, {
       textAnnotationProps: { textBlock: blockOf("Pipe ") },
@@ -34,23 +35,27 @@ test("an annotation keeps what people write, while what its fields show changes"
   await ben.pullChanges();
   expect(read(ben)).toBe("Pipe Hot main 1");
 
-  const write = (db: BriefcaseDb, content: string) =>
+  const write = async (db: BriefcaseDb, content: string) => {
+    await db.locks.acquireLocks({ exclusive: id });
     withEditTxn(db, (txn) => {
       const annotation = db.elements.getElement(id, TextAnnotation3d);
       annotation.updateTextBlocks([{ textBlock: TextBlock.create(blockOf(content)), id: undefined }]);
       annotation.update(txn);
     });
-  const rename = (db: BriefcaseDb, userLabel: string) =>
+  };
+  const rename = async (db: BriefcaseDb, userLabel: string) => {
+    await db.locks.acquireLocks({ exclusive: pipe });
     withEditTxn(db, (txn) => txn.updateElement({ id: pipe, userLabel }));
-  write(ann, "Leaks: ");
-  rename(ben, "Cold main");
+  };
+  await write(ann, "Leaks: ");
+  await rename(ben, "Cold main");
   await push(ann);
   await push(ben);
   await ann.pullChanges();
   expect([read(ann), read(ben)]).toEqual(["Leaks: Cold main", "Leaks: Cold main"]);
 
-  rename(ben, "Main");
-  write(ann, "Repaired: ");
+  await rename(ben, "Main");
+  await write(ann, "Repaired: ");
   await push(ben);
   await push(ann);
   await ben.pullChanges();

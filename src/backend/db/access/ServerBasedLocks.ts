@@ -104,11 +104,16 @@ export class ServerBasedLocks implements LockControl {
   }
 
   checkExclusiveLock(id: Id64String, type: string, operation: string): void {
-    if (!this.holdsExclusiveLock(id)) refuse("exclusive", id, type, operation);
+    if (!this.isFollowing && !this.holdsExclusiveLock(id)) refuse("exclusive", id, type, operation);
   }
 
   checkSharedLock(id: Id64String, type: string, operation: string): void {
-    if (!this.holdsSharedLock(id)) refuse("shared", id, type, operation);
+    if (!this.isFollowing && !this.holdsSharedLock(id)) refuse("shared", id, type, operation);
+  }
+
+  /** Elements follow what drives them without a lock: a merge has them follow anew, and keeps what others have written. */
+  private get isFollowing(): boolean {
+    return this.briefcase.txns.indirectTxn.isOpen;
   }
 
   /** `undefined` for an element without a record of its own. */

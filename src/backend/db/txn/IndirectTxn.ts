@@ -7,19 +7,23 @@ import { EditTxn } from "./EditTxn.ts";
  * through it at any other time.
  */
 export class IndirectTxn extends EditTxn {
-  private isOpen = false;
+  private isOpenNow = false;
 
   constructor(varnix: VarnixDb) {
     super(varnix, "indirect");
   }
 
+  get isOpen(): boolean {
+    return this.isOpenNow;
+  }
+
   /** Can be written through until the operation ends. */
   open(operation: () => void): void {
-    this.isOpen = true;
+    this.isOpenNow = true;
     try {
       operation();
     } finally {
-      this.isOpen = false;
+      this.isOpenNow = false;
     }
   }
 
