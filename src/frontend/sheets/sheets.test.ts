@@ -1,13 +1,19 @@
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { Placement3d, type Placement3dProps } from "#common/element/Placement3d.ts";
+import { SnapMode } from "#common/rpc/model/SnapRequestProps.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { NoRenderApp } from "#frontend/app/NoRenderApp.ts";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import { IpcApp } from "#frontend/services/IpcApp.ts";
 import { ViewRect } from "#frontend/services/ViewRect.ts";
+import { HitDetail, HitSource } from "#frontend/tools/input/HitDetail.ts";
+import { LocateResponse } from "#frontend/tools/input/LocateResponse.ts";
+import { requestSnap } from "#frontend/tools/locate/requestSnap.ts";
 import type { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
 import { OffScreenViewport } from "#frontend/viewport/OffScreenViewport.ts";
+import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import { ClipPlaneContainment } from "#geometry/clip/PolygonClipper.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { BackendUnderTest } from "#testing/BackendUnderTest.ts";
@@ -103,6 +109,20 @@ test("a section drawing can show what it is a section of, where it belongs", asy
     // In front of the section nothing is left.
     const isSeen = (y: number) => section.getViewClip()?.classifyPointContainment([Point3d.create(5, y, 4)]);
     expect([isSeen(9), isSeen(7)]).toEqual([ClipPlaneContainment.StronglyInside, ClipPlaneContainment.StronglyOutside]);
+
+    // Tools find its exact points in the drawing.
+    const reader = model.createQueryReader("SELECT EntoInstanceId, Model.Id FROM SampleBuilding.Column LIMIT 1");
+    const [[sourceId, modelId]] = (await reader.toArray()) as [string, string][];
+    const [placement] = await model.elements.getPlacements(sourceId);
+    const corner = Placement3d.fromJSON(placement as Placement3dProps).calculateRange().high;
+    const inPicture = view.computeDisplayTransform(args)?.multiplyPoint3d(corner) ?? corner;
+    const hit = new HitDetail({
+      ...{ sourceId, modelId, inSectionDrawingAttachment: true, viewport: viewport as unknown as ScreenViewport },
+      ...{ hitPoint: inPicture.plus({ x: -0.01, y: 0, z: 0 }), hitSource: HitSource.Ferrix, priority: 0 },
+      ...{ distXY: 0, distFraction: 0.5 },
+    });
+    const snap = await requestSnap(hit, [SnapMode.NearestKeypoint], 0.2, 1, undefined, new LocateResponse());
+    expect(snap?.snapPoint.distance(inPicture)).toBeLessThan(1e-6);
     viewport.dispose();
   } finally {
     DrawingViewState.alwaysDisplaySpatialView = false;

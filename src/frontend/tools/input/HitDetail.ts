@@ -52,6 +52,10 @@ export interface HitDetailProps {
   /** The invalid id for decorations. */
   readonly modelId?: Id64String;
   readonly tileId?: string;
+  /** The view on a sheet that shows the element. */
+  readonly viewAttachmentId?: Id64String;
+  /** Whether it is shown behind a drawing that is a section of it. */
+  readonly inSectionDrawingAttachment?: boolean;
 }
 
 /** Something that lies under or near the cursor. */
@@ -67,6 +71,8 @@ export class HitDetail implements HitDetailProps {
   readonly geometryClass?: GeometryClass;
   readonly modelId?: Id64String;
   readonly tileId?: string;
+  readonly viewAttachmentId?: Id64String;
+  readonly inSectionDrawingAttachment?: boolean;
 
   constructor(props: HitDetailProps) {
     this.hitPoint = Point3d.createFrom(props.hitPoint);
@@ -80,6 +86,8 @@ export class HitDetail implements HitDetailProps {
     this.geometryClass = props.geometryClass;
     this.modelId = props.modelId;
     this.tileId = props.tileId;
+    this.viewAttachmentId = props.viewAttachmentId;
+    this.inSectionDrawingAttachment = props.inSectionDrawingAttachment;
   }
 
   get isElementHit(): boolean {

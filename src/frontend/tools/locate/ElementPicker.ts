@@ -112,6 +112,8 @@ export class ElementPicker {
         geometryClass,
         modelId,
         tileId: pixel.tileId,
+        viewAttachmentId: pixel.viewAttachmentId,
+        inSectionDrawingAttachment: pixel.inSectionDrawingAttachment,
       };
       hits.push(new HitDetail(props));
     }

@@ -12,6 +12,8 @@ import { type LocateResponse, SnapStatus } from "#frontend/tools/input/LocateRes
 import { IntersectDetail, SnapDetail } from "#frontend/tools/input/SnapDetail.ts";
 import { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
+import { Matrix4d } from "#geometry/matrices/Matrix4d.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
 import type { GeometryProps } from "#geometry/serialization/GeometryProps.ts";
 import { VarnixJson } from "#geometry/serialization/VarnixJson.ts";
 import { getDecorationPoints } from "./getDecorationPoints.ts";
@@ -43,10 +45,14 @@ export async function requestSnap(
   if (!hit.isElementHit || varnix.isBlank) return snapToSurface(hit, modes, response);
   if (varnix.isClosed) return undefined;
   const others = modes.includes(SnapMode.Intersection) ? collectOthers(hit, hitList) : [];
+  // The backend knows elements where they are in their models.
+  const shown = computeDisplayTransform(hit);
+  const worldToView = viewport.worldToViewMap.transform0;
+  const modelToView = shown ? worldToView.multiplyMatrixMatrix(Matrix4d.createTransform(shown)) : worldToView;
   const request: SnapRequestProps = {
     element: hit.sourceId,
-    hitPoint: hit.hitPoint.toJSON(),
-    worldToView: viewport.worldToViewMap.transform0.rowArrays().flat(),
+    hitPoint: (shown?.multiplyInversePoint3d(hit.hitPoint) ?? hit.hitPoint).toJSON(),
+    worldToView: modelToView.rowArrays().flat(),
     modes,
     hotDistance: viewport.pixelsFromInches(hotDistanceInches),
     divisor: keypointDivisor,
@@ -68,7 +74,7 @@ export async function requestSnap(
     return snapToSurface(hit, modes, response);
   }
   response.snapStatus = SnapStatus.Success;
-  return createSnap(hit, found);
+  return createSnap(hit, found, shown);
 }
 
 /** All input waits for the snap: a backend that is busy must not hold it up. */
@@ -107,23 +113,41 @@ function snapToSurface(hit: HitDetail, modes: readonly SnapMode[], response: Loc
   return snap;
 }
 
+/** Returns where a view shows the element of a hit; `undefined` when that is where it is. */
+function computeDisplayTransform(hit: HitDetail): Transform | undefined {
+  const { modelId, sourceId: elementId, viewAttachmentId, inSectionDrawingAttachment, viewport } = hit;
+  if (modelId === undefined) return undefined;
+  return viewport.view.computeDisplayTransform({ modelId, elementId, viewAttachmentId, inSectionDrawingAttachment });
+}
+
+/** Finds the elements that lines of the hit may cross: those that are shown under the same transform. */
 function collectOthers(hit: HitDetail, hitList: HitList | undefined): string[] {
-  const others = hitList?.hits.filter((other) => other?.isElementHit && !other.isSameHit(hit)) ?? [];
+  const shown = computeDisplayTransform(hit) ?? Transform.identity;
+  const others =
+    hitList?.hits.filter(
+      (other) =>
+        other?.isElementHit &&
+        !other.isSameHit(hit) &&
+        (computeDisplayTransform(other) ?? Transform.identity).isAlmostEqual(shown),
+    ) ?? [];
   return others.slice(0, maxOthers).map((other) => other?.sourceId ?? "");
 }
 
-function createSnap(hit: HitDetail, found: SnapResponseProps): SnapDetail {
+function createSnap(hit: HitDetail, found: SnapResponseProps, shown: Transform | undefined): SnapDetail {
+  const readCurve = (props: GeometryProps | undefined): CurvePrimitive | undefined => {
+    const geometry = props && VarnixJson.Reader.parse(props);
+    if (!(geometry instanceof CurvePrimitive)) return undefined;
+    const curve = shown ? geometry.cloneTransformed(shown) : geometry;
+    return curve instanceof CurvePrimitive ? curve : undefined;
+  };
   const point = Point3d.fromJSON(found.snapPoint);
+  shown?.multiplyPoint3d(point, point);
   const snap = new SnapDetail(hit, found.snapMode, found.heat, point);
   snap.setCurvePrimitive(readCurve(found.primitive), undefined, found.geomType);
   if (found.parentGeomType !== undefined) snap.parentGeomType = found.parentGeomType;
-  if (found.normal) snap.normal = Vector3d.fromJSON(found.normal);
+  const normal = found.normal && Vector3d.fromJSON(found.normal);
+  if (normal) snap.normal = shown?.matrix.multiplyVector(normal).normalize() ?? normal;
   const other = readCurve(found.otherPrimitive);
   if (!other || found.otherId === undefined) return snap;
   return new IntersectDetail(snap, found.heat, point, other, found.otherId);
-}
-
-function readCurve(props: GeometryProps | undefined): CurvePrimitive | undefined {
-  const geometry = props && VarnixJson.Reader.parse(props);
-  return geometry instanceof CurvePrimitive ? geometry : undefined;
 }
