@@ -1,4 +1,5 @@
-const focusable =
+/** What can have the focus. */
+export const focusable =
   'a[href], button, input:not([type="hidden"]), select, textarea, summary, iframe, audio[controls], video[controls], [contenteditable]:not([contenteditable="false"]), [tabindex]';
 
 /** Returns what can take the focus in a container, by the Tab key or from code, in document order. */

@@ -12,8 +12,7 @@ import {
   useRef,
   useState,
 } from "react";
-import { getWindow } from "#ui/kit/foundation/documents.ts";
-import { getFocusableElements } from "#ui/kit/foundation/getFocusableElements.ts";
+import { getOwnerDocument, getWindow } from "#ui/kit/foundation/documents.ts";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { useRefs } from "#ui/kit/foundation/useRefs.ts";
 import { useSafeContext } from "#ui/kit/foundation/useSafeContext.ts";
@@ -21,6 +20,7 @@ import { useTranslation } from "#ui/kit/foundation/useTranslation.ts";
 import { SvgClose } from "#ui/kit/icons/icons.tsx";
 import { IconButton } from "#ui/kit/input/Button.tsx";
 import { useFocusInside } from "./Popup.tsx";
+import { getTabStops } from "./tabStops.ts";
 import { OverlayPortal, useOverlay, useZIndex } from "./useOverlay.tsx";
 import "./Dialog.css";
 
@@ -121,19 +121,31 @@ export function Dialog({
     zIndex,
   };
   useLayoutEffect(() => {
-    if (!isOpen || !preventDocumentScroll) return;
-    const { style } = document.body;
-    const before = style.overflow;
-    style.overflow = "hidden";
-    return () => {
-      style.overflow = before;
-    };
+    if (isOpen && preventDocumentScroll) return holdScroll(getOwnerDocument(main.current).body);
   }, [isOpen, preventDocumentScroll]);
   return (
     <DialogContext value={state}>
       <DialogWrapper {...wrapper} style={{ ...wrapper.style, zIndex }} />
     </DialogContext>
   );
+}
+
+/** How many dialogs keep a page from being scrolled, and what it did before the first of them. */
+const heldPages = new WeakMap<HTMLElement, { readonly count: number; readonly before: string }>();
+
+/** Keeps a page from being scrolled until the returned function is called. Dialogs may close in any order. */
+function holdScroll(body: HTMLElement): () => void {
+  const { count, before } = heldPages.get(body) ?? { count: 0, before: body.style.overflow };
+  heldPages.set(body, { count: count + 1, before });
+  body.style.overflow = "hidden";
+  return () => {
+    const left = (heldPages.get(body)?.count ?? 1) - 1;
+    if (left > 0) heldPages.set(body, { count: left, before });
+    else {
+      heldPages.delete(body);
+      body.style.overflow = before;
+    }
+  };
 }
 
 export interface DialogBackdropProps
@@ -185,7 +197,7 @@ export function DialogMain({ className, ref, children, ...attributes }: Componen
     zIndex,
     isModal: trapFocus,
     onKeyDown: (event) => {
-      if (event.key === "Tab" && trapFocus && box) return keepFocusIn(box, event);
+      if (event.key === "Tab" && trapFocus && box) return wrapFocus(box, event);
       if (event.key !== "Escape" || !closeOnEsc || !isDismissible) return false;
       onClose?.(event);
       return true;
@@ -207,14 +219,10 @@ export function DialogMain({ className, ref, children, ...attributes }: Componen
   );
 }
 
-/** Moves the focus from the last control to the first one, and back. Returns whether it did. */
-function keepFocusIn(box: HTMLElement, event: KeyboardEvent): boolean {
-  const controls = getFocusableElements(box).filter(({ tabIndex }) => tabIndex >= 0);
-  const { activeElement } = box.ownerDocument;
-  const edge = event.shiftKey ? controls[0] : controls.at(-1);
-  if (box.contains(activeElement) && activeElement !== edge && activeElement !== box) return false;
+/** Moves the focus from the last control to the first one, and back. */
+function wrapFocus(box: HTMLElement, event: KeyboardEvent): boolean {
   event.preventDefault();
-  (event.shiftKey ? controls.at(-1) : controls[0])?.focus();
+  (getTabStops(box).at(event.shiftKey ? -1 : 0) ?? box).focus();
   return true;
 }
 

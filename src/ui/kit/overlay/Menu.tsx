@@ -82,6 +82,8 @@ export function Menu({
     const { currentTarget, target, key } = event;
     // Keys of a menu that an item has opened come by here too.
     if (event.defaultPrevented || !currentTarget.contains(target as Node)) return;
+    // Those are shortcuts, which no item stands for.
+    if (event.ctrlKey || event.altKey || event.metaKey) return;
     const items = getMenuItems(currentTarget);
     const current = items.indexOf(target as HTMLElement);
     const found = findByKey(items, current, key);

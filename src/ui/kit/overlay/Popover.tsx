@@ -5,6 +5,7 @@ import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { useControlledState } from "#ui/kit/foundation/useControlledState.ts";
 import { MenuNameContext } from "./Menu.tsx";
 import { useFocusInside } from "./Popup.tsx";
+import { leaveToOpener } from "./tabStops.ts";
 import { useAnchored } from "./useAnchored.ts";
 import { OverlayPortal, useOverlay, useZIndex } from "./useOverlay.tsx";
 import "./Popover.css";
@@ -105,8 +106,8 @@ function PopoverBox({
     onPressOutside: ({ target }) => {
       if (closeOnOutsideClick && !trigger?.contains(target as Node)) onClose();
     },
-    onKeyDown: ({ key }) => {
-      if (key !== "Escape") return false;
+    onKeyDown: (event) => {
+      if (event.key !== "Escape") return leaveToOpener(shownBox, trigger, event);
       onClose();
       return true;
     },

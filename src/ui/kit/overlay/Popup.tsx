@@ -2,6 +2,7 @@ import { type CSSProperties, type ReactNode, useEffect, useLayoutEffect, useMemo
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { getInitialFocusElement } from "./focus.ts";
 import { popupPlacements, RelativePosition } from "./RelativePosition.ts";
+import { leaveToOpener } from "./tabStops.ts";
 import { useAnchored } from "./useAnchored.ts";
 import { OverlayPortal, useOverlay, useZIndex } from "./useOverlay.tsx";
 import "./Popup.css";
@@ -123,6 +124,7 @@ function PopupBox({
       else if (!target?.contains(pressed)) onCloseRequest();
     },
     onKeyDown: (event) => {
+      if (event.key === "Tab") return leaveToOpener(box, target, event);
       if (isPinned) return false;
       if (event.key === "Escape") {
         onCloseRequest();

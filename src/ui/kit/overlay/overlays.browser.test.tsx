@@ -6,7 +6,7 @@ import { Button, IconButton } from "#ui/kit/input/Button.tsx";
 import { ThemeProvider } from "#ui/kit/theme/ThemeProvider.tsx";
 import { ContextMenuItem, ContextSubMenu, GlobalContextMenu } from "./ContextMenu.tsx";
 import { autoFlip, type ContextMenuDirection } from "./ContextMenuDirection.ts";
-import { Dialog } from "./Dialog.tsx";
+import { Dialog, Modal } from "./Dialog.tsx";
 import { DropdownMenu } from "./DropdownMenu.tsx";
 import { MenuItem } from "./MenuItem.tsx";
 import { Popover } from "./Popover.tsx";
@@ -59,6 +59,8 @@ test("a menu is worked with the keyboard alone, and Escape closes one thing at a
 
   await userEvent.keyboard("{Enter}");
   await vi.waitFor(() => expect(focused()).toBe("Copy"));
+  await userEvent.keyboard("{Control>}c{/Control}");
+  expect(onCopy, "a shortcut is no key of an item").not.toHaveBeenCalled();
   await userEvent.keyboard("{End}c");
   expect(onCopy, "its key chooses an item").toHaveBeenCalledOnce();
 });
@@ -110,6 +112,54 @@ test("a dialog keeps the focus, stands below its own popup, and gives the focus 
   await screen.getByTestId("backdrop").click({ position: { x: 5, y: 5 } });
   await expect.element(dialog).not.toBeInTheDocument();
   expect(document.activeElement).toBe(ask.element());
+});
+
+test("the Tab key goes through a popover as if it stood behind its button, and never out of the dialog", async () => {
+  const range = (
+    <>
+      <input aria-label="From" />
+      <input aria-label="To" />
+    </>
+  );
+  const screen = await render(
+    <Modal isOpen title="Find">
+      <Popover content={range}>
+        <Button>Range</Button>
+      </Popover>
+      <label>
+        <input type="radio" name="unit" defaultChecked /> Metres
+      </label>
+      <input type="radio" name="unit" aria-label="Feet" />
+    </Modal>,
+    { wrapper: ThemeProvider },
+  );
+  const getName = () => {
+    const { activeElement } = document;
+    return activeElement?.ariaLabel || focused() || activeElement?.parentElement?.textContent?.trim();
+  };
+  await screen.getByRole("button", { name: "Range" }).click();
+  await vi.waitFor(() => expect(getName()).toBe("From"));
+  const names: (string | undefined)[] = [];
+  for (let i = 0; i < 3; i++) {
+    await userEvent.keyboard("{Tab}");
+    names.push(getName());
+  }
+  expect(names).toEqual(["To", "Metres", "Range"]);
+  await userEvent.keyboard("{Shift>}{Tab}{/Shift}");
+  expect(getName()).toBe("Metres");
+});
+
+test("the page scrolls again when two dialogs close at once", async () => {
+  const dialogs = (isOpen: boolean) => (
+    <ThemeProvider>
+      <Modal isOpen={isOpen} title="Settings" />
+      <Modal isOpen={isOpen} title="Save them?" />
+    </ThemeProvider>
+  );
+  const screen = await render(dialogs(true));
+  expect(document.body.style.overflow).toBe("hidden");
+  await screen.rerender(dialogs(false));
+  expect(document.body.style.overflow).toBe("");
 });
 
 test("Escape does nothing behind a dialog that has to be answered", async () => {

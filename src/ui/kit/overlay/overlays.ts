@@ -1,3 +1,5 @@
+import { staysInside } from "./tabStops.ts";
+
 /** What lies above what; `tokens.css` has the same numbers. */
 export const layers = {
   "view-overlay": 1000,
@@ -59,6 +61,7 @@ function listen(ownerDocument: Document): Stack {
   const onKeyDown = (event: KeyboardEvent): void => {
     if (event.defaultPrevented || event.isComposing) return;
     for (const overlay of overlays.toReversed()) {
+      if (event.key === "Tab" && staysInside(overlay.element, event.shiftKey)) return;
       const isHeard = overlay.onKeyDown?.(event) ?? false;
       if (isHeard) event.stopPropagation();
       // The browser would ask the next one to close, too.
