@@ -59,7 +59,7 @@ export function ComboBox<T>({
     setOwn(() => option.value);
     if (option.value !== chosen) onChange?.(option.value);
   };
-  const selectedIndex = text === undefined ? (selected ? shown.indexOf(selected) : -1) : 0;
+  const selectedIndex = text === undefined ? (selected ? shown.indexOf(selected) : -1) : findFirstEnabled(shown);
   const { id, activeIndex, setActiveIndex, onKeyDown, controlProps } = useOptionList({
     options: shown,
     isOpen,
@@ -82,6 +82,7 @@ export function ComboBox<T>({
           onChange={({ target }) => {
             setText(target.value);
             setOpen(true);
+            setActiveIndex(findFirstEnabled(filterFunction(options, target.value)));
           }}
           onClick={(event) => {
             inputProps.onClick?.(event);
@@ -121,4 +122,8 @@ export function ComboBox<T>({
 function filterByLabel<T>(options: readonly SelectOption<T>[], text: string): readonly SelectOption<T>[] {
   const wanted = text.trim().toLowerCase();
   return options.filter(({ label }) => label.toLowerCase().includes(wanted));
+}
+
+function findFirstEnabled<T>(options: readonly SelectOption<T>[]): number {
+  return options.findIndex(({ disabled }) => !disabled);
 }

@@ -89,6 +89,8 @@ export function Slider({
   const container = useRef<HTMLDivElement>(null);
   const [shown, setShown] = useState({ values, from: values });
   const [dragged, setDragged] = useState<number>();
+  /** As `dragged`, and known before the next drawing. */
+  const held = useRef<number>(undefined);
   // The owner's values hold, but while a thumb is moved they may lag behind.
   const current = shown.from === values || dragged !== undefined ? shown.values : values;
   const latest = useRef(current);
@@ -121,14 +123,25 @@ export function Slider({
     return roundToStep(min + (max - min) * fraction, min, step);
   };
 
+  /** Of several thumbs in one place, returns the one that nothing keeps from going to a value. */
+  const findMovable = (index: number, value: number): number => {
+    const place = latest.current[index];
+    return value > place ? latest.current.lastIndexOf(place) : latest.current.indexOf(place);
+  };
+  const hold = (index: number | undefined) => {
+    held.current = index;
+    setDragged(index);
+  };
+
   const press = (event: PointerEvent<HTMLDivElement>) => {
     if (disabled || event.button !== 0 || !container.current) return;
     const value = getValue(event);
     const distances = latest.current.map((thumb) => Math.abs(thumb - value));
     const pressed = (event.target as Element).closest<HTMLElement>("[data-index]")?.dataset.index;
-    const index = pressed === undefined ? distances.indexOf(Math.min(...distances)) : Number(pressed);
+    const nearest = distances.indexOf(Math.min(...distances));
+    const index = pressed === undefined ? findMovable(nearest, value) : Number(pressed);
     event.currentTarget.setPointerCapture(event.pointerId);
-    setDragged(index);
+    hold(index);
     // While it is dragged the thumb starts from where it is now.
     setShown({ values: latest.current, from: values });
     reported.current = latest.current;
@@ -137,11 +150,19 @@ export function Slider({
     if (pressed === undefined && setThumb(index, value, true)) event.stopPropagation();
   };
   const drag = (event: PointerEvent) => {
-    if (dragged !== undefined) setThumb(dragged, getValue(event), false);
+    if (held.current === undefined) return;
+    const value = getValue(event);
+    const isFirstMove = latest.current === reported.current;
+    const index = isFirstMove ? findMovable(held.current, value) : held.current;
+    if (index !== held.current) {
+      hold(index);
+      if (container.current) focusThumb(container.current, index);
+    }
+    setThumb(index, value, false);
   };
   const release = () => {
-    if (dragged === undefined) return;
-    setDragged(undefined);
+    if (held.current === undefined) return;
+    hold(undefined);
     if (latest.current.some((value, index) => value !== reported.current[index])) report();
   };
   const pressKey = (event: KeyboardEvent, index: number) => {
@@ -163,7 +184,7 @@ export function Slider({
     setThumb(index, roundToStep(target, min, step), true);
   };
 
-  const getPlace = (value: number) => `${((value - min) / (max - min || 1)) * 100}%`;
+  const getPlace = (value: number) => `${Math.min(Math.max((value - min) / (max - min || 1), 0), 1) * 100}%`;
   const segments = generateSegments(current, min, max);
   const isVertical = orientation === "vertical";
   return (

@@ -55,10 +55,13 @@ test("a combo box takes only what it offers", async () => {
   ).toEqual(["Ground floor", "First floor"]);
   await userEvent.keyboard("{ArrowDown}{Enter}");
   expect(onChange).toHaveBeenCalledExactlyOnceWith(2);
+  await field.fill("o");
+  await userEvent.keyboard("{ArrowDown}{ArrowDown}of{Enter}");
+  expect(onChange, "another text begins with its first option").toHaveBeenLastCalledWith(3);
   await field.fill("Attic");
   await userEvent.keyboard("{Enter}{Tab}");
-  await expect.element(field).toHaveValue("First floor");
-  expect(onChange).toHaveBeenCalledOnce();
+  await expect.element(field).toHaveValue("Roof");
+  expect(onChange).toHaveBeenCalledTimes(2);
 });
 
 function Opacity({ onChange }: { readonly onChange: () => void }) {
@@ -88,6 +91,27 @@ describe("a slider", () => {
     (low.element() as HTMLElement).focus();
     await userEvent.keyboard("{PageUp}{End}");
     expect(onChange).toHaveBeenLastCalledWith([50, 50]);
+  });
+
+  test.each([
+    ["up", 0, 10, [0, 10]],
+    ["down", 10, 0, [0, 10]],
+  ])("lets thumbs that lie over each other be drawn apart: %s", async (_, place, end, expected) => {
+    const onChange = vi.fn();
+    const screen = await render(
+      <div style={{ width: 400 }}>
+        <Slider
+          aria-label="Storeys"
+          values={[place, place]}
+          max={10}
+          minLabel="Low 0"
+          maxLabel="High 10"
+          onChange={onChange}
+        />
+      </div>,
+    );
+    await userEvent.dragAndDrop(screen.getByRole("slider").last(), screen.getByText(end === 0 ? "Low 0" : "High 10"));
+    expect(onChange).toHaveBeenCalledExactlyOnceWith(expected);
   });
 
   test("is dragged from where its owner has put it, and reports once when it is let go", async () => {
