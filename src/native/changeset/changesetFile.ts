@@ -1,6 +1,6 @@
 import { createHash } from "node:crypto";
 import { readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
-import { zstdCompressSync, zstdDecompressSync } from "node:zlib";
+import { brotliDecompressSync, zstdCompressSync, zstdDecompressSync } from "node:zlib";
 import { ChangesetType } from "#common/element/ChangesetProps.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
@@ -25,6 +25,7 @@ export interface ChangesetContent extends ChangesetHeader {
 
 // "QVFC", the length of the header as 32 bits (low byte first), the header as JSON, the changes packed by Zstandard.
 const magic = Buffer.from("QVFC");
+const zstdMagic = Buffer.of(0x28, 0xb5, 0x2f, 0xfd);
 const headerStart = 8;
 
 /** Writes a changeset file and returns its id, which follows from all that is in the file, and its size. */
@@ -57,8 +58,10 @@ export function readChangesetFile(path: string): ChangesetContent {
     if (!bytes.subarray(0, magic.length).equals(magic)) throw new Error("it is no changeset file");
     const headerEnd = headerStart + bytes.readUInt32LE(magic.length);
     const header = readHeader(bytes.toString("utf8", headerStart, headerEnd));
-    const maxOutputLength = Math.max(header.uncompressedSize, 1);
-    const changes = zstdDecompressSync(bytes.subarray(headerEnd), { maxOutputLength });
+    const packed = bytes.subarray(headerEnd);
+    // Older hubs have changesets that Brotli packed.
+    const unpack = packed.subarray(0, zstdMagic.length).equals(zstdMagic) ? zstdDecompressSync : brotliDecompressSync;
+    const changes = unpack(packed, { maxOutputLength: Math.max(header.uncompressedSize, 1) });
     if (changes.length !== header.uncompressedSize) throw new Error("changes are missing");
     return { ...header, id: idOf(bytes), changes };
   } catch (error) {
