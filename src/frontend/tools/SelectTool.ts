@@ -74,6 +74,13 @@ export class SelectTool extends PrimitiveTool {
     return hit.isElementHit || isHandle ? LocateFilterStatus.Accept : LocateFilterStatus.Reject;
   }
 
+  /** Escape gives up a box, and after that the selection. */
+  override async onKeyTransition(wentDown: boolean, event: KeyboardEvent): Promise<EventHandled> {
+    if (!wentDown || event.key !== "Escape" || this.box || !this.varnix.selectionSet.isActive) return EventHandled.No;
+    this.varnix.selectionSet.emptyAll();
+    return EventHandled.Yes;
+  }
+
   // Clicks
 
   override async onDataButtonUp(event: QoButtonEvent): Promise<EventHandled> {

@@ -200,11 +200,15 @@ test("the element under the cursor lights up, and then the view rests while the 
   expect(viewport.flashedId).toBeUndefined();
 });
 
-test("Escape leads back from a view tool, and a tool that throws ends itself", async () => {
+test("Escape leads back from a view tool, then clears the selection, and a tool that throws ends itself", async () => {
   await VarnixApp.tools.run("View.Pan");
   expect(VarnixApp.toolAdmin.activeTool?.toolId).toBe("View.Pan");
+  viewport.varnix.selectionSet.add(left);
   await press("Escape");
   expect(VarnixApp.toolAdmin.activeTool?.toolId).toBe("Select");
+  expect(viewport.varnix.selectionSet.size, "the selection outlives the view tool").toBe(1);
+  await press("Escape");
+  expect(viewport.varnix.selectionSet.size).toBe(0);
 
   class FailingTool extends PanViewTool {
     override async onDataButtonDown(): Promise<EventHandled> {
