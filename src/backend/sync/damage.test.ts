@@ -1,9 +1,10 @@
-import { cpSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import { cpSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { ServerBasedLocks } from "#backend/db/access/ServerBasedLocks.ts";
 import { BriefcaseDb } from "#backend/db/BriefcaseDb.ts";
 import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
+import { Subject } from "#backend/elements/Subject.ts";
 import { hostState } from "#backend/host/hostState.ts";
 import { copySample } from "#backend/sample/testing/openSample.ts";
 import { DbResult } from "#core/database/DbResult.ts";
@@ -67,6 +68,32 @@ test("a briefcase opens without its records of locks, which the hub has too", as
   ann = await shared.openBriefcase("Ann");
   expect(ann.locks.holdsExclusiveLock(id)).toBe(true);
   await push();
+});
+
+test("a briefcase that was put back from an older copy replaces no elements of others", async () => {
+  const { pathName } = ann;
+  const insert = async (name: string) => {
+    await ann.locks.acquireLocks({ shared: id });
+    withEditTxn(ann, (txn) => Subject.insert(txn, id, name));
+  };
+  const subjects = () =>
+    ann.queryEntityIds({ from: "FundoCore.Subject", where: "CodeValue IN ('Pushed','Later')" }).size;
+  await push();
+  ann.close();
+  const copy = readFileSync(pathName);
+  ann = await shared.openBriefcase("Ann");
+  await insert("Pushed");
+  await push();
+  ann.close();
+  writeFileSync(pathName, copy);
+  ann = await shared.openBriefcase("Ann");
+  await insert("Later");
+  await expect(push()).rejects.toThrow("an older copy");
+  await ann.txns.reverseAll();
+  await ann.pullChanges();
+  await insert("Later");
+  await push();
+  expect(subjects()).toBe(2);
 });
 
 test("no briefcase is made of a damaged checkpoint, but of the one before it", async () => {

@@ -1,6 +1,8 @@
 import { DbConflictCause } from "#core/database/DbConflictCause.ts";
 import { DbConflictResolution } from "#core/database/DbConflictResolution.ts";
 import { DbOpcode } from "#core/database/DbOpcode.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import type { ConflictRules } from "#native/changeset/ChangeApplier.ts";
 import { ChangesetCursor } from "#native/changeset/ChangesetCursor.ts";
 import { joinChangesets } from "#native/changeset/joinChangesets.ts";
@@ -189,6 +191,12 @@ export class Rebase {
         if (!answers.has(question))
           answers.set(question, database?.onChangesetConflict?.({ ...conflict, txnId: txn.id }));
         const answer = answers.get(question);
+        if (
+          answer === undefined &&
+          conflict.tableName === "fundo_Element" &&
+          conflict.cause === DbConflictCause.Conflict
+        )
+          throw this.refuseReusedId(cursor);
         // Others have related the same two elements in the same way.
         const isSameLink = conflict.tableName === "fundo_ElementLink" && conflict.cause === DbConflictCause.Constraint;
         if (answer !== undefined) return answer;
@@ -202,6 +210,15 @@ export class Rebase {
         else this.leaveOut(name, cursor.opcode, cause, txn);
       },
     };
+  }
+
+  /** Ids are given out once. Somebody may have put an older copy of the file back, or work with two copies. */
+  private refuseReusedId(cursor: ChangesetCursor): CorvaneError {
+    const id = idFromInteger(cursor.keyValue(0) as bigint);
+    return new CorvaneError(
+      VarnixStatus.InvalidId,
+      `The new element ${id} has the id of one that is in the history of the model, as happens when an older copy of ${this.file.connection.path} is put back. Undo the local changes, pull, and make them again`,
+    );
   }
 
   private leaveOut(name: InstanceName, opcode: DbOpcode, cause: DbConflictCause, txn: TxnProps): void {
