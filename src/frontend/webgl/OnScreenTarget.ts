@@ -137,9 +137,11 @@ export class OnScreenTarget extends Target {
     gl.blitFramebuffer(0, 0, width, height, 0, 0, width, height, gl.COLOR_BUFFER_BIT, gl.NEAREST);
     gl.bindFramebuffer(gl.FRAMEBUFFER, null);
 
-    const context2d = this.canvas.getContext("2d", { alpha: true });
     if (this.isSceneNew) this.lastSceneTime = performance.now();
     this.isSceneNew = false;
+    // A canvas without a context takes no memory.
+    if (this.isToScreen && !this.needsClear && this.canvasDecorations.length === 0) return;
+    const context2d = this.canvas.getContext("2d", { alpha: true });
     if (!context2d) return;
     if (this.isToScreen) this.clearCanvas();
     else {

@@ -35,8 +35,6 @@ export type RunStep = (name: string, draw: () => void) => void;
 export class SceneCompositor implements IDisposable {
   readonly width: number;
   readonly height: number;
-  /** The finished picture. */
-  readonly output: FrameBuffer;
   private readonly runStep: RunStep;
   private readonly context: GlContext;
   private readonly drawer: CommandDrawer;
@@ -45,6 +43,8 @@ export class SceneCompositor implements IDisposable {
   private readonly frameBuffers = new Map<string, FrameBuffer>();
   private readonly viewProjection = new Float32Array(16);
   private readonly eyeToMap = new Float32Array(16);
+  /** Whether nothing lies over the scene, so that it is the finished picture itself. */
+  private isSceneBare = false;
   private shadowMap: ShadowMap | undefined;
 
   /** Sizes are in device pixels. */
@@ -62,10 +62,6 @@ export class SceneCompositor implements IDisposable {
     this.programs = programs;
     this.width = width;
     this.height = height;
-    this.output = this.getFrameBuffer("output", () => [
-      [this.getTexture("output", texelFormats.rgba8)],
-      this.getTexture("outputDepth", texelFormats.depth32f),
-    ]);
   }
 
   /** Draws the model and what lies behind it. In haste it does without what only pleases the eye. */
@@ -106,6 +102,11 @@ export class SceneCompositor implements IDisposable {
     this.runStep("Translucency", () => this.drawTranslucent(translucent, mixed, frame));
   }
 
+  /** The finished picture. */
+  get output(): FrameBuffer {
+    return this.isSceneBare ? this.scene : this.ownOutput;
+  }
+
   /** Copies the scene, then draws what stands out in it, decorations and overlays. */
   drawOutput(scene: RenderCommands, decorations: RenderCommands, base: BaseFrame, flashIntensity: number): void {
     const { gl } = this.context;
@@ -117,8 +118,13 @@ export class SceneCompositor implements IDisposable {
     if (emphasized.length > 0) this.runStep("Emphasis", () => this.drawEmphasis(emphasized, base));
 
     const world = decorations.getCommands(RenderPass.WorldDecoration);
-    this.scene.blitTo(this.output, gl.COLOR_BUFFER_BIT | (world.length > 0 ? gl.DEPTH_BUFFER_BIT : 0));
-    this.output.bind();
+    const hasOverlays =
+      decorations.hasCommands(RenderPass.WorldOverlay) || decorations.hasCommands(RenderPass.ViewOverlay);
+    this.isSceneBare = emphasized.length + world.length === 0 && !hasOverlays;
+    if (this.isSceneBare) return;
+    const output = world.length > 0 ? this.outputWithDepth : this.ownOutput;
+    this.scene.blitTo(output, gl.COLOR_BUFFER_BIT | (world.length > 0 ? gl.DEPTH_BUFFER_BIT : 0));
+    output.bind();
     this.setDepth("ignore");
     this.setBlending(true);
     if (emphasized.length > 0) {
@@ -149,6 +155,7 @@ export class SceneCompositor implements IDisposable {
   /** Draws the finished picture anew with a program that reads it. `use` returns false when there is none. */
   changeOutput(use: (picture: AttachmentTexture) => boolean): void {
     const { gl } = this.context;
+    this.detachOutput();
     const picture = this.getTexture("picture", texelFormats.rgba8, 1, true);
     this.output.blitTo(
       this.getFrameBuffer("picture", () => [[picture]]),
@@ -163,10 +170,17 @@ export class SceneCompositor implements IDisposable {
 
   /** Shows which features were picked, each in a colour of its own, in place of the picture. */
   showPicks(picks: TextureHandle): void {
+    this.detachOutput();
     this.output.bind();
     this.setBlending(false);
     this.setDepth("ignore");
     this.programs.draw("pickedFeatures", { color: picks });
+  }
+
+  /** Leaves the scene as it is while the finished picture is changed. */
+  private detachOutput(): void {
+    if (this.isSceneBare) this.scene.blitTo(this.ownOutput, this.context.gl.COLOR_BUFFER_BIT);
+    this.isSceneBare = false;
   }
 
   /** Returns once the graphics card has drawn everything. */
@@ -485,6 +499,17 @@ export class SceneCompositor implements IDisposable {
 
   private get scene(): FrameBuffer {
     return this.getFrameBuffer("scene", () => [[this.sceneColor], this.sceneDepth]);
+  }
+
+  private get ownOutput(): FrameBuffer {
+    return this.getFrameBuffer("output", () => [[this.getTexture("output", texelFormats.rgba8)]]);
+  }
+
+  private get outputWithDepth(): FrameBuffer {
+    return this.getFrameBuffer("outputWithDepth", () => [
+      [this.getTexture("output", texelFormats.rgba8)],
+      this.getTexture("outputDepth", texelFormats.depth32f),
+    ]);
   }
 
   private get sceneWithoutDepth(): FrameBuffer {

@@ -86,7 +86,8 @@ function getAttributes(
     {
       ...shared,
       location: findAttribute("a_position"),
-      components: 3,
+      // Shaders read three. Without a graphics card, three short ones would be copied into a buffer of their own.
+      components: qParams ? 4 : 3,
       type: qParams ? UNSIGNED_SHORT : FLOAT,
       offset: 0,
     },
