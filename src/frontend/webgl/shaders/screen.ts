@@ -153,8 +153,9 @@ export const emphasize: ScreenSnippet = {
       }
       put(u_emphasisColor.rgb, here.a * u_emphasisColor.a);
       put(u_hiliteColor.rgb, max(here.g * u_hiliteColor.a, here.r * u_outlines.x));
-      if (u_flash < 0.0) put(u_hiliteColor.rgb, here.b * -u_flash * 0.6);
-      else put(vec3(1.0), here.b * u_flash * 0.35);
+      /* What has no light on it would hardly differ if it got brighter. */
+      if (here.b > 0.75 && u_flash > 0.0) put(vec3(1.0), u_flash * 0.35);
+      else if (here.b > 0.25) put(u_hiliteColor.rgb, abs(u_flash) * 0.6);
     }`,
 };
 

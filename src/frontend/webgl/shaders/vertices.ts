@@ -1,6 +1,8 @@
 import { FeatureIndexType } from "#common/render/FeatureIndex.ts";
+import { RenderMode } from "#common/render/ViewFlags.ts";
 import type { RgbProps } from "#frontend/render/RenderPlan.ts";
 import type { DrawParams, FrameParams } from "#frontend/webgl/draw/DrawParams.ts";
+import { SurfaceGeometry } from "#frontend/webgl/graphics/SurfaceGeometry.ts";
 import type { Snippet } from "./ShaderProgram.ts";
 import { setColor } from "./setColor.ts";
 
@@ -374,6 +376,14 @@ export const clips: DrawSnippet = {
     #endif`,
 };
 
+/** Whether light makes surfaces brighter and darker. Edges go with their surfaces. */
+function isDrawnLit({ command: { primitive, branch } }: DrawParams): boolean {
+  const { geometry } = primitive;
+  const { lighting, renderMode } = branch.viewFlags;
+  const mayBeLit = geometry instanceof SurfaceGeometry ? geometry.isLit : geometry.isEdge;
+  return mayBeLit && lighting && renderMode === RenderMode.SmoothShade;
+}
+
 /** Writes what the program is for. `v_feature` is the picked feature's number, `v_emphasis` how it stands out. */
 export const outputs: DrawSnippet = {
   name: "outputs",
@@ -389,6 +399,8 @@ export const outputs: DrawSnippet = {
     u_isFadeOutActive: ["bool", (uniform, { plan }) => uniform.setInt(plan.isFadeOutActive ? 1 : 0)],
   },
   drawUniforms: {
+    /** How flashes are marked: 1 for what gets brighter, less for what takes on the hilite colour. */
+    u_flashMark: ["float", (uniform, draw) => uniform.setFloat(isDrawnLit(draw) ? 1 : 0.5)],
     u_planar: ["uint", (uniform, { command }) => uniform.setUint(command.primitive.geometry.isPlanar ? 8 : 0)],
   },
   vertex: /* glsl */ `
@@ -470,7 +482,7 @@ export const outputs: DrawSnippet = {
         #if CLASSIFIED
           emphasis = max(emphasis, g_marks.yzw);
         #endif
-        fragEmphasis = vec4(emphasis.x, emphasis.x * isSeen, emphasis.y * isSeen, emphasis.z * isSeen);
+        fragEmphasis = vec4(emphasis.x, emphasis.x * isSeen, emphasis.y * isSeen * u_flashMark, emphasis.z * isSeen);
       }
     #elif OUTPUT == 5
       flat in uint v_feature;
