@@ -101,6 +101,8 @@ export interface DrapedPicture {
   readonly texture: RenderTexture;
   /** What it covers, in the texture coordinates of the piece; it may reach beyond them. */
   readonly rectangle: LowAndHighXY;
+  /** The part of the piece that shows it, in the same coordinates; all of it when absent. */
+  readonly clip?: LowAndHighXY;
   /** From 0 (opaque) to 1. */
   readonly transparency?: number;
   /** The feature that is picked where the picture is seen. */

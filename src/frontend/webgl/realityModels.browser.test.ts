@@ -94,7 +94,7 @@ test("lays pictures over a piece of terrain, each a feature of its own", () => {
   for (const id of ["0x21", "0x22", "0x23"]) features.insert(new Feature(id));
   const [left, right] = [
     { low: { x: -1, y: 0 }, high: { x: 0.6, y: 1 } },
-    { low: { x: 0.4, y: 0 }, high: { x: 0.7, y: 1 } },
+    { low: { x: 0.4, y: 0 }, high: { x: 1, y: 1 } },
   ];
   const graphic = scene.system.createRealityMeshGraphic({
     realityMesh,
@@ -102,7 +102,13 @@ test("lays pictures over a piece of terrain, each a feature of its own", () => {
     features: PackedFeatureTable.pack(features),
     pictures: [
       { texture: textures[0], rectangle: left, featureIndex: 1 },
-      { texture: textures[1], rectangle: right, featureIndex: 2, transparency: 0.5 },
+      {
+        texture: textures[1],
+        rectangle: right,
+        clip: { low: { x: 0, y: 0 }, high: { x: 0.7, y: 1 } },
+        featureIndex: 2,
+        transparency: 0.5,
+      },
     ],
   });
   if (!graphic) throw new Error("There is no terrain");

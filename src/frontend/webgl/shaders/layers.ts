@@ -5,6 +5,7 @@ import type { UniformSource } from "./ShaderProgram.ts";
 import type { DrawSnippet } from "./vertices.ts";
 
 const rectangles = new Float32Array(maxDrapedPictures * 4);
+const clips = new Float32Array(maxDrapedPictures * 4);
 const modes = new Float32Array(maxDrapedPictures * 4);
 const numbers = Array.from({ length: maxDrapedPictures }, (_, i) => i);
 
@@ -38,6 +39,16 @@ export const layers: DrawSnippet = {
         uniform.setVec4s(rectangles);
       },
     ],
+    /** Left, bottom, right and top of where each picture is shown. */
+    u_layerClips: [
+      `vec4[${maxDrapedPictures}]`,
+      (uniform, { command }) => {
+        command.primitive.layers?.pictures.forEach(({ rectangle, clip: { low, high } = rectangle }, i) => {
+          clips.set([low.x, low.y, high.x, high.y], i * 4);
+        });
+        uniform.setVec4s(clips);
+      },
+    ],
     /** Alpha, and the number of the feature after 1; 0 for none. */
     u_layerModes: [
       `vec4[${maxDrapedPictures}]`,
@@ -66,7 +77,8 @@ export const layers: DrawSnippet = {
       vec4 addLayer(vec4 below, sampler2D picture, int i, vec2 uv) {
         vec2 at = (uv - u_layerRects[i].xy) / u_layerRects[i].zw;
         vec4 texel = texture(picture, vec2(at.x, 1.0 - at.y)) * u_layerModes[i].x;
-        if (any(lessThan(at, vec2(0.0))) || any(greaterThan(at, vec2(1.0)))) return below;
+        bool isInside = all(greaterThanEqual(uv, u_layerClips[i].xy)) && all(lessThanEqual(uv, u_layerClips[i].zw));
+        if (!isInside || any(lessThan(at, vec2(0.0))) || any(greaterThan(at, vec2(1.0)))) return below;
         if (texel.a > 0.1 && u_layerModes[i].y > 0.0) g_layerFeature = uint(u_layerModes[i].y);
         return texel + below * (1.0 - texel.a);
       }

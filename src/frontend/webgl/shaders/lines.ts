@@ -155,10 +155,9 @@ export const lineSymbology: DrawSnippet = {
     /* In device pixels. */
     vec2 toWindow(vec4 position) { return position.xy / position.w * 0.5 * u_viewport; }
 
-    /* Puts a corner beside its line. Its w is 1, so that what comes after goes evenly over the screen. */
+    /* Puts a corner beside its line. */
     vec4 placeCorner(vec4 position, vec2 offset) {
-      vec3 ndc = position.xyz / position.w;
-      return vec4(ndc.xy + offset * 2.0 / u_viewport, ndc.z, 1.0);
+      return vec4(position.xy + offset * 2.0 / u_viewport * position.w, position.zw);
     }`,
   fragment: /* glsl */ `
     in vec4 v_color;
@@ -166,6 +165,7 @@ export const lineSymbology: DrawSnippet = {
 };
 
 const lineFragment = /* glsl */ `
+    /* Along the line in device pixels, times w: patterns go evenly over the screen, unlike all else on the line. */
     in float v_distance;
 
     void main() {
@@ -175,7 +175,7 @@ const lineFragment = /* glsl */ `
         if (color.a <= 0.0) discard;
       #endif
       if (v_pattern != 0xffffffffu) {
-        uint pixel = uint(int(floor(v_distance / u_frustum.w)) & 31);
+        uint pixel = uint(int(floor(v_distance * gl_FragCoord.w / u_frustum.w)) & 31);
         if (((v_pattern >> pixel) & 1u) == 0u) discard;
       }
       writeOutputs(color, getKind());
@@ -273,7 +273,7 @@ export const edge: DrawSnippet = {
         float side = corner == 2 || corner == 3 || corner == 5 ? 0.5 : -0.5;
         gl_Position = placeCorner(isEnd ? c1 : c0, vec2(-along.y, along.x) * side * getLineWidth(feature));
         v_pattern = getLinePattern(feature);
-        v_distance = isEnd ? pixels : 0.0;
+        v_distance = isEnd ? pixels * gl_Position.w : 0.0;
         setOutputs(isEnd ? p1 : p0, featureIndex, feature);
       #endif
     }`,
@@ -356,6 +356,7 @@ export const polyline: DrawSnippet = {
       v_color = color;
       v_pattern = getLinePattern(feature);
       v_distance = u_hasDistances ? a_distance * u_pixelsPerUnit : isEnd ? distance(window, otherWindow) : 0.0;
+      v_distance *= gl_Position.w;
       setOutputs(here, featureIndex, feature);
     }`,
   fragment: /* glsl */ `
