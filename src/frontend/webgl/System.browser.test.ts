@@ -492,6 +492,16 @@ describe("System", () => {
     scene.show(createPolyline(corners, [0, 1, 2, 3, 0], LinePixels.Code2, 3));
     const [bottom, left] = [countBlue((i) => [30 + i, 69]), countBlue((i) => [10, 30 + i])];
     expect([bottom, left]).toEqual([10, 10]);
+
+    // Away from a camera: its dashes are even on the screen, and its points are found where they are.
+    const away = (linePixels: LinePixels) =>
+      createPolyline([Point3d.create(5.9, 0, 4.05), Point3d.create(5.9, 18, 4.05)], [0, 1], linePixels);
+    scene.lookFromFront(viewLow, viewHigh, 0.25);
+    scene.show(away(LinePixels.Code2));
+    expect(countBlue((i) => [62 + i, 39])).toBe(10);
+    scene.show(away(LinePixels.Solid));
+    // This one lies 8.8 of 20 units behind the front of the view.
+    expect(scene.getPixel(65, 39).distanceFraction).toBeCloseTo(0.56, 1);
   });
 
   test("cuts with the view's clip and a branch's, and finds what lies behind the hole", () => {
