@@ -49,7 +49,13 @@ export interface RowViewProps<Data> {
   readonly rowProps?: (row: TableRow<Data>) => ComponentPropsWithRef<"div">;
   readonly expanderCell?: (cellProps: CellProps<Data>) => ReactNode;
   readonly measure?: Ref<HTMLDivElement>;
-  readonly style?: CSSProperties;
+  /** Pixels below the header, where only some rows are drawn. */
+  readonly offset?: number;
+}
+
+/** Returns the style of a row that isn't placed by those before it. */
+export function getPlaceStyle(offset: number | undefined): CSSProperties | undefined {
+  return offset === undefined ? undefined : { position: "absolute", insetInline: 0, translate: `0 ${offset}px` };
 }
 
 function RowViewInner<Data>(props: RowViewProps<Data>) {
@@ -119,7 +125,7 @@ function RowViewInner<Data>(props: RowViewProps<Data>) {
       tabIndex={props.isPressable ? -1 : undefined}
       data-dxu-index={index}
       className={joinClasses("dxu-table-row", row.group && "dxu-table-group", className)}
-      style={{ ...props.style, ...style }}
+      style={{ ...getPlaceStyle(props.offset), ...style }}
       onClick={(event) => {
         onClick?.(event);
         if (!isDisabled && !event.defaultPrevented) actions.press(event, row);

@@ -132,6 +132,8 @@ test("of 100,000 rows only those in view are drawn, and any can be scrolled to",
       columns={columns}
       data={lamps}
       enableVirtualization
+      isSelectable
+      selectionMode="single"
       scrollToRow={scrollToRow}
       style={{ height: 500 }}
     />
@@ -141,6 +143,17 @@ test("of 100,000 rows only those in view are drawn, and any can be scrolled to",
   await screen.rerender(table(() => 99_998));
   await expect.element(screen.getByText("Lamp 99999", { exact: true })).toBeInViewport();
   expect(getNames().length).toBeLessThan(60);
+
+  const getFocused = () => document.activeElement?.querySelector(".dxu-cut")?.textContent;
+  await screen.getByText("Lamp 99999", { exact: true }).click();
+  await userEvent.keyboard("{Home}");
+  await vi.waitFor(() => expect(getFocused()).toBe("Lamp 1"));
+  await userEvent.keyboard("{End}");
+  await vi.waitFor(() => expect(getFocused()).toBe("Lamp 100000"));
+  document.querySelector(".dxu-table-scroller")?.scrollTo(0, 0);
+  await expect.element(screen.getByText("Lamp 1", { exact: true })).toBeInViewport();
+  await userEvent.keyboard("{ArrowUp}");
+  await vi.waitFor(() => expect(getFocused(), "the row in use stays, though out of sight").toBe("Lamp 99999"));
 });
 
 test("a column gives its neighbour what it loses, and columns change places by keys", async () => {

@@ -4,7 +4,6 @@ import {
   type MouseEvent,
   type ReactNode,
   useCallback,
-  useEffect,
   useLayoutEffect,
   useMemo,
   useRef,
@@ -14,7 +13,6 @@ import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { useLatestRef } from "#ui/kit/foundation/lifecycleHooks.ts";
 import { useRovingFocus } from "#ui/kit/foundation/useRovingFocus.ts";
 import { useTranslation } from "#ui/kit/foundation/useTranslation.ts";
-import { useVirtualScroll } from "#ui/kit/foundation/useVirtualScroll.ts";
 import { Checkbox } from "#ui/kit/input/Checkbox.tsx";
 import { ProgressRadial } from "#ui/kit/progress/ProgressRadial.tsx";
 import {
@@ -29,7 +27,7 @@ import {
 } from "./Column.ts";
 import { applyFilters, onFilterHandler, type TableFilter } from "./filtering.ts";
 import { HeaderCell } from "./HeaderCell.tsx";
-import { type RowActions, RowView } from "./RowView.tsx";
+import { getPlaceStyle, type RowActions, RowView } from "./RowView.tsx";
 import {
   buildRows,
   groupRows,
@@ -52,6 +50,7 @@ import { createSelectionColumn, ExpanderColumn, selectionColumnId } from "./slot
 import { type PaginatorRendererProps, TablePaginator } from "./TablePaginator.tsx";
 import { initialTableState, listRowIds, type TableInstance, type TableState, toRowIds } from "./TableState.ts";
 import { useScrollToRow } from "./useScrollToRow.ts";
+import { type RowPlace, VirtualRows } from "./VirtualRows.tsx";
 import "./Table.css";
 
 const textNames = [
@@ -243,16 +242,6 @@ export function Table<Data>(props: TableProps<Data>) {
     [latest],
   );
 
-  const headerHeight = rowHeights[density];
-  const { virtualizer } = useVirtualScroll<HTMLDivElement, HTMLDivElement>({
-    count: enableVirtualization ? shown.length : 0,
-    getScrollElement: () => scroller.current,
-    estimateSize: useCallback(() => rowHeights[density], [density]),
-    // The header stands above the rows, and covers those that scroll below it.
-    scrollMargin: headerHeight,
-    scrollPaddingStart: headerHeight,
-  });
-  const measure = useMemo(() => (element: HTMLDivElement | null) => virtualizer.measureElement(element), [virtualizer]);
   const page = useMemo(() => shown.map(({ row }) => row), [shown]);
   const { scrollToIndex, tableRowRef } = useScrollToRow({
     data,
@@ -262,9 +251,10 @@ export function Table<Data>(props: TableProps<Data>) {
     scrollToRow,
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: another function may want the same row once more
-  useEffect(() => {
-    if (enableVirtualization && scrollToIndex !== undefined) virtualizer.scrollToIndex(scrollToIndex);
-  }, [scrollToRow, scrollToIndex, enableVirtualization, virtualizer]);
+  const scrollTo = useMemo(
+    () => (scrollToIndex === undefined ? undefined : { index: scrollToIndex }),
+    [scrollToRow, scrollToIndex],
+  );
 
   const sortBy = (id: string) => {
     // Up, down, and as it was.
@@ -309,19 +299,19 @@ export function Table<Data>(props: TableProps<Data>) {
     isDisabled: !isPressable,
   });
 
-  const drawRow = (index: number, style?: React.CSSProperties) => {
+  const drawRow = (index: number, place?: RowPlace) => {
     const { row, isContent } = shown[index];
     if (isContent)
       return (
         <div
           key={`${row.id}-content`}
-          ref={enableVirtualization ? measure : undefined}
+          ref={place?.measure}
           role="row"
           tabIndex={-1}
           aria-disabled={isRowDisabled?.(row.original) || undefined}
           data-dxu-index={index}
           className="dxu-table-row dxu-table-expanded-content"
-          style={style}
+          style={getPlaceStyle(place?.offset)}
         >
           <div role="cell">{subComponent?.(row)}</div>
         </div>
@@ -348,8 +338,8 @@ export function Table<Data>(props: TableProps<Data>) {
         texts={texts}
         rowProps={rowProps}
         expanderCell={expanderCell}
-        measure={enableVirtualization ? measure : tableRowRef(row)}
-        style={style}
+        measure={place ? place.measure : tableRowRef(row)}
+        offset={place?.offset}
       />
     );
   };
@@ -395,21 +385,21 @@ export function Table<Data>(props: TableProps<Data>) {
               ))}
             </div>
           </div>
-          <div
-            ref={body}
-            role="rowgroup"
-            onKeyDown={moveFocus}
-            className="dxu-table-body"
-            style={enableVirtualization ? { height: virtualizer.getTotalSize(), position: "relative" } : undefined}
-          >
-            {enableVirtualization
-              ? virtualizer
-                  .getVirtualItems()
-                  .map(({ index, start }) =>
-                    drawRow(index, { position: "absolute", insetInline: 0, translate: `0 ${start - headerHeight}px` }),
-                  )
-              : shown.map((_, index) => drawRow(index))}
-          </div>
+          {enableVirtualization ? (
+            <VirtualRows
+              ref={body}
+              count={shown.length}
+              rowHeight={rowHeights[density]}
+              scrollTo={scrollTo}
+              onKeyDown={moveFocus}
+            >
+              {drawRow}
+            </VirtualRows>
+          ) : (
+            <div ref={body} role="rowgroup" onKeyDown={moveFocus} className="dxu-table-body">
+              {shown.map((_, index) => drawRow(index))}
+            </div>
+          )}
         </div>
         {isLoading && (
           <div className="dxu-table-empty">
