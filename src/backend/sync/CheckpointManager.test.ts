@@ -74,14 +74,16 @@ test("a version is made of the checkpoint before it, and never replaces somebody
 
   // Half a download is no model.
   writeFileSync(localFile, readFileSync(third.localFile).subarray(0, 50_000));
-  await download(fourth);
-  expect(CheckpointManager.verifyCheckpoint(fourth, localFile)).toBe(true);
+  // A process has ended during another one, and has left a log.
+  withEditTxn(ann, (txn) => Subject.insert(txn, BriefcaseDb.rootSubjectId, "Not pushed"));
+  copyFileSync(`${ann.pathName}-wal`, `${localFile}.download-wal`);
+  await download(fifth);
+  expect(contentOf(localFile)).toEqual(content);
 
   // Nor is a briefcase a download, even without changes in it.
   const { pathName: clean } = await shared.openBriefcase("Ben");
   await expect(download(fifth, clean)).rejects.toThrow("which no download replaces");
   const work = join(folder, "work.qvf");
-  withEditTxn(ann, (txn) => Subject.insert(txn, BriefcaseDb.rootSubjectId, "Not pushed"));
   const { pathName } = ann;
   ann.close();
   copyFileSync(pathName, work);

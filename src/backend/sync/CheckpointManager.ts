@@ -15,6 +15,7 @@ import type { GuidString } from "#core/ids/Guid.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { type NativeCloudContainer, VarnixNative } from "#native/VarnixNative.ts";
 import type { ProgressFunction } from "./copyFile.ts";
+import { deleteDbFile } from "./deleteDbFile.ts";
 import { getHub } from "./getHub.ts";
 import { V2CheckpointManager } from "./V2CheckpointManager.ts";
 import { withTransferFolder } from "./withTransferFolder.ts";
@@ -183,6 +184,8 @@ async function download(request: DownloadRequest): Promise<void> {
   const { varnixId, changeset } = checkpoint;
   mkdirSync(dirname(localFile), { recursive: true });
   const unfinished = `${localFile}.download`;
+  // A process may have ended during a download.
+  deleteDbFile(unfinished);
   const start = performance.now();
   logInfo(category, `Starting download of V2 checkpoint with id [${changeset.id}]`);
   try {
@@ -201,7 +204,7 @@ async function download(request: DownloadRequest): Promise<void> {
         ...found,
       });
   } finally {
-    rmSync(unfinished, { force: true });
+    deleteDbFile(unfinished);
   }
 }
 

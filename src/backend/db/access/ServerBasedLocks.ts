@@ -1,7 +1,7 @@
-import { rmSync } from "node:fs";
 import { BackendLoggerCategory } from "#backend/db/BackendLoggerCategory.ts";
 import type { BriefcaseDb } from "#backend/db/BriefcaseDb.ts";
 import { hostState } from "#backend/host/hostState.ts";
+import { deleteDbFile } from "#backend/sync/deleteDbFile.ts";
 import type { HubAccess, LockingBriefcase, LockStates } from "#backend/sync/hub/HubAccess.ts";
 import { type SqlRow, StateDb } from "#backend/sync/StateDb.ts";
 import { Turns } from "#backend/sync/Turns.ts";
@@ -499,7 +499,7 @@ function openLockDb(path: string): StateDb {
     if (!isDamaged) throw error;
     // The hub has the same records, and the briefcase may have changes that are nowhere else.
     Logger.logWarning(BackendLoggerCategory.VarnixDb, `${path} is damaged, and is made anew`, { error });
-    for (const end of ["", "-wal", "-shm"]) rmSync(path + end, { force: true });
+    deleteDbFile(path);
     return new StateDb(path, tables);
   }
 }
