@@ -244,12 +244,18 @@ export class TestScene implements Disposable {
     return this.numObjects;
   }
 
+  /** Fails when anything stays on the graphics card. */
   [Symbol.dispose](): void {
-    this.disposeAndCount();
+    const numObjects = this.disposeAndCount();
+    if (numObjects !== 0) throw new Error(`${numObjects} objects stay on the graphics card`);
   }
 
   private countObjects(): void {
-    const { gl } = this.system.context;
+    const { gl, onRestored } = this.system.context;
+    // All others went with the context.
+    onRestored.addListener(() => {
+      this.numObjects = 0;
+    });
     const kinds = ["Buffer", "Framebuffer", "Program", "Renderbuffer", "Texture", "VertexArray"] as const;
     for (const kind of kinds) {
       const create = gl[`create${kind}`].bind(gl);
