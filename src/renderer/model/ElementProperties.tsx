@@ -17,7 +17,7 @@ interface Answer {
   readonly failure?: string;
 }
 
-/** What the schemas tell of the selected element. Until the next one is read, the one before stays. */
+/** What the schemas tell of the selected element. Until the next one is read, the one before stays; the first has its name. */
 export function ElementProperties({ contents, element, count }: ElementPropertiesProps) {
   const [answer, setAnswer] = useState<Answer>();
   useEffect(() => {
@@ -38,20 +38,20 @@ export function ElementProperties({ contents, element, count }: ElementPropertie
       <h2 id="properties-title">{text("properties.title")}</h2>
     </div>
   );
-  if (!answer || !element)
+  if (!element)
     return (
       <section className="properties" aria-labelledby="properties-title">
         {title}
         <p className="hint">{text("properties.hint")}</p>
       </section>
     );
-  const { groups = [], failure } = answer;
+  const { element: shown, groups = [], failure } = answer ?? { element };
   return (
-    <section className="properties" aria-labelledby="properties-title" aria-busy={answer.element.id !== element.id}>
+    <section className="properties" aria-labelledby="properties-title" aria-busy={answer?.element.id !== element.id}>
       {title}
       <header>
-        <h3>{answer.element.name}</h3>
-        <p>{answer.element.className}</p>
+        <h3>{shown.name}</h3>
+        <p>{shown.className}</p>
         {count > 1 && <p>{text("properties.selected", { count })}</p>}
       </header>
       {failure !== undefined && <p role="alert">{text("properties.failed", { reason: failure })}</p>}
