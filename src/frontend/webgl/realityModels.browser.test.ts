@@ -18,7 +18,7 @@ import { PixelGeometryType } from "#frontend/render/Pixel.ts";
 import type { RenderGraphic } from "#frontend/render/RenderGraphic.ts";
 import { readPntsContent } from "#frontend/tiles/gltf/readPntsContent.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
-import { box, createScene, lime, shownColors } from "./TestScene.ts";
+import { box, createScene, lime, shownColors, type TestBox } from "./TestScene.ts";
 
 const { red, green, blue, white } = shownColors;
 
@@ -176,6 +176,28 @@ describe("tells the parts of a ground apart", () => {
     ]);
     classifierOrDrape.update({ graphics: [], mask: { ...mask, settings: mask.settings.clone({ invert: true }) } });
     expect(look().map(([color]) => color)).toEqual([white, white, green]);
+    expect(scene.disposeAndCount()).toBe(0);
+  });
+
+  test("by several models that lie over each other in their order, not by their heights", () => {
+    const { scene, showGround, look } = createGround();
+    const createLayer = (area: TestBox) => {
+      const layer = scene.system.createPlanarClassifier();
+      layer.update({ graphics: [scene.createBoxes([area])] });
+      return layer;
+    };
+    const lower = createLayer(box("0x31", [1, 1, 10], [5, 7, 11], ColorDef.white));
+    const upper = createLayer(box("0x32", [4, 1, 2], [6, 7, 3]));
+    showGround({
+      secondaryClassifiers: new Map([
+        [1, upper],
+        [0, lower],
+      ]),
+    });
+    expect(look().map(([, id]) => id)).toEqual(["0x31", "0x32", "0x21"]);
+    expect(look()[2][0]).toEqual(green);
+    lower.update({ graphics: [] });
+    expect(look().map(([, id]) => id)).toEqual(["0x21", "0x32", "0x21"]);
     expect(scene.disposeAndCount()).toBe(0);
   });
 

@@ -4,6 +4,7 @@ import type { FeatureOverrides } from "#common/render/FeatureOverrides.ts";
 import type { ViewFlags } from "#common/render/ViewFlags.ts";
 import type { GraphicBranch, GraphicBranchOptions } from "#frontend/render/GraphicBranch.ts";
 import type { EdgeDisplay } from "#frontend/render/RenderPlan.ts";
+import { LayeredClassifier } from "#frontend/webgl/graphics/LayeredClassifier.ts";
 import { PlanarClassifier } from "#frontend/webgl/graphics/PlanarClassifier.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import type { Camera } from "./Camera.ts";
@@ -74,7 +75,11 @@ export class BranchState {
     const { viewClip } = this;
     const dropsViewClip = viewClip !== undefined && !viewFlags.clipVolume;
     const outerClips = dropsViewClip ? this.clips.filter((clip) => clip !== viewClip) : this.clips;
-    const { classifierOrDrape } = options;
+    const { classifierOrDrape, secondaryClassifiers } = options;
+    const secondary = [...(secondaryClassifiers ?? [])].sort(([a], [b]) => a - b).map(([, classifier]) => classifier);
+    const classifiers = [classifierOrDrape, ...secondary].filter(
+      (classifier) => classifier instanceof PlanarClassifier,
+    );
     const isAttached = options.viewAttachmentId !== undefined || options.varnix !== undefined;
     return new BranchState({
       viewFlags,
@@ -85,7 +90,7 @@ export class BranchState {
       clips: clips.length > 0 ? [...outerClips, ...clips] : outerClips,
       viewClip: dropsViewClip ? undefined : viewClip,
       isClipStyleDisabled: this.isClipStyleDisabled || options.disableClipStyle === true,
-      classifier: classifierOrDrape instanceof PlanarClassifier ? classifierOrDrape : this.classifier,
+      classifier: LayeredClassifier.find(classifiers) ?? this.classifier,
       reality: branch.realityModelDisplaySettings ?? this.reality,
       isViewCoords: this.isViewCoords,
       origin: isAttached || options.inSectionDrawingAttachment ? { ...this.origin, ...options } : this.origin,

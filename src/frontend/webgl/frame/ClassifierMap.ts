@@ -76,7 +76,8 @@ export class ClassifierMap implements IDisposable, Classification {
   /** Draws what has changed since the last time. */
   update(commands: ClassifierCommands, frame: FrameParams): void {
     const { elements, mask } = commands;
-    const range = findRange([elements, ...(mask ? [mask] : [])]);
+    const range = findRange([...elements, ...(mask ? [mask] : [])]);
+    const batches = elements.flatMap((layer) => [...layer.batches]);
     const seen = frame.camera.frustum.toRange();
     // What lies above and below the view counts too.
     seen.low.z = range.low.z;
@@ -96,17 +97,10 @@ export class ClassifierMap implements IDisposable, Classification {
     const camera = new Camera(Frustum.fromRange(shown), this.color.width, isZeroToOne);
     writeEyeToMap(frame.camera, camera, isZeroToOne, this.eyeToMap);
     const { low, high } = shown;
-    const key = [
-      low.x,
-      low.y,
-      high.x,
-      high.y,
-      this.context.generation,
-      this.features.getVersion(elements.batches),
-    ].join(" ");
+    const key = [low.x, low.y, high.x, high.y, this.context.generation, this.features.getVersion(batches)].join(" ");
     if (this.drawn?.commands === commands && this.drawn.key === key) return;
     this.drawn = { commands, key };
-    this.features.collect(elements.batches);
+    this.features.collect(batches);
     const { width, height } = this.color;
     const above: FrameParams = {
       ...frame,
@@ -120,16 +114,15 @@ export class ClassifierMap implements IDisposable, Classification {
       contours: undefined,
     };
     this.draw(this.frameBuffer, elements, above);
-    if (mask) this.draw(this.maskBuffer, mask, { ...above, output: ProgramOutput.Color });
+    if (mask) this.draw(this.maskBuffer, [mask], { ...above, output: ProgramOutput.Color });
   }
 
-  private draw(frameBuffer: FrameBuffer, commands: RenderCommands, frame: FrameParams): void {
+  private draw(frameBuffer: FrameBuffer, layers: readonly RenderCommands[], frame: FrameParams): void {
     const { gl } = this.context;
     frameBuffer.bind();
     gl.depthMask(true);
     gl.clearBufferfv(gl.COLOR, 0, [0, 0, 0, 0]);
     if (frame.output === ProgramOutput.Classifier) gl.clearBufferfv(gl.COLOR, 1, [0, 0, 0, 0]);
-    gl.clearBufferfv(gl.DEPTH, 0, [0]);
     gl.enable(gl.DEPTH_TEST);
     gl.depthFunc(gl.GEQUAL);
     if (frame.output === ProgramOutput.Color) {
@@ -137,7 +130,10 @@ export class ClassifierMap implements IDisposable, Classification {
       gl.blendFunc(gl.ONE, gl.ONE_MINUS_SRC_ALPHA);
     } else gl.disable(gl.BLEND);
     const options = { needsFeatures: true, getBatchBase: this.features.getBase };
-    for (const pass of passes) this.drawer.draw(commands.getCommands(pass), frame, options);
+    for (const commands of layers) {
+      gl.clearBufferfv(gl.DEPTH, 0, [0]);
+      for (const pass of passes) this.drawer.draw(commands.getCommands(pass), frame, options);
+    }
   }
 
   dispose(): void {

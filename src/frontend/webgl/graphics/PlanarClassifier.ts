@@ -1,3 +1,4 @@
+import type { GraphicList } from "#frontend/render/RenderGraphic.ts";
 import type { RenderMemoryStatistics } from "#frontend/render/RenderMemoryStatistics.ts";
 import type { PlanarClassifierContent, RenderPlanarClassifier, RenderTextureDrape } from "#frontend/render/Scene.ts";
 import { isSameList } from "./isSameList.ts";
@@ -6,23 +7,36 @@ import { isSameList } from "./isSameList.ts";
 export class PlanarClassifier implements RenderPlanarClassifier, RenderTextureDrape {
   /** Whether it is an image, which has no elements to be told apart. */
   readonly isDrape: boolean;
-  content: PlanarClassifierContent = { graphics: [] };
-  /** Grows with each change of the content. */
-  version = 0;
+  private currentContent: PlanarClassifierContent = { graphics: [] };
+  private currentVersion = 0;
 
   constructor(isDrape: boolean) {
     this.isDrape = isDrape;
   }
 
+  get content(): PlanarClassifierContent {
+    return this.currentContent;
+  }
+
+  /** The elements in the order in which they lie over each other, whatever their heights are. */
+  get layers(): readonly GraphicList[] {
+    return [this.content.graphics];
+  }
+
+  /** Grows with each change of the content. */
+  get version(): number {
+    return this.currentVersion;
+  }
+
   update(content: PlanarClassifierContent): void {
     const old = this.content;
-    this.content = content;
+    this.currentContent = content;
     const isSame =
       content.classifier === old.classifier &&
       isSameList(content.graphics, old.graphics) &&
       isSameList(content.mask?.graphics ?? [], old.mask?.graphics ?? []) &&
       content.mask?.settings === old.mask?.settings;
-    if (!isSame) this.version++;
+    if (!isSame) this.currentVersion++;
   }
 
   /** The maps count to the targets that draw them. */

@@ -47,7 +47,8 @@ export interface DrawCommand {
 export interface ClassifierCommands {
   /** Of the classifier, when the commands were made. */
   readonly version: number;
-  readonly elements: RenderCommands;
+  /** The lowest layer first. */
+  readonly elements: readonly RenderCommands[];
   readonly mask: RenderCommands | undefined;
 }
 
@@ -169,7 +170,7 @@ export class RenderCommands {
       return commands;
     };
     const mask = content.mask && createCommands(content.mask.graphics);
-    this.classifiers.set(classifier, { version, elements: createCommands(content.graphics), mask });
+    this.classifiers.set(classifier, { version, elements: classifier.layers.map(createCommands), mask });
   }
 
   addBatch(batch: Batch): void {
