@@ -27,6 +27,10 @@ export class LeastRecentlyUsedTiles implements IDisposable {
     return this.entries.size;
   }
 
+  [Symbol.iterator](): Iterator<Tile> {
+    return this.entries.keys();
+  }
+
   /** Measures the content of a tile that has just been loaded. */
   add(tile: Tile): void {
     const entry = this.entries.get(tile) ?? { tile, bytes: 0, users: new TileUserIdSet() };

@@ -404,7 +404,13 @@ export class TileAdmin {
     policy.allowResponseCaching = () => RpcResponseCacheControl.Immutable;
   }
 
-  // What tiles and trees report
+  // What tiles, trees and the graphics card report
+
+  /** Has tiles loaded anew that were only on the graphics card, and everybody draw again. */
+  onGraphicsLost(): void {
+    for (const tile of [...this.lruTiles]) tile.onGraphicsLost();
+    for (const user of this.users) user.invalidateScene();
+  }
 
   onTilesElided(count: number): void {
     this.totalElidedTiles += count;

@@ -37,6 +37,7 @@ export class ViewManager extends ViewDecorators implements Iterable<ScreenViewpo
   onInitialized(): void {
     this.cursor = "default";
     AppServices.renderSystem.onContextRestored.addListener(() => {
+      AppServices.tileAdmin.onGraphicsLost();
       for (const viewport of this.viewports) viewport.invalidateController();
     });
     if (AppServices.renderSystem.options.doIdleWork) this.beginIdleWork();

@@ -86,6 +86,7 @@ export class VarnixTile extends Tile {
       options: { tileId: this.contentId },
       system,
       isCanceled,
+      isReloaded: true,
       tileData: {
         ecefTransform: varnix.ecefLocation?.getTransform() ?? Transform.createIdentity(),
         range: this.range,
@@ -94,6 +95,10 @@ export class VarnixTile extends Tile {
       schedule: (makeGraphics) =>
         tileAdmin.graphicsTimeSlices.run(makeGraphics, () => this.request?.priority ?? Number.MAX_VALUE),
     });
+  }
+
+  override onGraphicsLost(): void {
+    this.disposeContents();
   }
 
   override setContent(content: VxtlContent): void {

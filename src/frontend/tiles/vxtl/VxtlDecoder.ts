@@ -37,31 +37,51 @@ interface VxtlParser {
   release(): void;
 }
 
-/** A worker that parses tiles. One that fails is replaced when the next tile comes. */
+/** After how long without tiles a worker ends, in milliseconds: it takes as much memory as some tiles. */
+const idleTime = 5000;
+
+/** A worker that parses tiles. One that has failed or ended is replaced when the next tile comes. */
 class WorkerParser implements VxtlParser {
   /** How many decoders use the worker. */
   refCount = 0;
   private readonly timeline: ModelTimeline | undefined;
   private worker: WorkerProxy<VxtlWorkerOperations> | undefined;
+  private numRunning = 0;
+  private idleTimer: ReturnType<typeof setTimeout> | undefined;
 
   constructor(timeline?: ModelTimeline) {
     this.timeline = timeline;
   }
 
-  parse(options: VxtlParseOptions): Promise<VxtlDocument | TileReadStatus> {
-    return this.start().parse(options, [options.data.buffer]);
+  async parse(options: VxtlParseOptions): Promise<VxtlDocument | TileReadStatus> {
+    this.numRunning++;
+    try {
+      return await this.start().parse(options, [options.data.buffer]);
+    } finally {
+      this.numRunning--;
+      this.endWhenIdle();
+    }
   }
 
   /** Starts the worker, so that it is there when the first tile comes. */
   start(): WorkerProxy<VxtlWorkerOperations> {
     if (!this.worker || this.worker.isTerminated) this.worker = this.startWorker();
+    this.endWhenIdle();
     return this.worker;
+  }
+
+  private endWhenIdle(): void {
+    clearTimeout(this.idleTimer);
+    this.idleTimer = setTimeout(() => {
+      if (this.numRunning === 0) this.worker?.terminate();
+    }, idleTime);
   }
 
   release(): void {
     // The worker for tiles without a timeline stays.
     if (!this.timeline || --this.refCount > 0) return;
     parsersByTimeline.delete(this.timeline);
+    clearTimeout(this.idleTimer);
     this.worker?.terminate();
   }
 

@@ -39,12 +39,14 @@ export interface VxtlGraphicsOptions {
   readonly type?: BatchType;
   /** Handed on to the render system with each mesh. */
   readonly tileData?: unknown;
+  /** Whether the graphics are made anew after the graphics card has lost them. */
+  readonly isReloaded?: boolean;
   /** Runs the making of graphics when the page has time for it. At once when absent. */
   readonly schedule?: <T>(makeGraphics: () => T) => Promise<T>;
 }
 
 /** What geometries that are made together share. */
-export interface VxtlGeometryContext extends Pick<VxtlGraphicsOptions, "system" | "type" | "tileData"> {
+export interface VxtlGeometryContext extends Pick<VxtlGraphicsOptions, "system" | "type" | "tileData" | "isReloaded"> {
   readonly textures: ReadonlyMap<string, RenderTexture>;
   readonly materials: Map<VxtlDisplayParamsProps, RenderMaterial | undefined>;
 }
@@ -173,6 +175,7 @@ function createMeshGeometry(
       isPlanar: primitive.isPlanar,
       auxChannels: primitive.auxChannels,
       tileData: context.tileData,
+      isReloaded: context.isReloaded,
     },
     viewIndependentOrigin,
   );

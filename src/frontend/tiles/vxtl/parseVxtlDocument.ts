@@ -56,8 +56,8 @@ function readFeatureTable(
   const wordsPerFeature = 3;
   if (numWords < count * wordsPerFeature || start + length > data.length) return undefined;
   const bytes = data.subarray(start + FeatureTableHeader.sizeInBytes, start + length);
-  const aligned = bytes.byteOffset % 4 === 0 ? bytes : bytes.slice();
-  const words = new Uint32Array(aligned.buffer, aligned.byteOffset, numWords);
+  // A copy, as the page keeps it for long, and with it the buffer that it is in.
+  const words = new Uint32Array(bytes.slice().buffer, 0, numWords);
   return { multiModel, data: words, numFeatures: count, ...(multiModel && { numSubCategories }) };
 }
 

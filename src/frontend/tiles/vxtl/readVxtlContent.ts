@@ -15,7 +15,7 @@ import { decodeVxtlGraphics, type VxtlGraphicsOptions } from "./decodeVxtlGraphi
 import type { VxtlParseOptions } from "./parseVxtlDocument.ts";
 import type { Bytes, VxtlDocument, VxtlFeatureTable } from "./VxtlDocument.ts";
 
-export interface VxtlReadArgs extends Pick<VxtlGraphicsOptions, "schedule" | "tileData"> {
+export interface VxtlReadArgs extends Pick<VxtlGraphicsOptions, "schedule" | "tileData" | "isReloaded"> {
   /** The whole tile. If it has a buffer of its own, that is handed over to the parser and can't be read afterwards. */
   readonly data: Uint8Array;
   readonly options?: BatchOptions;
@@ -62,6 +62,7 @@ export async function readVxtlContent(args: VxtlReadArgs): Promise<VxtlContent> 
     isCanceled,
     type,
     tileData: args.tileData,
+    isReloaded: args.isReloaded,
     schedule: args.schedule,
   });
   if (!graphic) return content;

@@ -91,11 +91,11 @@ export class AttachmentTexture extends TextureHandle {
   }
 }
 
-/** A table that shaders read texel by texel. Keeps its bytes. */
+/** A table that shaders read texel by texel. Keeps its bytes, or what reads them. */
 export class DataTexture extends TextureHandle {
   readonly width: number;
   readonly height: number;
-  readonly data: ArrayBufferView;
+  private readonly data: ArrayBufferView | (() => ArrayBufferView);
   private readonly format: TexelFormat;
   private readonly repeats: boolean;
   private isStale = false;
@@ -104,7 +104,7 @@ export class DataTexture extends TextureHandle {
     context: GlContext,
     width: number,
     height: number,
-    data: ArrayBufferView,
+    data: ArrayBufferView | (() => ArrayBufferView),
     format: TexelFormat,
     repeats = false,
   ) {
@@ -130,17 +130,22 @@ export class DataTexture extends TextureHandle {
     if (!this.isStale) return;
     const { gl } = this.context;
     const { format, type } = this.format;
-    gl.texSubImage2D(gl.TEXTURE_2D, 0, 0, 0, this.width, this.height, format, type, this.data);
+    gl.texSubImage2D(gl.TEXTURE_2D, 0, 0, 0, this.width, this.height, format, type, this.readData());
     this.isStale = false;
+  }
+
+  private readData(): ArrayBufferView {
+    return typeof this.data === "function" ? this.data() : this.data;
   }
 
   protected override create(gl: WebGL2RenderingContext): WebGLTexture {
     const { width, height } = this;
     const { internalFormat, format, type } = this.format;
+    const data = this.readData();
     const texture = gl.createTexture();
     gl.activeTexture(gl.TEXTURE0 + scratchUnit);
     gl.bindTexture(gl.TEXTURE_2D, texture);
-    gl.texImage2D(gl.TEXTURE_2D, 0, internalFormat, width, height, 0, format, type, this.data);
+    gl.texImage2D(gl.TEXTURE_2D, 0, internalFormat, width, height, 0, format, type, data);
     setSampling(gl, gl.NEAREST, this.repeats ? gl.REPEAT : gl.CLAMP_TO_EDGE);
     this.isStale = false;
     return texture;

@@ -2,9 +2,9 @@ import { type GlContext, GpuResource } from "./GlContext.ts";
 
 type BufferData = ArrayBufferView;
 
-/** Numbers on the graphics card. Keeps them, or what computes them. */
+/** Numbers on the graphics card. Keeps them, or what computes them, until `forgetSource`. */
 export class GpuBuffer extends GpuResource<WebGLBuffer> {
-  private readonly source: BufferData | (() => BufferData);
+  private source: BufferData | (() => BufferData) | undefined;
   private readonly isIndexBuffer: boolean;
   /** On the graphics card, from the first use on. */
   readonly bytesUsed: number;
@@ -19,8 +19,29 @@ export class GpuBuffer extends GpuResource<WebGLBuffer> {
     this.bytesUsed = typeof source === "function" ? size : source.byteLength;
   }
 
+  /** Keeps the numbers on the graphics card only, from where a lost context takes them. */
+  forgetSource(): void {
+    if (this.isUploaded) this.source = undefined;
+  }
+
+  /** Returns the bytes, from the graphics card if they are only there. */
+  read(): Uint8Array {
+    if (this.source) {
+      const { buffer, byteOffset, byteLength } = typeof this.source === "function" ? this.source() : this.source;
+      return new Uint8Array(buffer, byteOffset, byteLength);
+    }
+    const bytes = new Uint8Array(this.bytesUsed);
+    const { gl } = this.context;
+    const buffer = this.get();
+    gl.bindBuffer(gl.COPY_READ_BUFFER, buffer);
+    gl.getBufferSubData(gl.COPY_READ_BUFFER, 0, bytes);
+    gl.bindBuffer(gl.COPY_READ_BUFFER, null);
+    return bytes;
+  }
+
   protected override create(gl: WebGL2RenderingContext): WebGLBuffer {
-    const data = typeof this.source === "function" ? this.source() : this.source;
+    // What was forgotten draws nothing: all corners are in one point.
+    const data = typeof this.source === "function" ? this.source() : (this.source ?? new Uint8Array(this.bytesUsed));
     const buffer = gl.createBuffer();
     const target = this.isIndexBuffer ? gl.ELEMENT_ARRAY_BUFFER : gl.ARRAY_BUFFER;
     // An index buffer is bound to the vertex array that is bound: none may be.

@@ -22,7 +22,8 @@ export type GeometryPass = "none" | "opaque" | "translucent" | "linear" | "backg
  * other: they read them from buffers, which is faster. Edges and lines look them up in a texture.
  */
 export class VertexLookup {
-  readonly table: VertexTable;
+  /** Its data may be on the graphics card only. */
+  table: VertexTable;
   readonly texture: DataTexture;
   /** For meshes that are animated. */
   readonly aux: AuxLookup | undefined;
@@ -32,14 +33,21 @@ export class VertexLookup {
 
   constructor(context: GlContext, table: VertexTable, auxChannels?: AuxChannelTable) {
     this.table = table;
-    this.texture = new DataTexture(context, table.width, table.height, table.data, texelFormats.rgba8ui);
     this.aux = auxChannels && new AuxLookup(context, auxChannels);
     const vertices = new GpuBuffer(context, table.data);
+    this.texture = new DataTexture(context, table.width, table.height, () => vertices.read(), texelFormats.rgba8ui);
     const colors = table.uniformColor
       ? undefined
       : new GpuBuffer(context, () => spreadColors(table), false, table.numVertices * 4);
     this.buffers = colors ? [vertices, colors] : [vertices];
     this.attributes = getAttributes(context.gl, table, vertices, colors);
+  }
+
+  /** Keeps the vertices on the graphics card only. */
+  forgetSources(): void {
+    if (!this.buffers.every((buffer) => buffer.isUploaded)) return;
+    for (const buffer of this.buffers) buffer.forgetSource();
+    this.table = { ...this.table, data: new Uint8Array() };
   }
 
   /** What is on the graphics card. */
@@ -56,7 +64,7 @@ export class VertexLookup {
 
   /** The box of the quantized positions, or of the positions themselves. */
   computeRange(): Range3d {
-    const { qParams, data, numVertices, numRgbaPerVertex } = this.table;
+    const { qParams, numVertices, numRgbaPerVertex } = this.table;
     if (qParams) {
       const { origin, scale } = qParams;
       const end = (from: number, by: number) => (by === 0 ? from : from + 0xffff / by);
@@ -64,6 +72,7 @@ export class VertexLookup {
       return Range3d.create(origin, high);
     }
     const range = Range3d.createNull();
+    const data = this.buffers[0].read();
     const view = new DataView(data.buffer, data.byteOffset, data.byteLength);
     for (let i = 0, at = 0; i < numVertices; i++, at += numRgbaPerVertex * 4) {
       range.extendXYZ(view.getFloat32(at, true), view.getFloat32(at + 4, true), view.getFloat32(at + 8, true));

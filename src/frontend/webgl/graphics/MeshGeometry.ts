@@ -25,6 +25,7 @@ export class MeshGeometry implements RenderGeometry {
   constructor(context: GlContext, params: MeshParams, viewIndependentOrigin?: Point3d) {
     const vertices = new VertexLookup(context, params.vertices, params.auxChannels);
     this.surface = new SurfaceGeometry(context, vertices, params.surface, params.isPlanar, viewIndependentOrigin);
+    this.surface.isReloaded = params.isReloaded === true;
     this.isInstanceable = this.surface.isInstanceable;
     this.geometries = [this.surface, ...createEdges(context, vertices, params, viewIndependentOrigin)];
   }

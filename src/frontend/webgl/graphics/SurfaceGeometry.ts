@@ -10,6 +10,9 @@ import { Texture } from "#frontend/webgl/graphics/Texture.ts";
 import type { Point3d } from "#geometry/foundation/Point3d.ts";
 import { CachedGeometry, type GeometryPass, type VertexLookup } from "./CachedGeometry.ts";
 
+/** How long after the first draw the page keeps what it has sent, in milliseconds. */
+const forgetDelay = 1000;
+
 /** The triangles of a mesh. */
 export class SurfaceGeometry extends CachedGeometry {
   override readonly technique = "surface";
@@ -23,15 +26,18 @@ export class SurfaceGeometry extends CachedGeometry {
   /** Whether the texture is laid onto each facet, as vertices say nothing of it. */
   readonly isTextureProjected: boolean;
   readonly isTextureAlwaysDisplayed: boolean;
-  readonly surface: SurfaceParams;
+  readonly surface: Omit<SurfaceParams, "indices">;
   override readonly isPlanar: boolean;
+  /** Whether somebody makes it anew after a lost context: then what is on the graphics card isn't kept here, too. */
+  isReloaded = false;
+  private isForgetting = false;
   private readonly numIndices: number;
   private readonly hasWideIndices: boolean;
 
   constructor(
     context: GlContext,
     vertices: VertexLookup,
-    surface: SurfaceParams,
+    { indices: packedIndices, ...surface }: SurfaceParams,
     isPlanar: boolean,
     viewIndependentOrigin?: Point3d,
   ) {
@@ -39,7 +45,7 @@ export class SurfaceGeometry extends CachedGeometry {
     this.attributes = vertices.attributes;
     this.surface = surface;
     this.isPlanar = isPlanar;
-    const indices = surface.indices.decodeIndices(vertices.table.numVertices);
+    const indices = packedIndices.decodeIndices(vertices.table.numVertices);
     this.indices = new GpuBuffer(context, indices, true);
     this.numIndices = indices.length;
     this.hasWideIndices = indices instanceof Uint32Array;
@@ -52,6 +58,22 @@ export class SurfaceGeometry extends CachedGeometry {
     const normalMap = mapping?.normalMapParams && (mapping.normalMapParams.normalMap ?? mapping.texture);
     this.normalMap = hasPlace && normalMap instanceof Texture ? normalMap : undefined;
     this.isTextureAlwaysDisplayed = surface.textureMapping?.alwaysDisplayed === true;
+  }
+
+  /** Three for each triangle. */
+  readIndices(): Uint16Array | Uint32Array {
+    const { buffer, byteOffset } = this.indices.read();
+    const { numIndices } = this;
+    return this.hasWideIndices
+      ? new Uint32Array(buffer, byteOffset, numIndices)
+      : new Uint16Array(buffer, byteOffset, numIndices);
+  }
+
+  /** Keeps vertices and indices on the graphics card only. */
+  private forgetSources(): void {
+    if (this.indices.isDisposed) return;
+    this.indices.forgetSource();
+    this.vertices.forgetSources();
   }
 
   get isLit(): boolean {
@@ -87,6 +109,11 @@ export class SurfaceGeometry extends CachedGeometry {
   }
 
   override draw(gl: WebGL2RenderingContext, numInstances: number): void {
+    if (this.isReloaded && !this.isForgetting) {
+      this.isForgetting = true;
+      // By then edges, which the same vertices are sent for once more, are there as well.
+      setTimeout(() => this.forgetSources(), forgetDelay);
+    }
     const type = this.hasWideIndices ? gl.UNSIGNED_INT : gl.UNSIGNED_SHORT;
     if (numInstances > 0) gl.drawElementsInstanced(gl.TRIANGLES, this.numIndices, type, 0, numInstances);
     else gl.drawElements(gl.TRIANGLES, this.numIndices, type, 0);

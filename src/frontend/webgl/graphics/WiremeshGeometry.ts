@@ -6,9 +6,10 @@ import type { SurfaceGeometry } from "./SurfaceGeometry.ts";
 /** The edges of all triangles of a surface, also of those that lie in one plane. */
 export class WiremeshGeometry extends EdgeGeometry {
   /** Returns `undefined` when there are too many triangles for a texture. */
-  static create({ context, vertices, surface, viewIndependentOrigin }: SurfaceGeometry): WiremeshGeometry | undefined {
+  static create(surface: SurfaceGeometry): WiremeshGeometry | undefined {
+    const { context, vertices, viewIndependentOrigin } = surface;
     const { numVertices } = vertices.table;
-    const indices = surface.indices.decodeIndices(numVertices);
+    const indices = surface.readIndices();
     // Neighbours share their edges: each is drawn once.
     const known = new Set<number>();
     const segments: number[] = [];
