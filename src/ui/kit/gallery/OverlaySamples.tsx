@@ -34,6 +34,9 @@ export function OverlaySamples() {
           Add
         </Button>
         <Button disabled>Send</Button>
+        <Button styleType="high-visibility" disabled>
+          Save
+        </Button>
         <Button size="small">Small</Button>
         <Button size="large">Large</Button>
         <IconButton label="Measure">

@@ -39,7 +39,7 @@ export function Button({
       data-dxu-size={size}
     >
       {startIcon}
-      {children}
+      {typeof children === "string" ? <span className="dxu-cut">{children}</span> : children}
       {endIcon}
     </Root>
   );

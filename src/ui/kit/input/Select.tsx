@@ -7,6 +7,7 @@ import { OverflowContainer } from "#ui/kit/frame/OverflowContainer.tsx";
 import { SvgCaretDownSmall } from "#ui/kit/icons/icons.tsx";
 import type { InputStatus } from "./Input.tsx";
 import { OptionList, type SelectOption, useOptionList } from "./OptionList.tsx";
+import "./Input.css";
 import "./Select.css";
 
 interface SelectCommonProps<T> {

@@ -45,13 +45,14 @@ export function useAnchored({
     middleware: [
       offset(distance),
       autoflip && flip({ padding: margin }),
-      edgeLimit && shift({ padding: margin, crossAxis: true }),
       size({
         padding: margin,
         apply: ({ availableHeight, elements }) => {
           elements.floating.style.setProperty("--dxu-available-height", `${Math.max(availableHeight, 96)}px`);
         },
       }),
+      // Only then, so that a box that can be lower doesn't cover its anchor.
+      edgeLimit && shift({ padding: margin, crossAxis: true }),
     ],
   });
   const { setPositionReference } = floating.refs;

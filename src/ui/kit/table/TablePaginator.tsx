@@ -1,6 +1,7 @@
 import { useTranslation } from "#ui/kit/foundation/useTranslation.ts";
 import { SvgChevronLeft, SvgChevronRight } from "#ui/kit/icons/icons.tsx";
 import { IconButton } from "#ui/kit/input/Button.tsx";
+import "#ui/kit/input/Input.css";
 
 /** What a table tells to what draws its pages. */
 export interface PaginatorRendererProps {
@@ -30,6 +31,8 @@ export function TablePaginator({
 }: TablePaginatorProps) {
   const { translate } = useTranslation();
   const end = Math.min((currentPage + 1) * pageSize, totalRowsCount);
+  // The present number is offered too: a list without it would show another one.
+  const sizes = Array.from(new Set([...(pageSizeList ?? []), pageSize])).sort((first, second) => first - second);
   const isFirst = currentPage === 0;
   const isLast = isLoading || end >= totalRowsCount;
   return (
@@ -41,7 +44,7 @@ export function TablePaginator({
           value={pageSize}
           onChange={({ target }) => onPageSizeChange(Number(target.value))}
         >
-          {pageSizeList.map((size) => (
+          {sizes.map((size) => (
             <option key={size}>{size}</option>
           ))}
         </select>
