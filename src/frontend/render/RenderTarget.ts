@@ -75,6 +75,9 @@ export abstract class RenderTarget implements IDisposable {
 
   /** The size of the image in device pixels; left and top are 0. */
   abstract get viewRect(): ViewRect;
+  /** Replaces what the page and the render system's options say of `devicePixelRatio`, from the next `updateViewRect` on. */
+  devicePixelRatioOverride?: number | undefined;
+
   /** Device pixels in a CSS pixel. */
   get devicePixelRatio(): number {
     return 1;

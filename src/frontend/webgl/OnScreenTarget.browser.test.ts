@@ -77,6 +77,9 @@ test.each([1, 1.5])("draws on its own canvas or on the system's: %s device pixel
   expect(look(canvas)).toEqual([[0, 0, 0, 0], [0, 0, 0, 0], [0, 0, 0, 0], blue]);
   expect(target.pickOverlayDecoration({ x: 80, y: 20 })).toBe(decorations.canvasDecorations[0]);
   expect(target.pickOverlayDecoration({ x: 10, y: 20 })).toBeUndefined();
+  target.devicePixelRatioOverride = 2;
+  expect(target.updateViewRect()).toBe(true);
+  expect(target.viewRect).toMatchObject({ width: 200, height: 160 });
 });
 
 test("draws nothing while nothing changes, and asks for a better frame once a view has come to rest", async () => {

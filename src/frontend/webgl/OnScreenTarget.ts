@@ -31,6 +31,7 @@ export class OnScreenTarget extends Target {
   }
 
   override get devicePixelRatio(): number {
+    if (this.devicePixelRatioOverride !== undefined) return this.devicePixelRatioOverride;
     const { dpiAwareViewports, devicePixelRatioOverride } = this.system.options;
     if (dpiAwareViewports === false) return 1;
     return devicePixelRatioOverride ?? (window.devicePixelRatio || 1);

@@ -45,7 +45,17 @@ import { Transform } from "#geometry/matrices/Transform.ts";
 import { AuxChannel, AuxChannelData, AuxChannelDataType } from "#geometry/mesh/AuxChannel.ts";
 import { PolyfaceAuxData } from "#geometry/mesh/PolyfaceAuxData.ts";
 import { Box } from "#geometry/solids/Box.ts";
-import { box, createBoxMesh, createScene, lime, shownColors, TestScene, viewHigh, viewLow } from "./TestScene.ts";
+import {
+  box,
+  createBoxMesh,
+  createScene,
+  lime,
+  shownColors,
+  type TestBox,
+  TestScene,
+  viewHigh,
+  viewLow,
+} from "./TestScene.ts";
 
 const { red, green, blue, white } = shownColors;
 
@@ -553,7 +563,7 @@ describe("System", () => {
 
   test("draws decorations among the scene, over it and in view coordinates", () => {
     const scene = createScene();
-    scene.show(scene.createBoxes([box("0x21", [0, 5, 0], [10, 6, 8])]));
+    scene.show(scene.createBoxes([box("0x21", [0, 5, 0], [10, 6, 7])]));
     // Decorations are lit in 3D.
     scene.changePlan({ is3d: false });
     const decorations = new Decorations();
@@ -562,10 +572,16 @@ describe("System", () => {
     // One before the box, one hidden behind it, one behind it but drawn over it.
     decorations.world = [create("0x31", 0, 1), create("0x32", 3, 10)];
     decorations.worldOverlay = [create("0x33", 5, 10)];
-    const viewPlane = createMeshParams(createBoxMesh([box("", [80, 10, 0], [90, 30, 1], ColorDef.blue)]), 2048);
-    const overlay = viewPlane && scene.system.createMesh(viewPlane);
-    decorations.viewOverlay = overlay && [scene.createBatch(overlay, ["0x34"])];
+    const createInView = (low: TestBox["low"], high: TestBox["high"]) => {
+      const params = createMeshParams(createBoxMesh([box("", low, high, ColorDef.blue)]), 2048);
+      const mesh = params && scene.system.createMesh(params);
+      if (!mesh) throw new Error("The box makes no mesh");
+      return mesh;
+    };
+    decorations.viewOverlay = [scene.createBatch(createInView([80, 10, 0], [90, 30, 1]), ["0x34"])];
+    decorations.viewBackground = createInView([0, 0, 0], [100, 5, 1]);
     scene.target.changeDecorations(decorations);
+    expect([2, 7, 12].map((y) => scene.getColor(40, y))).toEqual([blue, white, red]);
     expect([10, 40, 60, 85].map((x) => scene.getColor(x, 20))).toEqual([green, red, green, blue]);
     expect([10, 40, 60, 85].map((x) => scene.getPixel(x, 20).feature?.elementId)).toEqual([
       "0x31",

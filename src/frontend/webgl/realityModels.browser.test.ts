@@ -5,6 +5,7 @@ import {
   RealityModelDisplaySettings,
 } from "#common/display/RealityModelDisplaySettings.ts";
 import { SpatialClassifier, SpatialClassifierInsideDisplay } from "#common/display/SpatialClassifiers.ts";
+import { ThematicDisplay } from "#common/display/ThematicDisplay.ts";
 import { Frustum } from "#common/frustum/Frustum.ts";
 import { BatchType } from "#common/render/BatchType.ts";
 import { Feature } from "#common/render/Feature.ts";
@@ -119,6 +120,10 @@ test("lays pictures over a piece of terrain, each a feature of its own", () => {
     [[128, 0, 128, 255], "0x23"],
     [green, "0x21"],
   ]);
+  // Themes take the place of pictures.
+  const thematic = ThematicDisplay.fromJSON({ displayMode: 0, axis: [0, 0, 1], range: [0, 8] });
+  scene.changePlan({ thematic, viewFlags: scene.plan.viewFlags.with("thematicDisplay", true) });
+  expect(scene.getColor(20, 3)[0]).toBeGreaterThan(230);
   graphic.dispose();
   for (const resource of [realityMesh, ...textures]) resource.dispose();
   expect(scene.disposeAndCount()).toBe(0);

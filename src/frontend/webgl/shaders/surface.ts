@@ -419,11 +419,14 @@ export const surface: DrawSnippet = {
         #elif !CULLED
           if (!gl_FrontFacing) color.rgb = v_backColor;
         #endif
-        #if THEMATIC
-          color.rgb *= getThematicColor();
-        #endif
         #if LAYERED
-          color = vec4(color.rgb * applyMonochrome(pictures.rgb / pictures.a), color.a * pictures.a);
+          vec3 ground = applyMonochrome(pictures.rgb / pictures.a);
+          #if THEMATIC
+            ground = getThematicColor(ground);
+          #endif
+          color = vec4(color.rgb * ground, color.a * pictures.a);
+        #elif THEMATIC
+          color.rgb *= getThematicColor(v_ownColor);
         #endif
         #if TEXTURED
           vec4 texel = u_textureWeight.x != 0.0 ? readPicture(u_texture, uv) : vec4(1.0);

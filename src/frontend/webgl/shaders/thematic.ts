@@ -76,17 +76,18 @@ export const thematic: DrawSnippet = {
         return weights > 0.0 ? sum / weights : -1.0;
       }
 
-      vec3 getThematicColor() {
+      /* The own colour is that of the surface without the theme. */
+      vec3 getThematicColor(vec3 ownColor) {
         float value = u_thematicModes.x == 1 ? getSensorValue() : v_thematicValue;
         int last = textureSize(u_gradient, 0).y - 1;
         int row = value < 0.0 ? 0 : value > 1.0 ? last : 1 + int(value * float(last - 2) + 0.5);
-        vec3 color = mix(texelFetch(u_gradient, ivec2(0, row), 0).rgb, v_ownColor, u_thematicRange.z);
+        vec3 color = mix(texelFetch(u_gradient, ivec2(0, row), 0).rgb, ownColor, u_thematicRange.z);
         if (u_thematicModes.y < 2 || value < 0.0 || value > 1.0) return color;
         /* Lines two pixels wide between the steps: black ones, or in their own colours on the surface's. */
         float steps = value * float(u_thematicModes.z);
         bool isLine = abs(fract(steps - 0.5) - 0.5) < fwidth(steps);
         if (u_thematicModes.y == 2) return isLine ? vec3(0.0) : color;
-        return isLine ? color : v_ownColor;
+        return isLine ? color : ownColor;
       }
     #endif`,
 };
