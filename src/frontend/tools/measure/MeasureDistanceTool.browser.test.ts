@@ -1,6 +1,8 @@
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import type { ViewDefinition2dProps } from "#common/element/ViewStateProps.ts";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import { NotificationManager, type NotifyMessageDetails } from "#frontend/services/NotificationManager.ts";
+import { DrawingViewState } from "#frontend/sheets/DrawingViewState.ts";
 import { Ferrix } from "#frontend/tools/locate/Ferrix.ts";
 import { showBoxes } from "#frontend/tools/testing/showBoxes.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
@@ -59,4 +61,21 @@ test("measures lines one after the other, and goes on exactly from the end of an
   // Takes back the last line.
   expect(await VarnixApp.toolAdmin.doUndoOperation()).toBe(true);
   expect(getLastLength()).toBe(first);
+});
+
+test("forgets lines of the model in a drawing", async () => {
+  const props = { classFullName: "", model: "0x1", code: { spec: "0x1", scope: "0x1" } };
+  const extents = { origin: [0, 0], delta: [40, 20], angle: 0 } satisfies Partial<ViewDefinition2dProps>;
+  const definition = { ...props, ...extents, categorySelectorId: "0x2", displayStyleId: "0x3", baseModelId: "0x40" };
+  const drawing = DrawingViewState.createFromProps(
+    { viewDefinitionProps: definition, categorySelectorProps: props, displayStyleProps: props },
+    viewport.varnix,
+  );
+  await VarnixApp.tools.run("Measure.Distance");
+  await click(12, 2);
+  viewport.changeView(drawing);
+  await click(20, 2);
+  await click(20, 6);
+  await click(20, 9, 2);
+  expect(getLastLength()).toBeCloseTo(4, 0);
 });

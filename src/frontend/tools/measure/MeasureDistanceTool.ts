@@ -13,6 +13,8 @@ import { PrimitiveTool } from "#frontend/tools/input/PrimitiveTool.ts";
 import { EventHandled, type QoButtonEvent } from "#frontend/tools/input/QoButtonEvent.ts";
 import { ToolServices } from "#frontend/tools/input/ToolServices.ts";
 import { TrivecHintBuilder } from "#frontend/tools/trivec/TrivecHintBuilder.ts";
+import type { ViewState } from "#frontend/view/ViewState.ts";
+import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import type { Point3d } from "#geometry/foundation/Point3d.ts";
 import { adjustPoint, type Location } from "./adjustPoint.ts";
 import { MeasureLabel } from "./MeasureLabel.ts";
@@ -34,6 +36,8 @@ export class MeasureDistanceTool extends PrimitiveTool {
   /** The points of the line that people are drawing. */
   private readonly chain: Location[] = [];
   private readonly segments: Segment[] = [];
+  /** The view of the last point. Its lines mean nothing in views of other coordinates, such as sheets. */
+  private measuredView: ViewState | undefined;
   private totalLabel: MeasureLabel | undefined;
   private lastMotion: Location | undefined;
   /** Of the lines that can be snapped to. */
@@ -81,7 +85,17 @@ export class MeasureDistanceTool extends PrimitiveTool {
     return isButtonEvent ? super.isValidLocation(event, true) : event.viewport !== undefined;
   }
 
+  private isMeasuredIn({ view }: ScreenViewport): boolean {
+    const { measuredView } = this;
+    return measuredView === undefined || measuredView === view || measuredView.hasSameCoordinates(view);
+  }
+
   override async onDataButtonDown(event: QoButtonEvent): Promise<EventHandled> {
+    if (event.viewport && !this.isMeasuredIn(event.viewport)) {
+      this.chain.length = this.segments.length = 0;
+      this.totalLabel = this.lastMotion = undefined;
+    }
+    this.measuredView = event.viewport?.view;
     this.chain.push({ point: event.point.clone(), adjustedPoint: this.adjustPoint(event) });
     this.setupAndPromptForNextAction();
     event.viewport?.invalidateDecorations();
@@ -89,7 +103,7 @@ export class MeasureDistanceTool extends PrimitiveTool {
   }
 
   override async onMouseMotion(event: QoButtonEvent): Promise<void> {
-    if (this.chain.length === 0 || !event.viewport) return;
+    if (this.chain.length === 0 || !event.viewport || !this.isMeasuredIn(event.viewport)) return;
     this.lastMotion = { point: event.point.clone(), adjustedPoint: this.adjustPoint(event) };
     event.viewport.invalidateDecorations();
   }
@@ -170,7 +184,7 @@ export class MeasureDistanceTool extends PrimitiveTool {
   }
 
   override decorate(context: DecorateContext): void {
-    if (context.viewport.view !== this.targetView?.view && context.viewport.varnix !== this.varnix) return;
+    if (!this.isMeasuredIn(context.viewport)) return;
     this.pickId ??= this.varnix.transientIds.getNext();
     for (const { start, end } of this.segments) drawLine(context, [start.point, end.point], this.pickId);
     for (const { marker } of this.segments) marker.addDecoration(context);
