@@ -17,6 +17,8 @@ interface Motion {
   /** How many times coarser than usual tiles may be while the view moves. */
   modifier: number;
   isMeasuring: boolean;
+  /** Whether a frame had less detail since the view last stood still. */
+  isLowered: boolean;
 }
 
 /** Has views draw fewer triangles while they move, as few as it takes to move smoothly. */
@@ -29,7 +31,8 @@ export class MotionDetail {
     const motion = this.motions.get(viewport);
     if (!motion) {
       const modifier = isSoftware ? softwareModifier : 1;
-      this.motions.set(viewport, { frustum: frustum.clone(), timer: undefined, modifier, isMeasuring: false });
+      const atRest = { timer: undefined, isMeasuring: false, isLowered: false };
+      this.motions.set(viewport, { frustum: frustum.clone(), modifier, ...atRest });
       return 1;
     }
     const hasMoved = motion.frustum.points.some((corner, index) => !corner.isAlmostEqual(frustum.points[index]));
@@ -39,7 +42,9 @@ export class MotionDetail {
       motion.timer = this.waitForRest(viewport, motion);
       measureFrame(motion);
     }
-    return motion.timer === undefined ? 1 : motion.modifier;
+    if (motion.timer === undefined) return 1;
+    motion.isLowered ||= motion.modifier > 1;
+    return motion.modifier;
   }
 
   private waitForRest(viewport: SceneViewport, motion: Motion): Motion["timer"] {
@@ -48,7 +53,9 @@ export class MotionDetail {
       // After a long frame, the next movement may be waiting behind this timer.
       const isLate = performance.now() > due + restDelay / 4;
       motion.timer = isLate ? this.waitForRest(viewport, motion) : undefined;
-      if (!isLate && motion.modifier > 1) viewport.invalidateScene();
+      if (isLate || !motion.isLowered) return;
+      motion.isLowered = false;
+      viewport.invalidateScene();
     }, restDelay);
   }
 

@@ -1,0 +1,30 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { Frustum } from "#common/frustum/Frustum.ts";
+import { MotionDetail } from "./MotionDetail.ts";
+import type { SceneViewport } from "./TileUser.ts";
+
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+test("a view that stands still gets its full detail back, however fast its frames have become", () => {
+  vi.useFakeTimers();
+  const frames: (() => void)[] = [];
+  vi.stubGlobal("requestAnimationFrame", (callback: () => void) => frames.push(callback));
+  const frustum = new Frustum();
+  const invalidateScene = vi.fn();
+  const viewport = { getWorldFrustum: () => frustum, invalidateScene } as unknown as SceneViewport;
+  const detail = new MotionDetail();
+  let modifier = detail.getSizeModifier(viewport, true);
+  // The last frame that has less detail is fast enough for the next one to have all.
+  while (modifier === 1 || modifier > 1.1) {
+    frustum.points[0].x++;
+    modifier = detail.getSizeModifier(viewport, true);
+    for (const callback of frames.splice(0)) callback();
+  }
+  expect(modifier).toBeGreaterThan(1);
+  vi.advanceTimersByTime(1000);
+  expect(invalidateScene).toHaveBeenCalledOnce();
+  expect(detail.getSizeModifier(viewport, true)).toBe(1);
+});
