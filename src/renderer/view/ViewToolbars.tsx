@@ -71,11 +71,13 @@ export function ViewToolbars({ viewport }: { readonly viewport: ScreenViewport }
       toolAdmin.showKeyinPalette = undefined;
     };
   }, []);
+  // In a drawing there is nothing to turn.
+  const isLost = !canTurn && movingTools.some(({ toolId, is3d }) => is3d && toolId === activeTool);
+  useEffect(() => {
+    if (isLost) startSelecting();
+  }, [isLost]);
   const run = (toolId: string, ...args: readonly unknown[]) => {
     VarnixApp.tools.run(toolId, viewport, ...args).catch(reportFailure);
-  };
-  const startSelecting = () => {
-    VarnixApp.toolAdmin.startDefaultTool().catch(reportFailure);
   };
   return (
     <>
@@ -145,6 +147,10 @@ export function ViewToolbars({ viewport }: { readonly viewport: ScreenViewport }
       </Toolbar>
     </>
   );
+}
+
+function startSelecting(): void {
+  VarnixApp.toolAdmin.startDefaultTool().catch(reportFailure);
 }
 
 interface ToolbarProps {
