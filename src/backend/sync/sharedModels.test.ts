@@ -163,6 +163,11 @@ describe("two people with a briefcase each", () => {
     expect([ann.nativeDb.txns.hasPendingTxns, label(ann, wall)]).toEqual([false, "Ann's wall"]);
     await ann.locks.abandonAllLocks();
     expect(await hub.queryChangesets({ varnixId })).toHaveLength(1);
+    // Without later work, the locks go back.
+    await ann.locks.acquireLocks({ exclusive: wall });
+    rename(ann, wall, "Ann again");
+    await cutPushOff(ann);
+    await ann.pullChanges();
     await ben.pullChanges();
     await ben.locks.acquireLocks({ exclusive: wall });
   });

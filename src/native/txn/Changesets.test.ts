@@ -206,7 +206,7 @@ describe("changesets", () => {
       ["nothing left of it", () => deletePart(theirs, 0x300), [0n, 0n, 0n]],
     ])("merge once there is %s", (_, mend, rows) => {
       const before = readContent(theirs.connection);
-      expect(() => pull(theirs)).toThrow('CodeValue "Door"');
+      expect(() => pull(theirs)).toThrow('the code "Door" meanwhile');
       expect(readContent(theirs.connection)).toEqual(before);
       movePart(theirs, 0x101, 7);
       theirs.saveChanges("Between");

@@ -1,9 +1,11 @@
 import { DbConflictCause } from "#core/database/DbConflictCause.ts";
 import { DbConflictResolution } from "#core/database/DbConflictResolution.ts";
 import { DbOpcode } from "#core/database/DbOpcode.ts";
+import { DbResult } from "#core/database/DbResult.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import type { ConflictRules } from "#native/changeset/ChangeApplier.ts";
+import type { ChangesetConflict } from "#native/changeset/ChangesetConflict.ts";
 import { ChangesetCursor } from "#native/changeset/ChangesetCursor.ts";
 import { joinChangesets } from "#native/changeset/joinChangesets.ts";
 import { selectTables } from "#native/changeset/selectTables.ts";
@@ -191,15 +193,10 @@ export class Rebase {
         if (!answers.has(question))
           answers.set(question, database?.onChangesetConflict?.({ ...conflict, txnId: txn.id }));
         const answer = answers.get(question);
-        if (
-          answer === undefined &&
-          conflict.tableName === "fundo_Element" &&
-          conflict.cause === DbConflictCause.Conflict
-        )
-          throw this.refuseReusedId(cursor);
+        if (answer !== undefined) return answer;
+        if (conflict.tableName === "fundo_Element") this.refuseClash(conflict, cursor);
         // Others have related the same two elements in the same way.
         const isSameLink = conflict.tableName === "fundo_ElementLink" && conflict.cause === DbConflictCause.Constraint;
-        if (answer !== undefined) return answer;
         // What others have written to an element stays. What drives it is followed anew.
         const isFollowing = conflict.cause === DbConflictCause.Data && this.isFollowing(cursor);
         return isSameLink || isFollowing ? DbConflictResolution.Skip : undefined;
@@ -212,13 +209,20 @@ export class Rebase {
     };
   }
 
-  /** Ids are given out once. Somebody may have put an older copy of the file back, or work with two copies. */
-  private refuseReusedId(cursor: ChangesetCursor): CorvaneError {
+  /** Throws when an element has the id or the code of another one: nobody but the user can decide what to do. */
+  private refuseClash({ cause, newValues }: ChangesetConflict, cursor: ChangesetCursor): void {
     const id = idFromInteger(cursor.keyValue(0) as bigint);
-    return new CorvaneError(
-      VarnixStatus.InvalidId,
-      `The new element ${id} has the id of one that is in the history of the model, as happens when an older copy of ${this.file.connection.path} is put back. Undo the local changes, pull, and make them again`,
-    );
+    // Ids are given out once.
+    if (cause === DbConflictCause.Conflict)
+      throw new CorvaneError(
+        VarnixStatus.InvalidId,
+        `The new element ${id} has the id of one that is in the history of the model, as happens when an older copy of ${this.file.connection.path} is put back. Undo the local changes, pull, and make them again`,
+      );
+    if (cause === DbConflictCause.Constraint && typeof newValues.CodeValue === "string")
+      throw new CorvaneError(
+        DbResult.QO_SQLITE_CONSTRAINT,
+        `Somebody else has used the code "${newValues.CodeValue}" meanwhile: give the element ${id} another one, and pull again`,
+      );
   }
 
   private leaveOut(name: InstanceName, opcode: DbOpcode, cause: DbConflictCause, txn: TxnProps): void {

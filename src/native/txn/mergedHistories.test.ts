@@ -148,15 +148,12 @@ class Copy {
         db.changesets.endMerge();
         return;
       } catch (error) {
-        const id = /fundo_Element with Id (\d+) /.exec(String(error))?.[1];
+        const id = /give the element (0x[0-9a-f]+) another/.exec(String(error))?.[1];
         if (attempt > 50 || id === undefined) throw error;
         const sql = "SELECT 1 FROM fundo_Element WHERE Id=?";
         // The element may be one that has gone since; then another one has its code.
         if (!db.connection.readRow(sql, BigInt(id))) throw error;
-        db.updateElement({
-          id: `0x${BigInt(id).toString(16)}`,
-          codeValue: `Own ${db.getBriefcaseId()} ${++this.serial}`,
-        } as never);
+        db.updateElement({ id, codeValue: `Own ${db.getBriefcaseId()} ${++this.serial}` } as never);
         db.saveChanges("Another code");
       }
   }
