@@ -20,6 +20,7 @@ import { createPolylineParams } from "#common/render/table/createPolylineParams.
 import { tessellatePolylines } from "#common/render/table/tessellatePolylines.ts";
 import { RenderMode } from "#common/render/ViewFlags.ts";
 import { ColorDef } from "#common/symbology/ColorDef.ts";
+import { GradientMode, GradientSymb } from "#common/symbology/Gradient.ts";
 import { LinePixels } from "#common/symbology/LinePixels.ts";
 import { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
@@ -808,6 +809,33 @@ describe("System", () => {
     expect([b - g > 20, g - r > 20, b > 150]).toEqual([true, true, true]);
     expect(scene.getColor(50, 77)).toEqual(red);
     expect(shine(1)).toEqual(white);
+    expect(scene.disposeAndCount()).toBe(0);
+  });
+
+  test("fills shapes with gradients, and leaves what reflects no light in its own colour", () => {
+    const scene = createScene();
+    scene.changeFlags({ lighting: true });
+    const keys = [ColorDef.red, ColorDef.blue].map((color, value) => ({ value, color: color.toJSON() }));
+    const gradient = GradientSymb.fromJSON({ mode: GradientMode.Linear, keys });
+    const material = scene.system.createRenderMaterial({ diffuse: { color: lime, weight: 0 } });
+    const fills = [{ gradient }, { material }].map((fill, i) => {
+      const builder = scene.system.createGraphic({ type: GraphicType.Scene, wantNormals: i === 1 });
+      builder?.activateGraphicParams({ lineColor: ColorDef.white, fillColor: ColorDef.white, ...fill });
+      const [low, high] = [i * 4, i * 4 + 4];
+      builder?.addShape([
+        Point3d.create(0, 0, low),
+        Point3d.create(10, 0, low),
+        Point3d.create(10, 0, high),
+        Point3d.create(0, 0, high),
+      ]);
+      return builder?.finish();
+    });
+    const graphics = fills.filter((graphic) => graphic !== undefined);
+    scene.show(...graphics);
+    const [left, right] = [3, 96].map((x) => scene.getColor(x, 60));
+    expect([left[0] > 230, left[2] < 25, right[0] < 25, right[2] > 230]).toEqual([true, true, true, true]);
+    expect(scene.getColor(50, 20)).toEqual(green);
+    for (const graphic of graphics) graphic.dispose();
     expect(scene.disposeAndCount()).toBe(0);
   });
 

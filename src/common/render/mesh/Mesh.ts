@@ -98,7 +98,7 @@ export class Mesh {
       fillFlags,
       isPlanar: this.isPlanar,
       material,
-      textureMapping: texture && this.uvs.length > 0 ? { texture, uvParams: this.uvs } : undefined,
+      textureMapping: texture && this.uvs.length === points.length ? { texture, uvParams: this.uvs } : undefined,
       edges: edges && { ...edges, width: Math.max(1, width), linePixels },
     };
   }

@@ -1,9 +1,9 @@
 import { OctEncodedNormal } from "#common/render/OctEncodedNormal.ts";
+import { type TextureMapping, TextureMappingMode } from "#common/render/TextureMapping.ts";
 import { compareBooleans, compareNumbers } from "#core/collections/compare.ts";
 import { Dictionary } from "#core/collections/Dictionary.ts";
-import { Point2d } from "#geometry/foundation/Point2d.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
-import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
+import type { XAndY, XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import type { PolyfaceVisitor } from "#geometry/mesh/PolyfaceVisitor.ts";
 import { triangulateLoops } from "#geometry/topology/triangulateLoops.ts";
 import type { DisplayParams } from "./DisplayParams.ts";
@@ -16,8 +16,8 @@ export interface FacetOptions {
   readonly fillColor: number;
   /** The index of the feature that the facets belong to. */
   readonly feature?: number;
-  /** Whether vertices get the texture coordinates of the facets. */
-  readonly includeParams?: boolean;
+  /** Gives the vertices their texture coordinates. */
+  readonly textureMapping?: TextureMapping;
   /** All facets of a mesh must have normals, or none. */
   readonly includeNormals?: boolean;
   /** Whether the facets have no edges that are drawn. */
@@ -46,7 +46,10 @@ export class MeshBuilder {
   addFromPolyfaceVisitor(visitor: PolyfaceVisitor, options: FacetOptions): void {
     const count = visitor.numEdgesThisFacet;
     if (count < 3 || (visitor.requireNormals && visitor.normalCount < count)) return;
-    const corners = Array.from({ length: count }, (_, corner) => this.addCorner(visitor, corner, options));
+    const uvs = getTextureCoordinates(visitor, options.textureMapping);
+    const corners = Array.from({ length: count }, (_, corner) =>
+      this.addCorner(visitor, corner, uvs?.[corner], options),
+    );
     const { triangle } = this;
     triangle.singleSided = !visitor.twoSided;
     const triangles = count > 3 ? triangulateFacet(visitor, count) : triangleCorners;
@@ -62,12 +65,11 @@ export class MeshBuilder {
     }
   }
 
-  private addCorner(visitor: PolyfaceVisitor, corner: number, options: FacetOptions): number {
+  private addCorner(visitor: PolyfaceVisitor, corner: number, uv: XAndY | undefined, options: FacetOptions): number {
     const { mesh } = this;
     const position = visitor.point.getPoint3dAtUncheckedPointIndex(corner);
     const vector = options.includeNormals ? visitor.normal?.getVector3dAtCheckedVectorIndex(corner) : undefined;
     const normal = vector && OctEncodedNormal.encode(vector);
-    const uv = options.includeParams ? visitor.getParam(corner, Point2d.create()) : undefined;
     const color = mesh.colorMap.insert(options.fillColor);
     const { feature } = options;
     if (visitor.auxData) {
@@ -87,6 +89,16 @@ export class MeshBuilder {
     const color = mesh.colorMap.insert(lineColor);
     mesh.polylines.push(points.map((position) => mesh.addVertex({ position, color, feature })));
   }
+}
+
+/** `undefined` when there is no texture, or the facet has no parameters that this one goes by. */
+function getTextureCoordinates(visitor: PolyfaceVisitor, mapping: TextureMapping | undefined): XAndY[] | undefined {
+  if (!mapping) return undefined;
+  const { Planar, ElevationDrape } = TextureMappingMode;
+  const { mode } = mapping.params;
+  return visitor.param || mode === Planar || mode === ElevationDrape
+    ? mapping.params.computeUVParams(visitor)
+    : undefined;
 }
 
 const triangleCorners = [0, 1, 2];

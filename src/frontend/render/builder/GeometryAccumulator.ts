@@ -55,6 +55,7 @@ export class GeometryAccumulator {
 
     for (const [index, geometry] of this.geometries.entries()) {
       const { displayParams: params } = geometry;
+      strokeOptions.needParams = params.isTextured;
       const facets = params.type === DisplayParamsType.Linear ? undefined : geometry.getPolyfaces(strokeOptions);
       // What is animated shares no mesh, as others may have other channels or none.
       const order = preserveOrder || facets?.polyface.data.auxData ? index + 1 : 0;
@@ -64,7 +65,7 @@ export class GeometryAccumulator {
         builder.addFromPolyface(visitor, {
           fillColor: params.fillColor.toJSON(),
           feature,
-          includeParams: params.isTextured,
+          textureMapping: params.textureMapping,
           includeNormals: wantNormals,
           hidesEdges: !facets.displayEdges,
         });

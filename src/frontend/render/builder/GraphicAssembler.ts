@@ -5,10 +5,12 @@ import { MeshEdgeCreationOptions, MeshEdgeType } from "#common/render/mesh/creat
 import { DisplayParams, DisplayParamsType, type GraphicParams } from "#common/render/mesh/DisplayParams.ts";
 import { type Mesh, MeshPrimitiveType } from "#common/render/mesh/Mesh.ts";
 import { FeatureTable, PackedFeatureTable } from "#common/render/PackedFeatureTable.ts";
+import type { RenderTexture } from "#common/render/RenderTexture.ts";
 import { AuxChannelTable } from "#common/render/table/AuxChannelTable.ts";
 import { createMeshParams } from "#common/render/table/createMeshParams.ts";
 import { createPointStringParams, createPolylineParams } from "#common/render/table/createPolylineParams.ts";
 import { ColorDef } from "#common/symbology/ColorDef.ts";
+import type { GradientSymb } from "#common/symbology/Gradient.ts";
 import type { LinePixels } from "#common/symbology/LinePixels.ts";
 import { GraphicBranch } from "#frontend/render/GraphicBranch.ts";
 import { GraphicBuilder, type GraphicBuilderOptions, GraphicType } from "#frontend/render/GraphicBuilder.ts";
@@ -44,6 +46,7 @@ export class GraphicAssembler extends GraphicBuilder {
   readonly placement: Transform;
   private readonly system: RenderSystem;
   private readonly options: GraphicBuilderOptions;
+  private readonly gradients = new Map<GradientSymb, RenderTexture>();
   private readonly accumulator = new GeometryAccumulator();
   private params: GraphicParams = { lineColor: ColorDef.white, fillColor: ColorDef.white, rasterWidth: 1 };
 
@@ -155,6 +158,7 @@ export class GraphicAssembler extends GraphicBuilder {
       feature: options.pickable && 0,
     });
     accumulator.clear();
+    this.gradients.clear();
     // 32-bit numbers are precise only near 0.
     const origin = range.center;
     const graphics: RenderGraphic[] = [];
@@ -211,9 +215,16 @@ export class GraphicAssembler extends GraphicBuilder {
     this.accumulator.add(new PrimitiveLineStringGeometry(points, params, this.placement, isDisjoint));
   }
 
+  /** Returns the texture of a gradient, which belongs to the graphic. */
+  private readonly resolveGradient = (gradient: GradientSymb): RenderTexture | undefined => {
+    const texture = this.gradients.get(gradient) ?? this.system.getGradientTexture(gradient);
+    if (texture) this.gradients.set(gradient, texture);
+    return texture;
+  };
+
   private createDisplayParams(type: DisplayParamsType, fillFlags: FillFlags = FillFlags.Always): DisplayParams {
     const params = type === DisplayParamsType.Mesh ? { fillFlags, ...this.params } : this.params;
-    return DisplayParams.createForType(type, params, undefined, !this.wantNormals);
+    return DisplayParams.createForType(type, params, this.resolveGradient, !this.wantNormals);
   }
 }
 

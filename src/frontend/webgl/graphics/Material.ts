@@ -6,7 +6,7 @@ import type { CreateRenderMaterialArgs } from "#frontend/render/RenderSystem.ts"
 export class Material extends RenderMaterial {
   /** Replaces the colour of the surface. */
   readonly diffuseColor: ColorDef | undefined;
-  /** How bright the surface is in light, from 0 to 1. */
+  /** How bright the surface is in light, from 0 to 1. With 0 light doesn't matter: it has its own colour everywhere. */
   readonly diffuseWeight: number;
   readonly specularColor: ColorDef;
   /** How strong highlights are, from 0 to 1. */

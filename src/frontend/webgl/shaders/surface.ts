@@ -70,7 +70,10 @@ export const surface: DrawSnippet = {
       "int",
       (uniform, draw) => {
         const { viewFlags, isViewCoords } = draw.command.branch;
-        const isLit = getSurface(draw)?.isLit && viewFlags.lighting && viewFlags.renderMode === RenderMode.SmoothShade;
+        const surface = getSurface(draw);
+        const reflectsLight = !viewFlags.materials || surface?.material?.diffuseWeight !== 0;
+        const isLit =
+          surface?.isLit && reflectsLight && viewFlags.lighting && viewFlags.renderMode === RenderMode.SmoothShade;
         uniform.setInt(isLit ? (isViewCoords ? 2 : 1) : 0);
       },
     ],
