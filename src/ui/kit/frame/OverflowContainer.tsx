@@ -3,10 +3,12 @@ import {
   createContext,
   type ReactNode,
   useCallback,
+  useEffect,
   useLayoutEffect,
   useReducer,
   useRef,
 } from "react";
+import { getOwnerDocument } from "#ui/kit/foundation/documents.ts";
 import { useRefs } from "#ui/kit/foundation/useRefs.ts";
 import { useResizeObserver } from "#ui/kit/foundation/useResizeObserver.ts";
 import { useSafeContext } from "#ui/kit/foundation/useSafeContext.ts";
@@ -83,15 +85,23 @@ export function OverflowContainer({
   const [observe] = useResizeObserver<HTMLDivElement>(onResize);
   useLayoutEffect(() => dispatch({ type: "restart", itemsCount }), [itemsCount]);
   // Before the browser paints: nobody sees the guesses.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each guess is measured
   useLayoutEffect(() => {
     if (!element.current) return;
-    measuredSize.current = getSize(element.current);
-    if (isStabilized) return;
     const { scrollWidth, clientWidth, scrollHeight, clientHeight } = element.current;
     const overflows = overflowOrientation === "vertical" ? scrollHeight > clientHeight : scrollWidth > clientWidth;
-    dispatch({ type: "measured", overflows });
-  }, [state, overflowOrientation]);
+    if (!isStabilized) {
+      measuredSize.current = getSize(element.current);
+      dispatch({ type: "measured", overflows });
+    }
+    // What is in it has grown. A single slot may be too long, however often it is measured.
+    else if (overflows && visibleCount > 1) dispatch({ type: "resized" });
+  });
+  useEffect(() => {
+    const { fonts } = getOwnerDocument(element.current);
+    const measureAnew = () => dispatch({ type: "resized" });
+    fonts.addEventListener("loadingdone", measureAnew);
+    return () => fonts.removeEventListener("loadingdone", measureAnew);
+  }, []);
   return (
     <OverflowContext value={{ visibleCount, itemsCount }}>
       <div {...attributes} ref={useRefs(element, observe, ref)} />

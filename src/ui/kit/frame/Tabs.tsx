@@ -141,15 +141,23 @@ export function Tab({ value, label, className, ref, children, ...attributes }: T
   const isActive = activeValue === value;
   // Without any choice the first tab is open.
   useEffect(() => {
-    const isFirst = element.current?.parentElement?.querySelector('[role="tab"]') === element.current;
+    const isFirst = element.current?.parentElement?.querySelector('[role="tab"]:enabled') === element.current;
     if (activeValue === undefined && isFirst) setActiveValue(value);
   }, [activeValue, setActiveValue, value]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the stripe moves when the width of the list changes
   useLayoutEffect(() => {
-    if (!isActive || type === "default" || !element.current) return;
-    const { offsetLeft, offsetTop, offsetWidth, offsetHeight } = element.current;
-    const [place, size] = orientation === "horizontal" ? [offsetLeft, offsetWidth] : [offsetTop, offsetHeight];
-    setStripe({ "--dxu-stripe-position": `${place}px`, "--dxu-stripe-size": `${size}px` } as CSSProperties);
+    const { current } = element;
+    if (!isActive || type === "default" || !current) return;
+    const measure = () => {
+      const { offsetLeft, offsetTop, offsetWidth, offsetHeight } = current;
+      const [place, size] = orientation === "horizontal" ? [offsetLeft, offsetWidth] : [offsetTop, offsetHeight];
+      setStripe({ "--dxu-stripe-position": `${place}px`, "--dxu-stripe-size": `${size}px` } as CSSProperties);
+    };
+    measure();
+    // Each tab moves those behind it when its text changes, or when the font has come.
+    const observer = new ResizeObserver(measure);
+    for (const tab of current.parentElement?.children ?? []) observer.observe(tab);
+    return () => observer.disconnect();
   }, [isActive, type, orientation, setStripe, listWidth]);
   return (
     <button

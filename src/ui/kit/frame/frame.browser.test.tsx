@@ -37,6 +37,23 @@ test.each([
   expect(document.activeElement?.getAttribute("role")).not.toBe("tab");
 });
 
+test("the stripe stays below its tab when a name before it grows", async () => {
+  const tabs = (first: string) => (
+    <Tabs.Wrapper type="borderless" defaultValue="doors">
+      <Tabs.TabList aria-label="Elements">
+        <Tabs.Tab value="walls" label={first} />
+        <Tabs.Tab value="doors" label="Doors" />
+      </Tabs.TabList>
+    </Tabs.Wrapper>
+  );
+  const screen = await render(tabs("Walls"));
+  await screen.rerender(tabs("Walls and columns"));
+  const tab = screen.getByRole("tab", { name: "Doors" }).element() as HTMLElement;
+  await vi.waitFor(() =>
+    expect(getComputedStyle(tab).getPropertyValue("--dxu-stripe-position")).toBe(`${tab.offsetLeft}px`),
+  );
+});
+
 test("panels lead deeper and back, and the focus goes along", async () => {
   const screen = await render(
     <Panels.Wrapper initialActiveId="look">

@@ -206,7 +206,7 @@ test("a label names its field, and a message describes it", async () => {
   await expect.element(field).toHaveAccessibleDescription("This is no length");
 });
 
-function Tools({ width }: { readonly width: number }) {
+function Tools({ width, size = 40 }: { readonly width: number; readonly size?: number }) {
   const [hidden, setHidden] = useState<number>();
   return (
     <div style={{ width }}>
@@ -221,7 +221,7 @@ function Tools({ width }: { readonly width: number }) {
       >
         {Array.from({ length: 10 }, (_, i) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: they are all alike
-          <Button key={i} style={{ width: 40 }}>
+          <Button key={i} style={{ width: size }}>
             {i}
           </Button>
         ))}
@@ -243,6 +243,8 @@ test("a toolbar is one tab stop, and folds the buttons that don't fit", async ()
   await expect.element(screen.getByRole("status")).toMatchTextContent("3");
   await screen.rerender(<Tools width={600} />);
   await vi.waitFor(() => expect(getTexts()).toHaveLength(10));
+  await screen.rerender(<Tools width={600} size={100} />);
+  await vi.waitFor(() => expect(getTexts(), "longer texts fold too").toEqual(["0", "1", "2", "3", "4", "…"]));
 });
 
 test.each([
