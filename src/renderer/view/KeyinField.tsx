@@ -43,7 +43,11 @@ export function KeyinField({ onClose }: { readonly onClose: () => void }) {
           if (VarnixApp.tools.find(value)?.minArgs === 0) start(value);
         }}
         onPressEnter={onEnter}
-        onPressEscape={onClose}
+        onPressEscape={(event) => {
+          // The selection outlives this one.
+          event.preventDefault();
+          onClose();
+        }}
       />
       {failure !== undefined && (
         <StatusMessage role="alert" status="negative">
