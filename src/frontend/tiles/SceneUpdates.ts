@@ -15,6 +15,8 @@ interface Progress {
   timer: ReturnType<typeof setTimeout> | undefined;
   /** Whether the next frame will show other tiles than the last one. */
   hasChanged: boolean;
+  /** Whether the next frame will be the first one that shows anything. */
+  isAwaited: boolean;
 }
 
 /**
@@ -56,9 +58,13 @@ export class SceneUpdates {
       const context = new SceneContext(viewport, renderSystem, tileAdmin);
       for (const reference of viewport.getTileTreeRefs?.() ?? []) reference.addToScene(context);
       context.finish();
-      const after = tileAdmin.getTilesForUser(viewport)?.ready;
-      if (before?.size !== after?.size || !before?.isSubsetOf(after ?? before))
-        this.getProgress(viewport).hasChanged = true;
+      const { ready: after, external } = tileAdmin.getTilesForUser(viewport) ?? {};
+      const progress = this.getProgress(viewport);
+      if (before?.size !== after?.size || !before?.isSubsetOf(after ?? before)) progress.hasChanged = true;
+      if (before?.size) continue;
+      progress.isAwaited ||= (after?.size ?? 0) > 0;
+      // A tree without tiles, such as one that has just been loaded, shows nothing new.
+      if (!after?.size && !external?.ready) progress.hasChanged = false;
     }
     tileAdmin.process();
     for (const viewport of viewports) this.draw(viewport, tileAdmin.getNumRequestsForUser(viewport) === 0);
@@ -67,7 +73,13 @@ export class SceneUpdates {
   private getProgress(viewport: SceneViewport): Progress {
     let progress = this.progress.get(viewport);
     if (!progress) {
-      progress = { lastUpdate: Number.NEGATIVE_INFINITY, frameDuration: 0, timer: undefined, hasChanged: false };
+      progress = {
+        lastUpdate: Number.NEGATIVE_INFINITY,
+        frameDuration: 0,
+        timer: undefined,
+        hasChanged: false,
+        isAwaited: false,
+      };
       this.progress.set(viewport, progress);
     }
     return progress;
@@ -77,7 +89,7 @@ export class SceneUpdates {
     const progress = this.getProgress(viewport);
     if (!progress.hasChanged && !isComplete) return;
     const pause = Math.max(minPause, progress.frameDuration * pausePerFrame);
-    const remaining = isComplete ? 0 : progress.lastUpdate + pause - performance.now();
+    const remaining = isComplete || progress.isAwaited ? 0 : progress.lastUpdate + pause - performance.now();
     clearTimeout(progress.timer);
     if (remaining <= 0) this.invalidate(viewport, progress);
     else progress.timer = setTimeout(() => this.invalidate(viewport, progress), remaining);
@@ -85,7 +97,7 @@ export class SceneUpdates {
 
   private invalidate(viewport: SceneViewport, progress: Progress): void {
     progress.timer = undefined;
-    progress.hasChanged = false;
+    progress.hasChanged = progress.isAwaited = false;
     progress.lastUpdate = performance.now();
     viewport.invalidateScene();
     if (typeof requestAnimationFrame === "undefined") return;

@@ -341,6 +341,16 @@ export class TileAdmin {
     return this.treePropsRequests.add(varnix, () => client.requestTileTreeProps(varnix.getRpcProps(), treeId));
   }
 
+  /** Has the backend begin to make the content of a tile that will be asked for soon. */
+  prepareTileContent(varnix: VarnixConnection, treeId: string, contentId: string): void {
+    if (this.tileStorage) return;
+    this.initializeRpc();
+    // What fails does so again, and is reported, when the tile is asked for.
+    getClient(varnix)
+      .generateTileContent(varnix.getRpcProps(), treeId, contentId, "")
+      .catch(() => {});
+  }
+
   getTileRequestProps(tile: Tile): TileContentRequestProps & { readonly tokenProps: VarnixRpcProps } {
     const { tree } = tile;
     const tokenProps = tree.varnix.getRpcProps();
@@ -362,19 +372,21 @@ export class TileAdmin {
     this.initializeRpc();
     const client = getClient(tile.tree.varnix);
     const { request } = tile;
-    const { tokenProps, treeId, contentId, guid } = this.getTileRequestProps(tile);
-    const source = await client.generateTileContent(tokenProps, treeId, contentId, guid);
+    const { tokenProps, ...props } = this.getTileRequestProps(tile);
+    const retrieve = () => client.retrieveTileContent(tokenProps, props);
+    // Without a store the bytes come from the backend, as soon as it has them: asking later would only take longer.
+    const content = this.tileStorage ? undefined : retrieve();
+    // When both fail, the other error is reported.
+    content?.catch(() => {});
+    const source = await client.generateTileContent(tokenProps, props.treeId, props.contentId, props.guid);
     // The bytes of a cancelled request aren't used.
     if (request?.isCanceled) return new Uint8Array();
-    if (source === TileContentSource.Backend) {
-      const { tokenProps: token, ...props } = this.getTileRequestProps(tile);
-      return client.retrieveTileContent(token, props);
-    }
+    if (source === TileContentSource.Backend) return content ?? retrieve();
     if (source !== TileContentSource.ExternalCache) {
       throw new VarnixError(CorvaneStatus.ERROR, "Invalid response from RPC backend");
     }
-    const content = await this.requestCachedTileContent(tile);
-    if (content) return content;
+    const stored = await this.requestCachedTileContent(tile);
+    if (stored) return stored;
     throw new VarnixError(VarnixStatus.NoContent, "Failed to fetch generated tile from external cache");
   }
 

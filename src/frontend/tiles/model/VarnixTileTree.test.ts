@@ -67,8 +67,7 @@ class TestTiles extends VarnixTileRpcInterface {
     return { id, rootTile, location, formatVersion: 0x40000, tileScreenSize: 512, geometryGuid: "a" };
   }
 
-  override async generateTileContent(_model: VarnixRpcProps, _tree: string, id: string): Promise<TileContentSource> {
-    TestTiles.requested.push(id);
+  override async generateTileContent(): Promise<TileContentSource> {
     return TileContentSource.Backend;
   }
 
@@ -77,6 +76,7 @@ class TestTiles extends VarnixTileRpcInterface {
   }
 
   override async retrieveTileContent(_model: VarnixRpcProps, { contentId }: TileContentRequestProps) {
+    TestTiles.requested.push(contentId);
     if (TestTiles.isFailing(contentId)) throw new Error("No such tile");
     const { depth, i, j, k } = parseContentId(contentId);
     const range = modelRange.clone();

@@ -1,5 +1,6 @@
 import { BatchType } from "#common/render/BatchType.ts";
 import type { ModelTimeline } from "#common/schedule/timelines.ts";
+import { ContentIdProvider } from "#common/tile/ContentIdProvider.ts";
 import { defaultTileOptions } from "#common/tile/TileOptions.ts";
 import {
   compareVarnixTileTreeIds,
@@ -11,6 +12,7 @@ import { Id64 } from "#core/ids/Id64.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import type { TileTreeOwner, TileTreeSupplier } from "#frontend/connection/TileTreeRegistry.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
+import { startVxtlWorker } from "#frontend/tiles/vxtl/VxtlDecoder.ts";
 import { VarnixTileTree, varnixTileTreeParamsFromJSON } from "./VarnixTileTree.ts";
 
 /** Names a tree of a model: of its graphics, or of what it classifies others with. */
@@ -47,9 +49,14 @@ export const modelTreeSupplier: TileTreeSupplier<ModelTreeId, VarnixTileTree> = 
     if (!Id64.isValid(modelId)) return undefined;
     const { tileAdmin, renderSystem } = AppServices;
     const id = varnixTileTreeIdToString(modelId, treeId, defaultTileOptions);
-    const props = await tileAdmin.requestTileTreeProps(varnix, id);
     // Each instance costs a software renderer as much as a whole mesh, and a moving node can't share instances.
     const allowInstancing = !renderSystem.isSoftware && !timeline;
+    const { rootContentId } = ContentIdProvider.create(allowInstancing, defaultTileOptions);
+    const isLoaded = tileAdmin.requestTileTreeProps(varnix, id);
+    // Every view needs the first tile, and all tiles need the worker.
+    tileAdmin.prepareTileContent(varnix, id, rootContentId);
+    startVxtlWorker();
+    const props = await isLoaded;
     const isSplitHere = treeId.animationId === undefined;
     const edges = treeId.type === BatchType.Primary && treeId.edges !== false;
     const options = { is3d, batchType: treeId.type, edges, allowInstancing, ...(isSplitHere && { timeline }) };

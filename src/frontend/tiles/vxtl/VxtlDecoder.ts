@@ -100,6 +100,13 @@ class WorkerParser implements VxtlParser {
 let defaultParser: WorkerParser | undefined;
 const parsersByTimeline = new Map<ModelTimeline, WorkerParser>();
 
+/** Starts the worker that parses most tiles, as some will come soon. */
+export function startVxtlWorker(): void {
+  if (typeof Worker === "undefined") return;
+  defaultParser ??= new WorkerParser();
+  defaultParser.start();
+}
+
 /** Returns what parses the tiles of a tree, in a worker unless that isn't wanted. */
 export function acquireVxtlParser({ noWorker, timeline }: VxtlDecoderArgs): VxtlParser {
   if (noWorker || typeof Worker === "undefined") {
