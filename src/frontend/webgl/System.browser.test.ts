@@ -795,6 +795,42 @@ describe("System", () => {
     expect(scene.disposeAndCount()).toBe(0);
   });
 
+  test("surrounds the view with six pictures", async () => {
+    const scene = createScene();
+    const colors = ["#f00", "#0f0", "#00f", "#ff0", "#0ff", "#f0f"];
+    const images = await Promise.all(
+      colors.map(async (color) => {
+        const canvas = document.createElement("canvas");
+        const context = canvas.getContext("2d");
+        canvas.width = canvas.height = 8;
+        if (context) context.fillStyle = color;
+        context?.fillRect(0, 0, 8, 8);
+        const image = new Image();
+        image.src = canvas.toDataURL();
+        await image.decode();
+        return image;
+      }),
+    );
+    const decorations = new Decorations();
+    decorations.skyBox = scene.system.createSkyBox({ type: "cube", images });
+    scene.target.changeDecorations(decorations);
+    scene.lookFromFront(viewLow, viewHigh, 0.25);
+    const { frustum } = scene.plan;
+    const look = (axis: 0 | 1 | 2, degrees: number) => {
+      const turn = Matrix3d.createRotationAroundAxisIndex(axis, Angle.createDegrees(degrees));
+      scene.changePlan({ frustum: frustum.transformBy(Transform.createFixedPointAndMatrix(viewLow, turn)) });
+      const hex = scene
+        .getColor(50, 40)
+        .slice(0, 3)
+        .map((part) => (part > 128 ? "f" : "0"));
+      return `#${hex.join("")}`;
+    };
+    // Right, left, back, front, top, bottom.
+    const seen = [look(2, -90), look(2, 90), look(2, 0), look(2, 180), look(0, 90), look(0, -90)];
+    expect(seen).toEqual(colors);
+    expect(scene.disposeAndCount()).toBe(0);
+  });
+
   test("colours the sky by the sun's light in the air, and leaves near bodies as they are", () => {
     const scene = createScene();
     scene.show(scene.createBoxes([box("0x21", [4, 1, 0], [6, 2, 8])]));

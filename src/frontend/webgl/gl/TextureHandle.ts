@@ -221,7 +221,9 @@ export class CubeTexture extends GpuResource<WebGLTexture> {
     const texture = gl.createTexture();
     gl.activeTexture(gl.TEXTURE0 + scratchUnit);
     gl.bindTexture(gl.TEXTURE_CUBE_MAP, texture);
-    this.images.forEach((image, face) => {
+    const [right, left, back, front, top, bottom] = this.images;
+    // Cubes of WebGL have y upwards.
+    [right, left, top, bottom, back, front].forEach((image, face) => {
       const { RGBA, RGBA8, UNSIGNED_BYTE, TEXTURE_CUBE_MAP_POSITIVE_X } = gl;
       gl.texImage2D(TEXTURE_CUBE_MAP_POSITIVE_X + face, 0, RGBA8, RGBA, UNSIGNED_BYTE, image);
     });
