@@ -44,8 +44,14 @@ export function DatePicker({
   const { translate } = useTranslation();
   const [range, setRange] = useState({ start: startDate, end: endDate });
   const [selected, setSelected] = useState(date);
-  useEffect(() => setSelected(date), [date]);
   const [focused, setFocused] = useState(() => startDate ?? date ?? new Date());
+  const time = date?.getTime();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: an equal date changes nothing
+  useEffect(() => {
+    setSelected(date);
+    // Another date shows its month.
+    if (date) setFocused((last) => (isSameDay(last, date) ? last : date));
+  }, [time]);
   const wantsFocus = useRef(setFocus);
   const focusedCell = useRef<HTMLDivElement>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the focus follows the focused day

@@ -181,6 +181,8 @@ test("a calendar is one tab stop; keys go through days and months, and closed da
   await userEvent.keyboard("{Enter}");
   expect(onChange, "the time of day stays").toHaveBeenCalledExactlyOnceWith(new Date(2027, 1, 21, 9, 30));
   expect(document.querySelectorAll('[role="option"][tabindex="0"]')).toHaveLength(1);
+  await screen.rerender(<DatePicker date={new Date(2030, 5, 1)} />);
+  await expect.element(screen.getByText("June 2030", { exact: true })).toBeVisible();
 });
 
 test("times and ranges of days", () => {

@@ -2,6 +2,7 @@ import {
   createContext,
   type Dispatch,
   type ReactNode,
+  useCallback,
   useContext,
   useEffect,
   useMemo,
@@ -125,10 +126,12 @@ function Toast({ id, content, category, type, hasCloseButton, link, onRemove, do
   latestOnRemove.current = onRemove;
   const isPersisting = type === "persisting";
 
+  const remove = useCallback(() => dispatch({ type: "remove", id }), [dispatch, id]);
+  const focusedBefore = useRef<EventTarget | null>(null);
+
   useEffect(() => {
     const toast = element.current;
     if (!toast) return;
-    const remove = () => dispatch({ type: "remove", id });
     if (isVisible === false) {
       const leaving = setTimeout(remove, 150);
       return () => clearTimeout(leaving);
@@ -137,7 +140,8 @@ function Toast({ id, content, category, type, hasCloseButton, link, onRemove, do
     let timer: ReturnType<typeof setTimeout> | undefined;
     const wait = () => {
       clearTimeout(timer);
-      timer = setTimeout(remove, displayTimes[category]);
+      // Whoever has left it with the pointer may still have the focus in it, and the other way round.
+      timer = setTimeout(() => (toast.matches(":hover, :focus-within") ? wait() : remove()), displayTimes[category]);
     };
     const hold = () => clearTimeout(timer);
     const listeners = { pointerenter: hold, focusin: hold, pointerleave: wait, focusout: wait };
@@ -147,7 +151,7 @@ function Toast({ id, content, category, type, hasCloseButton, link, onRemove, do
       hold();
       for (const [name, listener] of Object.entries(listeners)) toast.removeEventListener(name, listener);
     };
-  }, [dispatch, id, isVisible, isPersisting, category]);
+  }, [remove, isVisible, isPersisting, category]);
 
   useEffect(() => () => latestOnRemove.current?.(), []);
 
@@ -155,11 +159,15 @@ function Toast({ id, content, category, type, hasCloseButton, link, onRemove, do
   const { translate } = useTranslation();
   const { className, ...toastProps } = domProps?.toastProps ?? {};
   return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: it always has a role
     <div
       ref={element}
       // Errors are read out at once, the rest when the reader has finished.
       role={category === "negative" ? "alert" : "status"}
       {...toastProps}
+      onFocus={({ currentTarget, relatedTarget }) => {
+        if (!currentTarget.contains(relatedTarget)) focusedBefore.current = relatedTarget;
+      }}
       className={joinClasses("dxu-toast", `dxu-${category}`, isVisible === false && "dxu-leaving", className)}
     >
       <Icon aria-hidden />
@@ -174,7 +182,11 @@ function Toast({ id, content, category, type, hasCloseButton, link, onRemove, do
           styleType="borderless"
           size="small"
           label={translate("general.close")}
-          onClick={() => dispatch({ type: "remove", id })}
+          onClick={() => {
+            remove();
+            // Whoever was typing goes on.
+            if (focusedBefore.current instanceof HTMLElement) focusedBefore.current.focus();
+          }}
         >
           <SvgCloseSmall />
         </IconButton>

@@ -235,6 +235,7 @@ test("toasts of all theme roots of a window share one stack, the newest first", 
   expect(Array.from(stack?.children ?? [], ({ textContent }) => textContent)).toEqual(["Gone", "Sent"]);
   await screen.getByRole("button", { name: "Close" }).click();
   await expect.element(screen.getByText("Sent")).not.toBeInTheDocument();
+  expect(focused(), "the focus is where it was before the toast was closed").toBe("Fail");
 });
 
 test("the newest toast is next to the edge of the window, and those that are there keep their places", () => {

@@ -173,6 +173,10 @@ test("a column gives its neighbour what it loses, and columns change places by k
   (screen.getByRole("separator").element() as HTMLElement).focus();
   await userEvent.keyboard("{ArrowLeft}{ArrowLeft}");
   expect(getWidths()).toEqual([before[0] - 20, before[1] + 20]);
+  await userEvent.dragAndDrop(screen.getByRole("separator"), screen.getByText("Lamp 1"), {
+    targetPosition: { x: 0, y: 0 },
+  });
+  expect(getWidths()[0], "a quick pointer takes it to its limit").toBe(80);
   (screen.getByRole("button", { name: "Power" }).element() as HTMLElement).focus();
   await userEvent.keyboard("{Alt>}{ArrowLeft}{/Alt}");
   expect(

@@ -299,6 +299,11 @@ export function Table<Data>(props: TableProps<Data>) {
     isDisabled: !isPressable,
   });
 
+  // With Shift the browser would select all texts between two rows.
+  const keepTextUnselected = (event: MouseEvent) => {
+    if (isMultiple && event.shiftKey && !(event.target as Element).closest("input, textarea")) event.preventDefault();
+  };
+
   const drawRow = (index: number, place?: RowPlace) => {
     const { row, isContent } = shown[index];
     if (isContent)
@@ -392,11 +397,18 @@ export function Table<Data>(props: TableProps<Data>) {
               rowHeight={rowHeights[density]}
               scrollTo={scrollTo}
               onKeyDown={moveFocus}
+              onMouseDown={keepTextUnselected}
             >
               {drawRow}
             </VirtualRows>
           ) : (
-            <div ref={body} role="rowgroup" onKeyDown={moveFocus} className="dxu-table-body">
+            <div
+              ref={body}
+              role="rowgroup"
+              onKeyDown={moveFocus}
+              onMouseDown={keepTextUnselected}
+              className="dxu-table-body"
+            >
               {shown.map((_, index) => drawRow(index))}
             </div>
           )}
@@ -472,12 +484,16 @@ function useColumns<Data>(
       return;
     }
     const present = start.current;
-    const next: Record<string, number> = { [column.id]: present[column.id] + distance };
-    if (mode === "fit") {
-      const neighbour = findResizable(columns, column, 1) ?? findResizable(columns, column, -1);
-      if (!neighbour) return;
-      next[neighbour.id] = present[neighbour.id] - distance;
-    }
+    const neighbour = findResizable(columns, column, 1) ?? findResizable(columns, column, -1);
+    if (mode === "fit" && !neighbour) return;
+    // As far as the limits allow, however fast the pointer goes.
+    const [low, high] = getRoom(column, present[column.id]);
+    const free = current.clientWidth - Object.values(present).reduce((sum, width) => sum + width, 0);
+    const [back, forth] =
+      mode === "fit" && neighbour ? getRoom(neighbour, present[neighbour.id]).map((room) => -room) : [Infinity, free];
+    const step = Math.min(Math.max(distance, low, Math.min(forth, 0)), high, back);
+    const next: Record<string, number> = { [column.id]: present[column.id] + step };
+    if (mode === "fit" && neighbour) next[neighbour.id] = present[neighbour.id] - step;
     if (!isNewColumnWidthsValid(next, columns) || !isNewTableWidthValid(next, present, current.clientWidth, mode))
       return;
     setWidths(mode === "fit" ? { ...widths, ...next } : { ...present, ...next });
@@ -497,6 +513,14 @@ function useColumns<Data>(
     };
   };
   return { columns, columnProps, isResizing };
+}
+
+/** Columns without a limit of their own can't be dragged narrower than this many pixels. */
+const narrowest = 80;
+
+/** Returns by how much a column can lose and gain width, as a negative and a positive number. */
+function getRoom<Data>({ minWidth, maxWidth }: Column<Data>, width: number): readonly [low: number, high: number] {
+  return [Math.min((minWidth ?? narrowest) - width, 0), Math.max((maxWidth ?? Number.POSITIVE_INFINITY) - width, 0)];
 }
 
 /** Returns the nearest column before (-1) or behind (1) another one that can be resized. */

@@ -1,6 +1,7 @@
 import { defaultRangeExtractor, type Range } from "@tanstack/react-virtual";
 import {
   type KeyboardEvent,
+  type MouseEvent,
   type ReactNode,
   type RefCallback,
   type RefObject,
@@ -29,12 +30,13 @@ export interface VirtualRowsProps {
   readonly scrollTo?: { readonly index: number };
   /** Moves the focus by keys among the rows that are drawn. */
   readonly onKeyDown: (event: KeyboardEvent<HTMLElement>) => void;
+  readonly onMouseDown: (event: MouseEvent) => void;
   readonly ref: RefObject<HTMLDivElement | null>;
   readonly children: (index: number, place: RowPlace) => ReactNode;
 }
 
 /** The rows of a long table that are in view. Scrolling draws only this anew. */
-export function VirtualRows({ count, rowHeight, scrollTo, onKeyDown, ref, children }: VirtualRowsProps) {
+export function VirtualRows({ count, rowHeight, scrollTo, onKeyDown, onMouseDown, ref, children }: VirtualRowsProps) {
   // The row with the focus stays, however far it is scrolled away.
   const [focusedIndex, setFocusedIndex] = useState<number>();
   // Not a reference to it: what stands around the rows has its own later than they do.
@@ -98,6 +100,7 @@ export function VirtualRows({ count, rowHeight, scrollTo, onKeyDown, ref, childr
       className="dxu-table-body"
       style={{ height: virtualizer.getTotalSize(), position: "relative" }}
       onKeyDown={moveFocus}
+      onMouseDown={onMouseDown}
       onFocus={({ target }) => {
         const row = target.closest<HTMLElement>("[data-dxu-index]");
         setFocusedIndex(row ? Number(row.dataset.dxuIndex) : undefined);
