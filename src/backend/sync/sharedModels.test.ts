@@ -129,7 +129,8 @@ describe("two people with a briefcase each", () => {
     const [wall, other] = [findPart(ann, "Wall 0.1"), findPart(ann, "Wall 0.2")];
     await ann.locks.acquireLocks({ exclusive: wall });
     rename(ann, wall, "First try");
-    await BriefcaseManager.createRestorePoint(ann, "try");
+    for (let i = 0; i < 2; i++) await BriefcaseManager.createRestorePoint(ann, "try");
+    expect(StashManager.getStashes(ann)).toHaveLength(1);
     rename(ann, wall, "Second try");
     const { pathName } = ann;
     await ben.locks.acquireLocks({ exclusive: other });
@@ -170,6 +171,19 @@ describe("two people with a briefcase each", () => {
     await ann.pullChanges();
     await ben.pullChanges();
     await ben.locks.acquireLocks({ exclusive: wall });
+  });
+
+  test("undo in vain what the hub has taken, and nobody works on what is old", async () => {
+    const wall = findPart(ann, "Wall 0.1");
+    await ann.locks.acquireLocks({ exclusive: wall });
+    rename(ann, wall, "Ann's wall");
+    await cutPushOff(ann);
+    await ann.txns.reverseTxns(1);
+    const pullFirst = { errorNumber: VarnixHubStatus.PullIsRequired };
+    await expect(ben.locks.acquireLocks({ exclusive: wall })).rejects.toMatchObject(pullFirst);
+    for (const db of [ann, ben]) await db.pullChanges();
+    await ben.locks.acquireLocks({ exclusive: wall });
+    expect([label(ann, wall), label(ben, wall)]).toEqual(["Ann's wall", "Ann's wall"]);
   });
 
   test("restore a stash as if nothing had happened after a push that was cut off", async () => {

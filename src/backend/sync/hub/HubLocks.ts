@@ -137,6 +137,17 @@ export class HubLocks {
     });
   }
 
+  /**
+   * Has the next holders of a briefcase's locks pull its changeset first, however the locks are released: the news that the
+   * changeset has arrived may get lost.
+   */
+  noteChangeset(briefcaseId: number, changesetIndex: number): void {
+    const note = (column: string, condition: string) =>
+      this.db.write("can't update lock changeSetId", raise(column, condition), changesetIndex, briefcaseId);
+    note("lastExclusiveReleaseChangesetIndex", "briefcaseId=?");
+    note("lastSharedReleaseChangesetIndex", "id IN (SELECT lockId FROM sharedLocks WHERE briefcaseId=?)");
+  }
+
   private releaseLock(id: Id64String, briefcaseId: number, changesetIndex: number): void {
     if (this.readLock(id)?.briefcaseId === briefcaseId) {
       this.updateLockExclusiveChangeset(id, changesetIndex);
@@ -233,8 +244,8 @@ const selectLocks =
   "SELECT id,level,briefcaseId,lastExclusiveReleaseChangesetIndex,lastSharedReleaseChangesetIndex FROM locks";
 
 /** Of two who push one after the other, the first may be the last one to release its shared lock. */
-function raise(column: string): string {
-  return `UPDATE locks SET ${column}=max(coalesce(${column},0),?) WHERE id=?`;
+function raise(column: string, condition = "id=?"): string {
+  return `UPDATE locks SET ${column}=max(coalesce(${column},0),?) WHERE ${condition}`;
 }
 
 function toLockRecord([id, level, ...rest]: SqlRow): LockRecord {

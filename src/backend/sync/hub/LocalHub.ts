@@ -263,7 +263,9 @@ export class LocalHub {
     try {
       return this.db.transact(() => {
         const { index, isThere } = findPlace();
-        if (!isThere) this.insertChangeset(index, changeset);
+        if (isThere) return index;
+        this.insertChangeset(index, changeset);
+        this.locks.noteChangeset(changeset.briefcaseId, index);
         return index;
       });
     } catch (error) {
