@@ -187,9 +187,11 @@ export const VarnixApp = {
       registerEntityState(entityClass.classFullName, entityClass);
     stopFollowingModels = VarnixConnection.onOpen.addListener((varnix) => {
       if (!varnix.isBriefcaseConnection()) return;
-      (varnix as BriefcaseConnection).txns.onModelGeometryChanged.addListener((changes) =>
-        viewManager.refreshForModifiedModels(changes.map(({ id }) => id)),
-      );
+      (varnix as BriefcaseConnection).txns.onModelGeometryChanged.addListener((changes) => {
+        // Also trees that no view shows at the moment, such as those with edges.
+        for (const { id } of changes) varnix.tiles.reloadModel(id);
+        viewManager.invalidateViewportScenes();
+      });
     });
     stopFreeingTextures = VarnixConnection.onClose.addListener((varnix) => renderSystem.disposeTexturesOf(varnix));
     viewManager.onInitialized();

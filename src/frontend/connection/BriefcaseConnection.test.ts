@@ -5,13 +5,19 @@ import { BackendUnderTest } from "#testing/BackendUnderTest.ts";
 import { createEditedBriefcase } from "#testing/createEditedBriefcase.ts";
 import { BriefcaseConnection } from "./BriefcaseConnection.ts";
 import { CatalogConnection } from "./CatalogConnection.ts";
+import { clearEntityClasses, registerEntityState } from "./entityClasses.ts";
+import { modelStateClasses } from "./ModelState.ts";
 
 const backend = new BackendUnderTest();
 beforeAll(async () => {
   await backend.start();
   IpcApp.startup(backend.ipc);
+  for (const modelClass of modelStateClasses) registerEntityState(modelClass.classFullName, modelClass);
 }, 60_000);
-afterAll(() => backend.dispose());
+afterAll(async () => {
+  clearEntityClasses();
+  await backend.dispose();
+});
 
 test("the page can undo and redo, and is told of it", { timeout: 120_000 }, async () => {
   const building = createEditedBriefcase(join(backend.modelFolder, "edited.qvf"));
@@ -47,6 +53,30 @@ test("the page can undo and redo, and is told of it", { timeout: 120_000 }, asyn
   await scope.exit();
   await expect(scope.exit()).rejects.toThrow("disconnected");
   expect(model.editingScope).toBeUndefined();
+  await model.close();
+});
+
+test("views are told of models that look different after undo, also when only a colour was changed", async () => {
+  createEditedBriefcase(join(backend.modelFolder, "recoloured.qvf"), [
+    (txn) => txn.deleteElement([...txn.varnix.queryEntityIds({ from: "SampleBuilding.Column" })].slice(0, 1)),
+    (txn) => {
+      const [id] = txn.varnix.queryEntityIds({ from: "FundoCore.SubCategory" });
+      txn.updateElement({ id, properties: JSON.stringify({ color: 255 }) });
+    },
+  ]);
+  const model = await BriefcaseConnection.openFile({ fileName: "recoloured.qvf" });
+  const [structure, envelope] = await model.models.queryProps({ from: "FundoCore:PhysicalModel" });
+  const ids = [structure.id ?? "", envelope.id ?? ""];
+  await model.models.load(ids);
+  const told: string[][] = [];
+  model.txns.onModelGeometryChanged.addListener((changes) => told.push(changes.map(({ id }) => id)));
+  for (const count of [1, 2]) {
+    await model.txns.reverseSingleTxnAsync();
+    await vi.waitUntil(() => told.length === count, { timeout: 20_000 });
+  }
+  expect(told).toEqual([ids, [structure.id]]);
+  // The views go on with them.
+  expect(model.models.filterLoaded(ids)).toBeUndefined();
   await model.close();
 });
 

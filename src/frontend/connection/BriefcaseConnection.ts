@@ -10,7 +10,6 @@ import { FrontendLoggerCategory } from "#frontend/services/FrontendLoggerCategor
 import { IpcApp } from "#frontend/services/IpcApp.ts";
 import { BriefcaseTxns, type ModelIdAndGeometryGuid } from "./BriefcaseTxns.ts";
 import { GraphicalEditingScope } from "./GraphicalEditingScope.ts";
-import type { GeometricModelState } from "./ModelState.ts";
 import { releaseOpenModel, retainOpenModel } from "./openModels.ts";
 import { VarnixConnection } from "./VarnixConnection.ts";
 
@@ -32,6 +31,9 @@ export interface PushChangesOptions extends Omit<PullChangesOptions, "progressIn
   readonly downloadProgressInterval?: number;
 }
 
+/** Elements whose changes are seen in the graphics of others. */
+const drawnDefinitions = ["SubCategory", "GeometryPart", "RenderMaterial", "Texture", "LineStyle"];
+
 /** A local copy of a model, which can be changed. Its `txns` tell of every change. */
 export class BriefcaseConnection extends VarnixConnection {
   readonly briefcaseId: number;
@@ -40,6 +42,10 @@ export class BriefcaseConnection extends VarnixConnection {
   editingScope: GraphicalEditingScope | undefined;
   private readonly openMode: OpenMode;
   private lockService: object | undefined;
+  /** Since they were last read. */
+  private readonly changedModels = new Set<Id64String>();
+  /** Whether something has changed since then that models are drawn with. */
+  private areDefinitionsChanged = false;
 
   protected constructor(props: VarnixConnectionProps & { readonly briefcaseId: number }, openMode: OpenMode) {
     super(props);
@@ -151,13 +157,19 @@ export class BriefcaseConnection extends VarnixConnection {
   private followChanges(): void {
     const { txns, models, subcategories } = this;
     txns.onModelGeometryChanged.addListener((changes) => models.onGeometryChanged(changes.map(({ id }) => id)));
-    txns.onCommitted.addListener(() => void this.findChangedGeometry());
-    txns.onChangesApplied.addListener(() => void this.findChangedGeometry());
-    txns.onModelsChanged.addListener((changes) => models.unload(Array.from(changes, ({ id }) => id)));
+    txns.onCommitted.addListener(() => void this.refreshModels());
+    txns.onChangesApplied.addListener(() => void this.refreshModels());
+    txns.onModelsChanged.addListener((changes) => {
+      for (const { id, type } of changes) {
+        if (type === "deleted") models.unload([id]);
+        else this.changedModels.add(id);
+      }
+    });
     txns.onElementsChanged.addListener((changes) => {
       const categories: Id64String[] = [];
       const subCategories = new Set<Id64String>();
       for (const { id, metadata } of changes) {
+        this.areDefinitionsChanged ||= drawnDefinitions.some((name) => metadata.is(`FundoCore:${name}`));
         if (metadata.is("FundoCore:Category")) categories.push(id);
         else if (metadata.is("FundoCore:SubCategory")) subCategories.add(id);
       }
@@ -169,22 +181,23 @@ export class BriefcaseConnection extends VarnixConnection {
     });
   }
 
-  /** Tells of the models whose geometry isn't what it was when they were loaded. */
-  private async findChangedGeometry(): Promise<void> {
-    const known = new Map<Id64String, GeometricModelState>();
-    for (const { asGeometricModel } of this.models)
-      if (asGeometricModel) known.set(asGeometricModel.id, asGeometricModel);
-    if (known.size === 0 || !this.isOpen) return;
+  /** Reads models again that have changed, and tells of those that look different from before. */
+  private async refreshModels(): Promise<void> {
+    const { models, areDefinitionsChanged } = this;
+    const changedModels = new Set(this.changedModels);
+    this.changedModels.clear();
+    this.areDefinitionsChanged = false;
     const changes: ModelIdAndGeometryGuid[] = [];
     try {
-      for (const { id = "", geometryGuid: guid } of (await this.models.getProps([
-        ...known.keys(),
-      ])) as GeometricModelProps[]) {
-        const model = known.get(id);
-        if (!model || guid === undefined || model.geometryGuid === guid) continue;
-        model.geometryGuid = guid;
-        changes.push({ id, guid });
+      const known = Array.from(models, ({ id }) => id);
+      if (known.length === 0 || !this.isOpen) return;
+      const modelProps: readonly GeometricModelProps[] = await models.getProps(known);
+      for (const { id = "", geometryGuid: guid } of modelProps) {
+        const model = models.getLoaded(id)?.asGeometricModel;
+        if (model && guid !== undefined && (areDefinitionsChanged || model.geometryGuid !== guid))
+          changes.push({ id, guid });
       }
+      await models.replaceLoaded(modelProps.filter(({ id = "" }) => changedModels.has(id)));
     } catch (error) {
       if (this.isOpen) Logger.logError(FrontendLoggerCategory.VarnixConnection, error);
     }

@@ -55,6 +55,7 @@ export class BriefcaseTxns implements IDisposable {
   readonly onDownloadChangesetsBegin = new QoEvent();
   readonly onDownloadChangesetsEnd = new QoEvent();
   readonly onElementsChanged = new QoEvent<(changes: EntityChanges) => void>();
+  /** Raised with the models that look different from before, also when only a colour or a shared part has changed. */
   readonly onModelGeometryChanged = new QoEvent<(changes: readonly ModelIdAndGeometryGuid[]) => void>();
   readonly onModelsChanged = new QoEvent<(changes: EntityChanges) => void>();
   readonly onPullMergeBegin = new QoEvent<(changeset: ChangesetStep) => void>();

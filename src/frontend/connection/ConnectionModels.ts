@@ -64,10 +64,19 @@ export class ConnectionModels implements Iterable<ModelState> {
 
   /** Makes the states of models that aren't loaded yet. One that fails is logged and leaves the others. */
   async updateLoadedWithModelProps(modelProps: readonly ModelProps[]): Promise<void> {
+    await this.setStates(modelProps, false);
+  }
+
+  /** Replaces the states of loaded models that have changed. */
+  async replaceLoaded(modelProps: readonly ModelProps[]): Promise<void> {
+    await this.setStates(modelProps, true);
+  }
+
+  private async setStates(modelProps: readonly ModelProps[], isLoaded: boolean): Promise<void> {
     for (const props of modelProps) {
       try {
         const modelClass = await this.varnix.findClassFor<ModelStateConstructor>(props.classFullName, ModelState);
-        if (props.id !== undefined && !this.loaded.has(props.id))
+        if (props.id !== undefined && this.loaded.has(props.id) === isLoaded)
           this.loaded.set(props.id, new modelClass(props, this.varnix));
       } catch (error) {
         Logger.logError(FrontendLoggerCategory.VarnixConnection, error, { model: props.id });
@@ -126,7 +135,7 @@ export class ConnectionModels implements Iterable<ModelState> {
     }
   }
 
-  /** Forgets models that were deleted or changed. */
+  /** Forgets models that were deleted. */
   unload(modelIds: Iterable<Id64String>): void {
     for (const id of modelIds) {
       this.loaded.delete(id);

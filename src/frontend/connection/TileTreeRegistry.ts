@@ -194,9 +194,10 @@ export class TileTreeRegistry implements Iterable<TileTreeOwner>, IDisposable {
     }
   }
 
-  /** Has the trees of a model loaded anew. */
+  /** Has the trees of a model loaded anew, and those that are being loaded, which may be of any model. */
   reloadModel(modelId: string): void {
-    for (const owner of this) if (owner.tileTree?.modelId === modelId) owner.reload();
+    for (const owner of this)
+      if (owner.tileTree?.modelId === modelId || owner.loadStatus === TileTreeLoadStatus.Loading) owner.reload();
   }
 
   /** Drops the trees that are not in use and have not been drawn since the time given. */
