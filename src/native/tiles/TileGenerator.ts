@@ -1,10 +1,11 @@
 import { availableParallelism } from "node:os";
-import { ContentIdProvider } from "#common/tile/ContentIdProvider.ts";
-import { defaultTileScreenSize } from "#common/tile/childTiles.ts";
-import { defaultTileOptions } from "#common/tile/TileOptions.ts";
+import { ContentIdProvider, parseContentId } from "#common/tile/ContentIdProvider.ts";
+import { computeChildTileProps, defaultTileScreenSize } from "#common/tile/childTiles.ts";
+import { ContentFlags, contentFlagsFromId, defaultTileOptions } from "#common/tile/TileOptions.ts";
 import type { ElementGraphicsRequestProps, VarnixTileTreeProps } from "#common/tile/TileProps.ts";
 import { parseVarnixTileTreeId } from "#common/tile/VarnixTileTreeId.ts";
-import { vxtlVersion } from "#common/tile/VxtlHeader.ts";
+import { VxtlHeader, vxtlVersion } from "#common/tile/VxtlHeader.ts";
+import { ByteStream } from "#core/bytes/ByteStream.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { Range3dProps } from "#geometry/foundation/XYZProps.ts";
@@ -27,6 +28,9 @@ export const tileThreads = new ThreadPool({
 });
 
 const cache = new TileCache();
+
+/** A first tile that is only good for fewer pixels doesn't satisfy any view. */
+const minRootPixels = 128;
 
 /** Makes the tiles of one model file, of what is saved in it. */
 export class TileGenerator {
@@ -95,7 +99,16 @@ export class TileGenerator {
    * The content of a tile; `undefined` when it was cancelled. Requests for a tile that is being made share it.
    * @param guid which state of the model the caller knows, by its tree's `geometryGuid`, "_" and `contentIdQualifier`
    */
-  async requestTileContent(treeId: string, contentId: string, guid: string): Promise<GeneratedTile | undefined> {
+  requestTileContent(treeId: string, contentId: string, guid: string): Promise<GeneratedTile | undefined> {
+    return this.findTile(treeId, contentId, guid, 0);
+  }
+
+  private async findTile(
+    treeId: string,
+    contentId: string,
+    guid: string,
+    priority: number,
+  ): Promise<GeneratedTile | undefined> {
     const key = `${treeId} ${contentId}`;
     const cacheKey = `${this.path} ${guid} ${key}`;
     const cached = cache.get(cacheKey);
@@ -105,7 +118,7 @@ export class TileGenerator {
     const running = this.running.get(key);
     if (running && !running.token.isCanceled) return running.tile;
     const token = new CancelToken();
-    const tile = this.makeTile(treeId, contentId, token)
+    const tile = this.makeTile(treeId, contentId, token, priority)
       .catch((error: unknown) => {
         // One that was still waiting for a thread.
         if (token.isCanceled) return undefined;
@@ -156,19 +169,47 @@ export class TileGenerator {
     cache.deleteAll(`${this.path} `);
   }
 
-  private async makeTile(treeId: string, contentId: string, token: CancelToken): Promise<GeneratedTile | undefined> {
+  private async makeTile(
+    treeId: string,
+    contentId: string,
+    token: CancelToken,
+    priority: number,
+  ): Promise<GeneratedTile | undefined> {
     const { modelId } = parseVarnixTileTreeId(treeId);
     for (let isStale = false; ; isStale = true) {
       // Changes of the model may have been saved since its boxes were read.
       const model = await this.readModel(modelId, isStale);
       const request: TileTaskRequest = { kind: "content", model, treeId, contentId, store: this.store };
-      const tile = await tileThreads.run<TileTaskResults["content"]>(this.path, request, { token });
+      const tile = await tileThreads.run<TileTaskResults["content"]>(this.path, request, { token, priority });
       if (tile !== "stale") {
-        const { geometryGuid, qualifier } = model.state;
-        if (tile) cache.set(`${this.path} ${geometryGuid}_${qualifier} ${treeId} ${contentId}`, tile);
+        const guid = `${model.state.geometryGuid}_${model.state.qualifier}`;
+        if (tile) {
+          cache.set(`${this.path} ${guid} ${treeId} ${contentId}`, tile);
+          this.prepareChildren(treeId, contentId, guid, tile, model.is2d);
+        }
         return tile;
       }
     }
+  }
+
+  /** Begins to make the tiles below the first one when every view will ask for them. */
+  private prepareChildren(
+    treeId: string,
+    contentId: string,
+    guid: string,
+    { content }: GeneratedTile,
+    is2d: boolean,
+  ): void {
+    if (parseContentId(contentId).depth > 0) return;
+    const header = new VxtlHeader(ByteStream.fromUint8Array(content));
+    if (header.isLeaf || header.maximumSize === 0 || header.maximumSize >= minRootPixels) return;
+    const allowInstancing = (contentFlagsFromId(contentId) & ContentFlags.AllowInstancing) !== 0;
+    const provider = ContentIdProvider.create(allowInstancing, defaultTileOptions);
+    const { contentRange: range, isLeaf, sizeMultiplier, emptySubRangeMask } = header;
+    const parent = { contentId, range, isLeaf, sizeMultiplier, emptySubRangeMask };
+    // What fails does so again, and is reported, when the tile is asked for.
+    for (const child of computeChildTileProps(parent, provider, { is2d }).children)
+      this.findTile(treeId, child.contentId, guid, 1).catch(() => {});
   }
 
   /** @param isChecked whether it has to be as the file is now */
