@@ -254,12 +254,15 @@ export class SceneCompositor implements IDisposable {
     const { gl } = this.context;
     this.setBlending(false);
     gl.enable(gl.POLYGON_OFFSET_FILL);
-    gl.polygonOffset(-1, -1);
+    // Depths are finest at the rear: there a thousand steps are a ten-thousandth of the distance. Without that
+    // extension they are coarse, and surfaces give way by their slope.
+    const [slope, steps] = this.context.capabilities.clipControl ? [-0.25, -1024] : [-1, -1];
+    gl.polygonOffset(slope, steps);
     const fills = commands.filter(isBackgroundFill);
     if (fills.length > 0) {
-      gl.polygonOffset(-2, -4);
+      gl.polygonOffset(2 * slope, 4 * steps);
       this.drawer.draw(fills, frame, { alphaTest });
-      gl.polygonOffset(-1, -1);
+      gl.polygonOffset(slope, steps);
     }
     const surfaces = fills.length > 0 ? commands.filter((command) => !isBackgroundFill(command)) : commands;
     const isMixed = (command: DrawCommand) => this.drawer.getLookup(command)?.anyTranslucent === true;
