@@ -208,6 +208,8 @@ export function DialogMain({ className, ref, children, ...attributes }: Componen
       role="dialog"
       aria-modal={trapFocus || undefined}
       aria-labelledby={attributes["aria-label"] ? undefined : titleId}
+      // Of what is urgent, screen readers read all at once.
+      aria-describedby={attributes.role === "alertdialog" ? getContentId(titleId) : undefined}
       tabIndex={-1}
       {...attributes}
       ref={useRefs<HTMLDivElement>(main, setBox, ref)}
@@ -285,8 +287,11 @@ function useDragging(moved: RefObject<HTMLElement | null>) {
 }
 
 export function DialogContent({ className, ...attributes }: ComponentPropsWithRef<"div">) {
-  return <div {...attributes} className={joinClasses("dxu-dialog-content", className)} />;
+  const { titleId } = useDialog();
+  return <div id={getContentId(titleId)} {...attributes} className={joinClasses("dxu-dialog-content", className)} />;
 }
+
+const getContentId = (titleId: string) => `${titleId}-content`;
 
 /** The dialog's buttons, the main one first. */
 export function DialogButtonBar({ className, ...attributes }: ComponentPropsWithRef<"div">) {

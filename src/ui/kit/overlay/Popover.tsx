@@ -122,7 +122,7 @@ function PopoverBox({
         id={id}
         tabIndex={-1}
         hidden={!isVisible}
-        className={joinClasses("dxu-popover", applyBackground && "dxu-popover-background", className)}
+        className={joinClasses("dxu-popover ✨Popover", applyBackground && "dxu-popover-background", className)}
         style={{ ...floatingStyles, zIndex, ...style }}
       >
         <MenuNameContext value={role === "menu" ? name : undefined}>{content}</MenuNameContext>

@@ -2,6 +2,7 @@ import { useState } from "react";
 import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
+import { MessageSeverity } from "#common/MessageSeverity.ts";
 import { Button, IconButton } from "#ui/kit/input/Button.tsx";
 import { ThemeProvider } from "#ui/kit/theme/ThemeProvider.tsx";
 import { ContextMenuItem, ContextSubMenu, GlobalContextMenu } from "./ContextMenu.tsx";
@@ -9,6 +10,7 @@ import { autoFlip, type ContextMenuDirection } from "./ContextMenuDirection.ts";
 import { Dialog, Modal } from "./Dialog.tsx";
 import { DropdownMenu } from "./DropdownMenu.tsx";
 import { MenuItem } from "./MenuItem.tsx";
+import { MessageBox } from "./MessageBox.tsx";
 import { Popover } from "./Popover.tsx";
 import { Popup } from "./Popup.tsx";
 import { StandardDialog } from "./StandardDialog.tsx";
@@ -50,7 +52,7 @@ test("a menu is worked with the keyboard alone, and Escape closes one thing at a
   await userEvent.keyboard("{Escape}");
   await expect.element(screen.getByRole("menuitem", { name: "South" })).not.toBeInTheDocument();
   expect(focused()).toContain("Look from");
-  await userEvent.keyboard("{ArrowRight}");
+  await userEvent.keyboard("{Enter}");
   await vi.waitFor(() => expect(focused()).toBe("Top"));
   await userEvent.keyboard("{Enter}");
   expect(onTop).toHaveBeenCalledOnce();
@@ -182,6 +184,46 @@ test("Escape does nothing behind a dialog that has to be answered", async () => 
   await expect.element(screen.getByRole("dialog", { name: "Send the changes?" })).toBeVisible();
   await userEvent.keyboard("{Escape}");
   expect(onClose).not.toHaveBeenCalled();
+});
+
+test("a message box is read out with its message", async () => {
+  const screen = await render(
+    <MessageBox opened severity={MessageSeverity.Warning} title="Two elements overlap">
+      They share a corner.
+    </MessageBox>,
+    { wrapper: ThemeProvider },
+  );
+  const box = screen.getByRole("alertdialog", { name: "Two elements overlap" });
+  await expect.element(box).toHaveAccessibleDescription("They share a corner.");
+});
+
+function PopupAtButton() {
+  const [target, setTarget] = useState<HTMLElement | null>(null);
+  return (
+    <>
+      <Button onClick={({ currentTarget }) => setTarget(target ? null : currentTarget)}>Changes</Button>
+      <Popup isOpen={target !== null} target={target} onClose={() => setTarget(null)}>
+        12 changes
+      </Popup>
+    </>
+  );
+}
+
+test.each([
+  ["popup", <PopupAtButton key="popup" />],
+  [
+    "popover",
+    <Popover key="popover" content="12 changes">
+      <Button>Changes</Button>
+    </Popover>,
+  ],
+])("a second press on its button closes a %s", async (_, element) => {
+  const screen = await render(element, { wrapper: ThemeProvider });
+  const button = screen.getByRole("button", { name: "Changes" });
+  await button.click();
+  await expect.element(screen.getByText("12 changes")).toBeVisible();
+  await button.click();
+  await expect.element(screen.getByText("12 changes")).not.toBeInTheDocument();
 });
 
 test("a popup closes at a press elsewhere, and stays while it is pinned", async () => {
