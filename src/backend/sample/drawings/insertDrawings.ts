@@ -112,7 +112,7 @@ function drawPlanNotes(plan: Drawing): void {
         },
       },
     );
-  plan.addText([0, -4.2], [{ type: "text", content: "Storey 2   1:100" }], { textHeight: 0.005, isBold: true });
+  plan.addText([0, -4.2], [{ type: "text", content: "Storey 2   1:100" }], { textHeight: 0.007, isBold: true });
 }
 
 /** Covers what lies in the ground. */
@@ -180,7 +180,7 @@ class DrawingBoard {
       texts: this.insertCategory("Texts", { color: 0x3c2e22, priority: 9000 }),
     };
     const { varnix } = txn;
-    const settings = { textHeight: 0.003 };
+    const settings = { textHeight: 0.0045 };
     const style = AnnotationTextStyle.create(varnix, { definitionModelId: definitionModel, name: "Notes", settings });
     style.federationGuid = guidOf("text style");
     this.textStyle = style.insert(txn);
@@ -296,7 +296,7 @@ class DrawingBoard {
       ],
       { textHeight: 0.005, isBold: true },
     );
-    sheet.addText(at(0.004, 0.028), [{ type: "text", content: "West front" }], { textHeight: 0.0035 });
+    sheet.addText(at(0.004, 0.028), [{ type: "text", content: "West front" }], { textHeight: 0.0045 });
     sheet.addText(at(0.004, 0.012), [{ type: "text", content: "Scale 1:100" }], {});
     sheet.addText(at(0.126, 0.012), [{ type: "text", content: "04" }], {
       textHeight: 0.005,
@@ -364,9 +364,9 @@ class Drawing {
         ],
       },
     ]);
-    const away = x0 === x1 ? ([x0, y0 + 0.45] as const) : ([x0 - 0.45, y0] as const);
+    const away = x0 === x1 ? ([x0, y0 + 0.6] as const) : ([x0 - 0.6, y0] as const);
     this.addText(away, [{ type: "text", content: name }], {
-      ...{ anchor: centered, textHeight: 0.003, frame: { shape: "circle", fillColor: "background" } },
+      ...{ anchor: centered, frame: { shape: "circle", fillColor: "background" } },
     });
   }
 
