@@ -128,6 +128,9 @@ function readIs2d(connection: SqliteConnection, modelId: Id64String): boolean {
   return rows[0][0] === "GeometricModel2d";
 }
 
+/** In metres. Elements that lie beyond by some mistake would make the tiles too large for all others to be seen. */
+const farthest = 1e10;
+
 /**
  * The boxes of all elements, or of those that were changed since the model was `known`. 2D elements lie in the plane z = 0.
  * `count` and `versions` are those of all elements.
@@ -180,10 +183,11 @@ function readBoxes(
   };
   connection.db.function("collect_box", { directOnly: true }, collect as unknown as () => null);
   const version = "(CAST(e.LastMod * 86400000 AS INT) & 4294967295)";
+  const [low, high] = is2d ? ["Low_X+Low_Y", "High_X+High_Y"] : ["Low_X+Low_Y+Low_Z", "High_X+High_Y+High_Z"];
   const row = connection.readRow(
     `SELECT count(*), sum(${version}), max(e.LastMod), count(CASE WHEN e.LastMod >= ? THEN
         collect_box(${columns}, g.Id & 4294967295, (g.Id >> 32) & 4294967295, ${version}) END)
-      FROM ${from} CROSS JOIN fundo_Element e ON e.Id=g.Id WHERE g.ModelId=? AND Low_X IS NOT NULL`,
+      FROM ${from} CROSS JOIN fundo_Element e ON e.Id=g.Id WHERE g.ModelId=? AND ${low}>${-farthest} AND ${high}<${farthest}`,
     known?.versions.latest ?? 0,
     id,
   );

@@ -148,6 +148,18 @@ test.each(edits)("after an element was %s, the index is what it would be anew", 
   expect(index.select(range, 0, 10_000, [])).toEqual(fresh.select(range, 0, 10_000, []));
 });
 
+test("an element with a wrong number in its geometry doesn't hide the others", async () => {
+  const [modelId] = queryModels();
+  const treeId = `4_0-E:5_${modelId}`;
+  const { rootTile } = await rpc.requestTileTreeProps(model, treeId);
+  const [id] = db.queryEntityIds({ from: "SampleBuilding.Column" });
+  const { federationGuid, ...props } = db.elements.getElementProps<GeometricElement3dProps>(id);
+  const geom = [{ sphere: { center: [0, 0, 0], radius: 1e300 } }];
+  const wrong = withEditTxn(db, "Insert", (txn) => txn.insertElement({ ...props, geom }));
+  expect((await rpc.requestTileTreeProps(model, treeId)).rootTile.range).toEqual(rootTile.range);
+  withEditTxn(db, "Delete it", (txn) => txn.deleteElement(wrong));
+});
+
 test("tiles are split by the script that their tree names, as it is at the time", async () => {
   const [modelId] = queryModels();
   const sql = "SELECT Id, CategoryId FROM fundo_GeometricElement3d WHERE ModelId=? ORDER BY High_X - Low_X DESC";
