@@ -1,6 +1,6 @@
 import { copyFileSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { BriefcaseDb } from "#backend/db/BriefcaseDb.ts";
 import { SnapshotDb } from "#backend/db/SnapshotDb.ts";
 import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
@@ -90,6 +90,26 @@ test("a version is made of the checkpoint before it, and never replaces somebody
   const bytes = readFileSync(work);
   await expect(download(fifth, work)).rejects.toThrow("which no download replaces");
   expect(readFileSync(work).equals(bytes)).toBe(true);
+});
+
+test("the hub gets one new checkpoint when many changesets have come since the last one", async () => {
+  const { hub, varnixId } = shared;
+  const pushed = Promise.withResolvers<void>();
+  hostState.hubAccess = Object.assign(Object.create(hub) as HubAccess, {
+    // As if the last one were 500 changesets ago.
+    queryCheckpoints: async () => [-499],
+    uploadCheckpoint: async (arg: Parameters<HubAccess["uploadCheckpoint"]>[0]) => {
+      await pushed.promise;
+      await hub.uploadCheckpoint(arg);
+    },
+  });
+  await push("1");
+  await push("2");
+  pushed.resolve();
+  await vi.waitFor(async () => expect(await hub.queryCheckpoints({ varnixId })).toEqual([0, 1]));
+  const checkpoint = await checkpointAt(1);
+  const file = await hub.findCheckpointFile(checkpoint);
+  expect(CheckpointManager.verifyCheckpoint(checkpoint, file ?? "")).toBe(true);
 });
 
 test("checkpoints in cloud containers are opened there, or downloaded", async () => {

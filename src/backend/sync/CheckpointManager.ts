@@ -48,6 +48,9 @@ const category = BackendLoggerCategory.Checkpoints;
 /** The downloads under way, by the path of the file. */
 const downloads = new Map<string, { readonly key: string; readonly promise: Promise<void> }>();
 
+/** The models whose new checkpoint is being uploaded. */
+const uploads = new Set<GuidString>();
+
 /** Downloads models as they were after a changeset. */
 export const CheckpointManager = {
   /** Raised before a checkpoint is transferred from a cloud container. */
@@ -112,9 +115,13 @@ export const CheckpointManager = {
 
   /** Uploads a new checkpoint in the background when there are many changesets since the last one. */
   uploadIfDue({ varnixId, daxelId, changeset }: BriefcaseDb): void {
-    uploadIfDue({ varnixId, daxelId, changeset }).catch((error) =>
-      Logger.logWarning(BackendLoggerCategory.Checkpoints, "The hub has got no new checkpoint", { error }),
-    );
+    if (uploads.has(varnixId)) return;
+    uploads.add(varnixId);
+    uploadIfDue({ varnixId, daxelId, changeset })
+      .catch((error) =>
+        Logger.logWarning(BackendLoggerCategory.Checkpoints, "The hub has got no new checkpoint", { error }),
+      )
+      .finally(() => uploads.delete(varnixId));
   },
 } as const;
 
