@@ -1,4 +1,4 @@
-import { cpSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import { cpSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { ServerBasedLocks } from "#backend/db/access/ServerBasedLocks.ts";
@@ -8,8 +8,10 @@ import { Subject } from "#backend/elements/Subject.ts";
 import { hostState } from "#backend/host/hostState.ts";
 import { copySample } from "#backend/sample/testing/openSample.ts";
 import { DbResult } from "#core/database/DbResult.ts";
+import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
 import { BriefcaseManager } from "./BriefcaseManager.ts";
 import { CheckpointManager } from "./CheckpointManager.ts";
+import { ProgressStatus } from "./copyFile.ts";
 import { FolderHub } from "./hub/FolderHub.ts";
 import { SharedSample } from "./testing/SharedSample.ts";
 
@@ -62,12 +64,32 @@ test("a briefcase stays while the hub can't take its locks back", async () => {
   expect(BriefcaseManager.getBriefcaseProps(shared.varnixId)).toMatchObject({ fileName: ann.pathName });
 });
 
-test("a briefcase opens without its records of locks, which the hub has too", async () => {
+test("the hub is right where its records of locks and those of a briefcase differ, or the latter are damaged", async () => {
   ann.close();
   writeFileSync(ServerBasedLocks.fileOf(ann.pathName), rubbish);
   ann = await shared.openBriefcase("Ann");
   expect(ann.locks.holdsExclusiveLock(id)).toBe(true);
+  // A process may end before it has noted what the hub did.
+  await shared.hub.abandonAllLocks(ann);
+  ann.close();
+  ann = await shared.openBriefcase("Ann");
+  expect(ann.locks.holdsExclusiveLock(id)).toBe(false);
   await push();
+});
+
+test("downloads that were cut off or cancelled leave nothing behind", async () => {
+  const { hub, varnixId, folder } = shared;
+  hostState.profileDir = join(folder, "Ben");
+  const path = BriefcaseManager.getVarnixPath(varnixId);
+  mkdirSync(path, { recursive: true });
+  writeFileSync(join(path, `${await hub.acquireNewBriefcaseId({ varnixId })}.new`), "");
+  const cancelled = BriefcaseManager.downloadBriefcase({ varnixId, onProgress: () => ProgressStatus.Abort });
+  await expect(cancelled).rejects.toMatchObject({ errorNumber: ChangeSetStatus.DownloadCancelled });
+  expect(readdirSync(path)).toEqual([]);
+  hostState.profileDir = join(folder, "Ann");
+  await BriefcaseManager.deleteBriefcase(varnixId);
+  // It would be refused if there were a briefcase.
+  await hub.deleteVarnix({ varnixId });
 });
 
 test("a briefcase that was put back from an older copy replaces no elements of others", async () => {

@@ -89,6 +89,10 @@ describe("two people with a briefcase each", () => {
 
   test("hold locks: who holds one is told, and nobody works on what is old", async () => {
     const wall = findPart(ann, "Wall 0.1");
+    // With the lock of the root, everything is locked, and nothing without it.
+    await ann.locks.acquireLocks({ exclusive: BriefcaseDb.rootSubjectId });
+    rename(ann, wall, "Ann's wall");
+    await ann.txns.reverseTxns(1);
     expect(() => rename(ann, wall, "x")).toThrow("exclusive lock required to update");
     await ann.locks.acquireLocks({ exclusive: wall });
     await expect(ben.locks.acquireLocks({ exclusive: wall })).rejects.toThrow("Locked by Ann");
