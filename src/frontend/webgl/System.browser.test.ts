@@ -365,6 +365,13 @@ describe("System", () => {
       ]);
       expect(transparent[1]).toBe("0x23");
       expect((transparent[0] as number[])[1]).toBeCloseTo(64, -1);
+      // Also where the view draws glass as if it were opaque, unless the appearance leaves that to the view.
+      scene.changeFlags({ transparency: false });
+      expect(look(scene)[2]).toEqual(transparent);
+      const appearance = FeatureAppearance.fromJSON({ transparency: 0.5, viewDependentTransparency: true });
+      scene.overrides.override({ elementId: "0x23", appearance, onConflict: "replace" });
+      scene.target.overrideFeatureSymbology(scene.overrides);
+      expect(look(scene)[2]).toEqual([red, "0x23"]);
       expect(scene.disposeAndCount()).toBe(0);
     });
 
@@ -924,6 +931,8 @@ describe("System", () => {
     const [left, right] = [scene.getColor(10, 40), scene.getColor(90, 40)];
     expect(left).toEqual(red);
     expect([right[0], right[1], right[2]]).toEqual([0, expect.closeTo(127, -1), 0]);
+    scene.changeFlags({ transparency: false });
+    expect(scene.getColor(90, 40)).toEqual([0, 0, 0, 255]);
     picture.dispose();
     texture.dispose();
   });

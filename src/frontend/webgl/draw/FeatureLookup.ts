@@ -63,6 +63,8 @@ export class FeatureLookup implements IDisposable {
   /** Whether any feature has its own line weight or pattern. */
   anyLineOverridden = false;
   anyTranslucent = false;
+  /** Whether any feature is translucent also in views that draw everything opaque. */
+  anyAlwaysTranslucent = false;
   anyOpaque = false;
   anyHilited = false;
   anyFlashed = false;
@@ -149,7 +151,7 @@ export class FeatureLookup implements IDisposable {
   private writeAppearances(source: FeatureSource, branch: BranchState): void {
     const { bytes, features } = this;
     this.anyOverridden = this.anyLineOverridden = this.anyTranslucent = this.anyOpaque = this.anyEmphasized = false;
-    this.anyNonLocatable = false;
+    this.anyNonLocatable = this.anyAlwaysTranslucent = false;
     if (!branch.overrides) {
       bytes.fill(0);
       return;
@@ -220,7 +222,9 @@ export class FeatureLookup implements IDisposable {
       return 0;
     }
     this.anyTranslucent = true;
-    return appearance.viewDependentTransparency ? 0 : FeatureFlags.ViewIndependentTransparency;
+    if (appearance.viewDependentTransparency) return 0;
+    this.anyAlwaysTranslucent = true;
+    return FeatureFlags.ViewIndependentTransparency;
   }
 
   /** Writes what doesn't change how a feature is drawn. Sends the texture only if a byte has changed. */

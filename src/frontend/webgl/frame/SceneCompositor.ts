@@ -95,9 +95,7 @@ export class SceneCompositor implements IDisposable {
 
     if (base.plan.atmosphere && is3d) this.runStep("Atmosphere", () => this.drawAtmosphere(frame));
     const translucent = commands.getCommands(RenderPass.Translucent);
-    const mixed = commands
-      .getCommands(RenderPass.Opaque)
-      .filter((command) => viewFlags.transparency && this.drawer.getLookup(command)?.anyTranslucent);
+    const mixed = commands.getCommands(RenderPass.Opaque).filter((command) => this.hasTranslucentFeatures(command));
     if (translucent.length + mixed.length === 0) return;
     this.runStep("Translucency", () => this.drawTranslucent(translucent, mixed, frame));
   }
@@ -265,11 +263,18 @@ export class SceneCompositor implements IDisposable {
       gl.polygonOffset(slope, steps);
     }
     const surfaces = fills.length > 0 ? commands.filter((command) => !isBackgroundFill(command)) : commands;
-    const isMixed = (command: DrawCommand) => this.drawer.getLookup(command)?.anyTranslucent === true;
-    const plain = frame.plan.viewFlags.transparency ? surfaces.filter((command) => !isMixed(command)) : surfaces;
+    const isMixed = (command: DrawCommand) => this.hasTranslucentFeatures(command);
+    const plain = surfaces.filter((command) => !isMixed(command));
     this.drawer.draw(plain, frame, { alphaTest });
     if (plain.length < surfaces.length) this.drawer.draw(surfaces.filter(isMixed), frame, { alphaTest: 1 });
     gl.disable(gl.POLYGON_OFFSET_FILL);
+  }
+
+  /** Whether some features of an opaque mesh are drawn as translucent ones. */
+  private hasTranslucentFeatures(command: DrawCommand): boolean {
+    const lookup = this.drawer.getLookup(command);
+    if (!lookup) return false;
+    return command.branch.viewFlags.transparency ? lookup.anyTranslucent : lookup.anyAlwaysTranslucent;
   }
 
   /** The layers of a plan lie over each other in their order, whatever their heights are. */

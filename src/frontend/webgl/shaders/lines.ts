@@ -115,7 +115,7 @@ export const lineSymbology: DrawSnippet = {
       else if (u_edgeColor.a == -1.0) color = vec4(u_edgeShade < 0.0 ? mix(color.rgb, vec3(1.0), -u_edgeShade) : color.rgb * u_edgeShade, 1.0);
       if ((feature.flags & kLineRgb) != 0u) color.rgb = feature.lineColor.rgb;
       if ((feature.flags & kLineAlpha) != 0u) color.a = feature.lineColor.a;
-      color.a = applyTransparencyFlag(color.a);
+      color.a = applyTransparencyFlag(color.a, feature);
       #if OUTPUT <= 1
         color.rgb = applyViewColors(color.rgb);
       #endif

@@ -266,8 +266,8 @@ export const surface: DrawSnippet = {
       color.a *= u_material.w;
       color.rgb = (feature.flags & kRgb) != 0u ? feature.color.rgb : color.rgb;
       color.a = (feature.flags & kAlpha) != 0u ? feature.color.a : color.a;
-      bool isTooClear = color.a <= u_omittedAlpha;
-      color.a = applyTransparencyFlag(color.a);
+      bool isTooClear = color.a <= u_omittedAlpha && (feature.flags & kAlwaysTranslucent) == 0u;
+      color.a = applyTransparencyFlag(color.a, feature);
 
       vec3 eyePosition = toEyeSpace(ivec2(0));
       #if TEXTURED
@@ -437,7 +437,7 @@ export const surface: DrawSnippet = {
           /* Textures hold premultiplied colours. */
           vec3 rgb = applyMonochrome(texel.rgb / texel.a);
           color.rgb *= v_ground.a < 0.0 ? v_ground.rgb * rgb : mix(v_ground.rgb, rgb, v_ground.a);
-          color.a *= mix(1.0, texel.a, abs(v_ground.a));
+          if (!u_isOpaque) color.a *= mix(1.0, texel.a, abs(v_ground.a));
           bool isOpaque = color.a >= 0.99;
           if (u_alphaTest == 1 && !isOpaque) discard;
           if (u_alphaTest == 2 && isOpaque) discard;

@@ -232,11 +232,10 @@ export const features: DrawSnippet = {
       },
     ],
     u_featureLUTWidth: ["int", (uniform, { lookup }) => uniform.setInt(lookup?.texture.width ?? 1)],
-    /** Which vertices are drawn: 0 all, 1 the opaque ones, 2 the translucent ones, 3 all as opaque ones. */
-    u_alphaTest: [
-      "int",
-      (uniform, { alphaTest, command }) => uniform.setInt(command.branch.viewFlags.transparency ? alphaTest : 3),
-    ],
+    /** Which vertices are drawn: 0 all, 1 the opaque ones, 2 the translucent ones. */
+    u_alphaTest: ["int", (uniform, { alphaTest }) => uniform.setInt(alphaTest)],
+    /** Whether the view draws what is translucent as if it were opaque. */
+    u_isOpaque: ["bool", (uniform, { command }) => uniform.setInt(command.branch.viewFlags.transparency ? 0 : 1)],
     /** Added to the index of a feature; 0 where there are no features. */
     u_batchBase: [
       "uint",
@@ -267,6 +266,7 @@ export const features: DrawSnippet = {
     const uint kWeight = 128u;
     const uint kHilited = 256u;
     const uint kEmphasized = 512u;
+    const uint kAlwaysTranslucent = 1024u;
     const uint kInvisibleDuringPick = 2048u;
     const uint kInvisible = 4096u;
     const uint kIgnoreMaterial = 8192u;
@@ -303,7 +303,9 @@ export const features: DrawSnippet = {
       return (feature.flags & omitting) != 0u;
     }
 
-    float applyTransparencyFlag(float alpha) { return u_alphaTest == 3 ? 1.0 : alpha; }
+    float applyTransparencyFlag(float alpha, Feature feature) {
+      return u_isOpaque && (feature.flags & kAlwaysTranslucent) == 0u ? 1.0 : alpha;
+    }
 
     /* Whether another pass draws things of this alpha. */
     bool isOtherAlpha(float alpha) {
