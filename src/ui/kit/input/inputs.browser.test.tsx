@@ -3,6 +3,7 @@ import { describe, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { ColorDef } from "#common/symbology/ColorDef.ts";
+import { AutoSuggest, type AutoSuggestData } from "./AutoSuggest.tsx";
 import { Button } from "./Button.tsx";
 import { ButtonGroup } from "./ButtonGroup.tsx";
 import { ColorPicker } from "./ColorPicker.tsx";
@@ -13,9 +14,11 @@ import { TextInput } from "./Input.tsx";
 import { InputGrid, Label } from "./InputGrid.tsx";
 import type { SelectOption } from "./OptionList.tsx";
 import { processKeyboardNavigation } from "./processKeyboardNavigation.ts";
+import { DebouncedSearchBox } from "./SearchBox.tsx";
 import { Select } from "./Select.tsx";
 import { generateSegments, Slider } from "./Slider.tsx";
 import { StatusMessage } from "./StatusMessage.tsx";
+import { TimePicker } from "./TimePicker.tsx";
 
 const storeys: readonly SelectOption<number>[] = ["Cellar", "Ground floor", "First floor", "Roof"].map(
   (label, value) => ({ value, label }),
@@ -38,6 +41,16 @@ test("a select is opened, searched by letters and chosen from without a pointer"
   await screen.rerender(<Select aria-label="Storey" options={storeys} disabled />);
   await userEvent.keyboard("{Enter}");
   await expect.element(select).toHaveAttribute("aria-expanded", "false");
+});
+
+test("one of several options is given up, and chosen again", async () => {
+  const onChange = vi.fn();
+  await render(<Select multiple aria-label="Storeys" options={storeys} defaultValue={[1, 2]} onChange={onChange} />);
+  await userEvent.keyboard("{Tab}{Enter}{Enter}{Home}{ArrowDown}{Enter}");
+  expect(onChange.mock.calls).toEqual([
+    [1, "removed"],
+    [1, "added"],
+  ]);
 });
 
 test("a combo box takes only what it offers", async () => {
@@ -183,6 +196,52 @@ test("a calendar is one tab stop; keys go through days and months, and closed da
   expect(document.querySelectorAll('[role="option"][tabindex="0"]')).toHaveLength(1);
   await screen.rerender(<DatePicker date={new Date(2030, 5, 1)} />);
   await expect.element(screen.getByText("June 2030", { exact: true })).toBeVisible();
+});
+
+function ControlledColor() {
+  const [color, setColor] = useState(ColorDef.blue);
+  return <ColorPicker selectedColor={color} onChange={setColor} />;
+}
+
+test("a colour that is made black keeps its hue", async () => {
+  const screen = await render(<ControlledColor />);
+  const dot = screen.getByRole("slider", { name: "Colour" }).element().parentElement;
+  if (!dot) throw new Error("The dot has no field");
+  await userEvent.click(dot, { position: { x: 1, y: dot.clientHeight - 1 } });
+  await expect.element(screen.getByRole("slider", { name: "Hue" })).toHaveValue("240");
+});
+
+test("a range of days may be chosen from its end", async () => {
+  const onChange = vi.fn();
+  const screen = await render(<DatePicker enableRangeSelect startDate={new Date(2027, 0, 1)} onChange={onChange} />);
+  await screen.getByText("19", { exact: true }).click();
+  await screen.getByText("20", { exact: true }).click();
+  await screen.getByText("10", { exact: true }).click();
+  expect(onChange).toHaveBeenLastCalledWith(new Date(2027, 0, 10), new Date(2027, 0, 20));
+});
+
+test("an hour of the afternoon stays in the afternoon", async () => {
+  const onChange = vi.fn();
+  const screen = await render(<TimePicker use12Hours date={new Date(2027, 0, 5, 21, 30)} onChange={onChange} />);
+  await screen.getByRole("listbox", { name: "Hours" }).getByText("10").click();
+  expect(onChange).toHaveBeenCalledExactlyOnceWith(new Date(2027, 0, 5, 22, 30));
+});
+
+test("a search waits until somebody pauses", async () => {
+  const onSearch = vi.fn();
+  await render(<DebouncedSearchBox label="Find" delay={1000} onSearch={onSearch} />);
+  await userEvent.keyboard("{Tab}wall");
+  await vi.waitFor(() => expect(onSearch).toHaveBeenCalledExactlyOnceWith("wall"));
+});
+
+test("suggestions that come too late don't replace those for a later text", async () => {
+  const answers = new Map<string, (found: readonly AutoSuggestData[]) => void>();
+  const getSuggestions = (text: string) =>
+    new Promise<readonly AutoSuggestData[]>((resolve) => answers.set(text, resolve));
+  const screen = await render(<AutoSuggest getSuggestions={getSuggestions} onSuggestionSelected={() => {}} />);
+  await userEvent.keyboard("{Tab}ro");
+  for (const text of ["ro", "r"]) answers.get(text)?.([{ value: text, label: `Found for ${text}` }]);
+  await expect.element(screen.getByRole("option")).toMatchTextContent("Found for ro");
 });
 
 test("times and ranges of days", () => {

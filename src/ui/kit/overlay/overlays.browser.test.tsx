@@ -67,6 +67,26 @@ test("a menu is worked with the keyboard alone, and Escape closes one thing at a
   expect(onCopy, "its key chooses an item").toHaveBeenCalledOnce();
 });
 
+test("a menu beside an item opens under the pointer, and closes when it goes on", async () => {
+  const items = (
+    <>
+      <MenuItem>Copy</MenuItem>
+      <MenuItem subMenuItems={<MenuItem>Top</MenuItem>}>Look from</MenuItem>
+    </>
+  );
+  const screen = await render(
+    <DropdownMenu menuItems={items}>
+      <Button>Edit</Button>
+    </DropdownMenu>,
+    { wrapper: ThemeProvider },
+  );
+  await screen.getByRole("button", { name: "Edit" }).click();
+  await screen.getByRole("menuitem", { name: "Look from" }).hover();
+  await expect.element(screen.getByRole("menuitem", { name: "Top" })).toBeVisible();
+  await screen.getByRole("menuitem", { name: "Copy" }).hover();
+  await expect.element(screen.getByRole("menuitem", { name: "Top" })).not.toBeInTheDocument();
+});
+
 function Question() {
   const [isOpen, open] = useState(false);
   const [target, setTarget] = useState<HTMLElement | null>(null);
@@ -278,6 +298,28 @@ test("toasts of all theme roots of a window share one stack, the newest first", 
   await screen.getByRole("button", { name: "Close" }).click();
   await expect.element(screen.getByText("Sent")).not.toBeInTheDocument();
   expect(focused(), "the focus is where it was before the toast was closed").toBe("Fail");
+});
+
+function Waiter() {
+  const toaster = useToaster();
+  const show = () => {
+    toaster.positive("Sent");
+    toaster.informational("Sending", { type: "persisting" });
+  };
+  return <Button onClick={show}>Send</Button>;
+}
+
+test("a toast goes by itself, unless it has to stay", async () => {
+  const screen = await render(<Waiter />, { wrapper: ThemeProvider });
+  const button = screen.getByRole("button");
+  // Elsewhere, the pointer could hold a toast.
+  await button.hover();
+  vi.useFakeTimers();
+  (button.element() as HTMLElement).click();
+  await vi.advanceTimersByTimeAsync(60_000);
+  vi.useRealTimers();
+  await expect.element(screen.getByText("Sent")).not.toBeInTheDocument();
+  await expect.element(screen.getByText("Sending")).toBeVisible();
 });
 
 test("the newest toast is next to the edge of the window, and those that are there keep their places", () => {
