@@ -61,7 +61,12 @@ test("rows are sorted, expanded, selected and filtered without a pointer", async
   };
   await press("Power", "Enter");
   expect(getNames()).toEqual(["New", "Old"]);
-  await expect.element(screen.getByRole("columnheader", { name: "Power" })).toHaveAttribute("aria-sort", "ascending");
+  const header = screen.getByRole("columnheader", { name: "Power" });
+  await expect.element(header).toHaveAttribute("aria-sort", "ascending");
+  await userEvent.keyboard("{Enter}{Enter}");
+  // A third press ends it.
+  await expect.element(header).not.toHaveAttribute("aria-sort");
+  await userEvent.keyboard("{Enter}");
   await press("Toggle sub row", "Enter");
   expect(getNames()).toEqual(["New", "Old", "Left", "Right"]);
   (screen.getByRole("row", { name: /Old/ }).getByRole("checkbox").element() as HTMLElement).focus();
@@ -93,6 +98,9 @@ test("rows are grouped by the values of a column, page by page", async () => {
   await expect.element(screen.getByRole("row", { name: /Lamp 4/ })).toHaveAttribute("aria-selected", "true");
   await screen.getByRole("button", { name: "Next page" }).click();
   expect(getNames()).toEqual(["Power: 2 1"]);
+  await screen.getByRole("button", { name: "Filter: Name" }).click();
+  await userEvent.keyboard("lamp{Enter}");
+  await vi.waitFor(() => expect(getNames()[0], "what was found begins on the first page").toBe("Power: 0 2"));
 });
 
 test("one row is chosen by keys, and the rows are one tab stop", async () => {
