@@ -43,6 +43,8 @@ export interface Body {
   readonly matrix: Matrix3x4;
   /** Whether it has curves, so that a smaller tolerance gives more facets. */
   readonly isCurved: boolean;
+  /** With a larger tolerance, in metres, the shape lacks its thickness, its ends or small holes; absent when it never does. */
+  readonly exactTolerance?: number;
   /** Facets or lines that are off by at most the tolerance, in metres; `undefined` when there is nothing to show. */
   getShape(tolerance: number): Shape | LineShape | undefined;
   /** Whether it has its colour from all sides, as texts do. */

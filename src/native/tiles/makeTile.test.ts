@@ -475,6 +475,23 @@ describe("bodies of tiles", () => {
     expect(params?.[0]).toMatchObject({ name: "load", indices: [6], qOrigin: [2] });
   });
 
+  const band = createSphereBody(identityMatrix, -1, 1, false, plainLook).getShape(1e-2) as Shape;
+  const indexedMesh = {
+    point: Array.from({ length: band.points.length / 3 }, (_, i) => [...band.points.subarray(3 * i, 3 * i + 3)]),
+    pointIndex: Array.from(band.triangles).flatMap((index, i) => (i % 3 === 2 ? [index + 1, 0] : [index + 1])),
+  };
+  test.each([
+    ["thickness", { box: { origin: [0, 0, 0], baseX: 6, baseY: 4, topOrigin: [0, 0, 0.1], capped: true } }],
+    ["edges", { box: { origin: [0, 0, 0], baseX: 1, baseY: 1, topOrigin: [0, 0, 1], capped: true } }],
+    ["facets", { indexedMesh }],
+  ])("a tile without the %s of a body is followed by finer ones", (_, geometry) => {
+    const isLeaf = (tolerance: number) => {
+      const content = makeContent([createElement(1, [geometry])], new Range3d(-8, -8, -8, 8, 8, 8), { tolerance });
+      return decodeTile(content).header.isLeaf;
+    };
+    expect([0.3, 0.005].map(isLeaf)).toEqual([false, true]);
+  });
+
   test("what is thinner than a pixel keeps its outline", () => {
     const plate = { box: { origin: [0, 0, 0], baseX: 6, baseY: 4, topOrigin: [0, 0, 0.1], capped: true } };
     const pole = { cylinder: { start: [0, 0, 0], end: [0, 0, 6], radius: 0.05, capped: true } };

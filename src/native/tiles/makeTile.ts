@@ -83,7 +83,7 @@ export function makeTile(contents: TileContents): Uint8Array<ArrayBuffer> | unde
   }
 
   const isComplete = leftOutSize === 0;
-  const isLeaf = isComplete && (!adder.hasCurves || tolerance <= (is2d ? finestTolerance2d : finestTolerance3d));
+  const isLeaf = isComplete && (!adder.isCoarse || tolerance <= (is2d ? finestTolerance2d : finestTolerance3d));
   const isMagnified = isComplete && !isLeaf && adder.elementCount <= maxMagnifiedElements;
   return builder.finish({
     isLeaf,
@@ -98,7 +98,8 @@ export function makeTile(contents: TileContents): Uint8Array<ArrayBuffer> | unde
 /** Adds elements to a tile, body by body. */
 class ElementAdder {
   elementCount = 0;
-  hasCurves = false;
+  /** Whether a smaller tolerance would show more. */
+  isCoarse = false;
   private readonly contents: TileContents;
   private readonly builder: TileBuilder;
   private readonly tolerance: number;
@@ -148,7 +149,7 @@ class ElementAdder {
     const layers = appearances.findLineStyle(body.look, Appearances.subCategoryOf(body.look, element.category));
     if (!layers) return shape;
     const { dashes, areas, symbols, isCoarse } = applyLineStyle(shape, layers, body.look.styleMod, this.tolerance);
-    this.hasCurves ||= isCoarse;
+    this.isCoarse ||= isCoarse;
     const onLine = multiplyMatrices(toTree, body.matrix);
     for (const { part, matrix } of symbols) {
       const symbolToTree = multiplyMatrices(onLine, matrix);
@@ -166,7 +167,7 @@ class ElementAdder {
   private addBody(body: Body, element: TileElement, toTree: Matrix3x4, reach?: Range3d, cut?: SectionCut): void {
     const { tolerance, builder } = this;
     const { is2d, appearances, expansion } = this.contents;
-    this.hasCurves ||= body.isCurved;
+    this.isCoarse ||= body.isCurved || (body.exactTolerance !== undefined && tolerance > body.exactTolerance);
     const { look } = body;
     const subCategory = Appearances.subCategoryOf(look, element.category);
     const feature = builder.addFeature(element.id, subCategory, look.geometryClass);
@@ -191,11 +192,18 @@ class ElementAdder {
         const picture = body.picture ?? { gradient };
         const placement = multiplyMatrices(toTree, square);
         builder.addPicture(shape, matrix, symbology, feature, { picture, placement, elementRange: reach });
-      } else builder.addShape(shape, matrix, symbology, feature, body.breadth >= minEdgePixels * tolerance, reach);
+      } else {
+        const hasEdges = body.breadth >= minEdgePixels * tolerance;
+        this.isCoarse ||= !hasEdges && this.contents.edges !== false;
+        builder.addShape(shape, matrix, symbology, feature, hasEdges, reach);
+      }
     };
     if (!body.getOutline) {
-      const full = this.contents.disablePolyfaceDecimation ? body.fullShape : undefined;
-      add(full ?? body.getShape(tolerance), symbology);
+      const { fullShape } = body;
+      const shape = this.contents.disablePolyfaceDecimation && fullShape ? fullShape : body.getShape(tolerance);
+      if (fullShape && shape && "triangles" in shape)
+        this.isCoarse ||= shape.triangles.length < fullShape.triangles.length;
+      add(shape, symbology);
       return;
     }
     const fill = appearances.getFill(look, subCategory);

@@ -24,6 +24,7 @@ export function createBoxBody(matrix: Matrix3x4, isCapped: boolean, look: Look):
     matrix,
     breadth: breadthOf(x, y, z),
     isCurved: false,
+    ...(isCapped && { exactTolerance: Math.min(Math.min(x, y, z) / thinPixels, Math.max(x, y) / capPixels) }),
     getShape: (tolerance) => {
       if (!isCapped) return getBoxShape(false);
       const thin = thinPixels * tolerance;
@@ -59,11 +60,16 @@ export function createSweepBody(loops: readonly FlatLoop[], matrix: Matrix3x4, i
   const [lowX, lowY, highX, highY] = measureOutline(createOutline(loops[0], 0.01).xy);
   const [width, height] = [highX - lowX, highY - lowY];
   const isCurved = loops.some((loop) => loop.some(isArc));
+  const holeSizes = loops.slice(1).map((loop) => {
+    const range = measureOutline(createOutline(loop, 0.01).xy);
+    return Math.max(range[2] - range[0], range[3] - range[1]);
+  });
   return {
     look,
     matrix,
     breadth: breadthOf(width, height, length),
     isCurved,
+    exactTolerance: Math.min(length / thinPixels, Math.max(width, height) / capPixels, ...holeSizes) / toleranceStep,
     getShape: keepByTolerance((tolerance) => {
       const thin = thinPixels * tolerance;
       if (Math.max(width, height) < thin) return createRidge([lowX, lowY, highX, highY]);
@@ -83,6 +89,9 @@ export function createSweepBody(loops: readonly FlatLoop[], matrix: Matrix3x4, i
 export function breadthOf(x: number, y: number, z: number): number {
   return x + y + z - Math.min(x, y, z) - Math.max(x, y, z);
 }
+
+/** How many times larger the tolerance of a kept shape may be than the one that was asked for. */
+const toleranceStep = 2 ** 0.25;
 
 /** Tolerances that differ little give the same shape: they are taken to the nearest of two steps in a power of two. */
 export function keepByTolerance<T>(create: (tolerance: number) => T): (tolerance: number) => T {
