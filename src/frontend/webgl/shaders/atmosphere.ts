@@ -44,7 +44,7 @@ export const atmosphere: ScreenSnippet = {
   fragment: /* glsl */ `${seenPoints}
     /* Brightness of the sky, for an exposure of 1. */
     const float kSunlight = 20.0;
-    const int kSteps = 8;
+    const int kSteps = 6;
 
     float getDensity(vec3 point) {
       float height = clamp((length(point) - u_air.y) / (u_air.x - u_air.y), 0.0, 1.0);
@@ -59,9 +59,9 @@ export const atmosphere: ScreenSnippet = {
     }
 
     float getSunDepth(vec3 point, vec3 toSun) {
-      float way = meetBall(point, toSun, u_air.x).y / 4.0;
+      float way = meetBall(point, toSun, u_air.x).y / 3.0;
       float depth = 0.0;
-      for (int i = 0; i < 4; i++) depth += getDensity(point + toSun * way * (float(i) + 0.5));
+      for (int i = 0; i < 3; i++) depth += getDensity(point + toSun * way * (float(i) + 0.5));
       return depth * way;
     }
 
@@ -88,7 +88,9 @@ export const atmosphere: ScreenSnippet = {
           isSky = false;
         }
       } else end = min(end, length(getPoint(pixel)) * unit);
-      if (end <= start) discard;
+      /* On short ways nothing can be seen of the air. Processors that draw go on after a discard, but not after this. */
+      fragColor = vec4(0.0);
+      if ((end - start) * max(u_scattering.r, max(u_scattering.g, u_scattering.b)) < 0.002) return;
 
       vec3 light = vec3(0.0);
       float depth = 0.0;
