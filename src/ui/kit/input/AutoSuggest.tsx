@@ -51,10 +51,13 @@ export function AutoSuggest(props: AutoSuggestProps) {
   const request = useRef(0);
   const suggest = async (typed: string) => {
     const number = ++request.current;
+    // What was marked for an earlier text isn't meant now.
+    setActiveIndex(-1);
     const found = await findSuggestions(latest.current, typed);
     // A later text has its own suggestions.
     if (number !== request.current) return;
     setSuggestions(found);
+    setActiveIndex(-1);
     setOpen(found.length > 0);
   };
   const closeSuggestions = () => {

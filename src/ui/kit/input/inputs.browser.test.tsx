@@ -238,10 +238,16 @@ test("suggestions that come too late don't replace those for a later text", asyn
   const answers = new Map<string, (found: readonly AutoSuggestData[]) => void>();
   const getSuggestions = (text: string) =>
     new Promise<readonly AutoSuggestData[]>((resolve) => answers.set(text, resolve));
-  const screen = await render(<AutoSuggest getSuggestions={getSuggestions} onSuggestionSelected={() => {}} />);
+  const onSelected = vi.fn();
+  const screen = await render(<AutoSuggest getSuggestions={getSuggestions} onSuggestionSelected={onSelected} />);
   await userEvent.keyboard("{Tab}ro");
   for (const text of ["ro", "r"]) answers.get(text)?.([{ value: text, label: `Found for ${text}` }]);
   await expect.element(screen.getByRole("option")).toMatchTextContent("Found for ro");
+  await userEvent.keyboard("{ArrowDown}o");
+  answers.get("roo")?.([{ value: "roof", label: "Roof" }]);
+  await expect.element(screen.getByRole("option")).toMatchTextContent("Roof");
+  await userEvent.keyboard("{Enter}");
+  expect(onSelected, "nobody has marked the new one").not.toHaveBeenCalled();
 });
 
 test("times and ranges of days", () => {
