@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import { mkdirSync, readdirSync, renameSync, writeFileSync } from "node:fs";
 import { basename, dirname, join } from "node:path";
 import { ServerBasedLocks } from "#backend/db/access/ServerBasedLocks.ts";
 import { BackendLoggerCategory } from "#backend/db/BackendLoggerCategory.ts";
@@ -14,6 +14,7 @@ import { Logger } from "#core/logging/Logger.ts";
 import { VarnixNative } from "#native/VarnixNative.ts";
 import { CheckpointManager } from "./CheckpointManager.ts";
 import type { ProgressFunction } from "./copyFile.ts";
+import { deleteDbFile } from "./deleteDbFile.ts";
 import { deleteFolderAndContents, deleteFolderContents, deleteFolderIfEmpty } from "./deleteFolders.ts";
 import { getHub } from "./getHub.ts";
 import { applySingleChangeset, pullAndApplyChangesets } from "./pullChanges.ts";
@@ -173,8 +174,7 @@ async function createBriefcase({ varnixId, alias, onProgress }: DownloadBriefcas
   mkdirSync(folder, { recursive: true });
   const discard = async (briefcaseId: number) => {
     await hub.releaseBriefcaseId({ varnixId, briefcaseId });
-    for (const name of list(folder))
-      if (name.startsWith(briefcaseId + unfinishedExtension)) rmSync(join(folder, name), { recursive: true });
+    deleteDbFile(join(folder, briefcaseId + unfinishedExtension));
   };
   // A process may have ended during a download.
   for (const name of list(folder)) if (name.endsWith(unfinishedExtension)) await discard(Number.parseInt(name, 10));
