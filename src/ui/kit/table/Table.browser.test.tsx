@@ -109,8 +109,8 @@ test("one row is chosen by keys, and the rows are one tab stop", async () => {
     <Table columns={columns} data={createLamps(3)} isSelectable selectionMode="single" onSelect={onSelect} />,
     { wrapper: ThemeProvider },
   );
-  // Past the list that scrolls, and the filter of a column.
-  await userEvent.keyboard("{Tab}{Tab}{Tab}{ArrowDown}{Enter}");
+  // Past the filter of a column.
+  await userEvent.keyboard("{Tab}{Tab}{ArrowDown}{Enter}");
   expect(onSelect.mock.lastCall?.[0].map(({ name }: Lamp) => name)).toEqual(["Lamp 2"]);
   await userEvent.keyboard("{Tab}");
   expect(document.activeElement?.role).not.toBe("row");

@@ -351,8 +351,7 @@ export function Table<Data>(props: TableProps<Data>) {
 
   return (
     <div {...attributes} className={joinClasses("dxu-table-wrapper", className)} data-dxu-density={density}>
-      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it */}
-      <div ref={scroller} className="dxu-table-scroller" tabIndex={0} {...useStickyState(scroller, columns)}>
+      <div ref={scroller} className="dxu-table-scroller" {...useStickyState(scroller, columns)}>
         <div
           role="table"
           aria-label={attributes["aria-label"]}
