@@ -561,6 +561,13 @@ describe("System", () => {
     expect(look()[2]).toEqual([blue, "0x21"]);
     scene.changeFlags({ clipVolume: false });
     expect(look()[2]).toEqual([red, "0x21"]);
+    // What lies wholly outside isn't even drawn.
+    scene.changeFlags({ clipVolume: true });
+    scene.changePlan({ clip: createClip(-1), clipStyle: {} });
+    const draw = vi.spyOn(scene.system.context.gl, "drawElements");
+    expect(look().map(([color]) => color)).toEqual([white, white, white]);
+    expect(draw).not.toHaveBeenCalled();
+    draw.mockRestore();
     // A clip whose shape has vanished keeps nothing.
     scene.changeFlags({ clipVolume: true });
     const clips = [{ fetchClipPlanesRef: () => ({ convexSets: [] }) }];

@@ -40,6 +40,7 @@ export class CommandDrawer implements IDisposable {
   private isCulling = false;
   private readonly classifierMaps = new Map<PlanarClassifier, ClassifierMap>();
   private volumeMap: VolumeMap | undefined;
+  private readonly clippedCommands = new WeakMap<DrawCommand, boolean>();
   private readonly clipTextures = new Map<readonly ClipVolume[], ClipTexture>();
 
   constructor(context: GlContext, techniques: Techniques, target: object) {
@@ -54,6 +55,7 @@ export class CommandDrawer implements IDisposable {
     let program: DrawProgram | undefined;
     let isUsable = false;
     for (const command of commands) {
+      if (this.isClippedAway(command, frame)) continue;
       const lookup = this.getLookup(command);
       const animation = getAnimation(command, frame);
       const classification = this.getClassification(command, frame);
@@ -85,6 +87,21 @@ export class CommandDrawer implements IDisposable {
     }
     gl.bindVertexArray(null);
     this.setCulling(false);
+  }
+
+  /** Whether all of a command lies where clips cut everything away. */
+  private isClippedAway(command: DrawCommand, { plan }: FrameParams): boolean {
+    const { branch, batch } = command;
+    const hasOutside = plan.clipStyle.outsideColor !== undefined && !branch.isClipStyleDisabled;
+    // Animations may move things out of their box.
+    if (!batch || branch.clips.length === 0 || batch.range.isNull || hasOutside || plan.analysisStyle) return false;
+    let isClipped = this.clippedCommands.get(command);
+    if (isClipped === undefined) {
+      const corners = branch.transform.multiplyPoint3dArray(batch.range.corners());
+      isClipped = branch.clips.some((clip) => clip.areClipped(corners));
+      this.clippedCommands.set(command, isClipped);
+    }
+    return isClipped;
   }
 
   /** Draws what surfaces are classified by, for the draws that follow. Binds frame buffers of its own. */
