@@ -47,7 +47,7 @@ export interface TableInstance<Data> {
 }
 
 /** Returns the ids that are marked. */
-export function listRowIds(ids: RowIds): ReadonlySet<string> {
+export function listRowIds(ids: RowIds): Set<string> {
   const list = new Set<string>();
   for (const id in ids) if (ids[id]) list.add(id);
   return list;

@@ -14,10 +14,21 @@ export function onSelectHandler<Data>(
   onSelect?: OnSelect<Data>,
   isRowDisabled?: IsRowDisabled<Data>,
 ): TableState {
-  const selected = normalizeSelection(listRowIds(newState.selectedRowIds), instance, isRowDisabled);
-  const state = { ...newState, selectedRowIds: toRowIds(selected) };
-  onSelect?.(getSelectedData(selected, instance), state);
-  return state;
+  return select(newState, listRowIds(newState.selectedRowIds), instance, onSelect, isRowDisabled);
+}
+
+/** As `onSelectHandler`, for rows that aren't in the state yet. Of many rows, a set is much faster than a record. */
+function select<Data>(
+  state: TableState,
+  ids: ReadonlySet<string>,
+  instance: TableInstance<Data>,
+  onSelect?: OnSelect<Data>,
+  isRowDisabled?: IsRowDisabled<Data>,
+): TableState {
+  const selected = normalizeSelection(ids, instance, isRowDisabled);
+  const newState = { ...state, selectedRowIds: toRowIds(selected) };
+  onSelect?.(getSelectedData(selected, instance), newState);
+  return newState;
 }
 
 /** Returns the ids of those rows that can be selected together. */
@@ -56,8 +67,8 @@ export function onSingleSelectHandler<Data>(
   isRowDisabled?: IsRowDisabled<Data>,
 ): TableState {
   const row = findRow(instance.rows, id);
-  const selectedRowIds = row ? toRowIds(listWithSubRows(row, instance)) : {};
-  return onSelectHandler({ ...state, selectedRowIds, lastSelectedRowId: id }, instance, onSelect, isRowDisabled);
+  const ids = new Set(row && listWithSubRows(row, instance));
+  return select({ ...state, lastSelectedRowId: id }, ids, instance, onSelect, isRowDisabled);
 }
 
 /** Selects a row beside the others, or no longer. */
@@ -73,11 +84,13 @@ export function onToggleSelectHandler<Data>(
   const rowIds = listWithSubRows(row, instance);
   // With its sub-rows, a row counts as selected when all of them are that can be.
   const counted = rowIds.length > 1 ? listSelectableLeaves(row, isRowDisabled) : rowIds;
-  const { selectedRowIds: selected } = state;
-  const isAdding = !counted.every((other) => selected[other]);
-  const selectedRowIds = { ...selected };
-  for (const other of rowIds) selectedRowIds[other] = isAdding;
-  return onSelectHandler({ ...state, selectedRowIds, lastSelectedRowId: id }, instance, onSelect, isRowDisabled);
+  const ids = listRowIds(state.selectedRowIds);
+  const isAdding = !counted.every((other) => ids.has(other));
+  for (const other of rowIds) {
+    if (isAdding) ids.add(other);
+    else ids.delete(other);
+  }
+  return select({ ...state, lastSelectedRowId: id }, ids, instance, onSelect, isRowDisabled);
 }
 
 export interface ShiftSelectAction extends SelectAction {
@@ -104,9 +117,12 @@ export function onShiftSelectHandler<Data>(
   const [first, last] = [indexOf(anchorId), indexOf(id)].sort((a, b) => a - b);
   const range = [...all.slice(first, last + 1), ...listAllRows(all[last]?.subRows ?? [])];
   const isSelecting = anchorId === undefined || selected[anchorId] === true;
-  const selectedRowIds: Record<string, boolean> = ctrlPressed ? { ...selected } : {};
-  for (const row of range) selectedRowIds[row.id] = isSelecting;
-  return onSelectHandler({ ...state, selectedRowIds }, instance, onSelect, isRowDisabled);
+  const ids = ctrlPressed ? listRowIds(selected) : new Set<string>();
+  for (const row of range) {
+    if (isSelecting) ids.add(row.id);
+    else ids.delete(row.id);
+  }
+  return select(state, ids, instance, onSelect, isRowDisabled);
 }
 
 function findRow<Data>(rows: readonly TableRow<Data>[], id: string): TableRow<Data> | undefined {
