@@ -10,6 +10,7 @@ import { hostState } from "#backend/host/hostState.ts";
 import { findPart } from "#backend/sample/testing/openSample.ts";
 import { Code } from "#common/element/Code.ts";
 import type { GeometricElement3dProps } from "#common/element/ElementProps.ts";
+import type { GeometricModelProps } from "#common/element/ModelProps.ts";
 import { FontType } from "#common/text/FontMap.ts";
 import { DbConflictResolution } from "#core/database/DbConflictResolution.ts";
 import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
@@ -391,6 +392,23 @@ describe("people without locks", () => {
     await ben.pullChanges();
     await ben.txns.reverseTxns(1);
     expect(label(ben, wall)).toBe("Ann again");
+  });
+
+  test("see anew what both have changed in one model, without being asked", async () => {
+    const [first, second] = [findPart(ann, "Wall 0.1"), findPart(ann, "Wall 0.2")];
+    const { model } = ann.elements.getElementProps(first);
+    const geometryOf = (db: BriefcaseDb) => (db.models.getModelProps(model) as GeometricModelProps).geometryGuid;
+    const move = (db: BriefcaseDb, id: Id64String) => {
+      const { placement } = db.elements.getElementProps<GeometricElement3dProps>(id);
+      withEditTxn(db, (txn) => txn.updateElement({ id, placement: { ...placement, origin: [100, 0, 0], angles: {} } }));
+    };
+    move(ann, first);
+    move(ben, second);
+    await push(ben);
+    ann.txns.rebaser.addConflictHandler({ id: "none", handler: () => expect.unreachable() });
+    const before = [geometryOf(ann), geometryOf(ben)];
+    await ann.pullChanges();
+    expect(before).not.toContain(geometryOf(ann));
   });
 
   test("add fonts one after the other, so that each text keeps its own", async () => {

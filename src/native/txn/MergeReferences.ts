@@ -56,6 +56,8 @@ export class MergeReferences {
   private readonly claims = new Map<InstanceName, Map<string, Claim>>();
   /** Whether others have inserted or changed elements in a way that concerns parents, models or aspects. */
   hasForeignStructure = false;
+  /** The models whose geometry others have changed. */
+  readonly foreignGeometry = new Set<unknown>();
 
   constructor(file: EntoFile) {
     this.file = file;
@@ -86,6 +88,7 @@ export class MergeReferences {
       if (opcode !== DbOpcode.Delete) {
         this.addClaims(cursor, (column) => cursor.newValue(column));
         this.hasForeignStructure ||= table.name === "fundo_Element" || table.name === "fundo_ElementAspect";
+        if (changesGeometry(cursor)) this.foreignGeometry.add(cursor.keyValue(0));
       }
       if (opcode === DbOpcode.Update || !this.isRootRow(cursor)) continue;
       if (opcode === DbOpcode.Delete) this.gone.add(this.nameOf(cursor));
@@ -236,3 +239,10 @@ export class MergeReferences {
 
 /** The place of `CodeValue` in `fundo_Element`. */
 const codeValueIndex = 7;
+/** The place of `GeometryGuid` in `fundo_Model`. */
+const geometryGuidIndex = 9;
+
+/** Whether a changed row says that a model has another geometry now. */
+export function changesGeometry(cursor: ChangesetCursor): boolean {
+  return cursor.table.name === "fundo_Model" && cursor.newValue(geometryGuidIndex) !== undefined;
+}

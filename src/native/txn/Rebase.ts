@@ -12,10 +12,11 @@ import { selectTables } from "#native/changeset/selectTables.ts";
 import { idFromInteger, idToInteger } from "#native/ids.ts";
 import { deleteBelongings } from "#native/qvf/instances/elements.ts";
 import type { InstanceStore } from "#native/qvf/instances/InstanceStore.ts";
+import { updateGeometryGuid } from "#native/qvf/instances/models.ts";
 import type { EntoFile } from "#native/schema/EntoFile.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { importAgain } from "./importAgain.ts";
-import type { InstanceName, MergeReferences } from "./MergeReferences.ts";
+import { changesGeometry, type InstanceName, type MergeReferences } from "./MergeReferences.ts";
 import { findDuplicateAspects, findParentCycles, moveChildrenToParents } from "./mergedStructure.ts";
 import { findMissingTableChanges, makeChanges, takeChangesBack } from "./replayChanges.ts";
 import type { TxnArchive } from "./TxnArchive.ts";
@@ -94,6 +95,7 @@ export class Rebase {
     for (const each of joined) listener?._onTxnMade?.(each);
     if (!isKept) references.noteArrived(store.readChanges(txn.id).changes);
     if (listener && !noUpdateLoop) updateDrivenElements(file, recorder, listener, true);
+    this.renewGeometryGuids();
     const made = recorder.read();
     recorder.stop();
     copyIndirectMarks(original.changes, made);
@@ -102,6 +104,19 @@ export class Rebase {
     if (changes.length === 0 && tableChanges.length === 0) store.delete(txn.id);
     else store.writeChanges(txn.id, { type: original.type, tableChanges, changes });
     txns.noteChanges(changes);
+  }
+
+  /** What was drawn of a model before is out of date when both have changed it, whoever has drawn it. */
+  private renewGeometryGuids(): void {
+    const { foreignGeometry } = this.references;
+    if (foreignGeometry.size === 0) return;
+    const models = new Set<bigint>();
+    const cursor = new ChangesetCursor(this.txns.recorder.read());
+    while (cursor.next()) {
+      const id = cursor.keyValue(0);
+      if (changesGeometry(cursor) && foreignGeometry.has(id)) models.add(id as bigint);
+    }
+    for (const id of models) updateGeometryGuid(this.instances, idFromInteger(id));
   }
 
   /**
@@ -188,6 +203,8 @@ export class Rebase {
     return {
       isLeftOut: (cursor) => leftOut.size > 0 && leftOut.has(references.nameOf(cursor)),
       onConflict: (conflict, cursor) => {
+        // Each change of an element leaves its mark on the model.
+        if (conflict.cause === DbConflictCause.Data && isMarkOfChange(conflict)) return DbConflictResolution.Replace;
         // A transaction may have to be repeated: the handler decides once for each row.
         const question = `${conflict.cause} ${rowName(cursor)}`;
         if (!answers.has(question))
@@ -333,6 +350,13 @@ function holdsPlainRows(connection: SqliteConnection, table: string): boolean {
   if (table.startsWith("ento_")) return false;
   const columns = connection.readRows("SELECT name FROM pragma_table_info(?)", table);
   return columns.length > 0 && !columns.some(([name]) => name === "EntoClassId");
+}
+
+/** Whether a changed row only says that the geometry of a model has changed, and when. */
+function isMarkOfChange({ tableName, newValues }: ChangesetConflict): boolean {
+  return (
+    tableName === "fundo_Model" && Object.keys(newValues).every((name) => name === "GeometryGuid" || name === "LastMod")
+  );
 }
 
 function rowName({ table, key }: ChangesetCursor): string {
