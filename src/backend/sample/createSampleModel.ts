@@ -15,7 +15,6 @@ import { VarnixError } from "#common/VarnixError.ts";
 import { DbResult } from "#core/database/DbResult.ts";
 import { Guid, type GuidString } from "#core/ids/Guid.ts";
 import { Id64, type Id64String } from "#core/ids/Id64.ts";
-import { Angle } from "#geometry/foundation/Angle.ts";
 import type { BuildingPart } from "./building/BuildingPart.ts";
 import { layOutBuilding } from "./building/layOutBuilding.ts";
 import { insertDrawings } from "./drawings/insertDrawings.ts";
@@ -70,7 +69,7 @@ export function createSampleModel(path: string): void {
     const place = Cartographic.fromDegrees({ longitude: 11.58, latitude: 48.14, height: 520 });
     const db = StandaloneDb.createEmpty(unfinished, {
       rootSubject: { name: "Sample building", description: "An office building of four storeys" },
-      ecefLocation: EcefLocation.createFromCartographicOrigin(place, undefined, Angle.createDegrees(20)).toJSON(),
+      ecefLocation: EcefLocation.createFromCartographicOrigin(place).toJSON(),
     });
     try {
       build(db);
