@@ -26,6 +26,8 @@ interface TabsState {
   readonly orientation: "horizontal" | "vertical";
   readonly type: TabsType;
   readonly activeValue: string | undefined;
+  /** Whether the owner of the tabs decides which one is open. */
+  readonly isControlled: boolean;
   readonly setActiveValue: (value: string) => void;
   readonly setStripe: (style: CSSProperties) => void;
   readonly idPrefix: string;
@@ -72,11 +74,13 @@ export function TabsWrapper({
   const [stripe, setStripe] = useState<CSSProperties>({});
   const [hasSublabel, setHasSublabel] = useState(false);
   const idPrefix = useId();
+  const isControlled = value !== undefined;
   const state = useMemo(
     () => ({
       orientation,
       type,
       activeValue,
+      isControlled,
       setActiveValue: setActive,
       setStripe,
       idPrefix,
@@ -85,7 +89,7 @@ export function TabsWrapper({
       setHasSublabel,
       color,
     }),
-    [orientation, type, activeValue, setActive, idPrefix, focusActivationMode, hasSublabel, color],
+    [orientation, type, activeValue, isControlled, setActive, idPrefix, focusActivationMode, hasSublabel, color],
   );
   return (
     <TabsContext value={state}>
@@ -135,15 +139,17 @@ export interface TabProps extends ComponentPropsWithRef<"button"> {
 }
 
 export function Tab({ value, label, className, ref, children, ...attributes }: TabProps) {
-  const { activeValue, setActiveValue, setStripe, type, orientation, idPrefix, focusActivationMode } = useTabs();
+  const tabs = useTabs();
+  const { activeValue, isControlled, setActiveValue, setStripe, type, orientation, idPrefix } = tabs;
   const listWidth = useContext(TabListContext)?.width;
   const element = useRef<HTMLButtonElement>(null);
   const isActive = activeValue === value;
-  // Without any choice the first tab is open.
+  // Without any choice the first tab is open, and also when the chosen one is gone.
   useEffect(() => {
-    const isFirst = element.current?.parentElement?.querySelector('[role="tab"]:enabled') === element.current;
-    if (activeValue === undefined && isFirst) setActiveValue(value);
-  }, [activeValue, setActiveValue, value]);
+    const list = element.current?.parentElement;
+    if (isControlled || !list || list.querySelector('[aria-selected="true"]')) return;
+    if (list.querySelector('[role="tab"]:enabled') === element.current) setActiveValue(value);
+  });
   // biome-ignore lint/correctness/useExhaustiveDependencies: the stripe moves when the width of the list changes
   useLayoutEffect(() => {
     const { current } = element;
@@ -176,7 +182,7 @@ export function Tab({ value, label, className, ref, children, ...attributes }: T
       onFocus={(event) => {
         attributes.onFocus?.(event);
         // A press opens the tab by its click.
-        if (focusActivationMode === "auto" && event.currentTarget.matches(":focus-visible")) setActiveValue(value);
+        if (tabs.focusActivationMode === "auto" && event.currentTarget.matches(":focus-visible")) setActiveValue(value);
       }}
     >
       {label ? <TabLabel>{label}</TabLabel> : children}

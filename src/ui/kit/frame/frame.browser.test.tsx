@@ -37,6 +37,22 @@ test.each([
   expect(document.activeElement?.getAttribute("role")).not.toBe("tab");
 });
 
+test("when the open tab goes, the first one opens", async () => {
+  const tabs = (names: readonly string[]) => (
+    <Tabs.Wrapper defaultValue="Doors">
+      <Tabs.TabList aria-label="Elements">
+        {names.map((name) => (
+          <Tabs.Tab key={name} value={name} label={name} />
+        ))}
+      </Tabs.TabList>
+    </Tabs.Wrapper>
+  );
+  const screen = await render(tabs(["Walls", "Doors"]));
+  await expect.element(screen.getByRole("tab", { selected: true })).toMatchTextContent("Doors");
+  await screen.rerender(tabs(["Walls"]));
+  await expect.element(screen.getByRole("tab", { selected: true })).toMatchTextContent("Walls");
+});
+
 test("the stripe stays below its tab when a name before it grows", async () => {
   const tabs = (first: string) => (
     <Tabs.Wrapper type="borderless" defaultValue="doors">
