@@ -76,3 +76,9 @@ test("the app says how well a machine can draw, also one that can't", () => {
   vi.spyOn(HTMLCanvasElement.prototype, "getContext").mockReturnValue(null);
   expect(VarnixApp.queryRenderCompatibility().status).toBe(4);
 });
+
+test("without WebGL the app starts all the same, and tells people in a few words what is missing", async () => {
+  vi.spyOn(HTMLCanvasElement.prototype, "getContext").mockReturnValue(null);
+  await VarnixApp.startup();
+  expect(VarnixApp.renderSystemFailure).toBe("Failed to obtain WebGL context");
+});

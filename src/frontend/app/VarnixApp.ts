@@ -447,7 +447,8 @@ function startRenderSystem({
     return { renderSystem };
   } catch (error) {
     Logger.logError(FrontendLoggerCategory.Package, error);
-    return { renderSystem: new NullRenderSystem(), renderSystemFailure: Logger.getExceptionMessage(error) };
+    const renderSystemFailure = error instanceof Error ? error.message : String(error);
+    return { renderSystem: new NullRenderSystem(), renderSystemFailure };
   }
 }
 
