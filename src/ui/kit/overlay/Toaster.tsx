@@ -110,7 +110,12 @@ export function useToaster(): ToasterActions {
 export function Toaster() {
   const { toasts, settings } = useSafeContext(StateContext);
   return (
-    <div className={`dxu-toast-wrapper dxu-placement-${settings.placement}`}>
+    // Screen readers read what is added to it. They would miss a region that comes with its text.
+    <div
+      aria-live="polite"
+      aria-relevant="additions"
+      className={`dxu-toast-wrapper dxu-placement-${settings.placement}`}
+    >
       {toasts.map((toast) => (
         <Toast key={toast.id} {...toast} />
       ))}
@@ -159,11 +164,11 @@ function Toast({ id, content, category, type, hasCloseButton, link, onRemove, do
   const { translate } = useTranslation();
   const { className, ...toastProps } = domProps?.toastProps ?? {};
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: it always has a role
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only notes where the focus was
     <div
       ref={element}
       // Errors are read out at once, the rest when the reader has finished.
-      role={category === "negative" ? "alert" : "status"}
+      role={category === "negative" ? "alert" : undefined}
       {...toastProps}
       onFocus={({ currentTarget, relatedTarget }) => {
         if (!currentTarget.contains(relatedTarget)) focusedBefore.current = relatedTarget;
