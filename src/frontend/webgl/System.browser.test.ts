@@ -324,6 +324,11 @@ describe("System", () => {
         [blue, "0x23"],
       ]);
     }
+    // The same over all other models.
+    const overlay = new Scene();
+    overlay.overlay.push(...graphics);
+    scene.target.changeScene(overlay);
+    expect(look().map(([, id]) => id)).toEqual(["0x21", "0x22", "0x23"]);
     scene.overrides.setSubCategoryPriority("0x13", 40);
     scene.target.overrideFeatureSymbology(scene.overrides);
     expect(look().map(([, id]) => id)).toEqual(["0x23", "0x23", "0x23"]);

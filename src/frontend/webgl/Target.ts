@@ -186,6 +186,8 @@ export abstract class Target extends RenderTarget implements FeatureSource {
       isSameList(this.scene.overlay, scene.overlay);
     // Commands point to the graphics of their own scene: an equal one draws the same picture.
     if (isSame && this.sceneCommands?.volumeClassifier === this.volumeClassifier) return;
+    // Overlays are drawn with the decorations.
+    if (scene.overlay.length + this.scene.overlay.length > 0) this.dropDecorationCommands();
     this.disposeClassifiers(scene);
     this.scene = scene;
     this.dropSceneCommands();
