@@ -16,6 +16,7 @@ import { DbConflictResolution } from "#core/database/DbConflictResolution.ts";
 import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
 import { VarnixHubStatus } from "#core/errors/VarnixHubStatus.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
+import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { readContent } from "#native/txn/testing/modelContent.ts";
 import { EntoSchemaNamespaceUris } from "#schema/SchemaNamespaces.ts";
 import { BriefcaseManager } from "./BriefcaseManager.ts";
@@ -409,6 +410,38 @@ describe("people without locks", () => {
     const before = [geometryOf(ann), geometryOf(ben)];
     await ann.pullChanges();
     expect(before).not.toContain(geometryOf(ann));
+  });
+
+  test("place a part that the other changes: elements are as large as it is in the end", async () => {
+    const { category, model, code } = ann.elements.getElementProps<GeometricElement3dProps>(findPart(ann, "Wall 0.1"));
+    const box = (baseX: number) => [{ box: { origin: [0, 0, 0], baseX, baseY: 1, topOrigin: [0, 0, 1] } }];
+    const definitions = ann.elements.getElementProps(category).model;
+    const partProps = { classFullName: "FundoCore:GeometryPart", model: definitions, code, geom: box(1) };
+    const part = withEditTxn(ann, (txn) => txn.insertElement(partProps));
+    const resize = (db: BriefcaseDb, size: number) =>
+      withEditTxn(db, (txn) => txn.updateElement({ ...partProps, id: part, geom: box(size) }));
+    const place = (db: BriefcaseDb) => {
+      const geom = [{ geomPart: { part } }];
+      const props = { classFullName: "Generic:PhysicalObject", model, category, code, geom };
+      return withEditTxn(db, (txn) => txn.insertElement(props));
+    };
+    await push(ann);
+    await ben.pullChanges();
+    const first = place(ben);
+    resize(ann, 9);
+    await push(ann);
+    await push(ben);
+    const widthOf = (id: Id64String) => {
+      const { placement } = ben.elements.getElementProps<GeometricElement3dProps>(id);
+      return Range3d.fromJSON(placement?.bbox).xLength();
+    };
+    expect(widthOf(first)).toBe(9);
+    await ann.pullChanges();
+    const second = place(ann);
+    await push(ann);
+    resize(ben, 4);
+    await push(ben);
+    expect([widthOf(first), widthOf(second)]).toEqual([4, 4]);
   });
 
   test("add fonts one after the other, so that each text keeps its own", async () => {

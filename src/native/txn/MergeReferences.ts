@@ -1,5 +1,6 @@
 import { DbOpcode } from "#core/database/DbOpcode.ts";
 import { type ChangedTable, ChangesetCursor } from "#native/changeset/ChangesetCursor.ts";
+import { partTable } from "#native/qvf/instances/placementColumns.ts";
 import type { EntoFile } from "#native/schema/EntoFile.ts";
 import type { FileSchemas } from "#native/schema/FileSchemas.ts";
 import { findReferenceColumns } from "#native/schema/referenceColumns.ts";
@@ -57,7 +58,9 @@ export class MergeReferences {
   /** Whether others have inserted or changed elements in a way that concerns parents, models or aspects. */
   hasForeignStructure = false;
   /** The models whose geometry others have changed. */
-  readonly foreignGeometry = new Set<unknown>();
+  readonly foreignGeometry = new Set<bigint>();
+  /** The definitions that others have changed, geometry parts among them. */
+  readonly foreignDefinitions = new Set<bigint>();
 
   constructor(file: EntoFile) {
     this.file = file;
@@ -88,7 +91,8 @@ export class MergeReferences {
       if (opcode !== DbOpcode.Delete) {
         this.addClaims(cursor, (column) => cursor.newValue(column));
         this.hasForeignStructure ||= table.name === "fundo_Element" || table.name === "fundo_ElementAspect";
-        if (changesGeometry(cursor)) this.foreignGeometry.add(cursor.keyValue(0));
+        if (changesGeometry(cursor)) this.foreignGeometry.add(cursor.keyValue(0) as bigint);
+        if (changesDefinition(cursor)) this.foreignDefinitions.add(cursor.keyValue(0) as bigint);
       }
       if (opcode === DbOpcode.Update || !this.isRootRow(cursor)) continue;
       if (opcode === DbOpcode.Delete) this.gone.add(this.nameOf(cursor));
@@ -245,4 +249,9 @@ const geometryGuidIndex = 9;
 /** Whether a changed row says that a model has another geometry now. */
 export function changesGeometry(cursor: ChangesetCursor): boolean {
   return cursor.table.name === "fundo_Model" && cursor.newValue(geometryGuidIndex) !== undefined;
+}
+
+/** Whether the row of a definition is changed, as it is when a geometry part gets another size. */
+export function changesDefinition({ table, opcode }: ChangesetCursor): boolean {
+  return table.name === partTable && opcode === DbOpcode.Update;
 }

@@ -11,12 +11,13 @@ import { joinChangesets } from "#native/changeset/joinChangesets.ts";
 import { selectTables } from "#native/changeset/selectTables.ts";
 import { idFromInteger, idToInteger } from "#native/ids.ts";
 import { deleteBelongings } from "#native/qvf/instances/elements.ts";
+import { renewPartUsers } from "#native/qvf/instances/geometryBoxes.ts";
 import type { InstanceStore } from "#native/qvf/instances/InstanceStore.ts";
 import { updateGeometryGuid } from "#native/qvf/instances/models.ts";
 import type { EntoFile } from "#native/schema/EntoFile.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { importAgain } from "./importAgain.ts";
-import { changesGeometry, type InstanceName, type MergeReferences } from "./MergeReferences.ts";
+import { changesDefinition, changesGeometry, type InstanceName, type MergeReferences } from "./MergeReferences.ts";
 import { findDuplicateAspects, findParentCycles, moveChildrenToParents } from "./mergedStructure.ts";
 import { findMissingTableChanges, makeChanges, takeChangesBack } from "./replayChanges.ts";
 import type { TxnArchive } from "./TxnArchive.ts";
@@ -46,6 +47,8 @@ export class Rebase {
   private leftOut = new Set<InstanceName>();
   /** The instances that were reported because the schemas have no place for some of their values. */
   private readonly incomplete = new Set<InstanceName>();
+  /** Whether a local transaction has changed the geometry of a model. */
+  private hasGeometry = false;
   /** What the schemas have changed that the current transaction has imported again. */
   private imported: TxnChanges[] = [];
 
@@ -95,7 +98,7 @@ export class Rebase {
     for (const each of joined) listener?._onTxnMade?.(each);
     if (!isKept) references.noteArrived(store.readChanges(txn.id).changes);
     if (listener && !noUpdateLoop) updateDrivenElements(file, recorder, listener, true);
-    this.renewGeometryGuids();
+    this.renewGeometry();
     const made = recorder.read();
     recorder.stop();
     copyIndirectMarks(original.changes, made);
@@ -106,17 +109,30 @@ export class Rebase {
     txns.noteChanges(changes);
   }
 
-  /** What was drawn of a model before is out of date when both have changed it, whoever has drawn it. */
-  private renewGeometryGuids(): void {
-    const { foreignGeometry } = this.references;
-    if (foreignGeometry.size === 0) return;
+  /**
+   * What was drawn of a model before is out of date when both have changed it. So are the boxes of elements that show a part
+   * which the other has changed.
+   */
+  private renewGeometry(): void {
+    const { references, instances } = this;
+    const { foreignGeometry, foreignDefinitions } = references;
+    if (foreignGeometry.size === 0 && foreignDefinitions.size === 0) return;
     const models = new Set<bigint>();
+    const definitions = new Set<bigint>();
     const cursor = new ChangesetCursor(this.txns.recorder.read());
     while (cursor.next()) {
       const id = cursor.keyValue(0);
-      if (changesGeometry(cursor) && foreignGeometry.has(id)) models.add(id as bigint);
+      if (typeof id !== "bigint") continue;
+      if (changesDefinition(cursor)) definitions.add(id);
+      if (!changesGeometry(cursor)) continue;
+      this.hasGeometry = true;
+      if (foreignGeometry.has(id)) models.add(id);
     }
-    for (const id of models) updateGeometryGuid(this.instances, idFromInteger(id));
+    // Looking for the elements that show a part takes a while: once, when all local ones are there.
+    if (this.hasGeometry && this.waiting.length === 0) for (const id of foreignDefinitions) definitions.add(id);
+    for (const id of definitions)
+      if (instances.isA(instances.findClassId("fundo_Element", id) ?? 0, "GeometryPart")) renewPartUsers(instances, id);
+    for (const id of models) updateGeometryGuid(instances, idFromInteger(id));
   }
 
   /**
