@@ -32,6 +32,13 @@ const cache = new TileCache();
 /** A first tile that is only good for fewer pixels doesn't satisfy any view. */
 const minRootPixels = 128;
 
+interface RunningTile {
+  readonly token: CancelToken;
+  tile: Promise<GeneratedTile | undefined> | undefined;
+  /** The GUID of the state of the model that it shows; `undefined` until a thread has been asked for it. */
+  guid: string | undefined;
+}
+
 /** Makes the tiles of one model file, of what is saved in it. */
 export class TileGenerator {
   private readonly connection: SqliteConnection;
@@ -40,10 +47,7 @@ export class TileGenerator {
   /** By the ids of models. */
   private readonly models = new Map<Id64String, Promise<TileModel>>();
   /** Those that are being made, by tree and content id. */
-  private readonly running = new Map<
-    string,
-    { readonly tile: Promise<GeneratedTile | undefined>; token: CancelToken }
-  >();
+  private readonly running = new Map<string, RunningTile>();
 
   /** Graphics that are being made, by the ids of their requests. */
   private readonly runningGraphics = new Map<string, CancelToken>();
@@ -116,19 +120,22 @@ export class TileGenerator {
     if (cached && parseVarnixTileTreeId(treeId).treeId.animationId !== undefined) cache.deleteAll(cacheKey);
     if (cached) return cached;
     const running = this.running.get(key);
-    if (running && !running.token.isCanceled) return running.tile;
+    // One that was begun before an edit shows what was there then.
+    const isCurrent = guid === "" || running?.guid === undefined || running.guid === guid;
+    if (running && !running.token.isCanceled && isCurrent) return running.tile;
     const token = new CancelToken();
-    const tile = this.makeTile(treeId, contentId, token, priority)
+    const started: RunningTile = { token, tile: undefined, guid: undefined };
+    started.tile = this.makeTile(treeId, contentId, started, priority)
       .catch((error: unknown) => {
         // One that was still waiting for a thread.
         if (token.isCanceled) return undefined;
         throw error;
       })
       .finally(() => {
-        if (this.running.get(key)?.token === token) this.running.delete(key);
+        if (this.running.get(key) === started) this.running.delete(key);
       });
-    this.running.set(key, { tile, token });
-    return tile;
+    this.running.set(key, started);
+    return started.tile;
   }
 
   cancelTileContentRequests(treeId: string, contentIds: readonly string[]): void {
@@ -172,17 +179,19 @@ export class TileGenerator {
   private async makeTile(
     treeId: string,
     contentId: string,
-    token: CancelToken,
+    running: RunningTile,
     priority: number,
   ): Promise<GeneratedTile | undefined> {
+    const { token } = running;
     const { modelId } = parseVarnixTileTreeId(treeId);
     for (let isStale = false; ; isStale = true) {
       // Changes of the model may have been saved since its boxes were read.
       const model = await this.readModel(modelId, isStale);
+      const guid = `${model.state.geometryGuid}_${model.state.qualifier}`;
+      running.guid = guid;
       const request: TileTaskRequest = { kind: "content", model, treeId, contentId, store: this.store };
       const tile = await tileThreads.run<TileTaskResults["content"]>(this.path, request, { token, priority });
       if (tile !== "stale") {
-        const guid = `${model.state.geometryGuid}_${model.state.qualifier}`;
         if (tile) {
           cache.set(`${this.path} ${guid} ${treeId} ${contentId}`, tile);
           this.prepareChildren(treeId, contentId, guid, tile, model.is2d);

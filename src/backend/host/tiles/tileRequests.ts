@@ -17,7 +17,11 @@ export interface TileContentProps extends TileRequestProps {
 /** Shares requests for the trees of tiles. */
 export const RequestTileTreePropsMemoizer = new TileRequestMemoizer<TileRequestProps, VarnixTileTreeProps>({
   operationName: "requestTileTreeProps",
-  makeKey: ({ tokenProps, treeId }) => `${tokenProps.key}:${treeId}`,
+  makeKey: ({ tokenProps: { key }, treeId }) => {
+    // After an edit, a request that was begun before it has an old answer.
+    const transaction = VarnixDb.tryFindByKey(key)?.nativeDb.connection.transactionNumber;
+    return `${key}:${treeId}:${transaction}`;
+  },
   stringify: ({ treeId }) => treeId,
   describe: ({ treeId }) => ({ treeId }),
   timeout: () => hostState.tileTreeRequestTimeout,

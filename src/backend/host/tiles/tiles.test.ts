@@ -1,7 +1,7 @@
 import { mkdtempSync, readdirSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { StandaloneDb } from "#backend/db/StandaloneDb.ts";
 import type { EditTxn } from "#backend/db/txn/EditTxn.ts";
 import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
@@ -16,12 +16,14 @@ import { computeChildTileProps } from "#common/tile/childTiles.ts";
 import type { ObjectReference } from "#common/tile/getTileObjectReference.ts";
 import { defaultTileOptions } from "#common/tile/TileOptions.ts";
 import type { VarnixTileTreeProps } from "#common/tile/TileProps.ts";
+import { expectDefined } from "#core/expectDefined.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import { BoxIndex } from "#native/tiles/BoxIndex.ts";
 import { readTileModel } from "#native/tiles/readTileModel.ts";
+import { tileThreads } from "#native/tiles/TileGenerator.ts";
 import { decodeTile } from "#native/tiles/testing/decodeTile.ts";
 import { TileStorage } from "./TileStorage.ts";
 import { VarnixTileRpcImpl } from "./VarnixTileRpcImpl.ts";
@@ -108,6 +110,42 @@ test("after an edit the tiles show the new state, with another GUID", async () =
   const after = await rpc.requestTileTreeProps(model, treeId);
   expect(after.geometryGuid).not.toBe(before.geometryGuid);
   expect(await readLevel(after, 0)).not.toContain(elementId);
+});
+
+test("a tile that was begun before an edit doesn't stand for the state after it", async () => {
+  const [modelId] = queryModels();
+  const { tiles } = db.nativeDb;
+  const deleteColumn = () => {
+    const [id] = db.queryEntityIds({ from: "SampleBuilding.Column" });
+    withEditTxn(db, "Delete a column", (txn) => txn.deleteElement(id));
+    return id;
+  };
+  const requestRoot = async () => {
+    const { id, rootTile, geometryGuid, contentIdQualifier } = await tiles.requestTileTreeProps(`4_0-E:5_${modelId}`);
+    return { tile: tiles.requestTileContent(id, rootTile.contentId, `${geometryGuid}_${contentIdQualifier}`) };
+  };
+  // In this state nobody has asked for the tile yet.
+  deleteColumn();
+  const { promise: isEdited, resolve: finishEdit } = Promise.withResolvers<void>();
+  const run = tileThreads.run.bind(tileThreads);
+  let isMade = false;
+  const threads = vi.spyOn(tileThreads, "run").mockImplementation(async (path, task, options) => {
+    const result = await run(path, task, options);
+    if ((task as { kind: string }).kind !== "content") return result;
+    isMade = true;
+    await isEdited;
+    return result;
+  });
+  const before = await requestRoot();
+  await vi.waitUntil(() => isMade);
+  threads.mockRestore();
+  const deleted = deleteColumn();
+  const after = await requestRoot();
+  finishEdit();
+  const [old, current] = (await Promise.all([before.tile, after.tile])).map((tile) =>
+    decodeTile(expectDefined(tile).content).elements.has(deleted),
+  );
+  expect([old, current]).toEqual([true, false]);
 });
 
 type Edit = (txn: EditTxn, props: GeometricElement3dProps) => void;
