@@ -492,6 +492,15 @@ describe("bodies of tiles", () => {
     expect([0.3, 0.005].map(isLeaf)).toEqual([false, true]);
   });
 
+  test("a tile is only good for views where nobody misses what it leaves out", () => {
+    const range = new Range3d(-8, -8, -8, 8, 8, 8);
+    const leftOutSize = 1;
+    const { isLeaf, maximumSize } = decodeTile(makeContent([], range, { leftOutSize })).header;
+    // Views measure half the diagonal of a tile.
+    const pixels = (leftOutSize * maximumSize) / (range.diagonal().magnitude() / 2);
+    expect([isLeaf, Math.round(pixels)]).toEqual([false, 3]);
+  });
+
   test("what is thinner than a pixel keeps its outline", () => {
     const plate = { box: { origin: [0, 0, 0], baseX: 6, baseY: 4, topOrigin: [0, 0, 0.1], capped: true } };
     const pole = { cylinder: { start: [0, 0, 0], end: [0, 0, 6], radius: 0.05, capped: true } };
