@@ -341,14 +341,23 @@ export class TileAdmin {
     return this.treePropsRequests.add(varnix, () => client.requestTileTreeProps(varnix.getRpcProps(), treeId));
   }
 
-  /** Has the backend begin to make the content of a tile that will be asked for soon. */
-  prepareTileContent(varnix: VarnixConnection, treeId: string, contentId: string): void {
-    if (this.tileStorage) return;
+  /**
+   * Fetches the content of a tile whose tree isn't known yet. `undefined` when it has to be asked for in the usual way, as
+   * after a failure.
+   */
+  async requestContentAhead(
+    varnix: VarnixConnection,
+    treeId: string,
+    contentId: string,
+  ): Promise<Uint8Array | undefined> {
+    if (this.tileStorage) return undefined;
     this.initializeRpc();
-    // What fails does so again, and is reported, when the tile is asked for.
-    getClient(varnix)
-      .generateTileContent(varnix.getRpcProps(), treeId, contentId, "")
-      .catch(() => {});
+    const client = getClient(varnix);
+    try {
+      return await client.retrieveTileContent(varnix.getRpcProps(), { treeId, contentId, guid: "" });
+    } catch {
+      return undefined;
+    }
   }
 
   getTileRequestProps(tile: Tile): TileContentRequestProps & { readonly tokenProps: VarnixRpcProps } {

@@ -68,8 +68,12 @@ export class VarnixTile extends Tile {
     return this.tree.tileAdmin.channels.varnixChannels.getChannelForTile(this);
   }
 
-  override requestContent(): Promise<Uint8Array> {
-    return this.tree.tileAdmin.generateTileContent(this);
+  override async requestContent(): Promise<Uint8Array> {
+    const { tree } = this;
+    const { firstContent } = tree;
+    if (!this.parent) tree.firstContent = undefined;
+    const content = this.parent ? undefined : await firstContent;
+    return content ?? tree.tileAdmin.generateTileContent(this);
   }
 
   override async readContent(

@@ -84,6 +84,8 @@ export class VarnixTileTree extends TileTree {
   readonly options: VarnixTileTreeOptions;
   /** The classifiers of map layers that are draped onto the model, by the index of the layer. */
   layerClassifiers: ReadonlyMap<number, object> | undefined;
+  /** That of the root tile, which was asked for together with the tree. The tile takes it once. */
+  firstContent: Promise<Uint8Array | undefined> | undefined;
   private readonly params: VarnixTileTreeParams;
   private readonly root: VarnixTile;
   private editingScope: { readonly removeListeners: readonly (() => void)[] } | undefined;

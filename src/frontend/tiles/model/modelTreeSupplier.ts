@@ -54,13 +54,15 @@ export const modelTreeSupplier: TileTreeSupplier<ModelTreeId, VarnixTileTree> = 
     const { rootContentId } = ContentIdProvider.create(allowInstancing, defaultTileOptions);
     const isLoaded = tileAdmin.requestTileTreeProps(varnix, id);
     // Every view needs the first tile, and all tiles need the worker.
-    tileAdmin.prepareTileContent(varnix, id, rootContentId);
+    const firstContent = tileAdmin.requestContentAhead(varnix, id, rootContentId);
     startVxtlWorker();
     const props = await isLoaded;
     const isSplitHere = treeId.animationId === undefined;
     const edges = treeId.type === BatchType.Primary && treeId.edges !== false;
     const options = { is3d, batchType: treeId.type, edges, allowInstancing, ...(isSplitHere && { timeline }) };
-    return new VarnixTileTree(varnixTileTreeParamsFromJSON(props, varnix, modelId, options));
+    const tree = new VarnixTileTree(varnixTileTreeParamsFromJSON(props, varnix, modelId, options));
+    tree.firstContent = firstContent;
+    return tree;
   },
 };
 
