@@ -92,6 +92,23 @@ test("downloads that were cut off or cancelled leave nothing behind", async () =
   await hub.deleteVarnix({ varnixId });
 });
 
+test("a briefcase that was put back from an older copy makes no change again that it had pushed", async () => {
+  const { pathName } = ann;
+  ann.close();
+  const copy = readFileSync(pathName);
+  ann = await shared.openBriefcase("Ann");
+  await push();
+  const ben = await shared.openBriefcase("Ben");
+  await ben.locks.acquireLocks({ exclusive: id });
+  withEditTxn(ben, (txn) => txn.updateElement({ id, userLabel: "Ben's" }));
+  await ben.pushChanges({ description: "Work" });
+  ann.close();
+  writeFileSync(pathName, copy);
+  ann = await shared.openBriefcase("Ann");
+  await push();
+  expect([ann.changeset.index, ann.elements.getElementProps(id).userLabel]).toEqual([2, "Ben's"]);
+});
+
 test("a briefcase that was put back from an older copy replaces no elements of others", async () => {
   const { pathName } = ann;
   const insert = async (name: string) => {

@@ -2,6 +2,7 @@ import { type ChangesetFileProps, ChangesetType } from "#common/element/Changese
 import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 import type { ConflictRules } from "#native/changeset/ChangeApplier.ts";
 import { type ChangesetContent, readChangesetFile, writeChangesetFile } from "#native/changeset/changesetFile.ts";
 import { joinChangesets } from "#native/changeset/joinChangesets.ts";
@@ -45,6 +46,8 @@ export class Changesets {
   private local: TxnProps[] = [];
   private references: MergeReferences | undefined;
   private archive: TxnArchive | undefined;
+  /** Whether the local transactions are those of a stash. */
+  private isRestoring = false;
 
   constructor(file: EntoFile, txns: Txns, instances: InstanceStore) {
     this.file = file;
@@ -183,6 +186,7 @@ export class Changesets {
       this.local = store.readAll(false);
       this.references = new MergeReferences(this.file);
       this.archive = archive;
+      this.isRestoring = false;
       store.deleteReversed();
       for (const txn of this.local.toReversed()) {
         const changes = store.readChanges(txn.id);
@@ -210,6 +214,7 @@ export class Changesets {
   replaceLocalTxns(archive: TxnArchive): number {
     this.merge(() => {
       this.archive = archive;
+      this.isRestoring = true;
       takeTxnsFromStash(this.connection);
       this.local = this.txns.store.readAll(false);
       this.references = new MergeReferences(this.file);
@@ -250,17 +255,22 @@ export class Changesets {
     const { database, store } = this.txns;
     const onConflict: ConflictRules["onConflict"] = (conflict) => database?.onChangesetConflict?.(conflict);
     this.noteForeign(makeChanges(this.file, replayed(content), { onConflict }));
-    const created = this.readCreated().findIndex(({ id }) => id === content.id);
-    if (created >= 0) {
-      // It was made here, and the transactions in it have arrived with it.
-      const included = new Set(store.findIncluded(created + 1));
-      for (const id of included) {
-        this.references?.noteArrived(store.readChanges(id).changes);
-        store.deletePushed(id);
-      }
-      this.local = this.local.filter(({ id }) => !included.has(id));
+    const included = new Set(this.findArrived(content, props));
+    for (const id of included) {
+      this.references?.noteArrived(store.readChanges(id).changes);
+      store.deletePushed(id);
     }
+    this.local = this.local.filter(({ id }) => !included.has(id));
     this.noteCurrent(content.id, props.index);
+  }
+
+  /** The local transactions that are in a changeset which has just been applied. */
+  private findArrived({ id, briefcaseId }: ChangesetContent, { pushDate }: ChangesetFileProps): Id64String[] {
+    const created = this.readCreated().findIndex((changeset) => changeset.id === id);
+    if (created >= 0) return this.txns.store.findIncluded(created + 1);
+    if (this.isRestoring || briefcaseId !== readFileIds(this.connection).briefcaseId) return [];
+    // An older copy of this file was put back. A push takes all that is there.
+    return this.local.filter(({ timestamp }) => timestamp <= pushDate).map((txn) => txn.id);
   }
 
   private readContent(props: ChangesetFileProps): ChangesetContent {
