@@ -1,5 +1,6 @@
-import { type KeyboardEvent, type ReactNode, useEffect, useId, useRef, useState } from "react";
+import { type KeyboardEvent, memo, type ReactNode, useEffect, useId, useMemo, useRef, useState } from "react";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
+import { useLatestRef } from "#ui/kit/foundation/lifecycleHooks.ts";
 import { SvgCheckmark } from "#ui/kit/icons/icons.tsx";
 import { useAnchored } from "#ui/kit/overlay/useAnchored.ts";
 import { OverlayPortal, useOverlay, useZIndex } from "#ui/kit/overlay/useOverlay.tsx";
@@ -138,6 +139,14 @@ export function OptionList<T>({
       return true;
     },
   });
+  const latest = useLatestRef({ onActivate, onChoose });
+  const actions = useMemo<OptionActions<T>>(
+    () => ({
+      activate: (index) => latest.current.onActivate(index),
+      choose: (option) => latest.current.onChoose(option),
+    }),
+    [latest],
+  );
   const { floating } = elements;
   useEffect(() => {
     if (activeIndex >= 0) floating?.children[activeIndex]?.scrollIntoView({ block: "nearest" });
@@ -162,33 +171,17 @@ export function OptionList<T>({
         onMouseDown={(event) => event.preventDefault()}
       >
         {options.map((option, index) => (
-          // biome-ignore lint/a11y/useFocusableInteractive lint/a11y/useKeyWithClickEvents: the control has the focus and hears the keys
-          <div
+          <OptionRow
             key={`${option.label}-${String(option.value)}`}
             id={`${id}-${index}`}
-            role="option"
-            aria-selected={isSelected(option)}
-            aria-disabled={option.disabled || undefined}
-            className={joinClasses(
-              "dxu-option",
-              index === activeIndex && "dxu-active",
-              classPrefix && `${classPrefix}suggestion`,
-              classPrefix && index === activeIndex && `${classPrefix}suggestion--highlighted`,
-            )}
-            onPointerMove={() => index !== activeIndex && !option.disabled && onActivate(index)}
-            onClick={() => !option.disabled && onChoose(option)}
-          >
-            {renderOption?.(option) ?? (
-              <>
-                {option.startIcon ?? option.icon}
-                <span className="dxu-content">
-                  {option.label}
-                  {option.sublabel && <span className="dxu-menu-description">{option.sublabel}</span>}
-                </span>
-                {isSelected(option) && <SvgCheckmark />}
-              </>
-            )}
-          </div>
+            option={option}
+            index={index}
+            isActive={index === activeIndex}
+            isSelected={isSelected(option)}
+            actions={actions}
+            renderOption={renderOption}
+            classPrefix={classPrefix}
+          />
         ))}
         {options.length === 0 && emptyMessage && (
           <div role="option" aria-selected={false} aria-disabled tabIndex={-1} className="dxu-option">
@@ -199,3 +192,53 @@ export function OptionList<T>({
     </OverlayPortal>
   );
 }
+
+/** What options call. One object for all of them, which never changes. */
+interface OptionActions<T> {
+  readonly activate: (index: number) => void;
+  readonly choose: (option: SelectOption<T>) => void;
+}
+
+interface OptionRowProps<T> extends Pick<OptionListProps<T>, "renderOption" | "classPrefix"> {
+  readonly id: string;
+  readonly option: SelectOption<T>;
+  readonly index: number;
+  readonly isActive: boolean;
+  readonly isSelected: boolean;
+  readonly actions: OptionActions<T>;
+}
+
+function OptionRowInner<T>(props: OptionRowProps<T>) {
+  const { id, option, index, isActive, isSelected, actions, renderOption, classPrefix } = props;
+  return (
+    // biome-ignore lint/a11y/useFocusableInteractive lint/a11y/useKeyWithClickEvents: the control has the focus and hears the keys
+    <div
+      id={id}
+      role="option"
+      aria-selected={isSelected}
+      aria-disabled={option.disabled || undefined}
+      className={joinClasses(
+        "dxu-option",
+        isActive && "dxu-active",
+        classPrefix && `${classPrefix}suggestion`,
+        classPrefix && isActive && `${classPrefix}suggestion--highlighted`,
+      )}
+      onPointerMove={() => !isActive && !option.disabled && actions.activate(index)}
+      onClick={() => !option.disabled && actions.choose(option)}
+    >
+      {renderOption?.(option) ?? (
+        <>
+          {option.startIcon ?? option.icon}
+          <span className="dxu-content">
+            {option.label}
+            {option.sublabel && <span className="dxu-menu-description">{option.sublabel}</span>}
+          </span>
+          {isSelected && <SvgCheckmark />}
+        </>
+      )}
+    </div>
+  );
+}
+
+/** Drawn again only when something of the option itself has changed: lists may have thousands. */
+const OptionRow = memo(OptionRowInner) as typeof OptionRowInner;

@@ -93,11 +93,12 @@ function KitSelect<T>(props: SelectProps<T>) {
   const { translate } = useTranslation();
   const [own, setOwn] = useControlledState<readonly T[]>(toList(props.defaultValue, props.multiple), undefined);
   const values = props.value === undefined ? own : toList(props.value, props.multiple);
-  const selected = options.filter(({ value }) => values.includes(value));
+  const chosen = new Set(values);
+  const selected = options.filter(({ value }) => chosen.has(value));
 
   const choose = ({ value }: SelectOption<T>) => {
     if (props.multiple) {
-      const isAdded = !values.includes(value);
+      const isAdded = !chosen.has(value);
       setOwn(isAdded ? [...values, value] : values.filter((other) => other !== value));
       props.onChange?.(value, isAdded ? "added" : "removed");
       return;
@@ -110,7 +111,7 @@ function KitSelect<T>(props: SelectProps<T>) {
     options,
     isOpen,
     setOpen,
-    selectedIndex: options.findIndex((option) => selected.includes(option)),
+    selectedIndex: options.findIndex(({ value }) => chosen.has(value)),
     onChoose: choose,
   });
   return (
@@ -152,7 +153,7 @@ function KitSelect<T>(props: SelectProps<T>) {
           labelledBy={triggerProps?.["aria-labelledby"]}
           options={options}
           activeIndex={activeIndex}
-          isSelected={(option) => selected.includes(option)}
+          isSelected={({ value }) => chosen.has(value)}
           isMultiple={props.multiple}
           onActivate={setActiveIndex}
           onChoose={choose}
