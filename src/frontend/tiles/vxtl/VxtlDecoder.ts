@@ -78,7 +78,7 @@ class WorkerParser implements VxtlParser {
   }
 
   release(): void {
-    // The worker for tiles without a timeline stays.
+    // The parser for tiles without a timeline stays. Its worker ends when it is idle.
     if (!this.timeline || --this.refCount > 0) return;
     parsersByTimeline.delete(this.timeline);
     clearTimeout(this.idleTimer);
