@@ -444,6 +444,22 @@ describe("people without locks", () => {
     expect([widthOf(first), widthOf(second)]).toEqual([4, 4]);
   });
 
+  test("push although somebody else comes first", async () => {
+    const { hub } = shared;
+    hostState.hubAccess = Object.assign(Object.create(hub) as HubAccess, {
+      pushChangeset: async (arg: Parameters<HubAccess["pushChangeset"]>[0]) => {
+        hostState.hubAccess = hub;
+        await push(ben);
+        return hub.pushChangeset(arg);
+      },
+    });
+    rename(ann, findPart(ann, "Wall 0.1"), "Ann's wall");
+    rename(ben, findPart(ben, "Wall 0.2"), "Ben's wall");
+    await push(ann);
+    await ben.pullChanges();
+    expect([ann.changeset.index, content(ann)]).toEqual([2, content(ben)]);
+  });
+
   test("add fonts one after the other, so that each text keeps its own", async () => {
     const [first, second] = ["Ann's font", "Ben's font"].map((name) => ({ name, type: FontType.TrueType }));
     const id = await ann.fonts.acquireId(first);
