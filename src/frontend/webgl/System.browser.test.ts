@@ -445,6 +445,11 @@ describe("System", () => {
     expect(rows(50).filter((color) => String(color) === String(blue))).toHaveLength(3);
     expect(scene.getColor(50, 30)).toEqual(white);
     expect(scene.getPixel(50, 20)).toMatchObject({ type: PixelGeometryType.Edge, feature: { elementId: "0x21" } });
+    // Also when the view is very deep, because something lies far away.
+    scene.lookFromFront(viewLow, { ...viewHigh, y: 1e5 });
+    expect([29, 30].map((y) => scene.getColor(50, y))).toEqual([white, white]);
+    expect(rows(50).filter((color) => String(color) === String(blue))).toHaveLength(3);
+    scene.lookFromFront(viewLow, viewHigh);
     scene.changeFlags({ hiddenEdges: true });
     expect([29, 30].map((y) => scene.getColor(50, y)).map(String)).toContain(String(green));
     // Glass doesn't hide what is behind it, unless it is less transparent than the style says.

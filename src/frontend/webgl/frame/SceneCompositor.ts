@@ -2,7 +2,7 @@ import type { IDisposable } from "#core/disposal/dispose.ts";
 import { FlashMode } from "#frontend/render/FlashSettings.ts";
 import type { RenderMemoryStatistics } from "#frontend/render/RenderMemoryStatistics.ts";
 import { RenderPlanEllipsoid } from "#frontend/render/RenderPlan.ts";
-import { writeViewProjection } from "#frontend/webgl/draw/Camera.ts";
+import { type Camera, writeViewProjection } from "#frontend/webgl/draw/Camera.ts";
 import { type FrameParams, ProgramOutput } from "#frontend/webgl/draw/DrawParams.ts";
 import { writeTransform } from "#frontend/webgl/draw/matrices.ts";
 import { RenderPass } from "#frontend/webgl/draw/RenderPass.ts";
@@ -254,7 +254,7 @@ export class SceneCompositor implements IDisposable {
     gl.enable(gl.POLYGON_OFFSET_FILL);
     // Depths are finest at the rear: there a thousand steps are a ten-thousandth of the distance. Without that
     // extension they are coarse, and surfaces give way by their slope.
-    const [slope, steps] = this.context.capabilities.clipControl ? [-0.25, -1024] : [-1, -1];
+    const [slope, steps] = this.context.capabilities.clipControl ? [-0.25, -countOffsetSteps(frame.camera)] : [-1, -1];
     gl.polygonOffset(slope, steps);
     const fills = commands.filter(isBackgroundFill);
     if (fills.length > 0) {
@@ -600,4 +600,13 @@ function hasMixedTexture({ primitive: { geometry }, branch }: DrawCommand): bool
 
 function isBackgroundFill({ primitive, branch }: DrawCommand): boolean {
   return primitive.geometry.getPass(branch.viewFlags) === "background-fill";
+}
+
+/**
+ * Returns by how many steps of the depth buffer surfaces give way. In parallel views that are very deep, because something
+ * lies far away, few steps are a pixel already, and more would show the edges behind a body.
+ */
+function countOffsetSteps({ isPerspective, pixelSize, near, far }: Camera): number {
+  if (isPerspective) return 1024;
+  return Math.min(Math.max((2 ** 24 * pixelSize) / (far - near), 8), 1024);
 }
