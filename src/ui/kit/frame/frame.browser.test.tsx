@@ -137,6 +137,9 @@ test("a settings page saves its changes before another one is shown", async () =
   const screen = await render(<SettingsContainer tabs={tabs} settingsManager={settingsManager} />);
   await screen.getByRole("tab", { name: "Units" }).click();
   await expect.element(screen.getByRole("tabpanel")).toMatchTextContent("Dark");
+  const onEarlyClose = vi.fn();
+  settingsManager.closeSettingsContainer(onEarlyClose);
+  expect(onEarlyClose, "the page has to save first").not.toHaveBeenCalled();
   proceed();
   await expect.element(screen.getByRole("tabpanel")).toMatchTextContent("Metric");
   const onClose = vi.fn();

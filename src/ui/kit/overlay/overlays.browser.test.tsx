@@ -391,6 +391,21 @@ test("a menu that can't turn stays in the window", async () => {
   });
 });
 
+test("a window can't be dragged out of sight", async () => {
+  await page.viewport(800, 600);
+  const screen = await render(
+    <ThemeProvider>
+      <div style={{ position: "fixed", left: 0, top: 0 }}>Corner</div>
+      <StandardDialog opened modal={false} title="Notes" width={300} />
+    </ThemeProvider>,
+  );
+  const notes = screen.getByRole("dialog", { name: "Notes" });
+  const grip = { sourcePosition: { x: 200, y: 20 }, targetPosition: { x: 1, y: 10 } };
+  await userEvent.dragAndDrop(notes, screen.getByText("Corner"), grip);
+  const { left, top } = notes.element().getBoundingClientRect();
+  expect([left, top]).toEqual([0, 0]);
+});
+
 function Windows() {
   const [order, setOrder] = useState(["Notes", "Clashes"]);
   return order

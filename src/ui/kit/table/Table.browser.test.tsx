@@ -127,6 +127,8 @@ test("all rows but the disabled ones are selected at once, and none at the next 
   await all.click();
   expect(onSelect.mock.lastCall?.[0]).toHaveLength(2);
   await expect.element(all).toBeChecked();
+  await screen.getByText("Lamp 1", { exact: true }).click({ force: true });
+  expect(onSelect, "a press on a disabled row does nothing").toHaveBeenCalledOnce();
   await all.click();
   expect(onSelect.mock.lastCall?.[0]).toEqual([]);
 });
