@@ -183,7 +183,16 @@ function PopupBox({
         onAnimationEnd={({ target, currentTarget }) =>
           target === currentTarget && setEndedPlacement(floating.placement)
         }
-        style={{ ...style, position: "fixed", left: place.current.x, top: place.current.y, zIndex }}
+        style={
+          {
+            "--core-popup-target-middle": `${(target?.offsetWidth ?? 0) / 2}px`,
+            ...style,
+            position: "fixed",
+            left: place.current.x,
+            top: place.current.y,
+            zIndex,
+          } as CSSProperties
+        }
       >
         {children}
       </div>
