@@ -60,6 +60,7 @@ class BoxTiles extends VarnixTileRpcInterface {
   }
 }
 
+const modelProps = { classFullName: "FundoCore:PhysicalModel", id: "0x1c", modeledElement: { id: "0x1c" } };
 const parent = document.createElement("div");
 let model: BlankConnection;
 let view: SpatialViewState;
@@ -70,7 +71,6 @@ beforeAll(async () => {
   await VarnixApp.startup();
   document.body.append(parent);
   model = BlankConnection.create({ name: "test", projectExtents: range.toJSON() });
-  const modelProps = { classFullName: "FundoCore:PhysicalModel", id: "0x1c", modeledElement: { id: "0x1c" } };
   await model.models.updateLoadedWithModelProps([modelProps]);
   for (const { category, subCategory, color } of [red, green])
     model.subcategories.add(category, subCategory, new SubCategoryAppearance({ color }), true);
@@ -152,6 +152,13 @@ test("a viewport shows elements where they are, follows what is switched off, an
   expect([elementAt(viewport, onRed), elementAt(viewport, onGreen)]).toEqual([red.id, undefined]);
   await nextFrame(() => viewport.changeModelDisplay("0x1c", false));
   expect(elementAt(viewport, onRed)).toBeUndefined();
+  await nextFrame(() => viewport.changeModelDisplay("0x1c", true));
+  expect(elementAt(viewport, onRed)).toBe(red.id);
+  // Somebody deletes the model, and takes that back.
+  await nextFrame(() => model.models.unload(["0x1c"]));
+  expect(elementAt(viewport, onRed)).toBeUndefined();
+  await nextFrame(() => model.models.updateLoadedWithModelProps([modelProps]));
+  expect(elementAt(viewport, onRed)).toBe(red.id);
 
   // Tiles that still arrive may draw a few more. After that the loop goes on without frames.
   let passesSinceFrame = 0;

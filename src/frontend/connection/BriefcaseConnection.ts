@@ -42,6 +42,8 @@ export class BriefcaseConnection extends VarnixConnection {
   editingScope: GraphicalEditingScope | undefined;
   private readonly openMode: OpenMode;
   private lockService: object | undefined;
+  /** Those that were loaded. They may come back with undo or redo. */
+  private readonly deletedModels = new Set<Id64String>();
   /** Since they were last read. */
   private readonly changedModels = new Set<Id64String>();
   /** Whether something has changed since then that models are drawn with. */
@@ -160,10 +162,17 @@ export class BriefcaseConnection extends VarnixConnection {
     txns.onCommitted.addListener(() => void this.refreshModels());
     txns.onChangesApplied.addListener(() => void this.refreshModels());
     txns.onModelsChanged.addListener((changes) => {
+      const returned: Id64String[] = [];
       for (const { id, type } of changes) {
-        if (type === "deleted") models.unload([id]);
-        else this.changedModels.add(id);
+        if (type !== "deleted") {
+          this.changedModels.add(id);
+          if (this.deletedModels.delete(id)) returned.push(id);
+        } else if (models.getLoaded(id)) {
+          this.deletedModels.add(id);
+          models.unload([id]);
+        }
       }
+      if (returned.length > 0) void models.load(returned);
     });
     txns.onElementsChanged.addListener((changes) => {
       const categories: Id64String[] = [];

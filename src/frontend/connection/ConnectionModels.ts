@@ -2,6 +2,7 @@ import type { ModelProps } from "#common/element/ModelProps.ts";
 import type { ModelExtentsProps, ModelQueryParams } from "#common/rpc/model/VarnixReadRpcInterface.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
+import { QoEvent } from "#core/events/QoEvent.ts";
 import { Id64, type Id64Arg, type Id64String } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { FrontendLoggerCategory } from "#frontend/services/FrontendLoggerCategory.ts";
@@ -21,6 +22,8 @@ type ModelStateConstructor = new (props: ModelProps, varnix: VarnixConnection) =
 
 /** The models of a connection. Those that were loaded stay at hand. */
 export class ConnectionModels implements Iterable<ModelState> {
+  /** Raised with models that were loaded, or were deleted after that. */
+  readonly onLoadedChanged = new QoEvent<(modelIds: readonly Id64String[]) => void>();
   private readonly varnix: VarnixConnection;
   private readonly loaded = new Map<Id64String, ModelState>();
   private readonly loadedExtents = new Map<Id64String, ModelExtentsProps>();
@@ -73,15 +76,18 @@ export class ConnectionModels implements Iterable<ModelState> {
   }
 
   private async setStates(modelProps: readonly ModelProps[], isLoaded: boolean): Promise<void> {
+    const added: Id64String[] = [];
     for (const props of modelProps) {
       try {
         const modelClass = await this.varnix.findClassFor<ModelStateConstructor>(props.classFullName, ModelState);
-        if (props.id !== undefined && this.loaded.has(props.id) === isLoaded)
-          this.loaded.set(props.id, new modelClass(props, this.varnix));
+        if (props.id === undefined || this.loaded.has(props.id) !== isLoaded) continue;
+        this.loaded.set(props.id, new modelClass(props, this.varnix));
+        if (!isLoaded) added.push(props.id);
       } catch (error) {
         Logger.logError(FrontendLoggerCategory.VarnixConnection, error, { model: props.id });
       }
     }
+    if (added.length > 0) this.onLoadedChanged.raiseEvent(added);
   }
 
   /** Returns the boxes around the elements of the models that have any. */
@@ -137,9 +143,11 @@ export class ConnectionModels implements Iterable<ModelState> {
 
   /** Forgets models that were deleted. */
   unload(modelIds: Iterable<Id64String>): void {
+    const removed: Id64String[] = [];
     for (const id of modelIds) {
-      this.loaded.delete(id);
+      if (this.loaded.delete(id)) removed.push(id);
       this.loadedExtents.delete(id);
     }
+    if (removed.length > 0) this.onLoadedChanged.raiseEvent(removed);
   }
 }

@@ -236,10 +236,19 @@ export class SpatialViewState extends ViewState3d {
   private registerModelSelectorListeners(): void {
     this.unregisterModelSelectorListeners();
     this.markModelSelectorChanged();
-    this.removeModelListener = this.selectorOfModels.models.addChangeListener(() => {
+    const update = () => {
       this.markModelSelectorChanged();
       this.onViewedModelsChanged.raiseEvent();
-    });
+    };
+    const removers = [
+      this.selectorOfModels.models.addChangeListener(update),
+      this.varnix.models.onLoadedChanged.addListener((modelIds) => {
+        if (modelIds.some((id) => this.viewsModel(id))) update();
+      }),
+    ];
+    this.removeModelListener = () => {
+      for (const remove of removers) remove();
+    };
   }
 
   private unregisterModelSelectorListeners(): void {
