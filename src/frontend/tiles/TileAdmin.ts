@@ -382,15 +382,12 @@ export class TileAdmin {
     const client = getClient(tile.tree.varnix);
     const { request } = tile;
     const { tokenProps, ...props } = this.getTileRequestProps(tile);
-    const retrieve = () => client.retrieveTileContent(tokenProps, props);
-    // Without a store the bytes come from the backend, as soon as it has them: asking later would only take longer.
-    const content = this.tileStorage ? undefined : retrieve();
-    // When both fail, the other error is reported.
-    content?.catch(() => {});
+    // Without a store the backend has the content, and answers once it is made: asking for that first would only take longer.
+    if (!this.tileStorage) return client.retrieveTileContent(tokenProps, props);
     const source = await client.generateTileContent(tokenProps, props.treeId, props.contentId, props.guid);
     // The bytes of a cancelled request aren't used.
     if (request?.isCanceled) return new Uint8Array();
-    if (source === TileContentSource.Backend) return content ?? retrieve();
+    if (source === TileContentSource.Backend) return client.retrieveTileContent(tokenProps, props);
     if (source !== TileContentSource.ExternalCache) {
       throw new VarnixError(CorvaneStatus.ERROR, "Invalid response from RPC backend");
     }
