@@ -172,6 +172,16 @@ test("a viewport shows elements where they are, follows what is switched off, an
   expect(parent.childElementCount).toBe(0);
 });
 
+test("what comes into sight as the view moves is drawn", async () => {
+  view.lookAtVolume(Range3d.create({ x: 500, y: 0, z: 0 }, { x: 530, y: 10, z: 10 }), 2);
+  const viewport = await open();
+  expect(elementAt(viewport, { x: 515, y: 5, z: 10 })).toBeUndefined();
+  view.lookAtVolume(range, 2);
+  viewport.synchWithView();
+  await vi.waitUntil(() => elementAt(viewport, onRed) === red.id, { timeout: 20_000 });
+  VarnixApp.viewManager.dropViewport(viewport);
+});
+
 test("hiding and showing the panel around a viewport changes nothing, and a new form of it shows as much", async () => {
   const viewport = await open();
   const before = viewport.view.savePose();
