@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
@@ -79,5 +79,20 @@ describe("TileStore", () => {
     damaged.writeTile(treeId, lowerTile, state, Uint8Array.of(4));
     expect(damaged.readTile(treeId, lowerTile, state)).toEqual(Uint8Array.of(4));
     damaged.close();
+  });
+
+  test("tiles and models with damaged bytes are made anew, the others stay", () => {
+    const path = join(folder, "a.tiles");
+    const model = createModel("a", [[1, 1, 1]]);
+    const tiles = [lowerTile, upperTile].map((id, i) => ({ id, content: Buffer.from(`content ${i}`) }));
+    store.writeModel(model);
+    for (const { id, content } of tiles) store.writeTile(treeId, id, model.state, content);
+    store.close();
+    const bytes = readFileSync(path);
+    for (const part of [tiles[1].content, Buffer.from(model.index.boxes)]) bytes[bytes.indexOf(part)] ^= 1;
+    writeFileSync(path, bytes);
+    store = new TileStore(path, 2 ** 30);
+    expect(tiles.map(({ id }) => store.readTile(treeId, id, model.state) !== undefined)).toEqual([true, false]);
+    expect(store.readModel("0x1c")).toBeUndefined();
   });
 });

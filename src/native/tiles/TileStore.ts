@@ -1,5 +1,6 @@
 import { existsSync, rmSync, statSync } from "node:fs";
 import { DatabaseSync } from "node:sqlite";
+import { crc32 } from "node:zlib";
 import { BatchType } from "#common/render/BatchType.ts";
 import { parseContentId } from "#common/tile/ContentIdProvider.ts";
 import { parseVarnixTileTreeId } from "#common/tile/VarnixTileTreeId.ts";
@@ -14,7 +15,7 @@ import { findTileRange, findTreeRange } from "./tileRange.ts";
 const logCategory = "VarnixNative.Tiles";
 
 /** Changes with the form of tiles and of what is stored: files of another version are made anew. */
-const version = 8;
+const version = 9;
 /** After more changed elements, all tiles of a model are made anew. */
 const maxChanges = 2000;
 
@@ -41,21 +42,26 @@ export class TileStore {
 
   readTile(treeId: string, contentId: string, state: TileModelState): Uint8Array<ArrayBuffer> | undefined {
     const row = this.attempt((db) =>
-      db?.prepare("SELECT Content FROM Tile WHERE Tree=? AND Id=? AND State=?").get(treeId, contentId, keyOf(state)),
+      db
+        ?.prepare("SELECT Content,Checksum FROM Tile WHERE Tree=? AND Id=? AND State=?")
+        .get(treeId, contentId, keyOf(state)),
     );
+    const content = row?.Content as Uint8Array | undefined;
+    if (!content || row?.Checksum !== computeChecksum(content)) return undefined;
     // In a buffer of its own, which moves to another thread.
-    return row && new Uint8Array(row.Content as Uint8Array);
+    return new Uint8Array(content);
   }
 
   writeTile(treeId: string, contentId: string, state: TileModelState, content: Uint8Array): void {
     const { modelId } = parseVarnixTileTreeId(treeId);
     this.attempt((db) => {
-      db?.prepare("INSERT OR REPLACE INTO Tile(Tree,Id,State,Model,Content) VALUES(?,?,?,?,?)").run(
+      db?.prepare("INSERT OR REPLACE INTO Tile(Tree,Id,State,Model,Content,Checksum) VALUES(?,?,?,?,?,?)").run(
         treeId,
         contentId,
         keyOf(state),
         modelId,
         content,
+        computeChecksum(content),
       );
       if (db && statSync(this.path).size > this.maxSize) dropOldest(db);
     });
@@ -63,9 +69,11 @@ export class TileStore {
 
   /** The model as it was stored last, in whatever state. */
   readModel(modelId: Id64String): TileModel | undefined {
-    const row = this.attempt((db) => db?.prepare("SELECT Props,Boxes,Blocks FROM Model WHERE Id=?").get(modelId));
-    if (!row) return undefined;
-    const { index, contentRange, rootRange, ...props } = JSON.parse(String(row.Props)) as StoredModel;
+    const row = this.attempt((db) =>
+      db?.prepare("SELECT Props,Boxes,Blocks,Checksum FROM Model WHERE Id=?").get(modelId),
+    ) as { Props: string; Boxes: Uint8Array; Blocks: Uint8Array; Checksum: number } | undefined;
+    if (!row || row.Checksum !== computeChecksum(row.Props, row.Boxes, row.Blocks)) return undefined;
+    const { index, contentRange, rootRange, ...props } = JSON.parse(row.Props) as StoredModel;
     const data = { ...index, boxes: toShared(row.Boxes), blocks: toShared(row.Blocks) };
     return {
       ...props,
@@ -90,11 +98,11 @@ export class TileStore {
       db.exec("BEGIN IMMEDIATE");
       try {
         if (before) moveTiles(db, before, model);
-        db.prepare("INSERT OR REPLACE INTO Model(Id,Props,Boxes,Blocks) VALUES(?,?,?,?)").run(
+        const row = [JSON.stringify(stored), new Uint8Array(boxes), new Uint8Array(blocks)] as const;
+        db.prepare("INSERT OR REPLACE INTO Model(Id,Props,Boxes,Blocks,Checksum) VALUES(?,?,?,?,?)").run(
           model.modelId,
-          JSON.stringify(stored),
-          new Uint8Array(boxes),
-          new Uint8Array(blocks),
+          ...row,
+          computeChecksum(...row),
         );
         db.exec("COMMIT");
       } catch (error) {
@@ -138,8 +146,9 @@ function open(path: string): DatabaseSync {
     if (!isNew && stored !== version && stored !== 0) throw new Error("It has another version");
     db.exec(`BEGIN IMMEDIATE;
       CREATE TABLE IF NOT EXISTS Tile(Number INTEGER PRIMARY KEY, Tree TEXT NOT NULL, Id TEXT NOT NULL, State TEXT NOT NULL,
-        Model TEXT NOT NULL, Content BLOB NOT NULL, UNIQUE(Tree,Id,State));
-      CREATE TABLE IF NOT EXISTS Model(Id TEXT PRIMARY KEY, Props TEXT NOT NULL, Boxes BLOB NOT NULL, Blocks BLOB NOT NULL);
+        Model TEXT NOT NULL, Content BLOB NOT NULL, Checksum INT NOT NULL, UNIQUE(Tree,Id,State));
+      CREATE TABLE IF NOT EXISTS Model(Id TEXT PRIMARY KEY, Props TEXT NOT NULL, Boxes BLOB NOT NULL, Blocks BLOB NOT NULL,
+        Checksum INT NOT NULL);
       PRAGMA user_version=${version};
       COMMIT`);
     return db;
@@ -147,6 +156,11 @@ function open(path: string): DatabaseSync {
     db.close();
     throw error;
   }
+}
+
+/** SQLite doesn't notice when bytes of its file have changed. */
+function computeChecksum(...parts: readonly (string | Uint8Array)[]): number {
+  return parts.reduce<number>((sum, part) => crc32(part, sum), 0);
 }
 
 function keyOf({ geometryGuid, qualifier }: TileModelState): string {
