@@ -349,6 +349,7 @@ export abstract class Viewport extends ViewportContents implements SceneViewport
     for (const provider of this.allGraphicsProviders) TiledGraphicsProvider.addToScene(provider, context);
     context.finish();
     this.hasMissingTiles = context.hasMissingTiles;
+    context.scene.isComplete &&= this.areAllTileTreesLoaded;
     this.target.changeScene(context.scene);
   }
 
