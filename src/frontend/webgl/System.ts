@@ -91,9 +91,7 @@ export class System extends RenderSystem implements RenderSystemDebugControl {
 
   /** Throws when the page can't draw with WebGL 2. The message says what is missing. */
   static create(options: RenderSystemOptions = {}): System {
-    const system = new System(GlContext.create(options), options);
-    system.techniques.beginCompiling();
-    return system;
+    return new System(GlContext.create(options), options);
   }
 
   /** The canvas that is drawn on. A single view shows it. */
