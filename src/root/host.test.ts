@@ -125,7 +125,8 @@ describe("the running host", { timeout }, () => {
 
   test("a restart of the profile replaces backend and window", async () => {
     const before = await host.getProcessIds();
-    await host.callRoot("restartProfile", { showShellDialog: false });
+    // The page may be gone before it gets the answer.
+    await host.callRoot("restartProfile", { showShellDialog: false }).catch(() => {});
     await host.page.waitForNewWindow();
     const after = await host.getProcessIds();
     expect(after).toMatchObject({ root: before.root, browser: before.browser });

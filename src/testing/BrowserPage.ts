@@ -130,20 +130,24 @@ export class BrowserPage {
     const id = ++this.lastId;
     return new Promise((resolve, reject) => {
       const end = (): void => {
-        browser.off("message", receive).off("close", fail);
+        browser.off("message", receive).off("close", onClose);
       };
-      const fail = (): void => {
+      const fail = (reason = "the browser has ended"): void => {
         end();
-        reject(new Error(`${method}: the browser has ended`));
+        reject(new Error(`${method}: ${reason}`));
       };
+      const onClose = () => fail();
       const receive = (text: Buffer): void => {
         const answer = JSON.parse(String(text));
+        // What a page that closes hasn't answered it never will.
+        const isGone = answer.method === "Target.detachedFromTarget" && answer.params.sessionId === sessionId;
+        if (isGone) fail("the page has ended");
         if (answer.id !== id) return;
         end();
         if (answer.error) reject(new Error(`${method}: ${answer.error.message}`));
         else resolve(answer.result);
       };
-      browser.on("message", receive).on("close", fail);
+      browser.on("message", receive).on("close", onClose);
       browser.send(JSON.stringify({ id, method, params, sessionId }));
     });
   }
