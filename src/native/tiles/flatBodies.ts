@@ -7,6 +7,12 @@ import { isArc, type Piece } from "./readPieces.ts";
 import { identityMatrix, type LineShape, type Matrix3x4 } from "./Shape.ts";
 import { keepByTolerance } from "./simpleBodies.ts";
 
+/**
+ * How many times finer the curves of lines and areas are than those of solids. They are light, and seen from the front,
+ * where few corners show: small circles would become diamonds.
+ */
+export const flatCurveFineness = 4;
+
 /** Paths of lines and arcs, in the coordinates of the stream. */
 export function createLineBody(paths: readonly (readonly Piece[])[], look: Look): Body {
   const isCurved = paths.some((pieces) => pieces.some(isArc));
@@ -15,7 +21,7 @@ export function createLineBody(paths: readonly (readonly Piece[])[], look: Look)
     matrix: identityMatrix,
     breadth: 0,
     isCurved,
-    getShape: keepByTolerance((tolerance) => createLineShape(paths, tolerance)),
+    getShape: keepByTolerance((tolerance) => createLineShape(paths, tolerance / flatCurveFineness)),
   };
 }
 
@@ -34,7 +40,7 @@ export function createPointBody(points: readonly XYAndZ[], look: Look): Body {
  */
 export function createRegionBody(loops: readonly FlatLoop[], matrix: Matrix3x4, look: Look): Body {
   const [lowX, lowY, highX, highY] = measureOutline(createOutline(loops[0], 0.01).xy);
-  const outlinesOf = (tolerance: number) => loops.map((loop) => createOutline(loop, tolerance));
+  const outlinesOf = (tolerance: number) => loops.map((loop) => createOutline(loop, tolerance / flatCurveFineness));
   return {
     look,
     matrix,

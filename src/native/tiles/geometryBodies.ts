@@ -11,7 +11,7 @@ import { PolyfaceBuilder } from "#geometry/faceting/PolyfaceBuilder.ts";
 import { IndexedPolyface } from "#geometry/mesh/IndexedPolyface.ts";
 import { VarnixJson } from "#geometry/serialization/VarnixJson.ts";
 import type { Body, Look } from "./Body.ts";
-import { createPointBody } from "./flatBodies.ts";
+import { createPointBody, flatCurveFineness } from "./flatBodies.ts";
 import { createShapeBody } from "./meshBodies.ts";
 import { createShapeOfPolyface, simplifyShape } from "./meshShapes.ts";
 import { identityMatrix, type LineShape, type Shape } from "./Shape.ts";
@@ -35,6 +35,7 @@ export function createGeometryBody(geometry: GeometryQuery, look: Look): Body | 
   const range = geometry.range();
   if (range.isNull) return undefined;
   const isLine = geometry instanceof CurvePrimitive || (geometry instanceof CurveCollection && !geometry.isAnyRegion());
+  const fineness = isLine || geometry instanceof CurveCollection ? flatCurveFineness : 1;
   return {
     look,
     matrix: identityMatrix,
@@ -42,14 +43,14 @@ export function createGeometryBody(geometry: GeometryQuery, look: Look): Body | 
     isCurved: true,
     getShape: keepByTolerance((tolerance) => {
       const options = new StrokeOptions();
-      options.chordTol = tolerance;
-      return isLine ? strokeCurves(geometry, options) : facetGeometry(geometry, options, tolerance);
+      options.chordTol = tolerance / fineness;
+      return isLine ? strokeCurves(geometry, options) : facetGeometry(geometry, options, options.chordTol);
     }),
     ...(geometry instanceof CurveCollection &&
       !isLine && {
         getOutline: keepByTolerance((tolerance) => {
           const options = new StrokeOptions();
-          options.chordTol = tolerance;
+          options.chordTol = tolerance / fineness;
           return strokeCurves(geometry, options);
         }),
       }),

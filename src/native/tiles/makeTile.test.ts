@@ -237,6 +237,15 @@ describe("bodies of tiles", () => {
     expect([line.range.low.x, line.range.high.x]).toEqual([expect.closeTo(-1, 3), expect.closeTo(5, 3)]);
   });
 
+  test("a small circle in a drawing looks round", () => {
+    // Of eight pixels.
+    const range = new Range3d(-181, -181, -1, 181, 181, 1);
+    const shown = decode([createElement(1, [{ fill: { display: 2 } }, circle])], range, { is2d: true });
+    const { triangles, lines } = expectDefined(shown.get("0x1"));
+    expect(lines[0].length / 3).toBeGreaterThan(8);
+    expect(areaOf(triangles) / (4 * Math.PI)).toBeGreaterThan(0.9);
+  });
+
   test("texts show their letters, also those whose strokes overlap, and stand where they should", () => {
     const place = { font: 1, height: 1, origin: [2, 3, 0], rotation: { yaw: 90 } } as const;
     const texts = ["l", "o", "Ж", "loЖ ", "l"].map((text, i) =>
