@@ -44,7 +44,10 @@ export abstract class TileTreeReference implements TileTreeDiscloser {
   addToScene(context: SceneContext): void {
     const { treeOwner } = this;
     const tree = treeOwner.load();
-    const isSettled = tree ? tree.rootTile.isReady : treeOwner.loadStatus === TileTreeLoadStatus.NotFound;
+    // A model that can't be drawn any more is missing: its old picture would be taken for the model as it is.
+    const isSettled = tree
+      ? tree.rootTile.isReady || tree.rootTile.isNotFound
+      : treeOwner.loadStatus === TileTreeLoadStatus.NotFound;
     const standIn = isSettled ? undefined : this.findStandIn();
     if (!standIn) {
       if (isSettled) this.releaseStandIn();
@@ -62,7 +65,7 @@ export abstract class TileTreeReference implements TileTreeDiscloser {
     return this.treeOwner.predecessor;
   }
 
-  /** Called when the right tree can be drawn. */
+  /** Called when the right tree can be drawn, or is known to be missing. */
   protected releaseStandIn(): void {
     this.treeOwner.releasePredecessor();
   }

@@ -191,6 +191,19 @@ describe("the tiles of a model", () => {
     expect(TestTiles.requested.filter((id) => id === "-1-1-0-0-0-1")).toHaveLength(3);
   });
 
+  test("that fail after a change of the model leave no old picture, and come back with the next change", async () => {
+    const reference = createReference();
+    const viewport = createViewport(...whole);
+    await drawCompletely(viewport, reference);
+    TestTiles.isFailing = () => true;
+    varnix.tiles.reloadModel("0x1");
+    expect(drawFrame(viewport, reference)).toEqual(["-1-0-0-0-0-1"]);
+    expect(await drawCompletely(viewport, reference)).toEqual([]);
+    TestTiles.isFailing = () => false;
+    varnix.tiles.reloadModel("0x1");
+    expect(await drawCompletely(viewport, reference)).toEqual(["-1-0-0-0-0-1"]);
+  });
+
   test("that nobody sees any longer are freed when memory is short, and come back", async () => {
     admin.onShutDown();
     startAdmin({ gpuMemoryLimit: 2500 });
