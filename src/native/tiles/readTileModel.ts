@@ -3,6 +3,7 @@ import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Guid, type GuidString } from "#core/ids/Guid.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import { AbandonedError } from "#core/time/AbandonedError.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { idToInteger } from "#native/ids.ts";
@@ -184,13 +185,30 @@ function readBoxes(
   connection.db.function("collect_box", { directOnly: true }, collect as unknown as () => null);
   const version = "(CAST(e.LastMod * 86400000 AS INT) & 4294967295)";
   const [low, high] = is2d ? ["Low_X+Low_Y", "High_X+High_Y"] : ["Low_X+Low_Y+Low_Z", "High_X+High_Y+High_Z"];
+  const isNear = `(${low}>${-farthest} AND ${high}<${farthest})`;
+  const since = known?.versions.latest ?? 0;
   const row = connection.readRow(
     `SELECT count(*), sum(${version}), max(e.LastMod), count(CASE WHEN e.LastMod >= ? THEN
         collect_box(${columns}, g.Id & 4294967295, (g.Id >> 32) & 4294967295, ${version}) END)
-      FROM ${from} CROSS JOIN fundo_Element e ON e.Id=g.Id WHERE g.ModelId=? AND ${low}>${-farthest} AND ${high}<${farthest}`,
-    known?.versions.latest ?? 0,
+      FROM ${from} CROSS JOIN fundo_Element e ON e.Id=g.Id WHERE g.ModelId=? AND ${isNear}`,
+    since,
     id,
   );
+  // The others have no geometry, or lie too far away.
+  if (Number(row?.[0]) < count) {
+    const [farCount, farId] =
+      connection.readRow(
+        `SELECT count(*), min(g.Id) FROM ${from} CROSS JOIN fundo_Element e ON e.Id=g.Id
+          WHERE g.ModelId=? AND NOT ${isNear} AND e.LastMod >= ?`,
+        id,
+        since,
+      ) ?? [];
+    if (farCount)
+      Logger.logWarning("VarnixNative.Tiles", `Some elements of ${modelId} aren't shown: they lie too far away`, {
+        count: Number(farCount),
+        first: `0x${(farId as bigint).toString(16)}`,
+      });
+  }
   const versions: ElementVersions = { sum: String(row?.[1] ?? 0), latest: Number(row?.[2] ?? 0) };
   return {
     count: Number(row?.[0]),

@@ -18,6 +18,7 @@ import { defaultTileOptions } from "#common/tile/TileOptions.ts";
 import type { VarnixTileTreeProps } from "#common/tile/TileProps.ts";
 import { expectDefined } from "#core/expectDefined.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
@@ -194,7 +195,11 @@ test("an element with a wrong number in its geometry doesn't hide the others", a
   const { federationGuid, ...props } = db.elements.getElementProps<GeometricElement3dProps>(id);
   const geom = [{ sphere: { center: [0, 0, 0], radius: 1e300 } }];
   const wrong = withEditTxn(db, "Insert", (txn) => txn.insertElement({ ...props, geom }));
+  const logWarning = vi.spyOn(Logger, "logWarning");
   expect((await rpc.requestTileTreeProps(model, treeId)).rootTile.range).toEqual(rootTile.range);
+  const [, message, metaData] = logWarning.mock.lastCall ?? [];
+  expect([message, metaData]).toEqual([expect.stringContaining(modelId), { count: 1, first: wrong }]);
+  logWarning.mockRestore();
   withEditTxn(db, "Delete it", (txn) => txn.deleteElement(wrong));
 });
 
