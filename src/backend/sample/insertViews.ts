@@ -81,7 +81,7 @@ export function insertViews(txn: EditTxn, definitionModel: Id64String, { models,
     const props: SpatialViewDefinitionProps = { ...shared, ...place, code, federationGuid: guidOf(`view ${name}`) };
     return txn.insertElement(props);
   };
-  const overview = insert("Overview", lookAt(Point3d.create(-25, -36, 24), Point3d.create(16, 7, 5.5), 46));
+  const overview = insert("Overview", lookAt(Point3d.create(-19, -31, 20), Point3d.create(16, 7, 6), 46));
   insert("Roof plant", lookAt(Point3d.create(20, -9, 26), Point3d.create(26, 9, 14), 50));
   insert("Open storeys", lookAt(Point3d.create(-3, -15, 13), Point3d.create(10, 8, 8), 55));
   varnix.views.setDefaultViewId(overview);
