@@ -1,6 +1,18 @@
-import { type KeyboardEvent, memo, type ReactNode, useEffect, useId, useMemo, useRef, useState } from "react";
+import {
+  type KeyboardEvent,
+  memo,
+  type ReactNode,
+  type RefCallback,
+  useCallback,
+  useEffect,
+  useId,
+  useMemo,
+  useRef,
+  useState,
+} from "react";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { useLatestRef } from "#ui/kit/foundation/lifecycleHooks.ts";
+import { useVirtualScroll } from "#ui/kit/foundation/useVirtualScroll.ts";
 import { SvgCheckmark } from "#ui/kit/icons/icons.tsx";
 import { useAnchored } from "#ui/kit/overlay/useAnchored.ts";
 import { OverlayPortal, useOverlay, useZIndex } from "#ui/kit/overlay/useOverlay.tsx";
@@ -109,6 +121,9 @@ export interface OptionListProps<T> {
   readonly classPrefix?: string;
 }
 
+/** Of a list with more options, only those in view are drawn. */
+const longestWholeList = 100;
+
 /** The options below their control, at least as wide as it. */
 export function OptionList<T>({
   id,
@@ -149,8 +164,25 @@ export function OptionList<T>({
   );
   const { floating } = elements;
   useEffect(() => {
-    if (activeIndex >= 0) floating?.children[activeIndex]?.scrollIntoView({ block: "nearest" });
+    if (activeIndex >= 0) floating?.querySelector(".dxu-option.dxu-active")?.scrollIntoView({ block: "nearest" });
   }, [floating, activeIndex]);
+  const drawRow = (index: number, place?: OptionPlace) => {
+    const option = options[index];
+    return (
+      <OptionRow
+        key={getKey(option)}
+        id={`${id}-${index}`}
+        option={option}
+        index={index}
+        isActive={index === activeIndex}
+        isSelected={isSelected(option)}
+        actions={actions}
+        renderOption={renderOption}
+        classPrefix={classPrefix}
+        {...place}
+      />
+    );
+  };
   return (
     <OverlayPortal zIndex={zIndex} target={anchor}>
       <div
@@ -170,19 +202,19 @@ export function OptionList<T>({
         onPointerDown={(event) => event.preventDefault()}
         onMouseDown={(event) => event.preventDefault()}
       >
-        {options.map((option, index) => (
-          <OptionRow
-            key={`${option.label}-${String(option.value)}`}
-            id={`${id}-${index}`}
-            option={option}
-            index={index}
-            isActive={index === activeIndex}
-            isSelected={isSelected(option)}
-            actions={actions}
+        {options.length > longestWholeList ? (
+          <OptionsInView
+            options={options}
+            activeIndex={activeIndex}
+            scroller={floating}
+            isSelected={isSelected}
             renderOption={renderOption}
-            classPrefix={classPrefix}
-          />
-        ))}
+          >
+            {drawRow}
+          </OptionsInView>
+        ) : (
+          options.map((_, index) => drawRow(index))
+        )}
         {options.length === 0 && emptyMessage && (
           <div role="option" aria-selected={false} aria-disabled tabIndex={-1} className="dxu-option">
             {emptyMessage}
@@ -193,13 +225,86 @@ export function OptionList<T>({
   );
 }
 
+function getKey<T>({ label, value }: SelectOption<T>): string {
+  return `${label}-${String(value)}`;
+}
+
+/** Where an option of a long list is drawn. */
+interface OptionPlace {
+  /** Pixels below the first option. */
+  readonly offset: number;
+  /** How many options there are, drawn or not. */
+  readonly count: number;
+  /** A reference for the option's element, which tells how high it is. */
+  readonly measure: RefCallback<HTMLDivElement>;
+}
+
+/** Of the list, in pixels. */
+const padding = 4;
+
+interface OptionsInViewProps<T>
+  extends Pick<OptionListProps<T>, "options" | "activeIndex" | "isSelected" | "renderOption"> {
+  readonly scroller: HTMLElement | null;
+  readonly children: (index: number, place: OptionPlace) => ReactNode;
+}
+
+/** Those options of a long list that are in view, and the active one. Scrolling draws only this anew. */
+function OptionsInView<T>({
+  options,
+  activeIndex,
+  scroller,
+  isSelected,
+  renderOption,
+  children,
+}: OptionsInViewProps<T>) {
+  const count = options.length;
+  const { virtualizer } = useVirtualScroll<HTMLElement, HTMLDivElement>({
+    count,
+    getScrollElement: () => scroller,
+    // With one line of text.
+    estimateSize: useCallback(() => 34, []),
+    getItemKey: useCallback((index: number) => getKey(options[index]), [options]),
+    // As high as a list can be: the first options are there at once.
+    initialRect: { width: 0, height: 400 },
+    keptIndex: activeIndex,
+    // The list's padding.
+    scrollMargin: padding,
+    scrollPaddingStart: padding,
+    scrollPaddingEnd: padding,
+  });
+  const measure = useMemo(() => (element: HTMLDivElement | null) => virtualizer.measureElement(element), [virtualizer]);
+  // The options around the active one may be higher than was thought before they were drawn.
+  useEffect(() => {
+    if (scroller && activeIndex >= 0) virtualizer.scrollToIndex(activeIndex);
+  }, [scroller, activeIndex, virtualizer]);
+  // The list is as wide as its longest options need, wherever it is scrolled to.
+  const longest = useMemo(
+    () => options.toSorted((first, second) => second.label.length - first.label.length).slice(0, 10),
+    [options],
+  );
+  return (
+    <div role="presentation" className="dxu-option-rows" style={{ height: virtualizer.getTotalSize() }}>
+      <div aria-hidden className="dxu-option-widths">
+        {longest.map((option) => (
+          <div key={getKey(option)} className="dxu-option">
+            <OptionContent option={option} isSelected={isSelected(option)} renderOption={renderOption} />
+          </div>
+        ))}
+      </div>
+      {virtualizer
+        .getVirtualItems()
+        .map(({ index, start }) => children(index, { offset: start - padding, count, measure }))}
+    </div>
+  );
+}
+
 /** What options call. One object for all of them, which never changes. */
 interface OptionActions<T> {
   readonly activate: (index: number) => void;
   readonly choose: (option: SelectOption<T>) => void;
 }
 
-interface OptionRowProps<T> extends Pick<OptionListProps<T>, "renderOption" | "classPrefix"> {
+interface OptionRowProps<T> extends Pick<OptionListProps<T>, "renderOption" | "classPrefix">, Partial<OptionPlace> {
   readonly id: string;
   readonly option: SelectOption<T>;
   readonly index: number;
@@ -209,13 +314,18 @@ interface OptionRowProps<T> extends Pick<OptionListProps<T>, "renderOption" | "c
 }
 
 function OptionRowInner<T>(props: OptionRowProps<T>) {
-  const { id, option, index, isActive, isSelected, actions, renderOption, classPrefix } = props;
+  const { id, option, index, isActive, isSelected, actions, renderOption, classPrefix, offset, count, measure } = props;
   return (
     // biome-ignore lint/a11y/useFocusableInteractive lint/a11y/useKeyWithClickEvents: the control has the focus and hears the keys
     <div
+      ref={measure}
       id={id}
       role="option"
       aria-selected={isSelected}
+      aria-setsize={count}
+      aria-posinset={count && index + 1}
+      data-dxu-index={index}
+      style={offset === undefined ? undefined : { top: offset }}
       aria-disabled={option.disabled || undefined}
       className={joinClasses(
         "dxu-option",
@@ -226,17 +336,28 @@ function OptionRowInner<T>(props: OptionRowProps<T>) {
       onPointerMove={() => !isActive && !option.disabled && actions.activate(index)}
       onClick={() => !option.disabled && actions.choose(option)}
     >
-      {renderOption?.(option) ?? (
-        <>
-          {option.startIcon ?? option.icon}
-          <span className="dxu-content">
-            {option.label}
-            {option.sublabel && <span className="dxu-menu-description">{option.sublabel}</span>}
-          </span>
-          {isSelected && <SvgCheckmark />}
-        </>
-      )}
+      <OptionContent option={option} isSelected={isSelected} renderOption={renderOption} />
     </div>
+  );
+}
+
+interface OptionContentProps<T> extends Pick<OptionListProps<T>, "renderOption"> {
+  readonly option: SelectOption<T>;
+  readonly isSelected: boolean;
+}
+
+function OptionContent<T>({ option, isSelected, renderOption }: OptionContentProps<T>): ReactNode {
+  return (
+    renderOption?.(option) ?? (
+      <>
+        {option.startIcon ?? option.icon}
+        <span className="dxu-content">
+          {option.label}
+          {option.sublabel && <span className="dxu-menu-description">{option.sublabel}</span>}
+        </span>
+        {isSelected && <SvgCheckmark />}
+      </>
+    )
   );
 }
 

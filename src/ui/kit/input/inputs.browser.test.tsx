@@ -77,6 +77,37 @@ test("a combo box takes only what it offers", async () => {
   expect(onChange).toHaveBeenCalledTimes(2);
 });
 
+test("a list of thousands of options draws those in view, and is used like a short one", async () => {
+  const onChange = vi.fn();
+  const streets = Array.from({ length: 3000 }, (_, value) => ({
+    value,
+    label: `Street ${value + 1}`,
+    sublabel: <div style={{ height: value % 100 }} />,
+  }));
+  const screen = await render(<Select aria-label="Street" options={streets} defaultValue={1499} onChange={onChange} />);
+  const select = screen.getByRole("combobox", { name: "Street" });
+  const expectActive = (label: string) =>
+    vi.waitFor(() => {
+      const active = document.getElementById(select.element().getAttribute("aria-activedescendant") ?? "");
+      expect(active?.textContent).toBe(label);
+      const list = screen.getByRole("listbox").element().getBoundingClientRect();
+      const { top, bottom } = active?.getBoundingClientRect() ?? new DOMRect();
+      expect([top >= list.top, bottom <= list.bottom], "it is in view").toEqual([true, true]);
+      return active;
+    });
+  await userEvent.keyboard("{Tab}{Enter}");
+  const chosen = await expectActive("Street 1500");
+  expect(chosen?.getAttribute("aria-posinset")).toBe("1500");
+  expect(chosen?.getAttribute("aria-setsize")).toBe("3000");
+  expect(screen.getByRole("option").elements().length).toBeLessThan(100);
+  await userEvent.keyboard("{End}");
+  await expectActive("Street 3000");
+  await userEvent.keyboard("{ArrowUp}");
+  await expectActive("Street 2999");
+  await userEvent.keyboard("{Enter}");
+  expect(onChange).toHaveBeenCalledExactlyOnceWith(2998);
+});
+
 function Opacity({ onChange }: { readonly onChange: () => void }) {
   const [values, setValues] = useState<readonly number[]>([20]);
   return (

@@ -1,4 +1,3 @@
-import { defaultRangeExtractor, type Range } from "@tanstack/react-virtual";
 import {
   type KeyboardEvent,
   type MouseEvent,
@@ -48,14 +47,7 @@ export function VirtualRows({ count, rowHeight, scrollTo, onKeyDown, onMouseDown
     // The header stands above the rows, and covers those that scroll below it.
     scrollMargin: rowHeight,
     scrollPaddingStart: rowHeight,
-    rangeExtractor: useCallback(
-      (range: Range) => {
-        const indexes = defaultRangeExtractor(range);
-        if (focusedIndex === undefined || focusedIndex >= range.count || indexes.includes(focusedIndex)) return indexes;
-        return focusedIndex < range.startIndex ? [focusedIndex, ...indexes] : [...indexes, focusedIndex];
-      },
-      [focusedIndex],
-    ),
+    keptIndex: focusedIndex,
   });
   const measure = useMemo(() => (element: HTMLDivElement | null) => virtualizer.measureElement(element), [virtualizer]);
   useEffect(() => {
