@@ -79,7 +79,7 @@ export function MainScreen({ host, model: { fileName, contents, failure, onRetry
             {views.length > 0 && (
               <ViewList
                 views={views}
-                shown={viewId}
+                shown={viewport.isAtEarlierView ? undefined : viewId}
                 onShow={(id) => (id === viewId ? viewport.showAgain() : setViewId(id))}
               />
             )}

@@ -63,6 +63,22 @@ test("it shows the models, their elements, and the properties of the one that is
   expect(readdirSync(modelFolder), "it is kept for the next start").toContain(sampleModelName);
 });
 
+test("it marks the view that is shown, and none after a step back from it", async () => {
+  const waitFor = (expression: string, value: unknown) =>
+    vi.waitFor(async () => expect(await host.page.evaluate(expression)).toBe(value), 10_000);
+  const press = async (label: string) => {
+    const button = `document.querySelector('[aria-label="${label}"]')`;
+    await waitFor(`${button}?.matches(":disabled, [aria-disabled=true]")`, false);
+    await host.page.evaluate(`${button}.click()`);
+  };
+  const marked = `document.querySelector(".views [aria-current=true]")?.textContent ?? "none"`;
+  await click("Open storeys");
+  await press("Previous view");
+  await waitFor(marked, "none");
+  await press("Next view");
+  await waitFor(marked, "Open storeys");
+});
+
 test("on demand, it shows what root and backend know", async () => {
   await click("Log");
   await waitForText("connected, on Node");

@@ -1,4 +1,5 @@
 import { QoEvent } from "#core/events/QoEvent.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 import { QoDuration } from "#core/time/QoDuration.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import { DecorateContext } from "#frontend/decorations/DecorateContext.ts";
@@ -50,6 +51,8 @@ export class ScreenViewport extends Viewport {
   /** The point that people have chosen to turn the view about, for one view tool after another. */
   viewCmdTargetCenter: Point3d | undefined;
   private readonly history = new ViewHistory();
+  /** The ids of the views that the poses of the history were taken in. */
+  private readonly viewsOfPoses = new WeakMap<ViewPose, Id64String>();
   private readonly decorationsCache = new DecorationsCache();
   private readonly resizeObserver: ResizeObserver;
   private webglCanvas: HTMLCanvasElement | undefined;
@@ -119,6 +122,8 @@ export class ScreenViewport extends Viewport {
     if (!animates) this.history.clear();
     super.changeView(view, options);
     this.saveViewUndo();
+    // The history keeps the pose of the view before if this one looks from the same place.
+    if (this.history.present) this.viewsOfPoses.set(this.history.present, view.id);
     const animationTime = options.animationTime ?? ScreenViewport.animation.time.slow.milliseconds;
     if (begin) this.animateToCurrent(begin, { animationTime });
   }
@@ -189,7 +194,16 @@ export class ScreenViewport extends Viewport {
 
   /** Notes where the view looks from, so that later changes can be undone up to here. */
   saveViewUndo(): void {
-    if (!this.isViewChanging) this.history.save(this.view.savePose());
+    if (this.isViewChanging) return;
+    const pose = this.view.savePose();
+    this.viewsOfPoses.set(pose, this.view.id);
+    this.history.save(pose);
+  }
+
+  /** Whether steps back have led to where an earlier view was seen from. The present one is seen from there now. */
+  get isAtEarlierView(): boolean {
+    const { present } = this.history;
+    return present !== undefined && this.viewsOfPoses.get(present) !== this.view.id;
   }
 
   clearViewUndo(): void {
@@ -237,6 +251,7 @@ export class ScreenViewport extends Viewport {
     this.invalidateRenderPlan();
   }
 
+  /** As in any viewport. A view that moves by itself isn't awaited: change it with `animateFrustumChange: false` for that. */
   override async waitForSceneCompletion(): Promise<void> {
     const { viewManager } = AppServices;
     if (!viewManager.hasViewport(this)) return super.waitForSceneCompletion();

@@ -12,6 +12,11 @@ export class ViewHistory {
   private readonly forward: ViewPose[] = [];
   private baseline: ViewPose | undefined;
 
+  /** The pose that was noted last, or that a step has led to. */
+  get present(): ViewPose | undefined {
+    return this.baseline;
+  }
+
   get isUndoPossible(): boolean {
     return this.back.length > 0;
   }

@@ -1,4 +1,4 @@
-import { type RefCallback, useEffect, useState } from "react";
+import { type RefCallback, useCallback, useEffect, useState, useSyncExternalStore } from "react";
 import { Id64, type Id64String } from "#core/ids/Id64.ts";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
@@ -15,6 +15,8 @@ export interface ViewportState {
   readonly viewport?: ScreenViewport;
   /** Why the view can't be shown. */
   readonly failure?: string;
+  /** Whether people have gone back to where an earlier view was seen from. */
+  readonly isAtEarlierView: boolean;
   /** Takes the element of the page that the viewport fills. */
   readonly ref: RefCallback<HTMLDivElement>;
   /** Goes back to the saved view, from wherever people have moved to. */
@@ -82,7 +84,13 @@ export function useViewport(connection: VarnixConnection | undefined, viewId: Id
     if (view && viewport && !viewport.isDisposed && viewport.varnix === view.varnix) viewport.changeView(view);
   }, [view, viewport]);
 
-  return { viewport, failure, ref: setElement, showAgain: () => setNumReturns((number) => number + 1) };
+  const subscribe = useCallback(
+    (onChange: () => void) => viewport?.onRender.addListener(onChange) ?? (() => {}),
+    [viewport],
+  );
+  const isAtEarlierView = useSyncExternalStore(subscribe, () => viewport?.isAtEarlierView === true);
+  const showAgain = () => setNumReturns((number) => number + 1);
+  return { viewport, failure, isAtEarlierView, ref: setElement, showAgain };
 }
 
 /** Returns a view of the whole model, for a model without saved ones. */
