@@ -287,7 +287,7 @@ export function Table<Data>(props: TableProps<Data>) {
       pageIndex: 0,
     });
   const selectAll = () => {
-    const next = toRowIds(isAllSelected ? [] : selectable);
+    const next = toRowIds(isAllSelected ? new Set() : selectable);
     setState(onSelectHandler({ ...state, selectedRowIds: next }, instance, onSelect, isRowDisabled));
   };
 

@@ -46,15 +46,22 @@ export interface TableInstance<Data> {
   readonly selectSubRows: boolean;
 }
 
+/** What records were made of. To read 100,000 ids from a record takes 50 ms. */
+const sources = new WeakMap<RowIds, ReadonlySet<string>>();
+
 /** Returns the ids that are marked. */
-export function listRowIds(ids: RowIds): Set<string> {
+export function listRowIds(ids: RowIds): ReadonlySet<string> {
+  const source = sources.get(ids);
+  if (source) return source;
   const list = new Set<string>();
   for (const id in ids) if (ids[id]) list.add(id);
   return list;
 }
 
-export function toRowIds(ids: Iterable<string>): RowIds {
+/** The set isn't changed afterwards. */
+export function toRowIds(ids: ReadonlySet<string>): RowIds {
   const marked: Record<string, boolean> = {};
   for (const id of ids) marked[id] = true;
+  sources.set(marked, ids);
   return marked;
 }

@@ -84,7 +84,7 @@ export function onToggleSelectHandler<Data>(
   const rowIds = listWithSubRows(row, instance);
   // With its sub-rows, a row counts as selected when all of them are that can be.
   const counted = rowIds.length > 1 ? listSelectableLeaves(row, isRowDisabled) : rowIds;
-  const ids = listRowIds(state.selectedRowIds);
+  const ids = new Set(listRowIds(state.selectedRowIds));
   const isAdding = !counted.every((other) => ids.has(other));
   for (const other of rowIds) {
     if (isAdding) ids.add(other);
@@ -117,7 +117,7 @@ export function onShiftSelectHandler<Data>(
   const [first, last] = [indexOf(anchorId), indexOf(id)].sort((a, b) => a - b);
   const range = [...all.slice(first, last + 1), ...listAllRows(all[last]?.subRows ?? [])];
   const isSelecting = anchorId === undefined || selected[anchorId] === true;
-  const ids = ctrlPressed ? listRowIds(selected) : new Set<string>();
+  const ids = new Set(ctrlPressed ? listRowIds(selected) : []);
   for (const row of range) {
     if (isSelecting) ids.add(row.id);
     else ids.delete(row.id);

@@ -52,7 +52,7 @@ describe("selecting", () => {
     ["runs upwards too", "pier 9", "south", ["pier 9"], ["pier 10", "pier 9", "south"]],
     ["clears when its anchor isn't selected", "beam", "rail", ["rail", "south"], ["south"]],
   ])("a range %s", (_, anchor, id, selected, expected) => {
-    const state = { ...initialTableState, selectedRowIds: toRowIds(selected), lastSelectedRowId: anchor };
+    const state = { ...initialTableState, selectedRowIds: toRowIds(new Set(selected)), lastSelectedRowId: anchor };
     const next = onShiftSelectHandler(state, { id, ctrlPressed: true }, createInstance());
     expect(Object.keys(next.selectedRowIds).sort()).toEqual(expected);
   });
