@@ -1,4 +1,14 @@
-import { cpSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import {
+  cpSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  utimesSync,
+  writeFileSync,
+} from "node:fs";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { ServerBasedLocks } from "#backend/db/access/ServerBasedLocks.ts";
@@ -9,6 +19,7 @@ import { hostState } from "#backend/host/hostState.ts";
 import { copySample } from "#backend/sample/testing/openSample.ts";
 import { DbResult } from "#core/database/DbResult.ts";
 import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
+import { Guid } from "#core/ids/Guid.ts";
 import { BriefcaseManager } from "./BriefcaseManager.ts";
 import { CheckpointManager } from "./CheckpointManager.ts";
 import { ProgressStatus } from "./copyFile.ts";
@@ -38,16 +49,60 @@ async function rename(userLabel: string): Promise<void> {
 }
 const push = () => ann.pushChanges({ description: "Work" });
 
-test("a hub that was put back from a copy gets what is pushed", async () => {
-  await push();
-  cpSync(hubFolder, `${hubFolder}.copy`, { recursive: true });
+const copyHub = () => cpSync(hubFolder, `${hubFolder}.copy`, { recursive: true });
+function putHubBack(): void {
   renameSync(hubFolder, `${hubFolder}.old`);
   renameSync(`${hubFolder}.copy`, hubFolder);
+}
+
+test("a hub that was put back from a copy gets what is pushed", async () => {
+  await push();
+  copyHub();
+  putHubBack();
   await rename("Second");
   await push();
   const other = new FolderHub(hubFolder, "Ben");
   expect((await other.getLatestChangeset(shared)).index).toBe(2);
   other.close();
+});
+
+test("who has more than a hub that was put back from an older copy is told so", async () => {
+  copyHub();
+  await push();
+  putHubBack();
+  await expect(ann.pullChanges()).rejects.toThrow("lacks changeset 1");
+  await rename("Second");
+  await expect(push()).rejects.toThrow("lacks changeset 1");
+  expect(ann.nativeDb.txns.hasPendingTxns).toBe(true);
+});
+
+test("what killed processes have left in the hub is deleted, but nothing that others may be writing", async () => {
+  await push();
+  const { hub, varnixId } = shared;
+  const changesets = join(modelFolder, "changesets");
+  const checkpoints = join(modelFolder, "checkpoints");
+  const [{ id: pushed }] = await hub.queryChangesets({ varnixId });
+  const [old, writing] = [Guid.createValue(), Guid.createValue()].map((model) => join(hubFolder, `${model}.new`));
+  for (const folder of [old, writing]) mkdirSync(folder);
+  const files = [
+    [join(old, "hub.db"), 2],
+    [join(writing, "hub.db"), 0],
+    [join(changesets, "a1"), 31],
+    [join(changesets, "a2"), 29],
+    [join(checkpoints, "1.a"), 2],
+    [join(checkpoints, "1.b"), 0],
+  ] as const;
+  const age = (path: string, days: number) => utimesSync(path, 0, Date.now() / 1000 - days * 86_400);
+  for (const [path, days] of files) {
+    writeFileSync(path, "");
+    age(path, days);
+  }
+  for (const path of [old, writing, join(changesets, pushed)]) age(path, 100);
+  await hub.createVarnix({ daxelId: ann.daxelId, varnixName: "Other", version0: copySample() });
+  await hub.uploadCheckpoint({ varnixId, changesetIndex: 1, localFile: ann.pathName });
+  expect([old, writing].map((folder) => existsSync(folder))).toEqual([false, true]);
+  expect(readdirSync(changesets).sort()).toEqual(["a2", pushed].sort());
+  expect(readdirSync(checkpoints).sort()).toEqual(["0", "1", "1.b"]);
 });
 
 test("a model without its records begins no new history, and hides no other model", async () => {

@@ -2,6 +2,8 @@ import { rmSync } from "node:fs";
 import { BackendLoggerCategory } from "#backend/db/BackendLoggerCategory.ts";
 import type { BriefcaseDb } from "#backend/db/BriefcaseDb.ts";
 import { type ChangesetFileProps, ChangesetType } from "#common/element/ChangesetProps.ts";
+import { VarnixError } from "#common/VarnixError.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import type { UnkeptChange } from "#native/VarnixNative.ts";
 import type { ProgressFunction } from "./copyFile.ts";
@@ -57,9 +59,18 @@ export async function finishPush(briefcase: BriefcaseDb): Promise<void> {
   if (next?.briefcaseId === briefcaseId) await pullAndApplyChangesets(briefcase, { toIndex: index });
 }
 
-/** Files of older versions only know the id of their changeset. */
-async function findIndex({ varnixId, changeset }: BriefcaseDb): Promise<number> {
-  return changeset.index ?? (await getHub().queryChangeset({ varnixId, changeset })).index;
+/** Returns the index of the last changeset of a briefcase. Throws when the hub doesn't have it. */
+async function findIndex({ varnixId, changeset: { id, index }, pathName }: BriefcaseDb): Promise<number> {
+  // Files of older versions only know the id of their changeset.
+  if (index === undefined) return (await getHub().queryChangeset({ varnixId, changeset: { id } })).index;
+  if (index === 0) return index;
+  const [known] = await getHub().queryChangesets({ varnixId, range: { first: index, end: index } });
+  if (known?.id !== id)
+    throw new VarnixError(
+      VarnixStatus.NotFound,
+      `The hub lacks changeset ${index} of ${pathName}, as happens when an older copy of the hub is put back. Put back a newer one; or delete this briefcase, download the model again, and repeat the changes that are missing`,
+    );
+  return index;
 }
 
 function mergeChangesets(briefcase: BriefcaseDb, changesets: readonly ChangesetFileProps[]): void {

@@ -8,6 +8,7 @@ import { DbResult } from "#core/database/DbResult.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Guid, type GuidString } from "#core/ids/Guid.ts";
 import { Logger } from "#core/logging/Logger.ts";
+import { deleteLeftovers } from "./deleteLeftovers.ts";
 import type {
   BriefcaseArg,
   HubAccess,
@@ -17,7 +18,7 @@ import type {
   NewVarnixProps,
   VarnixArg,
 } from "./HubAccess.ts";
-import { LocalHub } from "./LocalHub.ts";
+import { LocalHub, unfinishedExtension } from "./LocalHub.ts";
 
 /** Another process may write for a while. */
 const attempts = 10;
@@ -76,6 +77,11 @@ export class FolderHub implements HubAccess {
     const varnixId = Guid.createValue();
     mkdirSync(this.folder, { recursive: true });
     LocalHub.create(this.folderOf(varnixId), varnixId, props);
+    // Of processes that were killed while they shared a model.
+    deleteLeftovers(this.folder, (name) => {
+      const id = name.slice(0, -unfinishedExtension.length);
+      return name.endsWith(unfinishedExtension) && Guid.isGuid(id);
+    });
     return varnixId;
   }
 

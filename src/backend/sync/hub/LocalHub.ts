@@ -16,6 +16,7 @@ import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Guid, type GuidString } from "#core/ids/Guid.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { createFirstVersion } from "./createFirstVersion.ts";
+import { deleteLeftovers } from "./deleteLeftovers.ts";
 import type { ChangesetRange, HubVarnix, NewVarnixProps } from "./HubAccess.ts";
 import { HubLocks, lockTables } from "./HubLocks.ts";
 
@@ -38,6 +39,9 @@ CREATE TABLE IF NOT EXISTS versions(name TEXT PRIMARY KEY, csIndex INT NOT NULL)
 CREATE TABLE IF NOT EXISTS checkpoints(csIndex INTEGER PRIMARY KEY);
 CREATE TABLE IF NOT EXISTS checksums(csIndex INTEGER PRIMARY KEY, checksum INT NOT NULL);
 ${lockTables}`;
+
+/** Of the folder of a new model, until all is there. */
+export const unfinishedExtension = ".new";
 
 /** The state before the first changeset. */
 const version0: ChangesetProps = {
@@ -83,7 +87,7 @@ export class LocalHub {
 
   /** Makes the folder of a new model, with a copy of a model file as its first checkpoint. */
   static create(rootDir: string, varnixId: GuidString, props: NewVarnixProps): void {
-    const unfinished = `${rootDir}.new`;
+    const unfinished = `${rootDir}${unfinishedExtension}`;
     const checkpoints = join(unfinished, "checkpoints");
     try {
       mkdirSync(checkpoints, { recursive: true });
@@ -264,6 +268,8 @@ export class LocalHub {
       return this.db.transact(() => {
         const { index, isThere } = findPlace();
         if (isThere) return index;
+        // It may have been taken for a leftover of an earlier push. It is copied again then.
+        if (!existsSync(file)) throw new VarnixError(DbResult.QO_SQLITE_BUSY, `The file of changeset ${id} is gone`);
         this.insertChangeset(index, changeset);
         this.locks.noteChangeset(changeset.briefcaseId, index);
         return index;
@@ -353,7 +359,24 @@ export class LocalHub {
     } finally {
       rmSync(uploaded, { force: true });
     }
+    this.deleteLeftovers();
     return file;
+  }
+
+  /** Deletes the files of pushes and uploads that were cut off. */
+  private deleteLeftovers(): void {
+    deleteLeftovers(join(this.rootDir, "checkpoints"), (name) => !/^\d+$/.test(name));
+    try {
+      // No changeset gets its record meanwhile.
+      this.db.transact(() => {
+        const known = new Set(this.db.readRows("SELECT csId FROM timeline").map(([id]) => id));
+        // Records that were put back from an older copy lack changesets that may still be wanted.
+        deleteLeftovers(join(this.rootDir, "changesets"), (name) => !known.has(name), 30);
+      });
+    } catch (error) {
+      // Another process writes: the next upload will do.
+      if (!VarnixError.isError(error, DbResult.QO_SQLITE_BUSY)) throw error;
+    }
   }
 
   getCheckpoints({ first = 0, end = this.latestChangesetIndex }: ChangesetRange = {}): number[] {
