@@ -31,7 +31,7 @@ export class ModelFiles implements SnapshotFileNameResolver {
   }
 }
 
-/** The sample is the host's own: it is created when first opened, and again by a newer host. */
+/** The sample is the host's own: it is created when first opened, and upgraded by a newer host. */
 function prepareSample(path: string): void {
   if (!existsSync(path)) {
     createSampleModel(path);
