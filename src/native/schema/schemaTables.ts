@@ -1,6 +1,7 @@
 /**
  * The tables that hold the schemas of a file. Ids of classes and other items come from one sequence, so that their
- * order is that of the schema's document. The views are what queries over the schemas read.
+ * order is that of the schema's document. The views are what queries over the schemas read. They sort in
+ * subqueries: with ORDER BY inside an aggregate, SQLite before 3.44 couldn't open the file.
  */
 export const schemaTables = `
 CREATE TABLE ento_Schema(Id INTEGER PRIMARY KEY, Name TEXT NOT NULL UNIQUE COLLATE NOCASE, Alias TEXT NOT NULL COLLATE NOCASE,
@@ -20,11 +21,13 @@ CREATE TABLE ento_Map(ClassId INT, Path TEXT COLLATE NOCASE, TableName TEXT NOT 
   PRIMARY KEY(ClassId,Path)) WITHOUT ROWID; -- what a class adds to those that it derives from; Path "" names a table with a row for each instance
 CREATE TABLE ento_cache_ClassHierarchy(ClassId INT NOT NULL, BaseClassId INT NOT NULL, UNIQUE(BaseClassId,ClassId)); -- local, reflexive, rebuilt
 CREATE VIEW ento_SchemaDef AS SELECT Id, Name, Alias, VersionMajor, VersionWrite, VersionMinor, DisplayLabel, Description, Json,
-  (SELECT json_group_array(json_object('name', r.Name, 'version', r.VersionMajor||'.'||r.VersionWrite||'.'||r.VersionMinor) ORDER BY r.Id)
-    FROM ento_SchemaReference sr JOIN ento_Schema r ON r.Id=sr.ReferenceId WHERE sr.SchemaId=ento_Schema.Id) AS "References" FROM ento_Schema;
+  (SELECT json_group_array(json_object('name', Name, 'version', VersionMajor||'.'||VersionWrite||'.'||VersionMinor))
+    FROM (SELECT r.* FROM ento_SchemaReference sr JOIN ento_Schema r ON r.Id=sr.ReferenceId WHERE sr.SchemaId=ento_Schema.Id ORDER BY r.Id))
+    AS "References" FROM ento_Schema;
 CREATE VIEW ento_ClassDef AS SELECT Id, SchemaId, Name, Kind, Modifier, DisplayLabel, Description,
   iif(EXISTS (SELECT 1 FROM ento_Property p WHERE p.ClassId=ento_Class.Id),
-    json_set(Json, '$.properties', json((SELECT json_group_array(json(p.Json) ORDER BY p.Ordinal) FROM ento_Property p WHERE p.ClassId=ento_Class.Id))), Json) AS Json
+    json_set(Json, '$.properties', json((SELECT json_group_array(json(p.Json))
+      FROM (SELECT Json FROM ento_Property WHERE ClassId=ento_Class.Id ORDER BY Ordinal) p))), Json) AS Json
   FROM ento_Class;
 CREATE VIEW ento_PropertyCategoryDef AS SELECT Id, SchemaId, Name, DisplayLabel, Json->>'description' AS Description, Json->>'priority' AS Priority
   FROM ento_Item WHERE Type='PropertyCategory';
