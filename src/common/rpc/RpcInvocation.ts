@@ -9,7 +9,12 @@ import { StatusCategory } from "#core/errors/StatusCategory.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { RpcConfiguration } from "./RpcConfiguration.ts";
-import { type RpcManagedStatus, RpcNotFoundResponse, RpcPendingResponse } from "./RpcControlResponse.ts";
+import {
+  NoContentError,
+  type RpcManagedStatus,
+  RpcNotFoundResponse,
+  RpcPendingResponse,
+} from "./RpcControlResponse.ts";
 import type { RpcInterface } from "./RpcInterface.ts";
 import { RpcMarshaling, RpcSerializedValue } from "./RpcMarshaling.ts";
 import { RpcOperation } from "./RpcOperation.ts";
@@ -142,7 +147,8 @@ export class RpcInvocation {
     try {
       return await RpcInvocation.runActivity(activity, () => method.apply(implementation, parameters));
     } catch (error) {
-      if (!(error instanceof RpcPendingResponse))
+      const isOrdinary = error instanceof RpcPendingResponse || error instanceof NoContentError;
+      if (!isOrdinary)
         Logger.logError(CommonLoggerCategory.RpcInterfaceBackend, "Error in RPC operation", () => ({
           error: CorvaneError.getErrorProps(error),
         }));

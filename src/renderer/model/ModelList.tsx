@@ -60,7 +60,8 @@ export function ModelList({ contents, shown, onShow, viewport }: ModelListProps)
                     <li key={id}>
                       <button type="button" className="row" aria-current={id === shown.id} onClick={() => onShow(id)}>
                         <ModelIcon />
-                        <span className="name">{name}</span> <span className="count">{elementCount}</span>
+                        <span className="name">{name}</span>{" "}
+                        <span className="count">{text("number", { value: elementCount })}</span>
                       </button>
                       {hasEyes && kind === "spatial" && (
                         <IconButton
