@@ -239,10 +239,8 @@ export class ScreenViewport extends Viewport {
     if (toScreen === this._rendersToScreen) return;
     this._rendersToScreen = toScreen;
     const canvas = this.target.setRenderToScreen(toScreen);
-    if (canvas) {
-      place(canvas, this.vpDiv, layers.webgl);
-      this.canvas.getContext("2d")?.clearRect(0, 0, this.canvas.width, this.canvas.height);
-    } else this.webglCanvas?.remove();
+    if (canvas) place(canvas, this.vpDiv, layers.webgl);
+    else this.webglCanvas?.remove();
     this.webglCanvas = canvas;
     if (this.target.updateViewRect()) {
       this.target.onResized();

@@ -103,3 +103,20 @@ test("draws nothing while nothing changes, and asks for a better frame once a vi
   expect(draw).toHaveBeenCalledTimes(3);
   draw.mockRestore();
 });
+
+test("waits a moment for the model with the first frame, before a plain background", async () => {
+  const { canvas, target } = createTarget(1);
+  const wanted = vi.fn();
+  target.onRefinementWanted.addListener(wanted);
+  const empty = new Scene();
+  empty.isComplete = false;
+  target.changeScene(empty);
+  target.drawFrame();
+  expect(canvas.style.backgroundColor).toBe("rgb(255, 255, 255)");
+  expect(target.readImage()).toBeUndefined();
+
+  await vi.waitUntil(() => wanted.mock.calls.length > 0, { timeout: 20_000 });
+  target.drawFrame();
+  expect(canvas.style.backgroundColor).toBe("");
+  expect(getColor(canvas, 20, 60, 1)).toEqual([255, 255, 255, 255]);
+});

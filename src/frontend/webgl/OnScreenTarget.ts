@@ -2,11 +2,15 @@ import type { CanvasDecoration, Decorations } from "#frontend/render/Decorations
 import type { Scene } from "#frontend/render/Scene.ts";
 import type { XAndY } from "#geometry/foundation/XYZProps.ts";
 import type { SceneCompositor } from "./frame/SceneCompositor.ts";
+import { findGraphic } from "./graphics/Graphic.ts";
+import { Sky } from "./graphics/Sky.ts";
 import type { System } from "./System.ts";
 import { Target } from "./Target.ts";
 
 /** How long a view has to stay as it is to be at rest, in milliseconds. */
 const restDelay = 250;
+/** How long the first frame waits for something of the model, in milliseconds. */
+const emptyDelay = 1000;
 
 /**
  * Draws a viewport on the screen. The system has one WebGL canvas for all views: a single view shows that itself, several
@@ -15,10 +19,15 @@ const restDelay = 250;
 export class OnScreenTarget extends Target {
   private readonly canvas: HTMLCanvasElement;
   private canvasDecorations: readonly CanvasDecoration[] = [];
+  private sky: Sky | undefined;
   /** When the scene was drawn last, in milliseconds. */
   private lastSceneTime = Number.NEGATIVE_INFINITY;
   private isSceneNew = false;
   private isSceneComplete = false;
+  private isSceneEmpty = true;
+  /** Whether the first frame has been drawn, or waits no longer. */
+  private hasBegun = false;
+  private emptyTimer: ReturnType<typeof setTimeout> | undefined;
   private refinementTimer: ReturnType<typeof setTimeout> | undefined;
   private pickTimer: ReturnType<typeof setTimeout> | undefined;
   private isToScreen = false;
@@ -69,20 +78,42 @@ export class OnScreenTarget extends Target {
     super.changeScene(scene);
     const wasComplete = this.isSceneComplete;
     this.isSceneComplete = scene.isComplete;
+    this.isSceneEmpty = scene.foreground.length + scene.background.length + scene.overlay.length === 0;
     if (scene.isComplete && !wasComplete) this.preparePicksLater();
   }
 
   override changeDecorations(decorations: Decorations): void {
     super.changeDecorations(decorations);
     this.canvasDecorations = decorations.canvasDecorations ?? [];
+    const sky = decorations.skyBox && findGraphic(decorations.skyBox);
+    this.sky = sky instanceof Sky ? sky : undefined;
   }
 
   override pickOverlayDecoration(point: XAndY): CanvasDecoration | undefined {
     return this.canvasDecorations.findLast((decoration) => decoration.pick?.(point));
   }
 
+  /** The first frame waits for the first tiles: an empty one would keep the page busy while they arrive. */
+  override drawFrame(sceneMilSecElapsed?: number): void {
+    if (!this.hasBegun && this.isSceneEmpty && !this.isSceneComplete) {
+      this.canvas.style.backgroundColor = (this.sky?.gradient?.skyColor ?? this.plan.bgColor).toRgbaString();
+      this.emptyTimer ??= setTimeout(() => {
+        this.hasBegun = true;
+        this.onRefinementWanted.raiseEvent();
+      }, emptyDelay);
+      return;
+    }
+    this.hasBegun = true;
+    super.drawFrame(sceneMilSecElapsed);
+    if (this.emptyTimer === undefined) return;
+    clearTimeout(this.emptyTimer);
+    this.emptyTimer = undefined;
+    this.canvas.style.backgroundColor = "";
+  }
+
   override dispose(): void {
     super.dispose();
+    clearTimeout(this.emptyTimer);
     clearTimeout(this.refinementTimer);
     clearTimeout(this.pickTimer);
     this.canvasDecorations = [];

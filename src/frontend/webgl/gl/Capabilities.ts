@@ -29,6 +29,18 @@ export type WebGLRenderCompatibilityStatus =
 export const RenderType = { TextureUnsignedByte: 0, TextureHalfFloat: 1, TextureFloat: 2 } as const;
 export type RenderType = (typeof RenderType)[keyof typeof RenderType];
 
+/** The extensions that drawing uses where they are. Each costs a wait for the graphics card when a context starts. */
+export const usedExtensions: readonly string[] = [
+  "EXT_clip_control",
+  "EXT_color_buffer_float",
+  "EXT_color_buffer_half_float",
+  "EXT_disjoint_timer_query_webgl2",
+  "EXT_float_blend",
+  "EXT_texture_filter_anisotropic",
+  "OES_texture_float_linear",
+  "WEBGL_debug_renderer_info",
+];
+
 /** The largest number of texture units that the shaders use at once. */
 const numTextureUnits = 12;
 
@@ -43,12 +55,13 @@ export class Capabilities {
   readonly renderer: string;
   /** Present when depth can go from 0 to 1, which lets near and far things be drawn together. */
   readonly clipControl: ClipControl | undefined;
-  private readonly extensions = new Map<string, unknown>();
+  private readonly extensions = new Map<string, object>();
   private maxAnisotropy?: number;
 
   private constructor(gl: WebGL2RenderingContext, disabledExtensions: readonly string[]) {
-    for (const name of gl.getSupportedExtensions() ?? []) {
-      if (!disabledExtensions.includes(name)) this.extensions.set(name, gl.getExtension(name));
+    for (const name of usedExtensions) {
+      const extension = disabledExtensions.includes(name) ? undefined : gl.getExtension(name);
+      if (extension) this.extensions.set(name, extension);
     }
     this.maxTextureSize = gl.getParameter(gl.MAX_TEXTURE_SIZE);
     this.maxSamples = gl.getParameter(gl.MAX_SAMPLES);
@@ -103,7 +116,7 @@ export class Capabilities {
   }
 
   queryExtensionObject<T>(name: string): T | undefined {
-    return (this.extensions.get(name) as T | null | undefined) ?? undefined;
+    return this.extensions.get(name) as T | undefined;
   }
 
   /** Sharpens the bound 2D texture where it is seen at a flat angle, up to the device's limit. */
