@@ -146,5 +146,5 @@ async function click(text: string): Promise<void> {
 }
 
 async function waitForText(text: string): Promise<void> {
-  await vi.waitFor(async () => expect(await host.page.evaluate("document.body.innerText")).toContain(text), 10_000);
+  await vi.waitFor(async () => expect(await host.page.evaluate("document.body.innerText")).toContain(text));
 }
