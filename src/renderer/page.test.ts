@@ -65,7 +65,7 @@ test("it shows the models, their elements, and the properties of the one that is
 
 test("it marks the view that is shown, and none after a step back from it", async () => {
   const waitFor = (expression: string, value: unknown) =>
-    vi.waitFor(async () => expect(await host.page.evaluate(expression)).toBe(value), 10_000);
+    vi.waitFor(async () => expect(await host.page.evaluate(expression)).toBe(value));
   const press = async (label: string) => {
     const button = `document.querySelector('[aria-label="${label}"]')`;
     await waitFor(`${button}?.matches(":disabled, [aria-disabled=true]")`, false);

@@ -50,5 +50,5 @@ test("what is drawn with each frame gets what is known, and the rest later", asy
     result: [undefined],
     missing: places,
   });
-  await vi.waitUntil(() => !converter?.getCachedVarnixCoordinatesFromGeoCoordinates(places).missing, 10_000);
+  await vi.waitUntil(() => !converter?.getCachedVarnixCoordinatesFromGeoCoordinates(places).missing);
 });

@@ -27,6 +27,6 @@ test("the page is told when the internet is gone", async () => {
   const told = vi.fn();
   NativeApp.onInternetConnectivityChanged.addListener(told);
   await NativeApp.overrideInternetConnectivity(InternetConnectivityStatus.Offline);
-  await vi.waitFor(() => expect(told).toHaveBeenCalledWith(InternetConnectivityStatus.Offline), { timeout: 10_000 });
+  await vi.waitFor(() => expect(told).toHaveBeenCalledWith(InternetConnectivityStatus.Offline));
   expect(await NativeApp.checkInternetConnectivity()).toBe(InternetConnectivityStatus.Offline);
 });
