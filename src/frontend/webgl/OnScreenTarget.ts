@@ -126,10 +126,8 @@ export class OnScreenTarget extends Target {
     this.isSceneNew = true;
     clearTimeout(this.refinementTimer);
     clearTimeout(this.pickTimer);
-    if (!isHasty) this.preparePicksLater();
-    else {
-      this.refineLater();
-    }
+    if (isHasty) this.refineLater();
+    else this.preparePicksLater();
     return isHasty;
   }
 

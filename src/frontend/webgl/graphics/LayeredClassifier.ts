@@ -8,7 +8,10 @@ import type { PlanarClassifierContent } from "#frontend/render/Scene.ts";
 import { PlanarClassifier } from "./PlanarClassifier.ts";
 
 /** Elements in their own colours, and the surface around them as it is. */
-const plainFlags = { inside: SpatialClassifierInsideDisplay.ElementColor, outside: SpatialClassifierOutsideDisplay.On };
+const plainClassifier = new SpatialClassifier("0", "", {
+  inside: SpatialClassifierInsideDisplay.ElementColor,
+  outside: SpatialClassifierOutsideDisplay.On,
+});
 
 const known = new WeakMap<PlanarClassifier, LayeredClassifier[]>();
 
@@ -35,11 +38,15 @@ export class LayeredClassifier extends PlanarClassifier {
   }
 
   override get content(): PlanarClassifierContent {
-    const contents = this.parts.map(({ content }) => content);
-    const classifier =
-      contents.find((content) => content.classifier)?.classifier ?? new SpatialClassifier("0", "", plainFlags);
-    const mask = contents.find((content) => content.mask)?.mask;
-    return { graphics: contents.flatMap(({ graphics }) => graphics), classifier, mask };
+    const { parts } = this;
+    return {
+      // Each draw reads the rest, but not these.
+      get graphics() {
+        return parts.flatMap(({ content }) => content.graphics);
+      },
+      classifier: parts.find(({ content }) => content.classifier)?.content.classifier ?? plainClassifier,
+      mask: parts.find(({ content }) => content.mask)?.content.mask,
+    };
   }
 
   override get layers(): readonly GraphicList[] {
