@@ -29,20 +29,21 @@ export interface MapLayerIndex {
 
 type MapLayer = ImageMapLayerSettings | ModelMapLayerSettings;
 
-/** What a map's geometry was made for. */
-interface GeometryKey {
-  readonly bias: number;
-  readonly globeMode: GlobeMode;
-  readonly location: EcefLocation | undefined;
+/** The geometry of a map, with what it was made for. */
+interface KnownGeometry {
+  readonly key: {
+    readonly bias: number;
+    readonly globeMode: GlobeMode;
+    readonly location: EcefLocation | undefined;
+  };
+  readonly geometry: BackgroundMapGeometry | undefined;
 }
 
 /** The part of a display style that says which map is shown around the models. */
 export abstract class MapDisplayState extends ElementState {
   abstract readonly settings: DisplayStyleSettings;
-  private mapGeometry: { readonly key: GeometryKey; readonly geometry: BackgroundMapGeometry | undefined } | undefined;
-  private earthGeometry:
-    | { readonly key: GeometryKey; readonly geometry: BackgroundMapGeometry | undefined }
-    | undefined;
+  private mapGeometry: KnownGeometry | undefined;
+  private earthGeometry: KnownGeometry | undefined;
 
   get backgroundMapSettings(): BackgroundMapSettings {
     return this.settings.backgroundMap;
@@ -209,7 +210,7 @@ export abstract class MapDisplayState extends ElementState {
   /** Whether a reality model is shown that covers the earth. */
   protected abstract get showsEarth(): boolean;
 
-  private updateGeometry(known: MapDisplayState["mapGeometry"], bias: number, globeMode: GlobeMode) {
+  private updateGeometry(known: KnownGeometry | undefined, bias: number, globeMode: GlobeMode): KnownGeometry {
     const { varnix } = this;
     const location = varnix.ecefLocation;
     if (known && known.key.bias === bias && known.key.globeMode === globeMode && known.key.location === location)

@@ -13,6 +13,7 @@ import type { Range1d } from "#geometry/foundation/Range1d.ts";
 import type { Range2d } from "#geometry/foundation/Range2d.ts";
 import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import type { DisplayStyleState } from "./DisplayStyleState.ts";
+import type { CartographicArea } from "./ViewState3d.ts";
 
 /** Whether a layer of a map has pictures for what a view shows, from as near or far as it does. */
 export const MapTileTreeScaleRangeVisibility = {
@@ -51,12 +52,6 @@ export interface MapLayerInfoFromTileTree {
   readonly provider?: object;
 }
 
-/** An area between two places. */
-export interface MapArea {
-  readonly southwest: Cartographic;
-  readonly northeast: Cartographic;
-}
-
 /** Something that was picked in a view. */
 export interface MapHit extends TileHit {
   readonly hitPoint: XYAndZ;
@@ -69,7 +64,7 @@ export interface MapTreeReference extends TileTreeReference {
   getMapFeatureInfo(hit: TileHit, options?: MapFeatureInfoOptions): Promise<readonly MapLayerFeatureInfo[] | undefined>;
   layerFromTreeModelIds(mapTreeModelId: Id64String, layerTreeModelId: Id64String): readonly MapLayerInfoFromTileTree[];
   /** Resolves to `undefined` when the layer doesn't say where it has pictures. */
-  getMapLayerRange(index: number): Promise<MapArea | undefined>;
+  getMapLayerRange(index: number): Promise<CartographicArea | undefined>;
 }
 
 /** The maps of one viewport, as its display style wants them. */

@@ -10,12 +10,12 @@ import { TileAdmin } from "#frontend/tiles/TileAdmin.ts";
 import { TileTreeReference } from "#frontend/tiles/TileTreeReference.ts";
 import {
   type BackgroundMapGeometry,
-  type MapArea,
   type MapLayerFeatureInfo,
   type MapTreeReference,
   mapServices,
 } from "#frontend/view/mapServices.ts";
 import { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
+import type { CartographicArea } from "#frontend/view/ViewState3d.ts";
 import { Range1d } from "#geometry/foundation/Range1d.ts";
 import { OffScreenViewport } from "./OffScreenViewport.ts";
 import { eyeToCartographicOnGlobe } from "./viewGlobalLocation.ts";
@@ -26,7 +26,7 @@ const place = (longitude: number, latitude: number) => Cartographic.fromDegrees(
 /** A map whose layers answer as told. */
 class KnownMap extends TileTreeReference implements MapTreeReference {
   features: () => Promise<MapLayerFeatureInfo[] | undefined> = async () => undefined;
-  ranges: (MapArea | undefined)[] = [];
+  ranges: (CartographicArea | undefined)[] = [];
 
   override get treeOwner(): TileTreeReference["treeOwner"] {
     return { loadStatus: TileTreeLoadStatus.NotFound, load: () => undefined } as TileTreeReference["treeOwner"];

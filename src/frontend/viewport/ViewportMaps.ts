@@ -2,7 +2,6 @@ import { Cartographic } from "#common/geo/Cartographic.ts";
 import type { TileTreeReference } from "#frontend/tiles/TileTreeReference.ts";
 import type { MapLayerIndex } from "#frontend/view/MapDisplayState.ts";
 import {
-  type MapArea,
   type MapFeatureInfo,
   type MapFeatureInfoOptions,
   type MapHit,
@@ -11,6 +10,7 @@ import {
   type MapTreeReference,
   mapServices,
 } from "#frontend/view/mapServices.ts";
+import type { CartographicArea } from "#frontend/view/ViewState3d.ts";
 import type { Viewport } from "./Viewport.ts";
 import { ViewportAppearance } from "./ViewportAppearance.ts";
 import { ViewGlobalLocationConstants, viewGlobalLocation } from "./viewGlobalLocation.ts";
@@ -73,7 +73,7 @@ export abstract class ViewportMaps extends ViewportAppearance {
   }
 
   /** Returns where a layer of a map has pictures; `undefined` when it doesn't say so. */
-  async getMapLayerRange(layer: MapLayerIndex): Promise<MapArea | undefined> {
+  async getMapLayerRange(layer: MapLayerIndex): Promise<CartographicArea | undefined> {
     return this.getMapReference(layer)?.getMapLayerRange(layer.index);
   }
 
