@@ -5,10 +5,9 @@ import { encodeIndex } from "#common/render/table/VertexIndices.ts";
 import { buildVertexTable } from "#common/render/table/VertexTable.ts";
 import type { VxtlPrimitiveProps } from "#common/tile/VxtlDocumentProps.ts";
 import type { XAndY, XYAndZ } from "#geometry/foundation/XYZProps.ts";
-import { Transform } from "#geometry/matrices/Transform.ts";
 import type { BinaryBody } from "./BinaryBody.ts";
 import type { BodyPicture } from "./Body.ts";
-import type { Matrix3x4, Shape } from "./Shape.ts";
+import { type Matrix3x4, type Shape, toTransform } from "./Shape.ts";
 import { maxTableSize } from "./TileMesh.ts";
 
 /** Surfaces that show parts of one picture. */
@@ -23,8 +22,7 @@ export class PictureMesh {
    * @param toTile from the square that the picture fills to there
    */
   addShape({ points, triangles }: Shape, toTile: Matrix3x4, { isUpperRight }: BodyPicture, feature: number): void {
-    const [a, b, c, x, d, e, f, y, g, h, k, z] = toTile;
-    const fromTile = Transform.createRowValues(a, b, c, x, d, e, f, y, g, h, k, z).inverse();
+    const fromTile = toTransform(toTile).inverse();
     if (!fromTile) return;
     const first = this.points.length;
     for (let i = 0; i < points.length; i += 3) {

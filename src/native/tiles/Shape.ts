@@ -1,5 +1,5 @@
 import { VxtlEdgeVisibility } from "#common/tile/VxtlDocumentProps.ts";
-import type { Transform } from "#geometry/matrices/Transform.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
 import type { AuxChannel } from "#geometry/mesh/AuxChannel.ts";
 
 /**
@@ -49,6 +49,10 @@ export function toMatrix3x4({ matrix: { coffs }, origin }: Transform): Matrix3x4
   return [a, b, c, origin.x, d, e, f, origin.y, g, h, i, origin.z];
 }
 
+export function toTransform([a, b, c, x, d, e, f, y, g, h, i, z]: Matrix3x4): Transform {
+  return Transform.createRowValues(a, b, c, x, d, e, f, y, g, h, i, z);
+}
+
 /** Places by `b` first, then by `a`. */
 export function multiplyMatrices(a: Matrix3x4, b: Matrix3x4): Matrix3x4 {
   // A plain array: small typed ones take much longer to make.
@@ -85,6 +89,20 @@ export function cofactorsOf(m: Matrix3x4, result: Float64Array = new Float64Arra
 /** Negative for a matrix that mirrors. */
 export function determinantOf(m: Matrix3x4): number {
   return m[0] * (m[5] * m[10] - m[6] * m[9]) + m[1] * (m[6] * m[8] - m[4] * m[10]) + m[2] * (m[4] * m[9] - m[5] * m[8]);
+}
+
+/** Returns a copy of the points, x, y, z each, in the coordinates that the matrix leads to. */
+export function transformPoints(points: Float64Array, m: Matrix3x4): Float64Array {
+  const placed = new Float64Array(points.length);
+  for (let i = 0; i < points.length; i += 3) {
+    const x = points[i];
+    const y = points[i + 1];
+    const z = points[i + 2];
+    placed[i] = m[0] * x + m[1] * y + m[2] * z + m[3];
+    placed[i + 1] = m[4] * x + m[5] * y + m[6] * z + m[7];
+    placed[i + 2] = m[8] * x + m[9] * y + m[10] * z + m[11];
+  }
+  return placed;
 }
 
 /** The same triangles with their fronts turned back, for matrices that mirror. */

@@ -14,7 +14,15 @@ import type { BodyPicture } from "./Body.ts";
 import { cutLines, cutShape } from "./cutShape.ts";
 import { measurePoints } from "./measurePoints.ts";
 import { PictureMesh } from "./PictureMesh.ts";
-import { determinantOf, identityMatrix, type LineShape, type Matrix3x4, type Shape, turnInsideOut } from "./Shape.ts";
+import {
+  determinantOf,
+  identityMatrix,
+  type LineShape,
+  type Matrix3x4,
+  type Shape,
+  transformPoints,
+  turnInsideOut,
+} from "./Shape.ts";
 import type { TableEncoder } from "./TableEncoder.ts";
 import { type TableScale, TileMesh } from "./TileMesh.ts";
 import { type FeatureWords, type VxtlDescription, writeVxtl } from "./writeVxtl.ts";
@@ -203,7 +211,7 @@ export class TileBuilder {
     const placed = this.toTile(matrix);
     const cut = elementRange
       ? cutShape(shape, placed, this.range, elementRange, this.center)
-      : { ...shape, points: placePoints(shape.points, placed) };
+      : { ...shape, points: transformPoints(shape.points, placed) };
     if (cut.triangles.length === 0) return;
     this.triangleCount += cut.triangles.length / 3;
     const color = (0xffffff | (symbology.color & 0xff000000)) >>> 0;
@@ -377,16 +385,6 @@ function toPictureParams(
     ignoreLighting: true,
     textureMapping: { name, alwaysDisplayed: true, ...(gradient && { gradient }) },
   };
-}
-
-function placePoints(points: Float64Array, m: Matrix3x4): Float64Array {
-  const placed = new Float64Array(points.length);
-  for (let i = 0; i < points.length; i += 3)
-    for (let axis = 0; axis < 3; axis++) {
-      const row = 4 * axis;
-      placed[i + axis] = m[row] * points[i] + m[row + 1] * points[i + 1] + m[row + 2] * points[i + 2] + m[row + 3];
-    }
-  return placed;
 }
 
 function createInstances(

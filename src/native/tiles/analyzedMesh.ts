@@ -1,13 +1,12 @@
 import { AuxChannelTable } from "#common/render/table/AuxChannelTable.ts";
 import { VxtlEdgeVisibility, type VxtlPrimitiveProps } from "#common/tile/VxtlDocumentProps.ts";
 import type { Range3d } from "#geometry/foundation/Range3d.ts";
-import { Transform } from "#geometry/matrices/Transform.ts";
 import { AuxChannel, AuxChannelData } from "#geometry/mesh/AuxChannel.ts";
 import { PolyfaceAuxData } from "#geometry/mesh/PolyfaceAuxData.ts";
 import type { BinaryBody } from "./BinaryBody.ts";
 import { measurePoints } from "./measurePoints.ts";
 import { placePoint } from "./meshShapes.ts";
-import type { Matrix3x4, Shape, ShapeAnalysis } from "./Shape.ts";
+import { type Matrix3x4, type Shape, type ShapeAnalysis, toTransform, transformPoints } from "./Shape.ts";
 import { maxTableSize, TileMesh } from "./TileMesh.ts";
 
 /** A mesh with results of an analysis. It has tables of its own, as no other mesh has the same channels. */
@@ -70,10 +69,7 @@ export function writeAnalyzedMesh(
 ): VxtlPrimitiveProps {
   const { points, analysis } = shape;
   const vertexCount = points.length / 3;
-  const placed = Float64Array.from(
-    Array.from({ length: vertexCount }, (_, i) => placePoint(points, i, matrix).toArray()).flat(),
-  );
-  const { low, high } = measurePoints(placed);
+  const { low, high } = measurePoints(transformPoints(points, matrix));
   const scale = (size: number) => (size > 0 ? 65535 / size : 1);
   const mesh = new TileMesh(
     { origin: [low.x, low.y, low.z], scale: [scale(high.x - low.x), scale(high.y - low.y), scale(high.z - low.z)] },
@@ -89,7 +85,7 @@ export function writeAnalyzedMesh(
 }
 
 /** The channels with a value for each vertex, in the coordinates of the tile. */
-function placeChannels({ channels, indexOfVertex }: ShapeAnalysis, m: Matrix3x4): readonly AuxChannel[] {
+function placeChannels({ channels, indexOfVertex }: ShapeAnalysis, matrix: Matrix3x4): readonly AuxChannel[] {
   const ofVertices = channels.map(({ data, dataType, name, inputName }) => {
     const size = AuxChannel.entriesPerValue(dataType);
     const pick = (values: readonly number[]) =>
@@ -97,7 +93,6 @@ function placeChannels({ channels, indexOfVertex }: ShapeAnalysis, m: Matrix3x4)
     const picked = data.map(({ input, values }) => new AuxChannelData(input, pick(values)));
     return new AuxChannel(picked, dataType, name, inputName);
   });
-  const [a, b, c, x, d, e, f, y, g, h, k, z] = m;
   const auxData = new PolyfaceAuxData(ofVertices, []);
-  return auxData.tryTransformInPlace(Transform.createRowValues(a, b, c, x, d, e, f, y, g, h, k, z)) ? ofVertices : [];
+  return auxData.tryTransformInPlace(toTransform(matrix)) ? ofVertices : [];
 }

@@ -1,7 +1,7 @@
 import { endOfPolyline, VxtlEdgeVisibility } from "#common/tile/VxtlDocumentProps.ts";
 import type { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { LineShape, Matrix3x4, Shape } from "./Shape.ts";
-import { cofactorsOf } from "./Shape.ts";
+import { cofactorsOf, transformPoints } from "./Shape.ts";
 
 /** Nearer to a side of a tile than this is on it, in metres: neighbours must agree who draws what lies there. */
 export const tileSideSlack = 1e-6;
@@ -127,19 +127,6 @@ export function cutLines(shape: LineShape, matrix: Matrix3x4, tileRange: Range3d
   }
   finish();
   return { points: Float64Array.from(cutPoints), lines: Uint32Array.from(lines), isPoints: false };
-}
-
-function transformPoints(points: Float64Array, m: Matrix3x4): Float64Array {
-  const placed = new Float64Array(points.length);
-  for (let i = 0; i < points.length; i += 3) {
-    const x = points[i];
-    const y = points[i + 1];
-    const z = points[i + 2];
-    placed[i] = m[0] * x + m[1] * y + m[2] * z + m[3];
-    placed[i + 1] = m[4] * x + m[5] * y + m[6] * z + m[7];
-    placed[i + 2] = m[8] * x + m[9] * y + m[10] * z + m[11];
-  }
-  return placed;
 }
 
 function transformNormals(normals: Float64Array, matrix: Matrix3x4): Float64Array {
