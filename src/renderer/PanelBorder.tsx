@@ -37,7 +37,8 @@ export function PanelBorder({ side, name }: PanelBorderProps) {
   const settingName = `${side}PanelWidth`;
   const resize = useCallback(
     (next: number) => {
-      holder.current?.parentElement?.style.setProperty(`--${side}-width`, `clamp(${minWidth}px, ${next}px, 40%)`);
+      const value = `clamp(${minWidth}px, ${next}px, ${100 * maxShare}%)`;
+      holder.current?.parentElement?.style.setProperty(`--${side}-width`, value);
       measure();
     },
     [side, measure],
