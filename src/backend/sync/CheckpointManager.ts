@@ -103,8 +103,8 @@ export const CheckpointManager = {
   ): Promise<{ readonly dbName: string; readonly container?: NativeCloudContainer }> {
     const { varnixId, changeset, accessToken } = checkpoint;
     const hub = getHub();
-    if (await hub.queryV2Checkpoint?.({ varnixId, changeset, accessToken }))
-      return V2CheckpointManager.attach(checkpoint);
+    const inCloud = await hub.queryV2Checkpoint?.({ varnixId, changeset, accessToken });
+    if (inCloud) return V2CheckpointManager.attach(checkpoint, inCloud);
     const own = hub.queryV2Checkpoint ? undefined : await hub.findCheckpointFile({ varnixId, changeset });
     if (own !== undefined) return { dbName: own };
     const localFile = join(hostState.profileDir, "checkpoints", varnixId, `${changeset.id || "version0"}.qvf`);

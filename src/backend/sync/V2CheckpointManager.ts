@@ -58,11 +58,12 @@ export const V2CheckpointManager = {
     return (await queryCloudCheckpoint(checkpoint)).sasToken;
   },
 
-  /** Makes a checkpoint ready to be opened from its container. */
+  /** Makes a checkpoint ready to be opened from its container. Asks the hub where that is, unless `known` says so. */
   async attach(
     checkpoint: CheckpointProps,
+    known?: CloudCheckpointProps,
   ): Promise<{ readonly dbName: string; readonly container: NativeCloudContainer }> {
-    const props = await queryCloudCheckpoint(checkpoint);
+    const props = known ?? (await queryCloudCheckpoint(checkpoint));
     const container = await V2CheckpointManager.getContainer(props, checkpoint);
     await container.load(props.dbName);
     return { dbName: props.dbName, container };
