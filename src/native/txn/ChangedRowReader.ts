@@ -2,10 +2,10 @@ import type { DbOpcode } from "#core/database/DbOpcode.ts";
 import { DbResult } from "#core/database/DbResult.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
-import { ChangeGroup } from "#native/changeset/ChangeGroup.ts";
 import { ChangesetCursor } from "#native/changeset/ChangesetCursor.ts";
 import { readChangesetFile } from "#native/changeset/changesetFile.ts";
 import { invertChangeset } from "#native/changeset/invertChangeset.ts";
+import { joinChangesets } from "#native/changeset/joinChangesets.ts";
 import type { SqliteValue } from "#native/sqlite/SqliteConnection.ts";
 import type { Txns } from "./Txns.ts";
 
@@ -42,9 +42,7 @@ export class ChangedRowReader {
   }
 
   private open(changesets: readonly Uint8Array[], isInverted: boolean): void {
-    const group = new ChangeGroup();
-    for (const changeset of changesets) group.add(changeset);
-    const changes = group.toChangeset();
+    const changes = joinChangesets(changesets);
     this.cursor = new ChangesetCursor(isInverted ? invertChangeset(changes) : changes);
   }
 
