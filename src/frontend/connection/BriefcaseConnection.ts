@@ -208,6 +208,9 @@ export class BriefcaseConnection extends VarnixConnection {
       }
       await models.replaceLoaded(modelProps.filter(({ id = "" }) => changedModels.has(id)));
     } catch (error) {
+      // The next change reads them with its own.
+      for (const id of changedModels) this.changedModels.add(id);
+      this.areDefinitionsChanged ||= areDefinitionsChanged;
       if (this.isOpen) Logger.logError(FrontendLoggerCategory.VarnixConnection, error);
     }
     if (changes.length > 0) this.txns.onModelGeometryChanged.raiseEvent(changes);

@@ -63,12 +63,13 @@ export function ViewToolbars({ viewport }: { readonly viewport: ScreenViewport }
   const [isKeyinOpen, setKeyinOpen] = useState(false);
   useEffect(() => {
     const { toolAdmin } = VarnixApp;
+    const before = toolAdmin.showKeyinPalette;
     toolAdmin.showKeyinPalette = () => {
       setKeyinOpen(true);
       return true;
     };
     return () => {
-      toolAdmin.showKeyinPalette = undefined;
+      toolAdmin.showKeyinPalette = before;
     };
   }, []);
   // In a drawing there is nothing to turn.
