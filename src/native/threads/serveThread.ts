@@ -42,6 +42,8 @@ export function serveThread<File>(work: ThreadWork<File>): void {
   const run = (path: string, request: unknown, token: CancelToken): ThreadResult => {
     let file = files.get(path);
     if (file === undefined) {
+      // A thread that was still starting: the file may be closed by now, and is left alone.
+      if (token.isCanceled) throw new Error("The task was cancelled before it began");
       file = work.open(path);
       files.set(path, file);
     }

@@ -44,6 +44,7 @@ export class TileGenerator {
   private readonly connection: SqliteConnection;
   private readonly path: string;
   private readonly store: TileStoreProps | undefined;
+  private isClosed = false;
   /** By the ids of models. */
   private readonly models = new Map<Id64String, Promise<TileModel>>();
   /** Those that are being made, by tree and content id. */
@@ -172,6 +173,7 @@ export class TileGenerator {
 
   /** Ends all work with the file. Threads have closed it afterwards. */
   close(): void {
+    this.isClosed = true;
     tileThreads.closeFile(this.path);
     cache.deleteAll(`${this.path} `);
   }
@@ -187,10 +189,13 @@ export class TileGenerator {
     for (let isStale = false; ; isStale = true) {
       // Changes of the model may have been saved since its boxes were read.
       const model = await this.readModel(modelId, isStale);
+      // Another task would open the file again.
+      if (this.isClosed) return undefined;
       const guid = `${model.state.geometryGuid}_${model.state.qualifier}`;
       running.guid = guid;
       const request: TileTaskRequest = { kind: "content", model, treeId, contentId, store: this.store };
       const tile = await tileThreads.run<TileTaskResults["content"]>(this.path, request, { token, priority });
+      if (this.isClosed) return undefined;
       if (tile !== "stale") {
         if (tile) {
           cache.set(`${this.path} ${guid} ${treeId} ${contentId}`, tile);
