@@ -66,7 +66,9 @@ export class SnapshotDb extends VarnixDb {
     if (container) {
       const refresher = new RefreshV2CheckpointSas(container.accessToken, checkpoint.reattachSafetySeconds);
       db.renewAccess = async (accessToken) => {
-        const requestToken = () => V2CheckpointManager.requestToken({ ...checkpoint, accessToken });
+        // A request without a user goes on with the access that the model was opened with.
+        const userAccess = accessToken === "" ? {} : { accessToken };
+        const requestToken = () => V2CheckpointManager.requestToken({ ...checkpoint, ...userAccess });
         container.accessToken = (await refresher.renewIfDue(requestToken)) ?? container.accessToken;
       };
     }
