@@ -4,6 +4,7 @@ import { mkdirSync } from "node:fs";
 import { readlink, rm } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import type { Readable, Writable } from "node:stream";
+import { setTimeout as wait } from "node:timers/promises";
 import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import { Cdp } from "./Cdp.ts";
 import { ChildWindow } from "./ChildWindow.ts";
@@ -193,6 +194,8 @@ export class ShellApp {
     } catch (error) {
       kill(child);
       await exited;
+      // What it wrote last may arrive after its end.
+      if (lastWords === "") await Promise.race([new Promise((resolve) => child.once("close", resolve)), wait(1000)]);
       throw new Error(`The browser didn't start: ${lastWords.trim() || String(error)}`, { cause: error });
     }
     return { cdp, exited };
