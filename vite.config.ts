@@ -18,8 +18,8 @@ const sharedLibraries = [
 
 /** The page: `npm run dev` serves it, `npm run build` bundles it. */
 export default defineConfig({
-  root: "src/renderer",
-  plugins: [react(), shareLibraries(sharedLibraries), recordInputs("page", "src/renderer/public")],
+  root: "src/product",
+  plugins: [react(), shareLibraries(sharedLibraries), recordInputs("page", "src/product/public")],
   build: {
     outDir: "../../dist/page",
     emptyOutDir: true,

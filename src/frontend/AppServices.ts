@@ -1,4 +1,4 @@
-import type { Localization } from "#quantity/localization/Localization.ts";
+import type { Localization } from "#localization/Localization.ts";
 import type { QuantityFormatter } from "./quantity/QuantityFormatter.ts";
 import type { RenderSystem } from "./render/RenderSystem.ts";
 import type { NotificationManager } from "./services/NotificationManager.ts";

@@ -1,23 +1,23 @@
 import type { SchemaProps } from "#schema/json/SchemaProps.ts";
+import { modelSchemas } from "./builtin/builtInSchemas.ts";
 import { CloudCache } from "./cloud/CloudCache.ts";
 import { CloudContainer } from "./cloud/CloudContainer.ts";
 import { CloudPrefetch } from "./cloud/CloudPrefetch.ts";
+import { createModelFile } from "./createModelFile.ts";
+import { EntoDb } from "./EntoDb.ts";
 import { EntoSqlStatement } from "./entosql/EntoSqlStatement.ts";
 import { EntoSqlValueIterator } from "./entosql/EntoSqlValueIterator.ts";
+import { QvfDb } from "./QvfDb.ts";
 import { ConcurrentQuery } from "./query/ConcurrentQuery.ts";
 import { queryThreads } from "./query/queryThreads.ts";
-import { createModelFile } from "./qvf/createModelFile.ts";
-import { QvfDb } from "./qvf/QvfDb.ts";
 import { isSchemaSyncEnabled } from "./qvf/schemaSync.ts";
-import { EntoDb } from "./schema/EntoDb.ts";
 import { readSchemaProps } from "./schema/readSchemaProps.ts";
-import { modelSchemas } from "./schemas/builtInSchemas.ts";
 import { BlobIO } from "./sqlite/BlobIO.ts";
 import { SQLiteDb } from "./sqlite/SQLiteDb.ts";
 import type { SqliteConnection } from "./sqlite/SqliteConnection.ts";
 import { SqliteStatement } from "./sqlite/SqliteStatement.ts";
-import { tileThreads } from "./tiles/TileGenerator.ts";
-import { setMaxTileCacheSize } from "./tiles/tileCacheFolder.ts";
+import { tileThreads } from "./tiles/serve/TileGenerator.ts";
+import { setMaxTileCacheSize } from "./tiles/serve/tileCacheFolder.ts";
 
 /** All that the backend calls on this layer. The types of its objects are exported beside it, under a prefix. */
 export const VarnixNative = {
@@ -66,19 +66,19 @@ export type NativeCloudCache = CloudCache;
 export type NativeCloudContainer = CloudContainer;
 export type NativeCloudPrefetch = CloudPrefetch;
 
+export { varnixChange } from "./builtin/builtInSchemas.ts";
 export type { ChangesetConflict } from "./changeset/ChangesetConflict.ts";
 export type { CloudCacheProps } from "./cloud/CloudCache.ts";
 export type { CloudContainerProps } from "./cloud/CloudContainer.ts";
 export type { PrefetchOptions } from "./cloud/CloudPrefetch.ts";
 export type { TransferProgress } from "./cloud/databaseBlocks.ts";
+export type { CreateModelFileProps } from "./createModelFile.ts";
 export type { EntoSqlValue } from "./entosql/EntoSqlValueIterator.ts";
 export type { QueriedFile } from "./entosql/QueriedFile.ts";
 export type { RowOptions } from "./entosql/RowReader.ts";
 export { embeddedFaceKey, type FontFaceProps } from "./fonts/ModelFonts.ts";
 export type { TextRanges, TextRangesArgs } from "./fonts/measureText.ts";
 export { TrueTypeFont } from "./fonts/TrueTypeFont.ts";
-export { guidFromBytes, guidFromName, idFromInteger, idToInteger } from "./ids.ts";
-export type { CreateModelFileProps } from "./qvf/createModelFile.ts";
 export type { ComputedProjectExtents, ProjectExtentsOptions } from "./qvf/extents.ts";
 export type { FilePropertyKey } from "./qvf/fileProperties.ts";
 export type { CloneContext } from "./qvf/instances/CloneContext.ts";
@@ -86,8 +86,8 @@ export type { InstanceKey, InstanceKeyArg, InstanceRow } from "./qvf/instances/I
 export type { DeletedElement, ElementInsertOptions, InstanceBehavior } from "./qvf/instances/ModelDatabase.ts";
 export { schemaSyncProperty } from "./qvf/schemaSync.ts";
 export { SchemaWriteStatus } from "./schema/exportSchemas.ts";
-export { varnixChange } from "./schemas/builtInSchemas.ts";
 export type { EmbeddedFile } from "./sqlite/embeddedFiles.ts";
+export { guidFromBytes, guidFromName, idFromInteger, idToInteger } from "./sqlite/ids.ts";
 export { ChangedInstances, type ChangedPart } from "./txn/ChangedInstances.ts";
 export { ChangedRowReader } from "./txn/ChangedRowReader.ts";
 export type { InstancePatch, PatchValue } from "./txn/InstancePatch.ts";

@@ -1,6 +1,6 @@
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import type { LoggingMetaData } from "#core/errors/LoggingMetaData.ts";
 import { memberName } from "#core/errors/memberName.ts";
-import type { LoggingMetaData } from "#core/logging/LoggingMetaData.ts";
 
 /** What went wrong with a schema. The numbers are this library's own; no other status enumeration uses them. */
 export const EntoSchemaStatus = {

@@ -1,8 +1,8 @@
 import { join } from "node:path";
-import { BriefcaseDb } from "#backend/db/BriefcaseDb.ts";
 import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { VarnixHost } from "#backend/host/VarnixHost.ts";
 import { createSampleModel } from "#backend/sample/createSampleModel.ts";
+import { BriefcaseDb } from "#backend/sync/BriefcaseDb.ts";
 import { BriefcaseManager } from "#backend/sync/BriefcaseManager.ts";
 import { getHub } from "#backend/sync/getHub.ts";
 import { Guid, type GuidString } from "#core/ids/Guid.ts";

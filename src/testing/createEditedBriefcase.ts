@@ -1,9 +1,9 @@
-import { BriefcaseDb } from "#backend/db/BriefcaseDb.ts";
-import { StandaloneDb } from "#backend/db/StandaloneDb.ts";
 import type { EditTxn } from "#backend/db/txn/EditTxn.ts";
 import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { registerCoreClasses } from "#backend/elements/registerCoreClasses.ts";
 import { createSampleModel } from "#backend/sample/createSampleModel.ts";
+import { BriefcaseDb } from "#backend/sync/BriefcaseDb.ts";
+import { StandaloneDb } from "#backend/sync/StandaloneDb.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 
 registerCoreClasses();

@@ -1,4 +1,3 @@
-import { StandaloneDb } from "#backend/db/StandaloneDb.ts";
 import type { EditTxn } from "#backend/db/txn/EditTxn.ts";
 import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { DefinitionModel } from "#backend/elements/models/informationModels.ts";
@@ -6,6 +5,7 @@ import { PhysicalModel } from "#backend/elements/models/spatialModels.ts";
 import { registerCoreClasses } from "#backend/elements/registerCoreClasses.ts";
 import { toDegrees } from "#backend/elements/toDegrees.ts";
 import { CategorySelector, ModelSelector, SpatialViewDefinition } from "#backend/elements/ViewDefinition.ts";
+import { StandaloneDb } from "#backend/sync/StandaloneDb.ts";
 import { Code } from "#common/element/Code.ts";
 import { FundoCodeSpec } from "#common/element/FundoCodeSpec.ts";
 import type {

@@ -1,7 +1,7 @@
-import { StandaloneDb } from "#backend/db/StandaloneDb.ts";
 import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { registerCoreClasses } from "#backend/elements/registerCoreClasses.ts";
 import { createSampleModel } from "#backend/sample/createSampleModel.ts";
+import { StandaloneDb } from "#backend/sync/StandaloneDb.ts";
 import type { ElementProps } from "#common/element/ElementProps.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 

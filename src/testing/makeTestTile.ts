@@ -5,12 +5,12 @@ import { defaultTileOptions } from "#common/tile/TileOptions.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { TextFonts } from "#native/fonts/ModelFonts.ts";
-import { Appearances, toIdPair } from "#native/tiles/Appearances.ts";
-import { makeTile, meetsTile, type TileContents } from "#native/tiles/makeTile.ts";
-import { readGeometry } from "#native/tiles/readGeometry.ts";
-import { toMatrix3x4 } from "#native/tiles/Shape.ts";
-import type { TileElement } from "#native/tiles/TileElement.ts";
-import { computeRootRange } from "#native/tiles/tileRange.ts";
+import { readGeometry } from "#native/tiles/bodies/readGeometry.ts";
+import { Appearances, toIdPair } from "#native/tiles/build/Appearances.ts";
+import { makeTile, meetsTile, type TileContents } from "#native/tiles/build/makeTile.ts";
+import type { TileElement } from "#native/tiles/build/TileElement.ts";
+import { computeRootRange } from "#native/tiles/serve/tileRange.ts";
+import { toMatrix3x4 } from "#native/tiles/shapes/Shape.ts";
 
 /** An element as the database has it. Its box must hold its geometry. */
 export interface TestElement {

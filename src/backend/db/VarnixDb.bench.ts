@@ -7,11 +7,11 @@ import { EditTxn } from "#backend/db/txn/EditTxn.ts";
 import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { PhysicalModel } from "#backend/elements/models/spatialModels.ts";
 import { registerCoreClasses } from "#backend/elements/registerCoreClasses.ts";
+import { SnapshotDb } from "#backend/sync/SnapshotDb.ts";
+import { StandaloneDb } from "#backend/sync/StandaloneDb.ts";
 import type { GeometricElement3dProps } from "#common/element/ElementProps.ts";
 import { Guid } from "#core/ids/Guid.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
-import { SnapshotDb } from "./SnapshotDb.ts";
-import { StandaloneDb } from "./StandaloneDb.ts";
 
 registerCoreClasses();
 

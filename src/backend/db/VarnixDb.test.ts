@@ -5,8 +5,9 @@ import { afterEach, beforeEach, describe, expect, onTestFinished, test } from "v
 import { EditTxn } from "#backend/db/txn/EditTxn.ts";
 import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { registerCoreClasses } from "#backend/elements/registerCoreClasses.ts";
-import { hostState } from "#backend/host/hostState.ts";
-import { pageConnection } from "#backend/host/pageConnection.ts";
+import { hostState } from "#backend/state/hostState.ts";
+import { pageConnection } from "#backend/state/pageConnection.ts";
+import { StandaloneDb } from "#backend/sync/StandaloneDb.ts";
 import { SettingsImpl } from "#backend/workspace/SettingsImpl.ts";
 import { WorkspaceImpl } from "#backend/workspace/WorkspaceImpl.ts";
 import { FundoCodeSpec } from "#common/element/FundoCodeSpec.ts";
@@ -14,7 +15,6 @@ import { getTxnsIpcChannel } from "#common/ipc/ipcChannels.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { EntoSchemaNamespaceUris } from "#schema/SchemaNamespaces.ts";
 import { performQuickIntegrityCheck } from "./performQuickIntegrityCheck.ts";
-import { StandaloneDb } from "./StandaloneDb.ts";
 import { VarnixDb } from "./VarnixDb.ts";
 
 registerCoreClasses();

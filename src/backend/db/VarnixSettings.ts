@@ -1,4 +1,4 @@
-import { hostState } from "#backend/host/hostState.ts";
+import { hostState } from "#backend/state/hostState.ts";
 import { type SettingEntry, SettingsImpl } from "#backend/workspace/SettingsImpl.ts";
 import { SettingsPriority } from "#backend/workspace/SettingsPriority.ts";
 

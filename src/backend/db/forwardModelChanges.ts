@@ -1,4 +1,4 @@
-import { pageConnection } from "#backend/host/pageConnection.ts";
+import { pageConnection } from "#backend/state/pageConnection.ts";
 import type { VarnixDb } from "./VarnixDb.ts";
 
 /** Tells the page about each change of what holds for the model as a whole, with the new value. */

@@ -1,9 +1,9 @@
+import { EditTxn } from "#backend/db/txn/EditTxn.ts";
+import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import {
   TEXT_STYLE_SETTINGS_JSON_VERSION,
   validateAndMigrateVersionedJSON,
-} from "#backend/annotations/versionedJson.ts";
-import { EditTxn } from "#backend/db/txn/EditTxn.ts";
-import type { VarnixDb } from "#backend/db/VarnixDb.ts";
+} from "#backend/elements/annotations/versionedJson.ts";
 import type { Code } from "#common/element/Code.ts";
 import type { ElementProps } from "#common/element/ElementProps.ts";
 import { FundoCodeSpec } from "#common/element/FundoCodeSpec.ts";

@@ -1,8 +1,8 @@
 import type { BehaviorClass, DependencyArg } from "#backend/db/classes/BehaviorClass.ts";
-import { derivesFrom } from "#backend/db/classes/derivesFrom.ts";
 import type { EntityReferenceSet } from "#backend/db/classes/EntityReferences.ts";
 import { EditTxn } from "#backend/db/txn/EditTxn.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
+import { derivesFrom } from "#backend/state/derivesFrom.ts";
 import { Code } from "#common/element/Code.ts";
 import type { ElementProps } from "#common/element/ElementProps.ts";
 import type { FundoCodeSpec } from "#common/element/FundoCodeSpec.ts";

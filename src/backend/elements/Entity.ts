@@ -1,9 +1,9 @@
 import type { EntityObject } from "#backend/db/classes/BehaviorClass.ts";
-import { derivesFrom } from "#backend/db/classes/derivesFrom.ts";
 import type { EntityMetaData, PropertyMetaData } from "#backend/db/classes/EntityMetaData.ts";
 import type { EntityReferenceSet } from "#backend/db/classes/EntityReferences.ts";
 import type { SchemaClass } from "#backend/db/classes/Schema.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
+import { derivesFrom } from "#backend/state/derivesFrom.ts";
 import type { EntityProps } from "#common/element/EntityProps.ts";
 import { Id64, type Id64String } from "#core/ids/Id64.ts";
 import type { InstanceRow } from "#native/VarnixNative.ts";

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from "vitest";
 import { EntityReferenceSet } from "#backend/db/classes/EntityReferences.ts";
-import type { StandaloneDb } from "#backend/db/StandaloneDb.ts";
 import { findPart, openSample } from "#backend/sample/testing/openSample.ts";
+import type { StandaloneDb } from "#backend/sync/StandaloneDb.ts";
 import { ChannelRootAspect } from "./ElementAspect.ts";
 import { ElementGroupsMembers, ElementRefersToElements } from "./Relationship.ts";
 

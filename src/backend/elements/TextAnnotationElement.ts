@@ -1,9 +1,12 @@
-import { getElementGeometryBuilderParams } from "#backend/annotations/getElementGeometryBuilderParams.ts";
-import { doUpdateFields, updateLiveFields } from "#backend/annotations/updateFields.ts";
-import { TEXT_ANNOTATION_JSON_VERSION, validateAndMigrateVersionedJSON } from "#backend/annotations/versionedJson.ts";
 import type { DependencyArg } from "#backend/db/classes/BehaviorClass.ts";
 import type { EntityReferenceSet } from "#backend/db/classes/EntityReferences.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
+import { getElementGeometryBuilderParams } from "#backend/elements/annotations/getElementGeometryBuilderParams.ts";
+import { doUpdateFields, updateLiveFields } from "#backend/elements/annotations/updateFields.ts";
+import {
+  TEXT_ANNOTATION_JSON_VERSION,
+  validateAndMigrateVersionedJSON,
+} from "#backend/elements/annotations/versionedJson.ts";
 import { Code, type CodeProps } from "#common/element/Code.ts";
 import type {
   ElementProps,

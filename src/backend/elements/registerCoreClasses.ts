@@ -8,6 +8,7 @@ import * as documents from "./Document.ts";
 import { Element } from "./Element.ts";
 import * as aspects from "./ElementAspect.ts";
 import { ElementDrivesTextAnnotation } from "./ElementDrivesTextAnnotation.ts";
+import { Entity } from "./Entity.ts";
 import { GeometricElement } from "./GeometricElement.ts";
 import * as elements2d from "./GeometricElement2d.ts";
 import * as elements3d from "./GeometricElement3d.ts";
@@ -45,7 +46,7 @@ export function registerCoreClasses(): void {
   ClassRegistry.registerSchema(
     FundoCoreSchema,
     entityClasses(
-      { Element, GeometricElement, RenderMaterialElement, Subject, Model, ViewAttachment },
+      { Entity, Element, GeometricElement, RenderMaterialElement, Subject, Model, ViewAttachment },
       { AnnotationTextStyle, TextAnnotation2d, TextAnnotation3d, ElementDrivesTextAnnotation },
       ...[elements2d, elements3d, references, partitions, documents, sheetIndex, definitions, types],
       ...[views, coordSystems],

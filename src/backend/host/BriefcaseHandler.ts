@@ -1,3 +1,4 @@
+import { hostState } from "#backend/state/hostState.ts";
 import { BriefcaseManager } from "#backend/sync/BriefcaseManager.ts";
 import { upgradeBriefcaseSchemas } from "#backend/sync/upgradeBriefcaseSchemas.ts";
 import type { SchemaState } from "#common/element/SchemaState.ts";
@@ -6,7 +7,6 @@ import type { DownloadOptions, OpenBriefcaseProps } from "#common/ipc/IpcAppFunc
 import { getDownloadBriefcaseIpcChannel } from "#common/ipc/ipcChannels.ts";
 import type { GuidString } from "#core/ids/Guid.ts";
 import { PageDownloads } from "./downloadProgress.ts";
-import { hostState } from "./hostState.ts";
 import { findBriefcase, resolveFileName } from "./openedByPages.ts";
 
 type BriefcaseMethods = Omit<FrontendToBackendMethods, "getFrontendInitData" | "getSessionPlugins">;

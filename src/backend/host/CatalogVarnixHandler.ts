@@ -1,4 +1,4 @@
-import { CatalogDb } from "#backend/workspace/CatalogDb.ts";
+import { CatalogDb } from "#backend/sync/CatalogDb.ts";
 import type { VarnixConnectionProps } from "#common/element/Varnix.ts";
 import {
   type CatalogContainerProps,

@@ -1,7 +1,7 @@
-import { BriefcaseDb } from "#backend/db/BriefcaseDb.ts";
-import { SnapshotDb } from "#backend/db/SnapshotDb.ts";
 import { VarnixDb } from "#backend/db/VarnixDb.ts";
+import { BriefcaseDb } from "#backend/sync/BriefcaseDb.ts";
 import { RpcBriefcaseUtility, SyncMode } from "#backend/sync/RpcBriefcaseUtility.ts";
+import { SnapshotDb } from "#backend/sync/SnapshotDb.ts";
 import type { ChangesetIdWithIndex } from "#common/element/ChangesetProps.ts";
 import type { VarnixConnectionProps } from "#common/element/Varnix.ts";
 import type { VarnixRpcProps } from "#common/element/VarnixRpcProps.ts";
@@ -17,9 +17,9 @@ import type {
 import { getPullChangesIpcChannel, getPushChangesIpcChannel, ipcAppStrings } from "#common/ipc/ipcChannels.ts";
 import type { TileTreeContentIds } from "#common/tile/TileProps.ts";
 import { VarnixError } from "#common/VarnixError.ts";
+import type { LoggingMetaData } from "#core/errors/LoggingMetaData.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Logger } from "#core/logging/Logger.ts";
-import type { LoggingMetaData } from "#core/logging/LoggingMetaData.ts";
 import { LogLevel } from "#core/logging/LogLevel.ts";
 import { PageDownloads } from "./downloadProgress.ts";
 import { IpcHandler } from "./IpcHandler.ts";

@@ -1,5 +1,5 @@
+import { pageConnection } from "#backend/state/pageConnection.ts";
 import { createIpcDispatcher } from "#common/ipc/createIpcDispatcher.ts";
-import { pageConnection } from "./pageConnection.ts";
 
 /**
  * Base of the interfaces that the backend offers the page over IPC. The page can call every method of the subclass by

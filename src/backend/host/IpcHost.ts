@@ -1,7 +1,7 @@
+import type { VarnixHostConfiguration } from "#backend/state/hostState.ts";
+import { pageConnection } from "#backend/state/pageConnection.ts";
 import type { IpcSocketBackend } from "#common/ipc/IpcSocket.ts";
-import type { VarnixHostConfiguration } from "./hostState.ts";
 import { IpcAppHandler } from "./IpcAppHandler.ts";
-import { pageConnection } from "./pageConnection.ts";
 import { VarnixHost } from "./VarnixHost.ts";
 
 export interface IpcHostOpts {

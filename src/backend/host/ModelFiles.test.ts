@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
-import { StandaloneDb } from "#backend/db/StandaloneDb.ts";
+import { StandaloneDb } from "#backend/sync/StandaloneDb.ts";
 import { sampleModelName } from "#common/host/sampleModelName.ts";
 import { ModelFiles } from "./ModelFiles.ts";
 

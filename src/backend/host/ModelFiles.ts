@@ -1,13 +1,13 @@
 import { existsSync, mkdirSync, realpathSync } from "node:fs";
 import { join, resolve, sep } from "node:path";
-import { StandaloneDb } from "#backend/db/StandaloneDb.ts";
 import { createSampleModel } from "#backend/sample/createSampleModel.ts";
+import type { SnapshotFileNameResolver } from "#backend/state/hostState.ts";
+import { StandaloneDb } from "#backend/sync/StandaloneDb.ts";
 import { DomainOptions } from "#common/element/upgradeOptions.ts";
 import { LogCategory } from "#common/host/LogCategory.ts";
 import { sampleModelName } from "#common/host/sampleModelName.ts";
 import { OpenMode } from "#core/database/OpenMode.ts";
 import { Logger } from "#core/logging/Logger.ts";
-import type { SnapshotFileNameResolver } from "./hostState.ts";
 
 /** The model files that pages may open: those in one folder, which they name by their names there. */
 export class ModelFiles implements SnapshotFileNameResolver {

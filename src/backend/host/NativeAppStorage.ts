@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, rmSync } from "node:fs";
 import { join } from "node:path";
-import { EntoDb, EntoDbOpenMode } from "#backend/db/entosql/EntoDb.ts";
-import type { SqliteStatement } from "#backend/db/sqlite/SqliteStatement.ts";
+import { EntoDb, EntoDbOpenMode } from "#backend/sqlite/entosql/EntoDb.ts";
+import type { SqliteStatement } from "#backend/sqlite/SqliteStatement.ts";
 import type { StorageValue, StorageValueType } from "#common/ipc/NativeAppFunctions.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { DbResult } from "#core/database/DbResult.ts";

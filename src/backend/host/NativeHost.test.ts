@@ -2,13 +2,13 @@ import { existsSync, mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
+import { getOnlineStatus } from "#backend/state/onlineStatus.ts";
 import { InternetConnectivityStatus } from "#common/ipc/InternetConnectivityStatus.ts";
 import type { IpcInvokeHandler, IpcSocketBackend } from "#common/ipc/IpcSocket.ts";
 import { nativeAppStrings } from "#common/ipc/ipcChannels.ts";
 import type { StorageValue } from "#common/ipc/NativeAppFunctions.ts";
 import { NativeAppStorage } from "./NativeAppStorage.ts";
 import { NativeHost } from "./NativeHost.ts";
-import { getOnlineStatus } from "./onlineStatus.ts";
 
 let folder: string;
 beforeEach(() => {

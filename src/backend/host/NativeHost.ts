@@ -1,4 +1,5 @@
 import { join } from "node:path";
+import { getOnlineStatus, setOnlineStatus } from "#backend/state/onlineStatus.ts";
 import { InternetConnectivityStatus } from "#common/ipc/InternetConnectivityStatus.ts";
 import { nativeAppStrings } from "#common/ipc/ipcChannels.ts";
 import type {
@@ -11,7 +12,6 @@ import { CatalogVarnixHandler } from "./CatalogVarnixHandler.ts";
 import { IpcHandler } from "./IpcHandler.ts";
 import { IpcHost, type IpcHostOpts } from "./IpcHost.ts";
 import { NativeAppStorage } from "./NativeAppStorage.ts";
-import { getOnlineStatus, setOnlineStatus } from "./onlineStatus.ts";
 import { VarnixHost } from "./VarnixHost.ts";
 
 /** The backend's library in a desktop application: it also keeps storages for the page, and knows of the internet. */

@@ -2,9 +2,9 @@ import { existsSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from "nod
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { StandaloneDb } from "#backend/db/StandaloneDb.ts";
 import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { copySample, findPart, openSample } from "#backend/sample/testing/openSample.ts";
+import { StandaloneDb } from "#backend/sync/StandaloneDb.ts";
 import { BlobContainer } from "#backend/workspace/cloud/BlobContainerService.ts";
 import { FolderBlobService } from "#backend/workspace/cloud/FolderBlobService.ts";
 import { SettingsPriority } from "#backend/workspace/SettingsPriority.ts";

@@ -3,6 +3,10 @@ import { userInfo } from "node:os";
 import { join, normalize } from "node:path";
 import { EditTxn } from "#backend/db/txn/EditTxn.ts";
 import { registerCoreClasses } from "#backend/elements/registerCoreClasses.ts";
+import { hostState, type VarnixHostConfiguration } from "#backend/state/hostState.ts";
+import { defaultCacheDir, KnownLocations } from "#backend/state/KnownLocations.ts";
+import { RpcTrace } from "#backend/state/RpcTrace.ts";
+import { TileStorage } from "#backend/state/TileStorage.ts";
 import { FolderHub } from "#backend/sync/hub/FolderHub.ts";
 import { V2CheckpointManager } from "#backend/sync/V2CheckpointManager.ts";
 import { BlobContainer } from "#backend/workspace/cloud/BlobContainerService.ts";
@@ -16,12 +20,8 @@ import { DbResult } from "#core/database/DbResult.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { VarnixNative } from "#native/VarnixNative.ts";
-import { hostState, type VarnixHostConfiguration } from "./hostState.ts";
-import { defaultCacheDir, KnownLocations } from "./KnownLocations.ts";
-import { RpcTrace } from "./RpcTrace.ts";
 import { ApplicationSettings } from "./settings/ApplicationSettings.ts";
 import { deleteSettingDictionary, getDaxelWorkspace, saveSettingDictionary } from "./settings/daxelSettings.ts";
-import { TileStorage } from "./tiles/TileStorage.ts";
 
 const logCategory = "Backend.VarnixHost";
 

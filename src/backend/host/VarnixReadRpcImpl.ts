@@ -1,7 +1,7 @@
-import { BackendLoggerCategory } from "#backend/db/BackendLoggerCategory.ts";
 import { checkClassName } from "#backend/db/classes/checkClassName.ts";
 import { VarnixDb } from "#backend/db/VarnixDb.ts";
 import { Element } from "#backend/elements/Element.ts";
+import { BackendLoggerCategory } from "#backend/state/BackendLoggerCategory.ts";
 import { Code, type CodeProps } from "#common/element/Code.ts";
 import type { ElementLoadProps, ElementProps } from "#common/element/ElementProps.ts";
 import type { ModelProps } from "#common/element/ModelProps.ts";

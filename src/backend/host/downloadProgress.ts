@@ -1,5 +1,5 @@
-import { pageConnection } from "#backend/host/pageConnection.ts";
-import { type ProgressFunction, ProgressStatus } from "#backend/sync/copyFile.ts";
+import { type ProgressFunction, ProgressStatus } from "#backend/state/copyFile.ts";
+import { pageConnection } from "#backend/state/pageConnection.ts";
 import type { DownloadOptions } from "#common/ipc/IpcAppFunctions.ts";
 
 const defaultInterval = 250;

@@ -1,9 +1,9 @@
-import type { BriefcaseDb } from "#backend/db/BriefcaseDb.ts";
 import { VarnixDb } from "#backend/db/VarnixDb.ts";
+import { hostState } from "#backend/state/hostState.ts";
+import type { BriefcaseDb } from "#backend/sync/BriefcaseDb.ts";
 import { VarnixNotFoundResponse } from "#common/rpc/RpcControlResponse.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
-import { hostState } from "./hostState.ts";
 
 /** Returns the path of a file that a page names. It can open what the host lets it, not just any file of the user. */
 export function resolveFileName(fileName: string): string {

@@ -1,6 +1,6 @@
 import { configLogger } from "#common/host/configLogger.ts";
+import type { LoggingMetaData } from "#core/errors/LoggingMetaData.ts";
 import { Logger, type LoggerLevelsConfig } from "#core/logging/Logger.ts";
-import type { LoggingMetaData } from "#core/logging/LoggingMetaData.ts";
 import { LogLevel } from "#core/logging/LogLevel.ts";
 import { callRoot } from "./rootConnection.ts";
 

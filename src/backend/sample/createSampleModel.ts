@@ -1,10 +1,10 @@
 import { existsSync, renameSync, rmSync } from "node:fs";
-import { StandaloneDb } from "#backend/db/StandaloneDb.ts";
 import type { EditTxn } from "#backend/db/txn/EditTxn.ts";
 import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { DefinitionModel } from "#backend/elements/models/informationModels.ts";
 import { PhysicalModel } from "#backend/elements/models/spatialModels.ts";
 import { registerCoreClasses } from "#backend/elements/registerCoreClasses.ts";
+import { StandaloneDb } from "#backend/sync/StandaloneDb.ts";
 import { Code } from "#common/element/Code.ts";
 import { FundoCodeSpec } from "#common/element/FundoCodeSpec.ts";
 import type { GeometryStreamEntryProps } from "#common/element/GeometryStreamProps.ts";

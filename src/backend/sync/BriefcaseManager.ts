@@ -1,10 +1,10 @@
 import { mkdirSync, readdirSync, renameSync, writeFileSync } from "node:fs";
 import { basename, dirname, join } from "node:path";
-import { ServerBasedLocks } from "#backend/db/access/ServerBasedLocks.ts";
-import { BackendLoggerCategory } from "#backend/db/BackendLoggerCategory.ts";
-import type { BriefcaseDb } from "#backend/db/BriefcaseDb.ts";
 import { VarnixDb } from "#backend/db/VarnixDb.ts";
-import { hostState } from "#backend/host/hostState.ts";
+import { deleteDbFile } from "#backend/sqlite/deleteDbFile.ts";
+import { BackendLoggerCategory } from "#backend/state/BackendLoggerCategory.ts";
+import type { ProgressFunction } from "#backend/state/copyFile.ts";
+import { hostState } from "#backend/state/hostState.ts";
 import type { LocalBriefcaseProps } from "#common/host/FrontendToBackendMethods.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { OpenMode } from "#core/database/OpenMode.ts";
@@ -12,9 +12,8 @@ import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Guid, type GuidString } from "#core/ids/Guid.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { VarnixNative } from "#native/VarnixNative.ts";
+import type { BriefcaseDb } from "./BriefcaseDb.ts";
 import { CheckpointManager } from "./CheckpointManager.ts";
-import type { ProgressFunction } from "./copyFile.ts";
-import { deleteDbFile } from "./deleteDbFile.ts";
 import { deleteFolderAndContents, deleteFolderContents, deleteFolderIfEmpty } from "./deleteFolders.ts";
 import { getHub } from "./getHub.ts";
 import { applySingleChangeset, pullAndApplyChangesets } from "./pullChanges.ts";
@@ -27,6 +26,7 @@ import {
   getChangedInstancesDataForTxn,
   getSchemasForTxn,
 } from "./rebaseFolders.ts";
+import { ServerBasedLocks } from "./ServerBasedLocks.ts";
 import { StashManager, type StashProps } from "./StashManager.ts";
 
 export interface DownloadBriefcaseArgs {

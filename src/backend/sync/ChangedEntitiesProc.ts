@@ -1,10 +1,10 @@
-import type { BriefcaseDb } from "#backend/db/BriefcaseDb.ts";
-import type { TxnManager } from "#backend/db/TxnManager.ts";
-import { pageConnection } from "#backend/host/pageConnection.ts";
+import { pageConnection } from "#backend/state/pageConnection.ts";
 import { EntityChanges, type EntityChangesProps, type EntityChangeType } from "#common/element/EntityChanges.ts";
 import { DbOpcode } from "#core/database/DbOpcode.ts";
 import { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
+import type { BriefcaseDb } from "./BriefcaseDb.ts";
+import type { TxnManager } from "./TxnManager.ts";
 
 const changeTypes = new Map<DbOpcode, EntityChangeType>([
   [DbOpcode.Insert, "inserted"],

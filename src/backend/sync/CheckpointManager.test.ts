@@ -1,11 +1,9 @@
 import { copyFileSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { BriefcaseDb } from "#backend/db/BriefcaseDb.ts";
-import { SnapshotDb } from "#backend/db/SnapshotDb.ts";
 import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { Subject } from "#backend/elements/Subject.ts";
-import { hostState } from "#backend/host/hostState.ts";
+import { hostState } from "#backend/state/hostState.ts";
 import { CloudCaches } from "#backend/workspace/cloud/CloudCaches.ts";
 import { CloudSqlite } from "#backend/workspace/cloud/CloudSqlite.ts";
 import { DbAccess } from "#backend/workspace/cloud/DbAccess.ts";
@@ -13,9 +11,11 @@ import { startCloud } from "#backend/workspace/testing/startCloud.ts";
 import { OpenMode } from "#core/database/OpenMode.ts";
 import { readContent } from "#native/txn/testing/modelContent.ts";
 import { VarnixNative } from "#native/VarnixNative.ts";
+import { BriefcaseDb } from "./BriefcaseDb.ts";
 import { CheckpointManager, type CheckpointProps } from "./CheckpointManager.ts";
 import type { HubAccess } from "./hub/HubAccess.ts";
 import { RpcBriefcaseUtility } from "./RpcBriefcaseUtility.ts";
+import { SnapshotDb } from "./SnapshotDb.ts";
 import { SharedSample } from "./testing/SharedSample.ts";
 import { V2CheckpointManager } from "./V2CheckpointManager.ts";
 

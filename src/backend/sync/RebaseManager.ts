@@ -1,7 +1,6 @@
-import { BackendLoggerCategory } from "#backend/db/BackendLoggerCategory.ts";
-import type { BriefcaseDb } from "#backend/db/BriefcaseDb.ts";
 import type { EditTxn } from "#backend/db/txn/EditTxn.ts";
-import { pageConnection } from "#backend/host/pageConnection.ts";
+import { BackendLoggerCategory } from "#backend/state/BackendLoggerCategory.ts";
+import { pageConnection } from "#backend/state/pageConnection.ts";
 import type { ChangesetProps } from "#common/element/ChangesetProps.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import type { DbConflictResolution } from "#core/database/DbConflictResolution.ts";
@@ -11,6 +10,7 @@ import { QoEvent } from "#core/events/QoEvent.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import type { ChangesetConflict, TxnProps, UnkeptChange } from "#native/VarnixNative.ts";
+import type { BriefcaseDb } from "./BriefcaseDb.ts";
 import { deleteTxnSchemaFolder } from "./rebaseFolders.ts";
 
 /** A changed row that doesn't fit what the model holds, with the reason in words. */

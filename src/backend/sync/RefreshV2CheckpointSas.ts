@@ -1,4 +1,4 @@
-import { BackendLoggerCategory } from "#backend/db/BackendLoggerCategory.ts";
+import { BackendLoggerCategory } from "#backend/state/BackendLoggerCategory.ts";
 import { Logger } from "#core/logging/Logger.ts";
 
 /** How long a token lasts that doesn't say so, in seconds. */

@@ -1,16 +1,16 @@
-import { BriefcaseDb } from "#backend/db/BriefcaseDb.ts";
-import { SnapshotDb } from "#backend/db/SnapshotDb.ts";
 import { VarnixDb } from "#backend/db/VarnixDb.ts";
-import { hostState } from "#backend/host/hostState.ts";
-import { RpcTrace } from "#backend/host/RpcTrace.ts";
+import { hostState } from "#backend/state/hostState.ts";
+import { RpcTrace } from "#backend/state/RpcTrace.ts";
 import type { ChangesetIdWithIndex } from "#common/element/ChangesetProps.ts";
 import type { VarnixConnectionProps } from "#common/element/Varnix.ts";
 import type { VarnixRpcProps } from "#common/element/VarnixRpcProps.ts";
 import { RpcPendingResponse } from "#common/rpc/RpcControlResponse.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
+import { BriefcaseDb } from "./BriefcaseDb.ts";
 import { BriefcaseManager } from "./BriefcaseManager.ts";
 import { CheckpointManager } from "./CheckpointManager.ts";
+import { SnapshotDb } from "./SnapshotDb.ts";
 
 /** How an opened model follows its history. */
 export const SyncMode = {

@@ -1,8 +1,8 @@
 import { existsSync, renameSync, rmSync } from "node:fs";
 import { basename, join } from "node:path";
 import { LockOrigin } from "#backend/db/access/LockControl.ts";
-import { BackendLoggerCategory } from "#backend/db/BackendLoggerCategory.ts";
-import type { BriefcaseDb } from "#backend/db/BriefcaseDb.ts";
+import { StateDb } from "#backend/sqlite/StateDb.ts";
+import { BackendLoggerCategory } from "#backend/state/BackendLoggerCategory.ts";
 import type { ChangesetIdWithIndex } from "#common/element/ChangesetProps.ts";
 import { LockState } from "#common/element/LockState.ts";
 import { StashError } from "#common/errors/StashError.ts";
@@ -11,10 +11,10 @@ import { Guid, type GuidString } from "#core/ids/Guid.ts";
 import type { Id64Array, Id64String } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { copyTxnsToStash, idToInteger, TxnArchive, withStashFile } from "#native/VarnixNative.ts";
+import type { BriefcaseDb } from "./BriefcaseDb.ts";
 import { getHub } from "./getHub.ts";
 import { finishPush } from "./pullChanges.ts";
 import { refuseUnsavedChanges } from "./refuseUnsavedChanges.ts";
-import { StateDb } from "./StateDb.ts";
 import { forgetPushedTxns, getStashRootFolder, listStashFiles, openStashFile, stashExtension } from "./stashFiles.ts";
 import { withTransferFolder } from "./withTransferFolder.ts";
 

@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync } from "node:fs";
 import { join } from "node:path";
-import { hostState } from "#backend/host/hostState.ts";
+import { hostState } from "#backend/state/hostState.ts";
 import { CloudCaches } from "#backend/workspace/cloud/CloudCaches.ts";
 import { CloudSqlite } from "#backend/workspace/cloud/CloudSqlite.ts";
 import { VarnixError } from "#common/VarnixError.ts";

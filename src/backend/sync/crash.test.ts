@@ -2,9 +2,9 @@ import { spawn } from "node:child_process";
 import { once } from "node:events";
 import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
-import type { BriefcaseDb } from "#backend/db/BriefcaseDb.ts";
 import { findPart } from "#backend/sample/testing/openSample.ts";
 import { readContent } from "#native/txn/testing/modelContent.ts";
+import type { BriefcaseDb } from "./BriefcaseDb.ts";
 import { SharedSample } from "./testing/SharedSample.ts";
 
 const profiles = ["Ann", "Ben", "Cem"];

@@ -11,19 +11,19 @@ import {
 } from "node:fs";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { ServerBasedLocks } from "#backend/db/access/ServerBasedLocks.ts";
-import { BriefcaseDb } from "#backend/db/BriefcaseDb.ts";
 import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { Subject } from "#backend/elements/Subject.ts";
-import { hostState } from "#backend/host/hostState.ts";
 import { copySample } from "#backend/sample/testing/openSample.ts";
+import { ProgressStatus } from "#backend/state/copyFile.ts";
+import { hostState } from "#backend/state/hostState.ts";
 import { DbResult } from "#core/database/DbResult.ts";
 import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
 import { Guid } from "#core/ids/Guid.ts";
+import { BriefcaseDb } from "./BriefcaseDb.ts";
 import { BriefcaseManager } from "./BriefcaseManager.ts";
 import { CheckpointManager } from "./CheckpointManager.ts";
-import { ProgressStatus } from "./copyFile.ts";
 import { FolderHub } from "./hub/FolderHub.ts";
+import { ServerBasedLocks } from "./ServerBasedLocks.ts";
 import { SharedSample } from "./testing/SharedSample.ts";
 
 const id = BriefcaseDb.rootSubjectId;

@@ -1,6 +1,6 @@
 import { existsSync, lstatSync, readdirSync, rmdirSync, unlinkSync } from "node:fs";
 import { join } from "node:path";
-import { BackendLoggerCategory } from "#backend/db/BackendLoggerCategory.ts";
+import { BackendLoggerCategory } from "#backend/state/BackendLoggerCategory.ts";
 import { Logger } from "#core/logging/Logger.ts";
 
 // What can't be deleted is logged, and all else is deleted. Links are deleted, not what they lead to.

@@ -1,12 +1,12 @@
 import { rmSync } from "node:fs";
-import { BackendLoggerCategory } from "#backend/db/BackendLoggerCategory.ts";
-import type { BriefcaseDb } from "#backend/db/BriefcaseDb.ts";
+import { BackendLoggerCategory } from "#backend/state/BackendLoggerCategory.ts";
+import type { ProgressFunction } from "#backend/state/copyFile.ts";
 import { type ChangesetFileProps, ChangesetType } from "#common/element/ChangesetProps.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import type { UnkeptChange } from "#native/VarnixNative.ts";
-import type { ProgressFunction } from "./copyFile.ts";
+import type { BriefcaseDb } from "./BriefcaseDb.ts";
 import { getHub } from "./getHub.ts";
 import { deleteRebaseFolders, openTxnArchive } from "./rebaseFolders.ts";
 import { refuseUnsavedChanges } from "./refuseUnsavedChanges.ts";

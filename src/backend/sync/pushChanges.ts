@@ -1,9 +1,9 @@
 import { join } from "node:path";
-import type { BriefcaseDb } from "#backend/db/BriefcaseDb.ts";
+import type { ProgressFunction } from "#backend/state/copyFile.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { VarnixHubStatus } from "#core/errors/VarnixHubStatus.ts";
+import type { BriefcaseDb } from "./BriefcaseDb.ts";
 import { CheckpointManager } from "./CheckpointManager.ts";
-import type { ProgressFunction } from "./copyFile.ts";
 import { getHub } from "./getHub.ts";
 import { pullAndApplyChangesets } from "./pullChanges.ts";
 import { forgetPushedTxns } from "./stashFiles.ts";

@@ -1,11 +1,11 @@
 import { existsSync, mkdirSync, readdirSync, statSync } from "node:fs";
 import { dirname, join } from "node:path";
-import { BackendLoggerCategory } from "#backend/db/BackendLoggerCategory.ts";
-import type { BriefcaseDb } from "#backend/db/BriefcaseDb.ts";
+import { StateDb } from "#backend/sqlite/StateDb.ts";
+import { BackendLoggerCategory } from "#backend/state/BackendLoggerCategory.ts";
 import { StashError } from "#common/errors/StashError.ts";
 import { OpenMode } from "#core/database/OpenMode.ts";
 import { Logger } from "#core/logging/Logger.ts";
-import { StateDb } from "./StateDb.ts";
+import type { BriefcaseDb } from "./BriefcaseDb.ts";
 
 const STASHES_ROOT_DIR_NAME = ".stashes";
 export const stashExtension = ".stash";

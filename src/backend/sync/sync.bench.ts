@@ -2,10 +2,10 @@ import { copyFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { DatabaseSync } from "node:sqlite";
 import { afterAll, beforeAll, test } from "vitest";
-import type { BriefcaseDb } from "#backend/db/BriefcaseDb.ts";
 import { OpenMode } from "#core/database/OpenMode.ts";
 import { insertModel, insertPart, renamePart } from "#native/txn/testing/modelContent.ts";
 import { VarnixNative } from "#native/VarnixNative.ts";
+import type { BriefcaseDb } from "./BriefcaseDb.ts";
 import { CheckpointManager } from "./CheckpointManager.ts";
 import { SharedSample } from "./testing/SharedSample.ts";
 

@@ -1,4 +1,4 @@
-import { ServerBasedLocks } from "#backend/db/access/ServerBasedLocks.ts";
+import { schemaLockId } from "#backend/db/access/LockControl.ts";
 import { LockState } from "#common/element/LockState.ts";
 import { SchemaState } from "#common/element/SchemaState.ts";
 import { DomainOptions, ProfileOptions, type UpgradeOptions } from "#common/element/upgradeOptions.ts";
@@ -7,6 +7,7 @@ import { OpenMode } from "#core/database/OpenMode.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { type NativeQvfDb, VarnixNative } from "#native/VarnixNative.ts";
 import { getHub } from "./getHub.ts";
+import { ServerBasedLocks } from "./ServerBasedLocks.ts";
 
 /** Upgrades the schemas of a briefcase that isn't open, if it can't be opened otherwise. It takes the schema lock. */
 export async function upgradeBriefcaseSchemas(fileName: string): Promise<SchemaState> {
@@ -39,8 +40,7 @@ async function acquireSchemaLock(fileName: string): Promise<void> {
     changeset: db.getCurrentChangeset(),
     isShared: db.queryLocalValue(ServerBasedLocks.localValue) !== undefined,
   }));
-  if (briefcase.isShared)
-    await getHub().acquireLocks(briefcase, new Map([[ServerBasedLocks.schemaLockId, LockState.Exclusive]]));
+  if (briefcase.isShared) await getHub().acquireLocks(briefcase, new Map([[schemaLockId, LockState.Exclusive]]));
 }
 
 function withFile<T>(fileName: string, openMode: OpenMode, read: (db: NativeQvfDb) => T, upgrade?: UpgradeOptions): T {

@@ -1,4 +1,4 @@
-import { hostState } from "#backend/host/hostState.ts";
+import { hostState } from "#backend/state/hostState.ts";
 import { CloudSqlite, type ContainerProps } from "#backend/workspace/cloud/CloudSqlite.ts";
 import { DbAccess } from "#backend/workspace/cloud/DbAccess.ts";
 import type { SettingsContainer } from "./Setting.ts";

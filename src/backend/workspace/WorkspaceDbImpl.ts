@@ -1,7 +1,7 @@
 import { createHash, randomUUID } from "node:crypto";
 import { chmodSync, mkdirSync, renameSync, rmSync, statSync, utimesSync } from "node:fs";
 import { dirname, join } from "node:path";
-import { SQLiteDb } from "#backend/db/sqlite/SQLiteDb.ts";
+import { SQLiteDb } from "#backend/sqlite/SQLiteDb.ts";
 import { CloudSqlite, type ContainerProps } from "#backend/workspace/cloud/CloudSqlite.ts";
 import { WorkspaceError } from "#common/errors/WorkspaceError.ts";
 import { VarnixError } from "#common/VarnixError.ts";

@@ -1,7 +1,7 @@
 import { mkdirSync, readdirSync, readFileSync, statSync, utimesSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
-import { hostState } from "#backend/host/hostState.ts";
+import { hostState } from "#backend/state/hostState.ts";
 import { BlobContainer } from "#backend/workspace/cloud/BlobContainerService.ts";
 import { OpenMode } from "#core/database/OpenMode.ts";
 import { getDaxelSettingsSources, SettingsEditor } from "./SettingsEditor.ts";

@@ -1,5 +1,5 @@
 import { join } from "node:path";
-import { hostState } from "#backend/host/hostState.ts";
+import { hostState } from "#backend/state/hostState.ts";
 import { CloudSqlite, type ContainerProps } from "#backend/workspace/cloud/CloudSqlite.ts";
 import { WorkspaceError } from "#common/errors/WorkspaceError.ts";
 import { VarnixError } from "#common/VarnixError.ts";

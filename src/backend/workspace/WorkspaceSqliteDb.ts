@@ -1,5 +1,5 @@
-import { SQLiteDb } from "#backend/db/sqlite/SQLiteDb.ts";
-import { hostState } from "#backend/host/hostState.ts";
+import { SQLiteDb } from "#backend/sqlite/SQLiteDb.ts";
+import { hostState } from "#backend/state/hostState.ts";
 import type { SettingsContainer } from "./Setting.ts";
 
 /** The file of a workspace database: named texts and bytes, and files that it has taken in. */

@@ -1,8 +1,8 @@
 import { VarnixError } from "#common/VarnixError.ts";
 import { CorvaneError, type StatusError } from "#core/errors/CorvaneError.ts";
+import type { LoggingMetaData } from "#core/errors/LoggingMetaData.ts";
 import { VarnixHubStatus } from "#core/errors/VarnixHubStatus.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
-import type { LoggingMetaData } from "#core/logging/LoggingMetaData.ts";
 import type { LockState } from "./LockState.ts";
 
 /** A lock that is in the way of another one. */

@@ -1,7 +1,7 @@
 import { VarnixError } from "#common/VarnixError.ts";
 import type { DaxelErrorId } from "#core/errors/DaxelError.ts";
 import { DaxelError } from "#core/errors/DaxelError.ts";
-import type { LoggingMetaData } from "#core/logging/LoggingMetaData.ts";
+import type { LoggingMetaData } from "#core/errors/LoggingMetaData.ts";
 
 /** An operation failed in the backend. It has the number, name, message and identity of the error there. */
 export class BackendError extends VarnixError {

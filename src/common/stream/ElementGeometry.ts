@@ -1,5 +1,5 @@
 import type { ElementGeometryDataEntry } from "#common/element/GeometryStreamProps.ts";
-import { CurveCollection } from "#geometry/curves/CurveCollection.ts";
+import { CurveCollection } from "#geometry/curves/chains/CurveCollection.ts";
 import { IndexedPolyface } from "#geometry/mesh/IndexedPolyface.ts";
 import { PolyfaceQuery } from "#geometry/mesh/PolyfaceQuery.ts";
 import { SolidPrimitive } from "#geometry/solids/SolidPrimitive.ts";

@@ -1,8 +1,8 @@
 import { DbResult } from "#core/database/DbResult.ts";
-import type { LoggingMetaData } from "#core/logging/LoggingMetaData.ts";
 import { ChangeSetStatus } from "./ChangeSetStatus.ts";
 import { CorvaneStatus } from "./CorvaneStatus.ts";
 import { GeoServiceStatus } from "./GeoServiceStatus.ts";
+import type { LoggingMetaData } from "./LoggingMetaData.ts";
 import { memberName } from "./memberName.ts";
 import { RpcInterfaceStatus } from "./RpcInterfaceStatus.ts";
 import { VarnixHubStatus } from "./VarnixHubStatus.ts";

@@ -1,5 +1,5 @@
-import type { LoggingMetaData } from "#core/logging/LoggingMetaData.ts";
 import { CorvaneError } from "./CorvaneError.ts";
+import type { LoggingMetaData } from "./LoggingMetaData.ts";
 
 /** What kind of error it is: a key within a scope, both of them fixed texts. */
 export interface DaxelErrorId {

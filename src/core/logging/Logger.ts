@@ -1,9 +1,9 @@
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import type { LoggingMetaData } from "#core/errors/LoggingMetaData.ts";
 import { connectErrorLog } from "#core/errors/UnexpectedErrors.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
 import { isRecord } from "#core/json/isRecord.ts";
 import { toLogText } from "#core/json/toLogText.ts";
-import type { LoggingMetaData } from "./LoggingMetaData.ts";
 import { LogLevel } from "./LogLevel.ts";
 
 /** Takes the records of one level. `Logger.getMetaData` gives the object that the metadata stands for. */

@@ -1,7 +1,7 @@
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import type { LoggingMetaData } from "#core/errors/LoggingMetaData.ts";
 import { CorvaneLoggerCategory } from "./CorvaneLoggerCategory.ts";
 import { Logger } from "./Logger.ts";
-import type { LoggingMetaData } from "./LoggingMetaData.ts";
 import { LogLevel } from "./LogLevel.ts";
 
 /**

@@ -1,5 +1,5 @@
 import { NullRenderSystem } from "#frontend/render/NullRenderSystem.ts";
-import { EmptyLocalization } from "#quantity/localization/EmptyLocalization.ts";
+import { EmptyLocalization } from "#localization/EmptyLocalization.ts";
 import { VarnixApp, type VarnixAppOptions } from "./VarnixApp.ts";
 
 /** For scripts and checks that need models, views and tools, but no pictures. Needs neither WebGL nor a page. */

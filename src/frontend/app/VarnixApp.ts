@@ -34,7 +34,6 @@ import { TileAdmin, type TileAdminOptions } from "#frontend/tiles/TileAdmin.ts";
 import type { ElementLocateManager } from "#frontend/tools/locate/ElementLocateManager.ts";
 import type { Ferrix } from "#frontend/tools/locate/Ferrix.ts";
 import type { TentativePoint } from "#frontend/tools/locate/TentativePoint.ts";
-import { type RunningTools, startTools, stopTools, type ToolOptions } from "#frontend/tools/startTools.ts";
 import { ToolAdmin } from "#frontend/tools/ToolAdmin.ts";
 import type { ToolRegistry } from "#frontend/tools/ToolRegistry.ts";
 import type { Trivec } from "#frontend/tools/trivec/Trivec.ts";
@@ -47,13 +46,14 @@ import {
   type WebGLRenderCompatibilityInfo,
 } from "#frontend/webgl/queryRenderCompatibility.ts";
 import { System } from "#frontend/webgl/System.ts";
+import { EmptyLocalization } from "#localization/EmptyLocalization.ts";
+import type { Localization } from "#localization/Localization.ts";
 import type { FormatsProvider, UnitSystemKey } from "#quantity/format/FormatsProvider.ts";
-import { EmptyLocalization } from "#quantity/localization/EmptyLocalization.ts";
-import type { Localization } from "#quantity/localization/Localization.ts";
 import { EventLoop } from "./EventLoop.ts";
 import { ExtensionAdmin } from "./ExtensionAdmin.ts";
 import { createExtensionHost } from "./ExtensionHost.ts";
 import { type RequestContextSource, type SecurityOptions, setRpcRequestContext } from "./requestContext.ts";
+import { type RunningTools, startTools, stopTools, type ToolOptions } from "./startTools.ts";
 
 /** Gets the access token of the signed-in user. */
 export interface AuthorizationClient {

@@ -6,7 +6,7 @@ import { ParserSpec } from "#quantity/parse/ParserSpec.ts";
 import type { AlternateUnitLabelsProvider, UnitsProvider } from "#quantity/units/UnitsProvider.ts";
 import { SchemaContext } from "#schema/context/SchemaContext.ts";
 import { SchemaFormatsProvider } from "#schema/formats/SchemaFormatsProvider.ts";
-import { SchemaJsonLocater } from "#schema/json/SchemaJsonLocater.ts";
+import { SchemaJsonLocater } from "#schema/locating/SchemaJsonLocater.ts";
 import { getStandardSchemaProps } from "#schema/standard/standardSchemas.ts";
 import { getQuantityTypeKey, QuantityType, type QuantityTypeKey } from "./QuantityType.ts";
 

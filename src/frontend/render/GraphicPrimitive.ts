@@ -1,6 +1,6 @@
 import type { Arc3d } from "#geometry/curves/Arc3d.ts";
-import type { Loop } from "#geometry/curves/Loop.ts";
-import type { Path } from "#geometry/curves/Path.ts";
+import type { Loop } from "#geometry/curves/chains/Loop.ts";
+import type { Path } from "#geometry/curves/chains/Path.ts";
 import type { Point2d } from "#geometry/foundation/Point2d.ts";
 import type { Point3d } from "#geometry/foundation/Point3d.ts";
 import type { IndexedPolyface } from "#geometry/mesh/IndexedPolyface.ts";

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { MessageSeverity } from "#common/MessageSeverity.ts";
-import { EmptyLocalization } from "#quantity/localization/EmptyLocalization.ts";
+import { EmptyLocalization } from "#localization/EmptyLocalization.ts";
 import { ActivityMessageDetails } from "./ActivityMessageDetails.ts";
 import {
   DisplayMessageType,

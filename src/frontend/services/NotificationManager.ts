@@ -1,7 +1,7 @@
 import { MessageSeverity } from "#common/MessageSeverity.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
 import { Logger } from "#core/logging/Logger.ts";
-import type { Localization } from "#quantity/localization/Localization.ts";
+import type { Localization } from "#localization/Localization.ts";
 import type { ActivityMessageDetails } from "./ActivityMessageDetails.ts";
 import { FrontendLoggerCategory } from "./FrontendLoggerCategory.ts";
 import type { MessageBoxIconType, MessageBoxType, MessageBoxValue } from "./messageBoxes.ts";

@@ -1,4 +1,5 @@
 import { Geometry } from "#geometry/foundation/Geometry.ts";
+import type { MultiLineStringDataVariant } from "#geometry/foundation/MultiLineStringDataVariant.ts";
 import { Point3d, Vector3d, XYZ } from "#geometry/foundation/Point3d.ts";
 import { Range1d } from "#geometry/foundation/Range1d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
@@ -22,7 +23,6 @@ import {
 } from "#geometry/numerics/packedNumbers.ts";
 import type { Plane3d } from "#geometry/planes/Plane3d.ts";
 import { IndexedReadWriteXYZCollection } from "./IndexedReadWriteXYZCollection.ts";
-import type { MultiLineStringDataVariant } from "./MultiLineStringDataVariant.ts";
 import { Point3dArray } from "./Point3dArray.ts";
 
 const noOffset: XYAndZ = { x: 0, y: 0, z: 0 };

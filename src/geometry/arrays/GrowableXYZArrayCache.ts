@@ -1,5 +1,5 @@
+import type { MultiLineStringDataVariant } from "#geometry/foundation/MultiLineStringDataVariant.ts";
 import { GrowableXYZArray } from "./GrowableXYZArray.ts";
-import type { MultiLineStringDataVariant } from "./MultiLineStringDataVariant.ts";
 
 /** Keeps objects that are expensive to make for their next use. A grabbed object belongs to the caller until it is dropped. */
 abstract class ReusableObjectCache<T> {

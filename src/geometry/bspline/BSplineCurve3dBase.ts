@@ -1,13 +1,13 @@
 import { GrowableXYZArray } from "#geometry/arrays/GrowableXYZArray.ts";
 import type { VariantCurveExtendParameter } from "#geometry/curves/CurveExtendOptions.ts";
 import { CurveLocationDetail } from "#geometry/curves/CurveLocationDetail.ts";
-import { CurveOffsetXYHandler } from "#geometry/curves/CurveOffsetXYHandler.ts";
 import { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
-import type { IStrokeHandler } from "#geometry/curves/IStrokeHandler.ts";
 import type { LineString3d } from "#geometry/curves/LineString3d.ts";
 import { OffsetOptions } from "#geometry/curves/OffsetOptions.ts";
-import { StrokeCountMap } from "#geometry/curves/StrokeCountMap.ts";
-import type { StrokeOptions } from "#geometry/curves/StrokeOptions.ts";
+import { CurveOffsetXYHandler } from "#geometry/curves/queries/CurveOffsetXYHandler.ts";
+import type { IStrokeHandler } from "#geometry/curves/strokes/IStrokeHandler.ts";
+import { StrokeCountMap } from "#geometry/curves/strokes/StrokeCountMap.ts";
+import type { StrokeOptions } from "#geometry/curves/strokes/StrokeOptions.ts";
 import type { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";

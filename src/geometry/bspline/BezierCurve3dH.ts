@@ -1,7 +1,7 @@
 import { CurveLocationDetail } from "#geometry/curves/CurveLocationDetail.ts";
 import type { GeometryHandler } from "#geometry/curves/GeometryHandler.ts";
 import type { GeometryQuery } from "#geometry/curves/GeometryQuery.ts";
-import type { StrokeOptions } from "#geometry/curves/StrokeOptions.ts";
+import type { StrokeOptions } from "#geometry/curves/strokes/StrokeOptions.ts";
 import { Geometry } from "#geometry/foundation/Geometry.ts";
 import type { Point2d } from "#geometry/foundation/Point2d.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";

@@ -1,9 +1,9 @@
 import { CurveLocationDetail } from "#geometry/curves/CurveLocationDetail.ts";
-import { CurveOffsetXYHandler } from "#geometry/curves/CurveOffsetXYHandler.ts";
 import { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
 import type { LineString3d } from "#geometry/curves/LineString3d.ts";
 import { OffsetOptions } from "#geometry/curves/OffsetOptions.ts";
-import type { StrokeOptions } from "#geometry/curves/StrokeOptions.ts";
+import { CurveOffsetXYHandler } from "#geometry/curves/queries/CurveOffsetXYHandler.ts";
+import type { StrokeOptions } from "#geometry/curves/strokes/StrokeOptions.ts";
 import { Geometry } from "#geometry/foundation/Geometry.ts";
 import { type Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import type { Plane3d } from "#geometry/planes/Plane3d.ts";

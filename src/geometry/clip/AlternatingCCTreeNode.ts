@@ -1,9 +1,9 @@
 import { Range1dArray } from "#geometry/arrays/Range1dArray.ts";
-import type { AnyCurve } from "#geometry/curves/CurveCollection.ts";
-import { CurveCollection } from "#geometry/curves/CurveCollection.ts";
 import { CurveLocationDetail } from "#geometry/curves/CurveLocationDetail.ts";
 import { CurveLocationDetailPair } from "#geometry/curves/CurveLocationDetailPair.ts";
 import { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
+import type { AnyCurve } from "#geometry/curves/chains/CurveCollection.ts";
+import { CurveCollection } from "#geometry/curves/chains/CurveCollection.ts";
 import { Geometry } from "#geometry/foundation/Geometry.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Range1d } from "#geometry/foundation/Range1d.ts";

@@ -1,11 +1,11 @@
 import { GrowableXYZArray } from "#geometry/arrays/GrowableXYZArray.ts";
 import type { IndexedXYZCollection } from "#geometry/arrays/IndexedXYZCollection.ts";
 import { Point3dArrayCarrier } from "#geometry/arrays/Point3dArrayCarrier.ts";
-import { BagOfCurves } from "#geometry/curves/BagOfCurves.ts";
 import type { Clipper } from "#geometry/curves/Clipper.ts";
-import type { AnyCurve } from "#geometry/curves/CurveCollection.ts";
 import { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
-import { Path } from "#geometry/curves/Path.ts";
+import { BagOfCurves } from "#geometry/curves/chains/BagOfCurves.ts";
+import type { AnyCurve } from "#geometry/curves/chains/CurveCollection.ts";
+import { Path } from "#geometry/curves/chains/Path.ts";
 import { Geometry } from "#geometry/foundation/Geometry.ts";
 import type { Point3d } from "#geometry/foundation/Point3d.ts";
 import type { Range1d } from "#geometry/foundation/Range1d.ts";

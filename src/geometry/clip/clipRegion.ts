@@ -1,9 +1,9 @@
-import type { AnyCurve } from "#geometry/curves/CurveCollection.ts";
 import type { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
+import type { AnyCurve } from "#geometry/curves/chains/CurveCollection.ts";
+import { Loop } from "#geometry/curves/chains/Loop.ts";
+import { ParityRegion } from "#geometry/curves/chains/ParityRegion.ts";
+import { UnionRegion } from "#geometry/curves/chains/UnionRegion.ts";
 import { LineSegment3d } from "#geometry/curves/LineSegment3d.ts";
-import { Loop } from "#geometry/curves/Loop.ts";
-import { ParityRegion } from "#geometry/curves/ParityRegion.ts";
-import { UnionRegion } from "#geometry/curves/UnionRegion.ts";
 import { Geometry } from "#geometry/foundation/Geometry.ts";
 import type { Vector3d } from "#geometry/foundation/Point3d.ts";
 import { PolygonOps } from "#geometry/polygons/PolygonOps.ts";

@@ -11,19 +11,19 @@ import type { Plane3d } from "#geometry/planes/Plane3d.ts";
 import type { Plane3dByOriginAndUnitNormal } from "#geometry/planes/Plane3dByOriginAndUnitNormal.ts";
 import { Arc3dBase, isCircle } from "./Arc3dBase.ts";
 import type { AnnounceCurveInterval, Clipper } from "./Clipper.ts";
-import type { CurveChain } from "./CurveChain.ts";
 import { CurveExtendMode, CurveExtendOptions, type VariantCurveExtendParameter } from "./CurveExtendOptions.ts";
 import { CurveIntervalRole, CurveLocationDetail } from "./CurveLocationDetail.ts";
-import { CurveOffsetXYHandler } from "./CurveOffsetXYHandler.ts";
 import type { CurvePrimitive } from "./CurvePrimitive.ts";
+import type { CurveChain } from "./chains/CurveChain.ts";
+import { Path } from "./chains/Path.ts";
 import { EllipticalArcApproximationContext } from "./EllipticalArcApproximationContext.ts";
 import { EllipticalArcApproximationOptions } from "./EllipticalArcApproximationOptions.ts";
 import type { GeometryHandler } from "./GeometryHandler.ts";
 import type { GeometryQuery } from "./GeometryQuery.ts";
 import { LineString3d } from "./LineString3d.ts";
 import { OffsetOptions } from "./OffsetOptions.ts";
-import { Path } from "./Path.ts";
-import { StrokeOptions } from "./StrokeOptions.ts";
+import { CurveOffsetXYHandler } from "./queries/CurveOffsetXYHandler.ts";
+import { StrokeOptions } from "./strokes/StrokeOptions.ts";
 
 export interface Arc3dProps {
   readonly center: XYZProps;

@@ -1,6 +1,6 @@
 import { Geometry } from "#geometry/foundation/Geometry.ts";
-import { type AnyCurve, CurveCollection } from "./CurveCollection.ts";
 import { CurvePrimitive } from "./CurvePrimitive.ts";
+import { type AnyCurve, CurveCollection } from "./chains/CurveCollection.ts";
 import { LineString3d } from "./LineString3d.ts";
 
 /** Builds the sections between two sections of a body. */

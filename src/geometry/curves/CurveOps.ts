@@ -1,11 +1,16 @@
 import { Geometry } from "#geometry/foundation/Geometry.ts";
 import type { Transform } from "#geometry/matrices/Transform.ts";
-import { type AnyCurve, CurveCollection } from "./CurveCollection.ts";
 import { CurvePrimitive } from "./CurvePrimitive.ts";
-import { type CurvesOrPoints, computeLocalRange, extendRange, findFrameOfPlanarCurves } from "./computeLocalRange.ts";
+import { type AnyCurve, CurveCollection } from "./chains/CurveCollection.ts";
+import { MultiChainCollector } from "./chains/MultiChainCollector.ts";
 import type { LineString3d } from "./LineString3d.ts";
-import { MultiChainCollector } from "./MultiChainCollector.ts";
-import type { StrokeOptions } from "./StrokeOptions.ts";
+import {
+  type CurvesOrPoints,
+  computeLocalRange,
+  extendRange,
+  findFrameOfPlanarCurves,
+} from "./queries/computeLocalRange.ts";
+import type { StrokeOptions } from "./strokes/StrokeOptions.ts";
 
 export interface PlanarityOptions {
   /** Receives the frame. */

@@ -9,12 +9,12 @@ import { Plane3dByOriginAndUnitNormal } from "#geometry/planes/Plane3dByOriginAn
 import { pointsFromText } from "#geometry/testing/pointsFromText.ts";
 import { seededRandom } from "#geometry/testing/seededRandom.ts";
 import { Arc3d } from "./Arc3d.ts";
-import { CurveChainWithDistanceIndex } from "./CurveChainWithDistanceIndex.ts";
 import { CurveLocationDetail, CurveSearchStatus } from "./CurveLocationDetail.ts";
 import type { CurvePrimitive } from "./CurvePrimitive.ts";
+import { CurveChainWithDistanceIndex } from "./chains/CurveChainWithDistanceIndex.ts";
+import { Path } from "./chains/Path.ts";
 import { LineSegment3d } from "./LineSegment3d.ts";
 import { LineString3d } from "./LineString3d.ts";
-import { Path } from "./Path.ts";
 
 const quarter = AngleSweep.createStartEndRadians(0, Math.PI / 2);
 const sweep = AngleSweep.createStartEndRadians(0.4, -3.1);

@@ -10,17 +10,17 @@ import type { Plane3dByOriginAndUnitNormal } from "#geometry/planes/Plane3dByOri
 import { Plane3dByOriginAndVectors } from "#geometry/planes/Plane3dByOriginAndVectors.ts";
 import { Ray3d } from "#geometry/planes/Ray3d.ts";
 import type { AnnounceCurveInterval, Clipper } from "./Clipper.ts";
-import { ClosestPointStrokeHandler } from "./ClosestPointStrokeHandler.ts";
 import type { VariantCurveExtendParameter } from "./CurveExtendOptions.ts";
-import { CurveLengthContext } from "./CurveLengthContext.ts";
 import { CurveLocationDetail, CurveSearchStatus } from "./CurveLocationDetail.ts";
 import { GeometryQuery } from "./GeometryQuery.ts";
-import type { IStrokeHandler } from "./IStrokeHandler.ts";
 import type { LineString3d } from "./LineString3d.ts";
 import type { OffsetOptions } from "./OffsetOptions.ts";
-import type { RecursiveCurveProcessor } from "./RecursiveCurveProcessor.ts";
-import { StrokeCountMap } from "./StrokeCountMap.ts";
-import type { StrokeOptions } from "./StrokeOptions.ts";
+import { ClosestPointStrokeHandler } from "./queries/ClosestPointStrokeHandler.ts";
+import { CurveLengthContext } from "./queries/CurveLengthContext.ts";
+import type { RecursiveCurveProcessor } from "./queries/RecursiveCurveProcessor.ts";
+import type { IStrokeHandler } from "./strokes/IStrokeHandler.ts";
+import { StrokeCountMap } from "./strokes/StrokeCountMap.ts";
+import type { StrokeOptions } from "./strokes/StrokeOptions.ts";
 
 /** The classes of curves. */
 export type CurvePrimitiveType =

@@ -3,13 +3,13 @@ import { Geometry } from "#geometry/foundation/Geometry.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import type { Arc3d } from "./Arc3d.ts";
-import type { CurveChain } from "./CurveChain.ts";
 import { CurveLocationDetail } from "./CurveLocationDetail.ts";
 import { CurveLocationDetailPair } from "./CurveLocationDetailPair.ts";
+import type { CurveChain } from "./chains/CurveChain.ts";
+import { Loop } from "./chains/Loop.ts";
+import { Path } from "./chains/Path.ts";
 import { createTangentArcs } from "./createTangentArcs.ts";
 import { EllipticalArcApproximationOptions, EllipticalArcSampleMethod } from "./EllipticalArcApproximationOptions.ts";
-import { Loop } from "./Loop.ts";
-import { Path } from "./Path.ts";
 
 /** The places on an elliptic arc, within one quadrant of its ellipse, where circular arcs meet it. */
 export interface QuadrantFractions {

@@ -1,18 +1,17 @@
 import type { Arc3d } from "./Arc3d.ts";
-import type { BagOfCurves } from "./BagOfCurves.ts";
 import type { CoordinateXYZ } from "./CoordinateXYZ.ts";
-
-import type { CurveChainWithDistanceIndex } from "./CurveChainWithDistanceIndex.ts";
-import type { CurveCollection } from "./CurveCollection.ts";
 import type { CurvePrimitive } from "./CurvePrimitive.ts";
+import type { BagOfCurves } from "./chains/BagOfCurves.ts";
+import type { CurveChainWithDistanceIndex } from "./chains/CurveChainWithDistanceIndex.ts";
+import type { CurveCollection } from "./chains/CurveCollection.ts";
+import type { Loop } from "./chains/Loop.ts";
+import type { ParityRegion } from "./chains/ParityRegion.ts";
+import type { Path } from "./chains/Path.ts";
+import type { UnionRegion } from "./chains/UnionRegion.ts";
 import type { GeometryQuery } from "./GeometryQuery.ts";
 import type { LineSegment3d } from "./LineSegment3d.ts";
 import type { LineString3d } from "./LineString3d.ts";
-import type { Loop } from "./Loop.ts";
-import type { ParityRegion } from "./ParityRegion.ts";
-import type { Path } from "./Path.ts";
 import type { PointString3d } from "./PointString3d.ts";
-import type { UnionRegion } from "./UnionRegion.ts";
 
 /**
  * Does one thing for each class of geometry. Hand it to `dispatchToGeometryHandler` of any geometry, which calls the one

@@ -15,9 +15,9 @@ import { CurveIntervalRole, CurveLocationDetail } from "./CurveLocationDetail.ts
 import { CurvePrimitive } from "./CurvePrimitive.ts";
 import type { GeometryHandler } from "./GeometryHandler.ts";
 import type { GeometryQuery } from "./GeometryQuery.ts";
-import type { IStrokeHandler } from "./IStrokeHandler.ts";
 import { OffsetOptions } from "./OffsetOptions.ts";
-import type { StrokeOptions } from "./StrokeOptions.ts";
+import type { IStrokeHandler } from "./strokes/IStrokeHandler.ts";
+import type { StrokeOptions } from "./strokes/StrokeOptions.ts";
 
 export type LineSegment3dProps = { readonly startPoint: XYZProps; readonly endPoint: XYZProps } | readonly XYZProps[];
 

@@ -5,7 +5,7 @@ import { Arc3d } from "./Arc3d.ts";
 import { accumulateGoodUnitPerpendicular } from "./accumulateGoodUnitPerpendicular.ts";
 import type { Clipper } from "./Clipper.ts";
 import { LineString3d } from "./LineString3d.ts";
-import { StrokeOptions } from "./StrokeOptions.ts";
+import { StrokeOptions } from "./strokes/StrokeOptions.ts";
 
 const create = (text: string) => LineString3d.createPoints(pointsFromText(text));
 const edgesOf = (maxEdgeLength: number) => Object.assign(new StrokeOptions(), { maxEdgeLength });

@@ -1,10 +1,10 @@
 import { GrowableXYArray } from "#geometry/arrays/GrowableXYArray.ts";
 import { GrowableXYZArray } from "#geometry/arrays/GrowableXYZArray.ts";
-import type { MultiLineStringDataVariant } from "#geometry/arrays/MultiLineStringDataVariant.ts";
 import { PointStreamGrowableXYZArrayCollector } from "#geometry/arrays/streaming/PointStreamGrowableXYZArrayCollector.ts";
 import { VariantPointDataStream } from "#geometry/arrays/streaming/VariantPointDataStream.ts";
 import { Angle } from "#geometry/foundation/Angle.ts";
 import { Geometry } from "#geometry/foundation/Geometry.ts";
+import type { MultiLineStringDataVariant } from "#geometry/foundation/MultiLineStringDataVariant.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { XAndY, XYAndZ } from "#geometry/foundation/XYZProps.ts";
@@ -20,12 +20,12 @@ import { CurveIntervalRole, CurveLocationDetail } from "./CurveLocationDetail.ts
 import { CurvePrimitive } from "./CurvePrimitive.ts";
 import type { GeometryHandler } from "./GeometryHandler.ts";
 import type { GeometryQuery } from "./GeometryQuery.ts";
-import type { IStrokeHandler } from "./IStrokeHandler.ts";
 import { LineSegment3d } from "./LineSegment3d.ts";
 import { LineString3dBase } from "./LineString3dBase.ts";
 import { OffsetOptions } from "./OffsetOptions.ts";
-import { StrokeCountMap } from "./StrokeCountMap.ts";
-import type { StrokeOptions } from "./StrokeOptions.ts";
+import type { IStrokeHandler } from "./strokes/IStrokeHandler.ts";
+import { StrokeCountMap } from "./strokes/StrokeCountMap.ts";
+import type { StrokeOptions } from "./strokes/StrokeOptions.ts";
 
 /** A place on a polyline: the segment, and the fraction along it. */
 export interface SegmentFraction {

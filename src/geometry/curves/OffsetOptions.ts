@@ -1,5 +1,5 @@
 import { Angle } from "#geometry/foundation/Angle.ts";
-import { StrokeOptions } from "./StrokeOptions.ts";
+import { StrokeOptions } from "./strokes/StrokeOptions.ts";
 
 /** What an offset does at corners that open: there the offset curves of the two neighbours don't meet. */
 export interface JointOptions {

@@ -11,10 +11,10 @@ import type { VariantCurveExtendParameter } from "./CurveExtendOptions.ts";
 import type { CurveLocationDetail } from "./CurveLocationDetail.ts";
 import { CurvePrimitive } from "./CurvePrimitive.ts";
 import type { GeometryHandler } from "./GeometryHandler.ts";
-import type { IStrokeHandler } from "./IStrokeHandler.ts";
 import type { LineString3d } from "./LineString3d.ts";
 import type { OffsetOptions } from "./OffsetOptions.ts";
-import type { StrokeOptions } from "./StrokeOptions.ts";
+import type { IStrokeHandler } from "./strokes/IStrokeHandler.ts";
+import type { StrokeOptions } from "./strokes/StrokeOptions.ts";
 
 /**
  * A curve that keeps how it was designed, such as the points it goes through, and leaves its geometry to another curve

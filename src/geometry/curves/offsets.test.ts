@@ -4,15 +4,15 @@ import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import { Ray3d } from "#geometry/planes/Ray3d.ts";
 import { Arc3d } from "./Arc3d.ts";
 import { ConstructCurveBetweenCurves } from "./ConstructCurveBetweenCurves.ts";
-import type { CurveChain } from "./CurveChain.ts";
 import type { CurvePrimitive } from "./CurvePrimitive.ts";
+import type { CurveChain } from "./chains/CurveChain.ts";
+import { Loop } from "./chains/Loop.ts";
+import { Path } from "./chains/Path.ts";
 import { EllipticalArcApproximationContext } from "./EllipticalArcApproximationContext.ts";
 import { EllipticalArcApproximationOptions, EllipticalArcSampleMethod } from "./EllipticalArcApproximationOptions.ts";
 import { Joint } from "./Joint.ts";
 import { LineSegment3d } from "./LineSegment3d.ts";
 import { LineString3d } from "./LineString3d.ts";
-import { Loop } from "./Loop.ts";
-import { Path } from "./Path.ts";
 
 const clockwise = AngleSweep.createStartEndRadians(0.5, -4);
 

@@ -1,10 +1,10 @@
 import { describe, expect, test } from "vitest";
 import { Arc3d } from "#geometry/curves/Arc3d.ts";
+import { Loop } from "#geometry/curves/chains/Loop.ts";
+import { Path } from "#geometry/curves/chains/Path.ts";
+import { UnionRegion } from "#geometry/curves/chains/UnionRegion.ts";
 import { LineSegment3d } from "#geometry/curves/LineSegment3d.ts";
 import { LineString3d } from "#geometry/curves/LineString3d.ts";
-import { Loop } from "#geometry/curves/Loop.ts";
-import { Path } from "#geometry/curves/Path.ts";
-import { UnionRegion } from "#geometry/curves/UnionRegion.ts";
 import { AngleSweep } from "#geometry/foundation/AngleSweep.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import { IndexedPolyface } from "#geometry/mesh/IndexedPolyface.ts";

@@ -1,4 +1,4 @@
-import type { StrokeOptions } from "#geometry/curves/StrokeOptions.ts";
+import type { StrokeOptions } from "#geometry/curves/strokes/StrokeOptions.ts";
 import { Geometry } from "#geometry/foundation/Geometry.ts";
 import { Point3d, type Vector3d } from "#geometry/foundation/Point3d.ts";
 import type { Transform } from "#geometry/matrices/Transform.ts";

@@ -1,7 +1,7 @@
 import { test } from "vitest";
-import { Loop } from "#geometry/curves/Loop.ts";
-import { ParityRegion } from "#geometry/curves/ParityRegion.ts";
-import { StrokeOptions } from "#geometry/curves/StrokeOptions.ts";
+import { Loop } from "#geometry/curves/chains/Loop.ts";
+import { ParityRegion } from "#geometry/curves/chains/ParityRegion.ts";
+import { StrokeOptions } from "#geometry/curves/strokes/StrokeOptions.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import { Box } from "#geometry/solids/Box.ts";
 import { Cone } from "#geometry/solids/Cone.ts";

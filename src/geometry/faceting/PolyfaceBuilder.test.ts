@@ -1,13 +1,13 @@
 import { describe, expect, test } from "vitest";
 import { BSplineSurface3dH } from "#geometry/bspline/BSplineSurface3dH.ts";
 import { Arc3d } from "#geometry/curves/Arc3d.ts";
+import { Loop } from "#geometry/curves/chains/Loop.ts";
+import { ParityRegion } from "#geometry/curves/chains/ParityRegion.ts";
+import { Path } from "#geometry/curves/chains/Path.ts";
+import { UnionRegion } from "#geometry/curves/chains/UnionRegion.ts";
 import { LineSegment3d } from "#geometry/curves/LineSegment3d.ts";
 import { LineString3d } from "#geometry/curves/LineString3d.ts";
-import { Loop } from "#geometry/curves/Loop.ts";
-import { ParityRegion } from "#geometry/curves/ParityRegion.ts";
-import { Path } from "#geometry/curves/Path.ts";
-import { StrokeOptions } from "#geometry/curves/StrokeOptions.ts";
-import { UnionRegion } from "#geometry/curves/UnionRegion.ts";
+import { StrokeOptions } from "#geometry/curves/strokes/StrokeOptions.ts";
 import { Angle } from "#geometry/foundation/Angle.ts";
 import { AngleSweep } from "#geometry/foundation/AngleSweep.ts";
 import { AxisOrder } from "#geometry/foundation/Geometry.ts";

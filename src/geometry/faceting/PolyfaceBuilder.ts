@@ -1,13 +1,13 @@
 import { BSpline2dNd } from "#geometry/bspline/BSpline2dNd.ts";
 import { ConstructCurveBetweenCurves } from "#geometry/curves/ConstructCurveBetweenCurves.ts";
-import { CurveChain } from "#geometry/curves/CurveChain.ts";
-import { type AnyCurve, CurveCollection } from "#geometry/curves/CurveCollection.ts";
 import { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
+import { CurveChain } from "#geometry/curves/chains/CurveChain.ts";
+import { type AnyCurve, CurveCollection } from "#geometry/curves/chains/CurveCollection.ts";
+import { ParityRegion } from "#geometry/curves/chains/ParityRegion.ts";
+import { Path } from "#geometry/curves/chains/Path.ts";
 import type { GeometryQuery } from "#geometry/curves/GeometryQuery.ts";
 import { LineString3d } from "#geometry/curves/LineString3d.ts";
-import { ParityRegion } from "#geometry/curves/ParityRegion.ts";
-import { Path } from "#geometry/curves/Path.ts";
-import type { StrokeOptions } from "#geometry/curves/StrokeOptions.ts";
+import type { StrokeOptions } from "#geometry/curves/strokes/StrokeOptions.ts";
 import type { Segment1d } from "#geometry/foundation/Segment1d.ts";
 import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import type { Transform } from "#geometry/matrices/Transform.ts";

@@ -1,6 +1,6 @@
+import { Path } from "#geometry/curves/chains/Path.ts";
 import type { LineString3d } from "#geometry/curves/LineString3d.ts";
-import { Path } from "#geometry/curves/Path.ts";
-import { StrokeOptions } from "#geometry/curves/StrokeOptions.ts";
+import { StrokeOptions } from "#geometry/curves/strokes/StrokeOptions.ts";
 import { Geometry } from "#geometry/foundation/Geometry.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";

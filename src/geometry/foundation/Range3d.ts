@@ -1,6 +1,6 @@
-import type { MultiLineStringDataVariant } from "#geometry/arrays/MultiLineStringDataVariant.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import { Geometry } from "./Geometry.ts";
+import type { MultiLineStringDataVariant } from "./MultiLineStringDataVariant.ts";
 import { Point3d, Vector3d } from "./Point3d.ts";
 import { RangeBase } from "./RangeBase.ts";
 import type { LowAndHighXY, LowAndHighXYZ, Range3dProps, XAndY, XYAndZ } from "./XYZProps.ts";

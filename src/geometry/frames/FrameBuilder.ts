@@ -1,7 +1,7 @@
 import { GrowableXYZArray } from "#geometry/arrays/GrowableXYZArray.ts";
-import type { MultiLineStringDataVariant } from "#geometry/arrays/MultiLineStringDataVariant.ts";
 import { Point3dArray } from "#geometry/arrays/Point3dArray.ts";
 import { AxisOrder, Geometry } from "#geometry/foundation/Geometry.ts";
+import type { MultiLineStringDataVariant } from "#geometry/foundation/MultiLineStringDataVariant.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";

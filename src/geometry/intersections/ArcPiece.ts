@@ -1,6 +1,6 @@
 import type { Arc3d } from "#geometry/curves/Arc3d.ts";
-import type { CurveChainWithDistanceIndex } from "#geometry/curves/CurveChainWithDistanceIndex.ts";
 import type { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
+import type { CurveChainWithDistanceIndex } from "#geometry/curves/chains/CurveChainWithDistanceIndex.ts";
 import type { AngleSweep } from "#geometry/foundation/AngleSweep.ts";
 import { Geometry } from "#geometry/foundation/Geometry.ts";
 import { CurvePiece, type FootXY, type PlaceXY } from "./CurvePiece.ts";

@@ -1,6 +1,6 @@
 import type { BezierCurveBase } from "#geometry/bspline/BezierCurveBase.ts";
-import type { CurveChainWithDistanceIndex } from "#geometry/curves/CurveChainWithDistanceIndex.ts";
 import type { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
+import type { CurveChainWithDistanceIndex } from "#geometry/curves/chains/CurveChainWithDistanceIndex.ts";
 import { Geometry } from "#geometry/foundation/Geometry.ts";
 import { CurvePiece, type PlaceXY } from "./CurvePiece.ts";
 import type { ViewXY } from "./ViewXY.ts";

@@ -1,8 +1,8 @@
 import { test } from "vitest";
 import { Arc3d } from "#geometry/curves/Arc3d.ts";
 import type { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
+import { Path } from "#geometry/curves/chains/Path.ts";
 import { LineSegment3d } from "#geometry/curves/LineSegment3d.ts";
-import { Path } from "#geometry/curves/Path.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { CurveCurve } from "./CurveCurve.ts";
 

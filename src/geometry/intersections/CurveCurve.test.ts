@@ -1,12 +1,12 @@
 import { describe, expect, test } from "vitest";
 import { BSplineCurve3d } from "#geometry/bspline/BSplineCurve3d.ts";
 import { Arc3d } from "#geometry/curves/Arc3d.ts";
-import { CurveChainWithDistanceIndex } from "#geometry/curves/CurveChainWithDistanceIndex.ts";
-import type { AnyCurve } from "#geometry/curves/CurveCollection.ts";
+import { CurveChainWithDistanceIndex } from "#geometry/curves/chains/CurveChainWithDistanceIndex.ts";
+import type { AnyCurve } from "#geometry/curves/chains/CurveCollection.ts";
+import { Loop } from "#geometry/curves/chains/Loop.ts";
+import { Path } from "#geometry/curves/chains/Path.ts";
 import { LineSegment3d } from "#geometry/curves/LineSegment3d.ts";
 import { LineString3d } from "#geometry/curves/LineString3d.ts";
-import { Loop } from "#geometry/curves/Loop.ts";
-import { Path } from "#geometry/curves/Path.ts";
 import { AngleSweep } from "#geometry/foundation/AngleSweep.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import { Segment1d } from "#geometry/foundation/Segment1d.ts";

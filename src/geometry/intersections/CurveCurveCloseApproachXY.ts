@@ -1,10 +1,10 @@
 import { DuplicatePolicy, SortedArray } from "#core/collections/SortedArray.ts";
 import type { Arc3d } from "#geometry/curves/Arc3d.ts";
-import { CurveChainWithDistanceIndex } from "#geometry/curves/CurveChainWithDistanceIndex.ts";
-import type { CurveCollection } from "#geometry/curves/CurveCollection.ts";
 import { CurveIntervalRole, CurveLocationDetail } from "#geometry/curves/CurveLocationDetail.ts";
 import { CurveLocationDetailPair } from "#geometry/curves/CurveLocationDetailPair.ts";
 import type { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
+import { CurveChainWithDistanceIndex } from "#geometry/curves/chains/CurveChainWithDistanceIndex.ts";
+import type { CurveCollection } from "#geometry/curves/chains/CurveCollection.ts";
 import { GeometryHandler } from "#geometry/curves/GeometryHandler.ts";
 import type { GeometryQuery } from "#geometry/curves/GeometryQuery.ts";
 import type { LineSegment3d } from "#geometry/curves/LineSegment3d.ts";

@@ -1,10 +1,10 @@
 import type { Arc3d } from "#geometry/curves/Arc3d.ts";
-import type { CurveChainWithDistanceIndex } from "#geometry/curves/CurveChainWithDistanceIndex.ts";
-import { CurveCollection } from "#geometry/curves/CurveCollection.ts";
 import type { CurveLocationDetail } from "#geometry/curves/CurveLocationDetail.ts";
 import type { CurveLocationDetailPair } from "#geometry/curves/CurveLocationDetailPair.ts";
 import { CurveOps } from "#geometry/curves/CurveOps.ts";
 import { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
+import type { CurveChainWithDistanceIndex } from "#geometry/curves/chains/CurveChainWithDistanceIndex.ts";
+import { CurveCollection } from "#geometry/curves/chains/CurveCollection.ts";
 import { GeometryHandler } from "#geometry/curves/GeometryHandler.ts";
 import type { GeometryQuery } from "#geometry/curves/GeometryQuery.ts";
 import type { LineSegment3d } from "#geometry/curves/LineSegment3d.ts";

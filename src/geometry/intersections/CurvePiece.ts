@@ -1,5 +1,5 @@
-import type { CurveChainWithDistanceIndex } from "#geometry/curves/CurveChainWithDistanceIndex.ts";
 import type { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
+import type { CurveChainWithDistanceIndex } from "#geometry/curves/chains/CurveChainWithDistanceIndex.ts";
 import { Geometry } from "#geometry/foundation/Geometry.ts";
 import type { BoxXY } from "./findBoxPairs.ts";
 

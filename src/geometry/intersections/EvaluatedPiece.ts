@@ -1,5 +1,5 @@
-import type { CurveChainWithDistanceIndex } from "#geometry/curves/CurveChainWithDistanceIndex.ts";
 import type { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
+import type { CurveChainWithDistanceIndex } from "#geometry/curves/chains/CurveChainWithDistanceIndex.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import { Ray3d } from "#geometry/planes/Ray3d.ts";
 import { CurvePiece, type PlaceXY } from "./CurvePiece.ts";

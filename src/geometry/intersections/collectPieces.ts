@@ -1,14 +1,14 @@
 import { BezierCurveBase } from "#geometry/bspline/BezierCurveBase.ts";
 import { BSplineCurve3dBase } from "#geometry/bspline/BSplineCurve3dBase.ts";
 import { Arc3d } from "#geometry/curves/Arc3d.ts";
-import { CurveChainWithDistanceIndex } from "#geometry/curves/CurveChainWithDistanceIndex.ts";
-import { CurveCollection } from "#geometry/curves/CurveCollection.ts";
 import { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
+import { CurveChainWithDistanceIndex } from "#geometry/curves/chains/CurveChainWithDistanceIndex.ts";
+import { CurveCollection } from "#geometry/curves/chains/CurveCollection.ts";
+import { Loop } from "#geometry/curves/chains/Loop.ts";
+import { Path } from "#geometry/curves/chains/Path.ts";
 import type { GeometryQuery } from "#geometry/curves/GeometryQuery.ts";
 import { LineSegment3d } from "#geometry/curves/LineSegment3d.ts";
 import { LineString3d } from "#geometry/curves/LineString3d.ts";
-import { Loop } from "#geometry/curves/Loop.ts";
-import { Path } from "#geometry/curves/Path.ts";
 import { ProxyCurve } from "#geometry/curves/ProxyCurve.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { ArcPiece } from "./ArcPiece.ts";

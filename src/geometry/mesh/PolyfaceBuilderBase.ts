@@ -2,7 +2,7 @@ import { GrowableXYZArray } from "#geometry/arrays/GrowableXYZArray.ts";
 import type { IndexedXYZCollection } from "#geometry/arrays/IndexedXYZCollection.ts";
 import { Point3dArrayCarrier } from "#geometry/arrays/Point3dArrayCarrier.ts";
 import type { LineString3d } from "#geometry/curves/LineString3d.ts";
-import { StrokeOptions } from "#geometry/curves/StrokeOptions.ts";
+import { StrokeOptions } from "#geometry/curves/strokes/StrokeOptions.ts";
 import { AxisOrder, Geometry } from "#geometry/foundation/Geometry.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import type { XAndY, XYAndZ } from "#geometry/foundation/XYZProps.ts";

@@ -1,6 +1,6 @@
 import { describe, expect, test } from "vitest";
-import { Loop } from "#geometry/curves/Loop.ts";
-import { Path } from "#geometry/curves/Path.ts";
+import { Loop } from "#geometry/curves/chains/Loop.ts";
+import { Path } from "#geometry/curves/chains/Path.ts";
 import { Angle } from "#geometry/foundation/Angle.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";

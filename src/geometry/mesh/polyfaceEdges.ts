@@ -1,9 +1,9 @@
 import { GrowableXYZArray } from "#geometry/arrays/GrowableXYZArray.ts";
-import { BagOfCurves } from "#geometry/curves/BagOfCurves.ts";
+import { BagOfCurves } from "#geometry/curves/chains/BagOfCurves.ts";
+import { Loop } from "#geometry/curves/chains/Loop.ts";
+import { MultiChainCollector } from "#geometry/curves/chains/MultiChainCollector.ts";
 import { LineSegment3d } from "#geometry/curves/LineSegment3d.ts";
 import { LineString3d } from "#geometry/curves/LineString3d.ts";
-import { Loop } from "#geometry/curves/Loop.ts";
-import { MultiChainCollector } from "#geometry/curves/MultiChainCollector.ts";
 import { Angle } from "#geometry/foundation/Angle.ts";
 import { Geometry } from "#geometry/foundation/Geometry.ts";
 import { type Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";

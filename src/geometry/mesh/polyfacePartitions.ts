@@ -1,4 +1,4 @@
-import { StrokeOptions } from "#geometry/curves/StrokeOptions.ts";
+import { StrokeOptions } from "#geometry/curves/strokes/StrokeOptions.ts";
 import type { IndexedPolyface, Polyface } from "./IndexedPolyface.ts";
 import { OffsetMeshContext } from "./OffsetMeshContext.ts";
 import { OffsetMeshOptions } from "./OffsetMeshOptions.ts";

@@ -1,4 +1,4 @@
-import type { Loop } from "#geometry/curves/Loop.ts";
+import type { Loop } from "#geometry/curves/chains/Loop.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import type { XAndY } from "#geometry/foundation/XYZProps.ts";
 import { SimpleRegionCarrier } from "#geometry/polygons/SimpleRegionCarrier.ts";

@@ -2,8 +2,8 @@ import { ClusterableArray } from "#geometry/arrays/clustering/ClusterableArray.t
 import { CurveLocationDetail } from "#geometry/curves/CurveLocationDetail.ts";
 import type { CurveLocationDetailPair } from "#geometry/curves/CurveLocationDetailPair.ts";
 import type { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
+import { Loop } from "#geometry/curves/chains/Loop.ts";
 import { LineSegment3d } from "#geometry/curves/LineSegment3d.ts";
-import { Loop } from "#geometry/curves/Loop.ts";
 import { Geometry } from "#geometry/foundation/Geometry.ts";
 import type { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";

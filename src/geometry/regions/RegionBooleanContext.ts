@@ -1,10 +1,10 @@
-import { CurveCollection } from "#geometry/curves/CurveCollection.ts";
 import { CurveLocationDetail } from "#geometry/curves/CurveLocationDetail.ts";
 import { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
+import { CurveCollection } from "#geometry/curves/chains/CurveCollection.ts";
+import { Loop } from "#geometry/curves/chains/Loop.ts";
 import type { GeometryQuery } from "#geometry/curves/GeometryQuery.ts";
 import { LineSegment3d } from "#geometry/curves/LineSegment3d.ts";
 import { LineString3d } from "#geometry/curves/LineString3d.ts";
-import { Loop } from "#geometry/curves/Loop.ts";
 import { Geometry } from "#geometry/foundation/Geometry.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { CurveCurve } from "#geometry/intersections/CurveCurve.ts";

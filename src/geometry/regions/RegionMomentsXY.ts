@@ -1,8 +1,8 @@
-import type { AnyCurve } from "#geometry/curves/CurveCollection.ts";
+import type { AnyCurve } from "#geometry/curves/chains/CurveCollection.ts";
+import type { Loop } from "#geometry/curves/chains/Loop.ts";
+import type { ParityRegion } from "#geometry/curves/chains/ParityRegion.ts";
+import type { UnionRegion } from "#geometry/curves/chains/UnionRegion.ts";
 import { GeometryHandler } from "#geometry/curves/GeometryHandler.ts";
-import type { Loop } from "#geometry/curves/Loop.ts";
-import type { ParityRegion } from "#geometry/curves/ParityRegion.ts";
-import type { UnionRegion } from "#geometry/curves/UnionRegion.ts";
 import type { Point3d } from "#geometry/foundation/Point3d.ts";
 import { MomentData } from "#geometry/frames/MomentData.ts";
 import { SortablePolygon } from "#geometry/polygons/SortablePolygon.ts";

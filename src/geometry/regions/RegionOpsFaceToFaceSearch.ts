@@ -1,6 +1,6 @@
-import { CurveCollection } from "#geometry/curves/CurveCollection.ts";
 import { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
-import { UnionRegion } from "#geometry/curves/UnionRegion.ts";
+import { CurveCollection } from "#geometry/curves/chains/CurveCollection.ts";
+import { UnionRegion } from "#geometry/curves/chains/UnionRegion.ts";
 import type { HalfEdgeGraph } from "#geometry/topology/HalfEdgeGraph.ts";
 import type { LoopData } from "#geometry/topology/loopsFromCoordinates.ts";
 import type { ClassifiedFaces } from "./classifyFaces.ts";

@@ -1,7 +1,7 @@
 import { Arc3d } from "#geometry/curves/Arc3d.ts";
-import type { CurveChain } from "#geometry/curves/CurveChain.ts";
 import type { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
-import type { IStrokeHandler } from "#geometry/curves/IStrokeHandler.ts";
+import type { CurveChain } from "#geometry/curves/chains/CurveChain.ts";
+import type { IStrokeHandler } from "#geometry/curves/strokes/IStrokeHandler.ts";
 import { Geometry } from "#geometry/foundation/Geometry.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import type { XAndY } from "#geometry/foundation/XYZProps.ts";

@@ -1,11 +1,11 @@
 import { Arc3d } from "#geometry/curves/Arc3d.ts";
-import { CurveChain } from "#geometry/curves/CurveChain.ts";
-import { CurveCollection } from "#geometry/curves/CurveCollection.ts";
 import type { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
+import { CurveChain } from "#geometry/curves/chains/CurveChain.ts";
+import { CurveCollection } from "#geometry/curves/chains/CurveCollection.ts";
+import { Loop } from "#geometry/curves/chains/Loop.ts";
 import type { GeometryQuery } from "#geometry/curves/GeometryQuery.ts";
 import { LineSegment3d } from "#geometry/curves/LineSegment3d.ts";
 import { LineString3d } from "#geometry/curves/LineString3d.ts";
-import { Loop } from "#geometry/curves/Loop.ts";
 import { AngleSweep } from "#geometry/foundation/AngleSweep.ts";
 import { Geometry } from "#geometry/foundation/Geometry.ts";
 import type { Point3d } from "#geometry/foundation/Point3d.ts";

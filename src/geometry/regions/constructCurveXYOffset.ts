@@ -1,12 +1,12 @@
 import type { Arc3d } from "#geometry/curves/Arc3d.ts";
-import type { CurveChain } from "#geometry/curves/CurveChain.ts";
 import { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
+import type { CurveChain } from "#geometry/curves/chains/CurveChain.ts";
+import { Loop } from "#geometry/curves/chains/Loop.ts";
+import { Path } from "#geometry/curves/chains/Path.ts";
 import { Joint } from "#geometry/curves/Joint.ts";
 import { LineSegment3d } from "#geometry/curves/LineSegment3d.ts";
 import { LineString3d } from "#geometry/curves/LineString3d.ts";
-import { Loop } from "#geometry/curves/Loop.ts";
 import { OffsetOptions } from "#geometry/curves/OffsetOptions.ts";
-import { Path } from "#geometry/curves/Path.ts";
 import { Angle } from "#geometry/foundation/Angle.ts";
 import { Geometry } from "#geometry/foundation/Geometry.ts";
 import type { Point3d } from "#geometry/foundation/Point3d.ts";

@@ -1,7 +1,7 @@
 import { GrowableXYZArray } from "#geometry/arrays/GrowableXYZArray.ts";
 import { CurveLocationDetail } from "#geometry/curves/CurveLocationDetail.ts";
+import { Loop } from "#geometry/curves/chains/Loop.ts";
 import { LineString3d } from "#geometry/curves/LineString3d.ts";
-import { Loop } from "#geometry/curves/Loop.ts";
 import { Geometry } from "#geometry/foundation/Geometry.ts";
 import type { HalfEdge } from "#geometry/topology/HalfEdge.ts";
 import type { HalfEdgeGraph } from "#geometry/topology/HalfEdgeGraph.ts";

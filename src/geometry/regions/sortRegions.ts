@@ -1,8 +1,8 @@
 import { GrowableXYZArray } from "#geometry/arrays/GrowableXYZArray.ts";
+import { Loop } from "#geometry/curves/chains/Loop.ts";
+import { ParityRegion } from "#geometry/curves/chains/ParityRegion.ts";
+import { UnionRegion } from "#geometry/curves/chains/UnionRegion.ts";
 import { LineString3d } from "#geometry/curves/LineString3d.ts";
-import { Loop } from "#geometry/curves/Loop.ts";
-import { ParityRegion } from "#geometry/curves/ParityRegion.ts";
-import { UnionRegion } from "#geometry/curves/UnionRegion.ts";
 import { PolygonCarrier } from "#geometry/polygons/PolygonCarrier.ts";
 import { SortablePolygon } from "#geometry/polygons/SortablePolygon.ts";
 import { LoopCarrier } from "./LoopCarrier.ts";

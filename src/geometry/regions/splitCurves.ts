@@ -1,8 +1,8 @@
-import { BagOfCurves } from "#geometry/curves/BagOfCurves.ts";
-import { ChainCollectorContext } from "#geometry/curves/ChainCollectorContext.ts";
-import { type AnyCurve, CurveCollection } from "#geometry/curves/CurveCollection.ts";
 import type { CurveLocationDetail } from "#geometry/curves/CurveLocationDetail.ts";
 import { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
+import { BagOfCurves } from "#geometry/curves/chains/BagOfCurves.ts";
+import { ChainCollectorContext } from "#geometry/curves/chains/ChainCollectorContext.ts";
+import { type AnyCurve, CurveCollection } from "#geometry/curves/chains/CurveCollection.ts";
 import { Geometry } from "#geometry/foundation/Geometry.ts";
 import { CurveCurve } from "#geometry/intersections/CurveCurve.ts";
 

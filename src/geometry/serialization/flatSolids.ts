@@ -1,4 +1,4 @@
-import type { AnyCurve, CurveCollection } from "#geometry/curves/CurveCollection.ts";
+import type { AnyCurve, CurveCollection } from "#geometry/curves/chains/CurveCollection.ts";
 import { Angle } from "#geometry/foundation/Angle.ts";
 import { AngleSweep } from "#geometry/foundation/AngleSweep.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";

@@ -1,6 +1,6 @@
 import { test } from "vitest";
+import { Loop } from "#geometry/curves/chains/Loop.ts";
 import type { GeometryQuery } from "#geometry/curves/GeometryQuery.ts";
-import { Loop } from "#geometry/curves/Loop.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import { Box } from "#geometry/solids/Box.ts";
 import { Cone } from "#geometry/solids/Cone.ts";

@@ -1,4 +1,4 @@
-import { type AnyCurve, CurveCollection } from "#geometry/curves/CurveCollection.ts";
+import { type AnyCurve, CurveCollection } from "#geometry/curves/chains/CurveCollection.ts";
 import type { GeometryQuery } from "#geometry/curves/GeometryQuery.ts";
 import { Angle } from "#geometry/foundation/Angle.ts";
 import { AxisOrder } from "#geometry/foundation/Geometry.ts";

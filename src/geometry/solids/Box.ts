@@ -1,7 +1,7 @@
+import { Loop } from "#geometry/curves/chains/Loop.ts";
 import type { GeometryHandler } from "#geometry/curves/GeometryHandler.ts";
 import type { GeometryQuery } from "#geometry/curves/GeometryQuery.ts";
 import { LineString3d } from "#geometry/curves/LineString3d.ts";
-import { Loop } from "#geometry/curves/Loop.ts";
 import { Geometry } from "#geometry/foundation/Geometry.ts";
 import { type Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import type { Range3d } from "#geometry/foundation/Range3d.ts";

@@ -1,9 +1,9 @@
 import { Arc3d } from "#geometry/curves/Arc3d.ts";
+import { Loop } from "#geometry/curves/chains/Loop.ts";
 import type { GeometryHandler } from "#geometry/curves/GeometryHandler.ts";
 import type { GeometryQuery } from "#geometry/curves/GeometryQuery.ts";
 import { LineString3d } from "#geometry/curves/LineString3d.ts";
-import { Loop } from "#geometry/curves/Loop.ts";
-import type { StrokeOptions } from "#geometry/curves/StrokeOptions.ts";
+import type { StrokeOptions } from "#geometry/curves/strokes/StrokeOptions.ts";
 import { AxisOrder, Geometry } from "#geometry/foundation/Geometry.ts";
 import { Vector2d } from "#geometry/foundation/Point2d.ts";
 import { type Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";

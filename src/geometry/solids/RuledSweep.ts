@@ -1,5 +1,5 @@
 import { ConstructCurveBetweenCurves } from "#geometry/curves/ConstructCurveBetweenCurves.ts";
-import { type AnyCurve, CurveCollection } from "#geometry/curves/CurveCollection.ts";
+import { type AnyCurve, CurveCollection } from "#geometry/curves/chains/CurveCollection.ts";
 import type { GeometryHandler } from "#geometry/curves/GeometryHandler.ts";
 import type { GeometryQuery } from "#geometry/curves/GeometryQuery.ts";
 import { Geometry } from "#geometry/foundation/Geometry.ts";

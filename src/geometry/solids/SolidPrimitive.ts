@@ -1,4 +1,4 @@
-import type { CurveCollection } from "#geometry/curves/CurveCollection.ts";
+import type { CurveCollection } from "#geometry/curves/chains/CurveCollection.ts";
 import { GeometryQuery } from "#geometry/curves/GeometryQuery.ts";
 import type { Transform } from "#geometry/matrices/Transform.ts";
 

@@ -1,12 +1,12 @@
 import { GrowableXYZArray } from "#geometry/arrays/GrowableXYZArray.ts";
-import { CurveChain } from "#geometry/curves/CurveChain.ts";
-import type { AnyCurve } from "#geometry/curves/CurveCollection.ts";
 import { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
+import { CurveChain } from "#geometry/curves/chains/CurveChain.ts";
+import type { AnyCurve } from "#geometry/curves/chains/CurveCollection.ts";
+import { Loop } from "#geometry/curves/chains/Loop.ts";
+import { Path } from "#geometry/curves/chains/Path.ts";
 import { LineSegment3d } from "#geometry/curves/LineSegment3d.ts";
 import { LineString3d } from "#geometry/curves/LineString3d.ts";
-import { Loop } from "#geometry/curves/Loop.ts";
-import { Path } from "#geometry/curves/Path.ts";
-import { StrokeOptions } from "#geometry/curves/StrokeOptions.ts";
+import { StrokeOptions } from "#geometry/curves/strokes/StrokeOptions.ts";
 import { Geometry } from "#geometry/foundation/Geometry.ts";
 import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import { Ray3d } from "#geometry/planes/Ray3d.ts";

@@ -1,8 +1,8 @@
 import { Arc3d } from "#geometry/curves/Arc3d.ts";
+import { Loop } from "#geometry/curves/chains/Loop.ts";
+import { Path } from "#geometry/curves/chains/Path.ts";
 import type { GeometryHandler } from "#geometry/curves/GeometryHandler.ts";
 import type { GeometryQuery } from "#geometry/curves/GeometryQuery.ts";
-import { Loop } from "#geometry/curves/Loop.ts";
-import { Path } from "#geometry/curves/Path.ts";
 import { Angle } from "#geometry/foundation/Angle.ts";
 import { AngleSweep } from "#geometry/foundation/AngleSweep.ts";
 import { AxisOrder, Geometry } from "#geometry/foundation/Geometry.ts";

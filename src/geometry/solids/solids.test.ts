@@ -1,10 +1,10 @@
 import { describe, expect, test } from "vitest";
 import { Arc3d } from "#geometry/curves/Arc3d.ts";
-import type { CurveCollection } from "#geometry/curves/CurveCollection.ts";
+import type { CurveCollection } from "#geometry/curves/chains/CurveCollection.ts";
+import { Loop } from "#geometry/curves/chains/Loop.ts";
+import { ParityRegion } from "#geometry/curves/chains/ParityRegion.ts";
+import { Path } from "#geometry/curves/chains/Path.ts";
 import { LineSegment3d } from "#geometry/curves/LineSegment3d.ts";
-import { Loop } from "#geometry/curves/Loop.ts";
-import { ParityRegion } from "#geometry/curves/ParityRegion.ts";
-import { Path } from "#geometry/curves/Path.ts";
 import { Angle } from "#geometry/foundation/Angle.ts";
 import { AngleSweep } from "#geometry/foundation/AngleSweep.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";

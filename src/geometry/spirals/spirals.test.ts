@@ -1,7 +1,7 @@
 import { describe, expect, test } from "vitest";
 import { LineSegment3d } from "#geometry/curves/LineSegment3d.ts";
 import { LineString3d } from "#geometry/curves/LineString3d.ts";
-import { StrokeOptions } from "#geometry/curves/StrokeOptions.ts";
+import { StrokeOptions } from "#geometry/curves/strokes/StrokeOptions.ts";
 import { Angle } from "#geometry/foundation/Angle.ts";
 import { AngleSweep } from "#geometry/foundation/AngleSweep.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";

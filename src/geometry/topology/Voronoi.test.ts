@@ -1,6 +1,6 @@
 import { describe, expect, test } from "vitest";
 import { LineSegment3d } from "#geometry/curves/LineSegment3d.ts";
-import { StrokeOptions } from "#geometry/curves/StrokeOptions.ts";
+import { StrokeOptions } from "#geometry/curves/strokes/StrokeOptions.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Range2d } from "#geometry/foundation/Range2d.ts";
 import { pointsFromText } from "#geometry/testing/pointsFromText.ts";

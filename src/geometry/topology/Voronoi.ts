@@ -4,7 +4,7 @@ import type { CurveLocationDetail } from "#geometry/curves/CurveLocationDetail.t
 import type { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
 import { LineSegment3d } from "#geometry/curves/LineSegment3d.ts";
 import { LineString3d } from "#geometry/curves/LineString3d.ts";
-import type { StrokeOptions } from "#geometry/curves/StrokeOptions.ts";
+import type { StrokeOptions } from "#geometry/curves/strokes/StrokeOptions.ts";
 import { Geometry } from "#geometry/foundation/Geometry.ts";
 import { Point2d, Vector2d } from "#geometry/foundation/Point2d.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";

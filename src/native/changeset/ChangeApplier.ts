@@ -3,7 +3,7 @@ import { DbConflictResolution } from "#core/database/DbConflictResolution.ts";
 import { DbOpcode } from "#core/database/DbOpcode.ts";
 import { DbResult } from "#core/database/DbResult.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
-import { dbResultOf, withDbErrors } from "#native/errors.ts";
+import { dbResultOf, withDbErrors } from "#native/sqlite/errors.ts";
 import type { SqliteConnection, SqliteRow, SqliteValue } from "#native/sqlite/SqliteConnection.ts";
 import type { ChangesetConflict } from "./ChangesetConflict.ts";
 import { type ChangedTable, ChangesetCursor } from "./ChangesetCursor.ts";

@@ -1,5 +1,5 @@
-import { idFromInteger } from "#native/ids.ts";
 import type { ClassModel } from "#native/schema/FileSchemas.ts";
+import { idFromInteger } from "#native/sqlite/ids.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { ClassSource } from "./ClassSource.ts";
 import { lowerFirst, type RowOptions, RowReader } from "./RowReader.ts";

@@ -1,5 +1,5 @@
 import { Base64EncodedString } from "#common/Base64EncodedString.ts";
-import { guidFromBytes, idFromInteger } from "#native/ids.ts";
+import { guidFromBytes, idFromInteger } from "#native/sqlite/ids.ts";
 import type { SqliteRow, SqliteValue } from "#native/sqlite/SqliteConnection.ts";
 import { isoFromJulianDay } from "./julianDay.ts";
 import type { SchemaFinder, SelectedColumn } from "./SelectTranslator.ts";

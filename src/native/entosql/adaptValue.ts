@@ -1,6 +1,6 @@
 import type { Literal } from "#native/entosql/syntax/SyntaxTree.ts";
-import { guidToBytes, idToInteger } from "#native/ids.ts";
 import type { Storage } from "#native/schema/FileSchemas.ts";
+import { guidToBytes, idToInteger } from "#native/sqlite/ids.ts";
 import { quoteText } from "./Sql.ts";
 import { computedType, isSameType, type Shape, type Value, type ValueType } from "./Value.ts";
 

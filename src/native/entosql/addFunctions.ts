@@ -1,5 +1,5 @@
-import { idFromInteger, idToInteger } from "#native/ids.ts";
 import type { FileSchemas } from "#native/schema/FileSchemas.ts";
+import { idFromInteger, idToInteger } from "#native/sqlite/ids.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { addSearchLimit } from "./searchLimit.ts";
 

@@ -3,7 +3,7 @@ import { QueryParamType } from "#common/query/QueryParamType.ts";
 import { DbResult } from "#core/database/DbResult.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
-import { guidToBytes, idToInteger } from "#native/ids.ts";
+import { guidToBytes, idToInteger } from "#native/sqlite/ids.ts";
 import type { SqliteValue } from "#native/sqlite/SqliteConnection.ts";
 import { julianDayFromIso } from "./julianDay.ts";
 import type { ParameterUse } from "./Sql.ts";

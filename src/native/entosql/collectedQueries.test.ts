@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
-import type { QvfDb } from "#native/qvf/QvfDb.ts";
+import type { QvfDb } from "#native/QvfDb.ts";
 import { readRows } from "./testing/readRows.ts";
 import { fillTinyModel, openModelFile, wall } from "./testing/tinyModel.ts";
 

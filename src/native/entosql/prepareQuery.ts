@@ -1,7 +1,7 @@
 import type { SerializedQueryArgs } from "#common/query/QueryBinder.ts";
 import { EntoSqlError } from "#native/entosql/syntax/EntoSqlError.ts";
 import type { Pragma } from "#native/entosql/syntax/SyntaxTree.ts";
-import { withDbErrors } from "#native/errors.ts";
+import { withDbErrors } from "#native/sqlite/errors.ts";
 import type { SqliteRow } from "#native/sqlite/SqliteConnection.ts";
 import { addFunctions } from "./addFunctions.ts";
 import { bindParameters } from "./bindParameters.ts";

@@ -5,8 +5,8 @@ import { SnapHeat, SnapMode, type SnapRequestProps } from "#common/rpc/model/Sna
 import { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { openModelFile } from "#native/entosql/testing/tinyModel.ts";
+import type { QvfDb } from "#native/QvfDb.ts";
 import { elementRow, insertBuilding } from "#native/qvf/instances/testing/building.ts";
-import type { QvfDb } from "#native/qvf/QvfDb.ts";
 
 let db: QvfDb;
 let close: () => void;

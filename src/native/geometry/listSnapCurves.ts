@@ -1,7 +1,7 @@
 import { HitGeomType } from "#common/rpc/model/SnapRequestProps.ts";
 import { Arc3d } from "#geometry/curves/Arc3d.ts";
-import { CurveCollection } from "#geometry/curves/CurveCollection.ts";
 import { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
+import { CurveCollection } from "#geometry/curves/chains/CurveCollection.ts";
 import type { GeometryQuery } from "#geometry/curves/GeometryQuery.ts";
 import { LineSegment3d } from "#geometry/curves/LineSegment3d.ts";
 import { LineString3d } from "#geometry/curves/LineString3d.ts";

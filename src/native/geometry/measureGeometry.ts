@@ -5,7 +5,7 @@ import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import type { ModelFonts } from "#native/fonts/ModelFonts.ts";
 import { measureGlyphs } from "#native/fonts/measureText.ts";
-import type { StoredGeometry } from "#native/qvf/instances/geometryStream.ts";
+import type { StoredGeometry } from "./geometryStream.ts";
 import { walkGeometry } from "./walkGeometry.ts";
 
 /** What else it takes to measure geometry. */

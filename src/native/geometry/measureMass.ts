@@ -1,11 +1,11 @@
 import type { MassPropertiesRequestProps, MassPropertiesResponseProps } from "#common/rpc/model/MassProperties.ts";
 import { MassPropertiesOperation } from "#common/rpc/model/MassProperties.ts";
 import { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
-import { CurveCollection } from "#geometry/curves/CurveCollection.ts";
 import { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
+import { CurveCollection } from "#geometry/curves/chains/CurveCollection.ts";
 import type { GeometryQuery } from "#geometry/curves/GeometryQuery.ts";
 import { LineString3d } from "#geometry/curves/LineString3d.ts";
-import { StrokeOptions } from "#geometry/curves/StrokeOptions.ts";
+import { StrokeOptions } from "#geometry/curves/strokes/StrokeOptions.ts";
 import { PolyfaceBuilder } from "#geometry/faceting/PolyfaceBuilder.ts";
 import { Angle } from "#geometry/foundation/Angle.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";

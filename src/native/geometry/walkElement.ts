@@ -3,9 +3,9 @@ import type { Id64String } from "#core/ids/Id64.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import { YawPitchRollAngles } from "#geometry/matrices/YawPitchRollAngles.ts";
-import { idToInteger } from "#native/ids.ts";
-import { unpackGeometry } from "#native/qvf/instances/geometryStream.ts";
+import { idToInteger } from "#native/sqlite/ids.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
+import { unpackGeometry } from "./geometryStream.ts";
 import { walkGeometry } from "./walkGeometry.ts";
 
 /** A piece of an element's geometry, with the way from its coordinates to the world's. */

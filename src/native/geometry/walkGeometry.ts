@@ -2,7 +2,7 @@ import { ElementGeometryOpcode } from "#common/stream/ElementGeometryOpcode.ts";
 import { GeometryStreamIterator, type IteratorEntry } from "#common/stream/GeometryStreamIterator.ts";
 import { iterateElementGeometry } from "#common/stream/iterateElementGeometry.ts";
 import type { Transform } from "#geometry/matrices/Transform.ts";
-import type { StoredGeometry } from "#native/qvf/instances/geometryStream.ts";
+import type { StoredGeometry } from "./geometryStream.ts";
 
 /** The pieces of geometry that is stored in either form. @param toWorld where the element stands */
 export function walkGeometry(geometry: StoredGeometry, toWorld?: Transform): Iterable<IteratorEntry> {

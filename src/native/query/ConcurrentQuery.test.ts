@@ -7,7 +7,7 @@ import { QueryRowFormat } from "#common/query/QueryRowFormat.ts";
 import { DbResult } from "#core/database/DbResult.ts";
 import { searchLimit } from "#native/entosql/searchLimit.ts";
 import { fillTinyModel, openModelFile, wall } from "#native/entosql/testing/tinyModel.ts";
-import type { QvfDb } from "#native/qvf/QvfDb.ts";
+import type { QvfDb } from "#native/QvfDb.ts";
 import { ConcurrentQuery } from "./ConcurrentQuery.ts";
 
 let db: QvfDb;

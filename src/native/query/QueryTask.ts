@@ -3,7 +3,7 @@ import { type DbQueryResponse, DbResponseKind, DbResponseStatus } from "#common/
 import { DbResult } from "#core/database/DbResult.ts";
 import { describeColumns } from "#native/entosql/describeColumns.ts";
 import type { QueriedFile } from "#native/entosql/QueriedFile.ts";
-import { dbResultOf } from "#native/errors.ts";
+import { dbResultOf } from "#native/sqlite/errors.ts";
 import type { KeptCursors } from "./KeptCursors.ts";
 import { QueryCursor, rowOptionsOf } from "./QueryCursor.ts";
 import { queryQuota } from "./queryQuota.ts";

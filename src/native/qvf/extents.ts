@@ -3,8 +3,8 @@ import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { Range3dProps } from "#geometry/foundation/XYZProps.ts";
-import { idFromInteger, idToInteger } from "#native/ids.ts";
 import type { FileSchemas } from "#native/schema/FileSchemas.ts";
+import { idFromInteger, idToInteger } from "#native/sqlite/ids.ts";
 import type { SqliteConnection, SqliteRow } from "#native/sqlite/SqliteConnection.ts";
 
 /** The box around all elements of a geometric model; the null range when it has none with geometry. */

@@ -4,10 +4,10 @@ import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
+import { hasOnlyNumbers } from "#native/geometry/hasOnlyNumbers.ts";
 import { parseStoredJson } from "#native/schema/storedJson.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { queryFilePropertyString, saveFileProperty } from "./fileProperties.ts";
-import { hasOnlyNumbers } from "./hasOnlyNumbers.ts";
 
 /** The root subject, and the repository model that holds it with all partitions. */
 export const rootId = 1;

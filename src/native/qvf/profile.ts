@@ -3,8 +3,8 @@ import { DomainOptions, ProfileOptions, type UpgradeOptions } from "#common/elem
 import { DbResult } from "#core/database/DbResult.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
+import { modelSchemas } from "#native/builtin/builtInSchemas.ts";
 import { importSchemas, type SchemaImport } from "#native/schema/importSchemas.ts";
-import { modelSchemas } from "#native/schemas/builtInSchemas.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { EntoVersion } from "#schema/EntoVersion.ts";
 

@@ -1,6 +1,6 @@
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
-import { modelSchemas } from "#native/schemas/builtInSchemas.ts";
+import { modelSchemas } from "#native/builtin/builtInSchemas.ts";
 import { quote } from "#native/sqlite/quote.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { rebuildClassHierarchy } from "./classHierarchy.ts";

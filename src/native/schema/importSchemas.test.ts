@@ -1,5 +1,5 @@
 import { describe, expect, test } from "vitest";
-import { modelSchemas, varnixChange } from "#native/schemas/builtInSchemas.ts";
+import { modelSchemas, varnixChange } from "#native/builtin/builtInSchemas.ts";
 import { importSchemas } from "./importSchemas.ts";
 import { loadFileSchemas } from "./loadFileSchemas.ts";
 import { readSchemaProps } from "./readSchemaProps.ts";

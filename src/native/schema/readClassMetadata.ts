@@ -1,5 +1,5 @@
 import type { EntityMetaDataProps, PropertyMetaDataProps } from "#common/element/EntityMetaDataProps.ts";
-import { idFromInteger } from "#native/ids.ts";
+import { idFromInteger } from "#native/sqlite/ids.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { parsePrimitiveType, parseStrengthDirection, StrengthDirection } from "#schema/EntoObjects.ts";
 import type {

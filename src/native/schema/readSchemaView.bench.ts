@@ -1,6 +1,6 @@
 import { test } from "vitest";
 import { SchemaContext } from "#schema/context/SchemaContext.ts";
-import { Schema } from "#schema/model/Schema.ts";
+import { Schema } from "#schema/Schema.ts";
 import { generateSchema } from "#schema/testing/generateSchema.ts";
 import { SchemaView } from "#schema/view/SchemaView.ts";
 import { EntoFile } from "./EntoFile.ts";

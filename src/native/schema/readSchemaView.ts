@@ -1,6 +1,6 @@
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
-import { idFromInteger } from "#native/ids.ts";
+import { idFromInteger } from "#native/sqlite/ids.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import {
   PrimitiveType,

@@ -3,7 +3,7 @@ import { constants, DatabaseSync, type SQLInputValue, type StatementSync } from 
 import { DbResult } from "#core/database/DbResult.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { Logger } from "#core/logging/Logger.ts";
-import { dbResultOf, toDbError, withDbErrors } from "#native/errors.ts";
+import { dbResultOf, toDbError, withDbErrors } from "./errors.ts";
 
 export type SqliteValue = null | number | bigint | string | Uint8Array;
 export type SqliteRow = SqliteValue[];

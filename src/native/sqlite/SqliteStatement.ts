@@ -1,7 +1,7 @@
 import type { StatementSync } from "node:sqlite";
 import { DbResult } from "#core/database/DbResult.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
-import { guidFromBytes, guidToBytes, idFromInteger, idToInteger } from "#native/ids.ts";
+import { guidFromBytes, guidToBytes, idFromInteger, idToInteger } from "./ids.ts";
 import { SqliteConnection, type SqliteRow, type SqliteValue } from "./SqliteConnection.ts";
 
 /**

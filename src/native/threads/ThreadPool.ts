@@ -1,7 +1,7 @@
 import { Worker } from "node:worker_threads";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import type { LoggingMetaData } from "#core/errors/LoggingMetaData.ts";
 import { Logger } from "#core/logging/Logger.ts";
-import type { LoggingMetaData } from "#core/logging/LoggingMetaData.ts";
 import { AbandonedError } from "#core/time/AbandonedError.ts";
 import { CancelToken } from "./CancelToken.ts";
 import { type ThreadAnswer, ThreadOrder, type ThreadScript } from "./threadMessages.ts";

@@ -1,6 +1,6 @@
 /** Where the code of a kind of thread is. It calls `serveThread`, and is an entry of its own in `rolldown.config.ts`. */
 export interface ThreadScript {
-  /** From `src`, such as "native/tiles/tileThread.ts". */
+  /** From `src`, such as "native/tiles/serve/tileThread.ts". */
   readonly source: string;
   /** From the folder of the built host, such as "threads/tiles.js". */
   readonly bundle: string;

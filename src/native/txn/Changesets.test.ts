@@ -11,8 +11,8 @@ import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import type { ChangesetConflict } from "#native/changeset/ChangesetConflict.ts";
 import { ChangesetCursor } from "#native/changeset/ChangesetCursor.ts";
-import { createModelFile } from "#native/qvf/createModelFile.ts";
-import { QvfDb } from "#native/qvf/QvfDb.ts";
+import { createModelFile } from "#native/createModelFile.ts";
+import { QvfDb } from "#native/QvfDb.ts";
 import { buildings } from "#native/schema/testing/buildings.ts";
 import { deletePart, insertModel, insertPart, movePart, readContent, renamePart } from "./testing/modelContent.ts";
 

@@ -1,7 +1,7 @@
 import type { Id64String } from "#core/ids/Id64.ts";
-import { idFromInteger, idToInteger } from "#native/ids.ts";
 import { queryLocalValue, saveLocalValue } from "#native/qvf/localValues.ts";
 import type { TableChange } from "#native/schema/tableChanges.ts";
+import { idFromInteger, idToInteger } from "#native/sqlite/ids.ts";
 import type { SqliteConnection, SqliteRow } from "#native/sqlite/SqliteConnection.ts";
 
 export interface TxnProps {

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, test } from "vitest";
 import { openModelFile } from "#native/entosql/testing/tinyModel.ts";
-import type { QvfDb } from "#native/qvf/QvfDb.ts";
+import type { QvfDb } from "#native/QvfDb.ts";
 import { insertModel, insertPart, movePart, renamePart } from "./testing/modelContent.ts";
 
 const count = 100_000;

@@ -6,7 +6,7 @@ import { OpenMode } from "#core/database/OpenMode.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
 import { insertInstance, openModelFile } from "#native/entosql/testing/tinyModel.ts";
-import { QvfDb } from "#native/qvf/QvfDb.ts";
+import { QvfDb } from "#native/QvfDb.ts";
 import { buildings } from "#native/schema/testing/buildings.ts";
 import { ChangedRowReader } from "./ChangedRowReader.ts";
 import type { TxnListener } from "./TxnListener.ts";

@@ -1,9 +1,9 @@
 import { DbOpcode } from "#core/database/DbOpcode.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { ChangesetCursor } from "#native/changeset/ChangesetCursor.ts";
-import { idFromInteger } from "#native/ids.ts";
 import type { EntoFile } from "#native/schema/EntoFile.ts";
 import { fullNameOf } from "#native/schema/readClassMetadata.ts";
+import { idFromInteger } from "#native/sqlite/ids.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 
 export type EntityKind = "Element" | "Model";

@@ -5,8 +5,8 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { OpenMode } from "#core/database/OpenMode.ts";
-import { createModelFile } from "#native/qvf/createModelFile.ts";
-import { QvfDb } from "#native/qvf/QvfDb.ts";
+import { createModelFile } from "#native/createModelFile.ts";
+import { QvfDb } from "#native/QvfDb.ts";
 import { counter, partsInTxn } from "./testing/keepWriting.ts";
 import { insertModel } from "./testing/modelContent.ts";
 

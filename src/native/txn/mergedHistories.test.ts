@@ -6,10 +6,10 @@ import type { ChangesetFileProps } from "#common/element/ChangesetProps.ts";
 import { DbConflictResolution } from "#core/database/DbConflictResolution.ts";
 import { OpenMode } from "#core/database/OpenMode.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
+import { createModelFile } from "#native/createModelFile.ts";
 import { checkIntegrity } from "#native/entosql/checkIntegrity.ts";
-import { createModelFile } from "#native/qvf/createModelFile.ts";
+import { QvfDb } from "#native/QvfDb.ts";
 import { elementRow } from "#native/qvf/instances/testing/building.ts";
-import { QvfDb } from "#native/qvf/QvfDb.ts";
 import { readContent } from "./testing/modelContent.ts";
 
 type Random = (count: number) => number;

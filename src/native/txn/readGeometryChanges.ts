@@ -3,9 +3,9 @@ import { DbOpcode } from "#core/database/DbOpcode.ts";
 import { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
 import type { Range3dProps } from "#geometry/foundation/XYZProps.ts";
 import { ChangesetCursor } from "#native/changeset/ChangesetCursor.ts";
-import { guidFromBytes, idFromInteger } from "#native/ids.ts";
 import { queryModelExtents } from "#native/qvf/extents.ts";
 import type { EntoFile } from "#native/schema/EntoFile.ts";
+import { guidFromBytes, idFromInteger } from "#native/sqlite/ids.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 
 /** The elements of one model whose geometry has changed; those that are still there with the boxes around them. */

@@ -1,8 +1,8 @@
 import { DbOpcode } from "#core/database/DbOpcode.ts";
 import { ChangesetBuilder } from "#native/changeset/ChangesetBuilder.ts";
-import { idToInteger } from "#native/ids.ts";
 import type { EntoFile } from "#native/schema/EntoFile.ts";
 import type { ClassModel, FileSchemas, Storage } from "#native/schema/FileSchemas.ts";
+import { idToInteger } from "#native/sqlite/ids.ts";
 import type { SqliteValue } from "#native/sqlite/SqliteConnection.ts";
 import { InstanceLayouts } from "./InstanceLayouts.ts";
 import type { InstancePatch, PatchValue } from "./InstancePatch.ts";

@@ -1,6 +1,6 @@
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import type { LoggingMetaData } from "#core/errors/LoggingMetaData.ts";
 import { Logger } from "#core/logging/Logger.ts";
-import type { LoggingMetaData } from "#core/logging/LoggingMetaData.ts";
 import type { Format } from "#quantity/format/Format.ts";
 import { FormatTraits } from "#quantity/format/FormatTraits.ts";
 import { QuantityLoggerCategory } from "#quantity/QuantityLoggerCategory.ts";

@@ -1,5 +1,5 @@
 import { Guid } from "#core/ids/Guid.ts";
-import { LocalizedStartupError } from "#root/start/StartupError.ts";
+import { LocalizedStartupError } from "#root/StartupError.ts";
 
 /** What the host is started with, besides its profile. */
 export interface AdditionalCliArgs {

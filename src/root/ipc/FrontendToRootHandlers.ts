@@ -17,7 +17,7 @@ import type { ProfileInvocation } from "#root/profiles/ProfileInvocation.ts";
 import { ProfilesHandler } from "#root/profiles/ProfilesHandler.ts";
 import { requestRelaunch } from "#root/quit/relaunch.ts";
 import { isAnnounced, markAnnounced } from "#root/settings/announcements.ts";
-import { recordStartupMetric } from "#root/start/recordStartupMetric.ts";
+import { recordStartupMetric } from "#root/telemetry/recordStartupMetric.ts";
 import { isThemePreference } from "#root/windows/windowSettings.ts";
 import { openWithSystem } from "#shell/openWithSystem.ts";
 import { expectLogRecord, expectText } from "./checkArguments.ts";

@@ -5,8 +5,8 @@ import { Logger } from "#core/logging/Logger.ts";
 import { LogLevel } from "#core/logging/LogLevel.ts";
 import { RootLogger } from "#root/logging/RootLogger.ts";
 import type { ConnectivityMonitor } from "#root/network/ConnectivityMonitor.ts";
+import { getWindowTitle } from "#root/profiles/getWindowTitle.ts";
 import { ProfilesHandler } from "#root/profiles/ProfilesHandler.ts";
-import { getWindowTitle } from "#root/windows/getWindowTitle.ts";
 
 const environments = { "": "production", "dev-": "dev", "qa-": "qa" } as const;
 

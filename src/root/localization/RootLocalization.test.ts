@@ -1,7 +1,7 @@
 import { readdirSync } from "node:fs";
 import { join } from "node:path";
 import { beforeAll, expect, test } from "vitest";
-import { DaxelLumaroLocalization } from "#quantity/localization/DaxelLumaroLocalization.ts";
+import { DaxelLumaroLocalization } from "#localization/DaxelLumaroLocalization.ts";
 import { getProductFolder } from "#root/files/getProductFolder.ts";
 import { RootLocalization } from "./RootLocalization.ts";
 

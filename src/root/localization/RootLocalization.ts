@@ -5,8 +5,8 @@ import { LANGUAGE_PREFERENCE_NAME } from "#common/host/preferenceNames.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { isRecord } from "#core/json/isRecord.ts";
 import { Logger } from "#core/logging/Logger.ts";
-import { DaxelLumaroLocalization } from "#quantity/localization/DaxelLumaroLocalization.ts";
-import type { TranslationOptions } from "#quantity/localization/Localization.ts";
+import { DaxelLumaroLocalization } from "#localization/DaxelLumaroLocalization.ts";
+import type { TranslationOptions } from "#localization/Localization.ts";
 import { getProductFolder } from "#root/files/getProductFolder.ts";
 import { UserPreferences } from "#root/preferences/UserPreferences.ts";
 

@@ -1,9 +1,9 @@
 import { closeSync, openSync, readdirSync, rmSync, writeSync } from "node:fs";
 import { join } from "node:path";
 import type { LogRecordProps } from "#common/host/LogRecordProps.ts";
+import type { LoggingMetaData } from "#core/errors/LoggingMetaData.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
 import { Logger } from "#core/logging/Logger.ts";
-import type { LoggingMetaData } from "#core/logging/LoggingMetaData.ts";
 import { LogLevel } from "#core/logging/LogLevel.ts";
 import { getOSLogDir } from "#root/files/knownPaths.ts";
 

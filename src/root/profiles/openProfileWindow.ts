@@ -1,11 +1,11 @@
 import type { HostShell } from "#root/HostShell.ts";
-import { StartupError } from "#root/start/StartupError.ts";
+import { StartupError } from "#root/StartupError.ts";
 import { createFrontendInitOptions } from "#root/windows/createFrontendInitOptions.ts";
-import { getWindowTitle } from "#root/windows/getWindowTitle.ts";
 import { openLink } from "#root/windows/openLink.ts";
 import { ProfileBrowserWindow } from "#root/windows/ProfileBrowserWindow.ts";
 import { getUserPreferences } from "#root/windows/windowSettings.ts";
 import type { Bounds } from "#shell/ShellWindow.ts";
+import { getWindowTitle } from "./getWindowTitle.ts";
 import type { ProfileInvocation } from "./ProfileInvocation.ts";
 
 /** Opens the main window of a profile and loads the page. It becomes the invocation's window. */

@@ -4,8 +4,8 @@ import { isLumaroInE2E } from "#root/files/getLumaroVersion.ts";
 import { HostShell, hasDisplay } from "#root/HostShell.ts";
 import { knownLocalizationNamespaces, RootLocalization } from "#root/localization/RootLocalization.ts";
 import { ProfilesHandler } from "#root/profiles/ProfilesHandler.ts";
+import { LocalizedStartupError } from "#root/StartupError.ts";
 import type { ShellWindow } from "#shell/ShellWindow.ts";
-import { LocalizedStartupError } from "./StartupError.ts";
 
 /** Tells the user why the root process failed. */
 export const RootExceptionHandler = {

@@ -14,9 +14,9 @@ import { UserPreferences } from "#root/preferences/UserPreferences.ts";
 import { encodeBackendOpts } from "#root/profiles/ProfileBackend.ts";
 import { ProfilesHandler } from "#root/profiles/ProfilesHandler.ts";
 import { requestRelaunch } from "#root/quit/relaunch.ts";
+import { StartupError } from "#root/StartupError.ts";
 import { createPermissionQuestion } from "#root/settings/createPermissionQuestion.ts";
 import { UserPermissions } from "#root/settings/UserPermissions.ts";
-import { StartupError } from "./StartupError.ts";
 import { startProfileShell } from "./startProfileShell.ts";
 
 export interface LaunchArgs extends AdditionalCliArgs {

@@ -1,8 +1,8 @@
-import { handleCli } from "#root/cli/handleCli.ts";
 import { configureSafeStorageForE2ETests, HostShell } from "#root/HostShell.ts";
 import { QuitHandler } from "#root/quit/QuitHandler.ts";
+import { recordStartupMetric } from "#root/telemetry/recordStartupMetric.ts";
+import { handleCli } from "./handleCli.ts";
 import { RootExceptionHandler } from "./RootExceptionHandler.ts";
-import { recordStartupMetric } from "./recordStartupMetric.ts";
 
 /** Does what the command line asks for. What fails is told to the user, and ends the process. */
 export async function runCommandLine(): Promise<void> {

@@ -3,8 +3,8 @@ import { getSocketPath } from "#root/files/getSocketPath.ts";
 import { initializeLumaroDataDirs, knownPaths } from "#root/files/knownPaths.ts";
 import { makePrivateFolder } from "#root/files/makePrivateFolder.ts";
 import { HostShell, hasDisplay } from "#root/HostShell.ts";
+import { LocalizedStartupError } from "#root/StartupError.ts";
 import { SingleInstance } from "#shell/SingleInstance.ts";
-import { LocalizedStartupError } from "./StartupError.ts";
 
 const started = new Map<string, Promise<HostShell | undefined>>();
 

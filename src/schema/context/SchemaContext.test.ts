@@ -1,7 +1,7 @@
 import { describe, expect, test } from "vitest";
 import { EntoSchemaStatus } from "#schema/EntoSchemaError.ts";
 import { EntityClass } from "#schema/model/classes/EntityClass.ts";
-import { Schema } from "#schema/model/Schema.ts";
+import { Schema } from "#schema/Schema.ts";
 import { SchemaKey } from "#schema/SchemaKey.ts";
 import { SchemaContext } from "./SchemaContext.ts";
 import { SchemaGraph } from "./SchemaGraph.ts";

@@ -1,6 +1,6 @@
 import { EntoSchemaError, EntoSchemaStatus } from "#schema/EntoSchemaError.ts";
-import type { Schema } from "#schema/model/Schema.ts";
 import type { SchemaItem, SchemaItemFilter } from "#schema/model/SchemaItem.ts";
+import type { Schema } from "#schema/Schema.ts";
 import { parseFullName, type SchemaItemKey } from "#schema/SchemaItemKey.ts";
 import { SchemaKey, SchemaMatchType } from "#schema/SchemaKey.ts";
 import { EntoClassHierarchy } from "./EntoClassHierarchy.ts";

@@ -1,4 +1,4 @@
-import type { Schema } from "#schema/model/Schema.ts";
+import type { Schema } from "#schema/Schema.ts";
 import type { SchemaKey, SchemaMatchType } from "#schema/SchemaKey.ts";
 import type { SchemaContext } from "./SchemaContext.ts";
 import type { SchemaInfo } from "./SchemaInfo.ts";

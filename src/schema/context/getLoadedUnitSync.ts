@@ -2,7 +2,7 @@ import { EntoSchemaError, EntoSchemaStatus } from "#schema/EntoSchemaError.ts";
 import type { UnitReference } from "#schema/model/quantities/Format.ts";
 import { InvertedUnit } from "#schema/model/quantities/InvertedUnit.ts";
 import { Unit } from "#schema/model/quantities/Unit.ts";
-import type { Schema } from "#schema/model/Schema.ts";
+import type { Schema } from "#schema/Schema.ts";
 import { type SchemaKey, SchemaMatchType } from "#schema/SchemaKey.ts";
 import type { SchemaContext } from "./SchemaContext.ts";
 

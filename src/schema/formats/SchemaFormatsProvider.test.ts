@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
 import type { UnitSystemKey } from "#quantity/format/FormatsProvider.ts";
 import { SchemaContext } from "#schema/context/SchemaContext.ts";
-import { SchemaJsonLocater } from "#schema/json/SchemaJsonLocater.ts";
 import type { KindOfQuantityProps, SchemaProps } from "#schema/json/SchemaProps.ts";
+import { SchemaJsonLocater } from "#schema/locating/SchemaJsonLocater.ts";
 import { SchemaKey } from "#schema/SchemaKey.ts";
 import { getStandardSchemaProps } from "#schema/standard/standardSchemas.ts";
 import { SchemaFormatsProvider } from "./SchemaFormatsProvider.ts";

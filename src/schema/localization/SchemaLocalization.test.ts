@@ -4,7 +4,7 @@ import { SchemaContext } from "#schema/context/SchemaContext.ts";
 import type { EntityClassProps, EnumerationProps } from "#schema/json/SchemaProps.ts";
 import { EntityClass } from "#schema/model/classes/EntityClass.ts";
 import { Enumeration } from "#schema/model/Enumeration.ts";
-import { Schema } from "#schema/model/Schema.ts";
+import { Schema } from "#schema/Schema.ts";
 import { SchemaKey } from "#schema/SchemaKey.ts";
 import { LocalizationProvider, type SchemaLocalizationProps } from "./LocalizationProvider.ts";
 import { SchemaLocalization } from "./SchemaLocalization.ts";

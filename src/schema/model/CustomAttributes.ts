@@ -1,5 +1,5 @@
 import type { CustomAttribute } from "#schema/json/SchemaProps.ts";
-import type { Schema } from "./Schema.ts";
+import type { Schema } from "#schema/Schema.ts";
 
 /** Custom attributes by the full name of their class, in the order in which they were added. */
 export type CustomAttributeSet = ReadonlyMap<string, CustomAttribute>;

@@ -1,8 +1,8 @@
 import { PrimitiveType, parsePrimitiveType, primitiveTypeToString, SchemaItemType } from "#schema/EntoObjects.ts";
 import { EntoSchemaError, EntoSchemaStatus } from "#schema/EntoSchemaError.ts";
 import type { EnumerationProps, EnumeratorProps } from "#schema/json/SchemaProps.ts";
+import type { Schema } from "#schema/Schema.ts";
 import type { XmlDocument, XmlElement } from "#schema/xml/XmlElement.ts";
-import type { Schema } from "./Schema.ts";
 import { SchemaItem } from "./SchemaItem.ts";
 
 export type Enumerator = Readonly<EnumeratorProps>;

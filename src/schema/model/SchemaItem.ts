@@ -2,10 +2,10 @@ import { AbstractSchemaItemType, type SchemaItemType, schemaItemTypeToXmlString 
 import { EntoSchemaError, EntoSchemaStatus } from "#schema/EntoSchemaError.ts";
 import { EntoVersion } from "#schema/EntoVersion.ts";
 import type { SchemaItemProps } from "#schema/json/SchemaProps.ts";
+import type { Schema } from "#schema/Schema.ts";
 import { parseFullName, SchemaItemKey } from "#schema/SchemaItemKey.ts";
 import { EntoSchemaNamespaceUris } from "#schema/SchemaNamespaces.ts";
 import type { XmlDocument, XmlElement } from "#schema/xml/XmlElement.ts";
-import type { Schema } from "./Schema.ts";
 
 /**
  * What a look-up accepts. The item classes serve as filters (`getItem("M", Unit)`); a plain object of this

@@ -1,6 +1,6 @@
 import { EntoSchemaError, EntoSchemaStatus } from "#schema/EntoSchemaError.ts";
+import type { Schema } from "#schema/Schema.ts";
 import { DelayedPromiseWithProps } from "./DelayedPromiseWithProps.ts";
-import type { Schema } from "./Schema.ts";
 import type { SchemaItem, SchemaItemFilter } from "./SchemaItem.ts";
 
 /**

@@ -2,8 +2,8 @@ import type { SchemaItemType } from "#schema/EntoObjects.ts";
 import { type CustomAttributeContainer, isCustomAttributeContainer } from "#schema/model/CustomAttributes.ts";
 import { RelationshipConstraint } from "#schema/model/classes/RelationshipConstraint.ts";
 import { Property } from "#schema/model/properties/Property.ts";
-import type { Schema } from "#schema/model/Schema.ts";
 import { SchemaItem } from "#schema/model/SchemaItem.ts";
+import type { Schema } from "#schema/Schema.ts";
 import type { ItemOfType } from "./itemClasses.ts";
 
 /** What a visitor can see: each `visitX`, and `visitXSync` for schemas that are read synchronously. */

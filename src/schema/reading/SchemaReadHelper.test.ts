@@ -1,17 +1,17 @@
 import { describe, expect, test } from "vitest";
 import { SchemaContext } from "#schema/context/SchemaContext.ts";
 import { EntoSchemaStatus } from "#schema/EntoSchemaError.ts";
-import { JsonParser } from "#schema/json/JsonParser.ts";
-import { SchemaJsonLocater } from "#schema/json/SchemaJsonLocater.ts";
-import { SchemaLoader } from "#schema/json/SchemaLoader.ts";
 import type { SchemaProps } from "#schema/json/SchemaProps.ts";
+import { SchemaJsonLocater } from "#schema/locating/SchemaJsonLocater.ts";
+import { SchemaLoader } from "#schema/locating/SchemaLoader.ts";
 import { EntityClass } from "#schema/model/classes/EntityClass.ts";
-import { Schema } from "#schema/model/Schema.ts";
+import { Schema } from "#schema/Schema.ts";
 import { SchemaKey } from "#schema/SchemaKey.ts";
 import { getStandardSchemaProps, standardSchemas } from "#schema/standard/standardSchemas.ts";
 import { road, units } from "#schema/testing/roadSchemas.ts";
-import { readSchemaXml } from "#schema/xml/readSchemaXml.ts";
 import { writeSchemaXml } from "#schema/xml/writeSchemaXml.ts";
+import { JsonParser } from "./JsonParser.ts";
+import { readSchemaXml } from "./readSchemaXml.ts";
 import { SchemaReadHelper } from "./SchemaReadHelper.ts";
 
 /** A context that finds these schemas, and the standard ones. */

@@ -5,7 +5,7 @@ import { EntoSchemaError, EntoSchemaStatus } from "#schema/EntoSchemaError.ts";
 import { EntoVersion } from "#schema/EntoVersion.ts";
 import type { SchemaReferenceProps } from "#schema/json/SchemaProps.ts";
 import { EntoClass } from "#schema/model/classes/EntoClass.ts";
-import type { Schema } from "#schema/model/Schema.ts";
+import type { Schema } from "#schema/Schema.ts";
 import { SchemaKey, SchemaMatchType } from "#schema/SchemaKey.ts";
 import { isEntoSpecVersionNewer } from "#schema/SchemaNamespaces.ts";
 import type { AbstractParser, ParserType } from "./AbstractParser.ts";

@@ -1,10 +1,10 @@
 import { SaxesParser } from "saxes";
 import { test } from "vitest";
 import { SchemaContext } from "#schema/context/SchemaContext.ts";
-import { Schema } from "#schema/model/Schema.ts";
+import { Schema } from "#schema/Schema.ts";
 import { generateSchema } from "#schema/testing/generateSchema.ts";
-import { readSchemaXml } from "#schema/xml/readSchemaXml.ts";
 import { writeSchemaXml } from "#schema/xml/writeSchemaXml.ts";
+import { readSchemaXml } from "./readSchemaXml.ts";
 
 // Both read 2,000 classes with 10 properties each, beside the bare parse of the same text.
 

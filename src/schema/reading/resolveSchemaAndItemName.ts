@@ -1,5 +1,5 @@
 import { EntoSchemaError, EntoSchemaStatus } from "#schema/EntoSchemaError.ts";
-import type { Schema } from "#schema/model/Schema.ts";
+import type { Schema } from "#schema/Schema.ts";
 import { parseFullName } from "#schema/SchemaItemKey.ts";
 
 /**

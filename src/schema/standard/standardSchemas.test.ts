@@ -7,7 +7,7 @@ import { applyConversion } from "#quantity/units/applyConversion.ts";
 import { UNIT_EXTRA_DATA } from "#quantity/units/UnitExtraData.ts";
 import { SchemaContext } from "#schema/context/SchemaContext.ts";
 import { SchemaFormatsProvider } from "#schema/formats/SchemaFormatsProvider.ts";
-import { SchemaJsonLocater } from "#schema/json/SchemaJsonLocater.ts";
+import { SchemaJsonLocater } from "#schema/locating/SchemaJsonLocater.ts";
 import { Phenomenon } from "#schema/model/quantities/Phenomenon.ts";
 import { SchemaKey } from "#schema/SchemaKey.ts";
 import { SchemaUnitProvider } from "#schema/units/SchemaUnitProvider.ts";

@@ -3,8 +3,8 @@ import { Format } from "#quantity/format/Format.ts";
 import { ParserSpec } from "#quantity/parse/ParserSpec.ts";
 import { applyConversion } from "#quantity/units/applyConversion.ts";
 import { BadUnit } from "#quantity/units/UnitProps.ts";
-import { SchemaJsonLocater } from "#schema/json/SchemaJsonLocater.ts";
 import type { SchemaProps } from "#schema/json/SchemaProps.ts";
+import { SchemaJsonLocater } from "#schema/locating/SchemaJsonLocater.ts";
 import { getStandardSchemaProps } from "#schema/standard/standardSchemas.ts";
 import { SchemaUnitProvider } from "./SchemaUnitProvider.ts";
 

@@ -5,7 +5,7 @@ import type { SchemaContext } from "#schema/context/SchemaContext.ts";
 import { EntoSchemaError, EntoSchemaStatus } from "#schema/EntoSchemaError.ts";
 import { Constant } from "#schema/model/quantities/Constant.ts";
 import { Unit } from "#schema/model/quantities/Unit.ts";
-import type { Schema } from "#schema/model/Schema.ts";
+import type { Schema } from "#schema/Schema.ts";
 import { parseFullName } from "#schema/SchemaItemKey.ts";
 
 /** How often each base unit is a factor of a unit, by the base units' full names. */

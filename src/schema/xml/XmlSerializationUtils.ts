@@ -7,8 +7,8 @@ import type { DelayedPromiseWithProps } from "#schema/model/DelayedPromiseWithPr
 import type { PrimitiveOrEnumPropertyBase } from "#schema/model/properties/PrimitiveProperty.ts";
 import type { Property } from "#schema/model/properties/Property.ts";
 import type { StructProperty } from "#schema/model/properties/StructProperty.ts";
-import type { Schema } from "#schema/model/Schema.ts";
 import type { SchemaItem, SchemaItemFilter } from "#schema/model/SchemaItem.ts";
+import type { Schema } from "#schema/Schema.ts";
 import type { XmlDocument, XmlElement } from "./XmlElement.ts";
 
 const classFilter: SchemaItemFilter<EntoClass> = { schemaItemType: AbstractSchemaItemType.Class };

@@ -1,4 +1,4 @@
-import type { Schema } from "#schema/model/Schema.ts";
+import type { Schema } from "#schema/Schema.ts";
 import { XmlDocument } from "./XmlElement.ts";
 
 /** The XML form of a schema, as a document of its own. */

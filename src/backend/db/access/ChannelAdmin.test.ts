@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test } from "vitest";
-import { hostState } from "#backend/host/hostState.ts";
 import { openSample } from "#backend/sample/testing/openSample.ts";
+import { hostState } from "#backend/state/hostState.ts";
 
 const link = { classFullName: "FundoCore:UrlLink", code: { spec: "0x1", scope: "0x1" } };
 

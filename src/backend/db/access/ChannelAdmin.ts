@@ -1,9 +1,10 @@
 import { gte } from "semver";
 import type { EditTxn } from "#backend/db/txn/EditTxn.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
-import { Subject } from "#backend/elements/Subject.ts";
-import { hostState } from "#backend/host/hostState.ts";
+import { hostState } from "#backend/state/hostState.ts";
 import type { ChannelRootAspectProps } from "#common/element/ElementAspectProps.ts";
+import type { ElementProps } from "#common/element/ElementProps.ts";
+import { FundoCodeSpec } from "#common/element/FundoCodeSpec.ts";
 import { Varnix } from "#common/element/Varnix.ts";
 import { ChannelControlError } from "#common/errors/ChannelControlError.ts";
 import { QueryBinder } from "#common/query/QueryBinder.ts";
@@ -144,7 +145,18 @@ export class ChannelAdmin {
     // No subject is inserted in vain.
     this.verifyNotNested(parentSubjectId);
     this.verifyNoRoot(channelKey);
-    const elementId = Subject.insert(txn, parentSubjectId, subjectName, description);
+    const props: ElementProps & { readonly description?: string } = {
+      classFullName: "FundoCore:Subject",
+      model: Varnix.repositoryModelId,
+      parent: { id: parentSubjectId, relClassName: "FundoCore:SubjectOwnsSubjects" },
+      code: {
+        spec: this.varnix.codeSpecs.getByName(FundoCodeSpec.subject).id,
+        scope: parentSubjectId,
+        value: subjectName,
+      },
+      description,
+    };
+    const elementId = txn.insertElement(props);
     this.makeChannelRoot({ elementId, channelKey, txn });
     return elementId;
   }

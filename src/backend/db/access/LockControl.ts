@@ -1,6 +1,9 @@
 import type { LockState } from "#common/element/LockState.ts";
 import type { Id64Arg, Id64String } from "#core/ids/Id64.ts";
 
+/** Stands for the lock that is needed to add schemas and fonts. No element has the id. */
+export const schemaLockId: Id64String = "0xffffffffffffffff";
+
 export interface LocksToAcquire {
   readonly shared?: Id64Arg;
   readonly exclusive?: Id64Arg;

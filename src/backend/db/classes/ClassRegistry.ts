@@ -1,5 +1,4 @@
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
-import { Entity } from "#backend/elements/Entity.ts";
 import { RelatedElement } from "#common/element/RelatedElement.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
@@ -18,6 +17,8 @@ class MetaDataNotFoundError extends VarnixError {
 }
 
 const registered = new Map<string, BehaviorClass>();
+/** What all behaviour classes derive from is registered under this name. No schema has such a class. */
+const entityClassName = "FundoCore:Entity";
 
 /**
  * Finds the class that gives the instances of an Ento class their behaviour. Where no domain has registered one, it is
@@ -52,8 +53,8 @@ export const ClassRegistry = {
   },
 
   generateClassForEntity(metaData: EntityMetaData, db: VarnixDb): BehaviorClass {
-    const [baseName] = metaData.baseClasses;
-    const base: BehaviorClass = baseName === undefined ? Entity : ClassRegistry.getClass(baseName, db);
+    const [baseName = entityClassName] = metaData.baseClasses;
+    const base = ClassRegistry.getClass(baseName, db);
     const [schemaName, className] = metaData.entoclass.split(":");
     const schema = db.schemaMap.get(schemaName) ?? ClassRegistry.generateProxySchema(schemaName, db);
     const references = findOwnReferences(metaData, db);

@@ -1,6 +1,6 @@
-import { BackendLoggerCategory } from "#backend/db/BackendLoggerCategory.ts";
-import type { SqliteStatement } from "#backend/db/sqlite/SqliteStatement.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
+import type { SqliteStatement } from "#backend/sqlite/SqliteStatement.ts";
+import { BackendLoggerCategory } from "#backend/state/BackendLoggerCategory.ts";
 import { FontMap, type FontProps, type FontType, toFontType } from "#common/text/FontMap.ts";
 import { DbResult } from "#core/database/DbResult.ts";
 import { Logger } from "#core/logging/Logger.ts";

@@ -1,7 +1,7 @@
 import type { EntityConstructor } from "#backend/db/classes/BehaviorClass.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import type { Model } from "#backend/elements/models/Model.ts";
-import { hostState } from "#backend/host/hostState.ts";
+import { hostState } from "#backend/state/hostState.ts";
 import type { Code } from "#common/element/Code.ts";
 import type { ModelProps } from "#common/element/ModelProps.ts";
 import { Varnix } from "#common/element/Varnix.ts";

@@ -1,8 +1,8 @@
 import { beforeEach, expect, test } from "vitest";
-import type { StandaloneDb } from "#backend/db/StandaloneDb.ts";
 import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { VarnixReadRpcImpl } from "#backend/host/VarnixReadRpcImpl.ts";
 import { openSample } from "#backend/sample/testing/openSample.ts";
+import type { StandaloneDb } from "#backend/sync/StandaloneDb.ts";
 import type { ElementProps } from "#common/element/ElementProps.ts";
 import { ImageSourceFormat } from "#common/render/ImageSourceFormat.ts";
 import type { Id64String } from "#core/ids/Id64.ts";

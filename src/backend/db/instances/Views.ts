@@ -1,8 +1,8 @@
 import type { EntityObject } from "#backend/db/classes/BehaviorClass.ts";
-import { derivesFrom } from "#backend/db/classes/derivesFrom.ts";
 import { EditTxn } from "#backend/db/txn/EditTxn.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
-import { ViewStore, type ViewStoreAccess } from "#backend/views/ViewStore.ts";
+import { ViewStore, type ViewStoreAccess } from "#backend/db/views/ViewStore.ts";
+import { derivesFrom } from "#backend/state/derivesFrom.ts";
 import { CloudSqlite, type ContainerProps } from "#backend/workspace/cloud/CloudSqlite.ts";
 import { resolveNavPropId } from "#common/element/resolveNavProp.ts";
 import type { ThumbnailProps } from "#common/element/ThumbnailProps.ts";

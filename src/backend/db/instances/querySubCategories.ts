@@ -1,5 +1,5 @@
-import { BackendLoggerCategory } from "#backend/db/BackendLoggerCategory.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
+import { BackendLoggerCategory } from "#backend/state/BackendLoggerCategory.ts";
 import { QueryBinder } from "#common/query/QueryBinder.ts";
 import type { SubCategoryProps } from "#common/rpc/model/VarnixReadRpcInterface.ts";
 import type { Id64String } from "#core/ids/Id64.ts";

@@ -1,11 +1,11 @@
-import { ServerBasedLocks } from "#backend/db/access/ServerBasedLocks.ts";
+import { schemaLockId } from "#backend/db/access/LockControl.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
-import { hostState } from "#backend/host/hostState.ts";
-import { SchemaSync } from "#backend/workspace/cloud/SchemaSync.ts";
+import { readSchemaFiles } from "#backend/sqlite/entosql/readSchemaFiles.ts";
+import { hostState } from "#backend/state/hostState.ts";
 import { LockState } from "#common/element/LockState.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
-import { readSchemaFiles } from "./readSchemaFiles.ts";
+import { SchemaSync } from "./SchemaSync.ts";
 
 /** Throws when schemas may not be imported now. */
 export function assertCanImportSchemas(db: VarnixDb): void {
@@ -55,5 +55,5 @@ export async function importSchemas(db: VarnixDb, fileNames: readonly string[]):
  */
 async function acquireLock({ locks }: VarnixDb): Promise<void> {
   if (!hostState.configuration?.useSemanticRebase) await locks.acquireSchemaLock();
-  else await locks.reacquireLocks(new Map([[ServerBasedLocks.schemaLockId, LockState.Shared]]));
+  else await locks.reacquireLocks(new Map([[schemaLockId, LockState.Shared]]));
 }

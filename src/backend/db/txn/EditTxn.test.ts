@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, onTestFinished, test } from "vitest";
-import { StandaloneDb } from "#backend/db/StandaloneDb.ts";
 import { Subject } from "#backend/elements/Subject.ts";
 import { findPart, openSample } from "#backend/sample/testing/openSample.ts";
+import { StandaloneDb } from "#backend/sync/StandaloneDb.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { EditTxn } from "./EditTxn.ts";

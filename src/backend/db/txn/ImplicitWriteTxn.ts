@@ -1,5 +1,5 @@
-import { BackendLoggerCategory } from "#backend/db/BackendLoggerCategory.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
+import { BackendLoggerCategory } from "#backend/state/BackendLoggerCategory.ts";
 import { EditTxnError } from "#common/errors/EditTxnError.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { EditTxn } from "./EditTxn.ts";

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, test } from "vitest";
-import type { StandaloneDb } from "#backend/db/StandaloneDb.ts";
 import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { findPart, openSample } from "#backend/sample/testing/openSample.ts";
+import type { StandaloneDb } from "#backend/sync/StandaloneDb.ts";
 import type { GeometricModel3dProps } from "#common/element/ModelProps.ts";
 import { GeometricModel, GeometricModel2d } from "./GeometricModel.ts";
 import * as informationModels from "./informationModels.ts";

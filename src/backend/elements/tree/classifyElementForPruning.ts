@@ -1,8 +1,8 @@
-import { derivesFrom } from "#backend/db/classes/derivesFrom.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import { DefinitionContainer, DefinitionElement } from "#backend/elements/DefinitionElement.ts";
 import { DefinitionPartition } from "#backend/elements/InformationPartitionElement.ts";
 import { Subject } from "#backend/elements/Subject.ts";
+import { derivesFrom } from "#backend/state/derivesFrom.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 
 /** Tells elements apart that have to be deleted one after the other. */

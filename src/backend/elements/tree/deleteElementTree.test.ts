@@ -1,12 +1,12 @@
 import { beforeEach, expect, onTestFinished, test } from "vitest";
-import { BackendLoggerCategory } from "#backend/db/BackendLoggerCategory.ts";
-import type { StandaloneDb } from "#backend/db/StandaloneDb.ts";
 import type { EditTxn } from "#backend/db/txn/EditTxn.ts";
 import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { DefinitionModel } from "#backend/elements/models/informationModels.ts";
 import { PhysicalModel } from "#backend/elements/models/spatialModels.ts";
 import { Subject } from "#backend/elements/Subject.ts";
 import { findPart, openSample } from "#backend/sample/testing/openSample.ts";
+import { BackendLoggerCategory } from "#backend/state/BackendLoggerCategory.ts";
+import type { StandaloneDb } from "#backend/sync/StandaloneDb.ts";
 import { Code } from "#common/element/Code.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";

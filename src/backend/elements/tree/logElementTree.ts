@@ -1,7 +1,7 @@
-import { BackendLoggerCategory } from "#backend/db/BackendLoggerCategory.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import { Element } from "#backend/elements/Element.ts";
 import { Model } from "#backend/elements/models/Model.ts";
+import { BackendLoggerCategory } from "#backend/state/BackendLoggerCategory.ts";
 import { QueryBinder } from "#common/query/QueryBinder.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";

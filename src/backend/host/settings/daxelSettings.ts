@@ -1,4 +1,4 @@
-import { hostState } from "#backend/host/hostState.ts";
+import { hostState } from "#backend/state/hostState.ts";
 import type { SettingsContainer } from "#backend/workspace/Setting.ts";
 import { getDaxelSettingsSources, SettingsEditor } from "#backend/workspace/SettingsEditor.ts";
 import {

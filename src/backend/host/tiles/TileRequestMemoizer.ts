@@ -1,4 +1,4 @@
-import { hostState } from "#backend/host/hostState.ts";
+import { hostState } from "#backend/state/hostState.ts";
 import type { VarnixRpcProps } from "#common/element/VarnixRpcProps.ts";
 import { RpcPendingResponse } from "#common/rpc/RpcControlResponse.ts";
 import { Logger } from "#core/logging/Logger.ts";

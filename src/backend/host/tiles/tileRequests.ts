@@ -1,6 +1,6 @@
 import { VarnixDb } from "#backend/db/VarnixDb.ts";
-import { hostState } from "#backend/host/hostState.ts";
-import { RpcTrace } from "#backend/host/RpcTrace.ts";
+import { hostState } from "#backend/state/hostState.ts";
+import { RpcTrace } from "#backend/state/RpcTrace.ts";
 import { RpcBriefcaseUtility } from "#backend/sync/RpcBriefcaseUtility.ts";
 import type { VarnixRpcProps } from "#common/element/VarnixRpcProps.ts";
 import { TileContentSource } from "#common/tile/TileContentSource.ts";

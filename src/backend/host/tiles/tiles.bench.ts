@@ -7,8 +7,8 @@ import { BufferAttribute, BufferGeometry, Matrix4 } from "three";
 import { mergeGeometries } from "three/examples/jsm/utils/BufferGeometryUtils.js";
 import { afterAll, beforeAll, test } from "vitest";
 import { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
-import { readTileModel, type TileModel } from "#native/tiles/readTileModel.ts";
-import { TileReader } from "#native/tiles/TileReader.ts";
+import { readTileModel, type TileModel } from "#native/tiles/serve/readTileModel.ts";
+import { TileReader } from "#native/tiles/serve/TileReader.ts";
 import { decodeTile } from "#native/tiles/testing/decodeTile.ts";
 import { createPlantModel } from "#testing/createPlantModel.ts";
 

@@ -2,10 +2,10 @@ import { copyFileSync, existsSync, mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { onTestFinished } from "vitest";
-import { StandaloneDb } from "#backend/db/StandaloneDb.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import { registerCoreClasses } from "#backend/elements/registerCoreClasses.ts";
 import { createSampleModel } from "#backend/sample/createSampleModel.ts";
+import { StandaloneDb } from "#backend/sync/StandaloneDb.ts";
 
 registerCoreClasses();
 

@@ -1,4 +1,4 @@
-import { StateDb } from "#backend/sync/StateDb.ts";
+import { StateDb } from "#backend/sqlite/StateDb.ts";
 import { Base64EncodedString } from "#common/Base64EncodedString.ts";
 import type { IDisposable } from "#core/disposal/dispose.ts";
 import type { ChangedInstance } from "./ChangesetEntoAdaptor.ts";

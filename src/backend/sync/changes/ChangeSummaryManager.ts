@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, rmSync } from "node:fs";
 import { dirname } from "node:path";
-import { EntoDb, EntoDbOpenMode } from "#backend/db/entosql/EntoDb.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
+import { EntoDb, EntoDbOpenMode } from "#backend/sqlite/entosql/EntoDb.ts";
 import { BriefcaseManager } from "#backend/sync/BriefcaseManager.ts";
 import type { ChangesetFileProps } from "#common/element/ChangesetProps.ts";
 import { QueryBinder } from "#common/query/QueryBinder.ts";

@@ -1,11 +1,11 @@
 import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
-import type { BriefcaseDb } from "#backend/db/BriefcaseDb.ts";
-import { EntoDb } from "#backend/db/entosql/EntoDb.ts";
 import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { Subject } from "#backend/elements/Subject.ts";
 import { findPart } from "#backend/sample/testing/openSample.ts";
+import { EntoDb } from "#backend/sqlite/entosql/EntoDb.ts";
+import type { BriefcaseDb } from "#backend/sync/BriefcaseDb.ts";
 import { SharedSample } from "#backend/sync/testing/SharedSample.ts";
 import type { GeometricElement3dProps } from "#common/element/ElementProps.ts";
 import { TypeOfChange } from "#common/element/TypeOfChange.ts";

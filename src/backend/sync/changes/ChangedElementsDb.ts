@@ -1,5 +1,5 @@
-import { EntoDb } from "#backend/db/entosql/EntoDb.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
+import { EntoDb } from "#backend/sqlite/entosql/EntoDb.ts";
 import type { ChangesetFileProps } from "#common/element/ChangesetProps.ts";
 import { TypeOfChange } from "#common/element/TypeOfChange.ts";
 import { VarnixError } from "#common/VarnixError.ts";

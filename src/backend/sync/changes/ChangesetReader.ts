@@ -1,5 +1,5 @@
-import type { EntoDb } from "#backend/db/entosql/EntoDb.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
+import type { EntoDb } from "#backend/sqlite/entosql/EntoDb.ts";
 import { ChangesetEntoAdaptor, type ReadChangesOptions } from "./ChangesetEntoAdaptor.ts";
 import { SqliteChangesetReader } from "./SqliteChangesetReader.ts";
 

@@ -1,5 +1,5 @@
-import type { EntoDb } from "#backend/db/entosql/EntoDb.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
+import type { EntoDb } from "#backend/sqlite/entosql/EntoDb.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 
 /** What the tables of a file say of its classes. */

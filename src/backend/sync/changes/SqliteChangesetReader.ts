@@ -1,5 +1,5 @@
-import { EntoDb } from "#backend/db/entosql/EntoDb.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
+import { EntoDb } from "#backend/sqlite/entosql/EntoDb.ts";
 import type { DbOpcode } from "#core/database/DbOpcode.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { ChangedRowReader, type NativeQvfDb } from "#native/VarnixNative.ts";

@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, readdirSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout } from "node:timers/promises";
-import { BackendLoggerCategory } from "#backend/db/BackendLoggerCategory.ts";
+import { BackendLoggerCategory } from "#backend/state/BackendLoggerCategory.ts";
 import type { ChangesetFileProps, ChangesetProps } from "#common/element/ChangesetProps.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { DbResult } from "#core/database/DbResult.ts";

@@ -1,4 +1,4 @@
-import type { ProgressFunction } from "#backend/sync/copyFile.ts";
+import type { ProgressFunction } from "#backend/state/copyFile.ts";
 import type { ChangesetFileProps, ChangesetIdWithIndex, ChangesetProps } from "#common/element/ChangesetProps.ts";
 import type { LockState } from "#common/element/LockState.ts";
 import type { GuidString } from "#core/ids/Guid.ts";

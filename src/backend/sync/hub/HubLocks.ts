@@ -1,4 +1,4 @@
-import type { SqlRow, StateDb } from "#backend/sync/StateDb.ts";
+import type { SqlRow, StateDb } from "#backend/sqlite/StateDb.ts";
 import { type ConflictingLock, ConflictingLocksError } from "#common/element/ConflictingLocksError.ts";
 import { LockState } from "#common/element/LockState.ts";
 import { VarnixError } from "#common/VarnixError.ts";

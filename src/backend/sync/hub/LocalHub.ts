@@ -1,8 +1,8 @@
 import { existsSync, mkdirSync, renameSync, rmSync, statSync } from "node:fs";
 import { join } from "node:path";
-import { BackendLoggerCategory } from "#backend/db/BackendLoggerCategory.ts";
-import { copyFile, type ProgressFunction, reportProgress, shareFiles, syncFile } from "#backend/sync/copyFile.ts";
-import { type SqlRow, StateDb } from "#backend/sync/StateDb.ts";
+import { type SqlRow, StateDb } from "#backend/sqlite/StateDb.ts";
+import { BackendLoggerCategory } from "#backend/state/BackendLoggerCategory.ts";
+import { copyFile, type ProgressFunction, reportProgress, shareFiles, syncFile } from "#backend/state/copyFile.ts";
 import type {
   ChangesetFileProps,
   ChangesetIdWithIndex,

@@ -1,6 +1,6 @@
 import { readdirSync, rmSync, statSync } from "node:fs";
 import { join } from "node:path";
-import { BackendLoggerCategory } from "#backend/db/BackendLoggerCategory.ts";
+import { BackendLoggerCategory } from "#backend/state/BackendLoggerCategory.ts";
 import { Logger } from "#core/logging/Logger.ts";
 
 /**

@@ -1,9 +1,9 @@
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import type { BriefcaseDb } from "#backend/db/BriefcaseDb.ts";
-import { hostState } from "#backend/host/hostState.ts";
 import { copySample } from "#backend/sample/testing/openSample.ts";
+import { hostState } from "#backend/state/hostState.ts";
+import type { BriefcaseDb } from "#backend/sync/BriefcaseDb.ts";
 import { FolderHub } from "#backend/sync/hub/FolderHub.ts";
 import { Guid, type GuidString } from "#core/ids/Guid.ts";
 import { openBriefcase } from "./openBriefcase.ts";

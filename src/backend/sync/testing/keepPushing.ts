@@ -1,10 +1,10 @@
 import { flushCompileCache } from "node:module";
 import { join } from "node:path";
-import { BriefcaseDb } from "#backend/db/BriefcaseDb.ts";
 import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { registerCoreClasses } from "#backend/elements/registerCoreClasses.ts";
 import { Subject } from "#backend/elements/Subject.ts";
-import { hostState } from "#backend/host/hostState.ts";
+import { hostState } from "#backend/state/hostState.ts";
+import { BriefcaseDb } from "#backend/sync/BriefcaseDb.ts";
 import { FolderHub } from "#backend/sync/hub/FolderHub.ts";
 import { ConflictingLocksError } from "#common/element/ConflictingLocksError.ts";
 import { VarnixError } from "#common/VarnixError.ts";

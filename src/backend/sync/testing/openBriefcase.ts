@@ -1,7 +1,7 @@
 import { mkdirSync } from "node:fs";
 import { join } from "node:path";
-import { BriefcaseDb } from "#backend/db/BriefcaseDb.ts";
-import { hostState } from "#backend/host/hostState.ts";
+import { hostState } from "#backend/state/hostState.ts";
+import { BriefcaseDb } from "#backend/sync/BriefcaseDb.ts";
 import { BriefcaseManager } from "#backend/sync/BriefcaseManager.ts";
 import type { GuidString } from "#core/ids/Guid.ts";
 

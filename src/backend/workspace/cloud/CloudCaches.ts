@@ -1,5 +1,5 @@
 import { join } from "node:path";
-import { hostState } from "#backend/host/hostState.ts";
+import { hostState } from "#backend/state/hostState.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { type NativeCloudCache, VarnixNative } from "#native/VarnixNative.ts";

@@ -1,7 +1,7 @@
 import { join } from "node:path";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
-import { SQLiteDb } from "#backend/db/sqlite/SQLiteDb.ts";
-import { setOnlineStatus } from "#backend/host/onlineStatus.ts";
+import { SQLiteDb } from "#backend/sqlite/SQLiteDb.ts";
+import { setOnlineStatus } from "#backend/state/onlineStatus.ts";
 import { startCloud, type TestCloud } from "#backend/workspace/testing/startCloud.ts";
 import type { NativeCloudContainer } from "#native/VarnixNative.ts";
 import { BlobContainer, type RequestTokenProps } from "./BlobContainerService.ts";

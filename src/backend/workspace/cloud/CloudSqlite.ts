@@ -1,8 +1,8 @@
 import { setTimeout as wait } from "node:timers/promises";
 import { clean, coerce, inc, maxSatisfying, type ReleaseType } from "semver";
-import { hostState } from "#backend/host/hostState.ts";
-import { getOnlineStatus } from "#backend/host/onlineStatus.ts";
-import { RpcTrace } from "#backend/host/RpcTrace.ts";
+import { hostState } from "#backend/state/hostState.ts";
+import { getOnlineStatus } from "#backend/state/onlineStatus.ts";
+import { RpcTrace } from "#backend/state/RpcTrace.ts";
 import { CloudSqliteError } from "#common/errors/CloudSqliteError.ts";
 import { DbResult } from "#core/database/DbResult.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";

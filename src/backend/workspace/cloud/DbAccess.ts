@@ -1,9 +1,9 @@
 import { mkdtempSync, rmSync } from "node:fs";
 import { hostname, tmpdir } from "node:os";
 import { join } from "node:path";
-import type { SQLiteDb } from "#backend/db/sqlite/SQLiteDb.ts";
-import { hostState } from "#backend/host/hostState.ts";
-import { RpcTrace } from "#backend/host/RpcTrace.ts";
+import type { SQLiteDb } from "#backend/sqlite/SQLiteDb.ts";
+import { hostState } from "#backend/state/hostState.ts";
+import { RpcTrace } from "#backend/state/RpcTrace.ts";
 import { CloudSqliteError } from "#common/errors/CloudSqliteError.ts";
 import { DbResult } from "#core/database/DbResult.ts";
 import { OpenMode } from "#core/database/OpenMode.ts";

@@ -1,4 +1,4 @@
-import { SQLiteDb } from "#backend/db/sqlite/SQLiteDb.ts";
+import { SQLiteDb } from "#backend/sqlite/SQLiteDb.ts";
 import type { Setting } from "#backend/workspace/Setting.ts";
 import type { ContainerProps } from "./CloudSqlite.ts";
 import { type CreateContainerArgs, DbAccess } from "./DbAccess.ts";

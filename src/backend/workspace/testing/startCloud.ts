@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { hostState } from "#backend/host/hostState.ts";
+import { hostState } from "#backend/state/hostState.ts";
 import { BlobContainer } from "#backend/workspace/cloud/BlobContainerService.ts";
 import { CloudCaches } from "#backend/workspace/cloud/CloudCaches.ts";
 import { FolderBlobService } from "#backend/workspace/cloud/FolderBlobService.ts";

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { DisplayParams, DisplayParamsType } from "#common/render/mesh/DisplayParams.ts";
 import { OctEncodedNormal } from "#common/render/OctEncodedNormal.ts";
 import { ColorDef } from "#common/symbology/ColorDef.ts";
-import { Loop } from "#geometry/curves/Loop.ts";
+import { Loop } from "#geometry/curves/chains/Loop.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";

@@ -1,7 +1,7 @@
 import { type DisplayParams, DisplayParamsType } from "#common/render/mesh/DisplayParams.ts";
 import { type Mesh, MeshPrimitiveType } from "#common/render/mesh/Mesh.ts";
 import { MeshBuilderMap } from "#common/render/mesh/MeshBuilder.ts";
-import { StrokeOptions } from "#geometry/curves/StrokeOptions.ts";
+import { StrokeOptions } from "#geometry/curves/strokes/StrokeOptions.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { PrimitiveGeometry } from "./primitiveGeometry.ts";
 

@@ -1,10 +1,10 @@
 import type { AnalysisStyleDisplacement } from "#common/display/AnalysisStyle.ts";
 import type { DisplayParams } from "#common/render/mesh/DisplayParams.ts";
 import { RegionEdgeType } from "#common/render/mesh/DisplayParams.ts";
+import type { Loop } from "#geometry/curves/chains/Loop.ts";
+import type { Path } from "#geometry/curves/chains/Path.ts";
 import type { GeometryQuery } from "#geometry/curves/GeometryQuery.ts";
-import type { Loop } from "#geometry/curves/Loop.ts";
-import type { Path } from "#geometry/curves/Path.ts";
-import type { StrokeOptions } from "#geometry/curves/StrokeOptions.ts";
+import type { StrokeOptions } from "#geometry/curves/strokes/StrokeOptions.ts";
 import { PolyfaceBuilder } from "#geometry/faceting/PolyfaceBuilder.ts";
 import type { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";

@@ -5,7 +5,7 @@ import type { TentativePoint } from "#frontend/tools/locate/TentativePoint.ts";
 import type { ToolAdmin } from "#frontend/tools/ToolAdmin.ts";
 import type { ToolRegistry } from "#frontend/tools/ToolRegistry.ts";
 import type { Trivec } from "#frontend/tools/trivec/Trivec.ts";
-import type { Localization } from "#quantity/localization/Localization.ts";
+import type { Localization } from "#localization/Localization.ts";
 
 interface Services {
   readonly toolAdmin: ToolAdmin;

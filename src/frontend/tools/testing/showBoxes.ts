@@ -6,14 +6,12 @@ import { SubCategoryAppearance } from "#common/symbology/SubCategoryAppearance.t
 import { TileContentSource } from "#common/tile/TileContentSource.ts";
 import type { VarnixTileTreeProps } from "#common/tile/TileProps.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
-// biome-ignore lint/style/noRestrictedImports: only tests use this file
 import { VarnixApp, type VarnixAppOptions } from "#frontend/app/VarnixApp.ts";
 import { BlankConnection } from "#frontend/connection/BlankConnection.ts";
 import { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
 import { StandardView, StandardViewId } from "#frontend/view/StandardView.ts";
 import { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
-// biome-ignore lint/style/noRestrictedImports: only tests use this file
 import { makeTestTile, type TestElement } from "#testing/makeTestTile.ts";
 
 const modelId = "0x1c";

@@ -1,5 +1,5 @@
 import { GrowableXYZArray } from "#geometry/arrays/GrowableXYZArray.ts";
-import type { MultiLineStringDataVariant } from "#geometry/arrays/MultiLineStringDataVariant.ts";
+import type { MultiLineStringDataVariant } from "#geometry/foundation/MultiLineStringDataVariant.ts";
 import { PointStreamXYZHandlerBase } from "./PointStreamXYZHandlerBase.ts";
 
 /** Collects every chain of points in a packed array of its own. Empty chains and the nesting are lost. */

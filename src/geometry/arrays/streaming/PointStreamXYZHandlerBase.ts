@@ -1,4 +1,4 @@
-import type { MultiLineStringDataVariant } from "#geometry/arrays/MultiLineStringDataVariant.ts";
+import type { MultiLineStringDataVariant } from "#geometry/foundation/MultiLineStringDataVariant.ts";
 
 /**
  * Receives points of any nesting one by one. Chains start and end in balance; points come only within chains whose

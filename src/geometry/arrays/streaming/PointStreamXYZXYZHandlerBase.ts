@@ -1,4 +1,4 @@
-import type { MultiLineStringDataVariant } from "#geometry/arrays/MultiLineStringDataVariant.ts";
+import type { MultiLineStringDataVariant } from "#geometry/foundation/MultiLineStringDataVariant.ts";
 import { PointStreamXYZHandlerBase } from "./PointStreamXYZHandlerBase.ts";
 
 /** Receives the segments between successive points of each chain. */

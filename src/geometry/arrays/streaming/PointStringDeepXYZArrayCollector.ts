@@ -1,4 +1,4 @@
-import type { MultiLineStringDataVariant } from "#geometry/arrays/MultiLineStringDataVariant.ts";
+import type { MultiLineStringDataVariant } from "#geometry/foundation/MultiLineStringDataVariant.ts";
 
 /** Leaves in arrays of any nesting. */
 export type DeepArray<T> = T | DeepArray<T>[];

@@ -1,5 +1,5 @@
 import { GrowableXYZArray } from "#geometry/arrays/GrowableXYZArray.ts";
-import type { MultiLineStringDataVariant } from "#geometry/arrays/MultiLineStringDataVariant.ts";
+import type { MultiLineStringDataVariant } from "#geometry/foundation/MultiLineStringDataVariant.ts";
 import type { PointStreamXYZHandlerBase } from "./PointStreamXYZHandlerBase.ts";
 
 /** Walks points of any nesting. */

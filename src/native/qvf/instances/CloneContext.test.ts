@@ -9,9 +9,9 @@ import { GeometryParams } from "#common/symbology/GeometryParams.ts";
 import { LineStyleInfo } from "#common/symbology/LineStyle.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { buildings, openModelFile } from "#native/entosql/testing/tinyModel.ts";
+import type { StoredGeometry } from "#native/geometry/geometryStream.ts";
 import { walkGeometry } from "#native/geometry/walkGeometry.ts";
-import type { QvfDb } from "#native/qvf/QvfDb.ts";
-import type { StoredGeometry } from "./geometryStream.ts";
+import type { QvfDb } from "#native/QvfDb.ts";
 import { elementRow, insertBuilding } from "./testing/building.ts";
 
 let files: ReturnType<typeof openModelFile>[];

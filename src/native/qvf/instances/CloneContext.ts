@@ -12,10 +12,10 @@ import { GeometryParams } from "#common/symbology/GeometryParams.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Id64, type Id64String } from "#core/ids/Id64.ts";
-import { idFromInteger, idToInteger } from "#native/ids.ts";
+import type { StoredGeometry } from "#native/geometry/geometryStream.ts";
 import { rootId } from "#native/qvf/modelProps.ts";
+import { idFromInteger, idToInteger } from "#native/sqlite/ids.ts";
 import { findCodeSpec, insertCodeSpec } from "./codeSpecs.ts";
-import type { StoredGeometry } from "./geometryStream.ts";
 import type { InstanceRow } from "./InstanceRow.ts";
 import { type InstanceStore, requireId } from "./InstanceStore.ts";
 

@@ -1,6 +1,6 @@
-import { idFromInteger, idToInteger } from "#native/ids.ts";
 import { readFileIds } from "#native/qvf/fileIds.ts";
 import { queryLocalValue, saveLocalValue } from "#native/qvf/localValues.ts";
+import { idFromInteger, idToInteger } from "#native/sqlite/ids.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 
 /** The tables whose instances take their ids from one row of numbers. */

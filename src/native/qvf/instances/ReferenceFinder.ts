@@ -1,6 +1,6 @@
-import { idFromInteger } from "#native/ids.ts";
 import type { FileSchemas } from "#native/schema/FileSchemas.ts";
 import { findReferenceColumns, holdsReference, type ReferenceColumn } from "#native/schema/referenceColumns.ts";
+import { idFromInteger } from "#native/sqlite/ids.ts";
 import { quote } from "#native/sqlite/quote.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 

@@ -3,11 +3,11 @@ import { ClassSource } from "#native/entosql/ClassSource.ts";
 import { RowReader } from "#native/entosql/RowReader.ts";
 import type { SelectedColumn } from "#native/entosql/SelectTranslator.ts";
 import { joinSql, writeSql } from "#native/entosql/Sql.ts";
-import { idFromInteger } from "#native/ids.ts";
+import { unpackGeometry } from "#native/geometry/geometryStream.ts";
 import type { ClassModel, FileSchemas } from "#native/schema/FileSchemas.ts";
 import { fullNameOf } from "#native/schema/readClassMetadata.ts";
+import { idFromInteger } from "#native/sqlite/ids.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
-import { unpackGeometry } from "./geometryStream.ts";
 import type { InstanceRow } from "./InstanceRow.ts";
 import { isGeometryPart, partTable } from "./placementColumns.ts";
 

@@ -2,7 +2,7 @@ import { hash } from "node:crypto";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
-import { idFromInteger } from "#native/ids.ts";
+import { idFromInteger } from "#native/sqlite/ids.ts";
 import type { InstanceStore } from "./InstanceStore.ts";
 
 /** `undefined` when the file has no code spec of that name. */

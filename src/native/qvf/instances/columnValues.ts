@@ -2,9 +2,9 @@ import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Guid } from "#core/ids/Guid.ts";
 import { julianDayFromIso } from "#native/entosql/julianDay.ts";
-import { guidToBytes, idToInteger } from "#native/ids.ts";
-import { hasOnlyNumbers } from "#native/qvf/hasOnlyNumbers.ts";
+import { hasOnlyNumbers } from "#native/geometry/hasOnlyNumbers.ts";
 import type { Storage } from "#native/schema/FileSchemas.ts";
+import { guidToBytes, idToInteger } from "#native/sqlite/ids.ts";
 import type { SqliteValue } from "#native/sqlite/SqliteConnection.ts";
 
 /** A value that doesn't fit its property. `name` is that of the property, in the record. */

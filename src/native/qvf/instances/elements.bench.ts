@@ -3,8 +3,8 @@ import { DatabaseSync } from "node:sqlite";
 import { afterAll, beforeAll, test } from "vitest";
 import type { GeometricElement3dProps } from "#common/element/ElementProps.ts";
 import { openModelFile } from "#native/entosql/testing/tinyModel.ts";
-import { guidToBytes } from "#native/ids.ts";
-import type { QvfDb } from "#native/qvf/QvfDb.ts";
+import type { QvfDb } from "#native/QvfDb.ts";
+import { guidToBytes } from "#native/sqlite/ids.ts";
 import { insertBuilding } from "./testing/building.ts";
 
 /** How many elements the model has, and how many a run adds. */

@@ -5,7 +5,7 @@ import { TextString } from "#common/stream/TextString.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { Sphere } from "#geometry/solids/Sphere.ts";
 import { openModelFile } from "#native/entosql/testing/tinyModel.ts";
-import type { QvfDb } from "#native/qvf/QvfDb.ts";
+import type { QvfDb } from "#native/QvfDb.ts";
 import { elementRow, insertBuilding } from "./testing/building.ts";
 
 let db: QvfDb;

@@ -1,8 +1,8 @@
 import type { Range3d } from "#geometry/foundation/Range3d.ts";
+import { type StoredGeometry, unpackGeometry } from "#native/geometry/geometryStream.ts";
 import { type GeometrySurroundings, measureGeometry } from "#native/geometry/measureGeometry.ts";
 import { hasUnknownBodies } from "#native/geometry/walkGeometry.ts";
-import { idFromInteger, idToInteger } from "#native/ids.ts";
-import { type StoredGeometry, unpackGeometry } from "./geometryStream.ts";
+import { idFromInteger, idToInteger } from "#native/sqlite/ids.ts";
 import type { InstanceRow } from "./InstanceRow.ts";
 import type { InstanceStore } from "./InstanceStore.ts";
 import { boxColumns, partTable, readBox, writeMeasuredBox, writePlacementBox } from "./placementColumns.ts";

@@ -1,7 +1,7 @@
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Guid } from "#core/ids/Guid.ts";
-import { guidToBytes, idFromInteger, idToInteger } from "#native/ids.ts";
+import { guidToBytes, idFromInteger, idToInteger } from "#native/sqlite/ids.ts";
 import type { SqliteRow } from "#native/sqlite/SqliteConnection.ts";
 import type { InstanceKey, InstanceKeyArg, InstanceRow } from "./InstanceRow.ts";
 import { type InstanceStore, requireId } from "./InstanceStore.ts";

@@ -5,7 +5,7 @@ import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { buildings, openModelFile } from "#native/entosql/testing/tinyModel.ts";
-import { QvfDb } from "#native/qvf/QvfDb.ts";
+import { QvfDb } from "#native/QvfDb.ts";
 import type { InstanceBehavior, ModelDatabase } from "./ModelDatabase.ts";
 import { elementRow, insertBuilding } from "./testing/building.ts";
 

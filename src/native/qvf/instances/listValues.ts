@@ -1,6 +1,6 @@
 import { Base64EncodedString } from "#common/Base64EncodedString.ts";
 import { EntoJsNames } from "#common/query/EntoJsNames.ts";
-import { hasOnlyNumbers } from "#native/qvf/hasOnlyNumbers.ts";
+import { hasOnlyNumbers } from "#native/geometry/hasOnlyNumbers.ts";
 import type { PropertyModel, Storage } from "#native/schema/FileSchemas.ts";
 import { PrimitiveType, parsePrimitiveType } from "#schema/EntoObjects.ts";
 import { PropertyKind } from "#schema/PropertyKind.ts";

@@ -4,8 +4,8 @@ import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Guid } from "#core/ids/Guid.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
-import { guidToBytes, idFromInteger, idToInteger } from "#native/ids.ts";
 import { rootId } from "#native/qvf/modelProps.ts";
+import { guidToBytes, idFromInteger, idToInteger } from "#native/sqlite/ids.ts";
 import { type InstanceStore, requireId } from "./InstanceStore.ts";
 import type { StoredClass } from "./StoredClass.ts";
 

@@ -3,7 +3,7 @@ import { DbResult } from "#core/database/DbResult.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
-import { dbResultOf } from "#native/errors.ts";
+import { dbResultOf } from "#native/sqlite/errors.ts";
 import { type InstanceStore, requireId } from "./InstanceStore.ts";
 import type { StoredClass } from "./StoredClass.ts";
 

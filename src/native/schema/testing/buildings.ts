@@ -1,8 +1,8 @@
+import { modelSchemas } from "#native/builtin/builtInSchemas.ts";
+import fundoCore from "#native/builtin/FundoCore.json" with { type: "json" };
 import { coreTables } from "#native/qvf/coreTables.ts";
 import { importSchemas } from "#native/schema/importSchemas.ts";
 import { loadFileSchemas } from "#native/schema/loadFileSchemas.ts";
-import { modelSchemas } from "#native/schemas/builtInSchemas.ts";
-import fundoCore from "#native/schemas/FundoCore.json" with { type: "json" };
 import { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { EntoVersion } from "#schema/EntoVersion.ts";
 import type { EntityClassProps, EnumerationProps, PropertyProps, SchemaProps } from "#schema/json/SchemaProps.ts";

@@ -1,6 +1,6 @@
 import { flushCompileCache } from "node:module";
 import { OpenMode } from "#core/database/OpenMode.ts";
-import { QvfDb } from "#native/qvf/QvfDb.ts";
+import { QvfDb } from "#native/QvfDb.ts";
 import { insertPart } from "./modelContent.ts";
 
 // Run as a process of its own, with the path of a model file: saves transactions until somebody ends it, ten seconds at

@@ -1,5 +1,5 @@
 import { insertInstance } from "#native/entosql/testing/tinyModel.ts";
-import type { QvfDb } from "#native/qvf/QvfDb.ts";
+import type { QvfDb } from "#native/QvfDb.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 
 /** All that changesets and undo have to keep: tables with their columns and rows, and the spatial index. */

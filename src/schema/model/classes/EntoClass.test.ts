@@ -5,7 +5,7 @@ import { EntoSchemaStatus } from "#schema/EntoSchemaError.ts";
 import { Enumeration } from "#schema/model/Enumeration.ts";
 import { createNavigationProperty } from "#schema/model/properties/NavigationProperty.ts";
 import { PropertyCategory } from "#schema/model/properties/PropertyCategory.ts";
-import { Schema } from "#schema/model/Schema.ts";
+import { Schema } from "#schema/Schema.ts";
 import { EntityClass } from "./EntityClass.ts";
 import type { EntoClass } from "./EntoClass.ts";
 import { Mixin } from "./Mixin.ts";

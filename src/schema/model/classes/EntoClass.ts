@@ -27,8 +27,8 @@ import {
 } from "#schema/model/properties/PrimitiveProperty.ts";
 import type { Property } from "#schema/model/properties/Property.ts";
 import { StructArrayProperty, StructProperty } from "#schema/model/properties/StructProperty.ts";
-import type { Schema } from "#schema/model/Schema.ts";
 import { SchemaItem, type SchemaItemFilter } from "#schema/model/SchemaItem.ts";
+import type { Schema } from "#schema/Schema.ts";
 import { SchemaItemKey } from "#schema/SchemaItemKey.ts";
 import { SchemaKey } from "#schema/SchemaKey.ts";
 import type { XmlDocument, XmlElement } from "#schema/xml/XmlElement.ts";

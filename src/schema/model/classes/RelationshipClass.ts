@@ -11,7 +11,7 @@ import {
 } from "#schema/EntoObjects.ts";
 import { EntoSchemaError, EntoSchemaStatus } from "#schema/EntoSchemaError.ts";
 import type { RelationshipClassProps } from "#schema/json/SchemaProps.ts";
-import type { Schema } from "#schema/model/Schema.ts";
+import type { Schema } from "#schema/Schema.ts";
 import type { XmlDocument, XmlElement } from "#schema/xml/XmlElement.ts";
 import { EntoClass } from "./EntoClass.ts";
 import { RelationshipConstraint } from "./RelationshipConstraint.ts";

@@ -8,8 +8,8 @@ import {
 } from "#schema/model/CustomAttributes.ts";
 import { createItemReference } from "#schema/model/createItemReference.ts";
 import { DelayedPromiseWithProps, referTo } from "#schema/model/DelayedPromiseWithProps.ts";
-import type { Schema } from "#schema/model/Schema.ts";
 import { SchemaItem } from "#schema/model/SchemaItem.ts";
+import type { Schema } from "#schema/Schema.ts";
 import type { XmlDocument, XmlElement } from "#schema/xml/XmlElement.ts";
 import { createCustomAttributesElement, createXmlTypedReference } from "#schema/xml/XmlSerializationUtils.ts";
 import { EntityClass } from "./EntityClass.ts";

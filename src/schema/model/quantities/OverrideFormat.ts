@@ -1,6 +1,6 @@
 import { EntoSchemaError, EntoSchemaStatus } from "#schema/EntoSchemaError.ts";
 import type { FormatItemProps } from "#schema/json/SchemaProps.ts";
-import type { Schema } from "#schema/model/Schema.ts";
+import type { Schema } from "#schema/Schema.ts";
 import { SchemaMatchType } from "#schema/SchemaKey.ts";
 import { createXmlTypedName } from "#schema/xml/XmlSerializationUtils.ts";
 import type { Format, UnitAndLabel } from "./Format.ts";

@@ -1,6 +1,6 @@
 import { EntoSchemaError, EntoSchemaStatus } from "#schema/EntoSchemaError.ts";
 import { DelayedPromiseWithProps } from "#schema/model/DelayedPromiseWithProps.ts";
-import type { Schema } from "#schema/model/Schema.ts";
+import type { Schema } from "#schema/Schema.ts";
 import { InvertedUnit } from "./InvertedUnit.ts";
 import { Unit } from "./Unit.ts";
 

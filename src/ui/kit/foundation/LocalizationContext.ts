@@ -1,5 +1,5 @@
 import { createContext, useContext } from "react";
-import type { Localization } from "#quantity/localization/Localization.ts";
+import type { Localization } from "#localization/Localization.ts";
 
 /** Gives the components below the texts of the app. */
 export const LocalizationContext = createContext<Localization | undefined>(undefined);

@@ -1,4 +1,4 @@
-import type { Localization } from "#quantity/localization/Localization.ts";
+import type { Localization } from "#localization/Localization.ts";
 
 let localization: Localization | undefined;
 

@@ -1,6 +1,6 @@
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
-import type { LoggingMetaData } from "#core/logging/LoggingMetaData.ts";
+import type { LoggingMetaData } from "#core/errors/LoggingMetaData.ts";
 
 /** An error of a package of the user interface. */
 export class UiError extends CorvaneError {

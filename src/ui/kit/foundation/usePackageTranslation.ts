@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useState } from "react";
-import type { Localization } from "#quantity/localization/Localization.ts";
+import type { Localization } from "#localization/Localization.ts";
 import { useLocalization } from "./LocalizationContext.ts";
 
 export interface PackageTranslation {

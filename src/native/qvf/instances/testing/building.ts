@@ -1,7 +1,7 @@
 import type { ElementProps } from "#common/element/ElementProps.ts";
 import type { ModelProps } from "#common/element/ModelProps.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
-import type { QvfDb } from "#native/qvf/QvfDb.ts";
+import type { QvfDb } from "#native/QvfDb.ts";
 
 /** An element as a row, as the classes above the file hand it down. */
 export function elementRow(

@@ -1,0 +1,519 @@
+import {
+  type LockControl,
+  LockOrigin,
+  type LockRecord,
+  type LocksToAcquire,
+  schemaLockId,
+} from "#backend/db/access/LockControl.ts";
+import { deleteDbFile } from "#backend/sqlite/deleteDbFile.ts";
+import { type SqlRow, StateDb } from "#backend/sqlite/StateDb.ts";
+import { BackendLoggerCategory } from "#backend/state/BackendLoggerCategory.ts";
+import { hostState } from "#backend/state/hostState.ts";
+import { Turns } from "#backend/state/Turns.ts";
+import type { HubAccess, LockingBriefcase, LockStates } from "#backend/sync/hub/HubAccess.ts";
+import { LockState } from "#common/element/LockState.ts";
+import { Varnix } from "#common/element/Varnix.ts";
+import { ServerBasedLocksError } from "#common/errors/ServerBasedLocksError.ts";
+import { VarnixError } from "#common/VarnixError.ts";
+import { DbResult } from "#core/database/DbResult.ts";
+import { VarnixHubStatus } from "#core/errors/VarnixHubStatus.ts";
+import { Id64, type Id64String } from "#core/ids/Id64.ts";
+import { Logger } from "#core/logging/Logger.ts";
+import { idFromInteger, idToInteger } from "#native/VarnixNative.ts";
+import type { BriefcaseDb } from "./BriefcaseDb.ts";
+
+/**
+ * `locks` are those that the briefcase has, `txn_locks` those that each transaction has brought. `returns` are locks that
+ * the hub will get back once it can be reached: it still has them as `held`, and they will be lowered to `state`.
+ */
+const tables = `
+CREATE TABLE IF NOT EXISTS locks(id INTEGER PRIMARY KEY, state INT NOT NULL, origin INT NOT NULL);
+CREATE TABLE IF NOT EXISTS txn_locks(txnId TEXT NOT NULL, elementId INT NOT NULL, state INT NOT NULL, origin INT NOT NULL,
+  abandoned INT NOT NULL DEFAULT FALSE, PRIMARY KEY(txnId,elementId)) WITHOUT ROWID;
+CREATE TABLE IF NOT EXISTS metadata(key TEXT PRIMARY KEY, value) WITHOUT ROWID;
+CREATE TABLE IF NOT EXISTS returns(id INTEGER PRIMARY KEY, held INT NOT NULL, state INT NOT NULL)`;
+
+const highWaterLocalId = "highWaterLocalId";
+/** Followed by the id of a changeset: the high-water mark that applies once the changeset is pushed. */
+const changesetKey = "changeset:";
+/** For locks that were acquired for no known transaction. The ids of transactions have eight digits, so texts compare like numbers. */
+const beforeAllTxns = "0x0";
+
+const { None, Shared, Exclusive } = LockState;
+
+/** The locks of a briefcase whose model is shared through a hub, with the transactions that they were acquired for. */
+export class ServerBasedLocks implements LockControl {
+  readonly isServerBased = true;
+  /** The local value that tells which locks a briefcase has from the hub: on "elements" too, or on the "schema" alone. */
+  static readonly localValue = "hubLocks";
+  /** Stands for the transaction that is still being written. */
+  static readonly _unsavedChangesTxnId = "0xffffffff";
+  private readonly briefcase: BriefcaseDb;
+  private readonly lockDb: StateDb;
+  /** With false, elements need no locks; only the schema lock is used. */
+  private readonly locksElements: boolean;
+  /** Elements of this briefcase with a higher local id are in no changeset yet, so other briefcases don't have them. */
+  private _highWaterLocalId: number;
+  /** Requests run one after the other, so that the records here follow those of the hub. */
+  private readonly requests = new Turns();
+
+  constructor(briefcase: BriefcaseDb) {
+    this.briefcase = briefcase;
+    this.locksElements = briefcase.nativeDb.queryLocalValue(ServerBasedLocks.localValue) !== "schema";
+    this.lockDb = openLockDb(ServerBasedLocks.fileOf(briefcase.pathName));
+    // After a power cut, the hub's records replace lost ones.
+    this.lockDb.keepLog("NORMAL");
+    const mark = this.lockDb.readRow("SELECT value FROM metadata WHERE key=?", highWaterLocalId)?.[0];
+    this._highWaterLocalId = Number(mark ?? 0);
+    if (mark === undefined) this.updateHighWaterMark();
+  }
+
+  /** The database of a briefcase's locks lies beside it. */
+  static fileOf(briefcasePath: string): string {
+    return `${briefcasePath}.locks`;
+  }
+
+  close(): void {
+    this.lockDb.close();
+  }
+
+  private get hub(): HubAccess {
+    if (!hostState.hubAccess)
+      throw new VarnixError(VarnixHubStatus.LockNotHeld, "This host has no hub to ask for locks");
+    return hostState.hubAccess;
+  }
+
+  private get holder(): LockingBriefcase {
+    const { varnixId, briefcaseId, changeset } = this.briefcase;
+    return { varnixId, briefcaseId, changeset };
+  }
+
+  /** Writes to the lock database. `action` says in an error what can't be done. */
+  private write(action: string, sql: string, ...values: (string | number | bigint)[]): void {
+    const failure = (result: DbResult) =>
+      ServerBasedLocksError.create("lock-database-problem", { message: `can't ${action} (error code ${result})` });
+    this.lockDb.write(failure, sql, ...values);
+  }
+
+  // Looking at locks
+
+  holdsExclusiveLock(id: Id64String): boolean {
+    if (!this.locksElements || this.isNewElement(id)) return true;
+    return this.getLockState(id) === Exclusive || this.ownerHoldsExclusiveLock(id);
+  }
+
+  holdsSharedLock(id: Id64String): boolean {
+    if (!this.locksElements || this.isNewElement(id)) return true;
+    return (this.getLockState(id) ?? None) !== None || this.ownerHoldsExclusiveLock(id);
+  }
+
+  checkExclusiveLock(id: Id64String, type: string, operation: string): void {
+    if (!this.isFollowing && !this.holdsExclusiveLock(id)) refuse("exclusive", id, type, operation);
+  }
+
+  checkSharedLock(id: Id64String, type: string, operation: string): void {
+    if (!this.isFollowing && !this.holdsSharedLock(id)) refuse("shared", id, type, operation);
+  }
+
+  /** Elements follow what drives them without a lock: a merge has them follow anew, and keeps what others have written. */
+  private get isFollowing(): boolean {
+    return this.briefcase.txns.indirectTxn.isOpen;
+  }
+
+  /** `undefined` for an element without a record of its own. */
+  getLockState(id: Id64String | undefined): LockState | undefined {
+    if (id === undefined || !Id64.isValidId64(id)) return undefined;
+    const state = this.lockDb.readRow("SELECT state FROM locks WHERE id=?", idToInteger(id))?.[0];
+    return state === undefined ? undefined : (Number(state) as LockState);
+  }
+
+  /** Whether the element was made by this briefcase after its last push. */
+  private isNewElement(id: Id64String): boolean {
+    const briefcaseId = Id64.getUpperUint32(id) >>> 8;
+    return briefcaseId === this.briefcase.briefcaseId && Id64.getLocalId(id) > this._highWaterLocalId;
+  }
+
+  /** The model and the parent of an element. */
+  private getOwners(id: Id64String): { readonly model: Id64String; readonly parent: Id64String | undefined } {
+    const sql = "SELECT ModelId,ParentId FROM fundo_Element WHERE id=?";
+    const row = this.briefcase.nativeDb.connection.readRow(sql, idToInteger(id));
+    if (!row) throw new VarnixError(DbResult.QO_SQLITE_DONE, `element ${id} not found`);
+    const [model, parent] = row as [bigint, bigint | null];
+    return { model: idFromInteger(model), parent: parent === null ? undefined : idFromInteger(parent) };
+  }
+
+  private ownerHoldsExclusiveLock(id: Id64String | undefined): boolean {
+    if (id === undefined || id === schemaLockId || id === Varnix.rootSubjectId) return false;
+    const { model, parent } = this.getOwners(id);
+    if (this.getLockState(model) === Exclusive || this.getLockState(parent) === Exclusive) return true;
+    for (const owner of [model, parent]) {
+      if (owner === undefined || !this.ownerHoldsExclusiveLock(owner)) continue;
+      // Shortens the next check.
+      const sql = "INSERT INTO locks(id,state,origin) VALUES(?,?,?) ON CONFLICT DO NOTHING";
+      this.lockDb.write("can't insert lock into database", sql, idToInteger(owner), Exclusive, LockOrigin.Discovered);
+      return true;
+    }
+    return false;
+  }
+
+  /** Call it when a lock is released: discovered locks may depend on it. */
+  clearDiscoveredLocks(): void {
+    this.write("delete discovered locks from database", "DELETE FROM locks WHERE origin=?", LockOrigin.Discovered);
+  }
+
+  queryLocks(): LockRecord[] {
+    const { briefcaseId, nativeDb } = this.briefcase;
+    const first = Id64.fromLocalAndBriefcaseIds(this._highWaterLocalId + 1, briefcaseId);
+    const last = Id64.fromLocalAndBriefcaseIds(2 ** 40 - 1, briefcaseId);
+    const sql = "SELECT Id FROM fundo_Element WHERE Id BETWEEN ? AND ?";
+    const made = nativeDb.connection.readRows(sql, idToInteger(first), idToInteger(last));
+    return [
+      ...this.queryStoredLocks(),
+      ...made.map(([id]) => ({ id: idFromInteger(id as bigint), state: Exclusive, origin: LockOrigin.NewElement })),
+    ];
+  }
+
+  private queryStoredLocks(): LockRecord[] {
+    const sql = "SELECT id,state,origin FROM locks WHERE origin<>? ORDER BY id";
+    return this.lockDb.readRows(sql, LockOrigin.Discovered).map(toLockRecord);
+  }
+
+  // Getting locks
+
+  acquireLocks({ shared = [], exclusive = [] }: LocksToAcquire): Promise<void> {
+    return this.requests.run(async () => {
+      const locks = new Map<Id64String, LockState>();
+      for (const id of Id64.iterable(shared)) if (!this.holdsSharedLock(id)) locks.set(id, Shared);
+      for (const id of Id64.iterable(exclusive)) if (!this.holdsExclusiveLock(id)) locks.set(id, Exclusive);
+      await this.acquireAllLocks(locks);
+    });
+  }
+
+  acquireSchemaLock(): Promise<void> {
+    return this.requests.run(async () => {
+      if (this.getLockState(schemaLockId) !== Exclusive) await this.request(new Map([[schemaLockId, Exclusive]]));
+    });
+  }
+
+  reacquireLocks(locks: LockStates): Promise<void> {
+    return this.requests.run(async () => {
+      const missing = [...locks].filter(
+        ([id, state]) => !this.isNewElement(id) && state > (this.getLockState(id) ?? None),
+      );
+      if (missing.length > 0) await this.request(new Map(missing));
+    });
+  }
+
+  /** Also gets shared locks on all owners, which keeps others from deleting them. */
+  private async acquireAllLocks(locks: Map<Id64String, LockState>): Promise<void> {
+    if (locks.size === 0) return;
+    const owners = new Set<Id64String>();
+    for (const id of locks.keys()) this.addOwnerSharedLocks(id, owners);
+    for (const id of owners) if (!locks.has(id)) locks.set(id, Shared);
+    await this.request(locks);
+  }
+
+  private addOwnerSharedLocks(id: Id64String, owners: Set<Id64String>): void {
+    if (id === Varnix.rootSubjectId) return;
+    const { model, parent } = this.getOwners(id);
+    this.addSharedLock(parent, owners);
+    this.addSharedLock(model, owners);
+  }
+
+  private addSharedLock(id: Id64String | undefined, owners: Set<Id64String>): void {
+    // A briefcase with a shared lock also has the locks of its owners.
+    if (id === undefined || !Id64.isValidId64(id) || owners.has(id) || this.holdsSharedLock(id)) return;
+    owners.add(id);
+    this.addOwnerSharedLocks(id, owners);
+  }
+
+  private async request(locks: LockStates): Promise<void> {
+    await this.requestFromHub(locks);
+    this.lockDb.transact(() => {
+      for (const [id, state] of locks) this.noteLock(id, state, LockOrigin.Acquired);
+    });
+  }
+
+  /** Requests locks, except those that the hub still holds for this briefcase. */
+  private async requestFromHub(locks: LockStates): Promise<void> {
+    const returned = new Map(
+      this.lockDb
+        .readRows("SELECT id,held FROM returns")
+        .map(([id, held]) => [idFromInteger(id as bigint), Number(held)]),
+    );
+    const missing = new Map([...locks].filter(([id, state]) => state > (returned.get(id) ?? None)));
+    if (missing.size > 0) await this.hub.acquireLocks(this.holder, missing);
+    if (returned.size > 0)
+      this.lockDb.transact(() => {
+        for (const id of locks.keys())
+          this.write("delete lock from database", "DELETE FROM returns WHERE id=?", idToInteger(id));
+      });
+  }
+
+  private noteLock(
+    id: Id64String,
+    state: LockState,
+    origin: LockOrigin,
+    txnId: Id64String = ServerBasedLocks._unsavedChangesTxnId,
+  ): void {
+    this.setLock(id, state, origin);
+    this.write(
+      "insert txn lock record into database",
+      `INSERT INTO txn_locks(txnId,elementId,state,origin,abandoned) VALUES(?,?,?,?,FALSE)
+        ON CONFLICT(txnId,elementId) DO UPDATE SET state=excluded.state,origin=excluded.origin,abandoned=FALSE`,
+      txnId,
+      idToInteger(id),
+      state,
+      origin,
+    );
+  }
+
+  private setLock(id: Id64String, state: LockState, origin: LockOrigin): void {
+    this.lockDb.write(
+      "can't insert lock into database",
+      "INSERT INTO locks(id,state,origin) VALUES (?,?,?) ON CONFLICT(id) DO UPDATE SET state=excluded.state,origin=excluded.origin",
+      idToInteger(id),
+      state,
+      origin,
+    );
+  }
+
+  _elementWasCreated(id: Id64String): void {
+    if (this.isNewElement(id)) return;
+    this.lockDb.transact(() => this.noteLock(id, Exclusive, LockOrigin.NewElement));
+  }
+
+  // Transactions
+
+  _txnWasSaved(txnId: Id64String): void {
+    const { _unsavedChangesTxnId } = ServerBasedLocks;
+    if (!this.lockDb.readRow("SELECT 1 FROM txn_locks WHERE txnId>=? LIMIT 1", txnId)) return;
+    this.lockDb.transact(() => {
+      // It has the id of a transaction that was undone.
+      this.clearTxnLockRecords(txnId);
+      const sql = "UPDATE txn_locks SET txnId=? WHERE txnId=?";
+      this.write("insert txn lock record into database", sql, txnId, _unsavedChangesTxnId);
+    });
+  }
+
+  /** Deletes the lock records of a transaction and all after it. */
+  clearTxnLockRecords(txnId: Id64String): void {
+    const sql = "DELETE FROM txn_locks WHERE txnId!=? AND txnId>=?";
+    this.write("delete txn lock records from database", sql, ServerBasedLocks._unsavedChangesTxnId, txnId);
+  }
+
+  /** When the hub can't be reached, it gets the locks back later. */
+  abandonLocksForReversedTxn(txnId: Id64String): Promise<void> {
+    return this.requests.run(async () => {
+      try {
+        this.lockDb.transact(() => this.putReversedLocksBack(txnId));
+      } catch (error) {
+        // The disk may be full. The changes are undone all the same.
+        Logger.logWarning(BackendLoggerCategory.VarnixDb, "The locks of undone changes are kept until the next push", {
+          error,
+        });
+        return;
+      }
+      await this.returnLocks();
+    });
+  }
+
+  private putReversedLocksBack(txnId: Id64String): void {
+    // Of each element, the first record of these transactions, and the last one before them.
+    const rows = this.lockDb.readRows(
+      `SELECT elementId,origin,min(txnId),
+        (SELECT before.state FROM txn_locks before WHERE before.elementId=txn.elementId AND before.txnId<?1
+          AND NOT before.abandoned ORDER BY before.txnId DESC LIMIT 1),
+        (SELECT locks.state FROM locks WHERE locks.id=txn.elementId)
+        FROM txn_locks txn WHERE txnId>=?1 AND NOT abandoned GROUP BY elementId`,
+      txnId,
+    );
+    for (const [id, origin, , previous, held] of rows as [bigint, bigint, string, bigint | null, bigint | null][]) {
+      const state = Number(previous ?? None);
+      if (Number(origin) !== LockOrigin.NewElement && held !== null)
+        this.write(
+          "update lock in database",
+          "INSERT INTO returns(id,held,state) VALUES(?,?,?) ON CONFLICT(id) DO UPDATE SET state=excluded.state",
+          id,
+          held,
+          state,
+        );
+      if (state === None) this.write("delete lock from database", "DELETE FROM locks WHERE id=?", id);
+      else this.write("update lock in database", "UPDATE locks SET state=? WHERE id=?", state, id);
+    }
+    const unsaved = ServerBasedLocks._unsavedChangesTxnId;
+    this.write("delete txn locks for unsaved changes in database", "DELETE FROM txn_locks WHERE txnId=?", unsaved);
+    this.write("mark txn locks as abandoned in database", "UPDATE txn_locks SET abandoned=TRUE WHERE txnId>=?", txnId);
+    this.clearDiscoveredLocks();
+  }
+
+  /** Returns the locks of the table `returns` to the hub. When it can't be reached, they stay in the table. */
+  private async returnLocks(): Promise<void> {
+    const rows = this.lockDb.readRows("SELECT id,state FROM returns");
+    if (rows.length === 0) return;
+    const locks = new Map(rows.map(([id, state]) => [idFromInteger(id as bigint), Number(state) as LockState]));
+    try {
+      await this.hub.abandonLocks(this.holder, locks);
+    } catch (error) {
+      Logger.logWarning(BackendLoggerCategory.VarnixDb, "Locks will be given back later: the hub can't be reached", {
+        error,
+      });
+      return;
+    }
+    this.write("delete lock from database", "DELETE FROM returns");
+  }
+
+  /** The locks that were abandoned with transactions up to this one. */
+  getAbandonedLocksForTxn(txnId: Id64String): {
+    readonly newElementLocks: Map<Id64String, LockState>;
+    readonly locksToAcquire: Map<Id64String, LockState>;
+  } {
+    const newElementLocks = new Map<Id64String, LockState>();
+    const locksToAcquire = new Map<Id64String, LockState>();
+    const sql = "SELECT elementId, state, origin FROM txn_locks WHERE txnId<=? AND abandoned=TRUE ORDER BY txnId";
+    for (const { id, state, origin } of this.lockDb.readRows(sql, txnId).map(toLockRecord))
+      (origin === LockOrigin.NewElement ? newElementLocks : locksToAcquire).set(id, state);
+    return { newElementLocks, locksToAcquire };
+  }
+
+  reacquireLocksForTxn(txnId: Id64String): Promise<void> {
+    return this.requests.run(async () => {
+      const { newElementLocks, locksToAcquire } = this.getAbandonedLocksForTxn(txnId);
+      await this.requestFromHub(locksToAcquire);
+      this.lockDb.transact(() => {
+        for (const [id, state] of locksToAcquire) this.setLock(id, state, LockOrigin.Acquired);
+        for (const [id, state] of newElementLocks) this.setLock(id, state, LockOrigin.NewElement);
+        const sql = "UPDATE txn_locks SET abandoned=FALSE WHERE txnId<=? AND abandoned";
+        this.write("update lock in database", sql, txnId);
+      });
+    });
+  }
+
+  // Giving locks back
+
+  /** Lowers locks under which nothing has changed. */
+  abandonLocks(locks: LockStates): Promise<void> {
+    return this.requests.run(async () => {
+      await this.hub.abandonLocks(this.holder, locks);
+      this.lockDb.transact(() => {
+        for (const [id, state] of locks) {
+          if (state === None) this.write("delete lock from database", "DELETE FROM locks WHERE id=?", idToInteger(id));
+          else this.write("update lock in database", "UPDATE locks SET state=? WHERE id=?", state, idToInteger(id));
+          this.write("delete lock from database", "DELETE FROM txn_locks WHERE elementId=?", idToInteger(id));
+        }
+        this.clearDiscoveredLocks();
+      });
+    });
+  }
+
+  abandonAllLocks(): Promise<void> {
+    return this.requests.run(async () => {
+      const { nativeDb } = this.briefcase;
+      if (nativeDb.hasUnsavedChanges() || nativeDb.txns.hasPendingTxns)
+        ServerBasedLocksError.throwError("has-unsaved-changes", {
+          message: "Locks cannot be abandoned while the briefcase contains local changes",
+        });
+      await this.hub.abandonAllLocks(this.holder);
+      this.clearAllLocks();
+    });
+  }
+
+  private clearAllLocks(): void {
+    this.lockDb.transact(() => {
+      this.write("delete lock from database", "DELETE FROM locks");
+      this.write("delete txn lock records from database", "DELETE FROM txn_locks");
+      this.write("delete lock from database", "DELETE FROM returns");
+    });
+  }
+
+  duringPush<T>(push: () => Promise<T>): Promise<T> {
+    return this.requests.run(push);
+  }
+
+  noteChangesetCreated(changesetId: string): void {
+    const mark = this.briefcase.nativeDb.getCurrentLocalId();
+    this.saveMetadata(changesetKey + changesetId, mark);
+  }
+
+  async releaseForChangeset(
+    changeset: { readonly id: string; readonly index: number },
+    keepLocks: boolean,
+  ): Promise<void> {
+    if (!keepLocks) await this.hub.releaseAllLocks({ ...this.holder, changeset });
+    this.lockDb.transact(() => {
+      if (!keepLocks) this.clearAllLocks();
+      const key = changesetKey + changeset.id;
+      const mark = this.lockDb.readRow("SELECT value FROM metadata WHERE key=?", key)?.[0];
+      this.updateHighWaterMark(Number(mark ?? this._highWaterLocalId));
+      this.write("update lock in database", "DELETE FROM metadata WHERE key GLOB ?", `${changesetKey}*`);
+    });
+  }
+
+  /** From now on, elements up to a local id count as pushed. */
+  updateHighWaterMark(localId = this.briefcase.nativeDb.getCurrentLocalId()): void {
+    this.saveMetadata(highWaterLocalId, localId);
+    this._highWaterLocalId = localId;
+  }
+
+  private saveMetadata(key: string, value: number): void {
+    const sql = "INSERT INTO metadata(key,value) VALUES(?,?) ON CONFLICT(key) DO UPDATE SET value=excluded.value";
+    this.write("update lock in database", sql, key, value);
+  }
+
+  /** Replaces the local records by those of the hub. They can differ after an interrupted request. */
+  refresh(): Promise<void> {
+    return this.requests.run(async () => {
+      await this.returnLocks();
+      let locks: LockStates;
+      try {
+        locks = await this.hub.queryAllLocks(this.holder);
+      } catch (error) {
+        Logger.logWarning(BackendLoggerCategory.VarnixDb, "The hub can't be asked for the locks of a briefcase", {
+          error,
+        });
+        return;
+      }
+      this.lockDb.transact(() => this.takeOver(locks));
+    });
+  }
+
+  private takeOver(locks: LockStates): void {
+    const returned = new Set(this.lockDb.readRows("SELECT id FROM returns").map(([id]) => idFromInteger(id as bigint)));
+    const known = new Map(this.queryStoredLocks().map((lock) => [lock.id, lock]));
+    for (const { id, origin } of known.values())
+      if (origin === LockOrigin.Acquired && !locks.has(id)) {
+        this.write("delete lock from database", "DELETE FROM locks WHERE id=?", idToInteger(id));
+        this.write("delete txn lock records from database", "DELETE FROM txn_locks WHERE elementId=?", idToInteger(id));
+      }
+    for (const [id, state] of locks)
+      if (!returned.has(id) && known.get(id)?.state !== state)
+        this.noteLock(id, state, LockOrigin.Acquired, beforeAllTxns);
+    this.clearDiscoveredLocks();
+  }
+}
+
+function openLockDb(path: string): StateDb {
+  try {
+    return new StateDb(path, tables);
+  } catch (error) {
+    const isDamaged = [DbResult.QO_SQLITE_NOTADB, DbResult.QO_SQLITE_CORRUPT].some((result) =>
+      VarnixError.isError(error, result),
+    );
+    if (!isDamaged) throw error;
+    // The hub has the same records, and the briefcase may have changes that are nowhere else.
+    Logger.logWarning(BackendLoggerCategory.VarnixDb, `${path} is damaged, and is made anew`, { error });
+    deleteDbFile(path);
+    return new StateDb(path, tables);
+  }
+}
+
+function toLockRecord([id, state, origin]: SqlRow): LockRecord {
+  return { id: idFromInteger(id as bigint), state: Number(state) as LockState, origin: Number(origin) as LockOrigin };
+}
+
+function refuse(kind: string, id: Id64String, type: string, operation: string): never {
+  throw new VarnixError(
+    VarnixHubStatus.LockNotHeld,
+    `${kind} lock required to ${operation}: the ${type} ${id} is not locked`,
+  );
+}

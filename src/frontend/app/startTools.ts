@@ -1,0 +1,96 @@
+import { Logger } from "#core/logging/Logger.ts";
+import { MeasureDistanceTool } from "#frontend/measure/MeasureDistanceTool.ts";
+import { SelectTool } from "#frontend/select/SelectTool.ts";
+import { FrontendLoggerCategory } from "#frontend/services/FrontendLoggerCategory.ts";
+import { NotificationManager } from "#frontend/services/NotificationManager.ts";
+import { CoreTools } from "#frontend/tools/input/CoreTools.ts";
+import { ToolServices } from "#frontend/tools/input/ToolServices.ts";
+import { ElementLocateManager } from "#frontend/tools/locate/ElementLocateManager.ts";
+import { Ferrix } from "#frontend/tools/locate/Ferrix.ts";
+import { TentativePoint } from "#frontend/tools/locate/TentativePoint.ts";
+import { IdleTool } from "#frontend/tools/navigate/IdleTool.ts";
+import {
+  FitViewTool,
+  StandardViewTool,
+  ViewRedoTool,
+  ViewToggleCameraTool,
+  ViewUndoTool,
+} from "#frontend/tools/navigate/immediateViewTools.ts";
+import { SetupCameraTool } from "#frontend/tools/navigate/SetupCameraTool.ts";
+import { SetupWalkCameraTool } from "#frontend/tools/navigate/SetupWalkCameraTool.ts";
+import {
+  FlyViewTool,
+  LookAndMoveViewTool,
+  LookViewTool,
+  PanViewTool,
+  RotateViewTool,
+  ScrollViewTool,
+  WalkViewTool,
+  ZoomViewTool,
+} from "#frontend/tools/navigate/viewTools.ts";
+import { WindowAreaTool } from "#frontend/tools/navigate/WindowAreaTool.ts";
+import { ToolAdmin } from "#frontend/tools/ToolAdmin.ts";
+import { ToolRegistry } from "#frontend/tools/ToolRegistry.ts";
+import { Trivec } from "#frontend/tools/trivec/Trivec.ts";
+import { TrivecRotateAxesTool } from "#frontend/tools/trivec/TrivecRotateAxesTool.ts";
+import type { Localization } from "#localization/Localization.ts";
+
+/** The services of tools that an app may replace by its own. */
+export interface ToolOptions {
+  readonly toolAdmin?: ToolAdmin;
+  readonly notifications?: NotificationManager;
+  readonly locateManager?: ElementLocateManager;
+  readonly ferrix?: Ferrix;
+  readonly tentativePoint?: TentativePoint;
+  readonly trivec?: Trivec;
+}
+
+export type RunningTools = Readonly<Required<ToolOptions>> & { readonly tools: ToolRegistry };
+
+const coreTools = [
+  IdleTool,
+  SelectTool,
+  PanViewTool,
+  RotateViewTool,
+  LookViewTool,
+  ScrollViewTool,
+  ZoomViewTool,
+  WalkViewTool,
+  FlyViewTool,
+  LookAndMoveViewTool,
+  SetupCameraTool,
+  SetupWalkCameraTool,
+  WindowAreaTool,
+  FitViewTool,
+  StandardViewTool,
+  ViewToggleCameraTool,
+  ViewUndoTool,
+  ViewRedoTool,
+  TrivecRotateAxesTool,
+  MeasureDistanceTool,
+];
+
+/** Starts what a running app needs for tools. Call `toolAdmin.onInitialized` once the other services run. */
+export function startTools(options: ToolOptions, localization: Localization, publicPath: string): RunningTools {
+  const running: RunningTools = {
+    toolAdmin: options.toolAdmin ?? new ToolAdmin(),
+    notifications: options.notifications ?? new NotificationManager(localization),
+    locateManager: options.locateManager ?? new ElementLocateManager(),
+    ferrix: options.ferrix ?? new Ferrix(),
+    tentativePoint: options.tentativePoint ?? new TentativePoint(),
+    trivec: options.trivec ?? new Trivec(),
+    tools: new ToolRegistry(),
+  };
+  ToolServices.set({ ...running, localization, publicPath });
+  localization
+    .registerNamespace(CoreTools.namespace)
+    .catch((error: unknown) => Logger.logError(FrontendLoggerCategory.Package, error));
+  for (const toolClass of coreTools) running.tools.register(toolClass, CoreTools.namespace);
+  return running;
+}
+
+export function stopTools({ toolAdmin, tools }: RunningTools): void {
+  toolAdmin.onShutDown();
+  tools.shutdown();
+  ToolServices.set(undefined);
+}

@@ -1,0 +1,118 @@
+import { CurveLocationDetail } from "#geometry/curves/CurveLocationDetail.ts";
+import type { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
+import { Geometry } from "#geometry/foundation/Geometry.ts";
+import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
+import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
+import type { Ray3d } from "#geometry/planes/Ray3d.ts";
+import { CurveRootStrokeHandler } from "./CurveRootStrokeHandler.ts";
+
+export interface TangentOptions {
+  /** The direction towards the viewer; the z axis unless given. */
+  readonly vectorToEye?: XYAndZ;
+  /** How far the space point may be from a tangent that it counts as being on. */
+  readonly distanceTol?: number;
+}
+
+/** Finds the places on a curve whose tangent line goes through a point in space, as the viewer sees it. */
+export class AnnounceTangentStrokeHandler extends CurveRootStrokeHandler {
+  private readonly _spacePoint: Point3d;
+  private readonly _announceTangent: (tangent: CurveLocationDetail) => void;
+  private readonly _vectorToEye: Vector3d;
+  private readonly _distanceTol: number;
+  private readonly _detail = new CurveLocationDetail();
+  private readonly _normal = new Vector3d();
+  /** The place announced last. */
+  private _curveMRU: CurvePrimitive | undefined = undefined;
+  private _fractionMRU = 0;
+
+  /** @param announceTangent gets the same object each time: it copies what it keeps */
+  constructor(
+    spacePoint: XYAndZ,
+    announceTangent: (tangent: CurveLocationDetail) => void,
+    options: TangentOptions = {},
+  ) {
+    super();
+    this._spacePoint = new Point3d(spacePoint.x, spacePoint.y, spacePoint.z);
+    this._announceTangent = announceTangent;
+    const { x, y, z } = options.vectorToEye ?? Vector3d.unitZ();
+    this._vectorToEye = new Vector3d(x, y, z);
+    this._distanceTol = options.distanceTol ?? Geometry.smallMetricDistance;
+  }
+
+  /** The signed distance of the space point from the plane of the tangent and the viewer's direction. */
+  protected evaluateRay({ origin, direction }: Ray3d): number | undefined {
+    const { _spacePoint: spacePoint } = this;
+    const normal = this._vectorToEye.crossProduct(direction, this._normal);
+    const length = normal.magnitude();
+    // The viewer sees a tangent that points at him as a point.
+    if (!(length > Geometry.smallFraction * this._vectorToEye.magnitude() * direction.magnitude())) return undefined;
+    return normal.dotProductStartEnd(origin, spacePoint) / length;
+  }
+
+  /** Also finds places where the distance comes to zero without a change of sign: those near the space point itself. */
+  protected override searchSamples(fractions: readonly number[], values: readonly number[]): void {
+    super.searchSamples(fractions, values);
+    const last = values.length - 1;
+    for (let i = 0; i <= last; i++) {
+      const before = values[Math.max(0, i - 1)];
+      const after = values[Math.min(i + 1, last)];
+      const value = Math.abs(values[i]);
+      const isSmallest =
+        before * values[i] > 0 && after * values[i] > 0 && value <= Math.abs(before) && value <= Math.abs(after);
+      if (isSmallest) this.searchTouch(fractions[Math.max(0, i - 1)], fractions[Math.min(i + 1, last)]);
+    }
+  }
+
+  /** Narrows down the smallest distance between two fractions by the golden section. */
+  private searchTouch(fractionA: number, fractionB: number): void {
+    const share = 0.5 * (3 - Math.sqrt(5));
+    let [a, b] = [fractionA, fractionB];
+    let c = a + share * (b - a);
+    let d = b - share * (b - a);
+    let distanceC = this.distanceAt(c);
+    let distanceD = this.distanceAt(d);
+    while (Math.abs(b - a) > 1e-9) {
+      if (distanceC <= distanceD) {
+        [b, d, distanceD] = [d, c, distanceC];
+        c = a + share * (b - a);
+        distanceC = this.distanceAt(c);
+      } else {
+        [a, c, distanceC] = [c, d, distanceD];
+        d = b - share * (b - a);
+        distanceD = this.distanceAt(d);
+      }
+    }
+    const fraction = 0.5 * (a + b);
+    if (this.distanceAt(fraction) <= this._distanceTol) this.announceSolutionFraction(fraction);
+  }
+
+  private distanceAt(fraction: number): number {
+    return this.evaluate(fraction) ? Math.abs(this.currentF) : Number.POSITIVE_INFINITY;
+  }
+
+  /** A straight piece is its own tangent: the end that is nearer to the space point stands for it. */
+  announceSegmentInterval(
+    curve: CurvePrimitive,
+    point0: Point3d,
+    point1: Point3d,
+    _numStrokes: number,
+    fraction0: number,
+    fraction1: number,
+  ): void {
+    const isStartNearer = this._spacePoint.distanceSquared(point0) < this._spacePoint.distanceSquared(point1);
+    // The ends may be corners, with a tangent on either side.
+    this.startCurvePrimitive(curve);
+    if (!(this.distanceAt(0.5 * (fraction0 + fraction1)) <= this._distanceTol)) return;
+    if (isStartNearer) this.announceCandidate(curve, fraction0, point0);
+    else this.announceCandidate(curve, fraction1, point1);
+  }
+
+  protected announceCandidate(curve: CurvePrimitive, fraction: number, point: Point3d): void {
+    const reported = this._parentCurvePrimitive ?? curve;
+    // The end of a stroke is the start of the next.
+    if (reported === this._curveMRU && Math.abs(fraction - this._fractionMRU) <= Geometry.smallFloatingPoint) return;
+    this._curveMRU = reported;
+    this._fractionMRU = fraction;
+    this._announceTangent(CurveLocationDetail.createCurveFractionPoint(reported, fraction, point, this._detail));
+  }
+}

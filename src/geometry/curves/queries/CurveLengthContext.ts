@@ -1,0 +1,82 @@
+import type { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
+import type { IStrokeHandler } from "#geometry/curves/strokes/IStrokeHandler.ts";
+import type { Point3d } from "#geometry/foundation/Point3d.ts";
+import { GaussMapper } from "#geometry/numerics/GaussMapper.ts";
+import { Ray3d } from "#geometry/planes/Ray3d.ts";
+
+/** Adds up the length of a curve between two fractions while the curve announces itself. */
+export class CurveLengthContext implements IStrokeHandler {
+  private readonly _fraction0: number;
+  private readonly _fraction1: number;
+  private readonly _gaussMapper: GaussMapper;
+  private readonly _ray = Ray3d.createZero();
+  private _sum = 0;
+
+  /** @param numGaussPoints how often to evaluate the speed of the curve in each stroke, 1 to 5 */
+  constructor(fraction0: number = 0, fraction1: number = 1, numGaussPoints: number = 5) {
+    this._fraction0 = fraction0;
+    this._fraction1 = fraction1;
+    this._gaussMapper = new GaussMapper(numGaussPoints);
+  }
+
+  /** The first one of the wanted fractions, which may lie beyond the ends of the curve and above the other one. */
+  getFraction0(): number {
+    return this._fraction0;
+  }
+
+  getFraction1(): number {
+    return this._fraction1;
+  }
+
+  /** The length so far. */
+  getSum(): number {
+    return this._sum;
+  }
+
+  announceIntervalForUniformStepStrokes(
+    curve: CurvePrimitive,
+    numStrokes: number,
+    fraction0: number,
+    fraction1: number,
+  ): void {
+    const low = Math.max(Math.min(this._fraction0, this._fraction1), Math.min(fraction0, fraction1));
+    const high = Math.min(Math.max(this._fraction0, this._fraction1), Math.max(fraction0, fraction1));
+    const count = Math.max(1, Math.floor(numStrokes));
+    const step = Math.abs(fraction1 - fraction0) / count;
+    const { _gaussMapper: mapper, _ray: ray } = this;
+    const start = Math.min(fraction0, fraction1);
+    for (let i = 0; i < count; i++) {
+      const a = Math.max(low, start + i * step);
+      const b = i + 1 === count ? high : Math.min(high, start + (i + 1) * step);
+      if (!(a < b)) continue;
+      const numPoints = mapper.mapXAndW(a, b);
+      for (let k = 0; k < numPoints; k++) {
+        curve.fractionToPointAndDerivative(mapper.gaussX[k], ray);
+        this._sum += mapper.gaussW[k] * ray.direction.magnitude();
+      }
+    }
+  }
+
+  announceSegmentInterval(
+    _curve: CurvePrimitive,
+    point0: Point3d,
+    point1: Point3d,
+    _numStrokes: number,
+    fraction0: number,
+    fraction1: number,
+  ): void {
+    const low = Math.max(Math.min(this._fraction0, this._fraction1), Math.min(fraction0, fraction1));
+    const high = Math.min(Math.max(this._fraction0, this._fraction1), Math.max(fraction0, fraction1));
+    if (low < high) this._sum += (point0.distance(point1) * (high - low)) / Math.abs(fraction1 - fraction0);
+  }
+
+  /** Exact speeds need the curve itself, not a polyline that approximates it. */
+  needPrimaryGeometryForStrokes(): boolean {
+    return true;
+  }
+
+  startCurvePrimitive(): void {}
+  endCurvePrimitive(): void {}
+  startParentCurvePrimitive(): void {}
+  endParentCurvePrimitive(): void {}
+}

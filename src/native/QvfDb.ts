@@ -1,0 +1,529 @@
+import type { ChangesetFileProps, ChangesetIdWithIndex } from "#common/element/ChangesetProps.ts";
+import type { ElementAspectProps } from "#common/element/ElementAspectProps.ts";
+import type { ElementProps } from "#common/element/ElementProps.ts";
+import type { EntityMetaDataProps } from "#common/element/EntityMetaDataProps.ts";
+import type { ModelProps } from "#common/element/ModelProps.ts";
+import type { RelationshipProps } from "#common/element/RelationshipProps.ts";
+import type { UpgradeOptions } from "#common/element/upgradeOptions.ts";
+import type { VarnixProps } from "#common/element/VarnixProps.ts";
+import type {
+  GeoCoordinatesRequestProps,
+  GeoCoordinatesResponseProps,
+  VarnixCoordinatesRequestProps,
+  VarnixCoordinatesResponseProps,
+} from "#common/geo/coordinateConversion.ts";
+import type { MassPropertiesRequestProps, MassPropertiesResponseProps } from "#common/rpc/model/MassProperties.ts";
+import type { SnapRequestProps, SnapResponseProps } from "#common/rpc/model/SnapRequestProps.ts";
+import { OpenMode } from "#core/database/OpenMode.ts";
+import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
+import { Guid, type GuidString } from "#core/ids/Guid.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
+import { Range3d } from "#geometry/foundation/Range3d.ts";
+import type { Range3dProps } from "#geometry/foundation/XYZProps.ts";
+import type { SavedFile } from "#native/entosql/QueriedFile.ts";
+import type { RowOptions } from "#native/entosql/RowReader.ts";
+import type { ModelFonts } from "#native/fonts/ModelFonts.ts";
+import { computeRangesForText, type TextRanges, type TextRangesArgs } from "#native/fonts/measureText.ts";
+import { findSnap } from "#native/geometry/findSnap.ts";
+import { measureMass } from "#native/geometry/measureMass.ts";
+import { queryThreads } from "#native/query/queryThreads.ts";
+import { createClassViews } from "#native/schema/createClassViews.ts";
+import { EntoFile } from "#native/schema/EntoFile.ts";
+import { exportSchemas, type SchemaExportOptions, type SchemaWriteStatus } from "#native/schema/exportSchemas.ts";
+import type { FileSchemas, PropertyModel } from "#native/schema/FileSchemas.ts";
+import type { SchemaImport } from "#native/schema/importSchemas.ts";
+import { fullNameOf, readClassMetadata } from "#native/schema/readClassMetadata.ts";
+import { readSchemaProps } from "#native/schema/readSchemaProps.ts";
+import { idToInteger } from "#native/sqlite/ids.ts";
+import { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
+import { TileGenerator } from "#native/tiles/serve/TileGenerator.ts";
+import { ChangedInstances } from "#native/txn/ChangedInstances.ts";
+import { Changesets } from "#native/txn/Changesets.ts";
+import type { TxnDatabase } from "#native/txn/TxnListener.ts";
+import { type TxnMode, Txns } from "#native/txn/Txns.ts";
+import type { UnkeptChange } from "#native/txn/UnkeptChange.ts";
+import type { SchemaProps } from "#schema/json/SchemaProps.ts";
+import type { SchemaSelection } from "#schema/view/SchemaSelection.ts";
+import type { SchemaViewBlob } from "#schema/view/SchemaViewBlob.ts";
+import { computeEcefLocation, toGeoCoordinates, toVarnixCoordinates } from "./qvf/convertCoordinates.ts";
+import { laterTables } from "./qvf/coreTables.ts";
+import {
+  type ComputedProjectExtents,
+  computeProjectExtents,
+  type ProjectExtentsOptions,
+  queryModelExtents,
+} from "./qvf/extents.ts";
+import { readCurrentChangeset, readFileIds, writeCurrentChangeset, writeFileIds } from "./qvf/fileIds.ts";
+import {
+  type FilePropertyKey,
+  queryFilePropertyBlob,
+  queryFilePropertyString,
+  queryNextAvailableFileProperty,
+  saveFileProperty,
+} from "./qvf/fileProperties.ts";
+import { deleteAspect, insertAspect, updateAspect } from "./qvf/instances/aspects.ts";
+import { CloneContext } from "./qvf/instances/CloneContext.ts";
+import { insertCodeSpec } from "./qvf/instances/codeSpecs.ts";
+import { deleteElement, insertElement, type UpdatedElement, updateElement } from "./qvf/instances/elements.ts";
+import type { InstanceKey, InstanceKeyArg, InstanceRow } from "./qvf/instances/InstanceRow.ts";
+import { InstanceStore } from "./qvf/instances/InstanceStore.ts";
+import { type ReadInstanceOptions, readInstance, resolveInstanceKey } from "./qvf/instances/instanceKeys.ts";
+import type { ElementInsertOptions, ModelDatabase } from "./qvf/instances/ModelDatabase.ts";
+import { deleteModel, getModelProps, insertModel, updateGeometryGuid, updateModel } from "./qvf/instances/models.ts";
+import {
+  deleteRelationship,
+  insertRelationship,
+  isLinkTableRelationship,
+  updateRelationship,
+} from "./qvf/instances/relationships.ts";
+import { deleteLocalValue, queryLocalValue, saveLocalValue } from "./qvf/localValues.ts";
+import { readModelProps, writeModelProps } from "./qvf/modelProps.ts";
+import { checkProfile, upgradeFile } from "./qvf/profile.ts";
+import { isSchemaSyncEnabled } from "./qvf/schemaSync.ts";
+
+/**
+ * One open model file. Each group of operations has a file of its own, whose functions take what they need;
+ * this class joins them.
+ */
+export class QvfDb {
+  private openFile: EntoFile | undefined;
+  private openTxns: Txns | undefined;
+  private openChangesets: Changesets | undefined;
+  private openInstances: InstanceStore | undefined;
+  private openTiles: TileGenerator | undefined;
+
+  // Opening and closing
+
+  /** Opens a model file. When it can't be opened, or not in this way, nothing stays open. */
+  openVarnix(path: string, openMode: OpenMode, upgrade: UpgradeOptions = {}): void {
+    if (this.isOpen) throw new CorvaneError(VarnixStatus.AlreadyOpen, `${this.getFilePath()} is open already`);
+    const connection = new SqliteConnection(path, { readonly: openMode === OpenMode.Readonly });
+    const file = new EntoFile(connection);
+    const txns = new Txns(file);
+    try {
+      checkProfile(connection, upgrade);
+      if (openMode === OpenMode.ReadWrite) {
+        connection.keepWriteAheadLog();
+        connection.execute(laterTables);
+        txns.noteSchemaImport(upgradeFile(connection, upgrade));
+        txns.saveChanges("Upgrade schemas");
+      }
+    } catch (error) {
+      connection.close();
+      throw error;
+    }
+    this.openFile = file;
+    this.openTxns = txns;
+    const instances = new InstanceStore(file);
+    this.openInstances = instances;
+    txns.beforeSaving = () => instances.ids.save();
+  }
+
+  /** Closes the file; what was not saved is lost. */
+  closeFile(): void {
+    const { openFile: file, openTxns: txns } = this;
+    this.openFile = undefined;
+    this.openTxns = undefined;
+    this.openChangesets = undefined;
+    this.openInstances = undefined;
+    // Threads that read the file would keep its log alive.
+    this.openTiles?.close();
+    this.openTiles = undefined;
+    if (file) queryThreads.closeFile(file.connection.path);
+    try {
+      txns?.close();
+    } finally {
+      file?.connection.close();
+    }
+  }
+
+  /** Starts the threads that make tiles and run queries, so that they are there when a page asks. */
+  startThreads(): void {
+    this.tiles.prepare();
+    // A page asks for several things at first.
+    queryThreads.start(2);
+  }
+
+  /** Makes the tiles of the models in the file. */
+  get tiles(): TileGenerator {
+    this.openTiles ??= new TileGenerator(this.connection);
+    return this.openTiles;
+  }
+
+  get isOpen(): boolean {
+    return this.openFile !== undefined;
+  }
+
+  get isReadonly(): boolean {
+    return this.connection.isReadonly;
+  }
+
+  getFilePath(): string {
+    return this.connection.path;
+  }
+
+  get connection(): SqliteConnection {
+    return this.file.connection;
+  }
+
+  private get file(): EntoFile {
+    if (!this.openFile) throw new CorvaneError(VarnixStatus.BadRequest, "The model file is not open");
+    return this.openFile;
+  }
+
+  private get instances(): InstanceStore {
+    if (!this.openInstances) throw new CorvaneError(VarnixStatus.BadRequest, "The model file is not open");
+    return this.openInstances;
+  }
+
+  /** Sets the open model above the file, whose classes are told of writes. Closing the file lets go of it. */
+  setVarnixDb(database: (ModelDatabase & TxnDatabase) | undefined): void {
+    this.instances.database = database;
+    this.txns.database = database;
+  }
+
+  attachDb(path: string, alias: string): void {
+    this.file.attached.attach(path, alias);
+  }
+
+  detachDb(alias: string): void {
+    this.file.attached.detach(alias);
+  }
+
+  // Schemas
+
+  /** The schemas as they are now: ask for them each time. */
+  get schemas(): FileSchemas {
+    return this.file.schemas;
+  }
+
+  /** The schemas of an attached file; `undefined` for an alias that is not in use. */
+  schemasOf(alias: string): FileSchemas | undefined {
+    return this.file.schemasOf(alias);
+  }
+
+  get savedFile(): SavedFile | undefined {
+    return this.openFile && { path: this.openFile.connection.path, attached: this.openFile.attached.paths };
+  }
+
+  lookForNewSchemas(): void {
+    this.file.lookForNewSchemas();
+  }
+
+  readSchemaView(selection: SchemaSelection): SchemaViewBlob {
+    return this.file.readSchemaView(selection);
+  }
+
+  clearEntoDbCache(): void {
+    this.file.clearCache();
+  }
+
+  importSchemas(schemas: readonly SchemaProps[]): SchemaImport {
+    const schemaImport = this.file.importSchemas(schemas);
+    this.txns.noteSchemaImport(schemaImport);
+    return schemaImport;
+  }
+
+  getSchemaProps(schemaName: string): SchemaProps {
+    const props = readSchemaProps(this.connection, schemaName);
+    if (!props) throw new CorvaneError(VarnixStatus.NotFound, `There is no schema ${schemaName}`);
+    return props;
+  }
+
+  /** Writes schemas into a folder; see `exportSchemas` for their files. */
+  exportSchemas(folder: string, options?: SchemaExportOptions): Promise<SchemaWriteStatus> {
+    return exportSchemas(this.connection, folder, options);
+  }
+
+  get isSchemaSyncEnabled(): boolean {
+    return isSchemaSyncEnabled(this.connection);
+  }
+
+  /** "Schema:Class"; `undefined` for an id that no class has. */
+  classIdToName(classId: Id64String): string | undefined {
+    const entoClass = this.schemas.classById(Number(idToInteger(classId)));
+    return entoClass && fullNameOf(entoClass);
+  }
+
+  /** By "Schema.Class" or "Schema:Class"; `undefined` when there is no such class. */
+  getClassMetadata(classFullName: string): EntityMetaDataProps | undefined {
+    const entoClass = this.schemas.findClassByFullName(classFullName);
+    return entoClass && readClassMetadata(this.connection, entoClass);
+  }
+
+  /** Makes views that show the instances to any SQLite tool. The caller saves them. */
+  createClassViewsInDb(): CorvaneStatus {
+    try {
+      createClassViews(this.connection, this.schemas);
+      return CorvaneStatus.SUCCESS;
+    } catch (error) {
+      this.connection.noteError(error);
+      return CorvaneStatus.ERROR;
+    }
+  }
+
+  // The model as a whole
+
+  getVarnixProps(): VarnixProps {
+    return readModelProps(this.connection);
+  }
+
+  updateVarnixProps(props: Partial<VarnixProps>): void {
+    writeModelProps(this.connection, props);
+    const all = readModelProps(this.connection);
+    if (!props.geographicCoordinateSystem || all.ecefLocation) return;
+    // Maps and the sun need the place on the earth, and the surveyor's system says where that is.
+    const ecefLocation = computeEcefLocation(all, Range3d.fromJSON(all.projectExtents));
+    if (ecefLocation) writeModelProps(this.connection, { ecefLocation: ecefLocation.toJSON() });
+  }
+
+  queryModelExtents(modelId: Id64String): { modelExtents: Range3dProps } {
+    return { modelExtents: queryModelExtents(this.connection, this.schemas, modelId) };
+  }
+
+  computeProjectExtents(options?: ProjectExtentsOptions): ComputedProjectExtents {
+    return computeProjectExtents(this.connection, this.schemas, options);
+  }
+
+  getVarnixId(): GuidString {
+    return readFileIds(this.connection).varnixId;
+  }
+
+  /** Makes the file another model. */
+  setVarnixId(varnixId: GuidString): void {
+    writeFileIds(this.connection, { varnixId });
+  }
+
+  getDaxelId(): GuidString {
+    return readFileIds(this.connection).daxelId;
+  }
+
+  setDaxelId(daxelId: GuidString): void {
+    writeFileIds(this.connection, { daxelId });
+  }
+
+  getBriefcaseId(): number {
+    return readFileIds(this.connection).briefcaseId;
+  }
+
+  /** Makes the file another copy of its model. Throws while it has transactions: they belong to the copy that it was. */
+  resetBriefcaseId(briefcaseId: number): void {
+    if (this.txns.hasUnsavedChanges || !this.txns.store.isEmpty)
+      throw new CorvaneError(ChangeSetStatus.HasLocalChanges, `${this.getFilePath()} has local changes`);
+    writeFileIds(this.connection, { briefcaseId });
+    this.instances.ids.reset();
+  }
+
+  getCurrentChangeset(): ChangesetIdWithIndex {
+    return readCurrentChangeset(this.connection);
+  }
+
+  setCurrentChangeset(changeset: ChangesetIdWithIndex): void {
+    writeCurrentChangeset(this.connection, changeset);
+  }
+
+  // Elements, models, aspects and relationships
+
+  /** The local part of the last instance id that this briefcase has given out and saved. */
+  getCurrentLocalId(): number {
+    return this.instances.ids.lastSaved;
+  }
+
+  resolveInstanceKey(arg: InstanceKeyArg): InstanceKey {
+    return resolveInstanceKey(this.instances, arg);
+  }
+
+  readInstance(key: InstanceKey, options?: ReadInstanceOptions): InstanceRow {
+    return readInstance(this.instances, key, options);
+  }
+
+  newQoGuid(): GuidString {
+    return Guid.createValue();
+  }
+
+  insertElement(props: ElementProps, options?: ElementInsertOptions): Id64String {
+    return insertElement(this.instances, props, options);
+  }
+
+  updateElement(props: Partial<ElementProps>): UpdatedElement {
+    return updateElement(this.instances, props);
+  }
+
+  deleteElement(id: Id64String): void {
+    deleteElement(this.instances, id);
+  }
+
+  getModelProps(id: Id64String): ModelProps {
+    return getModelProps(this.instances, id);
+  }
+
+  insertModel(props: ModelProps): Id64String {
+    return insertModel(this.instances, props);
+  }
+
+  updateModel(props: Partial<ModelProps>): void {
+    updateModel(this.instances, props);
+  }
+
+  deleteModel(id: Id64String): void {
+    deleteModel(this.instances, id);
+  }
+
+  updateGeometryGuid(modelId: Id64String): VarnixStatus {
+    return updateGeometryGuid(this.instances, modelId);
+  }
+
+  insertAspect(props: ElementAspectProps): Id64String {
+    return insertAspect(this.instances, props);
+  }
+
+  updateAspect(props: Partial<ElementAspectProps>): void {
+    updateAspect(this.instances, props);
+  }
+
+  deleteAspect(id: Id64String): void {
+    deleteAspect(this.instances, id);
+  }
+
+  isLinkTableRelationship(classFullName: string): boolean {
+    return isLinkTableRelationship(this.instances, classFullName);
+  }
+
+  insertRelationship(props: RelationshipProps): Id64String {
+    return insertRelationship(this.instances, props);
+  }
+
+  updateRelationship(props: Partial<RelationshipProps>): void {
+    updateRelationship(this.instances, props);
+  }
+
+  deleteRelationship(id: Id64String): void {
+    deleteRelationship(this.instances, id);
+  }
+
+  // Transactions and changesets
+
+  get txns(): Txns {
+    if (!this.openTxns) throw new CorvaneError(VarnixStatus.BadRequest, "The model file is not open");
+    return this.openTxns;
+  }
+
+  get changesets(): Changesets {
+    this.openChangesets ??= new Changesets(this.file, this.txns, this.instances);
+    return this.openChangesets;
+  }
+
+  /** `args` is a description, or a JSON record that has one. */
+  saveChanges(args?: string): void {
+    this.txns.saveChanges(args);
+  }
+
+  abandonChanges(): void {
+    this.txns.abandonChanges();
+  }
+
+  hasUnsavedChanges(): boolean {
+    return this.txns.hasUnsavedChanges;
+  }
+
+  getTxnMode(): TxnMode {
+    return this.txns.mode;
+  }
+
+  setTxnMode(mode: TxnMode): void {
+    this.txns.mode = mode;
+  }
+
+  /** Lets go of what reads that are still open see, so that they go on with the file as others have left it. */
+  restartDefaultTxn(): void {
+    this.connection.clearStatements();
+  }
+
+  /** Returns whether the listener is told of changed geometry from now on. */
+  setGeometricModelTrackingEnabled(isEnabled: boolean): { result: boolean } {
+    this.txns.isTrackingGeometry = isEnabled;
+    return { result: isEnabled };
+  }
+
+  /** Reads changed rows as parts of instances, with the properties that `isWanted` lets through. */
+  readChangedInstances(options: RowOptions, isWanted: (property: PropertyModel) => boolean): ChangedInstances {
+    return new ChangedInstances(this.file, options, isWanted);
+  }
+
+  /** Returns the local changes that couldn't be kept. */
+  applyChangeset(props: ChangesetFileProps, fastForward?: boolean, noUpdateLoop?: boolean): UnkeptChange[] {
+    return this.changesets.applyChangeset(props, fastForward, noUpdateLoop);
+  }
+
+  /** `properties` is JSON. Throws when there is a code spec of that name. */
+  insertCodeSpec(name: string, properties: string): Id64String {
+    return insertCodeSpec(this.instances, name, properties);
+  }
+
+  /** For copies of elements of this file, within it or into another one. */
+  createCloneContext(target: QvfDb): CloneContext {
+    return new CloneContext(this.instances, target.instances);
+  }
+
+  // Places on the earth
+
+  getVarnixCoordinatesFromGeoCoordinates(request: VarnixCoordinatesRequestProps): VarnixCoordinatesResponseProps {
+    return toVarnixCoordinates(this.connection, request);
+  }
+
+  getGeoCoordinatesFromVarnixCoordinates(request: GeoCoordinatesRequestProps): GeoCoordinatesResponseProps {
+    return toGeoCoordinates(this.connection, request);
+  }
+
+  // File properties and local values
+
+  /** The fonts that the model's texts are drawn with. */
+  get fonts(): ModelFonts {
+    return this.instances.fonts;
+  }
+
+  computeRangesForText(args: TextRangesArgs): TextRanges {
+    return computeRangesForText(this.fonts, args);
+  }
+
+  /** Finds the exact point of an element that is meant by a point near it, unsaved elements among them. */
+  findSnap(request: SnapRequestProps): SnapResponseProps | undefined {
+    return findSnap(this.connection, request);
+  }
+
+  /** Adds up lengths, areas or volumes. */
+  getMassProperties(request: MassPropertiesRequestProps): MassPropertiesResponseProps {
+    return measureMass(this.connection, request);
+  }
+
+  queryFilePropertyString(key: FilePropertyKey): string | undefined {
+    return queryFilePropertyString(this.connection, key);
+  }
+
+  queryFilePropertyBlob(key: FilePropertyKey): Uint8Array | undefined {
+    return queryFilePropertyBlob(this.connection, key);
+  }
+
+  saveFileProperty(key: FilePropertyKey, text: string | undefined, bytes?: Uint8Array): void {
+    saveFileProperty(this.connection, key, text, bytes);
+  }
+
+  queryNextAvailableFileProperty(key: FilePropertyKey): number {
+    return queryNextAvailableFileProperty(this.connection, key);
+  }
+
+  queryLocalValue(name: string): string | undefined {
+    return queryLocalValue(this.connection, name);
+  }
+
+  saveLocalValue(name: string, value: string): void {
+    saveLocalValue(this.connection, name, value);
+  }
+
+  deleteLocalValue(name: string): void {
+    deleteLocalValue(this.connection, name);
+  }
+}

@@ -1,0 +1,93 @@
+import { existsSync, renameSync, rmSync } from "node:fs";
+import { BriefcaseIdValue } from "#common/element/BriefcaseIdValue.ts";
+import { FundoCodeSpec } from "#common/element/FundoCodeSpec.ts";
+import type { RootSubjectProps, VarnixProps } from "#common/element/VarnixProps.ts";
+import { DbResult } from "#core/database/DbResult.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
+import { Guid, type GuidString } from "#core/ids/Guid.ts";
+import { modelSchemas } from "#native/builtin/builtInSchemas.ts";
+import { importSchemas } from "#native/schema/importSchemas.ts";
+import { loadFileSchemas } from "#native/schema/loadFileSchemas.ts";
+import { guidToBytes } from "#native/sqlite/ids.ts";
+import { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
+import { coreTables } from "./qvf/coreTables.ts";
+import { writeFileIds } from "./qvf/fileIds.ts";
+import { rootId, writeModelProps } from "./qvf/modelProps.ts";
+import { writeProfile } from "./qvf/profile.ts";
+
+export interface CreateModelFileProps extends VarnixProps {
+  /** The model's id; a new one when left out. */
+  readonly varnixId?: GuidString;
+  /** The project that the model belongs to; none when left out. */
+  readonly daxelId?: GuidString;
+}
+
+/** Makes a new model file with the built-in schemas and a root subject. Refuses a path that exists. */
+export function createModelFile(path: string, props: CreateModelFileProps): void {
+  if (!props.rootSubject?.name) throw new CorvaneError(VarnixStatus.BadArg, "A model needs a root subject with a name");
+  if (existsSync(path)) throw new CorvaneError(DbResult.QO_SQLITE_CANTOPEN, `${path} exists already`);
+  // Under its name there is never half a file, whatever happens meanwhile.
+  const unfinished = `${path}.${Guid.createValue()}.new`;
+  const connection = new SqliteConnection(unfinished, { create: true });
+  try {
+    // Has to come before the first table; see `SqliteConnection.shrink`.
+    connection.execute("PRAGMA auto_vacuum=INCREMENTAL");
+    writeProfile(connection);
+    connection.startWriting();
+    connection.execute(coreTables);
+    importSchemas(connection, modelSchemas);
+    writeRoot(connection, props.rootSubject);
+    writeModelProps(connection, { projectExtents: defaultExtents, globalOrigin: [0, 0, 0], ...props });
+    writeFileIds(connection, {
+      varnixId: props.varnixId ?? Guid.createValue(),
+      daxelId: props.daxelId ?? Guid.empty,
+      briefcaseId: BriefcaseIdValue.Unassigned,
+    });
+    connection.save();
+    connection.close();
+    renameSync(unfinished, path);
+  } catch (error) {
+    connection.close();
+    rmSync(unfinished, { force: true });
+    throw error;
+  }
+}
+
+/** The extents of a new model in metres: room for a building. */
+const defaultExtents = { low: [-50, -50, -50], high: [50, 50, 50] };
+
+function writeCodeSpecs(connection: SqliteConnection, classId: number): void {
+  for (const name of Object.values(FundoCodeSpec))
+    connection.write("INSERT INTO fundo_CodeSpec(EntoClassId,Name,JsonProperties) VALUES(?,?,'{}')", classId, name);
+}
+
+/** The root subject lies in the repository model, which details nothing else. */
+function writeRoot(connection: SqliteConnection, { name, description }: RootSubjectProps): void {
+  const schemas = loadFileSchemas(connection);
+  const idOf = (className: string) => schemas.findClass("FundoCore", className)?.id ?? 0;
+  writeCodeSpecs(connection, idOf("CodeSpec"));
+  const subject = idOf("Subject");
+  connection.write(
+    `INSERT INTO fundo_Element(Id,EntoClassId,ModelId,CodeSpecId,CodeScopeId,CodeValue,FederationGuid,LastMod)
+      VALUES(?1,?2,?1,(SELECT Id FROM fundo_CodeSpec WHERE Name=?3),?1,?4,?5,julianday('now'))`,
+    rootId,
+    subject,
+    FundoCodeSpec.subject,
+    name,
+    guidToBytes(Guid.createValue()),
+  );
+  connection.write(
+    "INSERT INTO fundo_Subject(Id,EntoClassId,Description) VALUES(?,?,?)",
+    rootId,
+    subject,
+    description ?? null,
+  );
+  connection.write(
+    `INSERT INTO fundo_Model(Id,EntoClassId,ModeledElementId,ModeledElementRelClassId,LastMod)
+      VALUES(?1,?2,?1,?3,julianday('now'))`,
+    rootId,
+    idOf("RepositoryModel"),
+    idOf("ModelModelsElement"),
+  );
+}

@@ -1,0 +1,68 @@
+import type {
+  ElementGeometryBuilderParams,
+  ElementGeometryDataEntry,
+  GeometryStreamProps,
+} from "#common/element/GeometryStreamProps.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
+import { parseStoredJson } from "#native/schema/storedJson.ts";
+import { hasOnlyNumbers } from "./hasOnlyNumbers.ts";
+
+// Stored geometry opens with a byte that says what follows:
+// 1: a stream as UTF-8 JSON;
+// 2: entries, each the opcode and the length of its bytes as little-endian 32-bit numbers, then the bytes.
+const jsonMark = 1;
+const entriesMark = 2;
+
+/** Geometry as records carry it, in one of its two forms. */
+export interface StoredGeometry {
+  readonly geom?: GeometryStreamProps;
+  readonly elementGeometryBuilderParams?: ElementGeometryBuilderParams;
+}
+
+/** The bytes to store; `undefined` when the stream is empty. */
+export function packGeometry({ geom, elementGeometryBuilderParams }: StoredGeometry): Uint8Array | undefined {
+  if (elementGeometryBuilderParams) return packEntries(elementGeometryBuilderParams.entryArray);
+  if (!Array.isArray(geom) || !geom.every((entry) => typeof entry === "object" && entry !== null))
+    throw new CorvaneError(VarnixStatus.BadArg, "A geometry stream is a list of entries");
+  if (!hasOnlyNumbers(geom))
+    throw new CorvaneError(VarnixStatus.BadArg, "The geometry stream has a coordinate that is no number");
+  if (geom.length === 0) return undefined;
+  const json = Buffer.from(` ${JSON.stringify(geom)}`);
+  json[0] = jsonMark;
+  return json;
+}
+
+function packEntries(entries: readonly ElementGeometryDataEntry[]): Uint8Array | undefined {
+  if (!Array.isArray(entries) || !entries.every(({ opcode, data }) => opcode >= 0 && data instanceof Uint8Array))
+    throw new CorvaneError(VarnixStatus.BadArg, "Geometry entries have an opcode and bytes");
+  if (entries.length === 0) return undefined;
+  const bytes = new Uint8Array(entries.reduce((size, { data }) => size + 8 + data.length, 1));
+  const view = new DataView(bytes.buffer);
+  bytes[0] = entriesMark;
+  let at = 1;
+  for (const { opcode, data } of entries) {
+    view.setUint32(at, opcode, true);
+    view.setUint32(at + 4, data.length, true);
+    bytes.set(data, at + 8);
+    at += 8 + data.length;
+  }
+  return bytes;
+}
+
+/** Geometry in the form in which it was written. Bytes that can't be read throw. */
+export function unpackGeometry(bytes: Uint8Array): StoredGeometry {
+  if (bytes[0] === jsonMark)
+    return { geom: parseStoredJson(Buffer.from(bytes.subarray(1)).toString(), "The geometry of an element") };
+  const entryArray: ElementGeometryDataEntry[] = [];
+  const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.length);
+  let at = bytes[0] === entriesMark ? 1 : bytes.length + 1;
+  while (at + 8 <= bytes.length) {
+    const end = at + 8 + view.getUint32(at + 4, true);
+    if (end > bytes.length) break;
+    entryArray.push({ opcode: view.getUint32(at, true), data: bytes.slice(at + 8, end) });
+    at = end;
+  }
+  if (at !== bytes.length) throw new CorvaneError(VarnixStatus.NoGeometry, "The stored geometry is damaged");
+  return { elementGeometryBuilderParams: { entryArray } };
+}

@@ -1,0 +1,76 @@
+import type { GeometryStreamEntryProps } from "#common/element/GeometryStreamProps.ts";
+import { GeometryClass } from "#common/symbology/GeometryClass.ts";
+import type { GradientSymbProps } from "#common/symbology/Gradient.ts";
+import type { LineStyleModifierProps } from "#common/symbology/LineStyle.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
+import type { LineShape, Matrix3x4, Shape } from "#native/tiles/shapes/Shape.ts";
+
+/** What a geometry stream says of how a piece looks. What is absent is as the sub-category says. */
+export interface Look {
+  /** Absent for the default one of the element's category. */
+  readonly subCategory?: Id64String;
+  readonly geometryClass: number;
+  /** The number of a `ColorDef`. */
+  readonly color?: number;
+  /** From 0, opaque, to 1; on top of the sub-category's. */
+  readonly transparency: number;
+  /** Of lines, in pixels. */
+  readonly weight?: number;
+  readonly style?: Id64String;
+  readonly styleMod?: LineStyleModifierProps;
+  readonly material?: Id64String;
+  readonly displayPriority?: number;
+  readonly fill?: GeometryStreamEntryProps["fill"];
+}
+
+/** How geometry looks in a stream until the stream says otherwise. In a part: as the reference to it says. */
+export const plainLook: Look = { geometryClass: GeometryClass.Primary, transparency: 0 };
+
+/** A picture that fills the square from 0 to 1 in a plane z = 0: that of a texture element, or a gradient. */
+export interface BodyPicture {
+  readonly textureId?: Id64String;
+  readonly gradient?: GradientSymbProps;
+  /** Whether the origin is the picture's upper right corner, with x to the left and y downwards; else the lower left. */
+  readonly isUpperRight?: boolean;
+}
+
+/** One piece of the geometry of an element or a part. */
+export interface Body {
+  readonly look: Look;
+  /** The second largest of its three extents, in metres: long thin bodies have a small one. */
+  readonly breadth: number;
+  /** From the shape's coordinates to those of the stream. */
+  readonly matrix: Matrix3x4;
+  /** Whether it has curves, so that a smaller tolerance gives more facets. */
+  readonly isCurved: boolean;
+  /** With a larger tolerance, in metres, the shape lacks its thickness, its ends or small holes; absent when it never does. */
+  readonly exactTolerance?: number;
+  /** Facets or lines that are off by at most the tolerance, in metres; `undefined` when there is nothing to show. */
+  getShape(tolerance: number): Shape | LineShape | undefined;
+  /** Whether it has its colour from all sides, as texts do. */
+  readonly isUnlit?: boolean;
+  /** In the body's own coordinates. */
+  readonly picture?: BodyPicture;
+  /** Whether it is a symbol of a line style, whose own lines are plain. */
+  readonly isOnLine?: boolean;
+  /** Of a mesh: all of its facets, however small. */
+  readonly fullShape?: Shape;
+  /** What drawings show instead; absent when it is the same. */
+  getOutline?(tolerance: number): LineShape;
+}
+
+/** A reference to geometry that several elements share. */
+export interface PartReference {
+  readonly part: Id64String;
+  readonly look: Look;
+  /** From the part's coordinates to those of the stream. */
+  readonly matrix: Matrix3x4;
+}
+
+/** A geometry stream that was read. */
+export interface StreamContent {
+  readonly bodies: readonly Body[];
+  readonly parts: readonly PartReference[];
+  /** Kinds of entries that could not be read, once each. */
+  readonly unreadable: readonly string[];
+}

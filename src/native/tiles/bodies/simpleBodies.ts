@@ -1,0 +1,169 @@
+import { VxtlEdgeVisibility } from "#common/tile/VxtlDocumentProps.ts";
+import { createOutline, type FlatLoop, isArc, measureOutline } from "#native/tiles/shapes/outlines.ts";
+import {
+  countSides,
+  createPrismShape,
+  createSheetShape,
+  getBoxShape,
+  getCylinderShape,
+  ShapeParts,
+} from "#native/tiles/shapes/prismShapes.ts";
+import type { Matrix3x4, Shape } from "#native/tiles/shapes/Shape.ts";
+import type { Body, Look } from "./Body.ts";
+
+/** What is thinner than so many times the tolerance is shown without its thickness. */
+const thinPixels = 2;
+/** The ends of long bodies are left out when they are smaller. */
+const capPixels = 5;
+
+/** @param matrix takes the cube from 0 to 1 to the box */
+export function createBoxBody(matrix: Matrix3x4, isCapped: boolean, look: Look): Body {
+  const [x, y, z] = [0, 1, 2].map((column) => Math.hypot(matrix[column], matrix[column + 4], matrix[column + 8]));
+  return {
+    look,
+    matrix,
+    breadth: breadthOf(x, y, z),
+    isCurved: false,
+    ...(isCapped && { exactTolerance: Math.min(Math.min(x, y, z) / thinPixels, Math.max(x, y) / capPixels) }),
+    getShape: (tolerance) => {
+      if (!isCapped) return getBoxShape(false);
+      const thin = thinPixels * tolerance;
+      if (Math.min(x, y, z) < thin) return thinShapes[(x < thin ? 1 : 0) + (y < thin ? 2 : 0) + (z < thin ? 4 : 0)];
+      return getBoxShape(Math.max(x, y) >= capPixels * tolerance || z < capPixels * tolerance, true);
+    },
+  };
+}
+
+/** @param matrix takes the cylinder around z from 0 to 1, with radius 1, to its place */
+export function createCylinderBody(matrix: Matrix3x4, radius: number, isCapped: boolean, look: Look): Body {
+  const length = Math.hypot(matrix[2], matrix[6], matrix[10]);
+  return {
+    look,
+    matrix,
+    breadth: 2 * radius,
+    isCurved: true,
+    getShape: (tolerance) => {
+      if (2 * radius < thinPixels * tolerance) return thinCylinder;
+      const hasCaps = 2 * radius >= capPixels * tolerance || length < capPixels * tolerance;
+      return getCylinderShape(countSides(radius, tolerance), isCapped && hasCaps, isCapped);
+    },
+  };
+}
+
+/**
+ * An area that is swept along a vector.
+ * @param loops the outer one first, in the plane z = 0
+ * @param matrix from there to the stream; its third column is the vector
+ */
+export function createSweepBody(loops: readonly FlatLoop[], matrix: Matrix3x4, isCapped: boolean, look: Look): Body {
+  const length = Math.hypot(matrix[2], matrix[6], matrix[10]);
+  const [lowX, lowY, highX, highY] = measureOutline(createOutline(loops[0], 0.01).xy);
+  const [width, height] = [highX - lowX, highY - lowY];
+  const isCurved = loops.some((loop) => loop.some(isArc));
+  const holeSizes = loops.slice(1).map((loop) => {
+    const range = measureOutline(createOutline(loop, 0.01).xy);
+    return Math.max(range[2] - range[0], range[3] - range[1]);
+  });
+  return {
+    look,
+    matrix,
+    breadth: breadthOf(width, height, length),
+    isCurved,
+    exactTolerance: Math.min(length / thinPixels, Math.max(width, height) / capPixels, ...holeSizes) / toleranceStep,
+    getShape: keepByTolerance((tolerance) => {
+      const thin = thinPixels * tolerance;
+      if (Math.max(width, height) < thin) return createRidge([lowX, lowY, highX, highY]);
+      const outlines = loops.map((loop) => createOutline(loop, tolerance));
+      // Holes that are smaller than a pixel aren't seen.
+      const seen = outlines.filter(({ xy }, i) => {
+        const range = measureOutline(xy);
+        return i === 0 || Math.max(range[2] - range[0], range[3] - range[1]) >= tolerance;
+      });
+      if (length < thin && isCapped) return createSheetShape(seen, 0.5);
+      const hasCaps = Math.max(width, height) >= capPixels * tolerance || length < capPixels * tolerance;
+      return createPrismShape(seen, isCapped && hasCaps, isCapped);
+    }),
+  };
+}
+
+export function breadthOf(x: number, y: number, z: number): number {
+  return x + y + z - Math.min(x, y, z) - Math.max(x, y, z);
+}
+
+/** How many times larger the tolerance of a kept shape may be than the one that was asked for. */
+const toleranceStep = 2 ** 0.25;
+
+/** Tolerances that differ little give the same shape: they are taken to the nearest of two steps in a power of two. */
+export function keepByTolerance<T>(create: (tolerance: number) => T): (tolerance: number) => T {
+  const shapes = new Map<number, T>();
+  return (tolerance) => {
+    const level = 2 ** (Math.round(2 * Math.log2(tolerance)) / 2);
+    let shape = shapes.get(level);
+    if (shape === undefined) {
+      shape = create(level);
+      shapes.set(level, shape);
+    }
+    return shape;
+  };
+}
+
+/**
+ * What stands for the cube from 0 to 1 where it is thinner than a pixel, by the axes on which it is: 1 for x, 2 for y
+ * and 4 for z. One sheet through the middle if it is thin on one axis, a ridge if it is thin on two.
+ */
+const thinShapes: readonly Shape[] = [
+  getBoxShape(true),
+  createSheet("x"),
+  createSheet("y"),
+  createRidge([0, 0, 1, 1]),
+  createSheet("z"),
+  createRidge([0, 0, 1, 1], "y"),
+  createRidge([0, 0, 1, 1], "x"),
+  getBoxShape(true),
+];
+const thinCylinder = createRidge([-1, -1, 1, 1]);
+
+/** A square through the middle of the cube from 0 to 1, across an axis. */
+function createSheet(axis: "x" | "y" | "z"): Shape {
+  const { Visible, Hidden } = VxtlEdgeVisibility;
+  const parts = new ShapeParts();
+  const normal = parts.addNormal(...turn(0, 0, 1, axis));
+  const corners = [
+    [0, 0],
+    [1, 0],
+    [1, 1],
+    [0, 1],
+  ].map(([u, v]) => parts.addVertex(...turn(u, v, 0.5, axis), normal));
+  parts.addTriangle(corners[0], corners[1], corners[2], Visible, Visible, Hidden);
+  parts.addTriangle(corners[0], corners[2], corners[3], Hidden, Visible, Visible);
+  return parts.toShape();
+}
+
+/**
+ * Two strips along an axis from 0 to 1 that meet like the sides of a roof: from wherever one looks, one of them is seen.
+ * Its normals are those of a round bar.
+ * @param range low x and y, high x and y of the bar's section, for the z axis
+ */
+function createRidge([lowX, lowY, highX, highY]: readonly number[], axis: "x" | "y" | "z" = "z"): Shape {
+  const { Visible, Hidden } = VxtlEdgeVisibility;
+  const parts = new ShapeParts();
+  const section = [
+    [0, 0.1],
+    [0.5, 0.9],
+    [1, 0.1],
+  ];
+  const normals = section.map(([x]) => parts.addNormal(...turn(2 * x - 1, x === 0.5 ? 1 : 0, 0, axis)));
+  for (const z of [0, 1])
+    for (const [i, [x, y]] of section.entries())
+      parts.addVertex(...turn(lowX + x * (highX - lowX), lowY + y * (highY - lowY), z, axis), normals[i]);
+  for (const start of [0, 1]) {
+    parts.addTriangle(start, start + 3, start + 4, Visible, Visible, Hidden);
+    parts.addTriangle(start, start + 4, start + 1, Hidden, Visible, Visible);
+  }
+  return parts.toShape();
+}
+
+/** Takes a point whose z leads along an axis there. */
+function turn(x: number, y: number, z: number, axis: "x" | "y" | "z"): [x: number, y: number, z: number] {
+  return axis === "z" ? [x, y, z] : axis === "x" ? [z, x, y] : [y, z, x];
+}

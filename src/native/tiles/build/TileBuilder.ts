@@ -1,0 +1,457 @@
+import { FillFlags } from "#common/render/FillFlags.ts";
+import type { ModelTimeline } from "#common/schedule/timelines.ts";
+import type { EdgeOptions } from "#common/tile/EdgeOptions.ts";
+import type {
+  VxtlDisplayParamsProps,
+  VxtlMaterialProps,
+  VxtlMeshProps,
+  VxtlPrimitiveProps,
+} from "#common/tile/VxtlDocumentProps.ts";
+import type { Range3d } from "#geometry/foundation/Range3d.ts";
+import type { BodyPicture } from "#native/tiles/bodies/Body.ts";
+import { cutLines, cutShape } from "#native/tiles/shapes/cutShape.ts";
+import { measurePoints } from "#native/tiles/shapes/measurePoints.ts";
+import {
+  determinantOf,
+  identityMatrix,
+  type LineShape,
+  type Matrix3x4,
+  type Shape,
+  transformPoints,
+  turnInsideOut,
+} from "#native/tiles/shapes/Shape.ts";
+import { type AnalyzedMesh, pickTriangles, writeAnalyzedMesh } from "./analyzedMesh.ts";
+import { BinaryBody } from "./BinaryBody.ts";
+import { PictureMesh } from "./PictureMesh.ts";
+import type { TableEncoder } from "./TableEncoder.ts";
+import { type TableScale, TileMesh } from "./TileMesh.ts";
+import { type FeatureWords, type VxtlDescription, writeVxtl } from "./writeVxtl.ts";
+
+/** An id in two numbers of 32 bits. */
+export interface IdPair {
+  readonly lower: number;
+  readonly upper: number;
+}
+
+/** A key for maps. Strings take much longer, so only ids that numbers can't hold are ones. */
+export function keyOfId({ lower, upper }: IdPair): number | string {
+  return upper < 0x200000 ? upper * 2 ** 32 + lower : `${lower} ${upper}`;
+}
+
+/** How a piece looks in the end, its sub-category taken into account. */
+export interface Symbology {
+  /** The number of a `ColorDef`, with its transparency. */
+  readonly color: number;
+  /** Of lines and edges, in pixels. */
+  readonly width: number;
+  readonly linePixels: number;
+  /** What lies in one plane is drawn in the order of this number, the highest on top. */
+  readonly priority: number;
+  /** `FillFlags`. */
+  readonly fillFlags: number;
+  /** Whether light makes no difference to it. */
+  readonly isUnlit?: boolean;
+  /** The id of the sub-category. */
+  readonly subCategory: string;
+  readonly material?: { readonly id: string; readonly props: VxtlMaterialProps };
+}
+
+export interface TileBuilderOptions extends PositionOptions {
+  readonly edges: EdgeOptions | false;
+  /** Whether bodies that return often come once, with all their places. */
+  readonly allowInstancing?: boolean;
+  /** Whether each sub-category has a mesh of its own, which pages can draw over others. */
+  readonly hasLayers?: boolean;
+  /** Whether all that the tile shows lies in one plane. */
+  readonly isPlanar?: boolean;
+  /** Packs large tables. */
+  readonly encoder?: TableEncoder;
+  /** What moves or is cut by one of its nodes has meshes of its own. */
+  readonly timeline?: ModelTimeline;
+}
+
+export interface PositionOptions {
+  /** Whether positions are 32-bit floats. */
+  readonly isUnquantized?: boolean;
+  /** Whether they count from the tree's origin instead of the middle of the tile. */
+  readonly isAbsolute?: boolean;
+}
+
+/** Merges the pieces that a tile shows, and writes its content. */
+export class TileBuilder {
+  /** In the tree's coordinates. */
+  readonly range: Range3d;
+  triangleCount = 0;
+  /** All positions in the tile are relative to it. */
+  private readonly center: readonly [x: number, y: number, z: number];
+  private readonly tableScale: TableScale | undefined;
+  private readonly options: TileBuilderOptions;
+  /** Bodies that may become instances, by their shape and look. */
+  private readonly repeated = new Map<Shape, Map<Symbology, RepeatedShape>>();
+  private readonly groups = new Map<string, MeshGroup>();
+  private readonly pictures = new Map<string, PictureGroup>();
+  private readonly analyzedMeshes: [Symbology, MeshPlace, AnalyzedMesh][] = [];
+  private readonly features = new FeatureList();
+  /** The animation node of each feature. */
+  private readonly nodeOfFeature: number[] = [];
+  private animationNode = 0;
+  /** The same, if it needs meshes of its own. */
+  private meshNode: number | undefined;
+
+  constructor(range: Range3d, options: TileBuilderOptions) {
+    this.range = range;
+    this.options = options;
+    const { low, high } = range;
+    const { x, y, z } = options.isAbsolute ? { x: 0, y: 0, z: 0 } : range.center;
+    this.center = [x, y, z];
+    const scale = (size: number) => (size > 0 ? 65535 / size : 1);
+    if (!options.isUnquantized)
+      this.tableScale = {
+        origin: [low.x - x, low.y - y, low.z - z],
+        scale: [scale(high.x - low.x), scale(high.y - low.y), scale(high.z - low.z)],
+      };
+  }
+
+  /** Begins an element: all that is added from here on moves with its animation node. */
+  beginElement(elementId: IdPair): void {
+    const { timeline } = this.options;
+    if (!timeline) return;
+    this.animationNode = timeline.getTimelineForElement(elementId.lower, elementId.upper)?.batchId ?? 0;
+    this.meshNode = timeline.discreteBatchIds.has(this.animationNode) ? this.animationNode : undefined;
+  }
+
+  /** Returns the number by which pieces of the element are added. The same three always have the same number. */
+  addFeature(element: IdPair, subCategory: IdPair, geometryClass: number): number {
+    const feature = this.features.add(element, subCategory, geometryClass);
+    this.nodeOfFeature[feature] = this.animationNode;
+    return feature;
+  }
+
+  /**
+   * Adds facets.
+   * @param matrix from the shape's coordinates to the tree's
+   * @param elementRange around the whole element, when it reaches out of the tile and has to be cut
+   */
+  addShape(
+    shape: Shape,
+    matrix: Matrix3x4,
+    symbology: Symbology,
+    feature: number,
+    hasEdges: boolean,
+    elementRange?: Range3d,
+  ): void {
+    const facing = determinantOf(matrix) < 0 ? turnInsideOut(shape) : shape;
+    const placed = this.toTile(matrix);
+    if (facing.analysis) {
+      const picked = elementRange ? pickTriangles(facing, matrix, this.range) : facing;
+      this.triangleCount += picked.triangles.length / 3;
+      const mesh = { shape: picked, matrix: placed, color: symbology.color, feature, hasEdges };
+      if (picked.triangles.length > 0) this.analyzedMeshes.push([symbology, this.placeOf(symbology), mesh]);
+      return;
+    }
+    const cut = elementRange ? cutShape(facing, placed, this.range, elementRange, this.center) : facing;
+    if (cut.triangles.length === 0) return;
+    this.triangleCount += cut.triangles.length / 3;
+    // Bodies at many places can't be moved apart.
+    if (this.options.allowInstancing && !this.options.timeline && cut === shape)
+      this.addRepeated(shape, placed, symbology, feature, hasEdges);
+    else this.addMerged(cut, elementRange ? identityMatrix : placed, symbology, feature, hasEdges);
+  }
+
+  private addMerged(shape: Shape, placed: Matrix3x4, symbology: Symbology, feature: number, hasEdges: boolean): void {
+    this.findMesh("mesh", symbology, shape.points.length / 3, shape.isClosed).addShape(
+      shape,
+      placed,
+      symbology.color,
+      feature,
+      hasEdges,
+    );
+  }
+
+  private addRepeated(shape: Shape, placed: Matrix3x4, symbology: Symbology, feature: number, hasEdges: boolean): void {
+    let looks = this.repeated.get(shape);
+    if (!looks) {
+      looks = new Map();
+      this.repeated.set(shape, looks);
+    }
+    let bodies = looks.get(symbology);
+    if (!bodies) {
+      bodies = { matrices: [], features: [], hasEdges };
+      looks.set(symbology, bodies);
+    }
+    for (const value of placed) bodies.matrices.push(value);
+    bodies.features.push(feature);
+    bodies.hasEdges ||= hasEdges;
+  }
+
+  /** Like `addShape`, for lines and points. */
+  addLines(lines: LineShape, matrix: Matrix3x4, symbology: Symbology, feature: number, elementRange?: Range3d): void {
+    const placed = this.toTile(matrix);
+    const cut = elementRange ? cutLines(lines, placed, this.range, this.center) : lines;
+    if (cut.lines.length === 0) return;
+    this.findMesh(lines.isPoints ? "pointString" : "polyline", symbology, cut.points.length / 3).addLines(
+      cut,
+      elementRange ? identityMatrix : placed,
+      symbology.color,
+      feature,
+    );
+  }
+
+  /**
+   * Adds facets that show a picture.
+   * @param matrix from the shape's coordinates to the tree's
+   */
+  addPicture(
+    shape: Shape,
+    matrix: Matrix3x4,
+    symbology: Symbology,
+    feature: number,
+    { picture, placement, elementRange }: PicturePlace,
+  ): void {
+    const placed = this.toTile(matrix);
+    const cut = elementRange
+      ? cutShape(shape, placed, this.range, elementRange, this.center)
+      : { ...shape, points: transformPoints(shape.points, placed) };
+    if (cut.triangles.length === 0) return;
+    this.triangleCount += cut.triangles.length / 3;
+    const color = (0xffffff | (symbology.color & 0xff000000)) >>> 0;
+    const key = `${JSON.stringify(picture)}:${color}:${symbology.fillFlags}:${this.keyOfPlace(symbology)}`;
+    let group = this.pictures.get(key);
+    if (!group) {
+      const params = toPictureParams(picture, color, symbology.fillFlags);
+      group = { params, color, place: this.placeOf(symbology), mesh: new PictureMesh() };
+      this.pictures.set(key, group);
+    }
+    group.mesh.addShape(cut, this.toTile(placement), picture, feature);
+  }
+
+  /** The content of the tile. Nothing can be added afterwards. */
+  finish(description: VxtlDescription): Uint8Array<ArrayBuffer> {
+    const instances = this.takeInstances();
+    const body = new BinaryBody();
+    const materials: Record<string, VxtlDisplayParamsProps> = {};
+    const meshes: Record<string, VxtlMeshProps> = {};
+    const { isPlanar, encoder } = this.options;
+    const addMesh = (params: VxtlDisplayParamsProps, place: MeshPlace, create: PrimitiveMaker) => {
+      const material = `m${Object.keys(materials).length}`;
+      materials[material] = params;
+      // Drawings have the colours that they were given.
+      if (isPlanar && params.type === "mesh") materials[material] = { ...params, ignoreLighting: true };
+      const primitives = create(material).map((primitive) => ({ ...primitive, ...(isPlanar && { isPlanar }) }));
+      meshes[`mesh${Object.keys(meshes).length}`] = { primitives, ...place };
+    };
+    for (const { type, params, place, meshes: parts } of this.groups.values())
+      addMesh(params, place, (material) => parts.map((mesh) => mesh.toProps(body, material, type, { encoder })));
+    for (const [shape, symbology, bodies] of instances)
+      addMesh(toDisplayParams("mesh", symbology), this.placeOf(symbology), (material) => [
+        createInstances(shape, symbology, bodies, this.options.edges !== false, body, material),
+      ]);
+    for (const [symbology, place, mesh] of this.analyzedMeshes)
+      addMesh(toDisplayParams("mesh", symbology), place, (material) => [
+        writeAnalyzedMesh(mesh, this.options.edges !== false, body, material),
+      ]);
+    for (const { params, color, place, mesh } of this.pictures.values())
+      addMesh(params, place, (material) => {
+        const primitive = mesh.toProps(body, material, color);
+        return primitive ? [primitive] : [];
+      });
+    const isAnimated = this.nodeOfFeature.some((node) => node !== 0);
+    const animationNodeIds = isAnimated
+      ? body.add(new Uint8Array(Uint32Array.from(this.nodeOfFeature).buffer))
+      : undefined;
+    const document = { rtcCenter: this.center, meshes, materials, bufferViews: body.bufferViews, animationNodeIds };
+    const content = writeVxtl(description, this.features.toWords(), document, body);
+    for (const group of this.groups.values()) for (const mesh of group.meshes) mesh.release();
+    return content;
+  }
+
+  /** Merges what isn't repeated often enough, and returns the rest. */
+  private takeInstances(): [Shape, Symbology, RepeatedShape][] {
+    const instances: [Shape, Symbology, RepeatedShape][] = [];
+    for (const [shape, looks] of this.repeated)
+      for (const [symbology, bodies] of looks) {
+        const { matrices, features, hasEdges } = bodies;
+        if (features.length >= minInstances) instances.push([shape, symbology, bodies]);
+        else
+          for (const [i, feature] of features.entries())
+            this.addMerged(shape, matrices.slice(12 * i, 12 * i + 12), symbology, feature, hasEdges);
+      }
+    return instances;
+  }
+
+  private keyOfPlace({ subCategory }: Symbology): string {
+    return `${this.options.hasLayers ? subCategory : ""}:${this.meshNode ?? ""}`;
+  }
+
+  private placeOf({ subCategory }: Symbology): MeshPlace {
+    return {
+      ...(this.options.hasLayers && { layer: subCategory }),
+      ...(this.meshNode !== undefined && { animationNode: this.meshNode }),
+    };
+  }
+
+  private toTile(m: Matrix3x4): Matrix3x4 {
+    const [x, y, z] = this.center;
+    return [m[0], m[1], m[2], m[3] - x, m[4], m[5], m[6], m[7] - y, m[8], m[9], m[10], m[11] - z];
+  }
+
+  private findMesh(type: MeshGroup["type"], symbology: Symbology, vertexCount: number, isClosed = false): TileMesh {
+    const { color, width, linePixels, material, fillFlags, isUnlit } = symbology;
+    const isTranslucent = color >>> 24 !== 0;
+    const key = `${type}${isTranslucent ? "t" : ""}${isUnlit ? "u" : ""}${isClosed ? "c" : ""}${width}:${linePixels}:${fillFlags}:${material?.id}:${this.keyOfPlace(symbology)}`;
+    let group = this.groups.get(key);
+    if (!group) {
+      group = { type, params: toDisplayParams(type, symbology), place: this.placeOf(symbology), meshes: [] };
+      this.groups.set(key, group);
+    }
+    let mesh = group.meshes.at(-1);
+    if (!mesh?.hasRoomFor(vertexCount)) {
+      mesh = new TileMesh(this.tableScale, type === "mesh" && this.options.edges !== false, isClosed);
+      group.meshes.push(mesh);
+    }
+    return mesh;
+  }
+}
+
+/** What a mesh belongs to besides its tile. */
+type MeshPlace = Pick<VxtlMeshProps, "layer" | "animationNode">;
+
+/** Pieces that can be drawn together. */
+interface MeshGroup {
+  readonly type: "mesh" | "polyline" | "pointString";
+  readonly params: VxtlDisplayParamsProps;
+  readonly place: MeshPlace;
+  readonly meshes: TileMesh[];
+}
+
+/** Surfaces that show the same picture. */
+interface PictureGroup {
+  readonly params: VxtlDisplayParamsProps;
+  /** White, with the transparency of the surfaces. */
+  readonly color: number;
+  readonly place: MeshPlace;
+  readonly mesh: PictureMesh;
+}
+
+/** Where a picture lies, whatever has been cut off the surface. */
+interface PicturePlace {
+  readonly picture: BodyPicture;
+  /** From the picture's square to the tree. */
+  readonly placement: Matrix3x4;
+  /** Around the whole element, when it reaches out of the tile and has to be cut. */
+  readonly elementRange?: Range3d;
+}
+
+type PrimitiveMaker = (material: string) => VxtlPrimitiveProps[];
+
+/** One shape at many places: 12 numbers of a matrix and a feature for each. */
+interface RepeatedShape {
+  readonly matrices: number[];
+  readonly features: number[];
+  hasEdges: boolean;
+}
+
+/** Shapes that are repeated less often are merged. */
+const minInstances = 16;
+
+function toDisplayParams(
+  type: MeshGroup["type"],
+  { color, width, linePixels, material, fillFlags, isUnlit }: Symbology,
+) {
+  return {
+    type: type === "mesh" ? "mesh" : "linear",
+    lineColor: color,
+    fillColor: color,
+    ...(width > 0 && { width }),
+    ...(linePixels !== 0 && { linePixels }),
+    ...(fillFlags !== FillFlags.None && { fillFlags }),
+    ...(material && { material: material.props }),
+    ...(isUnlit && { ignoreLighting: true }),
+  } as const;
+}
+
+function toPictureParams(
+  { textureId, gradient }: BodyPicture,
+  color: number,
+  fillFlags: number,
+): VxtlDisplayParamsProps {
+  const name = textureId ?? JSON.stringify(gradient);
+  return {
+    type: "mesh",
+    lineColor: color,
+    fillColor: color,
+    // Drawings show their areas only with one of the flags.
+    fillFlags: fillFlags || FillFlags.Always,
+    ignoreLighting: true,
+    textureMapping: { name, alwaysDisplayed: true, ...(gradient && { gradient }) },
+  };
+}
+
+function createInstances(
+  shape: Shape,
+  { color }: Symbology,
+  { matrices, features, hasEdges }: RepeatedShape,
+  wantsEdges: boolean,
+  body: BinaryBody,
+  material: string,
+): VxtlPrimitiveProps {
+  const { low, high } = measurePoints(shape.points);
+  const scale = (size: number) => (size > 0 ? 65535 / size : 1);
+  const mesh = new TileMesh(
+    { origin: [low.x, low.y, low.z], scale: [scale(high.x - low.x), scale(high.y - low.y), scale(high.z - low.z)] },
+    wantsEdges,
+  );
+  mesh.addShape(shape, identityMatrix, color, 0, hasEdges);
+  const featureIds = new Uint8Array(3 * features.length);
+  for (const [i, feature] of features.entries()) {
+    featureIds[3 * i] = feature;
+    featureIds[3 * i + 1] = feature >>> 8;
+    featureIds[3 * i + 2] = feature >>> 16;
+  }
+  const instances = {
+    count: features.length,
+    transformCenter: [0, 0, 0],
+    featureIds: body.add(featureIds),
+    transforms: body.add(new Uint8Array(Float32Array.from(matrices).buffer)),
+  };
+  return mesh.toProps(body, material, "mesh", { instances });
+}
+
+/** The features of a tile, as the words of a packed feature table. */
+class FeatureList {
+  private readonly words: number[] = [];
+  private readonly subCategories = new Map<number | string, number>();
+  private readonly subCategoryWords: number[] = [];
+  private lastElement: IdPair = { lower: 0, upper: 0 };
+  /** Those of the last element, by their third word: elements come one after the other. */
+  private readonly ofLastElement = new Map<number, number>();
+
+  add(element: IdPair, subCategory: IdPair, geometryClass: number): number {
+    if (element.lower !== this.lastElement.lower || element.upper !== this.lastElement.upper) {
+      this.ofLastElement.clear();
+      this.lastElement = element;
+    }
+    const key = keyOfId(subCategory);
+    let subCategoryIndex = this.subCategories.get(key);
+    if (subCategoryIndex === undefined) {
+      subCategoryIndex = this.subCategories.size;
+      this.subCategories.set(key, subCategoryIndex);
+      this.subCategoryWords.push(subCategory.lower, subCategory.upper);
+    }
+    const word = ((geometryClass << 24) | subCategoryIndex) >>> 0;
+    let index = this.ofLastElement.get(word);
+    if (index === undefined) {
+      index = this.words.push(element.lower, element.upper, word) / 3 - 1;
+      this.ofLastElement.set(word, index);
+    }
+    return index;
+  }
+
+  toWords(): FeatureWords {
+    return {
+      data: Uint32Array.from([...this.words, ...this.subCategoryWords]),
+      count: this.words.length / 3,
+      numSubCategories: this.subCategories.size,
+    };
+  }
+}

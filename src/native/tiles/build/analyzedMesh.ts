@@ -1,0 +1,104 @@
+import { AuxChannelTable } from "#common/render/table/AuxChannelTable.ts";
+import { VxtlEdgeVisibility, type VxtlPrimitiveProps } from "#common/tile/VxtlDocumentProps.ts";
+import type { Range3d } from "#geometry/foundation/Range3d.ts";
+import { AuxChannel, AuxChannelData } from "#geometry/mesh/AuxChannel.ts";
+import { PolyfaceAuxData } from "#geometry/mesh/PolyfaceAuxData.ts";
+import { measurePoints } from "#native/tiles/shapes/measurePoints.ts";
+import { placePoint } from "#native/tiles/shapes/meshShapes.ts";
+import {
+  type Matrix3x4,
+  type Shape,
+  type ShapeAnalysis,
+  toTransform,
+  transformPoints,
+} from "#native/tiles/shapes/Shape.ts";
+import type { BinaryBody } from "./BinaryBody.ts";
+import { maxTableSize, TileMesh } from "./TileMesh.ts";
+
+/** A mesh with results of an analysis. It has tables of its own, as no other mesh has the same channels. */
+export interface AnalyzedMesh {
+  readonly shape: Shape;
+  /** From the shape's coordinates to those of the tile. */
+  readonly matrix: Matrix3x4;
+  readonly color: number;
+  readonly feature: number;
+  readonly hasEdges: boolean;
+}
+
+/**
+ * The triangles whose middles lie in a tile, whole: results can't be cut. Each is in one tile of a level.
+ * @param matrix from the shape's coordinates to the tree's
+ */
+export function pickTriangles(shape: Shape, matrix: Matrix3x4, { low, high }: Range3d): Shape {
+  const { points, triangles, edges, silhouettes, normalOfVertex, analysis } = shape;
+  const newIndices = new Map<number, number>();
+  const indexOf = (vertex: number) => {
+    const index = newIndices.get(vertex) ?? newIndices.size;
+    newIndices.set(vertex, index);
+    return index;
+  };
+  const picked: number[] = [];
+  const pickedEdges: number[] = [];
+  const pickedSilhouettes: number[] = [];
+  let silhouette = 0;
+  for (let i = 0; i < triangles.length; i += 3) {
+    const corners = triangles.subarray(i, i + 3);
+    const [a, b, c] = Array.from(corners, (corner) => placePoint(points, corner, matrix));
+    const [x, y, z] = [(a.x + b.x + c.x) / 3, (a.y + b.y + c.y) / 3, (a.z + b.z + c.z) / 3];
+    const isInside = x >= low.x && x < high.x && y >= low.y && y < high.y && z >= low.z && z < high.z;
+    for (let corner = 0; corner < 3; corner++) {
+      const edge = edges[i + corner];
+      if (isInside) pickedEdges.push(edge);
+      if (edge !== VxtlEdgeVisibility.Silhouette) continue;
+      if (isInside) pickedSilhouettes.push(silhouettes[silhouette], silhouettes[silhouette + 1]);
+      silhouette += 2;
+    }
+    if (isInside) for (const corner of corners) picked.push(indexOf(corner));
+  }
+  const vertices = [...newIndices.keys()];
+  return {
+    ...shape,
+    points: Float64Array.from(vertices.flatMap((vertex) => [...points.subarray(3 * vertex, 3 * vertex + 3)])),
+    normalOfVertex: Uint32Array.from(vertices, (vertex) => normalOfVertex[vertex]),
+    triangles: Uint32Array.from(picked),
+    edges: Uint8Array.from(pickedEdges),
+    silhouettes: Uint32Array.from(pickedSilhouettes),
+    analysis: analysis && { ...analysis, indexOfVertex: vertices.map((vertex) => analysis.indexOfVertex[vertex]) },
+  };
+}
+
+export function writeAnalyzedMesh(
+  { shape, matrix, color, feature, hasEdges }: AnalyzedMesh,
+  wantsEdges: boolean,
+  body: BinaryBody,
+  material: string,
+): VxtlPrimitiveProps {
+  const { points, analysis } = shape;
+  const vertexCount = points.length / 3;
+  const { low, high } = measurePoints(transformPoints(points, matrix));
+  const scale = (size: number) => (size > 0 ? 65535 / size : 1);
+  const mesh = new TileMesh(
+    { origin: [low.x, low.y, low.z], scale: [scale(high.x - low.x), scale(high.y - low.y), scale(high.z - low.z)] },
+    wantsEdges,
+  );
+  mesh.addShape(shape, matrix, color, feature, hasEdges);
+  const primitive = mesh.toProps(body, material, "mesh");
+  const channels = analysis && placeChannels(analysis, matrix);
+  const table = channels && AuxChannelTable.fromChannels(channels, vertexCount, maxTableSize);
+  if (!table || primitive.type !== "mesh") return primitive;
+  const { data, ...auxChannels } = table;
+  return { ...primitive, auxChannels: { ...auxChannels, bufferView: body.add(data) } };
+}
+
+/** The channels with a value for each vertex, in the coordinates of the tile. */
+function placeChannels({ channels, indexOfVertex }: ShapeAnalysis, matrix: Matrix3x4): readonly AuxChannel[] {
+  const ofVertices = channels.map(({ data, dataType, name, inputName }) => {
+    const size = AuxChannel.entriesPerValue(dataType);
+    const pick = (values: readonly number[]) =>
+      Array.from(indexOfVertex, (index) => values.slice(size * index, size * index + size)).flat();
+    const picked = data.map(({ input, values }) => new AuxChannelData(input, pick(values)));
+    return new AuxChannel(picked, dataType, name, inputName);
+  });
+  const auxData = new PolyfaceAuxData(ofVertices, []);
+  return auxData.tryTransformInPlace(toTransform(matrix)) ? ofVertices : [];
+}

@@ -1,0 +1,544 @@
+import { describe, expect, test } from "vitest";
+import type { GeometryStreamProps, ImageGraphicProps } from "#common/element/GeometryStreamProps.ts";
+import { ElementGeometry } from "#common/stream/ElementGeometry.ts";
+import { TextString } from "#common/stream/TextString.ts";
+import { ColorDef } from "#common/symbology/ColorDef.ts";
+import { GeometryParams } from "#common/symbology/GeometryParams.ts";
+import type { GradientSymbProps } from "#common/symbology/Gradient.ts";
+import { LineStyleComponentType } from "#common/symbology/LineStyleDefinitionProps.ts";
+import { computeChildTileRanges } from "#common/tile/childTiles.ts";
+import type { VxtlSurfacePrimitiveProps } from "#common/tile/VxtlDocumentProps.ts";
+import { expectDefined } from "#core/expectDefined.ts";
+import { Range3d } from "#geometry/foundation/Range3d.ts";
+import { Box } from "#geometry/solids/Box.ts";
+import { ModelFonts } from "#native/fonts/ModelFonts.ts";
+import { plainLook } from "#native/tiles/bodies/Body.ts";
+import { readEntries } from "#native/tiles/bodies/readEntries.ts";
+import { readGeometry } from "#native/tiles/bodies/readGeometry.ts";
+import { createSphereBody } from "#native/tiles/bodies/roundBodies.ts";
+import { readLineStyle } from "#native/tiles/shapes/lineStyles.ts";
+import { simplifyShape } from "#native/tiles/shapes/meshShapes.ts";
+import { SectionCut } from "#native/tiles/shapes/SectionCut.ts";
+import { identityMatrix, type Shape } from "#native/tiles/shapes/Shape.ts";
+import { areaOf, type DecodedElement, decodeTile, volumeOf } from "#native/tiles/testing/decodeTile.ts";
+import { Appearances } from "./Appearances.ts";
+import { makeTile, type TileContents } from "./makeTile.ts";
+import { measureContent } from "./measureContent.ts";
+import { createPlacementMatrix, type TileElement } from "./TileElement.ts";
+
+const category = { lower: 16, upper: 0 };
+
+function createElement(
+  id: number,
+  geom: GeometryStreamProps,
+  ...[x = 0, y = 0, z = 0, yaw = 0, pitch = 0, roll = 0]: number[]
+) {
+  const placed = {
+    matrix: createPlacementMatrix(x, y, z, yaw, pitch, roll),
+    content: readGeometry(geom, new ModelFonts()),
+  };
+  expect(placed.content.unreadable).toEqual([]);
+  return { id: { lower: id, upper: 0 }, category, range: measureContent(placed, 1e-4, () => undefined), ...placed };
+}
+
+function makeContent(elements: readonly TileElement[], range: Range3d, options: Partial<TileContents> = {}) {
+  const content = makeTile({
+    range,
+    elements,
+    appearances: new Appearances(),
+    findPart: () => undefined,
+    edges: { type: "compact", smooth: false },
+    is2d: false,
+    multiplier: 1,
+    leftOutSize: 0,
+    emptySubRangeMask: 0,
+    ...options,
+  });
+  return expectDefined(content);
+}
+
+const decode = (...args: Parameters<typeof makeContent>) => decodeTile(makeContent(...args)).elements;
+
+const square = (low: number, high: number) => ({
+  loop: [
+    {
+      lineString: [
+        [low, 0, low],
+        [high, 0, low],
+        [high, 0, high],
+        [low, 0, high],
+        [low, 0, low],
+      ],
+    },
+  ],
+});
+const circle = {
+  loop: [{ arc: { center: [0, 0, 0], vectorX: [2, 0, 0], vectorY: [0, 2, 0], sweepStartEnd: [0, 360] } }],
+};
+
+/** Bodies with their volume. */
+const bodies: Readonly<Record<string, readonly [geometry: GeometryStreamProps[number], volume: number]>> = {
+  box: [{ box: { origin: [1, 1, 1], baseX: 2, baseY: 3, topOrigin: [1, 1, 5], capped: true } }, 24],
+  "leaning box, downwards": [
+    { box: { origin: [0, 0, 0], baseX: 2, baseY: 3, topOrigin: [1, 0, -4], capped: true } },
+    24,
+  ],
+  cylinder: [{ cylinder: { start: [0, 0, 0], end: [3, 4, 0], radius: 2, capped: true } }, 20 * Math.PI],
+  cone: [{ cone: { start: [0, 0, 0], end: [0, 0, 3], startRadius: 2, endRadius: 0, capped: true } }, 4 * Math.PI],
+  sphere: [{ sphere: { center: [1, 2, 3], radius: 3 } }, 36 * Math.PI],
+  "half a ring": [
+    { torusPipe: { center: [0, 0, 0], majorRadius: 5, minorRadius: 1, sweepAngle: 180, capped: true } },
+    5 * Math.PI ** 2,
+  ],
+  "ring the other way": [
+    {
+      torusPipe: {
+        center: [0, 0, 0],
+        majorRadius: 5,
+        minorRadius: 1,
+        sweepAngle: -360,
+        xyVectors: [
+          [0, 1, 0],
+          [0, 0, 1],
+        ],
+      },
+    },
+    10 * Math.PI ** 2,
+  ],
+  "wall with an opening": [
+    { linearSweep: { contour: { parityRegion: [square(0, 4), square(1, 2)] }, capped: true, vector: [0, 0.5, 0] } },
+    7.5,
+  ],
+  "the same, backwards": [
+    { linearSweep: { contour: { parityRegion: [square(0, 4), square(1, 2)] }, capped: true, vector: [0, -0.5, 0] } },
+    7.5,
+  ],
+  "mesh of an L with an edge hidden": [
+    {
+      indexedMesh: {
+        point: [0, 1].flatMap((z) => [
+          [0, 0, z],
+          [2, 0, z],
+          [2, 1, z],
+          [1, 1, z],
+          [1, 2, z],
+          [0, 2, z],
+        ]),
+        pointIndex: [
+          ...[6, 5, 4, 3, 2, 1, 0],
+          ...[7, 8, 9, 10, 11, 12, 0],
+          ...[0, 1, 2, 3, 4, 5].flatMap((i) => [i + 1, ((i + 1) % 6) + 1, ((i + 1) % 6) + 7, -(i + 7), 0]),
+        ],
+      },
+    },
+    3,
+  ],
+  "square ring by the geometry library": [
+    {
+      rotationalSweep: {
+        contour: square(2, 3),
+        axis: [0, 0, 1],
+        center: [0, 0, 0],
+        sweepAngle: 360,
+        capped: true,
+      },
+    },
+    5 * Math.PI,
+  ],
+  "round plate": [{ linearSweep: { contour: circle, capped: true, vector: [0, 0, 1] } }, 4 * Math.PI],
+};
+
+describe("bodies of tiles", () => {
+  test.each(Object.entries(bodies))("%s: closed, with its volume, and facing outwards", (_, [geometry, volume]) => {
+    const element = createElement(1, [geometry], 10, 20, 30, 30, 40, 50);
+    const range = new Range3d(-10, 0, 10, 30, 40, 50);
+    // Small enough a tolerance for round bodies to be nearly round.
+    const shown = expectDefined(decode([element], range, { tolerance: 1e-3 }).get("0x1"));
+    expect(volumeOf(shown.triangles) / volume).toBeCloseTo(1, 2);
+    expect(shown.turnedCount).toBe(0);
+    expect(countOpenEdges(shown)).toBe(0);
+  });
+
+  test.each(Object.entries(bodies))("%s: a tile's surface is that of its children", (_, [geometry]) => {
+    // On the sides between the children, and beyond them.
+    const elements = [createElement(1, [geometry]), createElement(2, [geometry], -2, -1, -3)];
+    const range = new Range3d(-8, -8, -8, 8, 8, 8);
+    const options = { tolerance: 0.05 };
+    const whole = decode(elements, range, options);
+    const parts = computeChildTileRanges({ range }, { is2d: false }).map((child) =>
+      decode(elements, child.range, options),
+    );
+    for (const id of ["0x1", "0x2"]) {
+      const area = parts.reduce((sum, part) => sum + areaOf(part.get(id)?.triangles ?? []), 0);
+      expect(area / areaOf(expectDefined(whole.get(id)).triangles)).toBeCloseTo(1, 3);
+    }
+  });
+
+  test.each(["x", "y", "z"] as const)("thin bodies along %s are seen from all sides, as long as they are", (axis) => {
+    const along = (length: number): [number, number, number] => [
+      axis === "x" ? length : 0.1,
+      axis === "y" ? length : 0.1,
+      axis === "z" ? length : 0.1,
+    ];
+    const [baseX, baseY, height] = along(6);
+    const bar = { box: { origin: [0, 0, 0], baseX, baseY, topOrigin: [0, 0, height], capped: true } };
+    const end = along(6).map((value) => (value === 6 ? 6 : 0));
+    const pipe = { cylinder: { start: [0, 0, 0], end, radius: 0.05, capped: true } };
+    const shown = decode([createElement(1, [bar]), createElement(2, [pipe])], new Range3d(-8, -8, -8, 8, 8, 8), {
+      tolerance: 0.2,
+    });
+    for (const { range, triangles } of shown.values()) {
+      const lengths = [range.xLength(), range.yLength(), range.zLength()].sort((a, b) => a - b);
+      expect(lengths[2]).toBeCloseTo(6, 2);
+      // A flat strip would vanish when it is seen along its plane.
+      expect(lengths[0]).toBeGreaterThan(0.05);
+      expect(triangles.length).toBe(9 * 4);
+    }
+  });
+
+  test("drawings show outlines, with fills below them, and what has priority on top", () => {
+    const plan = {
+      loop: [
+        {
+          lineString: [
+            [0, 0],
+            [4, 0],
+            [4, 4],
+            [0, 4],
+            [0, 0],
+          ],
+        },
+      ],
+    };
+    const [red, green] = [0x0000ff, 0x00ff00];
+    const elements = [
+      createElement(1, [plan]),
+      createElement(2, [
+        { appearance: { color: red, displayPriority: 100 } },
+        { fill: { display: 2, color: green } },
+        plan,
+      ]),
+      createElement(3, [
+        {
+          lineSegment: [
+            [-2, 1],
+            [6, 1],
+          ],
+        },
+      ]),
+    ];
+    const shown = decode(elements, new Range3d(-1, -1, -1, 5, 5, 1), { is2d: true });
+    const [outline, filled, line] = ["0x1", "0x2", "0x3"].map((id) => expectDefined(shown.get(id)));
+    expect([outline.triangles.length, outline.lines.map((points) => points.length / 3)]).toEqual([0, [5]]);
+    expect([areaOf(filled.triangles), filled.colors]).toEqual([expect.closeTo(16, 2), new Set([green, red])]);
+    expect(outline.lines[0][2]).toBeLessThan(filled.triangles[2]);
+    expect(filled.triangles[2]).toBeLessThanOrEqual(filled.lines[0][2]);
+    // Cut at the sides of the tile.
+    expect([line.range.low.x, line.range.high.x]).toEqual([expect.closeTo(-1, 3), expect.closeTo(5, 3)]);
+  });
+
+  test("a small circle in a drawing looks round", () => {
+    // Of eight pixels.
+    const range = new Range3d(-181, -181, -1, 181, 181, 1);
+    const shown = decode([createElement(1, [{ fill: { display: 2 } }, circle])], range, { is2d: true });
+    const { triangles, lines } = expectDefined(shown.get("0x1"));
+    expect(lines[0].length / 3).toBeGreaterThan(8);
+    expect(areaOf(triangles) / (4 * Math.PI)).toBeGreaterThan(0.9);
+  });
+
+  test("texts show their letters, also those whose strokes overlap, and stand where they should", () => {
+    const place = { font: 1, height: 1, origin: [2, 3, 0], rotation: { yaw: 90 } } as const;
+    const texts = ["l", "o", "Ж", "loЖ ", "l"].map((text, i) =>
+      createElement(i + 1, [{ textString: { text, ...place, widthFactor: i === 4 ? 2 : 1 } }]),
+    );
+    const shown = decode(texts, new Range3d(-8, -8, -8, 8, 8, 8), { tolerance: 1e-3 });
+    const [bar, ring, cyrillic, all, wide] = texts.map(({ id }) => expectDefined(shown.get(`0x${id.lower}`)));
+    const [barArea, ringArea, cyrillicArea] = [bar, ring, cyrillic].map(({ triangles }) => areaOf(triangles));
+    // The bar is as high as a lower-case l, and stands on the base line, which goes up.
+    expect(barArea).toBeCloseTo(bar.range.xLength() * bar.range.yLength(), 3);
+    expect([bar.range.high.x, bar.range.low.x]).toEqual([expect.closeTo(2, 3), expect.closeTo(0.94, 1)]);
+    expect(bar.range.low.y).toBeGreaterThan(3);
+    expect(ringArea).toBeLessThan(0.6 * ring.range.xLength() * ring.range.yLength());
+    expect(cyrillicArea).toBeGreaterThan(2 * barArea);
+    expect(areaOf(all.triangles)).toBeCloseTo(barArea + ringArea + cyrillicArea, 2);
+    expect(areaOf(wide.triangles)).toBeCloseTo(2 * barArea, 3);
+    expect(all.turnedCount).toBe(0);
+  });
+
+  test("a picture keeps its place when its surface is cut at the side of a tile", () => {
+    const corners = [0, 1].flatMap((y) => [0, 4].map((x) => [x, y, 0])) as unknown as ImageGraphicProps["corners"];
+    const sign = createElement(1, [{ image: { textureId: "0x40", corners, hasBorder: true } }]);
+    const content = makeContent([sign], new Range3d(-1, -1, -1, 1, 3, 3));
+    const { document, elements } = decodeTile(content);
+    const shown = Object.values(document.meshes).flatMap(({ primitives }) => primitives as VxtlSurfacePrimitiveProps[]);
+    const [picture] = shown.filter(({ vertices }) => vertices.uvRange);
+    expect(picture.vertices.uvRange).toEqual([0, 0, 0.25, 1].map((value) => expect.closeTo(value, 3)));
+    expect(document.materials?.[picture.material].textureMapping?.name).toBe("0x40");
+    const sheet = expectDefined(elements.get("0x1"));
+    expect([areaOf(sheet.triangles), sheet.lines.length]).toEqual([expect.closeTo(1, 3), 2]);
+  });
+
+  test("line styles draw dashes, lines beside each other and symbols, round corners too, and plain lines from afar", () => {
+    const { Compound, PointSymbol, StrokePattern, StrokePoint } = LineStyleComponentType;
+    const records: Readonly<Record<number, Readonly<Record<number, object>>>> = {
+      [StrokePattern]: {
+        1: { strokes: [{ length: 2, strokeMode: 1 }, { length: 1 }] },
+        5: { strokes: [{ length: 1, strokeMode: 1, orgWidth: 0.2, endWidth: 0.4 }, { length: 3 }] },
+      },
+      [PointSymbol]: { 2: { geomPartId: "0x50" } },
+      [StrokePoint]: { 3: { lcId: 1, symbols: [{ symId: 2, strokeNum: 1 }] } },
+      [Compound]: {
+        4: {
+          comps: [
+            { id: 1, type: StrokePattern },
+            { id: 0, type: LineStyleComponentType.Internal, offset: 0.5 },
+            { id: 3, type: StrokePoint },
+          ],
+        },
+      },
+    };
+    const appearances = new Appearances();
+    const style = { compId: 4, compType: Compound };
+    appearances.addDrawnLineStyle(
+      "0x40",
+      readLineStyle(style, (type, id) => records[type]?.[id]),
+    );
+    const path = [0, 4, 4].map((x, i) => [x, i === 2 ? 4 : 0, 0]);
+    const line = createElement(1, [
+      { appearance: { style: "0x40" } },
+      { styleMod: { distPhase: 1 } },
+      { lineString: path },
+    ]);
+    const post = { box: { origin: [-0.1, -0.1, 0], baseX: 0.2, baseY: 0.2, topOrigin: [-0.1, -0.1, 2], capped: true } };
+    const part = readGeometry([post], new ModelFonts());
+    const draw = (tolerance: number) =>
+      expectDefined(
+        decode([line], new Range3d(-8, -8, -8, 8, 8, 8), { appearances, tolerance, findPart: () => part }).get("0x1"),
+      );
+    const near = draw(0.01);
+    // The first dash is half over when the line begins.
+    const ends = near.lines.map((points) =>
+      [...points.slice(0, 2), ...points.slice(-3, -1)].map((x) => Math.round(2 * x) / 2),
+    );
+    expect(ends).toEqual([
+      [0, 0, 1, 0],
+      [2, 0, 4, 0],
+      [4, 1, 4, 3],
+      [0, 0.5, 3.5, 4],
+    ]);
+    expect(volumeOf(near.triangles) / (0.2 * 0.2 * 2)).toBeCloseTo(3, 1);
+    const bars = new Appearances();
+    const bar = { compId: 5, compType: StrokePattern };
+    bars.addDrawnLineStyle(
+      "0x40",
+      readLineStyle(bar, (type, id) => records[type]?.[id]),
+    );
+    const straight = [{ appearance: { style: "0x40" } }, { lineSegment: [path[0], [8, 0, 0]] }];
+    const shown = decode([createElement(1, straight)], new Range3d(-1, -1, -1, 9, 1, 1), {
+      appearances: bars,
+      tolerance: 0.01,
+    });
+    expect(areaOf(shown.get("0x1")?.triangles ?? [])).toBeCloseTo(0.6, 2);
+    expect(draw(1).lines.map((points) => points.length / 3)).toEqual([3, 3]);
+  });
+
+  test("a gradient fills an area from side to side, also where a tile shows only a part", () => {
+    const gradient = {
+      mode: 1,
+      keys: [
+        { value: 0, color: 0xff },
+        { value: 1, color: 0xff0000 },
+      ],
+    } as GradientSymbProps;
+    const area = createElement(1, [{ fill: { display: 2, gradient } }, square(0, 4)], 0, 0, 0, 90);
+    const { document } = decodeTile(makeContent([area], new Range3d(-1, 0, -1, 1, 1, 5)));
+    const [{ primitives }] = Object.values(document.meshes);
+    const [{ vertices, material }] = primitives as VxtlSurfacePrimitiveProps[];
+    expect(vertices.uvRange).toEqual([0, 0, 0.25, 1].map((value) => expect.closeTo(value, 3)));
+    expect(document.materials?.[material].textureMapping?.gradient).toEqual(gradient);
+  });
+
+  test("geometry that is stored as bytes is shown as in a JSON stream", () => {
+    const builder = new ElementGeometry.Builder();
+    const params = new GeometryParams("0x10");
+    params.lineColor = ColorDef.from(255, 0, 0);
+    builder.appendGeometryParamsChange(params);
+    builder.appendGeometryQuery(Box.createRange(new Range3d(1, 1, 1, 3, 4, 5), true) ?? expect.fail());
+    builder.appendTextString(new TextString({ text: "l", font: 1, height: 2 }));
+    const content = readEntries(builder.entries, new ModelFonts());
+    const range = new Range3d(-8, -8, -8, 8, 8, 8);
+    const shown = decode([{ ...createElement(1, []), range, content }], range).get("0x1");
+    expect([shown?.range.high.toArray(), [...(shown?.colors ?? [])]]).toEqual([
+      [3, 4, 5].map((value) => expect.closeTo(value, 2)),
+      [0x0000ff],
+    ]);
+  });
+
+  test("classifying bodies reach beyond themselves, and are whole in one tile", () => {
+    const box = createElement(1, [
+      { box: { origin: [1, 1, 1], baseX: 2, baseY: 2, topOrigin: [1, 1, 3], capped: true } },
+    ]);
+    const range = new Range3d(-8, -8, -8, 8, 8, 8);
+    const options = { expansion: 1.5, hasWholeBodies: true, edges: false } as const;
+    const shown = computeChildTileRanges({ range }, { is2d: false }).flatMap((child) => [
+      ...decode([box], child.range, options).values(),
+    ]);
+    expect(shown.map(({ triangles }) => volumeOf(triangles))).toEqual([expect.closeTo(125, 0)]);
+    expect([shown[0].turnedCount, countOpenEdges(shown[0])]).toEqual([0, 0]);
+  });
+
+  test("only surfaces of closed bodies say that their backs are never seen, however small the bodies are", () => {
+    const range = new Range3d(-64, -64, -64, 64, 64, 64);
+    const findClosed = (width: number, height: number, capped: boolean) => {
+      const top = [0, 0, height];
+      const box = { box: { origin: [0, 0, 0], baseX: width, baseY: width, topOrigin: top, capped } };
+      const { document } = decodeTile(makeContent([createElement(1, [box])], range));
+      const primitives = Object.values(document.meshes).flatMap((mesh) => mesh.primitives);
+      return (primitives as VxtlSurfacePrimitiveProps[]).map(({ surface }) => surface.isClosed === true);
+    };
+    // A sheet stands for what is flatter than a pixel.
+    const cases = [
+      findClosed(9, 9, true),
+      findClosed(0.6, 60, true),
+      findClosed(9, 9, false),
+      findClosed(9, 0.01, true),
+    ];
+    expect(cases).toEqual([[true], [true], [false], [false]]);
+  });
+
+  test("a section cut opens the model, and closes what it cuts", () => {
+    const box = (x: number) => [{ box: { origin: [x, 0, 0], baseX: 2, baseY: 2, topOrigin: [x, 0, 3], capped: true } }];
+    const line = [
+      {
+        lineSegment: [
+          [0, 0, 0],
+          [6, 0, 0],
+        ],
+      },
+    ];
+    const elements = [
+      createElement(1, box(0)),
+      createElement(2, box(2)),
+      createElement(3, box(5)),
+      createElement(4, line),
+    ];
+    // What lies below x = 3.
+    const clip = [{ planes: { clips: [[{ normal: [-1, 0, 0], dist: -3 }]] } }];
+    const shown = decode(elements, new Range3d(-1, -1, -1, 9, 9, 9), {
+      sectionCut: new SectionCut(JSON.stringify(clip)),
+    });
+    expect([...shown.keys()].sort()).toEqual(["0x1", "0x2", "0x4"]);
+    expect(shown.get("0x4")?.range.high.x).toBeCloseTo(3, 3);
+    const cut = expectDefined(shown.get("0x2"));
+    expect([volumeOf(cut.triangles), cut.range.high.x, cut.turnedCount, countOpenEdges(cut)]).toEqual([
+      expect.closeTo(6, 2),
+      expect.closeTo(3, 3),
+      0,
+      0,
+    ]);
+  });
+
+  test("a mesh gets coarser, but stays where it is", () => {
+    const shape = createSphereBody(identityMatrix, -Math.PI / 2, Math.PI / 2, true, plainLook).getShape(1e-3) as Shape;
+    const { points, triangles } = simplifyShape(shape, 0.2);
+    expect(triangles.length).toBeLessThan(shape.triangles.length / 10);
+    for (let i = 0; i < points.length; i += 3)
+      expect(Math.hypot(points[i], points[i + 1], points[i + 2])).toBeGreaterThan(0.8);
+    expect(volumeOf(Array.from(triangles).flatMap((i) => [...points.subarray(3 * i, 3 * i + 3)]))).toBeGreaterThan(3.5);
+  });
+
+  test("a mesh brings the results of its analysis along, turned with the element", () => {
+    const indexedMesh = {
+      point: [0, 1].flatMap((y) => [0, 4].map((x) => [x, y, 0])),
+      pointIndex: [1, 2, 3, 0, 2, 4, 3, 0],
+      auxData: {
+        indices: [1, 2, 3, 0, 2, 4, 3, 0],
+        channels: [
+          {
+            ...{ name: "bend", dataType: 2 },
+            data: [0, 1].map((input) => ({ input, values: [0, 0, 0, 0, 0, 2 * input, 0, 0, 0, 0, 0, 0] })),
+          },
+          { name: "load", dataType: 0, data: [{ input: 0, values: [1, 2, 3, 4] }] },
+        ],
+      },
+    };
+    // Its z axis points along x.
+    const plate = createElement(1, [{ indexedMesh }], 0, 0, 0, 0, -90);
+    const tables = computeChildTileRanges({ range: new Range3d(-2, -2, -4, 2, 2, 4) }, { is2d: false }).flatMap(
+      ({ range }) => {
+        const { document, elements } = decodeTile(makeContent([plate], range));
+        const [primitive] = Object.values(document.meshes).flatMap(({ primitives }) => primitives);
+        return primitive ? [{ ...(primitive as VxtlSurfacePrimitiveProps).auxChannels, elements }] : [];
+      },
+    );
+    expect(tables.map(({ count, elements }) => [count, elements.get("0x1")?.triangles.length])).toEqual([
+      [3, 9],
+      [3, 9],
+    ]);
+    const [{ displacements, params }] = tables;
+    expect(displacements?.[0]).toMatchObject({ name: "bend", inputs: [0, 1], indices: [0, 3] });
+    const { qOrigin = [], qScale = [] } = displacements?.[0] ?? {};
+    expect(
+      qOrigin.map((low, axis) => (qScale[axis] < 1e9 && qScale[axis] > 0 ? [low, 65535 / qScale[axis]] : 0)),
+    ).toEqual([[expect.closeTo(0, 9), expect.closeTo(2, 9)], 0, 0]);
+    expect(params?.[0]).toMatchObject({ name: "load", indices: [6], qOrigin: [2] });
+  });
+
+  const band = createSphereBody(identityMatrix, -1, 1, false, plainLook).getShape(1e-2) as Shape;
+  const indexedMesh = {
+    point: Array.from({ length: band.points.length / 3 }, (_, i) => [...band.points.subarray(3 * i, 3 * i + 3)]),
+    pointIndex: Array.from(band.triangles).flatMap((index, i) => (i % 3 === 2 ? [index + 1, 0] : [index + 1])),
+  };
+  test.each([
+    ["thickness", { box: { origin: [0, 0, 0], baseX: 6, baseY: 4, topOrigin: [0, 0, 0.1], capped: true } }],
+    ["edges", { box: { origin: [0, 0, 0], baseX: 1, baseY: 1, topOrigin: [0, 0, 1], capped: true } }],
+    ["facets", { indexedMesh }],
+  ])("a tile without the %s of a body is followed by finer ones", (_, geometry) => {
+    const isLeaf = (tolerance: number) => {
+      const content = makeContent([createElement(1, [geometry])], new Range3d(-8, -8, -8, 8, 8, 8), { tolerance });
+      return decodeTile(content).header.isLeaf;
+    };
+    expect([0.3, 0.005].map(isLeaf)).toEqual([false, true]);
+  });
+
+  test("a tile is only good for views where nobody misses what it leaves out", () => {
+    const range = new Range3d(-8, -8, -8, 8, 8, 8);
+    const leftOutSize = 1;
+    const { isLeaf, maximumSize } = decodeTile(makeContent([], range, { leftOutSize })).header;
+    // Views measure half the diagonal of a tile.
+    const pixels = (leftOutSize * maximumSize) / (range.diagonal().magnitude() / 2);
+    expect([isLeaf, Math.round(pixels)]).toEqual([false, 3]);
+  });
+
+  test("what is thinner than a pixel keeps its outline", () => {
+    const plate = { box: { origin: [0, 0, 0], baseX: 6, baseY: 4, topOrigin: [0, 0, 0.1], capped: true } };
+    const pole = { cylinder: { start: [0, 0, 0], end: [0, 0, 6], radius: 0.05, capped: true } };
+    const shown = decode([createElement(1, [plate]), createElement(2, [pole])], new Range3d(-8, -8, -8, 8, 8, 8), {
+      tolerance: 0.3,
+    });
+    const [sheet, strips] = [expectDefined(shown.get("0x1")), expectDefined(shown.get("0x2"))];
+    expect([sheet.triangles.length, areaOf(sheet.triangles)]).toEqual([18, expect.closeTo(24, 1)]);
+    expect([strips.triangles.length, strips.range.zLength()]).toEqual([36, expect.closeTo(6, 2)]);
+  });
+});
+
+/** Edges that don't have a triangle on each side, after points in one place are taken for one. */
+function countOpenEdges({ triangles }: DecodedElement): number {
+  const balance = new Map<string, number>();
+  const keyOf = (at: number) =>
+    triangles
+      .slice(at, at + 3)
+      .map((value) => Math.round(value * 200))
+      .join();
+  for (let i = 0; i < triangles.length; i += 9)
+    for (const [from, to] of [
+      [0, 3],
+      [3, 6],
+      [6, 0],
+    ]) {
+      const [a, b] = [keyOf(i + from), keyOf(i + to)];
+      const key = a < b ? `${a} ${b}` : `${b} ${a}`;
+      if (a !== b) balance.set(key, (balance.get(key) ?? 0) + (a < b ? 1 : -1));
+    }
+  return [...balance.values()].filter((value) => value !== 0).length;
+}

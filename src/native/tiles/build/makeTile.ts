@@ -1,0 +1,271 @@
+import type { GradientSymbProps } from "#common/symbology/Gradient.ts";
+import { defaultTileScreenSize, minToleranceRatioMultiplier } from "#common/tile/childTiles.ts";
+import { Range3d } from "#geometry/foundation/Range3d.ts";
+import { cloneOffset } from "#geometry/mesh/polyfacePartitions.ts";
+import { type Body, plainLook, type StreamContent } from "#native/tiles/bodies/Body.ts";
+import { findSquare } from "#native/tiles/bodies/pictureBodies.ts";
+import { tileSideSlack } from "#native/tiles/shapes/cutShape.ts";
+import { applyLineStyle } from "#native/tiles/shapes/lineStyles.ts";
+import { createPolyfaceOfShape, createShapeOfPolyface } from "#native/tiles/shapes/meshShapes.ts";
+import type { SectionCut } from "#native/tiles/shapes/SectionCut.ts";
+import {
+  identityMatrix,
+  type LineShape,
+  type Matrix3x4,
+  multiplyMatrices,
+  type Shape,
+} from "#native/tiles/shapes/Shape.ts";
+import { Appearances } from "./Appearances.ts";
+import { type Symbology, TileBuilder, type TileBuilderOptions } from "./TileBuilder.ts";
+import type { TileElement } from "./TileElement.ts";
+
+/** What a tile is made of. */
+export interface TileContents extends Omit<TileBuilderOptions, "isPlanar"> {
+  /** In the tree's coordinates. */
+  readonly range: Range3d;
+  /** The largest first or in any other order; those that lie outside the range are left out. */
+  readonly elements: Iterable<TileElement>;
+  readonly appearances: Appearances;
+  /** The geometry that elements share. */
+  findPart(part: string): StreamContent | undefined;
+  readonly is2d: boolean;
+  /** How many times as large as usual the tile is meant to be seen. */
+  readonly multiplier: number;
+  /** The size that all elements which were left out are smaller than; 0 when the tile has all of them. */
+  readonly leftOutSize: number;
+  readonly emptySubRangeMask: number;
+  /** How many times larger than a pixel the smallest detail is; 1 unless given. */
+  readonly coarseness?: number;
+  /** How far curves may be off, in metres, unless the size of the tile says it. */
+  readonly tolerance?: number;
+  /** Whether meshes keep all their facets, however small. */
+  readonly disablePolyfaceDecimation?: boolean;
+  /** How far bodies reach beyond themselves, in metres. */
+  readonly expansion?: number;
+  /** What opens the model. */
+  readonly sectionCut?: SectionCut;
+  /** Whether bodies aren't cut at the sides of tiles, since they have to be closed. */
+  readonly hasWholeBodies?: boolean;
+  /** Whether the tile was cancelled; checked between elements. */
+  isCanceled?(): boolean;
+}
+
+/** Elements that measure less aren't in a tile, in its pixels. */
+export const minElementPixels = 2.5;
+/** A tile with more triangles than this leaves the rest to its children. */
+const maxTriangles = 200_000;
+/** With more elements, a tile that needs only finer curves is divided all the same. */
+const maxMagnifiedElements = 200;
+/** Curves that are off by less aren't made finer, in metres. */
+const finestTolerance3d = 0.5e-3;
+const finestTolerance2d = 0.02e-3;
+/** Bodies that are less broad have no edges, in pixels: little else would be seen of them. */
+const minEdgePixels = 6;
+
+/** One pixel of a tile in metres. */
+export function computePixelSize(range: Range3d, multiplier: number, is2d: boolean): number {
+  const diagonal = Math.hypot(range.xLength(), range.yLength(), is2d ? 0 : range.zLength());
+  return diagonal / (defaultTileScreenSize * minToleranceRatioMultiplier * multiplier);
+}
+
+/** The content of a tile; `undefined` when it was cancelled. */
+export function makeTile(contents: TileContents): Uint8Array<ArrayBuffer> | undefined {
+  const { range, is2d, multiplier, emptySubRangeMask, coarseness = 1 } = contents;
+  const pixel = coarseness * computePixelSize(range, multiplier, is2d);
+  // What is left out is too small to be missed until the tile is seen larger than this.
+  const detailWithout = (size: number) => (size > 0 ? Math.min(1, (minElementPixels * pixel) / size) : 1);
+  const tolerance = contents.tolerance ?? pixel / Math.max(detailWithout(contents.leftOutSize), 0.5);
+  // Whole bodies reach beyond the box that quantized positions span.
+  const isUnquantized = contents.isUnquantized || contents.hasWholeBodies;
+  const builder = new TileBuilder(range, { ...contents, isUnquantized, isPlanar: is2d });
+  const adder = new ElementAdder(contents, builder, tolerance);
+  let { leftOutSize } = contents;
+  for (const stored of contents.elements) {
+    if (contents.isCanceled?.()) return undefined;
+    const element = contents.expansion ? expandElement(stored, contents.expansion) : stored;
+    if (!(contents.hasWholeBodies ? isCenterInTile : meetsTile)(element.range, range)) continue;
+    if (builder.triangleCount <= maxTriangles) adder.add(element);
+    else leftOutSize = Math.max(leftOutSize, ...element.range.diagonal().toArray());
+  }
+
+  const isComplete = leftOutSize === 0;
+  const isLeaf = isComplete && (!adder.isCoarse || tolerance <= (is2d ? finestTolerance2d : finestTolerance3d));
+  const isMagnified = isComplete && !isLeaf && adder.elementCount <= maxMagnifiedElements;
+  return builder.finish({
+    isLeaf,
+    contentRange: adder.shownRange,
+    // Seen larger than this, details would be missed that are twice as large as a pixel.
+    maximumSize: defaultTileScreenSize * multiplier * detailWithout(leftOutSize) * Math.min(1, 2 / coarseness),
+    sizeMultiplier: isMagnified ? multiplier : undefined,
+    emptySubRangeMask,
+  });
+}
+
+/** Adds elements to a tile, body by body. */
+class ElementAdder {
+  elementCount = 0;
+  /** Whether a smaller tolerance would show more. */
+  isCoarse = false;
+  private readonly contents: TileContents;
+  private readonly builder: TileBuilder;
+  private readonly tolerance: number;
+  private readonly contentRange = new Range3d();
+
+  constructor(contents: TileContents, builder: TileBuilder, tolerance: number) {
+    this.contents = contents;
+    this.builder = builder;
+    this.tolerance = tolerance;
+  }
+
+  /** Around what the tile shows; `undefined` when it shows nothing. */
+  get shownRange(): Range3d | undefined {
+    const { hasWholeBodies, range } = this.contents;
+    const shown = hasWholeBodies ? this.contentRange : this.contentRange.intersect(range);
+    return shown.isNull ? undefined : shown;
+  }
+
+  add(element: TileElement): void {
+    const { range, sectionCut, hasWholeBodies } = this.contents;
+    const place = sectionCut?.classify(element.range) ?? "inside";
+    if (place === "outside") return;
+    this.elementCount++;
+    this.builder.beginElement(element.id);
+    this.contentRange.extendRange(element.range);
+    // Only what reaches out of the tile has to be cut.
+    const reach = hasWholeBodies || isWithin(element.range, range) ? undefined : element.range;
+    const cut = place === "cut" ? sectionCut : undefined;
+    for (const body of element.content.bodies) this.addBody(body, element, element.matrix, reach, cut);
+    for (const { part, matrix, look } of element.content.parts) {
+      const toTree = multiplyMatrices(element.matrix, matrix);
+      for (const body of this.contents.findPart(part)?.bodies ?? [])
+        this.addBody(body.look === plainLook ? { ...body, look } : body, element, toTree, reach, cut);
+    }
+  }
+
+  /** Returns the dashes of lines that have a style, and adds what stands on them. */
+  private drawLineStyle(
+    shape: Shape | LineShape,
+    body: Body,
+    element: TileElement,
+    toTree: Matrix3x4,
+    cut?: SectionCut,
+  ): Shape | LineShape {
+    const { appearances } = this.contents;
+    if (!isLineShape(shape) || shape.isPoints || body.isOnLine) return shape;
+    const layers = appearances.findLineStyle(body.look, Appearances.subCategoryOf(body.look, element.category));
+    if (!layers) return shape;
+    const { dashes, areas, symbols, isCoarse } = applyLineStyle(shape, layers, body.look.styleMod, this.tolerance);
+    this.isCoarse ||= isCoarse;
+    const onLine = multiplyMatrices(toTree, body.matrix);
+    for (const { part, matrix } of symbols) {
+      const symbolToTree = multiplyMatrices(onLine, matrix);
+      for (const own of this.contents.findPart(part)?.bodies ?? []) {
+        const look = own.look === plainLook ? body.look : own.look;
+        // A symbol may reach out of the box of its element.
+        this.addBody({ ...own, look, isOnLine: true }, element, symbolToTree, element.range, cut);
+      }
+    }
+    const area = { ...body, isOnLine: true, isUnlit: true, getOutline: undefined, fullShape: undefined };
+    if (areas) this.addBody({ ...area, getShape: () => areas }, element, toTree, element.range, cut);
+    return dashes;
+  }
+
+  private addBody(body: Body, element: TileElement, toTree: Matrix3x4, reach?: Range3d, cut?: SectionCut): void {
+    const { tolerance, builder } = this;
+    const { is2d, appearances, expansion } = this.contents;
+    this.isCoarse ||= body.isCurved || (body.exactTolerance !== undefined && tolerance > body.exactTolerance);
+    const { look } = body;
+    const subCategory = Appearances.subCategoryOf(look, element.category);
+    const feature = builder.addFeature(element.id, subCategory, look.geometryClass);
+    const symbology = appearances.getSymbology(look, subCategory, body.isUnlit);
+    const add = (wanted: Shape | LineShape | undefined, symbology: Symbology, gradient?: GradientSymbProps) => {
+      let matrix = multiplyMatrices(toTree, body.matrix);
+      // In drawings, what has a higher priority lies on top.
+      if (is2d) matrix = matrix.with(11, Math.min(Math.max(symbology.priority / 32768, -1), 1));
+      let shape = wanted && this.drawLineStyle(wanted, body, element, toTree, cut);
+      if (shape && expansion && !isLineShape(shape)) {
+        shape = expandShape(shape, matrix, expansion);
+        matrix = identityMatrix;
+      }
+      if (shape && cut) {
+        shape = cutOpen(shape, matrix, cut);
+        matrix = identityMatrix;
+      }
+      if (!shape) return;
+      if (isLineShape(shape)) builder.addLines(shape, matrix, symbology, feature, reach);
+      else if (body.picture || (gradient && wanted)) {
+        const square = gradient && wanted ? findSquare(wanted.points, body.matrix) : body.matrix;
+        const picture = body.picture ?? { gradient };
+        const placement = multiplyMatrices(toTree, square);
+        builder.addPicture(shape, matrix, symbology, feature, { picture, placement, elementRange: reach });
+      } else {
+        const hasEdges = body.breadth >= minEdgePixels * tolerance;
+        this.isCoarse ||= !hasEdges && this.contents.edges !== false;
+        builder.addShape(shape, matrix, symbology, feature, hasEdges, reach);
+      }
+    };
+    if (!body.getOutline) {
+      const { fullShape } = body;
+      const shape = this.contents.disablePolyfaceDecimation && fullShape ? fullShape : body.getShape(tolerance);
+      if (fullShape && shape && "triangles" in shape)
+        this.isCoarse ||= shape.triangles.length < fullShape.triangles.length;
+      add(shape, symbology);
+      return;
+    }
+    const fill = appearances.getFill(look, subCategory);
+    if (fill || !is2d)
+      add(
+        body.getShape(tolerance),
+        fill ?? symbology,
+        look.fill?.gradient?.mode && fill ? look.fill.gradient : undefined,
+      );
+    if (is2d) add(body.getOutline(tolerance), symbology);
+  }
+}
+
+function expandElement(element: TileElement, distance: number): TileElement {
+  const range = element.range.clone();
+  range.expandInPlace(distance);
+  return { ...element, range };
+}
+
+/** Moves facets outwards, and closes the gaps between them. The result is in the tree's coordinates. */
+function expandShape(shape: Shape, matrix: Matrix3x4, distance: number): Shape | undefined {
+  return createShapeOfPolyface(cloneOffset(createPolyfaceOfShape(shape, matrix), distance));
+}
+
+function cutOpen(shape: Shape | LineShape, matrix: Matrix3x4, cut: SectionCut): Shape | LineShape | undefined {
+  return isLineShape(shape) ? cut.cutLines(shape, matrix) : cut.cutShape(shape, matrix);
+}
+
+function isLineShape(shape: Shape | LineShape): shape is LineShape {
+  return "lines" in shape;
+}
+
+/** Where the side of a tile touches an element, only one of the neighbours shows it. */
+export function meetsTile(element: Range3d, tile: Range3d): boolean {
+  const meets = (low: number, high: number, tileLow: number, tileHigh: number) =>
+    low < tileHigh - tileSideSlack && (high > tileLow + tileSideSlack || low >= tileLow - tileSideSlack);
+  return (
+    meets(element.low.x, element.high.x, tile.low.x, tile.high.x) &&
+    meets(element.low.y, element.high.y, tile.low.y, tile.high.y) &&
+    meets(element.low.z, element.high.z, tile.low.z, tile.high.z)
+  );
+}
+
+/** Each element is in one tile of a level, whole. */
+function isCenterInTile({ center: { x, y, z } }: Range3d, { low, high }: Range3d): boolean {
+  return x >= low.x && x < high.x && y >= low.y && y < high.y && z >= low.z && z < high.z;
+}
+
+/** Whether nothing of the element has to be cut off. */
+function isWithin({ low, high }: Range3d, tile: Range3d): boolean {
+  return (
+    low.x >= tile.low.x - tileSideSlack &&
+    low.y >= tile.low.y - tileSideSlack &&
+    low.z >= tile.low.z - tileSideSlack &&
+    high.x <= tile.high.x + tileSideSlack &&
+    high.y <= tile.high.y + tileSideSlack &&
+    high.z <= tile.high.z + tileSideSlack
+  );
+}

@@ -1,0 +1,30 @@
+import type { StreamContent } from "#native/tiles/bodies/Body.ts";
+
+/** How many bytes of streams one half of the cache holds. What was read from them takes some times as much. */
+const halfSize = 2 ** 20;
+
+/**
+ * Geometry streams that were read, by their bytes: repeated elements have the same ones. When the newer half is full, the
+ * older one goes; what is still in use has moved to the newer one by then.
+ */
+export class StreamCache {
+  private newer = new Map<string, StreamContent>();
+  private older = new Map<string, StreamContent>();
+  private size = 0;
+
+  /** @param read is called when the stream isn't in the cache */
+  get(bytes: Uint8Array, read: () => StreamContent): StreamContent {
+    const key = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length).toString("latin1");
+    const present = this.newer.get(key);
+    if (present) return present;
+    const content = this.older.get(key) ?? read();
+    if (this.size > halfSize) {
+      this.older = this.newer;
+      this.newer = new Map();
+      this.size = 0;
+    }
+    this.newer.set(key, content);
+    this.size += bytes.length;
+    return content;
+  }
+}

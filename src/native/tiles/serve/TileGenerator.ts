@@ -1,0 +1,251 @@
+import { availableParallelism } from "node:os";
+import { ContentIdProvider, parseContentId } from "#common/tile/ContentIdProvider.ts";
+import { computeChildTileProps, defaultTileScreenSize } from "#common/tile/childTiles.ts";
+import { ContentFlags, contentFlagsFromId, defaultTileOptions } from "#common/tile/TileOptions.ts";
+import type { ElementGraphicsRequestProps, VarnixTileTreeProps } from "#common/tile/TileProps.ts";
+import { parseVarnixTileTreeId } from "#common/tile/VarnixTileTreeId.ts";
+import { VxtlHeader, vxtlVersion } from "#common/tile/VxtlHeader.ts";
+import { ByteStream } from "#core/bytes/ByteStream.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
+import { Range3d } from "#geometry/foundation/Range3d.ts";
+import type { Range3dProps } from "#geometry/foundation/XYZProps.ts";
+import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
+import { CancelToken } from "#native/threads/CancelToken.ts";
+import { ThreadPool } from "#native/threads/ThreadPool.ts";
+import { readQualifier, type TileModel } from "./readTileModel.ts";
+import { TileCache } from "./TileCache.ts";
+import { readElementRow } from "./TileReader.ts";
+import { findTileStore, type TileStoreProps } from "./tileCacheFolder.ts";
+import { findTreeRange } from "./tileRange.ts";
+import type { GeneratedTile, TileTaskRequest, TileTaskResults } from "./tileTasks.ts";
+
+/** The threads that make the tiles of all open models. */
+export const tileThreads = new ThreadPool({
+  script: { source: "native/tiles/serve/tileThread.ts", bundle: "threads/tiles.js" },
+  size: Math.max(1, Math.min(4, availableParallelism() - 1)),
+  maxHeap: 256,
+  maxYoungHeap: 32,
+});
+
+const cache = new TileCache();
+
+/** A first tile that is only good for fewer pixels doesn't satisfy any view. */
+const minRootPixels = 128;
+
+interface RunningTile {
+  readonly token: CancelToken;
+  tile: Promise<GeneratedTile | undefined> | undefined;
+  /** The GUID of the state of the model that it shows; `undefined` until a thread has been asked for it. */
+  guid: string | undefined;
+}
+
+/** Makes the tiles of one model file, of what is saved in it. */
+export class TileGenerator {
+  private readonly connection: SqliteConnection;
+  private readonly path: string;
+  private readonly store: TileStoreProps | undefined;
+  private isClosed = false;
+  /** By the ids of models. */
+  private readonly models = new Map<Id64String, Promise<TileModel>>();
+  /** Those that are being made, by tree and content id. */
+  private readonly running = new Map<string, RunningTile>();
+
+  /** Graphics that are being made, by the ids of their requests. */
+  private readonly runningGraphics = new Map<string, CancelToken>();
+
+  /** @param connection sees what isn't saved yet */
+  constructor(connection: SqliteConnection) {
+    this.connection = connection;
+    this.path = connection.path;
+    this.store = findTileStore(connection.path);
+  }
+
+  /** Starts the threads, so that they are there when the first tree is asked for. */
+  prepare(): void {
+    tileThreads.start();
+  }
+
+  /** Begins to read models whose trees will be asked for soon. */
+  prepareModels(modelIds: Iterable<Id64String>): void {
+    // What fails does so again, and is reported, when the tree is asked for.
+    for (const modelId of modelIds) this.readModel(modelId, false).catch(() => {});
+  }
+
+  /** The tree behind an id. Throws for a malformed one. */
+  async requestTileTreeProps(treeId: string): Promise<VarnixTileTreeProps> {
+    const { modelId, treeId: tree } = parseVarnixTileTreeId(treeId);
+    // A tree is asked for when a view opens, or when the model has changed.
+    const model = await this.readModel(modelId, true);
+    const { state, contentRange } = model;
+    const isEmpty = contentRange === undefined;
+    return {
+      id: treeId,
+      formatVersion: vxtlVersion,
+      location: [
+        [1, 0, 0, 0],
+        [0, 1, 0, 0],
+        [0, 0, 1, 0],
+      ],
+      tileScreenSize: defaultTileScreenSize,
+      rootTile: {
+        contentId: ContentIdProvider.create(true, defaultTileOptions).rootContentId,
+        range: toProps(Range3d.toFloat64Array(findTreeRange(model, tree))),
+        maximumSize: isEmpty ? 0 : defaultTileScreenSize,
+        ...(isEmpty && { isLeaf: true }),
+      },
+      ...(contentRange && { contentRange: toProps(contentRange) }),
+      geometryGuid: state.geometryGuid,
+      contentIdQualifier: state.qualifier,
+      maxInitialTilesToSkip: 0,
+    };
+  }
+
+  /**
+   * The content of a tile; `undefined` when it was cancelled. Requests for a tile that is being made share it.
+   * @param guid which state of the model the caller knows, by its tree's `geometryGuid`, "_" and `contentIdQualifier`
+   */
+  requestTileContent(treeId: string, contentId: string, guid: string): Promise<GeneratedTile | undefined> {
+    return this.findTile(treeId, contentId, guid, 0);
+  }
+
+  private async findTile(
+    treeId: string,
+    contentId: string,
+    guid: string,
+    priority: number,
+  ): Promise<GeneratedTile | undefined> {
+    const key = `${treeId} ${contentId}`;
+    const cacheKey = `${this.path} ${guid} ${key}`;
+    const cached = cache.get(cacheKey);
+    // The GUID says nothing of animations, which may change: such a tile is only kept until it is fetched.
+    if (cached && parseVarnixTileTreeId(treeId).treeId.animationId !== undefined) cache.deleteAll(cacheKey);
+    if (cached) return cached;
+    const running = this.running.get(key);
+    // One that was begun before an edit shows what was there then.
+    const isCurrent = guid === "" || running?.guid === undefined || running.guid === guid;
+    if (running && !running.token.isCanceled && isCurrent) return running.tile;
+    const token = new CancelToken();
+    const started: RunningTile = { token, tile: undefined, guid: undefined };
+    started.tile = this.makeTile(treeId, contentId, started, priority)
+      .catch((error: unknown) => {
+        // One that was still waiting for a thread.
+        if (token.isCanceled) return undefined;
+        throw error;
+      })
+      .finally(() => {
+        if (this.running.get(key) === started) this.running.delete(key);
+      });
+    this.running.set(key, started);
+    return started.tile;
+  }
+
+  cancelTileContentRequests(treeId: string, contentIds: readonly string[]): void {
+    for (const contentId of contentIds) this.running.get(`${treeId} ${contentId}`)?.token.cancel();
+  }
+
+  /**
+   * The graphics of one element, in the form of a tile, with changes that aren't saved yet. `undefined` when there are none
+   * or the request was cancelled.
+   */
+  async requestElementGraphics(request: ElementGraphicsRequestProps): Promise<Uint8Array | undefined> {
+    const { elementId, geometry } = request;
+    const { connection } = this;
+    const row3d = readElementRow(connection, elementId, false);
+    const row = row3d ?? readElementRow(connection, elementId, true);
+    const is2d = geometry?.is2d ?? (row !== undefined && !row3d);
+    const source = { row, geometry: geometry?.data, is2d, qualifier: readQualifier(connection) };
+    const token = new CancelToken();
+    this.runningGraphics.set(request.id, token);
+    try {
+      const task: TileTaskRequest = { kind: "graphics", source, request };
+      return await tileThreads.run<TileTaskResults["graphics"]>(this.path, task, { token, priority: -1 });
+    } catch (error) {
+      if (token.isCanceled) return undefined;
+      throw error;
+    } finally {
+      this.runningGraphics.delete(request.id);
+    }
+  }
+
+  cancelElementGraphicsRequests(requestIds: readonly string[]): void {
+    for (const id of requestIds) this.runningGraphics.get(id)?.cancel();
+  }
+
+  /** Ends all work with the file. Threads have closed it afterwards. */
+  close(): void {
+    this.isClosed = true;
+    tileThreads.closeFile(this.path);
+    cache.deleteAll(`${this.path} `);
+  }
+
+  private async makeTile(
+    treeId: string,
+    contentId: string,
+    running: RunningTile,
+    priority: number,
+  ): Promise<GeneratedTile | undefined> {
+    const { token } = running;
+    const { modelId } = parseVarnixTileTreeId(treeId);
+    for (let isStale = false; ; isStale = true) {
+      // Changes of the model may have been saved since its boxes were read.
+      const model = await this.readModel(modelId, isStale);
+      // Another task would open the file again.
+      if (this.isClosed) return undefined;
+      const guid = `${model.state.geometryGuid}_${model.state.qualifier}`;
+      running.guid = guid;
+      const request: TileTaskRequest = { kind: "content", model, treeId, contentId, store: this.store };
+      const tile = await tileThreads.run<TileTaskResults["content"]>(this.path, request, { token, priority });
+      if (this.isClosed) return undefined;
+      if (tile !== "stale") {
+        if (tile) {
+          cache.set(`${this.path} ${guid} ${treeId} ${contentId}`, tile);
+          this.prepareChildren(treeId, contentId, guid, tile, model.is2d);
+        }
+        return tile;
+      }
+    }
+  }
+
+  /** Begins to make the tiles below the first one when every view will ask for them. */
+  private prepareChildren(
+    treeId: string,
+    contentId: string,
+    guid: string,
+    { content }: GeneratedTile,
+    is2d: boolean,
+  ): void {
+    if (parseContentId(contentId).depth > 0) return;
+    const header = new VxtlHeader(ByteStream.fromUint8Array(content));
+    if (header.isLeaf || header.maximumSize === 0 || header.maximumSize >= minRootPixels) return;
+    const allowInstancing = (contentFlagsFromId(contentId) & ContentFlags.AllowInstancing) !== 0;
+    const provider = ContentIdProvider.create(allowInstancing, defaultTileOptions);
+    const { contentRange: range, isLeaf, sizeMultiplier, emptySubRangeMask } = header;
+    const parent = { contentId, range, isLeaf, sizeMultiplier, emptySubRangeMask };
+    // What fails does so again, and is reported, when the tile is asked for.
+    for (const child of computeChildTileProps(parent, provider, { is2d }).children)
+      this.findTile(treeId, child.contentId, guid, 1).catch(() => {});
+  }
+
+  /** @param isChecked whether it has to be as the file is now */
+  private readModel(modelId: Id64String, isChecked: boolean): Promise<TileModel> {
+    const known = this.models.get(modelId);
+    if (known && !isChecked) return known;
+    const model = this.readCurrentModel(modelId, known);
+    this.models.set(modelId, model);
+    model.catch(() => {
+      if (this.models.get(modelId) === model) this.models.delete(modelId);
+    });
+    return model;
+  }
+
+  private async readCurrentModel(modelId: Id64String, before?: Promise<TileModel>): Promise<TileModel> {
+    const known = await before?.catch(() => undefined);
+    const request: TileTaskRequest = { kind: "model", modelId, known, store: this.store };
+    const model = await tileThreads.run<TileTaskResults["model"]>(this.path, request, { priority: -1 });
+    return model === "current" && known ? known : (model as TileModel);
+  }
+}
+
+function toProps([lowX, lowY, lowZ, highX, highY, highZ]: Float64Array): Range3dProps {
+  return { low: [lowX, lowY, lowZ], high: [highX, highY, highZ] };
+}

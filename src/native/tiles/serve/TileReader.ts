@@ -1,0 +1,358 @@
+import type { StatementSync } from "node:sqlite";
+import type { GeometryStreamProps } from "#common/element/GeometryStreamProps.ts";
+import { BatchType } from "#common/render/BatchType.ts";
+import { RenderScheduleScript } from "#common/schedule/RenderScheduleScript.ts";
+import type { ModelTimeline } from "#common/schedule/timelines.ts";
+import {
+  type LineStyleComponent,
+  LineStyleComponentType,
+  linePixelsOfCode,
+} from "#common/symbology/LineStyleDefinitionProps.ts";
+import { parseContentId } from "#common/tile/ContentIdProvider.ts";
+import { computeChildTileRanges } from "#common/tile/childTiles.ts";
+import {
+  ContentFlags,
+  contentFlagsFromId,
+  TreeFlags,
+  treeFlagsAndFormatVersionFromId,
+} from "#common/tile/TileOptions.ts";
+import type { ElementGraphicsRequestProps } from "#common/tile/TileProps.ts";
+import { parseVarnixTileTreeId } from "#common/tile/VarnixTileTreeId.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
+import { Logger } from "#core/logging/Logger.ts";
+import { Range3d } from "#geometry/foundation/Range3d.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
+import { ModelFonts } from "#native/fonts/ModelFonts.ts";
+import { unpackGeometry } from "#native/geometry/geometryStream.ts";
+import { idToInteger } from "#native/sqlite/ids.ts";
+import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
+import type { StreamContent } from "#native/tiles/bodies/Body.ts";
+import { readEntries } from "#native/tiles/bodies/readEntries.ts";
+import { readGeometry } from "#native/tiles/bodies/readGeometry.ts";
+import { Appearances, toIdPair } from "#native/tiles/build/Appearances.ts";
+import { computePixelSize, makeTile, minElementPixels } from "#native/tiles/build/makeTile.ts";
+import { growRange, measureContent } from "#native/tiles/build/measureContent.ts";
+import type { TableEncoder } from "#native/tiles/build/TableEncoder.ts";
+import type { IdPair } from "#native/tiles/build/TileBuilder.ts";
+import { createPlacementMatrix, type TileElement } from "#native/tiles/build/TileElement.ts";
+import { readLineStyle } from "#native/tiles/shapes/lineStyles.ts";
+import { SectionCut } from "#native/tiles/shapes/SectionCut.ts";
+import { identityMatrix, toMatrix3x4 } from "#native/tiles/shapes/Shape.ts";
+import { BoxIndex } from "./BoxIndex.ts";
+import type { TileModel } from "./readTileModel.ts";
+import { StreamCache } from "./StreamCache.ts";
+import { findTileRange, findTreeRange } from "./tileRange.ts";
+
+/** A tile has at most as many elements; the rest is left to its children. */
+const maxElements = 20_000;
+/** The first tile of a model has fewer, so that something is seen soon. */
+const maxRootElements = 5000;
+/** Tiles with more elements than this have less detail where no graphics card draws them. */
+const denseElements = 1500;
+/** How many elements one statement reads. */
+const elementsPerRead = 1000;
+
+/** Makes tiles from what one connection sees of a model file. */
+export class TileReader {
+  private readonly connection: SqliteConnection;
+  private readonly encoder: TableEncoder | undefined;
+  private readonly fonts: ModelFonts;
+  private streams = new StreamCache();
+  private appearances: { readonly qualifier: string; readonly value: Appearances } | undefined;
+  /** The script that was read last. */
+  private timelines: { readonly text: string; readonly script: RenderScheduleScript | undefined } | undefined;
+  private readonly statements = new Map<string, StatementSync>();
+
+  /** @param encoder packs the tables of large tiles */
+  constructor(connection: SqliteConnection, encoder?: TableEncoder) {
+    this.connection = connection;
+    this.encoder = encoder;
+    this.fonts = new ModelFonts(connection);
+  }
+
+  /** The content of a tile; `undefined` when it was cancelled. Throws for malformed ids. */
+  makeContent(
+    model: TileModel,
+    treeId: string,
+    contentId: string,
+    isCanceled?: () => boolean,
+  ): Uint8Array<ArrayBuffer> | undefined {
+    const { treeId: tree } = parseVarnixTileTreeId(treeId);
+    const position = parseContentId(contentId);
+    const { is2d } = model;
+    const range = findTileRange(findTreeRange(model, tree), position, is2d);
+    const expansion = tree.type === BatchType.Primary ? 0 : tree.expansion;
+    const children = computeChildTileRanges({ range }, { is2d }).map((child) => child.range);
+    // Elements that lie outside may reach into the tile.
+    const searched = range.clone();
+    for (const reached of [searched, ...children]) reached.expandInPlace(expansion);
+    const allowInstancing = (contentFlagsFromId(contentId) & ContentFlags.AllowInstancing) !== 0;
+    const minSize = minElementPixels * computePixelSize(range, position.multiplier, is2d);
+    const maxCount = position.depth === 0 ? maxRootElements : maxElements;
+    const index = new BoxIndex(model.index);
+    const selection = index.select(searched, minSize, maxCount, children);
+    const coarseness = allowInstancing ? 1 : computeCoarseness(selection.ids.length / 2);
+    const { ids, leftOutSize, emptySubRangeMask } =
+      coarseness > 1 ? index.select(searched, coarseness * minSize, maxCount, children) : selection;
+    return makeTile({
+      range,
+      elements: this.readElements(ids, is2d),
+      appearances: this.readAppearances(model.state.qualifier),
+      findPart: (part) => this.readPart(part),
+      edges: tree.type === BatchType.Primary ? tree.edges : false,
+      hasLayers: tree.type === BatchType.Primary && tree.enforceDisplayPriority,
+      sectionCut:
+        tree.type === BatchType.Primary && tree.sectionCut !== undefined ? new SectionCut(tree.sectionCut) : undefined,
+      disablePolyfaceDecimation:
+        (treeFlagsAndFormatVersionFromId(treeId).flags & TreeFlags.DisablePolyfaceDecimation) !== 0,
+      timeline: tree.animationId === undefined ? undefined : this.readTimeline(tree.animationId, model.modelId),
+      expansion,
+      hasWholeBodies: tree.type === BatchType.VolumeClassifier,
+      allowInstancing,
+      encoder: this.encoder,
+      is2d,
+      multiplier: position.multiplier,
+      coarseness,
+      leftOutSize,
+      emptySubRangeMask,
+      isCanceled,
+    });
+  }
+
+  /** The graphics of one element, as `readElementRow` or a request brought it. */
+  makeElementGraphics(
+    { row, geometry, is2d, qualifier }: ElementGraphicsSource,
+    request: ElementGraphicsRequestProps,
+  ): Uint8Array<ArrayBuffer> | undefined {
+    const stored = row && this.toElement(row);
+    const content = geometry ? readGeometry(geometry, this.fonts) : stored?.content;
+    if (!content) return undefined;
+    const matrix = request.location ? toMatrix3x4(Transform.fromJSON(request.location)) : stored?.matrix;
+    const element: TileElement = {
+      id: stored?.id ?? toIdPair(request.elementId),
+      category: stored?.category ?? toIdPair(request.categoryId ?? "0"),
+      matrix: matrix ?? identityMatrix,
+      range: stored && !geometry && !request.location ? stored.range : new Range3d(),
+      content,
+    };
+    const tolerance = 10 ** request.toleranceLog10;
+    const findPart = (part: string) => this.readPart(part);
+    const range = element.range.isNull ? measureContent(element, tolerance, findPart) : element.range;
+    if (range.isNull) return undefined;
+    const smooth = request.smoothPolyfaceEdges === true;
+    const edgeTypes = [false, { type: "non-indexed", smooth }, { type: "compact", smooth }] as const;
+    return makeTile({
+      // A little larger, so that nothing lies in its sides.
+      range: growRange(range),
+      elements: [{ ...element, range }],
+      appearances: this.readAppearances(qualifier),
+      findPart,
+      edges: request.omitEdges ? false : edgeTypes[request.edgeType ?? 2],
+      is2d,
+      multiplier: 1,
+      leftOutSize: 0,
+      emptySubRangeMask: 0xff,
+      tolerance,
+      isUnquantized: !request.quantizePositions,
+      isAbsolute: request.useAbsolutePositions,
+    });
+  }
+
+  private *readElements(ids: Uint32Array, is2d: boolean): Generator<TileElement> {
+    const statement = this.prepare(is2d ? elements2dSql : elements3dSql);
+    for (let start = 0; start < ids.length; start += 2 * elementsPerRead) {
+      const rows = statement.all(toJsonIds(ids.subarray(start, start + 2 * elementsPerRead)));
+      for (const row of rows as unknown as ElementRow[]) yield this.toElement(row);
+    }
+  }
+
+  private toElement(row: ElementRow): TileElement {
+    const [id, idUpper, category, categoryUpper, x, y, z, yaw, pitch, roll] = row;
+    const range = new Range3d(row[10], row[11], row[12], row[13], row[14], row[15]);
+    return {
+      id: { lower: id, upper: idUpper },
+      category: { lower: category, upper: categoryUpper },
+      range,
+      matrix: createPlacementMatrix(x, y, z, yaw, pitch, roll),
+      content: this.readStream(row[16], { lower: id, upper: idUpper }),
+    };
+  }
+
+  private readStream(bytes: Uint8Array, owner: IdPair): StreamContent {
+    return this.streams.get(bytes, () => {
+      const content = this.parseStream(bytes);
+      if (content.unreadable.length > 0) {
+        const id = `0x${((BigInt(owner.upper) << 32n) + BigInt(owner.lower)).toString(16)}`;
+        Logger.logWarning("VarnixNative.Tiles", `Some geometry of ${id} isn't shown`, { kinds: content.unreadable });
+      }
+      return content;
+    });
+  }
+
+  /** What is damaged shows nothing, and doesn't keep the rest of a tile from being seen. */
+  private parseStream(bytes: Uint8Array): StreamContent {
+    try {
+      const { geom, elementGeometryBuilderParams } = unpackGeometry(bytes);
+      if (geom) return readGeometry(geom, this.fonts);
+      return readEntries(elementGeometryBuilderParams?.entryArray ?? [], this.fonts);
+    } catch (error) {
+      return { bodies: [], parts: [], unreadable: [String(error)] };
+    }
+  }
+
+  private readPart(id: string): StreamContent | undefined {
+    const row = this.connection.readRow("SELECT Stream FROM fundo_Geometry WHERE Id=?", BigInt(id));
+    return row && this.readStream(row[0] as Uint8Array, toIdPair(id));
+  }
+
+  private readAppearances(qualifier: string): Appearances {
+    if (this.appearances?.qualifier === qualifier) return this.appearances.value;
+    // Fonts may have changed as well, and with them the letters of streams that were read.
+    this.fonts.clear();
+    this.streams = new StreamCache();
+    const value = new Appearances();
+    const rows = this.connection.readRows(
+      `SELECT d.Id, d.Properties FROM fundo_DefinitionElement d JOIN ento_cache_ClassHierarchy h ON h.ClassId=d.EntoClassId
+        JOIN ento_Class c ON c.Id=h.BaseClassId JOIN ento_Schema s ON s.Id=c.SchemaId
+        WHERE s.Name='FundoCore' AND c.Name='SubCategory' AND d.Properties IS NOT NULL`,
+    );
+    for (const [id, properties] of rows) value.add(toIdPair(`0x${(id as bigint).toString(16)}`), parseJson(properties));
+    const materials = this.connection.readRows(
+      `SELECT e.Id, e.JsonProperties ->> '$.materialAssets.renderMaterial' FROM fundo_Element e
+        WHERE e.JsonProperties IS NOT NULL AND e.EntoClassId IN (SELECT h.ClassId FROM ento_cache_ClassHierarchy h
+          JOIN ento_Class c ON c.Id=h.BaseClassId JOIN ento_Schema s ON s.Id=c.SchemaId
+          WHERE s.Name='FundoCore' AND c.Name='RenderMaterial')`,
+    );
+    for (const [id, material] of materials)
+      if (material !== null) value.addMaterial(`0x${(id as bigint).toString(16)}`, parseJson(material));
+    const lineStyles = this.connection.readRows(
+      `SELECT d.Id, d.Data FROM fundo_DefinitionElement d JOIN ento_cache_ClassHierarchy h ON h.ClassId=d.EntoClassId
+        JOIN ento_Class c ON c.Id=h.BaseClassId JOIN ento_Schema s ON s.Id=c.SchemaId
+        WHERE s.Name='FundoCore' AND c.Name='LineStyle' AND d.Data IS NOT NULL`,
+    );
+    for (const [id, data] of lineStyles) {
+      const { compId, compType } = parseJson(data) as Partial<LineStyleComponent>;
+      if (compId === undefined || compType === undefined) continue;
+      const style = `0x${(id as bigint).toString(16)}`;
+      if (compType === LineStyleComponentType.Internal) value.addLineStyle(style, linePixelsOfCode(compId));
+      else {
+        const layers = readLineStyle({ compId, compType }, (type, component) => this.readComponent(type, component));
+        if (layers.length > 0) value.addDrawnLineStyle(style, layers);
+      }
+    }
+    this.appearances = { qualifier, value };
+    return value;
+  }
+
+  /** How the script of a render timeline or a display style animates a model. */
+  private readTimeline(id: Id64String, modelId: Id64String): ModelTimeline | undefined {
+    const row = this.connection.readRow(
+      `SELECT coalesce(d.Script, e.JsonProperties -> '$.styles.scheduleScript') FROM fundo_Element e
+        LEFT JOIN fundo_DefinitionElement d ON d.Id=e.Id WHERE e.Id=?`,
+      idToInteger(id),
+    );
+    const text = String(row?.[0] ?? "");
+    if (this.timelines?.text !== text) {
+      const props = parseJson(text);
+      this.timelines = { text, script: Array.isArray(props) ? RenderScheduleScript.fromJSON(props) : undefined };
+    }
+    return this.timelines.script?.find(modelId);
+  }
+
+  /** A part of a line style. */
+  private readComponent(type: LineStyleComponentType, id: number): object | undefined {
+    const name = componentNames.get(type);
+    const row =
+      name &&
+      this.connection.readRow(
+        "SELECT StrData FROM qo_Prop WHERE Namespace='qvf_LStyle' AND Name=? AND Id=? AND SubId=0",
+        name,
+        id,
+      );
+    return row ? parseJson(row[0]) : undefined;
+  }
+
+  private prepare(sql: string): StatementSync {
+    let statement = this.statements.get(sql);
+    if (!statement) {
+      statement = this.connection.prepare(sql);
+      statement.setReadBigInts(false);
+      this.statements.set(sql, statement);
+    }
+    return statement;
+  }
+}
+
+const componentNames = new Map<LineStyleComponentType, string>([
+  [LineStyleComponentType.PointSymbol, "PointSymV1"],
+  [LineStyleComponentType.Compound, "CompoundV1"],
+  [LineStyleComponentType.StrokePattern, "LineCodeV1"],
+  [LineStyleComponentType.StrokePoint, "LinePointV1"],
+]);
+
+/** In a crowd each element is small, and most of it is hidden: nobody misses its details, but software draws them all. */
+function computeCoarseness(elementCount: number): number {
+  return Math.min(Math.max(Math.sqrt(elementCount / denseElements), 1), 3);
+}
+
+type Halves = readonly [lower: number, upper: number];
+type Triple = readonly [number, number, number];
+
+/** The columns of one element: id, category, origin, angles, range and geometry stream. */
+export type ElementRow = readonly [...Halves, ...Halves, ...Triple, ...Triple, ...Triple, ...Triple, Uint8Array];
+
+/** What the graphics of one element are made of. */
+export interface ElementGraphicsSource {
+  /** Absent for an element that the model doesn't have. */
+  readonly row?: ElementRow;
+  /** In place of the element's own. */
+  readonly geometry?: GeometryStreamProps;
+  readonly is2d: boolean;
+  readonly qualifier: string;
+}
+
+/** Reads an element as a connection sees it, with changes that aren't saved; `undefined` without geometry. */
+export function readElementRow(
+  connection: SqliteConnection,
+  elementId: Id64String,
+  is2d: boolean,
+): ElementRow | undefined {
+  const statement = connection.prepare(is2d ? elements2dSql : elements3dSql);
+  statement.setReadBigInts(false);
+  return statement.get(`[${idToInteger(elementId)}]`) as unknown as ElementRow | undefined;
+}
+
+const idColumns = `g.Id & 4294967295, (g.Id >> 32) & 4294967295, g.CategoryId & 4294967295, (g.CategoryId >> 32) & 4294967295`;
+const elements3dSql = `SELECT ${idColumns}, Origin_X, Origin_Y, Origin_Z, Yaw, Pitch, Roll,
+  Low_X, Low_Y, Low_Z, High_X, High_Y, High_Z, s.Stream
+  FROM json_each(?) j CROSS JOIN fundo_GeometricElement3d g ON g.Id=j.value JOIN fundo_Geometry s ON s.Id=g.Id`;
+const elements2dSql = `SELECT ${idColumns}, Origin_X, Origin_Y, 0.0, Rotation, 0.0, 0.0,
+  Low_X, Low_Y, 0.0, High_X, High_Y, 0.0, s.Stream
+  FROM json_each(?) j CROSS JOIN fundo_GeometricElement2d g ON g.Id=j.value JOIN fundo_Geometry s ON s.Id=g.Id`;
+
+function toJsonIds(ids: Uint32Array): string {
+  const texts: string[] = [];
+  for (let i = 0; i < ids.length; i += 2) {
+    const [lower, upper] = [ids[i], ids[i + 1]];
+    texts.push(
+      upper < 0x200000
+        ? String(upper * 2 ** 32 + lower)
+        : String(BigInt.asIntN(64, (BigInt(upper) << 32n) + BigInt(lower))),
+    );
+  }
+  return `[${texts.join()}]`;
+}
+
+export function toRange([lowX, lowY, lowZ, highX, highY, highZ]: Float64Array): Range3d {
+  return new Range3d(lowX, lowY, lowZ, highX, highY, highZ);
+}
+
+function parseJson(text: unknown): object {
+  try {
+    const value: unknown = JSON.parse(String(text));
+    return typeof value === "object" && value !== null ? value : {};
+  } catch {
+    // A sub-category that can't be read looks as if nothing was said about it.
+    return {};
+  }
+}

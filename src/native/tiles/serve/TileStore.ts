@@ -1,0 +1,207 @@
+import { existsSync, rmSync, statSync } from "node:fs";
+import { DatabaseSync } from "node:sqlite";
+import { crc32 } from "node:zlib";
+import { BatchType } from "#common/render/BatchType.ts";
+import { parseContentId } from "#common/tile/ContentIdProvider.ts";
+import { parseVarnixTileTreeId } from "#common/tile/VarnixTileTreeId.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
+import { Logger } from "#core/logging/Logger.ts";
+import { Range3d } from "#geometry/foundation/Range3d.ts";
+import { meetsTile } from "#native/tiles/build/makeTile.ts";
+import { BoxIndex, type BoxIndexData } from "./BoxIndex.ts";
+import type { TileModel, TileModelState } from "./readTileModel.ts";
+import { findTileRange, findTreeRange } from "./tileRange.ts";
+
+const logCategory = "VarnixNative.Tiles";
+
+/** Changes with the form of tiles and of what is stored: files of another version are made anew. */
+const version = 10;
+/** After more changed elements, all tiles of a model are made anew. */
+const maxChanges = 2000;
+
+/**
+ * Tiles of one model file that were made before, and the boxes of its elements, in a file of their own. It can be deleted
+ * at any time. Several threads use it at once; what fails is only slower.
+ */
+export class TileStore {
+  private readonly path: string;
+  /** In bytes. */
+  private readonly maxSize: number;
+  private db: DatabaseSync | undefined;
+
+  constructor(path: string, maxSize: number) {
+    this.path = path;
+    this.maxSize = maxSize;
+    this.db = this.attempt(() => open(path)) ?? this.openAnew();
+  }
+
+  close(): void {
+    this.db?.close();
+    this.db = undefined;
+  }
+
+  readTile(treeId: string, contentId: string, state: TileModelState): Uint8Array<ArrayBuffer> | undefined {
+    const row = this.attempt((db) =>
+      db
+        ?.prepare("SELECT Content,Checksum FROM Tile WHERE Tree=? AND Id=? AND State=?")
+        .get(treeId, contentId, keyOf(state)),
+    );
+    const content = row?.Content as Uint8Array | undefined;
+    if (!content || row?.Checksum !== computeChecksum(content)) return undefined;
+    // In a buffer of its own, which moves to another thread.
+    return new Uint8Array(content);
+  }
+
+  writeTile(treeId: string, contentId: string, state: TileModelState, content: Uint8Array): void {
+    const { modelId } = parseVarnixTileTreeId(treeId);
+    this.attempt((db) => {
+      db?.prepare("INSERT OR REPLACE INTO Tile(Tree,Id,State,Model,Content,Checksum) VALUES(?,?,?,?,?,?)").run(
+        treeId,
+        contentId,
+        keyOf(state),
+        modelId,
+        content,
+        computeChecksum(content),
+      );
+      if (db && statSync(this.path).size > this.maxSize) dropOldest(db);
+    });
+  }
+
+  /** The model as it was stored last, in whatever state. */
+  readModel(modelId: Id64String): TileModel | undefined {
+    const row = this.attempt((db) =>
+      db?.prepare("SELECT Props,Boxes,Blocks,Checksum FROM Model WHERE Id=?").get(modelId),
+    ) as { Props: string; Boxes: Uint8Array; Blocks: Uint8Array; Checksum: number } | undefined;
+    if (!row || row.Checksum !== computeChecksum(row.Props, row.Boxes, row.Blocks)) return undefined;
+    const { index, contentRange, rootRange, ...props } = JSON.parse(row.Props) as StoredModel;
+    const data = { ...index, boxes: toShared(row.Boxes), blocks: toShared(row.Blocks) };
+    return {
+      ...props,
+      contentRange: contentRange && Float64Array.from(contentRange),
+      rootRange: Float64Array.from(rootRange),
+      index: data,
+    };
+  }
+
+  /** Stores the new state of a model. Tiles of the one before that show nothing that has changed belong to it too. */
+  writeModel(model: TileModel, before?: TileModel): void {
+    const { index, contentRange, rootRange, ...props } = model;
+    const { boxes, blocks, ...indexProps } = index;
+    const stored: StoredModel = {
+      ...props,
+      contentRange: contentRange && Array.from(contentRange),
+      rootRange: Array.from(rootRange),
+      index: indexProps,
+    };
+    this.attempt((db) => {
+      if (!db) return;
+      db.exec("BEGIN IMMEDIATE");
+      try {
+        if (before) moveTiles(db, before, model);
+        const row = [JSON.stringify(stored), new Uint8Array(boxes), new Uint8Array(blocks)] as const;
+        db.prepare("INSERT OR REPLACE INTO Model(Id,Props,Boxes,Blocks,Checksum) VALUES(?,?,?,?,?)").run(
+          model.modelId,
+          ...row,
+          computeChecksum(...row),
+        );
+        db.exec("COMMIT");
+      } catch (error) {
+        if (db.isTransaction) db.exec("ROLLBACK");
+        throw error;
+      }
+    });
+  }
+
+  /** A damaged file is of no use. */
+  private openAnew(): DatabaseSync | undefined {
+    return this.attempt(() => {
+      for (const suffix of ["", "-wal", "-shm"]) rmSync(this.path + suffix, { force: true });
+      return open(this.path);
+    });
+  }
+
+  private attempt<T>(work: (db: DatabaseSync | undefined) => T): T | undefined {
+    try {
+      return work(this.db);
+    } catch (error) {
+      Logger.logWarning(logCategory, `The tile cache ${this.path} can't be used`, { error: String(error) });
+      return undefined;
+    }
+  }
+}
+
+interface StoredModel extends Omit<TileModel, "contentRange" | "rootRange" | "index"> {
+  readonly contentRange?: readonly number[];
+  readonly rootRange: readonly number[];
+  readonly index: Omit<BoxIndexData, "boxes" | "blocks">;
+}
+
+function open(path: string): DatabaseSync {
+  const isNew = !existsSync(path);
+  const db = new DatabaseSync(path, { timeout: 1000 });
+  try {
+    // What a crash costs can be made again.
+    db.exec("PRAGMA auto_vacuum=INCREMENTAL; PRAGMA journal_mode=WAL; PRAGMA synchronous=OFF");
+    const stored = Number(db.prepare("PRAGMA user_version").get()?.user_version);
+    if (!isNew && stored !== version && stored !== 0) throw new Error("It has another version");
+    db.exec(`BEGIN IMMEDIATE;
+      CREATE TABLE IF NOT EXISTS Tile(Number INTEGER PRIMARY KEY, Tree TEXT NOT NULL, Id TEXT NOT NULL, State TEXT NOT NULL,
+        Model TEXT NOT NULL, Content BLOB NOT NULL, Checksum INT NOT NULL, UNIQUE(Tree,Id,State));
+      CREATE TABLE IF NOT EXISTS Model(Id TEXT PRIMARY KEY, Props TEXT NOT NULL, Boxes BLOB NOT NULL, Blocks BLOB NOT NULL,
+        Checksum INT NOT NULL);
+      PRAGMA user_version=${version};
+      COMMIT`);
+    return db;
+  } catch (error) {
+    db.close();
+    throw error;
+  }
+}
+
+/** SQLite doesn't notice when bytes of its file have changed. */
+function computeChecksum(...parts: readonly (string | Uint8Array)[]): number {
+  return parts.reduce<number>((sum, part) => crc32(part, sum), 0);
+}
+
+function keyOf({ geometryGuid, qualifier }: TileModelState): string {
+  return `${geometryGuid}_${qualifier}`;
+}
+
+function moveTiles(db: DatabaseSync, before: TileModel, after: TileModel): void {
+  const isSameTree =
+    before.state.qualifier === after.state.qualifier && String(before.rootRange) === String(after.rootRange);
+  const changes = isSameTree
+    ? new BoxIndex(after.index).findChanges(new BoxIndex(before.index), maxChanges)
+    : undefined;
+  if (changes) {
+    const boxes = Array.from({ length: changes.length / 6 }, (_, i) => toRange(changes.subarray(6 * i, 6 * i + 6)));
+    const rows = db
+      .prepare("SELECT Number,Tree,Id FROM Tile WHERE Model=? AND State=?")
+      .all(after.modelId, keyOf(before.state));
+    const move = db.prepare("UPDATE OR REPLACE Tile SET State=? WHERE Number=?");
+    for (const row of rows) {
+      const { treeId: tree } = parseVarnixTileTreeId(String(row.Tree));
+      const range = findTileRange(findTreeRange(after, tree), parseContentId(String(row.Id)), after.is2d);
+      if (tree.type !== BatchType.Primary) range.expandInPlace(tree.expansion);
+      if (!boxes.some((box) => meetsTile(box, range))) move.run(keyOf(after.state), Number(row.Number));
+    }
+  }
+  db.prepare("DELETE FROM Tile WHERE Model=? AND State<>?").run(after.modelId, keyOf(after.state));
+}
+
+/** Makes room for as much again. */
+function dropOldest(db: DatabaseSync): void {
+  db.exec(`DELETE FROM Tile WHERE Number <= (SELECT Number FROM Tile ORDER BY Number LIMIT 1
+    OFFSET (SELECT count(*) / 4 FROM Tile)); PRAGMA incremental_vacuum`);
+}
+
+function toShared(value: unknown): SharedArrayBuffer {
+  const bytes = value as Uint8Array;
+  const shared = new SharedArrayBuffer(bytes.length);
+  new Uint8Array(shared).set(bytes);
+  return shared;
+}
+
+function toRange([lowX, lowY, lowZ, highX, highY, highZ]: Float64Array): Range3d {
+  return new Range3d(lowX, lowY, lowZ, highX, highY, highZ);
+}

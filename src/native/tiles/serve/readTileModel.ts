@@ -1,0 +1,219 @@
+import { createHash } from "node:crypto";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
+import { Guid, type GuidString } from "#core/ids/Guid.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
+import { Logger } from "#core/logging/Logger.ts";
+import { AbandonedError } from "#core/time/AbandonedError.ts";
+import { Range3d } from "#geometry/foundation/Range3d.ts";
+import { idToInteger } from "#native/sqlite/ids.ts";
+import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
+import { measurePoints } from "#native/tiles/shapes/measurePoints.ts";
+import { BoxIndex, type BoxIndexData } from "./BoxIndex.ts";
+import { computeRootRange } from "./tileRange.ts";
+
+/** What all tiles of a model are made from. Threads share it: it never changes. */
+export interface TileModel {
+  readonly modelId: Id64String;
+  readonly is2d: boolean;
+  readonly state: TileModelState;
+  /** Around all elements: low x, y, z, high x, y, z. `undefined` for a model without geometry. */
+  readonly contentRange: Float64Array | undefined;
+  readonly rootRange: Float64Array;
+  readonly index: BoxIndexData;
+  /** When its elements were changed, to find out which ones have been since. */
+  readonly versions: ElementVersions;
+}
+
+export interface ElementVersions {
+  /** The sum of the versions of all elements, in decimal. */
+  readonly sum: string;
+  /** When the last one was changed, as the database has it. */
+  readonly latest: number;
+}
+
+/** Which state of the model its tiles show. */
+export interface TileModelState {
+  /** Changes whenever the geometry of the model does. */
+  readonly geometryGuid: GuidString;
+  /** Changes whenever something else does that tiles show: sub-categories, materials, line styles, shared geometry. */
+  readonly qualifier: string;
+}
+
+export function isSameState(a: TileModelState, b: TileModelState): boolean {
+  return a.geometryGuid === b.geometryGuid && a.qualifier === b.qualifier;
+}
+
+/**
+ * Reads the boxes of all elements of a model, or only of those that have changed since it was `known`. Throws for a model
+ * that holds no geometry by its class, and when it is cancelled.
+ */
+export function readTileModel(
+  connection: SqliteConnection,
+  modelId: Id64String,
+  known?: TileModel,
+  isCanceled: () => boolean = () => false,
+): TileModel {
+  const is2d = readIs2d(connection, modelId);
+  const state = readTileModelState(connection, modelId);
+  const patched = known && readChanges(connection, known, isCanceled);
+  if (patched) return { ...patched, state };
+  const { boxes, ids, versions } = readBoxes(connection, modelId, is2d, isCanceled);
+  const range = measurePoints(boxes);
+  const rootRange = computeRootRange(range);
+  if (is2d) {
+    rootRange.low.z = -1;
+    rootRange.high.z = 1;
+  }
+  const { x, y, z } = rootRange.center;
+  return {
+    modelId,
+    is2d,
+    state,
+    contentRange: range.isNull ? undefined : Range3d.toFloat64Array(range),
+    rootRange: Range3d.toFloat64Array(rootRange),
+    index: BoxIndex.create(boxes, ids, [x, y, z]).data,
+    versions,
+  };
+}
+
+/** The model with what has changed since; `undefined` when elements are gone or were undone, or leave its root tile. */
+function readChanges(connection: SqliteConnection, known: TileModel, isCanceled: () => boolean): TileModel | undefined {
+  if (!known.contentRange) return undefined;
+  const { boxes, ids, count, versions } = readBoxes(connection, known.modelId, known.is2d, isCanceled, known);
+  if (boxes.length > maxPatched * 6) return undefined;
+  const { index, versionChange } = new BoxIndex(known.index).patch(boxes, ids);
+  const sum = BigInt(known.versions.sum) + BigInt(versionChange);
+  if (index.data.count !== count || String(sum) !== versions.sum) return undefined;
+  const range = measurePoints(boxes).union(measurePoints(known.contentRange));
+  const [lowX, lowY, lowZ, highX, highY, highZ] = known.rootRange;
+  const root = new Range3d(lowX, lowY, lowZ, highX, highY, highZ);
+  if (!root.containsPoint(range.low) || !root.containsPoint(range.high)) return undefined;
+  return { ...known, contentRange: Range3d.toFloat64Array(range), index: index.data, versions };
+}
+
+/** With more changes, all boxes are sorted anew. */
+const maxPatched = 5000;
+
+/** Reads which state a model is in, as this connection sees it now. */
+export function readTileModelState(connection: SqliteConnection, modelId: Id64String): TileModelState {
+  const row = connection.readRow("SELECT GeometryGuid FROM fundo_Model WHERE Id=?", idToInteger(modelId));
+  if (!row) throw new CorvaneError(VarnixStatus.NotFound, `There is no model ${modelId}`);
+  const [guid] = row;
+  const geometryGuid = guid instanceof Uint8Array ? Guid.normalize(Buffer.from(guid).toString("hex")) : Guid.empty;
+  return { geometryGuid, qualifier: readQualifier(connection) };
+}
+
+/** Changes whenever something does that tiles show, besides the geometry of elements. */
+export function readQualifier(connection: SqliteConnection): string {
+  const definitions = connection.readRow(
+    `SELECT count(*), max(LastMod), total(LastMod) FROM fundo_Element WHERE EntoClassId IN (
+      SELECT h.ClassId FROM ento_cache_ClassHierarchy h JOIN ento_Class c ON c.Id=h.BaseClassId
+        JOIN ento_Schema s ON s.Id=c.SchemaId AND s.Name='FundoCore'
+      WHERE c.Name IN ('SubCategory','RenderMaterial','LineStyle','GeometryPart','Texture'))`,
+  );
+  const fonts = connection.readRow(
+    `SELECT (SELECT count(*) FROM qvf_Font), group_concat(Id || StrData) FROM qo_Prop WHERE Namespace='qvf_Font'`,
+  );
+  return createHash("sha1").update(`${definitions}${fonts}`).digest("hex").slice(0, 12);
+}
+
+function readIs2d(connection: SqliteConnection, modelId: Id64String): boolean {
+  const rows = connection.readRows(
+    `SELECT c.Name FROM fundo_Model m JOIN ento_cache_ClassHierarchy h ON h.ClassId=m.EntoClassId
+      JOIN ento_Class c ON c.Id=h.BaseClassId JOIN ento_Schema s ON s.Id=c.SchemaId
+      WHERE m.Id=? AND s.Name='FundoCore' AND c.Name IN ('GeometricModel2d','GeometricModel3d')`,
+    idToInteger(modelId),
+  );
+  if (rows.length === 0) throw new CorvaneError(VarnixStatus.NotFound, `There is no model ${modelId} with geometry`);
+  return rows[0][0] === "GeometricModel2d";
+}
+
+/** In metres. Elements that lie beyond by some mistake would make the tiles too large for all others to be seen. */
+const farthest = 1e10;
+
+/**
+ * The boxes of all elements, or of those that were changed since the model was `known`. 2D elements lie in the plane z = 0.
+ * `count` and `versions` are those of all elements.
+ */
+function readBoxes(
+  connection: SqliteConnection,
+  modelId: Id64String,
+  is2d: boolean,
+  isCanceled: () => boolean,
+  known?: TileModel,
+) {
+  const id = idToInteger(modelId);
+  const table = is2d ? "fundo_GeometricElement2d" : "fundo_GeometricElement3d";
+  const readCount = (condition: string, ...values: bigint[]) =>
+    Number(connection.readRow(`SELECT count(*) FROM ${table} ${condition}`, ...values)?.[0]);
+  const count = readCount("WHERE ModelId=?", id);
+  // Past a tenth of the table, reading all of it is faster than looking up each row.
+  const from = `${table} g ${10 * count > readCount("") ? "NOT INDEXED" : ""}`;
+  const columns = is2d ? "Low_X,Low_Y,0.0,High_X,High_Y,0.0" : "Low_X,Low_Y,Low_Z,High_X,High_Y,High_Z";
+  const room = known ? Math.min(count, maxPatched + 1) : count;
+  const boxes = new Float64Array(6 * room);
+  const ids = new Uint32Array(3 * room);
+  let found = 0;
+  // A function that SQLite calls for each row takes half as long as rows that come as arrays.
+  const collect = (
+    lowX: number,
+    lowY: number,
+    lowZ: number,
+    highX: number,
+    highY: number,
+    highZ: number,
+    lower: number,
+    upper: number,
+    version: number,
+  ) => {
+    if (found === room) return null;
+    const at = 6 * found;
+    boxes[at] = lowX;
+    boxes[at + 1] = lowY;
+    boxes[at + 2] = lowZ;
+    boxes[at + 3] = highX;
+    boxes[at + 4] = highY;
+    boxes[at + 5] = highZ;
+    ids[3 * found] = lower;
+    ids[3 * found + 1] = upper;
+    ids[3 * found + 2] = version;
+    found++;
+    if (found % 4096 === 0 && isCanceled()) throw new AbandonedError("Reading the model was cancelled");
+    return null;
+  };
+  connection.db.function("collect_box", { directOnly: true }, collect as unknown as () => null);
+  const version = "(CAST(e.LastMod * 86400000 AS INT) & 4294967295)";
+  const [low, high] = is2d ? ["Low_X+Low_Y", "High_X+High_Y"] : ["Low_X+Low_Y+Low_Z", "High_X+High_Y+High_Z"];
+  const isNear = `(${low}>${-farthest} AND ${high}<${farthest})`;
+  const since = known?.versions.latest ?? 0;
+  const row = connection.readRow(
+    `SELECT count(*), sum(${version}), max(e.LastMod), count(CASE WHEN e.LastMod >= ? THEN
+        collect_box(${columns}, g.Id & 4294967295, (g.Id >> 32) & 4294967295, ${version}) END)
+      FROM ${from} CROSS JOIN fundo_Element e ON e.Id=g.Id WHERE g.ModelId=? AND ${isNear}`,
+    since,
+    id,
+  );
+  // The others have no geometry, or lie too far away.
+  if (Number(row?.[0]) < count) {
+    const [farCount, farId] =
+      connection.readRow(
+        `SELECT count(*), min(g.Id) FROM ${from} CROSS JOIN fundo_Element e ON e.Id=g.Id
+          WHERE g.ModelId=? AND NOT ${isNear} AND e.LastMod >= ?`,
+        id,
+        since,
+      ) ?? [];
+    if (farCount)
+      Logger.logWarning("VarnixNative.Tiles", `Some elements of ${modelId} aren't shown: they lie too far away`, {
+        count: Number(farCount),
+        first: `0x${(farId as bigint).toString(16)}`,
+      });
+  }
+  const versions: ElementVersions = { sum: String(row?.[1] ?? 0), latest: Number(row?.[2] ?? 0) };
+  return {
+    count: Number(row?.[0]),
+    boxes: boxes.subarray(0, 6 * found),
+    ids: ids.subarray(0, 3 * found),
+    versions,
+  };
+}

@@ -1,0 +1,46 @@
+import { memberName } from "#core/errors/memberName.ts";
+import { LogLevel } from "#core/logging/LogLevel.ts";
+import { text } from "#product/texts.ts";
+import type { HostView } from "./useHost.ts";
+import "./HostLog.css";
+
+/** What the running host knows of itself, and what it has logged. */
+export function HostLog({ host }: { readonly host: HostView }) {
+  const { root, backend, apps, logRecords, rootFailure, backendFailure } = host;
+  const facts = {
+    root: rootFailure ?? (root && text("log.connected")),
+    backend: backendFailure ?? (backend && text("log.connectedTo", { version: backend.nodeVersion })),
+    profile: root?.profileName,
+    environment: root?.environment,
+    version: backend?.lumaroVersion,
+    apps: apps && (apps.join(", ") || text("log.none")),
+    level: root?.logLevel,
+  };
+  return (
+    <section id="host-log" className="log" aria-label={text("status.log")}>
+      <dl>
+        {Object.entries(facts).map(([name, value]) => (
+          <div key={name}>
+            <dt>{text(`log.${name}`)}</dt>
+            <dd>{value ?? "…"}</dd>
+          </div>
+        ))}
+      </dl>
+      <div className="records">
+        <ol>
+          {logRecords.map(({ number, level, category, message, metadata }) => {
+            const levelName = memberName(LogLevel, level) ?? "";
+            return (
+              <li key={number} className={levelName.toLowerCase()}>
+                <span className="level">{levelName}</span> <span className="category">{category}</span>{" "}
+                <span className="message">
+                  {message} {metadata && <span className="metadata">{metadata}</span>}
+                </span>
+              </li>
+            );
+          })}
+        </ol>
+      </div>
+    </section>
+  );
+}

@@ -1,0 +1,92 @@
+import { useEffect, useReducer } from "react";
+import { getHostBridge } from "#common/host/HostBridge.ts";
+import { type BackendStatus, HostRpcInterface } from "#common/host/HostRpcInterface.ts";
+import type { HostStatus } from "#common/host/HostStatus.ts";
+import type { LogRecordProps } from "#common/host/LogRecordProps.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { backendSocket } from "#product/ipc/backendSocket.ts";
+import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
+
+/** What the page has learned of the host. What isn't known yet is absent. */
+export interface HostView {
+  readonly root?: Omit<HostStatus, "isOnline" | "logRecords">;
+  readonly backend?: BackendStatus;
+  /** Ids of the startup app and its plugins. */
+  readonly apps?: readonly string[];
+  readonly isOnline?: boolean;
+  readonly logRecords: readonly LogRecord[];
+  /** Why the root or the backend doesn't answer. */
+  readonly rootFailure?: string;
+  readonly backendFailure?: string;
+}
+
+export interface LogRecord extends LogRecordProps {
+  /** Counts the records that this page has seen. */
+  readonly number: number;
+}
+
+type Change = Partial<HostView> | ((view: HostView) => Partial<HostView>);
+
+/** Older records are in the log file. */
+const shownRecords = 200;
+
+const { callRoot, ipcCall, rootProcessEvents } = LumaroIpcApp;
+
+/** Asks root and backend, and follows what changes. */
+export function useHost(): HostView {
+  const [view, update] = useReducer(applyChange, { logRecords: [] });
+  useEffect(() => watchHost(update), []);
+  return view;
+}
+
+function applyChange(view: HostView, change: Change): HostView {
+  return { ...view, ...(typeof change === "function" ? change(view) : change) };
+}
+
+/** Returns what ends it. */
+function watchHost(update: (change: Change) => void): () => void {
+  let lastNumber = 0;
+  const toLogRecord = (record: LogRecordProps): LogRecord => ({ ...record, number: ++lastNumber });
+
+  const askRoot = async (): Promise<void> => {
+    // Records that came before the answer are in it, and none that comes later.
+    const { isOnline: _, logRecords, ...root } = await callRoot.getHostStatus();
+    update({ root, logRecords: logRecords.map(toLogRecord) });
+  };
+  const askBackend = async (): Promise<void> => {
+    const [backend, plugins = []] = await Promise.all([
+      HostRpcInterface.getClient().getBackendStatus(),
+      ipcCall.getSessionPlugins(),
+    ]);
+    const { appConfig } = getHostBridge()._rootProcess.initOptions;
+    update({ backend, apps: [...(appConfig ? [appConfig.appId] : []), ...plugins.map(({ id }) => id)] });
+  };
+  const checkConnection = async (): Promise<void> => update({ isOnline: await callRoot.checkConnection() });
+
+  const failRoot = (error: unknown): void => update({ rootFailure: CorvaneError.getErrorMessage(error) });
+  const failBackend = (error: unknown): void => update({ backendFailure: CorvaneError.getErrorMessage(error) });
+  /** What the browser thinks of the network is a hint only: the root finds out. */
+  const onNetworkChanged = (): void => void checkConnection().catch(failRoot);
+
+  addEventListener("online", onNetworkChanged);
+  addEventListener("offline", onNetworkChanged);
+  const removers = [
+    rootProcessEvents.onConnectionStatusChange((isOnline) => update({ isOnline })),
+    rootProcessEvents.onLogToDevConsole((record) =>
+      update(({ logRecords }) => ({ logRecords: [...logRecords, toLogRecord(record)].slice(-shownRecords) })),
+    ),
+    backendSocket.onClosed.addListener(() => {
+      failBackend("The connection has ended");
+      // Mostly the root has ended before: nothing else would tell.
+      askRoot().catch(failRoot);
+    }),
+    () => removeEventListener("online", onNetworkChanged),
+    () => removeEventListener("offline", onNetworkChanged),
+  ];
+  askRoot().catch(failRoot);
+  askBackend().catch(failBackend);
+  onNetworkChanged();
+  return () => {
+    for (const remove of removers) remove();
+  };
+}

@@ -1,0 +1,49 @@
+import { createRoot } from "react-dom/client";
+import { getHostBridge } from "#common/host/HostBridge.ts";
+import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
+import { expectDefined, expectNotNull } from "#core/expectDefined.ts";
+import { DaxelLumaroLocalization } from "#localization/DaxelLumaroLocalization.ts";
+import { LumaroIpcApp } from "./ipc/LumaroIpcApp.ts";
+import { FrontendLogger } from "./logging/FrontendLogger.ts";
+import { recordFirstContentfulPaint } from "./logging/recordFirstContentfulPaint.ts";
+import { loadTexts } from "./texts.ts";
+import { ThemeService } from "./theme/ThemeService.ts";
+import "./page.css";
+
+const { loggerLevels, versions, windowSettings } = getHostBridge()._rootProcess.initOptions;
+ThemeService.initialize(windowSettings.theme, (theme) => {
+  LumaroIpcApp.callRoot.onThemeChanged(theme).catch(UnexpectedErrors.handle);
+});
+document.documentElement.style.colorScheme = ThemeService.theme;
+document.documentElement.lang = windowSettings.language;
+
+FrontendLogger.initialize(loggerLevels);
+addEventListener("error", ({ error, message }) => UnexpectedErrors.handle(error ?? message));
+addEventListener("unhandledrejection", ({ reason }) => UnexpectedErrors.handle(reason));
+recordFirstContentfulPaint((startTime) => {
+  void LumaroIpcApp.callRoot.recordMetric("FrontendProcess.FirstContentfulPaint", startTime / 1000);
+});
+
+const loading = loadTexts(windowSettings.language, LumaroIpcApp.callRoot.getLocalizationNamespace);
+// Until the screens are there, the page shows what its HTML has.
+const [{ App }, { VarnixApp }, { TrivecViewportUI }, { PageNotifications }, { PageFerrix }, { unitSystems }] =
+  await Promise.all([
+    import("./App.tsx"),
+    import("#frontend/app/VarnixApp.ts"),
+    import("#frontend/tools/trivec/TrivecViewportUI.ts"),
+    import("./view/PageNotifications.ts"),
+    import("./view/PageFerrix.ts"),
+    import("./model/QuantityTexts.ts"),
+    loading,
+  ]);
+const localization = expectDefined(DaxelLumaroLocalization.instance, "The page has no texts");
+await VarnixApp.startup({
+  applicationId: "lumaro",
+  applicationVersion: versions.lumaro,
+  localization,
+  notifications: new PageNotifications(localization),
+  ferrix: new PageFerrix(),
+  trivec: new TrivecViewportUI(),
+  unitSystem: unitSystems[windowSettings.unitSystem],
+});
+createRoot(expectNotNull(document.getElementById("root"), "The page has no root element")).render(<App />);

@@ -1,0 +1,23 @@
+import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
+import { DaxelLumaroLocalization } from "#localization/DaxelLumaroLocalization.ts";
+import type { TranslationOptions } from "#localization/Localization.ts";
+import type { ReadNamespace } from "#localization/NamespaceLoader.ts";
+
+const namespace = "Workspace";
+
+/** Loads the texts of the page's screens. Call it before the first screen is drawn. */
+export async function loadTexts(language: string, readNamespace: ReadNamespace): Promise<void> {
+  const localization = new DaxelLumaroLocalization(readNamespace, {
+    lng: language,
+    // React writes texts as texts, not as markup.
+    interpolation: { escapeValue: false },
+  });
+  // Without its texts a screen shows their keys, which is better than no screen.
+  await localization.initialize([namespace]).catch(UnexpectedErrors.handle);
+  DaxelLumaroLocalization.instance = localization;
+}
+
+/** Returns a text of the page's screens in the user's language. `count` chooses between singular and plural. */
+export function text(key: string, options?: TranslationOptions): string {
+  return DaxelLumaroLocalization.translate(`${namespace}:${key}`, options);
+}

@@ -1,0 +1,20 @@
+import { VarnixApp } from "#frontend/app/VarnixApp.ts";
+import { text } from "#product/texts.ts";
+import type { ViewportState } from "./useViewport.ts";
+import { ViewMessages } from "./ViewMessages.tsx";
+import { ViewToolbars } from "./ViewToolbars.tsx";
+import "./ViewPanel.css";
+
+/** The picture of the model, with the tools at its edges. */
+export function ViewPanel({ viewport, failure, ref }: ViewportState) {
+  const missing = VarnixApp.initialized ? VarnixApp.renderSystemFailure : undefined;
+  return (
+    <section className="view" aria-label={text("view.label")}>
+      <div ref={ref} className="viewport" />
+      {viewport && <ViewToolbars viewport={viewport} />}
+      {viewport && <ViewMessages />}
+      {failure !== undefined && <p role="alert">{text("view.cantDraw", { reason: failure })}</p>}
+      {missing !== undefined && <p role="alert">{text("view.noWebGl", { reason: missing })}</p>}
+    </section>
+  );
+}

@@ -1,0 +1,128 @@
+import { Command, CommanderError, InvalidArgumentError, Option } from "commander";
+import { configLogger } from "#common/host/configLogger.ts";
+import { logCLIMessage } from "#root/cli/cliOutput.ts";
+import { ExitStatus } from "#root/cli/ExitStatus.ts";
+import { EnvOpts, handleEnvOptions, isLaunchUrl } from "#root/cli/environment.ts";
+import { validateAdditionalCliArgs } from "#root/cli/launchArguments.ts";
+import { addMacUserPath } from "#root/cli/macUserPath.ts";
+import { runNetworkDiagnosticsCommand } from "#root/cli/networkDiagnosticsCommand.ts";
+import { showCommandDialog } from "#root/cli/showCommandDialog.ts";
+import { runUninstallCommand } from "#root/cli/uninstallCommand.ts";
+import { getLoggerLevels, getVerbosity, parseVerbosity } from "#root/cli/verbosity.ts";
+import { DeveloperSupport } from "#root/developer/DeveloperSupport.ts";
+import { knownLocalizationNamespaces, RootLocalization } from "#root/localization/RootLocalization.ts";
+import { RootLogger } from "#root/logging/RootLogger.ts";
+import { QuitHandler } from "#root/quit/QuitHandler.ts";
+import { type LaunchArgs, tryInitializeRootProcess } from "./initializeRootProcess.ts";
+
+interface StartOptions {
+  readonly profile: string;
+  readonly daxelId?: string;
+}
+
+/** Runs what the command line asks for. Returns when that is done, or once the product runs. */
+export async function handleCli(): Promise<void> {
+  await RootLocalization.initializeSingleton();
+  await RootLocalization.instance?.initialize(knownLocalizationNamespaces);
+  handleEnvOptions();
+  let status: ExitStatus = ExitStatus.COMPLETED;
+  const program = createProgram((newStatus) => {
+    status = newStatus;
+  });
+  try {
+    await program.parseAsync();
+  } catch (error) {
+    // The parser has printed what is wrong, or the help that was asked for.
+    if (error instanceof CommanderError) return QuitHandler.exitImmediately(error.exitCode);
+    throw error;
+  }
+  if (status === ExitStatus.COMPLETED) QuitHandler.exitImmediately(Number(process.exitCode ?? 0));
+}
+
+function createProgram(setStatus: (status: ExitStatus) => void): Command {
+  const translate = RootLocalization.translateCli;
+  const program = new Command("lumaro")
+    .description(translate("cli.start.description"))
+    .argument("[launchUrl]", translate("cli.start.launchUrl"), parseLaunchUrl)
+    .option("--profile <name>", translate("cli.start.profile"), parseProfileName, "default")
+    .option("--daxelId <id>", translate("cli.start.daxelId"))
+    // Read before the parser runs, and without its checks: an unknown environment is told, and the start goes on.
+    .addOption(
+      new Option("--useEnv <environment>", `${translate("cli.start.useEnv")} ${Object.keys(EnvOpts).join(", ")}`),
+    )
+    .action(async (launchUrl: URL | undefined, options: StartOptions) => setStatus(await start(launchUrl, options)));
+
+  const developer = program.command("developer").description(translate("cli.developer.description"));
+  const support = new DeveloperSupport({
+    translate,
+    showMessageBox: showCommandDialog,
+    logCLIMessage,
+    exit: QuitHandler.exitImmediately,
+  });
+  developer
+    .command("enable")
+    .description(translate("cli.developer.enable"))
+    .action(() => support.enableSupport());
+  developer
+    .command("disable")
+    .description(translate("cli.developer.disable"))
+    .action(() => support.disableSupport());
+
+  program
+    .command("networkDiagnostics")
+    .description(translate("cli.networkDiagnostics.description"))
+    .action(runNetworkDiagnosticsCommand);
+  program
+    .command("uninstall")
+    .description(translate("cli.uninstall.description"))
+    .option("--quiet", translate("cli.uninstall.quiet"))
+    .option("--passive", translate("cli.uninstall.passive"))
+    .addOption(new Option("--ranByMachineWideInstaller").hideHelp())
+    .action(runUninstallCommand);
+  addMacUserPath(program);
+
+  addCommonOptions(program);
+  return program.hook("preAction", (_program, command) => startLogging(command));
+}
+
+/** Each command's help lists them. */
+function addCommonOptions(command: Command): void {
+  command
+    .option("-s --silent", RootLocalization.translateCli("cli.options.silent"))
+    .option("-v, --verbose [verbosity]", RootLocalization.translateCli("cli.options.verbose"), parseVerbosity)
+    .helpOption("-h, --help", RootLocalization.translateCli("cli.options.help"))
+    .exitOverride();
+  for (const nested of command.commands) addCommonOptions(nested);
+}
+
+async function start(launchUrl: URL | undefined, { profile, daxelId }: StartOptions): Promise<ExitStatus> {
+  const args: LaunchArgs = validateAdditionalCliArgs({
+    profileName: profile,
+    daxelId: launchUrl?.searchParams.get("daxelId") ?? daxelId,
+    loggerLevels: getLoggerLevels(getVerbosity()),
+  });
+  if (await tryInitializeRootProcess(args)) return ExitStatus.RUNNING;
+  logCLIMessage(RootLocalization.translateCli("cli.start.isRunning", { profile }));
+  return ExitStatus.COMPLETED;
+}
+
+/** Commands log beside the profiles. */
+function startLogging(command: Command): void {
+  const verbosity = getVerbosity();
+  configLogger(getLoggerLevels(verbosity));
+  RootLogger.initialize(command.parent ? "command" : command.opts<StartOptions>().profile, {
+    echo: verbosity !== undefined,
+  });
+}
+
+/** The name is also that of a folder. */
+function parseProfileName(name: string): string {
+  if (/^[\w-]+([ .][\w-]+)*$/.test(name) && name.length <= 64) return name;
+  throw new InvalidArgumentError("Use up to 64 letters, digits, dashes and underscores.");
+}
+
+function parseLaunchUrl(text: string): URL {
+  const url = isLaunchUrl(text) ? URL.parse(text) : null;
+  if (url) return url;
+  throw new InvalidArgumentError("It is neither a command nor an address that starts the product.");
+}
