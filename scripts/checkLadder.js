@@ -124,7 +124,8 @@ function getFloor(area, folder) {
  */
 function findFault(path, name, isType) {
   if (name.startsWith("../")) return 'only neighbours have relative names, all others begin with "#"';
-  if (!name.startsWith("#")) return undefined;
+  // The texts in all languages belong to everybody.
+  if (!name.startsWith("#") || name.startsWith("#locales/")) return undefined;
   const [, area, folder] = path.split("/");
   const [toArea, toFolder] = name.slice(1).split("/");
   const isTest = /\.(test|bench)\.tsx?$|\/testing\//.test(path);

@@ -1,13 +1,13 @@
 import { useCallback, useEffect, useState } from "react";
-import type { Localization } from "#localization/Localization.ts";
+import type { Localization, TranslationOptions } from "#localization/Localization.ts";
 import { useLocalization } from "./LocalizationContext.ts";
 
 export interface PackageTranslation {
   readonly namespace: string;
   /** Translates until the namespace is loaded; `undefined` where it can't. */
-  readonly fallback: (key: string) => string | undefined;
-  /** The English texts by their keys, such as "tree.expand". */
-  readonly defaults: Readonly<Record<string, string>>;
+  readonly fallback: (key: string, options?: TranslationOptions) => string | undefined;
+  /** The English texts by their keys, such as "tree.expand", for where `fallback` has none. */
+  readonly defaults?: Readonly<Record<string, string>>;
 }
 
 /** The namespaces that are loaded: components that come later speak the user's language at once. */
@@ -15,7 +15,7 @@ const loaded = new WeakMap<Localization, Set<string>>();
 
 /** Returns what translates the keys of a package. It changes when the texts of the app are loaded. */
 export function usePackageTranslation({ namespace, fallback, defaults }: PackageTranslation): {
-  readonly translate: (key: string) => string;
+  readonly translate: (key: string, options?: TranslationOptions) => string;
 } {
   const localization = useLocalization();
   const isLoaded = localization !== undefined && loaded.get(localization)?.has(namespace) === true;
@@ -37,9 +37,9 @@ export function usePackageTranslation({ namespace, fallback, defaults }: Package
     };
   }, [localization, namespace, isLoaded]);
   const translate = useCallback(
-    (key: string) => {
-      if (localization && registered) return localization.getLocalizedString(`${namespace}:${key}`);
-      return fallback(key) ?? defaults[key] ?? key;
+    (key: string, options?: TranslationOptions) => {
+      if (localization && registered) return localization.getLocalizedString(`${namespace}:${key}`, options);
+      return fallback(key, options) ?? defaults?.[key] ?? key;
     },
     [localization, registered, namespace, fallback, defaults],
   );
