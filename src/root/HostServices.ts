@@ -1,16 +1,23 @@
 import type { ApplicationConfig } from "#common/host/ApplicationConfig.ts";
 import type { AppUpdateDetails, PlannedAppUpdate } from "#common/host/AppUpdates.ts";
 import type { BackendInitOptions } from "#common/host/BackendInitOptions.ts";
-import type { SignedInUser } from "#common/host/FrontendToRootMethods.ts";
+import type { FrontendToRootMethods } from "#common/host/FrontendToRootMethods.ts";
 import type { ShellWindow } from "#shell/ShellWindow.ts";
 
 /** Who uses the host, and where the cloud services are. */
-export interface SignInService {
-  getUser(): Promise<SignedInUser | undefined>;
-  /** Empty when no user is signed in. */
-  getAccessToken(): Promise<string>;
-  getRovaUrl(key: string, region?: string): Promise<string>;
-}
+export interface SignInService
+  extends Pick<
+    FrontendToRootMethods,
+    | "signIn"
+    | "cancelSignIn"
+    | "getSignInAddress"
+    | "signInSilent"
+    | "signOut"
+    | "getAccessToken"
+    | "getAccessTokenExpiry"
+    | "getUser"
+    | "getRovaUrl"
+  > {}
 
 /** What the root shows of apps. Each operation fails for an app that isn't there. */
 export interface AppResources {

@@ -6,6 +6,14 @@ export interface ApplicationConfig {
   readonly displayNameKey?: string;
   /** What the app may ask the user for, by permission name. */
   readonly requestedPermissions?: Readonly<Record<string, boolean>>;
+  /** With what people sign in, instead of the product's own settings. */
+  readonly authentication?: {
+    readonly clientId?: string;
+    readonly scopes?: string;
+    readonly authority?: string;
+    /** One or more, with ";" between them. */
+    readonly redirectUri?: string;
+  };
   readonly connectivity?: { readonly offlineModeSupported?: boolean };
   readonly [member: string]: unknown;
 }

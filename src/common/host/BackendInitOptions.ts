@@ -1,5 +1,6 @@
 import type { LoggerLevelsConfig } from "#core/logging/Logger.ts";
 import type { ApplicationConfig } from "./ApplicationConfig.ts";
+import type { ServiceAddresses } from "./ServiceAddresses.ts";
 
 /** With what the root starts the backend of a profile: the value of its argument "--initState", as JSON. */
 export interface BackendInitOptions {
@@ -14,4 +15,6 @@ export interface BackendInitOptions {
   readonly cacheDir?: string;
   /** The project to open. */
   readonly daxelId?: string;
+  /** Absent in a build without cloud services. */
+  readonly services?: ServiceAddresses;
 }

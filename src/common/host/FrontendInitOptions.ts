@@ -1,5 +1,6 @@
 import type { LoggerLevelsConfig } from "#core/logging/Logger.ts";
 import type { ApplicationConfig } from "./ApplicationConfig.ts";
+import type { ServiceAddresses } from "./ServiceAddresses.ts";
 
 export type ThemePreference = "os" | "light" | "dark";
 
@@ -42,4 +43,6 @@ export interface FrontendInitOptions {
   readonly instanceTitleKey?: string;
   readonly windowSettings: WindowSettings;
   readonly loggerLevels?: LoggerLevelsConfig;
+  /** Absent in a build without cloud services. */
+  readonly services?: ServiceAddresses;
 }

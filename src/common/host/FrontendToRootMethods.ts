@@ -53,6 +53,19 @@ export interface FrontendToRootMethods {
   getLocalizationNamespace(language: string, namespace: string): Promise<object>;
   /** Loads the texts of these apps, the startup app first. */
   registerAppLocalization(appIds: readonly string[]): Promise<void>;
+  /** Has the user sign in with the system's browser. Resolves when that is done. */
+  signIn(): Promise<void>;
+  /** Has `signIn` reject: the user doesn't go on in the browser. */
+  cancelSignIn(): Promise<void>;
+  /** The address that `signIn` has opened, for a browser that shows nothing; `undefined` while nobody signs in. */
+  getSignInAddress(): Promise<string | undefined>;
+  /** Signs in with what the last run has kept, without asking anybody. Nothing happens when that fails. */
+  signInSilent(): Promise<void>;
+  signOut(): Promise<void>;
+  /** With its type in front, as in "Bearer abc"; "" when no user is signed in. */
+  getAccessToken(): Promise<string>;
+  /** `undefined` when there is no access token. */
+  getAccessTokenExpiry(): Promise<Date | undefined>;
   /** `undefined` when no user is signed in. */
   getUser(): Promise<SignedInUser | undefined>;
   /** Tests the internet access, and returns whether there is any. */

@@ -8,6 +8,10 @@ export interface RootEvents {
   onShutdown(): void;
   onConnectionStatusChange(isOnline: boolean): void;
   onLumaroApiKeysChanged(keys: LumaroApiKeys): void;
+  /** With "" the user is signed out. */
+  onAccessTokenChanged(accessToken: string): void;
+  /** `undefined` when there is no access token any more. */
+  onAccessTokenExpirationChanged(expiry: Date | undefined): void;
   /** A record for the developer console. */
   onLogToDevConsole(record: LogRecordProps): void;
   onAppDowngrade(state: DowngradeState): void;

@@ -2,6 +2,7 @@ import type { BackendToRootMethods } from "#common/host/BackendToRootMethods.ts"
 import type { RestartRequest } from "#common/host/FrontendToRootMethods.ts";
 import type { LogRecordProps } from "#common/host/LogRecordProps.ts";
 import type { MessageBoxOptions } from "#common/host/MessageBoxOptions.ts";
+import { hostServices } from "#root/HostServices.ts";
 import { RootLogger } from "#root/logging/RootLogger.ts";
 import { getWindowTitle } from "#root/profiles/getWindowTitle.ts";
 import { ProfilesHandler } from "#root/profiles/ProfilesHandler.ts";
@@ -32,6 +33,10 @@ export class BackendToRootHandlers implements BackendToRootMethods {
 
   showErrorBox(errorTitle: string, errorMessage: string): Promise<void> {
     return showErrorBox(errorTitle, errorMessage);
+  }
+
+  async getAccessToken(): Promise<string> {
+    return (await hostServices.signIn?.getAccessToken()) ?? "";
   }
 
   async logMessage(record: LogRecordProps): Promise<void> {

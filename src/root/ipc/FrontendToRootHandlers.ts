@@ -123,6 +123,35 @@ export class FrontendToRootHandlers implements FrontendToRootMethods {
     if (appIds.length > 0) await getApps(appIds[0]).registerAppLocalization(appIds);
   }
 
+  async signIn(): Promise<void> {
+    if (!hostServices.signIn) throw new Error("Nobody can sign in: this build has no cloud services");
+    await hostServices.signIn.signIn();
+  }
+
+  async cancelSignIn(): Promise<void> {
+    await hostServices.signIn?.cancelSignIn();
+  }
+
+  async getSignInAddress(): Promise<string | undefined> {
+    return hostServices.signIn?.getSignInAddress();
+  }
+
+  async signInSilent(): Promise<void> {
+    await hostServices.signIn?.signInSilent();
+  }
+
+  async signOut(): Promise<void> {
+    await hostServices.signIn?.signOut();
+  }
+
+  async getAccessToken(): Promise<string> {
+    return (await hostServices.signIn?.getAccessToken()) ?? "";
+  }
+
+  async getAccessTokenExpiry(): Promise<Date | undefined> {
+    return hostServices.signIn?.getAccessTokenExpiry();
+  }
+
   async getUser(): Promise<SignedInUser | undefined> {
     return hostServices.signIn?.getUser();
   }

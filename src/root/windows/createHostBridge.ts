@@ -21,6 +21,8 @@ export function createHostBridge(initOptions: FrontendInitOptions): {
       onShutdown: { kind: "on", channel: "onShutdown" },
       onConnectionStatusChange: { kind: "on", channel: "onConnectionStatusChange" },
       onLumaroApiKeysChanged: { kind: "on", channel: "onLumaroApiKeysChanged" },
+      onAccessTokenChanged: { kind: "on", channel: "onAccessTokenChanged" },
+      onAccessTokenExpirationChanged: { kind: "on", channel: "onAccessTokenExpirationChanged" },
       onLogToDevConsole: { kind: "on", channel: "onLogToDevConsole" },
       onAppDowngrade: { kind: "on", channel: "onAppDowngrade" },
       onUpdate: { kind: "on", channel: "onUpdate" },

@@ -1,0 +1,26 @@
+import type { ServiceAddresses } from "#common/host/ServiceAddresses.ts";
+
+/** The services that clients send requests to, by the names of their addresses. */
+export type ServiceName = keyof Pick<ServiceAddresses, "api" | "marketplace" | "settings" | "provisionApiUrl">;
+
+export interface SendOptions {
+  /** "GET" unless given. */
+  readonly method?: "GET" | "HEAD" | "POST" | "PUT" | "PATCH" | "DELETE";
+  /** The media type of the answer. */
+  readonly accept?: string;
+  readonly contentType?: string;
+  readonly headers?: Readonly<Record<string, string>>;
+  readonly body?: string;
+  /** With its type in front, as in "Bearer abc". That of the signed-in user unless given. */
+  readonly accessToken?: string;
+  /** Waits between the attempts after network errors, if the request may be repeated at all. */
+  readonly retryDelaysMs?: readonly number[];
+  readonly signal?: AbortSignal;
+}
+
+/**
+ * Sends a request to a cloud service with the token of the signed-in user. `path` follows the service's address; a
+ * full address, such as the link to a next page, has to be one of a known service. Resolves with the answer whatever
+ * its status is. Rejects with a `NoAccessTokenError` when nobody is signed in, and when no answer comes.
+ */
+export type Send = (service: ServiceName, path: string, options?: SendOptions) => Promise<Response>;

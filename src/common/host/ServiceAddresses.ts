@@ -1,0 +1,25 @@
+/**
+ * Where the cloud services are, and with what a person signs in there. Addresses end without a slash.
+ * Access tokens are sent only to the origins of these addresses.
+ */
+export interface ServiceAddresses {
+  /** The identity provider. */
+  readonly issuer: string;
+  readonly clientId: string;
+  /** What is asked for at the sign-in, separated by blanks. */
+  readonly scopes: string;
+  /** To which the identity provider may send the browser back after the sign-in. */
+  readonly redirectUris: readonly string[];
+  /** Projects, rights and models. It has no path: `/daxels`, `/varnixs` and `/accesscontrol` follow it. */
+  readonly api: string;
+  /** The history, checkpoints and locks of shared models. */
+  readonly hub: string;
+  /** Databases that projects share. */
+  readonly containers: string;
+  /** Apps to install. */
+  readonly marketplace: string;
+  /** Settings of the product and its service keys. */
+  readonly settings: string;
+  /** Makes new projects. */
+  readonly provisionApiUrl: string;
+}

@@ -1,0 +1,82 @@
+import { readFileSync } from "node:fs";
+import { dirname, join } from "node:path";
+import type { ApplicationConfig } from "#common/host/ApplicationConfig.ts";
+import type { ServiceAddresses } from "#common/host/ServiceAddresses.ts";
+import { isPackaged } from "#root/files/getLumaroVersion.ts";
+import { getProductFolder } from "#root/files/getProductFolder.ts";
+import { knownPaths } from "#root/files/knownPaths.ts";
+
+/** What the file "services.json" may hold. */
+type ServicesFile = Partial<ServiceAddresses>;
+
+/**
+ * Returns where the cloud services are: as the startup app says, else the environment, else the product's file
+ * "services.json", else at `localOrigin`, where the local services are. `undefined` when there are none.
+ */
+export function readServiceAddresses(
+  localOrigin: string | undefined,
+  app?: Pick<ApplicationConfig, "authentication">,
+  file: ServicesFile | undefined = readServicesFile(),
+  env: NodeJS.ProcessEnv = process.env,
+): ServiceAddresses | undefined {
+  const known = { ...(localOrigin && getLocalAddresses(localOrigin)), ...file, ...readSignInSettings(app, env) };
+  if (!isComplete(known)) return undefined;
+  const prefix = env.VRNX_URL_PREFIX ?? "";
+  const addresses = Object.entries(known).map(([name, value]) => [
+    name,
+    typeof value === "string" ? addPrefix(value, prefix) : value,
+  ]);
+  return Object.fromEntries(addresses);
+}
+
+function getLocalAddresses(origin: string): ServiceAddresses {
+  return {
+    issuer: `${origin}/idp`,
+    clientId: "lumaro-local",
+    scopes: "openid profile email organization offline_access",
+    redirectUris: ["http://127.0.0.1/signin-callback"],
+    api: origin,
+    hub: `${origin}/hub`,
+    containers: `${origin}/containers`,
+    marketplace: `${origin}/marketplace`,
+    settings: `${origin}/settings`,
+    provisionApiUrl: `${origin}/provisioning`,
+  };
+}
+
+/** Without what is empty there. */
+function readSignInSettings(app: Pick<ApplicationConfig, "authentication"> | undefined, env: NodeJS.ProcessEnv) {
+  const { authentication } = app ?? {};
+  const issuer = authentication?.authority || env.LUMARO_AUTHORITY;
+  const clientId = authentication ? authentication.clientId : env.LUMARO_CLIENT_ID;
+  const scopes = authentication ? authentication.scopes : env.LUMARO_SCOPES;
+  const redirectUris = authentication ? authentication.redirectUri : env.LUMARO_REDIRECT_URIS;
+  return {
+    ...(issuer && { issuer }),
+    ...(clientId && { clientId }),
+    ...(scopes && { scopes }),
+    ...(redirectUris && { redirectUris: redirectUris.split(";") }),
+  };
+}
+
+/** Each environment has its services under host names of its own. */
+function addPrefix(address: string, prefix: string): string {
+  const start = `https://${prefix}`;
+  return address.startsWith(start) ? address : address.replace(/^https:\/\//, start);
+}
+
+function isComplete(known: Partial<ServiceAddresses>): known is ServiceAddresses {
+  const names = Object.keys(getLocalAddresses("")) as (keyof ServiceAddresses)[];
+  return names.every((name) => known[name]?.length);
+}
+
+/** `undefined` when the product has none. */
+function readServicesFile(): ServicesFile | undefined {
+  const folder = isPackaged() ? dirname(knownPaths.exeInstallPath) : getProductFolder();
+  try {
+    return JSON.parse(readFileSync(join(folder, "resources", "services.json"), "utf8"));
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === "ENOENT") return undefined;
+    throw error;
+  }
+}
