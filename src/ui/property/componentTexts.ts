@@ -1,0 +1,11 @@
+/** The texts of the component kit by their keys, for when no others are loaded. `locales/` has them in all languages. */
+export const componentTexts = {
+  "general.true": "Yes",
+  "general.false": "No",
+  "general.noData": "There is nothing to show",
+  "dialog.ok": "OK",
+  "dialog.cancel": "Cancel",
+  "time.am": "AM",
+  "time.pm": "PM",
+} as const;
+export type ComponentTextKey = keyof typeof componentTexts;
