@@ -26,6 +26,8 @@ export interface BarItem extends UiItem {
 }
 
 /** Whether an item comes from an items provider. */
-export function isProviderItem<T extends UiItem>(item: T): item is T & { readonly providerId: string } {
+export function isProviderItem<T extends { readonly providerId?: string }>(
+  item: T,
+): item is T & { readonly providerId: string } {
   return item.providerId !== undefined;
 }

@@ -1,12 +1,12 @@
 import { QoUiEvent } from "#core/events/QoUiEvent.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { getLoggerCategory } from "#ui/stage/getLoggerCategory.ts";
+import { StagePanelLocation, StagePanelSection } from "#ui/stage/StagePanelLocation.ts";
+import type { WidgetConfig } from "#ui/stage/WidgetConfig.ts";
 import type { BackstageItem } from "./BackstageItem.ts";
 import type { StatusBarItem } from "./StatusBarItem.ts";
 import { getToolbarPlace, type ToolbarItem, type ToolbarOrientation, type ToolbarUsage } from "./ToolbarItem.ts";
-import type { UiItem } from "./UiItem.ts";
 import type { UiItemsProvider, UiItemsProviderOverrides } from "./UiItemsProvider.ts";
-import { StagePanelLocation, StagePanelSection, type WidgetConfig } from "./WidgetConfig.ts";
 
 export interface UiItemsProviderEntry {
   readonly provider: UiItemsProvider;
@@ -113,7 +113,7 @@ export const UiItemsManager = {
 };
 
 /** Asks each provider for its items, and marks them with its key. */
-function collect<T extends UiItem>(
+function collect<T extends { readonly id: string }>(
   stageId: string | undefined,
   stageUsage: string | undefined,
   getItems: (provider: UiItemsProvider) => readonly T[] | undefined,

@@ -1,7 +1,7 @@
+import type { WidgetConfig } from "#ui/stage/WidgetConfig.ts";
 import type { BackstageItem } from "./BackstageItem.ts";
 import type { StatusBarItem } from "./StatusBarItem.ts";
 import type { ToolbarItem, ToolbarOrientation, ToolbarUsage } from "./ToolbarItem.ts";
-import type { WidgetConfig } from "./WidgetConfig.ts";
 
 /** What screens are for. They may have others of their own. */
 export const StageUsage = { General: "General" } as const;
