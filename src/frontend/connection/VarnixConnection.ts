@@ -22,12 +22,12 @@ import { VarnixRoutingContext } from "#frontend/services/VarnixRoutingContext.ts
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import type { XYAndZ, XYZProps } from "#geometry/foundation/XYZProps.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
-import { QueriedSchemaView } from "#schema/view/QueriedSchemaView.ts";
+import type { SchemaContext } from "#schema/context/SchemaContext.ts";
 import type { SchemaView } from "#schema/view/SchemaView.ts";
-import { SchemaViewManager } from "#schema/view/SchemaViewManager.ts";
 import { ConnectionCodeSpecs } from "./ConnectionCodeSpecs.ts";
 import { ConnectionElements } from "./ConnectionElements.ts";
 import { ConnectionModels } from "./ConnectionModels.ts";
+import { ConnectionSchemas } from "./ConnectionSchemas.ts";
 import { ConnectionViews } from "./ConnectionViews.ts";
 import { lookupEntityClass, registerEntityState } from "./entityClasses.ts";
 import { GeoServices } from "./GeoServices.ts";
@@ -66,8 +66,7 @@ export class VarnixConnection extends Varnix {
   readonly tiles = new TileTreeRegistry(this);
   readonly transientIds = new TransientIds();
   readonly geoServices = new GeoServices(this);
-  /** What the schemas of the model say, kept while they stay the same. */
-  private readonly schemas = new SchemaViewManager(new QueriedSchemaView((query) => this.createQueryReader(query)));
+  private readonly schemas = new ConnectionSchemas(this);
   /** The fonts of the model; `undefined` until `loadFontMap` has finished. */
   fontMap: FontMap | undefined;
   private fontMapLoad: Promise<FontMap> | undefined;
@@ -194,12 +193,17 @@ export class VarnixConnection extends Varnix {
     }
   }
 
-  /** Returns the view of the model's schemas; see `SchemaViewManager`. */
-  getSchemaView(schemas?: readonly string[]): Promise<SchemaView> {
-    return this.schemas.getSchemaView(schemas);
+  /** The schemas of the model. Another context takes its place when a change has brought other schemas. */
+  get schemaContext(): SchemaContext {
+    return this.schemas.context;
   }
 
-  /** Gives the view of the schemas up if the model has others by now. */
+  /** Returns the view of the model's schemas; see `SchemaViewManager`. */
+  getSchemaView(schemas?: readonly string[]): Promise<SchemaView> {
+    return this.schemas.getView(schemas);
+  }
+
+  /** Gives the view of the schemas and their context up if the model has others by now. */
   async invalidateSchemaViewIfChanged(): Promise<void> {
     await this.schemas.invalidateIfChanged();
   }

@@ -3,10 +3,6 @@ import type { QueryOptions } from "#common/query/DbRequest.ts";
 import { QueryBinder } from "#common/query/QueryBinder.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
-import { SchemaContext } from "#schema/context/SchemaContext.ts";
-import { QueriedSchemaLocater } from "#schema/locating/QueriedSchemaLocater.ts";
-import { QueriedSchemaView } from "#schema/view/QueriedSchemaView.ts";
-import { SchemaViewManager } from "#schema/view/SchemaViewManager.ts";
 import { ElementTexts, type Instance } from "./ElementTexts.ts";
 import type { ElementSummary, ModelContents, ModelSummary } from "./ModelContents.ts";
 import { QuantityTexts } from "./QuantityTexts.ts";
@@ -33,17 +29,12 @@ const elementQuery = "SELECT $ FROM FundoCore.Element WHERE EntoInstanceId=?";
 export async function openModel(fileName: string): Promise<ModelContents> {
   const connection = await VarnixConnection.openSnapshot(fileName);
   const { language, unitSystem } = getHostBridge()._rootProcess.initOptions.windowSettings;
-  const createQueryReader = (text: string, binder?: QueryBinder, options?: QueryOptions) =>
-    connection.createQueryReader(text, binder, options);
   const query = async <Row>(text: string, binder?: QueryBinder, options?: QueryOptions): Promise<Row[]> => {
-    const reader = createQueryReader(text, binder, { convertClassIdsToClassNames: true, ...options });
+    const reader = connection.createQueryReader(text, binder, { convertClassIdsToClassNames: true, ...options });
     return (await reader.toArray()) as Row[];
   };
 
-  const [schemas, modelRows] = await Promise.all([
-    new SchemaViewManager(new QueriedSchemaView(createQueryReader)).getSchemaView(),
-    query<ModelRow>(modelsQuery),
-  ]);
+  const [schemas, modelRows] = await Promise.all([connection.getSchemaView(), query<ModelRow>(modelsQuery)]);
   const summarize = ([id, classFullName, userLabel, codeValue]: ElementRow | ModelRow | PlaceRow): ElementSummary => {
     const className = schemas.findClass(classFullName)?.label ?? classFullName;
     return { id, name: userLabel || codeValue || `${className} ${id}`, className };
@@ -52,9 +43,7 @@ export async function openModel(fileName: string): Promise<ModelContents> {
     const rows = await query<ElementRow>(namesQuery, new QueryBinder().bindIdSet(1, ids));
     return new Map(rows.map((row) => [row[0], summarize(row).name]));
   };
-  const context = new SchemaContext();
-  context.addLocater(new QueriedSchemaLocater(createQueryReader));
-  const texts = new ElementTexts(new QuantityTexts(context, unitSystem), readNames, language);
+  const texts = new ElementTexts(new QuantityTexts(connection.schemaContext, unitSystem), readNames, language);
 
   const getKind = (modelClass: string): ModelSummary["kind"] => {
     const found = schemas.findClass(modelClass);

@@ -1,0 +1,60 @@
+import { SchemaContext } from "#schema/context/SchemaContext.ts";
+import { QueriedSchemaLocater } from "#schema/locating/QueriedSchemaLocater.ts";
+import { QueriedSchemaView } from "#schema/view/QueriedSchemaView.ts";
+import type { SchemaView } from "#schema/view/SchemaView.ts";
+import { SchemaViewManager } from "#schema/view/SchemaViewManager.ts";
+import type { VarnixConnection } from "./VarnixConnection.ts";
+
+/** What the schemas of a model say, read when it is asked for and kept while they stay the same. */
+export class ConnectionSchemas {
+  private readonly varnix: VarnixConnection;
+  private readonly queries: QueriedSchemaView;
+  private readonly views: SchemaViewManager;
+  private loaded: { readonly context: SchemaContext; readonly token: Promise<string | undefined> } | undefined;
+
+  constructor(varnix: VarnixConnection) {
+    this.varnix = varnix;
+    this.queries = new QueriedSchemaView((query) => varnix.createQueryReader(query));
+    this.views = new SchemaViewManager(this.queries);
+  }
+
+  /** Finds the schemas with all that they hold. */
+  get context(): SchemaContext {
+    this.loaded ??= { context: this.createContext(), token: this.fetchToken() };
+    return this.loaded.context;
+  }
+
+  /** The compact tables of the schemas; see `SchemaViewManager`. */
+  getView(schemas?: readonly string[]): Promise<SchemaView> {
+    return this.views.getSchemaView(schemas);
+  }
+
+  /** Gives up what was read if the model has others by now, or if that can't be found out. Never fails. */
+  async invalidateIfChanged(): Promise<void> {
+    await Promise.all([this.views.invalidateIfChanged(), this.invalidateContextIfChanged()]);
+  }
+
+  reset(): void {
+    this.views.reset();
+    this.loaded = undefined;
+  }
+
+  private async invalidateContextIfChanged(): Promise<void> {
+    const { loaded } = this;
+    if (loaded === undefined) return;
+    const [before, now] = await Promise.all([loaded.token, this.fetchToken()]);
+    if (this.loaded === loaded && (now === undefined || now !== before)) this.loaded = undefined;
+  }
+
+  private fetchToken(): Promise<string | undefined> {
+    return this.queries.fetchSchemaToken().catch(() => undefined);
+  }
+
+  private createContext(): SchemaContext {
+    const context = new SchemaContext();
+    context.addLocater(
+      new QueriedSchemaLocater((query, binder, options) => this.varnix.createQueryReader(query, binder, options)),
+    );
+    return context;
+  }
+}
