@@ -1,16 +1,23 @@
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import { text } from "#product/texts.ts";
+import { ViewportComponent } from "#ui/view/ViewportComponent.tsx";
 import type { ViewportState } from "./useViewport.ts";
 import { ViewMessages } from "./ViewMessages.tsx";
 import { ViewToolbars } from "./ViewToolbars.tsx";
 import "./ViewPanel.css";
 
 /** The picture of the model, with the tools at its edges. */
-export function ViewPanel({ viewport, failure, ref }: ViewportState) {
+export function ViewPanel({ varnix, viewState, viewport, viewportRef, ref, failure }: ViewportState) {
   const missing = VarnixApp.initialized ? VarnixApp.renderSystemFailure : undefined;
   return (
     <section className="view" aria-label={text("view.label")}>
-      <div ref={ref} className="viewport" />
+      <ViewportComponent
+        ref={ref}
+        varnix={varnix}
+        viewState={viewState}
+        viewportRef={viewportRef}
+        className="viewport"
+      />
       {viewport && <ViewToolbars viewport={viewport} />}
       {viewport && <ViewMessages />}
       {failure !== undefined && <p role="alert">{text("view.cantDraw", { reason: failure })}</p>}

@@ -1,7 +1,6 @@
 import type { Environment } from "#common/display/Environment.ts";
 import { SkyBox, type SkyGradient } from "#common/display/SkyBox.ts";
 import { ColorDef } from "#common/symbology/ColorDef.ts";
-import type { Theme } from "#product/theme/ThemeService.ts";
 
 /** What lies behind a model in a 3D view. */
 export interface Surroundings {
@@ -37,7 +36,7 @@ export function getPaperSurroundings(environment: Environment): Surroundings {
  * Returns how a theme shows what lies behind a model. A pale sky is only paper, which is dark in the dark theme. Every
  * other sky belongs to the picture and stays.
  */
-export function getThemedSurroundings(surroundings: Surroundings, theme: Theme): Surroundings {
+export function getThemedSurroundings(surroundings: Surroundings, theme: "light" | "dark"): Surroundings {
   const { displaySky, sky } = surroundings.environment;
   const hasPicture = sky.constructor !== SkyBox;
   if (theme === "light" || !displaySky || hasPicture || !isPaper(sky.gradient)) return surroundings;
