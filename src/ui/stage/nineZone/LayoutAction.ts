@@ -103,4 +103,9 @@ export type DropTarget =
     }
   | { readonly type: "widget"; readonly widgetId: string }
   | { readonly type: "tab"; readonly widgetId: string; readonly tabIndex: number }
-  | { readonly type: "floating"; readonly newWidgetId: string; readonly position: PositionProps };
+  | {
+      readonly type: "floating";
+      readonly newWidgetId: string;
+      readonly position: PositionProps;
+      readonly size?: SizeProps;
+    };

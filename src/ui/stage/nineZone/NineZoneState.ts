@@ -15,9 +15,9 @@ export interface NineZoneState {
   readonly popoutWidgets: WidgetList<PopoutWidgetState>;
   readonly panels: PanelsState;
   /** All widgets by id, wherever they lie. Each lies in one panel, floats, or has a window. */
-  readonly widgets: Readonly<Record<string, WidgetState>>;
+  readonly widgets: RecordsById<WidgetRecord>;
   /** All tabs by id, in the order in which they were added. A tab that is in no widget is hidden. */
-  readonly tabs: Readonly<Record<string, TabState>>;
+  readonly tabs: RecordsById<TabState>;
   /** Where hidden tabs go when they are opened again. */
   readonly savedTabs: WidgetList<SavedTabState>;
   readonly toolSettings?: ToolSettingsState;
@@ -25,9 +25,11 @@ export interface NineZoneState {
   readonly size: SizeProps;
 }
 
+export type RecordsById<T> = Readonly<Partial<Record<string, T>>>;
+
 /** Records by id. `allIds` orders them; of widgets that float, the last is on top. */
 export interface WidgetList<T> {
-  readonly byId: Readonly<Record<string, T>>;
+  readonly byId: RecordsById<T>;
   readonly allIds: readonly string[];
 }
 
@@ -45,8 +47,9 @@ export interface PanelState {
   readonly resizable: boolean;
   /** In pixels. A panel without a size doesn't show. */
   readonly size?: number;
-  readonly minSize: number;
-  readonly maxSize: number;
+  /** In pixels; a panel without them has the limits of the screen. */
+  readonly minSize?: number;
+  readonly maxSize?: number;
   /** The length of the start section in percent of the panel's; 50 when absent. */
   readonly splitterPercent?: number;
   /** Whether a top or bottom panel runs across the whole width. */
@@ -54,7 +57,7 @@ export interface PanelState {
 }
 
 /** A box that holds tabs, and shows the content of the active one. */
-export interface WidgetState {
+export interface WidgetRecord {
   readonly id: string;
   /** Never empty: a widget goes with its last tab. */
   readonly tabs: readonly string[];
@@ -101,7 +104,7 @@ export interface PositionProps {
   readonly y: number;
 }
 
-/** A widget that lies over the content. Its `id` is that of its `WidgetState`. */
+/** A widget that lies over the content. Its `id` is that of its `WidgetRecord`. */
 export interface FloatingWidgetState {
   readonly id: string;
   /** In pixels of the layout's area. */
@@ -120,16 +123,27 @@ export interface PanelHomeState {
   readonly widgetIndex: number;
 }
 
-/** A widget with a window of its own, which holds one tab. Its `id` is that of its `WidgetState`. */
+/** A widget with a window of its own, which holds one tab. Its `id` is that of its `WidgetRecord`. */
 export interface PopoutWidgetState {
   readonly id: string;
-  /** Where its tab was before. */
-  readonly home?: TabHomeState;
+  /** The window that it was given, in pixels of the screen. Without a position it stands where it fits. */
+  readonly position?: PositionProps;
+  readonly size: SizeProps;
 }
 
 export interface SavedTabState {
   readonly id: string;
+  /** Where it was when it was last hidden. */
   readonly home?: TabHomeState;
+  readonly removed?: RemovedTabState;
+}
+
+/** What people made of a tab whose definition isn't there for now. */
+export interface RemovedTabState {
+  readonly place: "shown" | "hidden" | "popout";
+  /** Whether it was the active tab of its widget. */
+  readonly isActive: boolean;
+  readonly tab: Pick<TabState, "popoutBounds" | "preferredFloatingWidgetSize" | "userSized">;
 }
 
 export type TabHomeState = PanelTabHomeState | FloatingTabHomeState;
