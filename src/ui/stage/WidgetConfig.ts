@@ -18,6 +18,8 @@ export interface WidgetConfig {
   /** Shown rather than `badge`. */
   readonly badgeKind?: BadgeKind;
   readonly content?: ReactNode;
+  /** The class of a registered control that supplies the content, if `content` doesn't. */
+  readonly classId?: string;
   readonly defaultState?: WidgetState;
   /** Absent: it may float. */
   readonly canFloat?: boolean | CanFloatWidgetOptions;

@@ -1,0 +1,22 @@
+import type { OpenChildWindow } from "#ui/stage/OpenChildWindow.ts";
+
+/** The windows of panels, and what else lies over a screen. */
+export interface StageWindows {
+  readonly open: OpenChildWindow;
+  readonly find: (childWindowId: string) => { readonly window: Window } | undefined;
+  readonly findId: (childWindow: Window) => string | undefined;
+  readonly close: (childWindowId: string) => void;
+  readonly closeAll: () => void;
+}
+
+let windows: StageWindows | undefined;
+
+/** Returns what opens windows; `undefined` where nothing can. */
+export function getStageWindows(): StageWindows | undefined {
+  return windows;
+}
+
+/** `layout/` hands itself over. */
+export function setStageWindows(stageWindows: StageWindows | undefined): void {
+  windows = stageWindows;
+}
