@@ -33,7 +33,7 @@ const [{ App }, { VarnixApp }, { TrivecViewportUI }, { PageNotifications }, { Pa
     import("#frontend/tools/trivec/TrivecViewportUI.ts"),
     import("./view/PageNotifications.ts"),
     import("./view/PageFerrix.ts"),
-    import("./model/QuantityTexts.ts"),
+    import("./model/unitSystems.ts"),
     loading,
   ]);
 const localization = expectDefined(DaxelLumaroLocalization.instance, "The page has no texts");

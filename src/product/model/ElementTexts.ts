@@ -3,6 +3,7 @@ import { EntoJsNames } from "#common/query/EntoJsNames.ts";
 import { Id64, type Id64String } from "#core/ids/Id64.ts";
 import { text } from "#product/texts.ts";
 import { PrimitiveType, StrengthDirection } from "#schema/EntoObjects.ts";
+import type { QuantityTexts } from "#schema/formats/QuantityTexts.ts";
 import type { SchemaViewClass } from "#schema/view/SchemaViewClass.ts";
 import {
   SchemaViewNavigationProperty,
@@ -14,7 +15,6 @@ import {
 } from "#schema/view/SchemaViewProperty.ts";
 import type { SchemaViewKindOfQuantity } from "#schema/view/SchemaViewSchema.ts";
 import type { PropertyGroup, PropertyText } from "./ModelContents.ts";
-import type { QuantityTexts } from "./QuantityTexts.ts";
 
 /** The values of an element or a struct, by the names that properties have in records. */
 export type Instance = Readonly<Record<string, unknown>>;

@@ -3,9 +3,10 @@ import type { QueryOptions } from "#common/query/DbRequest.ts";
 import { QueryBinder } from "#common/query/QueryBinder.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
+import { QuantityTexts } from "#schema/formats/QuantityTexts.ts";
 import { ElementTexts, type Instance } from "./ElementTexts.ts";
 import type { ElementSummary, ModelContents, ModelSummary } from "./ModelContents.ts";
-import { QuantityTexts } from "./QuantityTexts.ts";
+import { unitSystems } from "./unitSystems.ts";
 
 const elementColumns = "e.EntoInstanceId, e.EntoClassId, e.UserLabel, e.CodeValue";
 type ElementRow = [id: Id64String, className: string, userLabel: string | null, codeValue: string | null];
@@ -43,7 +44,11 @@ export async function openModel(fileName: string): Promise<ModelContents> {
     const rows = await query<ElementRow>(namesQuery, new QueryBinder().bindIdSet(1, ids));
     return new Map(rows.map((row) => [row[0], summarize(row).name]));
   };
-  const texts = new ElementTexts(new QuantityTexts(connection.schemaContext, unitSystem), readNames, language);
+  const texts = new ElementTexts(
+    new QuantityTexts(connection.schemaContext, unitSystems[unitSystem]),
+    readNames,
+    language,
+  );
 
   const getKind = (modelClass: string): ModelSummary["kind"] => {
     const found = schemas.findClass(modelClass);

@@ -1,0 +1,8 @@
+import type { UnitSystemKey } from "#quantity/format/FormatsProvider.ts";
+
+/** By the user's preference. */
+export const unitSystems: Readonly<Record<string, UnitSystemKey>> = {
+  Metric: "metric",
+  Imperial: "imperial",
+  "US Survey": "usSurvey",
+};
