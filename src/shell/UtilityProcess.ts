@@ -1,4 +1,5 @@
 import { type ChildProcess, fork } from "node:child_process";
+import type { Socket } from "node:net";
 import { createMessageLink, type MessageLink, type MessageLinkEnd } from "#common/ipc/MessageLink.ts";
 import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
@@ -75,11 +76,17 @@ export class UtilityProcess {
     else upgrade.refuse();
   }
 
+  /** Hands a connection on from which nothing was read. It ends when the process has ended. */
+  adoptConnection(socket: Socket): void {
+    if (this.child.connected) this.post({}, { socket });
+    else socket.destroy();
+  }
+
   kill(): void {
     this.child.kill("SIGKILL");
   }
 
-  private post(message: object, port?: DetachedSocket): void {
+  private post(message: object, port?: Pick<DetachedSocket, "socket">): void {
     if (!this.child.connected) throw new Error("The utility process has ended");
     // Sending takes the connection out of the socket, which can't close it any more.
     const connection = (port?.socket as { readonly _handle?: Connection } | undefined)?._handle;

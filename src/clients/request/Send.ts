@@ -1,4 +1,5 @@
 import type { ServiceAddresses } from "#common/host/ServiceAddresses.ts";
+import type { RetryPolicy } from "./RetryPolicy.ts";
 
 /** The services that clients send requests to, by the names of their addresses. */
 export type ServiceName = keyof Pick<ServiceAddresses, "api" | "marketplace" | "settings" | "provisionApiUrl">;
@@ -13,8 +14,8 @@ export interface SendOptions {
   readonly body?: string;
   /** With its type in front, as in "Bearer abc". That of the signed-in user unless given. */
   readonly accessToken?: string;
-  /** Waits between the attempts after network errors, if the request may be repeated at all. */
-  readonly retryDelaysMs?: readonly number[];
+  /** For GET, HEAD and PUT. What others have done may stay done although the answer got lost: they are sent once. */
+  readonly retryPolicy?: RetryPolicy;
   readonly signal?: AbortSignal;
 }
 

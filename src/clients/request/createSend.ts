@@ -1,0 +1,69 @@
+import type { ServiceAddresses } from "#common/host/ServiceAddresses.ts";
+import { Logger } from "#core/logging/Logger.ts";
+import { buildHeaders } from "./buildHeaders.ts";
+import { NoAccessTokenError } from "./CorvaneRequestError.ts";
+import { HttpClientRetryPolicy } from "./RetryPolicy.ts";
+import { getErrorStrings, isCertificateError, requestLogCategory } from "./retryOnNetworkErrors.ts";
+import type { Send } from "./Send.ts";
+
+export interface SendProps {
+  readonly addresses: ServiceAddresses;
+  /** With its type in front; "" when nobody is signed in. */
+  getAccessToken(): Promise<string>;
+}
+
+const timeoutMs = 60_000;
+const repeatable: readonly string[] = ["GET", "HEAD", "PUT"];
+const defaultPolicy = new HttpClientRetryPolicy();
+
+/** Makes the function through which all clients of a process ask the cloud services. */
+export function createSend({ addresses, getAccessToken }: SendProps): Send {
+  return async (service, path, options = {}) => {
+    const url = resolveAddress(addresses, /^https?:/i.test(path) ? path : addresses[service] + path);
+    const accessToken = options.accessToken ?? (await getAccessToken());
+    if (!accessToken) throw new NoAccessTokenError();
+    const { method = "GET", body, signal, retryPolicy = defaultPolicy } = options;
+    const headers = buildHeaders({ ...options, accessToken });
+    const maxRetries = repeatable.includes(method) ? retryPolicy.maxRetries : 0;
+
+    for (let retriesInvoked = 0; ; retriesInvoked++) {
+      const attempt = await sendOnce(url, {
+        method,
+        headers,
+        body,
+        // The token is for this service alone.
+        redirect: "error",
+        signal: AbortSignal.any([AbortSignal.timeout(timeoutMs), ...(signal ? [signal] : [])]),
+      });
+      const error = "error" in attempt ? attempt.error : attempt.response.ok ? undefined : attempt;
+      const isFinal = retriesInvoked >= maxRetries || signal?.aborted || isCertificateError(error);
+      if (error !== undefined && !isFinal && retryPolicy.shouldRetry({ error })) {
+        const wait = retryPolicy.getSleepDurationInMs({ retriesInvoked });
+        const reason = "error" in attempt ? getErrorStrings(error) : `status ${attempt.response.status}`;
+        Logger.logInfo(requestLogCategory, `${method} ${url.pathname} is repeated in ${wait} ms`, { reason });
+        if ("response" in attempt) void attempt.response.body?.cancel();
+        await new Promise((resolve) => setTimeout(resolve, wait));
+        continue;
+      }
+      if ("error" in attempt) throw attempt.error;
+      return attempt.response;
+    }
+  };
+}
+
+/** The address as a URL. Throws unless it belongs to a known service: to no other may tokens go. */
+export function resolveAddress(addresses: ServiceAddresses, address: string): URL {
+  const url = new URL(address);
+  const { api, hub, containers, marketplace, settings, provisionApiUrl } = addresses;
+  const known = [api, hub, containers, marketplace, settings, provisionApiUrl];
+  if (known.some((service) => new URL(service).origin === url.origin)) return url;
+  throw new Error(`${url.origin} is none of the known services`);
+}
+
+async function sendOnce(url: URL, init: RequestInit): Promise<{ response: Response } | { error: unknown }> {
+  try {
+    return { response: await fetch(url, init) };
+  } catch (error) {
+    return { error };
+  }
+}

@@ -1,0 +1,20 @@
+import { createServer } from "node:http";
+import type { Socket } from "node:net";
+import { forwardLogs } from "#backend/process/forwardLogs.ts";
+import { createServices, type LocalServicesOptions } from "./createServices.ts";
+import { createRequestListener } from "./http.ts";
+
+const options: LocalServicesOptions = JSON.parse(process.argv[2]);
+forwardLogs(options.loggerLevels);
+// The root decides when this process ends: an interrupt in the terminal reaches both.
+process.on("SIGINT", () => {});
+process.once("disconnect", () => process.exit());
+
+const server = createServer(createRequestListener(createServices(options)));
+// The root keeps the port, so that nobody else can take it, and hands each connection on.
+process.on("message", (_message, socket?: unknown) => {
+  if (!socket) return;
+  server.emit("connection", socket);
+  (socket as Socket).resume();
+});
+process.send?.({ isReady: true });
