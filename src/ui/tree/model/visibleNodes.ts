@@ -1,0 +1,50 @@
+import type { TreeModel, TreeModelNode, TreeModelNodePlaceholder, TreeModelRootNode } from "./TreeModel.ts";
+
+type VisibleNode = TreeModelNode | TreeModelNodePlaceholder;
+
+/** What a tree shows, from top to bottom, as it was when it was listed. */
+export interface VisibleTreeNodes extends Iterable<VisibleNode> {
+  getModel(): TreeModel;
+  getNumNodes(): number;
+  /** Absent until the nodes at the top have been counted. */
+  getNumRootNodes(): number | undefined;
+  getAtIndex(index: number): VisibleNode | undefined;
+  /** Returns -1 for a node that isn't visible. */
+  getIndexOfNode(nodeId: string): number;
+}
+
+/** Lists what a tree shows: the nodes whose parents are all open, and placeholders for those that aren't loaded. */
+export function computeVisibleNodes(model: TreeModel): VisibleTreeNodes {
+  const nodes = getVisibleDescendants(model, model.getRootNode());
+  const { numChildren } = model.getRootNode();
+  return {
+    getModel: () => model,
+    getNumNodes: () => nodes.length,
+    getNumRootNodes: () => numChildren,
+    getAtIndex: (index) => nodes[index],
+    getIndexOfNode: (nodeId) => nodes.findIndex((node) => "id" in node && node.id === nodeId),
+    [Symbol.iterator]: () => nodes.values(),
+  };
+}
+
+/** Adds what is visible below a parent to `result`. */
+export function getVisibleDescendants(
+  model: TreeModel,
+  parent: TreeModelNode | TreeModelRootNode,
+  result: VisibleNode[] = [],
+): VisibleNode[] {
+  const children = model.getChildren(parent.id);
+  if (!children) return result;
+  const depth = parent.depth + 1;
+  for (let childIndex = 0; childIndex < children.length; childIndex++) {
+    const id = children.get(childIndex);
+    const node = id === undefined ? undefined : model.getNode(id);
+    if (!node) {
+      result.push({ childIndex, depth, parentId: parent.id });
+      continue;
+    }
+    result.push(node);
+    if (node.isExpanded && node.numChildren !== undefined) getVisibleDescendants(model, node, result);
+  }
+  return result;
+}
