@@ -59,7 +59,7 @@ const areas = {
   },
   ui: {
     imports: "core localization geometry quantity common schema frontend",
-    floors: "kit property tree view stage layout bars popups framework",
+    floors: "kit property tree view stage dialogs layout bars popups framework",
   },
   features: {
     imports: "core localization geometry quantity pointcloud common schema clients frontend ui",

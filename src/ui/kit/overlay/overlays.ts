@@ -15,6 +15,7 @@ export const layers = {
   "status-message": 17_000,
   tooltip: 18_000,
   "context-menu-z": 19_000,
+  "cursor-overlay": 21_000,
   backstage: 25_000,
   "keyin-palette-overlay": 26_000,
 } as const;

@@ -1,0 +1,100 @@
+import type { ReactNode } from "react";
+import { QoUiEvent } from "#core/events/QoUiEvent.ts";
+import { type Layer, layers } from "#ui/kit/overlay/overlays.ts";
+
+export interface DialogInfo {
+  readonly id: string;
+  readonly reactNode: ReactNode;
+  /** The document in whose window the dialog is shown. */
+  readonly parentDocument: Document;
+}
+
+let lastNumber = 0;
+
+/** The open dialogs of one kind. A `DialogRenderer` in each window shows those that belong there. */
+export class DialogManager {
+  /** Raised when a dialog was opened or closed. */
+  readonly onDialogChangedEvent = new QoUiEvent();
+  private list: readonly DialogInfo[] = [];
+
+  /** In the order in which they were opened. Each change makes another list. */
+  get dialogs(): readonly DialogInfo[] {
+    return this.list;
+  }
+
+  get dialogCount(): number {
+    return this.list.length;
+  }
+
+  /** Opens a dialog above the others, in place of the one with the same id. Returns its id. */
+  readonly open = (reactNode: ReactNode, id = `Dialog-${++lastNumber}`, parentDocument = document): string => {
+    this.change([...this.list.filter((dialog) => dialog.id !== id), { id, reactNode, parentDocument }]);
+    return id;
+  };
+
+  readonly closeAll = (): void => {
+    if (this.list.length > 0) this.change([]);
+  };
+
+  /** Returns whether there was such a dialog. */
+  protected remove(id: string | undefined): boolean {
+    const others = this.list.filter((dialog) => dialog.id !== id);
+    if (others.length === this.list.length) return false;
+    this.change(others);
+    return true;
+  }
+
+  private change(dialogs: readonly DialogInfo[]): void {
+    this.list = dialogs;
+    this.onDialogChangedEvent.emit();
+  }
+}
+
+/** Dialogs that have to be answered before the page goes on. */
+export class ModalDialogManager extends DialogManager {
+  /** Closes the dialog that was opened last. It may be handed on as a callback. */
+  readonly close = (): void => {
+    this.remove(this.dialogs.at(-1)?.id);
+  };
+
+  /** Closes one dialog, wherever it lies. Returns whether there was one. */
+  readonly closeById = (id: string): boolean => this.remove(id);
+}
+
+/** Dialogs beside which the page goes on. The one that was pressed last lies above the others. */
+export class ModelessDialogManager extends DialogManager {
+  private readonly heights = new Map<string, number>();
+  private readonly lowest: number;
+  private highest: number;
+
+  constructor(layer: Layer) {
+    super();
+    this.lowest = this.highest = layers[layer];
+  }
+
+  /** Returns whether there was such a dialog. */
+  readonly close = (id: string): boolean => this.remove(id);
+
+  /** Returns the z-index of a dialog. */
+  readonly getZIndex = (id: string): number => this.heights.get(id) ?? this.raise(id);
+
+  /** Brings the dialog that was pressed above the others, and has it drawn there. */
+  readonly handlePointerDownEvent = (_event: unknown, id: string, update: () => void): void => {
+    if (this.heights.get(id) === this.highest) return;
+    this.raise(id);
+    update();
+  };
+
+  private raise(id: string): number {
+    for (const other of this.heights.keys())
+      if (!this.dialogs.some((dialog) => dialog.id === other)) this.heights.delete(other);
+    if (this.heights.size === 0) this.highest = this.lowest;
+    this.heights.set(id, ++this.highest);
+    return this.highest;
+  }
+}
+
+export const modalDialogs = new ModalDialogManager();
+export const modelessDialogs = new ModelessDialogManager("dialog");
+/** Those that hold views of a model. */
+export const contentDialogs = new ModelessDialogManager("view-content-dialog");

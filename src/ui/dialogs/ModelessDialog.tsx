@@ -1,0 +1,43 @@
+import { useReducer, useState } from "react";
+import { StandardDialog, type StandardDialogProps } from "#ui/kit/overlay/StandardDialog.tsx";
+import { contentDialogs, modelessDialogs } from "./DialogManager.ts";
+
+export interface ModelessDialogProps
+  extends Omit<StandardDialogProps, "modal" | "modelessId" | "onModelessPointerDown"> {
+  /** The id under which it was opened. */
+  readonly dialogId: string;
+}
+
+/** A dialog beside which people go on with their work. A press brings it above the others. */
+export function ModelessDialog({ dialogId, style, ...dialog }: ModelessDialogProps) {
+  const [, redraw] = useReducer((count: number) => count + 1, 0);
+  return (
+    <StandardDialog
+      {...dialog}
+      modal={false}
+      modelessId={dialogId}
+      onModelessPointerDown={(event) => modelessDialogs.handlePointerDownEvent(event, dialogId, redraw)}
+      style={{ zIndex: modelessDialogs.getZIndex(dialogId), ...style }}
+    />
+  );
+}
+
+/** A dialog with a view of the model, below the panels. */
+export function ContentDialog({ dialogId, style, ...dialog }: ModelessDialogProps) {
+  const [zIndex, setZIndex] = useState(() => contentDialogs.getZIndex(dialogId));
+  const update = () => setZIndex(contentDialogs.getZIndex(dialogId));
+  return (
+    <StandardDialog
+      resizable
+      movable
+      trapFocus={false}
+      {...dialog}
+      data-item-type="content-dialog"
+      data-item-id={dialogId}
+      modal={false}
+      modelessId={dialogId}
+      onModelessPointerDown={(event) => contentDialogs.handlePointerDownEvent(event, dialogId, update)}
+      style={{ zIndex, ...style }}
+    />
+  );
+}

@@ -1,0 +1,66 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { render } from "vitest-browser-react";
+import { ThemeProvider } from "#ui/kit/theme/ThemeProvider.tsx";
+import { modalDialogs, modelessDialogs } from "./DialogManager.ts";
+import { ModalDialogRenderer, ModelessDialogRenderer } from "./DialogRenderer.tsx";
+import { ElementTooltip, ElementTooltipComponent } from "./ElementTooltip.tsx";
+import { ModelessDialog } from "./ModelessDialog.tsx";
+
+afterEach(() => {
+  modalDialogs.closeAll();
+  modelessDialogs.closeAll();
+});
+
+test("a press brings a modeless dialog above the others, however often", async () => {
+  const screen = await render(<ModelessDialogRenderer />, { wrapper: ThemeProvider });
+  for (const id of ["Wall", "Door"])
+    modelessDialogs.open(<ModelessDialog dialogId={id} opened title={id} onClose={() => {}} />, id);
+  const getHeight = (name: string) =>
+    Number(screen.getByRole("dialog", { name }).element().parentElement?.style.zIndex);
+  const press = (name: string) =>
+    screen
+      .getByRole("dialog", { name })
+      .element()
+      .dispatchEvent(new PointerEvent("pointerdown", { bubbles: true }));
+  await expect.element(screen.getByRole("dialog", { name: "Door" })).toBeVisible();
+  expect(getHeight("Door")).toBeGreaterThan(getHeight("Wall"));
+  press("Wall");
+  await vi.waitFor(() => expect(getHeight("Wall")).toBeGreaterThan(getHeight("Door")));
+  press("Door");
+  await vi.waitFor(() => expect(getHeight("Door")).toBeGreaterThan(getHeight("Wall")));
+});
+
+test("modal dialogs close from the top, or by their ids; those of other windows aren't shown", async () => {
+  const screen = await render(<ModalDialogRenderer />, { wrapper: ThemeProvider });
+  const { open, close, closeById } = modalDialogs;
+  open(<p>First</p>, "first");
+  open(<p>Elsewhere</p>, "elsewhere", document.implementation.createHTMLDocument());
+  open(<p>Last</p>);
+  await expect.element(screen.getByText("Last")).toBeVisible();
+  expect(screen.getByText("Elsewhere").elements()).toHaveLength(0);
+  close();
+  expect(modalDialogs.dialogs.map(({ id }) => id)).toEqual(["first", "elsewhere"]);
+  expect([closeById("first"), closeById("first")]).toEqual([true, false]);
+  await expect.element(screen.getByText("First")).not.toBeInTheDocument();
+});
+
+test("the tooltip stays over its element, and none comes while it is halted", async () => {
+  const screen = await render(
+    <>
+      <div data-testid="view" style={{ position: "fixed", left: 100, top: 100, width: 300, height: 200 }} />
+      <ElementTooltipComponent />
+    </>,
+    { wrapper: ThemeProvider },
+  );
+  const view = screen.getByTestId("view").element() as HTMLElement;
+  ElementTooltip.showTooltip(view, "Wall 2.2", { x: 295, y: 5 });
+  await vi.waitFor(() => {
+    const { right, top } = screen.getByRole("tooltip").element().getBoundingClientRect();
+    expect([Math.round(right), top]).toEqual([400, 125]);
+  });
+  ElementTooltip.isTooltipHalted = true;
+  ElementTooltip.showTooltip(view, "Wall 2.3");
+  expect(ElementTooltip.isTooltipVisible).toBe(false);
+  await expect.element(screen.getByRole("tooltip")).not.toBeInTheDocument();
+  ElementTooltip.isTooltipHalted = false;
+});
