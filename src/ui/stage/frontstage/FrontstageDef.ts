@@ -23,6 +23,7 @@ import {
 } from "#ui/stage/nineZone/locations.ts";
 import type { NineZoneState, PositionProps } from "#ui/stage/nineZone/NineZoneState.ts";
 import { StagePanelLocation } from "#ui/stage/StagePanelLocation.ts";
+import { UiShowHideManager } from "#ui/stage/visibility/UiShowHideManager.ts";
 import type { WidgetConfig } from "#ui/stage/WidgetConfig.ts";
 import { WidgetState } from "#ui/stage/WidgetState.ts";
 import type { WidgetControl } from "#ui/stage/widgets/ConfigurableUiControl.ts";
@@ -122,7 +123,6 @@ export class FrontstageDef {
     if (!contentGroup) throw new UiError(category, "onActivated: Content Group not defined");
     this.setContentLayoutAndGroup(InternalContentViewManager.layouts.getForGroup(contentGroup), contentGroup);
     this.timeTracker.startTiming();
-    this.layout.openWindows();
     await this._onActivated();
   }
 
@@ -165,6 +165,8 @@ export class FrontstageDef {
 
   /** Called once the screen is ready. */
   onFrontstageReady(): void {
+    UiShowHideManager.handleFrontstageReady();
+    this.layout.openWindows();
     for (const control of [...this.widgetControls, ...this.contentControls]) control.onFrontstageReady();
     this.contentGroup?.onFrontstageReady();
     if (VarnixApp.initialized) this.startTool().catch(UnexpectedErrors.handle);

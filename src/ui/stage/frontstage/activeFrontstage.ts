@@ -13,7 +13,8 @@ import type { StagePanelDef } from "./StagePanelDef.ts";
 
 /** What happens to screens. `InternalFrontstageManager` has these events too. */
 export const frontstageEvents = {
-  onFrontstageActivatedEvent: new QoUiEvent<{ readonly activatedFrontstageDef: FrontstageDef }>(),
+  /** Another screen is shown; `undefined` when there is none any more. */
+  onFrontstageActivatedEvent: new QoUiEvent<{ readonly activatedFrontstageDef: FrontstageDef | undefined }>(),
   onContentLayoutActivatedEvent: new QoUiEvent<{
     readonly contentLayout: ContentLayoutDef;
     readonly contentGroup: ContentGroup;

@@ -1,8 +1,7 @@
-import type { OpenChildWindow } from "#ui/stage/OpenChildWindow.ts";
-
 /** The windows of panels, and what else lies over a screen. */
 export interface StageWindows {
-  readonly open: OpenChildWindow;
+  /** Opens the window of a popout widget, in a fitting place. Returns whether it could. */
+  readonly open: (childWindowId: string) => boolean;
   readonly find: (childWindowId: string) => { readonly window: Window } | undefined;
   readonly findId: (childWindow: Window) => string | undefined;
   readonly close: (childWindowId: string) => void;

@@ -1,0 +1,112 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { ContentGroup } from "#ui/stage/content/ContentGroup.ts";
+import { ContentGroupProvider } from "#ui/stage/content/ContentGroupProvider.ts";
+import { StandardContentLayouts } from "#ui/stage/content/ContentLayoutDef.ts";
+import { createNineZoneState } from "#ui/stage/nineZone/createNineZoneState.ts";
+import type { FrontstageConfig } from "./FrontstageConfig.ts";
+import { InternalFrontstageManager } from "./InternalFrontstageManager.ts";
+import { setStageWindows } from "./stageWindows.ts";
+
+afterEach(async () => {
+  await InternalFrontstageManager.setActiveFrontstageDef(undefined);
+  InternalFrontstageManager.terminate();
+  setStageWindows(undefined);
+});
+
+const contentGroup = new ContentGroup({
+  id: "group",
+  layout: StandardContentLayouts.singleView,
+  contents: [{ id: "view", classId: "", content: "view" }],
+});
+
+function addScreen(id: string, config: Partial<FrontstageConfig> = {}): void {
+  InternalFrontstageManager.addFrontstage({ id, version: 1, contentGroup, ...config });
+}
+
+/** Makes its contents when it is told to. */
+class LateContents extends ContentGroupProvider {
+  private readonly made = Promise.withResolvers<ContentGroup>();
+  finish = () => this.made.resolve(contentGroup);
+  fail = () => this.made.reject(new Error("no views"));
+
+  override contentGroup(): Promise<ContentGroup> {
+    return this.made.promise;
+  }
+}
+
+test("of several screens in a row the last one is shown, and each is left once", async () => {
+  const late = new LateContents();
+  const onDeactivated = vi.spyOn(late, "onFrontstageDeactivated");
+  const onAsked = vi.spyOn(late, "contentGroup");
+  addScreen("late", { contentGroup: late });
+  addScreen("last");
+  const shown: (string | undefined)[] = [];
+  const stop = InternalFrontstageManager.onFrontstageActivatedEvent.addListener(({ activatedFrontstageDef }) =>
+    shown.push(activatedFrontstageDef?.id),
+  );
+  const first = InternalFrontstageManager.setActiveFrontstage("late");
+  await vi.waitFor(() => expect(onAsked).toHaveBeenCalled());
+  const last = InternalFrontstageManager.setActiveFrontstage("last");
+  late.finish();
+  await Promise.all([first, last]);
+  stop();
+  expect(shown).toEqual(["last"]);
+  expect(onDeactivated).toHaveBeenCalledOnce();
+});
+
+test("a screen that fails brings the one before back", async () => {
+  const late = new LateContents();
+  addScreen("good");
+  addScreen("bad", { contentGroup: late });
+  await InternalFrontstageManager.setActiveFrontstage("good");
+  late.fail();
+  await expect(InternalFrontstageManager.setActiveFrontstage("bad")).rejects.toThrow("no views");
+  expect(InternalFrontstageManager.activeFrontstageId).toBe("good");
+});
+
+test("the windows of panels go and come with their screen, and a refused one leaves the layout as it was", async () => {
+  const open = new Set<string>();
+  let isAllowed = true;
+  setStageWindows({
+    open: (id) => isAllowed && open.add(id).has(id),
+    find: () => undefined,
+    findId: () => undefined,
+    close: (id) => open.delete(id),
+    closeAll: () => open.clear(),
+  });
+  const widgets = [{ id: "notes" }, { id: "tree" }];
+  addScreen("review", { leftPanel: { sections: { start: widgets } } });
+  addScreen("drawings");
+  await InternalFrontstageManager.setActiveFrontstage("review");
+  const review = InternalFrontstageManager.activeFrontstageDef;
+  if (!review) throw new Error("No screen is shown");
+  review.nineZoneState = createNineZoneState({ size: { width: 800, height: 600 } });
+  const panelSection = { id: "leftStart", side: "left", index: 0 } as const;
+  for (const { id } of widgets)
+    review.dispatch({
+      type: "WIDGET_DEF_ADD",
+      id,
+      overrides: { label: id },
+      location: "panel",
+      floatingWidget: { id: `${id}-floating` },
+      panelSection,
+    });
+  review.popoutWidget("notes");
+  expect(open.size).toBe(1);
+
+  isAllowed = false;
+  const before = review.nineZoneState;
+  review.popoutWidget("tree");
+  expect(review.nineZoneState).toBe(before);
+
+  isAllowed = true;
+  await InternalFrontstageManager.setActiveFrontstage("drawings");
+  expect(open.size).toBe(0);
+  await InternalFrontstageManager.setActiveFrontstage("review");
+  expect([...open]).toEqual(review.nineZoneState?.popoutWidgets.allIds);
+
+  await InternalFrontstageManager.setActiveFrontstage("drawings");
+  isAllowed = false;
+  await InternalFrontstageManager.setActiveFrontstage("review");
+  expect(review.nineZoneState?.popoutWidgets.allIds).toEqual([]);
+});
