@@ -1,21 +1,25 @@
 import { QoUiEvent } from "#core/events/QoUiEvent.ts";
-import type { DialogItem, DialogPropertySyncItem } from "./DialogItem.ts";
+import { type DialogButtonDef, DialogButtonType } from "./DialogButtonDef.ts";
+import type { BaseDialogItem, DialogItem, DialogPropertySyncItem } from "./DialogItem.ts";
 
-/** The items that stand side by side. */
+/** The items of one row, from left to right. */
 export type DialogRow = readonly DialogItem[];
 
-/** Supplies the settings of a dialog or a tool, and takes what people change in them. */
-export abstract class UiLayoutDataProvider {
-  /** The provider has changed some values or disabled states itself. */
-  readonly onSyncPropertiesChangeEvent = new QoUiEvent<{ readonly properties: readonly DialogPropertySyncItem[] }>();
-  /** There are other items. */
+/** Gives a form its settings, and hears what people change in it. */
+export class UiLayoutDataProvider {
+  /** Raised when other settings are to be shown. */
   readonly onItemsReloadedEvent = new QoUiEvent();
+  /** Raised when settings have other values, or can be changed or not. */
+  readonly onSyncPropertiesChangeEvent = new QoUiEvent<{ readonly properties: readonly DialogPropertySyncItem[] }>();
   private loaded: readonly DialogItem[] | undefined;
+  private loadedRows: readonly DialogRow[] | undefined;
 
-  /** Returns the settings as they are now. */
-  abstract supplyDialogItems(): readonly DialogItem[] | undefined;
+  /** Returns what the form shows. */
+  supplyDialogItems(): readonly DialogItem[] | undefined {
+    return undefined;
+  }
 
-  /** Called with each value that people commit. */
+  /** Called with each value that people have changed. */
   applyUiPropertyChange(_change: DialogPropertySyncItem): void {}
 
   get items(): readonly DialogItem[] {
@@ -23,25 +27,51 @@ export abstract class UiLayoutDataProvider {
     return this.loaded;
   }
 
-  /** The items by their places: rows from top to bottom, each from left to right. */
   get rows(): readonly DialogRow[] {
-    const rows = Map.groupBy(this.items, ({ editorPosition }) => editorPosition.rowPriority);
-    return [...rows]
-      .sort(([first], [second]) => first - second)
-      .map(([, row]) =>
-        row.sort((first, second) => first.editorPosition.columnIndex - second.editorPosition.columnIndex),
-      );
+    this.loadedRows ??= layOutRows(this.items);
+    return this.loadedRows;
   }
 
-  /** Asks for the items anew, and has them drawn again. */
+  /** Asks for the items anew, and has them shown. */
   reloadDialogItems(): void {
-    this.loaded = undefined;
+    this.loaded = this.loadedRows = undefined;
     this.onItemsReloadedEvent.emit();
   }
 
-  /** Tells what is shown of new values. */
   fireSyncPropertiesEvent(properties: readonly DialogPropertySyncItem[]): void {
-    this.loaded = undefined;
     this.onSyncPropertiesChangeEvent.emit({ properties });
   }
+}
+
+/** Gives a dialog its settings and its buttons. */
+export class DialogLayoutDataProvider extends UiLayoutDataProvider {
+  readonly onButtonsReloadedEvent = new QoUiEvent();
+
+  supplyButtonData(): readonly DialogButtonDef[] {
+    return [
+      { type: DialogButtonType.OK, onClick: () => {} },
+      { type: DialogButtonType.Cancel, onClick: () => {} },
+    ];
+  }
+
+  fireDialogButtonsReloadEvent(): void {
+    this.onButtonsReloadedEvent.emit();
+  }
+}
+
+/** Returns the setting of this name, or with `isLock` the lock of this name; `undefined` if there is none. */
+export function findDialogItem(
+  { items }: Pick<UiLayoutDataProvider, "items">,
+  propertyName: string,
+  isLock = false,
+): BaseDialogItem | undefined {
+  if (!isLock) return items.find(({ property }) => property.name === propertyName);
+  return items.find(({ lockProperty }) => lockProperty?.property.name === propertyName)?.lockProperty;
+}
+
+function layOutRows(items: readonly DialogItem[]): DialogRow[] {
+  const byPriority = Map.groupBy(items, ({ editorPosition }) => editorPosition.rowPriority);
+  return [...byPriority]
+    .sort(([first], [second]) => first - second)
+    .map(([, row]) => row.toSorted((a, b) => a.editorPosition.columnIndex - b.editorPosition.columnIndex));
 }

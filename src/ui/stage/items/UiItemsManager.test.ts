@@ -2,6 +2,7 @@ import { afterEach, expect, test } from "vitest";
 import { StagePanelLocation, StagePanelSection } from "#ui/stage/StagePanelLocation.ts";
 import { type ToolbarItem, ToolbarOrientation, ToolbarUsage } from "./ToolbarItem.ts";
 import { UiItemsManager } from "./UiItemsManager.ts";
+import type { UiItemsProviderOverrides } from "./UiItemsProvider.ts";
 
 const { ContentManipulation, ViewNavigation } = ToolbarUsage;
 const { Horizontal, Vertical } = ToolbarOrientation;
@@ -33,7 +34,7 @@ test("each item stands in one toolbar, and a failing provider harms only itself"
   expect([...getIds(ViewNavigation, Vertical), ...getIds(ContentManipulation, Horizontal)]).toEqual([]);
 });
 
-test.each([
+test.each<[string, UiItemsProviderOverrides, readonly string[]]>([
   ["no limits", {}, ["review", "drawings"]],
   ["some screens", { stageIds: ["review"] }, ["review"]],
   ["an empty list of screens", { stageIds: [] }, []],
