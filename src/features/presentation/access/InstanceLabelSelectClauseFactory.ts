@@ -1,3 +1,5 @@
+import { type LabeledInstances, writeLabelClause } from "#common/presentation/writeLabelClause.ts";
+import type { EntoClassHierarchyInspector } from "./EntoClassHierarchyInspector.ts";
 import type { TypedValueSelectClauseProps } from "./PrimitiveValue.ts";
 import { createConcatenatedValueStringSelector, createRawPropertyValueSelector } from "./valueSelectors.ts";
 
@@ -43,6 +45,33 @@ export function createDefaultInstanceLabelSelectClauseFactory(): InstanceLabelSe
       FROM [meta].[EntoClassDef] AS [${alias}]
       WHERE ${select("EntoInstanceId")} = ${createRawPropertyValueSelector(props.classAlias, "EntoClassId")}
     )`,
+  };
+}
+
+const labeledClasses: readonly (readonly [className: string, instances: LabeledInstances])[] = [
+  ["FundoCore.Element", "element"],
+  ["FundoCore.Model", "model"],
+  ["FundoCore.CodeSpec", "codeSpec"],
+];
+
+export interface FundoInstanceLabelSelectClauseFactoryProps {
+  readonly classHierarchyInspector: EntoClassHierarchyInspector;
+}
+
+/** Labels instances by what people called them, as far as the query says what they are. */
+export function createFundoInstanceLabelSelectClauseFactory({
+  classHierarchyInspector,
+}: FundoInstanceLabelSelectClauseFactoryProps): InstanceLabelSelectClauseFactory {
+  const findKind = async (className: string | undefined): Promise<LabeledInstances> => {
+    if (className !== undefined)
+      for (const [baseClass, instances] of labeledClasses)
+        if (await classHierarchyInspector.classDerivesFrom(className, baseClass)) return instances;
+    return "other";
+  };
+  return {
+    async createSelectClause(props) {
+      return concatenate(props, [{ selector: writeLabelClause(props.classAlias, await findKind(props.className)) }]);
+    },
   };
 }
 

@@ -13,7 +13,11 @@ import { createCachingEntoClassHierarchyInspector } from "./EntoClassHierarchyIn
 import { createEntoSchemaProvider } from "./EntoSchemaProvider.ts";
 import { createEntoSqlQueryExecutor, type EntoSqlQueryDef, type EntoSqlQueryRow } from "./EntoSqlQueryExecutor.ts";
 import { getClass } from "./getClass.ts";
-import { createDefaultInstanceLabelSelectClauseFactory } from "./InstanceLabelSelectClauseFactory.ts";
+import {
+  createDefaultInstanceLabelSelectClauseFactory,
+  createFundoInstanceLabelSelectClauseFactory,
+  type InstanceLabelSelectClauseFactory,
+} from "./InstanceLabelSelectClauseFactory.ts";
 import type { TypedValueSelectClauseProps } from "./PrimitiveValue.ts";
 import { registerTxnListeners } from "./registerTxnListeners.ts";
 import { getNavigationProperty, getRelationshipPathStepClasses } from "./relationshipPaths.ts";
@@ -140,12 +144,20 @@ describe("values in queries", () => {
     expect(await format({ value: date, type: "DateTime", extendedType: "ShortDate" })).toBe(date.toLocaleDateString());
   });
 
-  test("an instance without a label has its class and id", async () => {
-    const clause = await createDefaultInstanceLabelSelectClauseFactory().createSelectClause({ classAlias: "x" });
-    const [{ label }] = await query({
-      entosql: `SELECT ${clause} AS label FROM FundoCore.Subject x WHERE x.EntoInstanceId=0x1`,
+  test("instances are called by their names where these are known, or by class and id", async () => {
+    const classHierarchyInspector = createCachingEntoClassHierarchyInspector({
+      schemaProvider: createEntoSchemaProvider(model.schemaContext),
     });
-    expect(label).toBe("Subject [0-1]");
+    const byName = createFundoInstanceLabelSelectClauseFactory({ classHierarchyInspector });
+    const byId = createDefaultInstanceLabelSelectClauseFactory();
+    const label = async (factory: InstanceLabelSelectClauseFactory, className: string) => {
+      const clause = await factory.createSelectClause({ classAlias: "x", className });
+      const entosql = `SELECT ${clause} AS label FROM ${className} x ORDER BY x.EntoInstanceId LIMIT 1`;
+      return (await query({ entosql }))[0].label;
+    };
+    expect(await label(byId, "FundoCore.Subject")).toBe("Subject [0-1]");
+    expect(await label(byName, "FundoCore.Subject")).toBe("Sample building");
+    expect(await label(byName, "FundoCore.PhysicalModel")).toBe("Structure");
   });
 });
 

@@ -1,0 +1,110 @@
+import type { Id64String } from "#core/ids/Id64.ts";
+import { normalizeFullClassName } from "#features/presentation/access/classNames.ts";
+import type { InstanceKey } from "#features/presentation/keys/Key.ts";
+
+/** Stands for a set of instances, such as a group in a tree. */
+export interface CustomSelectable {
+  /** Tells it from the others of its level. */
+  readonly identifier: string;
+  /** Whatever its creator needs to know it again. */
+  readonly data: unknown;
+  loadInstanceKeys(): AsyncIterable<InstanceKey>;
+}
+
+/** What people can select. */
+export type Selectable = InstanceKey | CustomSelectable;
+
+export const Selectable = {
+  isInstanceKey: (selectable: Selectable): selectable is InstanceKey => "id" in selectable,
+} as const;
+
+/** Things that are selected together, each of them once. */
+export interface Selectables {
+  /** Ids by the full name of their class, with a point between schema and class. */
+  readonly instanceKeys: ReadonlyMap<string, ReadonlySet<Id64String>>;
+  /** By their identifiers. */
+  readonly custom: ReadonlyMap<string, CustomSelectable>;
+}
+
+/** For those who own them. */
+interface MutableSelectables extends Selectables {
+  readonly instanceKeys: Map<string, Set<Id64String>>;
+  readonly custom: Map<string, CustomSelectable>;
+}
+
+export const Selectables = {
+  create(selectables: Iterable<Selectable> = []): MutableSelectables {
+    const created: MutableSelectables = { instanceKeys: new Map(), custom: new Map() };
+    Selectables.add(created, selectables);
+    return created;
+  },
+
+  /** Returns whether any of them was new. */
+  add({ instanceKeys, custom }: MutableSelectables, selectables: Iterable<Selectable>): boolean {
+    let hasChanged = false;
+    for (const selectable of selectables) {
+      if (!Selectable.isInstanceKey(selectable)) {
+        hasChanged ||= !custom.has(selectable.identifier);
+        custom.set(selectable.identifier, selectable);
+        continue;
+      }
+      const className = normalizeClassName(selectable.className);
+      const ids = instanceKeys.get(className);
+      if (!ids) instanceKeys.set(className, new Set([selectable.id]));
+      else if (ids.has(selectable.id)) continue;
+      else ids.add(selectable.id);
+      hasChanged = true;
+    }
+    return hasChanged;
+  },
+
+  /** Returns whether any of them was there. */
+  remove({ instanceKeys, custom }: MutableSelectables, selectables: Iterable<Selectable>): boolean {
+    let hasChanged = false;
+    for (const selectable of selectables) {
+      if (!Selectable.isInstanceKey(selectable)) {
+        hasChanged = custom.delete(selectable.identifier) || hasChanged;
+        continue;
+      }
+      const className = normalizeClassName(selectable.className);
+      const ids = instanceKeys.get(className);
+      if (!ids?.delete(selectable.id)) continue;
+      if (ids.size === 0) instanceKeys.delete(className);
+      hasChanged = true;
+    }
+    return hasChanged;
+  },
+
+  /** Returns whether there was anything. */
+  clear(selectables: MutableSelectables): boolean {
+    if (Selectables.isEmpty(selectables)) return false;
+    selectables.instanceKeys.clear();
+    selectables.custom.clear();
+    return true;
+  },
+
+  has({ instanceKeys, custom }: Selectables, selectable: Selectable): boolean {
+    if (!Selectable.isInstanceKey(selectable)) return custom.has(selectable.identifier);
+    return instanceKeys.get(normalizeClassName(selectable.className))?.has(selectable.id) ?? false;
+  },
+
+  isEmpty: ({ instanceKeys, custom }: Selectables): boolean => instanceKeys.size === 0 && custom.size === 0,
+
+  /** Custom ones count as one each, however many instances they stand for. */
+  size({ instanceKeys, custom }: Selectables): number {
+    let { size } = custom;
+    for (const ids of instanceKeys.values()) size += ids.size;
+    return size;
+  },
+
+  /** All of them, the instance keys by class. */
+  *iterate({ instanceKeys, custom }: Selectables): Generator<Selectable, void, undefined> {
+    for (const [className, ids] of instanceKeys) for (const id of ids) yield { className, id };
+    yield* custom.values();
+  },
+} as const;
+
+/** The names of transient elements have no schema, so all others pass too. */
+function normalizeClassName(className: string): string {
+  return className.includes(":") ? normalizeFullClassName(className) : className;
+}
