@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useReducer, useRef, useState } from "react";
-import type { SelectionSet } from "#frontend/connection/SelectionSet.ts";
 import { reportFailure } from "#product/logging/reportFailure.ts";
 import { text } from "#product/texts.ts";
+import type { SelectedIds } from "./ElementSelection.ts";
 import type { ElementPlace, ElementSummary, ModelContents, ModelSummary } from "./ModelContents.ts";
 import { PagedRows } from "./PagedRows.ts";
 import type { SelectedElement } from "./useSelectedElement.ts";
@@ -30,7 +30,7 @@ export function ElementList({ contents, model, reached, onSelect }: ElementListP
   /** The row from which people extend the selection, for as long as it is where they have left it. */
   const start = useRef<{ readonly index: number; readonly place: ElementPlace | undefined }>(undefined);
 
-  const selectAt = (index: number, place: ElementPlace, change?: (selection: SelectionSet) => void) => {
+  const selectAt = (index: number, place: ElementPlace, change?: (selection: SelectedIds) => void) => {
     start.current = { index, place };
     onSelect(place, change);
   };
@@ -54,7 +54,7 @@ export function ElementList({ contents, model, reached, onSelect }: ElementListP
     const element = rows.get(index);
     setAwaited(element ? undefined : index);
     if (!element) return;
-    const invert = (selection: SelectionSet) => selection.invert(element.id);
+    const invert = (selection: SelectedIds) => selection.invert(element.id);
     selectAt(index, { element, model: model.id, index }, how === "toggle" ? invert : undefined);
   };
   const awaitedElement = awaited === undefined ? undefined : rows.get(awaited);

@@ -1,13 +1,13 @@
 import type { Id64String } from "#core/ids/Id64.ts";
-import type { SelectionSet } from "#frontend/connection/SelectionSet.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
+import type { SelectedIds } from "./ElementSelection.ts";
 
 /** A model's contents as people read them. All texts are ready to be shown. */
 export interface ModelContents {
   /** The open model, for views of it. */
   readonly connection?: VarnixConnection;
   /** The selected elements, in the lists and in the view alike. */
-  readonly selection: SelectionSet;
+  readonly selection: SelectedIds;
   readonly name: string;
   readonly description?: string;
   /** The parts that the model is divided into, which hold the elements. */

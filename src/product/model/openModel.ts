@@ -2,8 +2,10 @@ import { getHostBridge } from "#common/host/HostBridge.ts";
 import type { QueryOptions } from "#common/query/DbRequest.ts";
 import { QueryBinder } from "#common/query/QueryBinder.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
+import { holdSelectionHandler } from "#features/presentation/selection/unifiedSelection.ts";
 import { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import { QuantityTexts } from "#schema/formats/QuantityTexts.ts";
+import { ElementSelection } from "./ElementSelection.ts";
 import { ElementTexts, type Instance } from "./ElementTexts.ts";
 import type { ElementSummary, ModelContents, ModelSummary } from "./ModelContents.ts";
 import { unitSystems } from "./unitSystems.ts";
@@ -29,6 +31,8 @@ const elementQuery = "SELECT $ FROM FundoCore.Element WHERE EntoInstanceId=?";
 /** Opens a model, and reads how it is divided. All else is read when it is shown. */
 export async function openModel(fileName: string): Promise<ModelContents> {
   const connection = await VarnixConnection.openSnapshot(fileName);
+  const { [Symbol.dispose]: stop } = holdSelectionHandler(connection);
+  connection.onClose.addOnce(stop);
   const { language, unitSystem } = getHostBridge()._rootProcess.initOptions.windowSettings;
   const query = async <Row>(text: string, binder?: QueryBinder, options?: QueryOptions): Promise<Row[]> => {
     const reader = connection.createQueryReader(text, binder, { convertClassIdsToClassNames: true, ...options });
@@ -36,7 +40,10 @@ export async function openModel(fileName: string): Promise<ModelContents> {
   };
 
   const [schemas, modelRows] = await Promise.all([connection.getSchemaView(), query<ModelRow>(modelsQuery)]);
+  /** Of all elements that were read. */
+  const classNames = new Map<Id64String, string>();
   const summarize = ([id, classFullName, userLabel, codeValue]: ElementRow | ModelRow | PlaceRow): ElementSummary => {
+    classNames.set(id, classFullName);
     const className = schemas.findClass(classFullName)?.label ?? classFullName;
     return { id, name: userLabel || codeValue || `${className} ${id}`, className };
   };
@@ -58,7 +65,7 @@ export async function openModel(fileName: string): Promise<ModelContents> {
   return {
     ...connection.rootSubject,
     connection,
-    selection: connection.selectionSet,
+    selection: new ElementSelection(connection, (id) => classNames.get(id) ?? "FundoCore.Element"),
     models: modelRows.map((row) => ({
       id: row[0],
       name: summarize(row).name,

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from "react";
-import type { SelectionSet } from "#frontend/connection/SelectionSet.ts";
 import { reportFailure } from "#product/logging/reportFailure.ts";
+import type { SelectedIds } from "./ElementSelection.ts";
 import type { ElementPlace, ModelContents } from "./ModelContents.ts";
 
 interface Selected {
@@ -14,7 +14,7 @@ interface Selected {
 
 export interface SelectedElement extends Selected {
   /** Selects an element of a list: alone, unless `change` does something else with the selection. */
-  readonly select: (place: ElementPlace, change?: (selection: SelectionSet) => void) => void;
+  readonly select: (place: ElementPlace, change?: (selection: SelectedIds) => void) => void;
 }
 
 const nothing: Selected = { place: undefined, reached: undefined, count: 0 };
