@@ -1,37 +1,44 @@
-import { SparseArray } from "./SparseArray.ts";
 import type {
   TreeModel,
   TreeModelNode,
   TreeModelNodeInput,
   TreeModelNodePlaceholder,
   TreeModelRootNode,
+  TreeNodeChildren,
 } from "./TreeModel.ts";
 import { CheckBoxState } from "./TreeNodeItem.ts";
 
 type Mutable<T> = { -readonly [K in keyof T]: T[K] };
 
 /** A node that may be changed: what is shown of it, not where it stands. */
-export interface MutableTreeModelNode extends Omit<Mutable<TreeModelNode>, "checkbox"> {
+export interface MutableTreeModelNode extends Omit<Mutable<TreeModelNode>, "id" | "parentId" | "depth" | "checkbox"> {
   readonly id: string;
   readonly parentId: string | undefined;
   readonly depth: number;
   checkbox: Mutable<TreeModelNode["checkbox"]>;
 }
 
-interface MutableRootNode extends TreeModelRootNode {
-  numChildren?: number;
+interface NodePlace {
+  node: Mutable<MutableTreeModelNode>;
+  /** The last change in which the node was replaced. */
+  change: number;
+  /** Where it was found last among its siblings. */
+  offset: number;
+  children?: ChildList;
+}
+
+interface RootPlace {
+  readonly node: Mutable<TreeModelRootNode>;
+  children?: ChildList;
 }
 
 /** The nodes of a tree, which all its versions share. */
 interface Store {
-  readonly root: MutableRootNode;
-  readonly nodes: Map<string, Mutable<MutableTreeModelNode>>;
-  /** By the id of the parent; `undefined` for the top. */
-  readonly children: Map<string | undefined, SparseArray>;
-  /** Where a child was found last. */
-  readonly offsets: Map<string, number>;
-  /** During a change: the nodes that have got a copy of their own, which may be written to. */
-  copied: Set<string> | undefined;
+  readonly root: RootPlace;
+  readonly places: Map<string, NodePlace>;
+  /** Counts the changes. */
+  change: number;
+  isChanging: boolean;
 }
 
 /**
@@ -44,11 +51,10 @@ export class MutableTreeModel implements TreeModel {
   /** Creates an empty model, or the next version of one. Versions share their nodes: only the last one may be used. */
   constructor(previous?: MutableTreeModel) {
     this.store = previous?.store ?? {
-      root: { id: undefined, depth: -1 },
-      nodes: new Map(),
-      children: new Map(),
-      offsets: new Map(),
-      copied: undefined,
+      root: { node: { id: undefined, depth: -1 } },
+      places: new Map(),
+      change: 0,
+      isChanging: false,
     };
   }
 
@@ -82,16 +88,17 @@ export class MutableTreeModel implements TreeModel {
    * notices the change.
    */
   change(callback: (model: MutableTreeModel) => void): void {
-    this.store.copied = new Set();
+    this.store.change++;
+    this.store.isChanging = true;
     try {
       callback(this);
     } finally {
-      this.store.copied = undefined;
+      this.store.isChanging = false;
     }
   }
 
   getRootNode(): TreeModelRootNode {
-    return this.store.root;
+    return this.store.root.node;
   }
 
   getNode(id: string): MutableTreeModelNode | undefined;
@@ -100,171 +107,182 @@ export class MutableTreeModel implements TreeModel {
     childIndex: number,
   ): MutableTreeModelNode | TreeModelNodePlaceholder | undefined;
   getNode(id: string | undefined, childIndex?: number): MutableTreeModelNode | TreeModelNodePlaceholder | undefined {
-    if (childIndex === undefined) return id === undefined ? undefined : this.getOwnNode(id);
-    const childId = this.store.children.get(id)?.get(childIndex);
-    const child = childId === undefined ? undefined : this.getOwnNode(childId);
-    if (child) return child;
-    const parent = this.findParent(id);
-    return parent && { childIndex, depth: parent.depth + 1, parentId: id };
+    const place = this.findPlace(id);
+    if (childIndex === undefined) return place && "change" in place ? this.getOwnNode(place) : undefined;
+    const child = place?.children?.places[childIndex];
+    if (child) return this.getOwnNode(child);
+    return place && { childIndex, depth: place.node.depth + 1, parentId: id };
   }
 
-  private getOwnNode(id: string): Mutable<MutableTreeModelNode> | undefined {
-    const { nodes, copied } = this.store;
-    const node = nodes.get(id);
-    if (!node || !copied || copied.has(id)) return node;
-    const copy = { ...node, checkbox: { ...node.checkbox } };
-    nodes.set(id, copy);
-    copied.add(id);
-    return copy;
+  private findPlace(id: string | undefined): NodePlace | RootPlace | undefined {
+    return id === undefined ? this.store.root : this.store.places.get(id);
   }
 
-  private findParent(id: string | undefined): MutableRootNode | Mutable<MutableTreeModelNode> | undefined {
-    return id === undefined ? this.store.root : this.getOwnNode(id);
+  /** Returns the node at a place, during a change one that may be written to. */
+  private getOwnNode(place: NodePlace): Mutable<MutableTreeModelNode> {
+    const { isChanging, change } = this.store;
+    if (isChanging && place.change !== change) {
+      // Several times as fast as one literal with both.
+      place.node = { ...place.node };
+      place.node.checkbox = { ...place.node.checkbox };
+      place.change = change;
+    }
+    return place.node;
   }
 
-  getChildren(parentId: string | undefined): SparseArray | undefined {
-    return this.store.children.get(parentId);
+  private setCount(place: NodePlace | RootPlace, numChildren: number | undefined): void {
+    const node = "change" in place ? this.getOwnNode(place) : place.node;
+    node.numChildren = numChildren;
+  }
+
+  getChildren(parentId: string | undefined): TreeNodeChildren | undefined {
+    return this.findPlace(parentId)?.children;
   }
 
   getChildOffset(parentId: string | undefined, childId: string): number | undefined {
-    const { children, offsets } = this.store;
-    const offset = children.get(parentId)?.indexOf(childId, offsets.get(childId)) ?? -1;
-    if (offset < 0) return undefined;
-    offsets.set(childId, offset);
-    return offset;
+    const child = this.store.places.get(childId);
+    const siblings = this.findPlace(parentId)?.children?.places;
+    if (!child || !siblings) return undefined;
+    if (siblings[child.offset] !== child) child.offset = siblings.indexOf(child);
+    return child.offset < 0 ? undefined : child.offset;
   }
 
   /** Puts new nodes at the positions from `offset` on, in place of those that stand there. */
   setChildren(parentId: string | undefined, inputs: readonly TreeModelNodeInput[], offset: number): void {
-    const parent = this.findParent(parentId);
+    const parent = this.findPlace(parentId);
     if (!parent) return;
-    const children = this.getOrCreateChildren(parentId);
+    parent.children ??= new ChildList();
+    const siblings = parent.children.places;
     for (const [i, input] of inputs.entries()) {
-      this.removeAt(children, offset + i);
-      this.takeOut(input.id);
-      this.store.nodes.set(input.id, MutableTreeModel.createTreeModelNode(parent, input));
-      this.store.copied?.add(input.id);
-      this.store.offsets.set(input.id, offset + i);
-      children.set(offset + i, input.id);
+      this.remove(siblings[offset + i]);
+      siblings[offset + i] = this.createPlace(parent, input, offset + i);
     }
-    parent.numChildren = children.length;
+    this.setCount(parent, siblings.length);
   }
 
   /** Puts a new node between its siblings. */
   insertChild(parentId: string | undefined, input: TreeModelNodeInput, offset: number): void {
-    const parent = this.findParent(parentId);
+    const parent = this.findPlace(parentId);
     if (!parent) return;
-    const children = this.getOrCreateChildren(parentId);
-    this.takeOut(input.id);
-    this.store.nodes.set(input.id, MutableTreeModel.createTreeModelNode(parent, input));
-    this.store.copied?.add(input.id);
-    children.insert(offset, input.id);
-    parent.numChildren = children.length;
+    parent.children ??= new ChildList();
+    const siblings = parent.children.places;
+    const place = this.createPlace(parent, input, offset);
+    if (offset < siblings.length) siblings.splice(offset, 0, place);
+    else siblings[offset] = place;
+    this.setCount(parent, siblings.length);
   }
 
   /** Says how many children there are. Loaded ones behind that number are removed. */
   setNumChildren(parentId: string | undefined, count: number): void {
-    const parent = this.findParent(parentId);
+    const parent = this.findPlace(parentId);
     if (!parent) return;
-    const children = this.getOrCreateChildren(parentId);
-    for (let index = children.length - 1; index >= count; index--) this.removeAt(children, index);
-    children.length = count;
-    parent.numChildren = count;
+    parent.children ??= new ChildList();
+    const siblings = parent.children.places;
+    for (let index = count; index < siblings.length; index++) this.remove(siblings[index]);
+    siblings.length = count;
+    this.setCount(parent, count);
   }
 
   /** Forgets the children and their number, so that they are loaded again. */
   clearChildren(parentId: string | undefined): void {
-    const parent = this.findParent(parentId);
+    const parent = this.findPlace(parentId);
     if (!parent) return;
-    this.removeChildren(parentId);
-    parent.numChildren = undefined;
+    for (const child of parent.children?.places ?? []) this.remove(child);
+    parent.children = undefined;
+    this.setCount(parent, undefined);
   }
 
   /** Returns whether the node has the new id now. It doesn't get one that another node has. */
   changeNodeId(currentId: string, newId: string): boolean {
-    const { nodes, children, copied } = this.store;
-    const node = this.getOwnNode(currentId);
-    if (!node) return false;
+    const { places } = this.store;
+    const place = places.get(currentId);
+    if (!place) return false;
     if (currentId === newId) return true;
-    const offset = this.getChildOffset(node.parentId, currentId);
-    if (offset === undefined || nodes.has(newId)) return false;
-    children.get(node.parentId)?.set(offset, newId);
-    nodes.delete(currentId);
-    nodes.set(newId, node);
-    copied?.add(newId);
-    node.id = newId;
-    const own = children.get(currentId);
-    if (!own) return true;
-    children.delete(currentId);
-    children.set(newId, own);
-    for (const [id] of own.iterateValues()) {
-      const child = this.getOwnNode(id);
-      if (child) child.parentId = newId;
-    }
+    if (places.has(newId)) return false;
+    places.delete(currentId);
+    places.set(newId, place);
+    this.getOwnNode(place).id = newId;
+    for (const child of place.children?.places ?? []) if (child) this.getOwnNode(child).parentId = newId;
     return true;
   }
 
   *iterateTreeModelNodes(parentId?: string): Iterable<MutableTreeModelNode> {
-    const levels = [this.store.children.get(parentId)?.iterateValues()[Symbol.iterator]()];
-    while (levels.length > 0) {
-      const next = levels.at(-1)?.next();
-      if (!next || next.done) {
+    const levels = [{ places: this.findPlace(parentId)?.children?.places ?? [], next: 0 }];
+    for (let level = levels.at(-1); level; level = levels.at(-1)) {
+      if (level.next === level.places.length) {
         levels.pop();
         continue;
       }
-      const node = this.getOwnNode(next.value[0]);
-      if (!node) continue;
-      yield node;
-      levels.push(this.store.children.get(node.id)?.iterateValues()[Symbol.iterator]());
+      const place = level.places[level.next++];
+      if (!place) continue;
+      yield this.getOwnNode(place);
+      if (place.children) levels.push({ places: place.children.places, next: 0 });
     }
   }
 
-  private getOrCreateChildren(parentId: string | undefined): SparseArray {
-    const { children } = this.store;
-    const known = children.get(parentId);
-    if (known) return known;
-    const created = new SparseArray();
-    children.set(parentId, created);
-    return created;
+  getVisibleDescendants(
+    parentId: string | undefined,
+    result: (TreeModelNode | TreeModelNodePlaceholder)[] = [],
+  ): (TreeModelNode | TreeModelNodePlaceholder)[] {
+    const parent = this.findPlace(parentId);
+    if (parent) listVisible(parent, result);
+    return result;
   }
 
-  private removeAt(siblings: SparseArray, index: number): void {
-    const id = siblings.get(index);
-    if (id === undefined) return;
-    siblings.set(index, undefined);
-    this.forget(id);
-  }
-
-  /** Leaves an empty position where a node stands, since its id is about to be used elsewhere. */
-  private takeOut(id: string): void {
-    const node = this.store.nodes.get(id);
-    if (!node) return;
-    const offset = this.getChildOffset(node.parentId, id);
-    if (offset !== undefined) this.store.children.get(node.parentId)?.set(offset, undefined);
-    this.forget(id);
-  }
-
-  private forget(id: string): void {
-    this.removeChildren(id);
-    this.store.nodes.delete(id);
-    this.store.offsets.delete(id);
-    this.store.copied?.delete(id);
-  }
-
-  private removeChildren(parentId: string | undefined): void {
-    const { children } = this.store;
-    const pending = [parentId];
-    while (pending.length > 0) {
-      const id = pending.pop();
-      const own = children.get(id);
-      children.delete(id);
-      for (const [childId] of own?.iterateValues() ?? []) {
-        this.store.nodes.delete(childId);
-        this.store.offsets.delete(childId);
-        this.store.copied?.delete(childId);
-        pending.push(childId);
-      }
+  private createPlace(parent: NodePlace | RootPlace, input: TreeModelNodeInput, offset: number): NodePlace {
+    const { places, change } = this.store;
+    const before = places.get(input.id);
+    if (before) {
+      // An id is there once: its old position is empty now.
+      const offsetBefore = this.getChildOffset(before.node.parentId, input.id);
+      const siblings = this.findPlace(before.node.parentId)?.children?.places;
+      if (siblings && offsetBefore !== undefined) siblings[offsetBefore] = undefined;
+      this.remove(before);
     }
+    const place = { node: MutableTreeModel.createTreeModelNode(parent.node, input), change, offset };
+    places.set(input.id, place);
+    return place;
+  }
+
+  /** Forgets a node with all below it. */
+  private remove(place: NodePlace | undefined): void {
+    if (!place) return;
+    this.store.places.delete(place.node.id);
+    for (const child of place.children?.places ?? []) this.remove(child);
+  }
+}
+
+class ChildList implements TreeNodeChildren {
+  readonly places: (NodePlace | undefined)[] = [];
+
+  get length(): number {
+    return this.places.length;
+  }
+
+  get(index: number): string | undefined {
+    return this.places[index]?.node.id;
+  }
+
+  *[Symbol.iterator](): Iterator<string | undefined> {
+    for (const place of this.places) yield place?.node.id;
+  }
+
+  *iterateValues(): Iterable<[id: string, index: number]> {
+    for (const [index, place] of this.places.entries()) if (place) yield [place.node.id, index];
+  }
+}
+
+function listVisible({ node, children }: NodePlace | RootPlace, result: (TreeModelNode | TreeModelNodePlaceholder)[]) {
+  if (!children) return;
+  const { places } = children;
+  for (let childIndex = 0; childIndex < places.length; childIndex++) {
+    const child = places[childIndex];
+    if (!child) {
+      result.push({ childIndex, depth: node.depth + 1, parentId: node.id });
+      continue;
+    }
+    result.push(child.node);
+    if (child.node.isExpanded && child.node.numChildren !== undefined) listVisible(child, result);
   }
 }
 

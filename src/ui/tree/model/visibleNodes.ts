@@ -15,8 +15,9 @@ export interface VisibleTreeNodes extends Iterable<VisibleNode> {
 
 /** Lists what a tree shows: the nodes whose parents are all open, and placeholders for those that aren't loaded. */
 export function computeVisibleNodes(model: TreeModel): VisibleTreeNodes {
-  const nodes = getVisibleDescendants(model, model.getRootNode());
-  const { numChildren } = model.getRootNode();
+  const root = model.getRootNode();
+  const nodes = getVisibleDescendants(model, root);
+  const { numChildren } = root;
   return {
     getModel: () => model,
     getNumNodes: () => nodes.length,
@@ -33,18 +34,5 @@ export function getVisibleDescendants(
   parent: TreeModelNode | TreeModelRootNode,
   result: VisibleNode[] = [],
 ): VisibleNode[] {
-  const children = model.getChildren(parent.id);
-  if (!children) return result;
-  const depth = parent.depth + 1;
-  for (let childIndex = 0; childIndex < children.length; childIndex++) {
-    const id = children.get(childIndex);
-    const node = id === undefined ? undefined : model.getNode(id);
-    if (!node) {
-      result.push({ childIndex, depth, parentId: parent.id });
-      continue;
-    }
-    result.push(node);
-    if (node.isExpanded && node.numChildren !== undefined) getVisibleDescendants(model, node, result);
-  }
-  return result;
+  return model.getVisibleDescendants(parent.id, result);
 }
