@@ -73,6 +73,8 @@ export interface TabState {
   /** The panels that take it; absent: all. */
   readonly allowedPanelTargets?: readonly PanelSide[];
   readonly hideWithUiWhenFloating: boolean;
+  /** Whether people may have it float; absent: yes. */
+  readonly canFloat?: boolean;
   /** Whether it may have a window of its own; absent: yes. */
   readonly canPopout?: boolean;
   readonly isFloatingWidgetResizable: boolean;

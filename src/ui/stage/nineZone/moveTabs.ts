@@ -46,17 +46,24 @@ export function moveTabs(
     return floatTabs(state, tabIds, activeTabId, newWidgetId, position, size);
   }
   const free = tabIds.reduce(removeTabFromWidget, state);
-  const [firstId, ...otherIds] = tabIds;
-  let moved: NineZoneState;
-  if (target.type === "widget" || target.type === "tab") {
-    const index = target.type === "tab" ? target.tabIndex : getWidget(free, target.widgetId).tabs.length;
-    moved = tabIds.reduce((next, id, i) => insertTabToWidget(next, id, target.widgetId, index + i), free);
-  } else {
-    const { side, newWidgetId } = target;
-    const sectionIndex = target.type === "section" ? target.sectionIndex : state.panels[side].widgets.length;
-    moved = addPanelWidget(free, side, newWidgetId, [firstId, ...otherIds], sectionIndex);
+  return openWidgetTab(insertTabs(free, tabIds, target), activeTabId);
+}
+
+function insertTabs(
+  state: NineZoneState,
+  tabIds: readonly string[],
+  target: Exclude<DropTarget, { type: "floating" }>,
+): NineZoneState {
+  if (target.type === "section")
+    return addPanelWidget(state, target.side, target.newWidgetId, tabIds, target.sectionIndex);
+  if (target.type === "panel") {
+    const { widgets, maxWidgetCount } = state.panels[target.side];
+    if (widgets.length < maxWidgetCount)
+      return addPanelWidget(state, target.side, target.newWidgetId, tabIds, widgets.length);
+    return insertTabs(state, tabIds, { type: "widget", widgetId: widgets[widgets.length - 1] });
   }
-  return openWidgetTab(moved, activeTabId);
+  const index = target.type === "tab" ? target.tabIndex : getWidget(state, target.widgetId).tabs.length;
+  return tabIds.reduce((next, id, i) => insertTabToWidget(next, id, target.widgetId, index + i), state);
 }
 
 /** Moves the tabs of a floating widget to where `getSendBackHomeState` says. */

@@ -1,0 +1,73 @@
+import type { ReactNode, Ref } from "react";
+import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
+import { type PanelSide, panelSides } from "#ui/stage/nineZone/NineZoneState.ts";
+import { FloatingWidgets } from "./floating/FloatingWidget.tsx";
+import { useLayout } from "./LayoutContext.ts";
+import { useMaximizedWidgetStore } from "./maximizedWidget.ts";
+import { useHorizontalPanelAlignment } from "./panels/horizontalAlignment.tsx";
+import { WidgetPanelProvider } from "./panels/WidgetPanel.tsx";
+import { usePreviewFeatures } from "./previewFeatures.ts";
+import { useRegionKeys } from "./useRegionKeys.ts";
+import "./StandardLayout.css";
+
+export interface StandardLayoutProps {
+  /** What the application shows, such as a view of its model. Panels that aren't pinned lie over it. */
+  readonly children?: ReactNode;
+  readonly contentRef?: Ref<HTMLDivElement>;
+  /** Lies over the content between the panels, such as toolbars. */
+  readonly centerContent?: ReactNode;
+  readonly toolSettings?: ReactNode;
+  readonly statusBar?: ReactNode;
+}
+
+/** Divides the screen into the content, the panels around it, the tool settings and the status bar. */
+export function StandardLayout({ children, contentRef, centerContent, toolSettings, statusBar }: StandardLayoutProps) {
+  const { contentAlwaysMaxSize } = usePreviewFeatures();
+  const isMaximized = useMaximizedWidgetStore(({ id }) => id !== undefined);
+  return (
+    <div
+      ref={useRegionKeys()}
+      className={joinClasses(
+        "nz-standardLayout",
+        ...usePinnedPanels(),
+        contentAlwaysMaxSize && "nz-content-max",
+        isMaximized && "nz-has-maximized",
+      )}
+    >
+      <div ref={contentRef} className="nz-appContent" data-nz-region>
+        {children}
+      </div>
+      <div className="nz-centerContent">{centerContent}</div>
+      {panelSides.map((side) => (
+        <PanelRegion key={side} side={side} />
+      ))}
+      {toolSettings && (
+        <div className="nz-toolSettings" data-nz-region>
+          {toolSettings}
+        </div>
+      )}
+      {statusBar && (
+        <div className="nz-statusBar" data-nz-region>
+          {statusBar}
+        </div>
+      )}
+      <div className="nz-floating-widgets">
+        <FloatingWidgets />
+      </div>
+    </div>
+  );
+}
+
+function PanelRegion({ side }: { readonly side: PanelSide }) {
+  return (
+    <div className={`nz-panel-region nz-standardLayout_${side}Panel`} {...useHorizontalPanelAlignment(side)}>
+      <WidgetPanelProvider side={side} />
+    </div>
+  );
+}
+
+/** Returns a class name for each pinned panel. */
+export function usePinnedPanels(): readonly string[] {
+  const panels = useLayout((state) => state.panels);
+  return panelSides.flatMap((side) => (panels[side].pinned ? `nz-pinned-${side}` : []));
+}

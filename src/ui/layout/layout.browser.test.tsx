@@ -1,0 +1,107 @@
+import { useState } from "react";
+import { expect, test } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { ThemeProvider } from "#ui/kit/theme/ThemeProvider.tsx";
+import { createNineZoneState } from "#ui/stage/nineZone/createNineZoneState.ts";
+import type { LayoutAction } from "#ui/stage/nineZone/LayoutAction.ts";
+import type { PanelSide } from "#ui/stage/nineZone/NineZoneState.ts";
+import { NineZoneStateReducer } from "#ui/stage/nineZone/NineZoneStateReducer.ts";
+import { getWidgetPanelSectionId } from "#ui/stage/nineZone/panels.ts";
+import { createLayoutStore, useTabId } from "./LayoutContext.ts";
+import { NineZone } from "./NineZone.tsx";
+import { StandardLayout } from "./StandardLayout.tsx";
+
+function add(id: string, side: PanelSide, index = 0): LayoutAction {
+  const panelSection = { id: getWidgetPanelSectionId(side, index), side, index };
+  return {
+    type: "WIDGET_DEF_ADD",
+    id,
+    overrides: { label: id },
+    location: "panel",
+    floatingWidget: { id },
+    panelSection,
+  };
+}
+
+/** Left: Model and Levels above Views; right: Properties. */
+function createLayout() {
+  const actions = [add("Model", "left"), add("Levels", "left"), add("Views", "left", 1), add("Properties", "right")];
+  const layout = createLayoutStore(actions.reduce(NineZoneStateReducer, createNineZoneState()));
+  const dispatch = (action: LayoutAction) => layout.setState(NineZoneStateReducer(layout.getState(), action), true);
+  return { layout, dispatch };
+}
+
+function Panel() {
+  const id = useTabId();
+  const [text, setText] = useState("");
+  return (
+    <div data-testid={id} style={{ height: 100, overflow: "auto" }}>
+      <input aria-label={`Find in ${id}`} value={text} onChange={({ target }) => setText(target.value)} />
+      <div style={{ height: 1000 }} />
+    </div>
+  );
+}
+
+async function show() {
+  await page.viewport(1200, 700);
+  const { layout, dispatch } = createLayout();
+  const screen = await render(
+    <ThemeProvider theme="light" style={{ position: "fixed", inset: 0 }}>
+      <NineZone layout={layout} dispatch={dispatch} widgetContent={<Panel />}>
+        <StandardLayout>
+          <section aria-label="View" style={{ height: "100%" }} />
+        </StandardLayout>
+      </NineZone>
+    </ThemeProvider>,
+  );
+  const view = screen.getByRole("region", { name: "View" });
+  let numResizes = -1;
+  const observer = new ResizeObserver(() => numResizes++);
+  observer.observe(view.element());
+  return { layout, dispatch, screen, view, getNumResizes: () => numResizes };
+}
+
+const widthOf = (element: Element) => element.getBoundingClientRect().width;
+
+test("a tab is dragged below another panel, with what people have typed and scrolled", async () => {
+  const { screen, layout } = await show();
+  const input = screen.getByRole("textbox", { name: "Find in Model" });
+  await input.fill("wall");
+  screen.getByTestId("Model").element().scrollTop = 77;
+  const places = new Set<string>();
+  document.addEventListener(
+    "pointermove",
+    () => {
+      for (const place of document.querySelectorAll(".nz-drop")) places.add(place.textContent);
+    },
+    { capture: true },
+  );
+  const properties = screen.getByRole("region", { name: "Properties" });
+  await userEvent.dragAndDrop(screen.getByRole("tab", { name: "Model" }), properties, {
+    targetPosition: { x: 100, y: 500 },
+  });
+  expect([...places].filter(Boolean)).toEqual(
+    expect.arrayContaining(["Below Properties", "Above Properties", "At the top", "At the bottom", "Beside Views"]),
+  );
+  const { panels, widgets, draggedTab } = layout.getState();
+  expect(panels.right.widgets.map((id) => widgets[id]?.tabs)).toEqual([["Properties"], ["Model"]]);
+  expect(draggedTab).toBeUndefined();
+  expect(input.element()).toHaveValue("wall");
+  expect(screen.getByTestId("Model").element().scrollTop).toBe(77);
+  expect(document.querySelector(".nz-drop")).toBeNull();
+});
+
+test("the content keeps its size until the border of a panel is let go", async () => {
+  const { screen, view, getNumResizes } = await show();
+  const border = screen.getByRole("separator", { name: "Resize the panel: Left panel" });
+  const panel = screen.getByRole("region", { name: "Left panel" }).element();
+  const before = widthOf(view.element());
+  const widths = new Set<number>();
+  document.addEventListener("pointermove", () => widths.add(widthOf(view.element())), { capture: true });
+  await userEvent.dragAndDrop(border, view, { targetPosition: { x: 100, y: 300 } });
+  expect([...widths]).toEqual([before]);
+  await expect.poll(() => widthOf(panel)).toBeGreaterThan(380);
+  expect(widthOf(view.element()) + widthOf(panel)).toBeCloseTo(before + 288, -1);
+  await expect.poll(getNumResizes).toBe(1);
+});

@@ -1,0 +1,97 @@
+import { type CSSProperties, useEffect, useRef, useState } from "react";
+import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
+import { PanelTarget } from "#ui/layout/drag/targets.tsx";
+import { PanelSideContext, useLayout, useLayoutDispatch } from "#ui/layout/LayoutContext.ts";
+import { useMaximizedWidgetStore } from "#ui/layout/maximizedWidget.ts";
+import { useTranslation } from "#ui/stage/frameworkTexts.ts";
+import type { PanelSide, PanelState } from "#ui/stage/nineZone/NineZoneState.ts";
+import { isHorizontalPanelSide } from "#ui/stage/nineZone/panels.ts";
+import { PanelSections } from "./PanelSections.tsx";
+import { PanelStrip } from "./PanelStrip.tsx";
+import { WidgetPanelGrip } from "./WidgetPanelGrip.tsx";
+
+/** Below this width of the layout, in pixels, panels at its sides fold, and open over the content. */
+export const smallWidth = 720;
+
+/** One panel with its sections, or what is left of it while it is collapsed. */
+export function WidgetPanelProvider({ side }: { readonly side: PanelSide }) {
+  const { widgets, collapsed, pinned } = useLayout(({ panels }) => panels[side]);
+  const isSmall = useLayout(({ size }) => size.width > 0 && size.width < smallWidth);
+  // Small windows have room for one panel at a time. The layout of the large window stays as it is.
+  const [isOpenInSmall, setOpenInSmall] = useState(false);
+  const dispatch = useLayoutDispatch();
+  const isOpen = !collapsed && (!isSmall || isOpenInSmall);
+  const fold = () =>
+    isSmall ? setOpenInSmall(false) : dispatch({ type: "PANEL_SET_COLLAPSED", side, collapsed: true });
+  return (
+    <PanelSideContext value={side}>
+      {widgets.length > 0 && (isSmall || collapsed) && <PanelStrip side={side} onOpened={() => setOpenInSmall(true)} />}
+      {widgets.length > 0 && isOpen && (
+        <OpenPanel side={side} isOverContent={isSmall || !pinned} isSmall={isSmall} onFold={fold} />
+      )}
+      <PanelTarget side={side} />
+    </PanelSideContext>
+  );
+}
+
+interface OpenPanelProps {
+  readonly side: PanelSide;
+  /** Whether it lies over the content, and folds when people go on there. */
+  readonly isOverContent: boolean;
+  readonly isSmall: boolean;
+  readonly onFold: () => void;
+}
+
+function OpenPanel({ side, isOverContent, isSmall, onFold }: OpenPanelProps) {
+  const panel = useLayout(({ panels }) => panels[side]);
+  const element = useRef<HTMLElement>(null);
+  const { translate } = useTranslation();
+  const isMaximized = useMaximizedWidgetStore(({ id }) => id !== undefined && panel.widgets.includes(id));
+  useFoldByContent(element, isOverContent, onFold);
+  return (
+    <section
+      ref={element}
+      aria-label={translate(`widget.panels.${side}`)}
+      className={joinClasses(
+        "nz-panel",
+        `nz-${side}`,
+        isHorizontalPanelSide(side) ? "nz-horizontal" : "nz-vertical",
+        isOverContent && "nz-over-content",
+        isSmall && "nz-small",
+        isMaximized && "nz-maximized",
+      )}
+      style={getPanelStyle(panel)}
+      data-nz-region
+    >
+      <PanelSections />
+      {panel.resizable && !isMaximized && <WidgetPanelGrip side={side} panel={element} />}
+    </section>
+  );
+}
+
+/** The style has the limits of panels without their own. */
+function getPanelStyle({ size, minSize, maxSize }: PanelState) {
+  const toLength = (pixels: number | undefined) => (pixels ? `${pixels}px` : undefined);
+  return {
+    "--nz-size": toLength(size),
+    "--nz-min-size": toLength(minSize),
+    "--nz-max-size": toLength(maxSize),
+  } as CSSProperties;
+}
+
+/** Folds a panel that lies over the content when people press there. */
+function useFoldByContent(
+  element: React.RefObject<HTMLElement | null>,
+  isOverContent: boolean,
+  fold: () => void,
+): void {
+  const latest = useRef(fold);
+  latest.current = fold;
+  useEffect(() => {
+    const content = element.current?.closest(".nz-standardLayout")?.querySelector(":scope > .nz-appContent");
+    if (!isOverContent || !content) return;
+    const onPress = () => latest.current();
+    content.addEventListener("pointerdown", onPress);
+    return () => content.removeEventListener("pointerdown", onPress);
+  }, [element, isOverContent]);
+}

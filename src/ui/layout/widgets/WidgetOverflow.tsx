@@ -1,0 +1,38 @@
+import { SvgChevronRight } from "#ui/kit/icons/icons.tsx";
+import { IconButton } from "#ui/kit/input/Button.tsx";
+import { DropdownMenu } from "#ui/kit/overlay/DropdownMenu.tsx";
+import { MenuItem } from "#ui/kit/overlay/MenuItem.tsx";
+import { TabIdContext, useLayoutContext, useLayoutDispatch, useTabId, useTabRecord } from "#ui/layout/LayoutContext.ts";
+import { useTranslation } from "#ui/stage/frameworkTexts.ts";
+
+/** The menu of tabs for which the row has no room. */
+export function WidgetOverflow({ tabs }: { readonly tabs: readonly string[] }) {
+  const { translate } = useTranslation();
+  const label = translate("widget.tooltips.moreWidgets");
+  return (
+    <DropdownMenu
+      aria-label={label}
+      menuItems={tabs.map((id) => (
+        <TabIdContext key={id} value={id}>
+          <WidgetMenuTab />
+        </TabIdContext>
+      ))}
+    >
+      <IconButton styleType="borderless" size="small" label={label} className="nz-overflow">
+        <SvgChevronRight />
+      </IconButton>
+    </DropdownMenu>
+  );
+}
+
+function WidgetMenuTab() {
+  const { tabIcon, tabBadge } = useLayoutContext();
+  const dispatch = useLayoutDispatch();
+  const id = useTabId();
+  const tab = useTabRecord();
+  return (
+    <MenuItem startIcon={tabIcon} badge={tabBadge} onClick={() => dispatch({ type: "WIDGET_TAB_OPEN", id })}>
+      {tab?.label}
+    </MenuItem>
+  );
+}
