@@ -31,9 +31,50 @@ export function updateFrameworkState<Id extends keyof FrameworkPayloads>(
   dispatchFrameworkAction({ type: actionId, payload }, isImmediate);
 }
 
-/** As `updateFrameworkState`, also for actions that apps have reducers for. */
+/** As `updateFrameworkState`, also for actions that only an app's container knows. */
 export function dispatchFrameworkAction(action: StateAction, isImmediate = false): void {
-  store.setState(frameworkReducer(store.getState(), action), true);
+  if (appContainer) appContainer.dispatch(action);
+  else store.setState(frameworkReducer(store.getState(), action), true);
   if (isImmediate) uiEventDispatcher.dispatchNow(action.type);
   else uiEventDispatcher.dispatch(action.type);
+}
+
+/** Where an app keeps all its state, changed by actions. */
+export interface StateContainer {
+  getState(): Readonly<Record<string, unknown>>;
+  dispatch(action: StateAction): unknown;
+  /** Calls the listener after each change. Returns what ends that. */
+  subscribe(listener: () => void): () => void;
+}
+
+let appContainer: StateContainer | undefined;
+let stopFollowing = () => {};
+
+/**
+ * Has the shared state live in an app's container, under the key at which that has `frameworkReducer`.
+ * Without a container it is the framework's own again, and begins anew.
+ */
+export function setStateContainer(container: StateContainer | undefined, key = "frameworkState"): void {
+  stopFollowing();
+  appContainer = undefined;
+  const copy = () => {
+    const slice = container?.getState()[key];
+    if (isFrameworkState(slice)) store.setState(slice, true);
+    return isFrameworkState(slice);
+  };
+  if (container && copy()) {
+    appContainer = container;
+    stopFollowing = container.subscribe(copy);
+  } else {
+    stopFollowing = () => {};
+    store.setState(initialFrameworkState, true);
+  }
+}
+
+export function getStateContainer(): StateContainer | undefined {
+  return appContainer;
+}
+
+function isFrameworkState(state: unknown): state is FrameworkState {
+  return typeof state === "object" && state !== null && "sessionState" in state && "configurableUiState" in state;
 }
