@@ -6,6 +6,7 @@ import { useSafeContext } from "#ui/kit/foundation/useSafeContext.ts";
 import { createNineZoneState } from "#ui/stage/nineZone/createNineZoneState.ts";
 import type { LayoutAction } from "#ui/stage/nineZone/LayoutAction.ts";
 import type { NineZoneState, PanelSide, TabState, WidgetRecord } from "#ui/stage/nineZone/NineZoneState.ts";
+import { TabIdContext } from "#ui/stage/widgets/TabIdContext.ts";
 import type { WidgetContentManager } from "./content/WidgetContentManager.ts";
 import type { DragManager } from "./drag/DragManager.ts";
 
@@ -54,9 +55,7 @@ export function useLayout<T>(selector: (state: NineZoneState) => T): T {
 
 export const PanelSideContext = createContext<PanelSide | undefined>(undefined);
 export const WidgetIdContext = createContext<string | undefined>(undefined);
-export const TabIdContext = createContext<string | undefined>(undefined);
 WidgetIdContext.displayName = "a widget";
-TabIdContext.displayName = "a tab";
 
 export const usePanelSide = (): PanelSide | undefined => useContext(PanelSideContext);
 

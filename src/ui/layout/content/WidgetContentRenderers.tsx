@@ -1,7 +1,8 @@
 import { useEffect, useLayoutEffect, useReducer } from "react";
 import { createPortal } from "react-dom";
 import { useLatestRef } from "#ui/kit/foundation/lifecycleHooks.ts";
-import { TabIdContext, useLayout, useLayoutContext } from "#ui/layout/LayoutContext.ts";
+import { useLayout, useLayoutContext } from "#ui/layout/LayoutContext.ts";
+import { TabIdContext } from "#ui/stage/widgets/TabIdContext.ts";
 
 /** Draws the content of each tab from when it is first shown, wherever the tab is then. */
 export function WidgetContentRenderers() {

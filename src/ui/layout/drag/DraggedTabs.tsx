@@ -1,8 +1,9 @@
 import { useLayoutEffect, useRef } from "react";
 import { useLatestRef } from "#ui/kit/foundation/lifecycleHooks.ts";
 import { Point } from "#ui/kit/foundation/Rectangle.ts";
-import { TabIdContext, useLayout, useLayoutContext } from "#ui/layout/LayoutContext.ts";
+import { useLayout, useLayoutContext } from "#ui/layout/LayoutContext.ts";
 import type { NineZoneState } from "#ui/stage/nineZone/NineZoneState.ts";
+import { TabIdContext } from "#ui/stage/widgets/TabIdContext.ts";
 import type { DragItem } from "./DragManager.ts";
 import { dropTabs } from "./dropTabs.ts";
 import { useDraggedItem } from "./useDrag.ts";

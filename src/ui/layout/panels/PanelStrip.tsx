@@ -3,10 +3,11 @@ import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { Point } from "#ui/kit/foundation/Rectangle.ts";
 import { useRovingFocus } from "#ui/kit/foundation/useRovingFocus.ts";
 import { IconButton } from "#ui/kit/input/Button.tsx";
-import { TabIdContext, useLayout, useLayoutContext, useLayoutDispatch } from "#ui/layout/LayoutContext.ts";
+import { useLayout, useLayoutContext, useLayoutDispatch } from "#ui/layout/LayoutContext.ts";
 import { useTranslation } from "#ui/stage/frameworkTexts.ts";
 import type { PanelSide } from "#ui/stage/nineZone/NineZoneState.ts";
 import { isHorizontalPanelSide } from "#ui/stage/nineZone/panels.ts";
+import { TabIdContext } from "#ui/stage/widgets/TabIdContext.ts";
 
 export interface PanelStripProps {
   readonly side: PanelSide;

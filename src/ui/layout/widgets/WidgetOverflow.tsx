@@ -2,8 +2,9 @@ import { SvgChevronRight } from "#ui/kit/icons/icons.tsx";
 import { IconButton } from "#ui/kit/input/Button.tsx";
 import { DropdownMenu } from "#ui/kit/overlay/DropdownMenu.tsx";
 import { MenuItem } from "#ui/kit/overlay/MenuItem.tsx";
-import { TabIdContext, useLayoutContext, useLayoutDispatch, useTabId, useTabRecord } from "#ui/layout/LayoutContext.ts";
+import { useLayoutContext, useLayoutDispatch, useTabId, useTabRecord } from "#ui/layout/LayoutContext.ts";
 import { useTranslation } from "#ui/stage/frameworkTexts.ts";
+import { TabIdContext } from "#ui/stage/widgets/TabIdContext.ts";
 
 /** The menu of tabs for which the row has no room. */
 export function WidgetOverflow({ tabs }: { readonly tabs: readonly string[] }) {

@@ -4,13 +4,13 @@ import { OverflowContainer } from "#ui/kit/frame/OverflowContainer.tsx";
 import { TitleBarTarget } from "#ui/layout/drag/targets.tsx";
 import { useDragHandle } from "#ui/layout/drag/useDrag.ts";
 import {
-  TabIdContext,
   useLayout,
   useLayoutContext,
   useLayoutDispatch,
   useWidgetId,
   useWidgetRecord,
 } from "#ui/layout/LayoutContext.ts";
+import { TabIdContext } from "#ui/stage/widgets/TabIdContext.ts";
 import { WidgetActions } from "./WidgetActions.tsx";
 import { WidgetOverflow } from "./WidgetOverflow.tsx";
 import { WidgetTab } from "./WidgetTab.tsx";
