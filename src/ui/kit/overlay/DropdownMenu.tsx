@@ -14,6 +14,8 @@ export interface DropdownMenuProps {
   readonly visible?: boolean;
   readonly onVisibleChange?: (isVisible: boolean) => void;
   readonly placement?: Placement;
+  /** The pixels between the button and the menu. */
+  readonly middleware?: { readonly offset?: number };
   /** `false` leaves the menu open when something was chosen. */
   readonly closeOnItemClick?: boolean;
   readonly "aria-label"?: string;

@@ -1,0 +1,104 @@
+import { expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { ThemeProvider } from "#ui/kit/theme/ThemeProvider.tsx";
+import { ConditionalBooleanValue, ConditionalStringValue } from "#ui/stage/items/ConditionalValue.ts";
+import type { ToolbarActionItem, ToolbarItem } from "#ui/stage/items/ToolbarItem.ts";
+import { uiEventDispatcher } from "#ui/stage/sync/UiEventDispatcher.ts";
+import { Toolbar, type ToolbarProps } from "./Toolbar.tsx";
+
+const createAction = (id: string, properties: Partial<ToolbarActionItem> = {}): ToolbarActionItem => ({
+  id,
+  itemPriority: 10,
+  label: id,
+  icon: "icon-item",
+  execute: vi.fn(),
+  ...properties,
+});
+
+const show = (
+  items: readonly ToolbarItem[],
+  { height = 600, ...props }: Partial<ToolbarProps> & { height?: number } = {},
+) =>
+  render(
+    <div style={{ height }}>
+      <Toolbar items={items} expandsTo="right" aria-label="Tools" {...props} />
+    </div>,
+    { wrapper: ThemeProvider },
+  );
+
+test("what doesn't fit goes into a menu, and runs from there", async () => {
+  const items = Array.from({ length: 12 }, (_, i) => createAction(`Tool ${i}`));
+  const onItemExecuted = vi.fn();
+  const panel = { id: "c", itemPriority: 10, label: "Colours", panelContent: <p>Red</p> };
+  const screen = await show([...items, panel], { height: 200, onItemExecuted });
+  await expect.element(screen.getByRole("button", { name: "Tool 0" })).toBeVisible();
+  const toolbar = screen.getByRole("toolbar").element();
+  expect(toolbar.clientHeight).toBeLessThanOrEqual(200);
+  expect(toolbar.querySelectorAll("button").length).toBeGreaterThan(3);
+
+  await screen.getByRole("button", { name: "More" }).click();
+  await screen.getByRole("menuitem", { name: "Tool 11" }).click();
+  expect(items[11].execute).toHaveBeenCalledOnce();
+  expect(onItemExecuted).toHaveBeenCalledWith(items[11]);
+  await expect.element(screen.getByRole("menu")).not.toBeInTheDocument();
+
+  await screen.getByRole("button", { name: "More" }).click();
+  await screen.getByRole("menuitem", { name: "Colours" }).click();
+  await expect.element(screen.getByText("Red")).toBeVisible();
+});
+
+test("it is one stop for the Tab key, and arrow keys go through it", async () => {
+  const [first, last] = [createAction("First"), createAction("Last")];
+  const screen = await show([first, createAction("Off", { isDisabled: true }), last]);
+  await userEvent.keyboard("{Tab}{ArrowDown}{Enter}");
+  expect(last.execute).toHaveBeenCalledOnce();
+  await userEvent.keyboard("{Tab}");
+  expect(screen.getByRole("toolbar").element().contains(document.activeElement)).toBe(false);
+});
+
+test("a button that was pressed with the pointer leaves the keyboard to the view", async () => {
+  const screen = await show([createAction("Measure")]);
+  await screen.getByRole("button").click();
+  expect(document.activeElement).toBe(document.body);
+});
+
+test("labels and states follow the sync events that they name", async () => {
+  let camera = false;
+  const label = new ConditionalStringValue(() => (camera ? "Turn off" : "Turn on"), ["ViewStateChanged"]);
+  const isHidden = new ConditionalBooleanValue(() => !camera, ["ViewStateChanged"]);
+  const isActiveCondition = new ConditionalBooleanValue(() => camera, ["Other"]);
+  const screen = await show([createAction("Camera", { label, isActiveCondition }), createAction("Lens", { isHidden })]);
+  const getNames = () =>
+    screen
+      .getByRole("button")
+      .elements()
+      .map((button) => button.getAttribute("aria-label"));
+  expect(getNames()).toEqual(["Turn on"]);
+  camera = true;
+  uiEventDispatcher.dispatchNow("viewSTATEchanged");
+  await vi.waitFor(() => expect(getNames()).toEqual(["Turn off", "Lens"]));
+  expect(screen.getByRole("button", { name: "Turn off" }).element()).toHaveAttribute("aria-pressed", "false");
+});
+
+test.each([
+  ["10 10 20 10", [10, 10, 20, 10], 2],
+  ["all alike", [1, 1, 1], 0],
+])("a line divides neighbours of other groups: %s", async (_, priorities, count) => {
+  await show(priorities.map((groupPriority, i) => createAction(`Tool ${i}`, { groupPriority })));
+  await vi.waitFor(() => expect(document.querySelectorAll(".uifw-toolbar-separator")).toHaveLength(count));
+});
+
+test("with drag interaction a group runs its active tool, and opens when held", async () => {
+  const [near, far] = [createAction("Near"), createAction("Far", { isActive: true })];
+  const screen = await show([{ id: "g", itemPriority: 1, label: "Measure", items: [near, far] }], {
+    useDragInteraction: true,
+  });
+  const button = screen.getByRole("button", { name: "Measure" });
+  await button.click();
+  expect(far.execute).toHaveBeenCalledOnce();
+  await button.click({ delay: 700 });
+  await screen.getByRole("menuitem", { name: "Near" }).click();
+  expect(near.execute).toHaveBeenCalledOnce();
+  expect(far.execute).toHaveBeenCalledOnce();
+});
