@@ -7,12 +7,14 @@ export class UiPackage<Key extends string = string> {
   readonly packageName: string;
   /** Translates the package's own texts. In a component, take it from `useTranslation`. */
   readonly useTranslation: () => { readonly translate: (key: Key) => string };
+  private readonly englishTexts: Readonly<Record<Key, string>>;
   private localization: Localization | undefined;
 
   /** @param englishTexts the texts by their keys, for when no others are loaded */
   constructor(localizationNamespace: string, packageName: string, englishTexts: Readonly<Record<Key, string>>) {
     this.localizationNamespace = localizationNamespace;
     this.packageName = packageName;
+    this.englishTexts = englishTexts;
     const fallback = (key: string) => (this.initialized ? this.translate(key) : undefined);
     const options = { namespace: localizationNamespace, fallback, defaults: englishTexts };
     this.useTranslation = () => usePackageTranslation(options);
@@ -38,6 +40,11 @@ export class UiPackage<Key extends string = string> {
     const name = this.localizationNamespace;
     if (!this.localization) throw new Error(`${name}.translate was called before ${name}.initialize`);
     return this.localization.getLocalizedString(`${name}:${key}`);
+  }
+
+  /** Returns one of the package's own texts, which is English until the package is initialized. */
+  getText(key: Key): string {
+    return this.initialized ? this.translate(key) : this.englishTexts[key];
   }
 
   /** Returns the log category of a component: its name, or an object of its class. */
