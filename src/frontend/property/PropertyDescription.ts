@@ -44,6 +44,7 @@ export const PropertyEditorParamTypes = {
   CustomFormattedNumber: "CustomFormattedNumber",
   Icon: "Icon",
   InputEditorSize: "InputEditorSize",
+  Range: "Range",
   Slider: "Slider",
   SuppressEditorLabel: "SuppressEditorLabel",
 } as const;
@@ -84,6 +85,15 @@ export interface InputEditorSizeParams {
   readonly maxLength?: number;
 }
 
+export interface RangeEditorParams {
+  readonly type: typeof PropertyEditorParamTypes.Range;
+  readonly minimum?: number;
+  readonly maximum?: number;
+  readonly step?: number;
+  /** The number of decimals. */
+  readonly precision?: number;
+}
+
 export interface ColorEditorParams {
   readonly type: typeof PropertyEditorParamTypes.ColorData;
   /** As `ColorDef` has them: transparency, blue, green and red. */
@@ -110,6 +120,7 @@ export type PropertyEditorParams =
   | CustomFormattedNumberParams
   | IconEditorParams
   | InputEditorSizeParams
+  | RangeEditorParams
   | ColorEditorParams
   | SliderEditorParams;
 

@@ -7,5 +7,9 @@ export const componentTexts = {
   "dialog.cancel": "Cancel",
   "time.am": "AM",
   "time.pm": "PM",
+  "property.differs": "Differs",
+  "editor.notANumber": "This is not a number",
+  "editor.tooShort": "Type at least {{count}} characters",
+  "editor.notAnInteger": "This must be a whole number",
 } as const;
 export type ComponentTextKey = keyof typeof componentTexts;

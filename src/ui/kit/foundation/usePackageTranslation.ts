@@ -45,3 +45,8 @@ export function usePackageTranslation({ namespace, fallback, defaults }: Package
   );
   return { translate };
 }
+
+/** Puts values into a text where it has their names: "{{count}} found". */
+export function insertValues(text: string, values: TranslationOptions = {}): string {
+  return text.replaceAll(/{{(\w+)}}/g, (_, name: string) => String(values[name] ?? ""));
+}

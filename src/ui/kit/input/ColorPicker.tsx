@@ -212,7 +212,7 @@ function ColorEntry({ color, showAlpha, onCommit }: ColorEntryProps) {
     setTyped(undefined);
     if (read) onCommit(read);
   };
-  const names = textKeys[format].map(translate);
+  const names = textKeys[format].map((key) => translate(key));
   return (
     <div className="dxu-color-entry">
       <select

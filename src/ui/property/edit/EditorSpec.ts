@@ -16,6 +16,7 @@ export interface EditorMetadata {
   /** Whether the value stands for several that differ. */
   readonly isMerged?: boolean;
   readonly constraints?: PropertyConstraints;
+  readonly isInteger?: boolean;
   /** The type or kind of quantity whose formats write and read the number. */
   readonly quantityType?: QuantityTypeArg;
 }

@@ -58,3 +58,12 @@ export function areEqual(a: EditorValue | undefined, b: EditorValue | undefined)
   if (isDateValue(a)) return isDateValue(b) && a.value.getTime() === b.value.getTime();
   return "value" in b && a.value === b.value;
 }
+
+/** Returns a text for any value, for editors that can't do more than show it. */
+export function getTextValue(value: EditorValue | undefined): string | undefined {
+  if (!value) return undefined;
+  if (isNumericValue(value)) return value.displayValue;
+  if (isEnumValue(value)) return String(value.choice);
+  if (isInstanceKeyValue(value)) return value.label;
+  return isDateValue(value) ? value.value.toDateString() : String(value.value);
+}

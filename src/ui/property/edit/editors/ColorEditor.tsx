@@ -1,0 +1,41 @@
+import { ColorDef } from "#common/symbology/ColorDef.ts";
+import { type ColorEditorParams, PropertyEditorParamTypes } from "#frontend/property/PropertyDescription.ts";
+import { IconButton } from "#ui/kit/input/Button.tsx";
+import { ColorPalette, ColorPicker } from "#ui/kit/input/ColorPicker.tsx";
+import { Popover } from "#ui/kit/overlay/Popover.tsx";
+import type { EditorMetadata, EditorProps } from "#ui/property/edit/EditorSpec.ts";
+import type { NumericEditorValue } from "#ui/property/edit/EditorValue.ts";
+import { findParams } from "#ui/property/edit/findParams.ts";
+
+/** A colour as a number, as `ColorDef` has it. */
+export function ColorEditor({
+  metadata,
+  value,
+  onChange,
+  commit,
+  size,
+  disabled,
+  id,
+  label,
+}: EditorProps<EditorMetadata, NumericEditorValue>) {
+  const palette = findParams<ColorEditorParams>(metadata, PropertyEditorParamTypes.ColorData)?.colorValues ?? [];
+  const color = ColorDef.fromTbgr(value?.rawValue ?? palette[0] ?? 0);
+  return (
+    <Popover
+      aria-label={label}
+      onVisibleChange={(isVisible) => !isVisible && commit?.()}
+      content={
+        <ColorPicker
+          selectedColor={color}
+          onChangeComplete={(picked) => onChange({ rawValue: picked.toJSON(), displayValue: "" })}
+        >
+          {palette.length > 0 && <ColorPalette colors={palette.map((tbgr) => ColorDef.fromTbgr(tbgr))} />}
+        </ColorPicker>
+      }
+    >
+      <IconButton id={id} aria-label={label} size={size} disabled={disabled}>
+        <span className="components-editor-color" style={{ background: color.toRgbaString() }} />
+      </IconButton>
+    </Popover>
+  );
+}

@@ -1,0 +1,80 @@
+import { useState } from "react";
+import { Button } from "#ui/kit/input/Button.tsx";
+import { DatePicker } from "#ui/kit/input/DatePicker.tsx";
+import { Popover } from "#ui/kit/overlay/Popover.tsx";
+import type { EditorMetadata, EditorProps } from "#ui/property/edit/EditorSpec.ts";
+import type { DateEditorValue } from "#ui/property/edit/EditorValue.ts";
+import { adjustDateToTimezone } from "#ui/property/text/dateTexts.ts";
+import { getUserLocale } from "#ui/property/text/userLocale.ts";
+
+type DateEditorProps = EditorProps<EditorMetadata, DateEditorValue>;
+
+/** A day without a time is kept as its first moment in UTC, wherever people are. */
+export function DateTimeEditor({ metadata, value, onChange, commit, cancel: _, ...props }: DateEditorProps) {
+  const isDay = metadata.type === "date";
+  const toUtcDay = (date: Date) => new Date(Date.UTC(date.getFullYear(), date.getMonth(), date.getDate()));
+  return (
+    <DateInput
+      {...props}
+      value={value && isDay ? adjustDateToTimezone(value.value, 0) : value?.value}
+      onChange={(date) => onChange({ value: isDay ? toUtcDay(date) : date })}
+      onClose={commit}
+      showTimePicker={!isDay}
+    />
+  );
+}
+
+export interface DateInputProps {
+  /** The present moment when absent. */
+  readonly value?: Date;
+  readonly onChange: (date: Date) => void;
+  /** Called when the calendar closes. */
+  readonly onClose?: () => void;
+  readonly showTimePicker?: boolean;
+  readonly size?: "small";
+  readonly disabled?: boolean;
+  readonly id?: string;
+  readonly label?: string;
+}
+
+/** A button with a date, which opens a calendar. */
+export function DateInput({
+  value,
+  onChange,
+  onClose,
+  showTimePicker = false,
+  size,
+  disabled,
+  id,
+  label,
+}: DateInputProps) {
+  const [now] = useState(() => new Date());
+  const date = value ?? now;
+  const text = showTimePicker ? date.toLocaleString(getUserLocale()) : date.toLocaleDateString(getUserLocale());
+  return (
+    <Popover
+      aria-label={label}
+      placement="bottom"
+      onVisibleChange={(isVisible) => !isVisible && onClose?.()}
+      content={
+        <DatePicker
+          setFocus
+          date={date}
+          onChange={(next) => onChange(next)}
+          showTime={showTimePicker}
+          showDatesOutsideMonth={false}
+        />
+      }
+    >
+      <Button
+        id={id}
+        aria-label={label && `${label}: ${text}`}
+        size={size}
+        disabled={disabled}
+        className="components-editor-button"
+      >
+        {text}
+      </Button>
+    </Popover>
+  );
+}

@@ -1,0 +1,92 @@
+import { type ChangeEvent, useEffect, useState } from "react";
+import { type CustomFormattedNumberParams, PropertyEditorParamTypes } from "#frontend/property/PropertyDescription.ts";
+import { useLatestRef } from "#ui/kit/foundation/lifecycleHooks.ts";
+import { TextInput, type TextInputProps } from "#ui/kit/input/Input.tsx";
+import { applyNumericConstraints } from "#ui/property/edit/constraints.ts";
+import type { EditorMetadata, EditorProps } from "#ui/property/edit/EditorSpec.ts";
+import type { NumericEditorValue } from "#ui/property/edit/EditorValue.ts";
+import { findParams } from "#ui/property/edit/findParams.ts";
+import { selectText } from "./TextEditors.tsx";
+
+/** A number that functions of the property write and read. */
+export function CustomNumberEditor({
+  metadata,
+  value,
+  onChange,
+  size,
+  disabled,
+  id,
+  label,
+}: EditorProps<EditorMetadata, NumericEditorValue>) {
+  const params = findParams<CustomFormattedNumberParams>(metadata, PropertyEditorParamTypes.CustomFormattedNumber);
+  const { minimumValue: min, maximumValue: max } = metadata.constraints ?? {};
+  const parse = (text: string) => {
+    const parsed = params?.parseFunction(text).value;
+    const number = parsed === undefined || parsed === "" ? Number.NaN : Number(parsed);
+    return Number.isNaN(number) ? undefined : applyNumericConstraints({ value: number, min, max });
+  };
+  return (
+    <FormattedNumericInput
+      id={id}
+      aria-label={label}
+      size={size}
+      disabled={disabled}
+      value={value ?? { displayValue: "" }}
+      onChange={onChange}
+      parseValue={parse}
+      formatValue={params?.formatFunction ?? String}
+    />
+  );
+}
+
+export interface FormattedNumericInputProps extends Omit<TextInputProps, "value" | "onChange"> {
+  readonly value: NumericEditorValue;
+  /** Called with each change, and once at first with the text of the value. */
+  readonly onChange: (value: NumericEditorValue) => void;
+  readonly parseValue: (text: string) => number | undefined;
+  readonly formatValue: (number: number) => string;
+}
+
+/** A number in a format. Another format writes it anew. */
+export function FormattedNumericInput({
+  value: initial,
+  onChange,
+  parseValue,
+  formatValue,
+  ...attributes
+}: FormattedNumericInputProps) {
+  const { value, inputProps } = useParsedNumberInput({ initialValue: initial.rawValue, formatValue, parseValue });
+  const latestOnChange = useLatestRef(onChange);
+  useEffect(() => latestOnChange.current(value), [value, latestOnChange]);
+  return <TextInput onFocus={selectText} {...attributes} {...inputProps} />;
+}
+
+/** Shows people what a number looks like here. */
+const sampleNumber = 123.45;
+
+export interface ParsedNumberInputOptions {
+  readonly initialValue: number | undefined;
+  /** Another function writes the number anew, so callers keep theirs. */
+  readonly formatValue: (number: number) => string;
+  readonly parseValue: (text: string) => number | undefined;
+}
+
+/** Keeps a number together with the text that people type for it. */
+export function useParsedNumberInput({ initialValue, formatValue, parseValue }: ParsedNumberInputOptions) {
+  const write = (rawValue: number | undefined): NumericEditorValue => ({
+    rawValue,
+    displayValue: rawValue === undefined ? "" : formatValue(rawValue),
+  });
+  const [state, setState] = useState(() => ({ value: write(initialValue), formatValue }));
+  const value = state.formatValue === formatValue ? state.value : write(state.value.rawValue);
+  if (value !== state.value) setState({ value, formatValue });
+  return {
+    value,
+    inputProps: {
+      placeholder: formatValue(sampleNumber),
+      value: value.displayValue,
+      onChange: ({ target }: ChangeEvent<HTMLInputElement>) =>
+        setState({ value: { rawValue: parseValue(target.value), displayValue: target.value }, formatValue }),
+    },
+  };
+}

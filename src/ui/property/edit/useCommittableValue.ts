@@ -1,0 +1,58 @@
+import { useRef, useState } from "react";
+import { UiComponents } from "#ui/property/UiComponents.ts";
+import { findFault } from "./constraints.ts";
+import type { EditorMetadata } from "./EditorSpec.ts";
+import { areEqual, type EditorValue } from "./EditorValue.ts";
+
+export interface CommittableValueOptions {
+  readonly metadata: EditorMetadata;
+  /** Another one takes the place of what is typed. */
+  readonly initialValue: EditorValue | undefined;
+  readonly onCommit: (value: EditorValue | undefined) => void;
+  readonly onCancel: () => void;
+}
+
+/** Keeps a value while it is edited. What can't be kept isn't committed: `fault` says why, and the text stays. */
+export function useCommittableValue({ metadata, initialValue, onCommit, onCancel }: CommittableValueOptions) {
+  const { translate } = UiComponents.useTranslation();
+  const [value, setValue] = useState(initialValue);
+  const [source, setSource] = useState(initialValue);
+  const [fault, setFault] = useState<string>();
+  /** Editors change and commit in one turn, before the next drawing. */
+  const latest = useRef(value);
+  /** After Enter or Escape the focus leaves too, which is no second end. */
+  const isOver = useRef(false);
+  if (!areEqual(source, initialValue)) {
+    setSource(initialValue);
+    setValue(initialValue);
+    setFault(undefined);
+    latest.current = initialValue;
+  }
+  const change = (next: EditorValue | undefined) => {
+    latest.current = next;
+    isOver.current = false;
+    setValue(next);
+    setFault(undefined);
+  };
+  return {
+    value,
+    fault,
+    change,
+    begin: () => {
+      isOver.current = false;
+    },
+    commit: () => {
+      if (isOver.current) return;
+      const found = findFault(metadata, latest.current);
+      setFault(found && translate(`editor.${found.name}`, { ...found }));
+      if (found) return;
+      isOver.current = true;
+      onCommit(latest.current);
+    },
+    cancel: () => {
+      change(initialValue);
+      isOver.current = true;
+      onCancel();
+    },
+  };
+}
