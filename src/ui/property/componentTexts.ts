@@ -11,5 +11,6 @@ export const componentTexts = {
   "editor.notANumber": "This is not a number",
   "editor.tooShort": "Type at least {{count}} characters",
   "editor.notAnInteger": "This must be a whole number",
+  "editor.refused": "This value can't be used here",
 } as const;
 export type ComponentTextKey = keyof typeof componentTexts;

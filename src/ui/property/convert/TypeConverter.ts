@@ -13,8 +13,8 @@ export class TypeConverter {
   }
 
   /** Returns nothing when the text is no value of the type. */
-  convertFromString(_text: string): RawValue | undefined {
-    return undefined;
+  convertFromString(text: string): RawValue | undefined {
+    return text;
   }
 
   convertPropertyToString(_property: PropertyDescription, value?: RawValue): PendingText {

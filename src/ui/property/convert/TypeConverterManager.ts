@@ -7,8 +7,7 @@ import { EnumTypeConverter } from "./EnumTypeConverter.ts";
 import { HexadecimalTypeConverter, NavigationPropertyTypeConverter } from "./idTypeConverters.ts";
 import { FloatTypeConverter, IntTypeConverter } from "./NumericTypeConverters.ts";
 import { Point2dTypeConverter, Point3dTypeConverter } from "./PointTypeConverters.ts";
-import { StringTypeConverter } from "./StringTypeConverter.ts";
-import type { TypeConverter } from "./TypeConverter.ts";
+import { TypeConverter } from "./TypeConverter.ts";
 
 /** The converters of all types, by the names of the types. */
 export const TypeConverterManager = {
@@ -19,7 +18,7 @@ export const TypeConverterManager = {
 };
 
 const standardConverters: readonly [TypeConverter, ...StandardTypeNames[]][] = [
-  [new StringTypeConverter(), "string", "text", "url"],
+  [new TypeConverter(), "string", "text", "url"],
   [new BooleanTypeConverter(), "bool", "boolean"],
   [new FloatTypeConverter(), "number", "double", "float"],
   [new IntTypeConverter(), "int", "integer"],

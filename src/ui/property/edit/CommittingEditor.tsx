@@ -1,19 +1,17 @@
-import { type KeyboardEvent, type ReactNode, useEffect, useRef } from "react";
-import { findFirstFocusableDescendant } from "#ui/kit/overlay/focus.ts";
+import type { ReactNode } from "react";
+import { EditorFrame, type EditorFrameProps } from "./EditorFrame.tsx";
 import { EditorRenderer } from "./EditorRenderer.tsx";
 import type { EditorMetadata, EditorProps } from "./EditorSpec.ts";
 import type { EditorValue } from "./EditorValue.ts";
-import { useCommitOnFocusOut } from "./useCommitOnFocusOut.ts";
 import { useCommittableValue } from "./useCommittableValue.ts";
 
-export interface CommittingEditorProps extends Pick<EditorProps, "disabled" | "size" | "id" | "label"> {
+export interface CommittingEditorProps
+  extends Pick<EditorProps, "disabled" | "size" | "id" | "label">,
+    Pick<EditorFrameProps, "onClick" | "setFocus"> {
   readonly metadata: EditorMetadata;
   readonly initialValue?: EditorValue;
   readonly onCommit: (value: EditorValue | undefined) => void;
   readonly onCancel: () => void;
-  readonly onClick?: () => void;
-  /** Gives the editor the focus when it appears. */
-  readonly setFocus?: boolean;
   /** Why the value wasn't taken by who got it. */
   readonly statusMessage?: ReactNode;
 }
@@ -25,49 +23,14 @@ export function CommittingEditor({
   onCommit,
   onCancel,
   onClick,
-  setFocus = false,
+  setFocus,
   statusMessage,
   ...editorProps
 }: CommittingEditorProps) {
-  const element = useRef<HTMLDivElement>(null);
-  const { value, fault, change, begin, commit, cancel } = useCommittableValue({
-    metadata,
-    initialValue,
-    onCommit,
-    onCancel,
-  });
-  const { onFocus, onBlur } = useCommitOnFocusOut(commit);
-  useEffect(() => {
-    if (!setFocus || !element.current) return;
-    const control = findFirstFocusableDescendant(element.current);
-    if (control && "focus" in control && typeof control.focus === "function") control.focus();
-  }, [setFocus]);
-
-  const pressKey = (event: KeyboardEvent<HTMLElement>) => {
-    const target = event.target as HTMLElement;
-    // Keys of a word that is being composed, and of boxes that the editor has opened, are theirs.
-    const isOwn = !event.nativeEvent.isComposing && event.currentTarget.contains(target);
-    if (!isOwn || event.defaultPrevented || event.currentTarget.querySelector('[aria-expanded="true"]')) return;
-    if (event.key === "Escape") cancel();
-    else if (event.key === "Enter" && target.matches("input")) commit();
-    else return;
-    event.preventDefault();
-    event.stopPropagation();
-  };
+  const options = { metadata, initialValue, onCommit, onCancel };
+  const { value, fault, change, begin, commit, cancel } = useCommittableValue(options);
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: it only hears what the editor in it leaves
-    <div
-      ref={element}
-      role="presentation"
-      className="components-committing-editor"
-      onKeyDown={pressKey}
-      onFocus={() => {
-        onFocus();
-        begin();
-      }}
-      onBlur={onBlur}
-      onClick={onClick}
-    >
+    <EditorFrame commit={commit} cancel={cancel} onFocus={begin} onClick={onClick} setFocus={setFocus}>
       <EditorRenderer
         {...editorProps}
         metadata={metadata}
@@ -77,6 +40,6 @@ export function CommittingEditor({
         cancel={cancel}
         statusMessage={fault ?? statusMessage}
       />
-    </div>
+    </EditorFrame>
   );
 }

@@ -36,8 +36,10 @@ export const EditorInterop = {
     };
   },
 
-  convertToPrimitiveValue(value: EditorValue): PrimitiveValue {
+  /** No value gives the empty one. */
+  convertToPrimitiveValue(value: EditorValue | undefined): PrimitiveValue {
     const valueFormat = PropertyValueFormat.Primitive;
+    if (!value) return { valueFormat };
     if (isNumericValue(value))
       return value.rawValue === undefined
         ? { valueFormat }

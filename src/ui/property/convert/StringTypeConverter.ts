@@ -1,7 +1,0 @@
-import { TypeConverter } from "./TypeConverter.ts";
-
-export class StringTypeConverter extends TypeConverter {
-  override convertFromString(text: string): string {
-    return text;
-  }
-}

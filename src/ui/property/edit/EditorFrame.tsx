@@ -1,0 +1,78 @@
+import { type KeyboardEvent, type ReactNode, useEffect, useRef } from "react";
+import { findFirstFocusableDescendant } from "#ui/kit/overlay/focus.ts";
+import { useCommitOnFocusOut } from "./useCommitOnFocusOut.ts";
+import "./editors.css";
+
+export interface EditorFrameProps {
+  readonly commit: () => void;
+  readonly cancel: () => void;
+  /** Called when the focus comes in, and each time that it moves within. */
+  readonly onFocus?: () => void;
+  readonly onClick?: () => void;
+  /** Gives the editor the focus when it appears. */
+  readonly setFocus?: boolean;
+  readonly title?: string;
+  /** Keys that the editor has other uses for, and the loss of the focus ("Blur"), which then ends nothing. */
+  readonly ignoredKeys?: readonly ("Enter" | "Escape" | "Tab" | "Blur")[];
+  /** Lets those around hear the keys that are pressed in the editor. */
+  readonly letsKeysThrough?: boolean;
+  readonly children: ReactNode;
+}
+
+/** Ends an edit when people press Enter or Escape in it, or go elsewhere. */
+export function EditorFrame({
+  commit,
+  cancel,
+  onFocus,
+  onClick,
+  setFocus = false,
+  title,
+  ignoredKeys = [],
+  letsKeysThrough = false,
+  children,
+}: EditorFrameProps) {
+  const element = useRef<HTMLDivElement>(null);
+  const focusHandlers = useCommitOnFocusOut(() => !ignoredKeys.includes("Blur") && commit());
+  useEffect(() => {
+    if (!setFocus || !element.current) return;
+    const control = findFirstFocusableDescendant(element.current);
+    if (control && "focus" in control && typeof control.focus === "function") control.focus();
+  }, [setFocus]);
+
+  const pressKey = (event: KeyboardEvent<HTMLElement>) => {
+    const { key, currentTarget } = event;
+    const target = event.target as HTMLElement;
+    // Keys of boxes that the editor has opened are theirs.
+    if (!currentTarget.contains(target) || currentTarget.querySelector('[aria-expanded="true"]')) return;
+    // Tab leads on, and function keys mean the same everywhere.
+    if (!letsKeysThrough && !/^(?:Tab|F\d+)$/.test(key)) event.stopPropagation();
+    // Enter also ends a word that is being composed.
+    if (event.defaultPrevented || event.nativeEvent.isComposing) return;
+    if (ignoredKeys.some((ignored) => ignored === key)) return;
+    if (key === "Tab") return commit();
+    if (key === "Escape") cancel();
+    // On other controls Enter opens something, or begins a line.
+    else if (key === "Enter" && target.matches("input")) commit();
+    else return;
+    event.preventDefault();
+    event.stopPropagation();
+  };
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only hears what the editor in it leaves
+    <div
+      ref={element}
+      role="presentation"
+      title={title}
+      className="components-editor-frame"
+      onKeyDown={pressKey}
+      onFocus={() => {
+        focusHandlers.onFocus();
+        onFocus?.();
+      }}
+      onBlur={focusHandlers.onBlur}
+      onClick={onClick}
+    >
+      {children}
+    </div>
+  );
+}
