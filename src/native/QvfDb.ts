@@ -37,7 +37,7 @@ import type { FileSchemas, PropertyModel } from "#native/schema/FileSchemas.ts";
 import type { SchemaImport } from "#native/schema/importSchemas.ts";
 import { fullNameOf, readClassMetadata } from "#native/schema/readClassMetadata.ts";
 import { readSchemaProps } from "#native/schema/readSchemaProps.ts";
-import { idToInteger } from "#native/sqlite/ids.ts";
+import { idFromInteger, idToInteger } from "#native/sqlite/ids.ts";
 import { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { TileGenerator } from "#native/tiles/serve/TileGenerator.ts";
 import { ChangedInstances } from "#native/txn/ChangedInstances.ts";
@@ -246,6 +246,12 @@ export class QvfDb {
   classIdToName(classId: Id64String): string | undefined {
     const entoClass = this.schemas.classById(Number(idToInteger(classId)));
     return entoClass && fullNameOf(entoClass);
+  }
+
+  /** By "Schema.Class" or "Schema:Class"; `undefined` when there is no such class. */
+  classNameToId(classFullName: string): Id64String | undefined {
+    const entoClass = this.schemas.findClassByFullName(classFullName);
+    return entoClass && idFromInteger(entoClass.id);
   }
 
   /** By "Schema.Class" or "Schema:Class"; `undefined` when there is no such class. */

@@ -17,6 +17,7 @@ import { IpcWebSocketFrontend } from "#common/ipc/IpcWebSocketFrontend.ts";
 import { IpcWebSocketTransport } from "#common/ipc/IpcWebSocketTransport.ts";
 import { ipcAppStrings } from "#common/ipc/ipcChannels.ts";
 import { createMessageLink } from "#common/ipc/MessageLink.ts";
+import { PresentationRpcInterface } from "#common/presentation/PresentationRpcInterface.ts";
 import { initializeRpcOverIpc } from "#common/rpc/ipc/initializeIpc.ts";
 import { VarnixReadRpcInterface } from "#common/rpc/model/VarnixReadRpcInterface.ts";
 import { VarnixTileRpcInterface } from "#common/rpc/model/VarnixTileRpcInterface.ts";
@@ -75,7 +76,7 @@ export class BackendUnderTest {
   async openPage(): Promise<void> {
     const socket = new WebSocket(`ws://127.0.0.1:${(this.server.address() as AddressInfo).port}`);
     IpcWebSocketTransport.connect(socket);
-    initializeRpcOverIpc(this.ipc, [VarnixReadRpcInterface, VarnixTileRpcInterface]);
+    initializeRpcOverIpc(this.ipc, [VarnixReadRpcInterface, VarnixTileRpcInterface, PresentationRpcInterface]);
     await once(socket, "open");
   }
 

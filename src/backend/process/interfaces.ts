@@ -1,7 +1,11 @@
 import { VarnixTileRpcImpl } from "#backend/host/tiles/VarnixTileRpcImpl.ts";
 import { VarnixReadRpcImpl } from "#backend/host/VarnixReadRpcImpl.ts";
+import { PresentationRpcImpl } from "#backend/presentation/PresentationRpcImpl.ts";
+import { RulesetVariables } from "#backend/presentation/RulesetVariables.ts";
 import { HostRpcInterface } from "#common/host/HostRpcInterface.ts";
 import { backendChannel } from "#common/host/hostChannels.ts";
+import { PresentationRpcInterface } from "#common/presentation/PresentationRpcInterface.ts";
+import { PRESENTATION_IPC_CHANNEL_NAME } from "#common/presentation/presentationChannel.ts";
 import { VarnixReadRpcInterface } from "#common/rpc/model/VarnixReadRpcInterface.ts";
 import { VarnixTileRpcInterface } from "#common/rpc/model/VarnixTileRpcInterface.ts";
 import type { RpcInterface, RpcInterfaceDefinition } from "#common/rpc/RpcInterface.ts";
@@ -14,9 +18,11 @@ export const rpcInterfaces: readonly (readonly [RpcInterfaceDefinition, RpcImple
   [HostRpcInterface, HostRpcImpl],
   [VarnixReadRpcInterface, VarnixReadRpcImpl],
   [VarnixTileRpcInterface, VarnixTileRpcImpl],
+  [PresentationRpcInterface, PresentationRpcImpl],
 ];
 
 /** IPC channels that this process answers, each with an object whose methods the page may call. */
 export const ipcHandlers: Readonly<Record<string, object>> = {
   [backendChannel]: new BackendMethods(),
+  [PRESENTATION_IPC_CHANNEL_NAME]: new RulesetVariables(),
 };

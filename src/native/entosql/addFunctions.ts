@@ -20,7 +20,7 @@ const names: Readonly<Record<FunctionKind, string>> = {
     group_concat string_agg base36 typeof date time datetime strftime json json_group_array json_group_object
     json_insert json_replace json_set json_remove json_patch json_quote json_type`,
   plain: `count sum total avg abs round sign length octet_length instr unicode julianday unixepoch json_extract
-    json_valid json_array_length acos acosh asin asinh atan atan2 atanh ceil ceiling cos cosh degrees exp floor ln log
+    json_valid json_array_length contains_text acos acosh asin asinh atan atan2 atanh ceil ceiling cos cosh degrees exp floor ln log
     log10 log2 mod pi pow power radians sin sinh sqrt tan tanh trunc`,
 };
 
@@ -51,9 +51,17 @@ export function addFunctions(
   connection.db.function("base36", options, (value) =>
     isInteger(value) ? BigInt.asUintN(64, value).toString(36).toUpperCase() : null,
   );
+  // In any case, unlike "LIKE" also for letters beyond ASCII.
+  connection.db.function("contains_text", { deterministic: true }, (text, part) =>
+    text === null || part === null ? null : Number(foldCase(text).includes(foldCase(part))),
+  );
   connection.db.function("ento_classname", { useBigIntArguments: true }, (id, format, space) => {
     const entoClass = isInteger(id) ? schemasOf(String(space))?.classById(Number(id)) : undefined;
     if (!entoClass) return null;
     return `${entoClass.schema.name}${format === "s.c" ? "." : ":"}${entoClass.name}`;
   });
+}
+
+function foldCase(value: unknown): string {
+  return String(value).normalize().toLowerCase();
 }

@@ -1,0 +1,132 @@
+import { createLabel, writeLabel } from "#backend/presentation/labels/readLabels.ts";
+import { entoSql } from "#backend/presentation/queries/entoSql.ts";
+import { type InstanceSet, writeFrom } from "#backend/presentation/queries/InstanceSet.ts";
+import { toFullName } from "#backend/presentation/queries/QueriedModel.ts";
+import type { ItemProps } from "#common/presentation/ContentProps.ts";
+import { ContentFlags } from "#common/presentation/DescriptorProps.ts";
+import type { InstanceKeyProps } from "#common/presentation/KeySetProps.ts";
+import type { LabelDefinition } from "#common/presentation/LabelDefinition.ts";
+import { markLocalizationKey } from "#common/presentation/localizationKeys.ts";
+import { maxItemsOfAnswer, type Paged, type PageOptions } from "#common/presentation/PresentationRequests.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
+import { findDifferences } from "./findDifferences.ts";
+import type { ContentSource, RequestedContent } from "./RequestedContent.ts";
+import { readRecords } from "./readRecords.ts";
+import { getValueWriters } from "./ValueWriters.ts";
+import { writeOrder } from "./writeOrder.ts";
+
+/** How many records there are. */
+export function countRecords({ flags, instanceCount }: RequestedContent): number {
+  return (flags & ContentFlags.MergeRecords) !== 0 ? Math.min(instanceCount, 1) : instanceCount;
+}
+
+/** Reads the records of a page, as many as an answer may have. */
+export async function readContent(
+  content: RequestedContent,
+  { start = 0, size = maxItemsOfAnswer }: PageOptions = {},
+): Promise<Paged<ItemProps>> {
+  const total = countRecords(content);
+  const end = Math.min(total, start + Math.min(size, maxItemsOfAnswer));
+  if (start >= end) return { total, items: [] };
+  if (total < content.instanceCount) return { total, items: [await readMergedRecord(content)] };
+  const items: ItemProps[] = [];
+  let before = 0;
+  for (const source of content.sources) {
+    const count = [...source.counts.values()].reduce((sum, classCount) => sum + classCount, 0);
+    const offset = Math.max(start - before, 0);
+    const wanted = Math.min(end - before, count) - offset;
+    if (wanted > 0) items.push(...(await readItems(content, source, { start: offset, size: wanted })));
+    before += count;
+  }
+  return { total, items };
+}
+
+interface FoundInstance {
+  readonly id: Id64String;
+  readonly className: string;
+  readonly label: string;
+}
+
+async function readItems(
+  content: RequestedContent,
+  source: ContentSource,
+  page: Required<PageOptions>,
+): Promise<ItemProps[]> {
+  const { context, fields } = content;
+  const { model } = context;
+  const instances = await readInstances(content, source.set, page);
+  const groups = Map.groupBy(instances, ({ className }) => className);
+  const idsByClass = new Map(Array.from(groups, ([className, group]) => [className, group.map(({ id }) => id)]));
+  const records = await readRecords(model, getValueWriters(context), { root: source.set.root, idsByClass }, fields);
+  const classInfos = new Map(
+    Array.from(groups.keys(), (className) => {
+      const entoClass = model.schemas.findClass(className);
+      return [className, entoClass && model.getClassInfo(entoClass)];
+    }),
+  );
+  const { extendedData } = source.specification;
+  // What was deleted since the instances were found has no record.
+  return instances.flatMap(({ id, className, label }) => {
+    const record = records.get(id);
+    const classInfo = classInfos.get(className);
+    if (!record) return [];
+    return {
+      primaryKeys: [{ className, id }],
+      label: createLabel(label),
+      ...(classInfo && { classInfo }),
+      ...record,
+      mergedFieldNames: [],
+      ...(extendedData && { extendedData }),
+    };
+  });
+}
+
+async function readInstances(
+  content: RequestedContent,
+  set: InstanceSet,
+  { start, size }: Required<PageOptions>,
+): Promise<FoundInstance[]> {
+  const { joins, terms } = writeOrder(content, set);
+  const rows = await content.context.model.query<[id: Id64String, className: string, label: string | null]>(entoSql`
+    SELECT this.EntoInstanceId, this.EntoClassId, ${writeLabel(set.root)} ${writeFrom(set, { joins })}
+    ORDER BY ${terms} LIMIT ${size} OFFSET ${start}`);
+  return rows.map(([id, className, label]) => ({ id, className: toFullName(className), label: label ?? "" }));
+}
+
+/** One record of all instances: what they have in common, and the names of the fields in which they differ. */
+async function readMergedRecord(content: RequestedContent): Promise<ItemProps> {
+  const { context, fields, sources, instanceCount } = content;
+  const { model } = context;
+  const [differences, keys] = await Promise.all([
+    findDifferences(model, sources, fields.properties),
+    Promise.all(sources.map(({ set }) => readKeys(content, set))),
+  ]);
+  const primaryKeys = keys.flat();
+  const [first] = primaryKeys;
+  const shared = { properties: fields.properties.filter(({ props }) => !differences.has(props.name)), related: [] };
+  const { root } = sources[0].set;
+  const idsByClass = new Map([[first.className, [first.id]]]);
+  const records = await readRecords(model, getValueWriters(context), { root, idsByClass }, shared);
+  const classNames = new Set(sources.flatMap(({ counts }) => [...counts.keys()]));
+  const onlyClass = classNames.size === 1 ? model.schemas.findClass(first.className) : undefined;
+  return {
+    primaryKeys,
+    label: createCountLabel(instanceCount, root.fullName === "FundoCore:Element"),
+    ...(onlyClass && { classInfo: model.getClassInfo(onlyClass) }),
+    values: {},
+    displayValues: {},
+    ...records.get(first.id),
+    mergedFieldNames: [...differences, ...fields.related.map(({ props }) => props.name)],
+  };
+}
+
+async function readKeys({ context }: RequestedContent, set: InstanceSet): Promise<InstanceKeyProps[]> {
+  const query = entoSql`SELECT this.EntoInstanceId, this.EntoClassId ${writeFrom(set)}`;
+  const rows = await context.model.query<[id: Id64String, className: string]>(query);
+  return rows.map(([id, className]) => ({ className: toFullName(className), id }));
+}
+
+function createCountLabel(count: number, areElements: boolean): LabelDefinition {
+  const things = markLocalizationKey(areElements ? "RulesEngine:elements" : "RulesEngine:instances");
+  return { displayValue: `${count} ${things}`, rawValue: count, typeName: "int" };
+}

@@ -1,0 +1,56 @@
+import { writeLabel } from "#backend/presentation/labels/readLabels.ts";
+import { entoSql, joinTexts, QueryText, writeName } from "#backend/presentation/queries/entoSql.ts";
+import { findNavigationTarget } from "#backend/presentation/queries/followPath.ts";
+import { findRoot, type InstanceSet } from "#backend/presentation/queries/InstanceSet.ts";
+import { writeClass } from "#backend/presentation/queries/QueriedModel.ts";
+import { PrimitiveType } from "#schema/EntoObjects.ts";
+import type { SchemaViewClass } from "#schema/view/SchemaViewClass.ts";
+import {
+  SchemaViewNavigationProperty,
+  SchemaViewPrimitiveProperty,
+  type SchemaViewProperty,
+} from "#schema/view/SchemaViewProperty.ts";
+import type { RequestedContent } from "./RequestedContent.ts";
+
+/** How a query puts the instances of a set into order. */
+export interface InstanceOrder {
+  /** What the order needs besides `this`. */
+  readonly joins: QueryText;
+  /** The last term is the id, so that pages fit together. */
+  readonly terms: QueryText;
+}
+
+/** Orders by the field that the request names, else by label. */
+export function writeOrder({ sorting }: RequestedContent, { root }: InstanceSet): InstanceOrder {
+  const byLabel = entoSql`${writeLabel(root)} COLLATE NOCASE, this.EntoInstanceId`;
+  if (!sorting) return { joins: entoSql``, terms: byLabel };
+  const owners = new Map<number, { readonly owner: SchemaViewClass; readonly property: SchemaViewProperty }>();
+  for (const property of sorting.field.properties.values()) {
+    const owner = property.class;
+    if (owner) owners.set(owner.idx, { owner, property });
+  }
+  let joins = entoSql``;
+  const values = Array.from(owners.values(), ({ owner, property }, index) => {
+    if (root.is(owner)) return writeSortValue(entoSql`this`, property);
+    const alias = new QueryText(`sorted${index}`);
+    joins = entoSql`${joins} LEFT JOIN ${writeClass(owner)} ${alias} ON ${alias}.EntoInstanceId=this.EntoInstanceId`;
+    return writeSortValue(alias, property);
+  });
+  const value = values.length === 1 ? values[0] : entoSql`COALESCE(${joinTexts(values, ", ")})`;
+  const order = new QueryText(sorting.direction === "Descending" ? "DESC" : "ASC");
+  return { joins, terms: entoSql`${value} COLLATE NOCASE ${order} NULLS LAST, ${byLabel}` };
+}
+
+/** Points go by their first coordinate, and what leads to an instance by its label. */
+function writeSortValue(owner: QueryText, property: SchemaViewProperty): QueryText {
+  const value = entoSql`${owner}.${writeName(property.name)}`;
+  if (property instanceof SchemaViewNavigationProperty) {
+    const target = findNavigationTarget(property);
+    const root = target && findRoot(target);
+    return root
+      ? entoSql`(SELECT ${writeLabel(root, "target")} FROM ${writeClass(root)} target WHERE target.EntoInstanceId=${value}.Id)`
+      : value;
+  }
+  const type = property instanceof SchemaViewPrimitiveProperty ? property.primitiveType : undefined;
+  return type === PrimitiveType.Point2d || type === PrimitiveType.Point3d ? entoSql`${value}.X` : value;
+}

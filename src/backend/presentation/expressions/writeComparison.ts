@@ -1,0 +1,82 @@
+import { entoSql, joinTexts, type QueryText } from "#backend/presentation/queries/entoSql.ts";
+import { PresentationStatus } from "#common/presentation/PresentationStatus.ts";
+import { VarnixError } from "#common/VarnixError.ts";
+import { Id64 } from "#core/ids/Id64.ts";
+import { PrimitiveType } from "#schema/EntoObjects.ts";
+import {
+  SchemaViewNavigationProperty,
+  SchemaViewPrimitiveProperty,
+  type SchemaViewProperty,
+} from "#schema/view/SchemaViewProperty.ts";
+import { isList } from "./decideConstants.ts";
+import type { Comparand, ComparisonOperator, Constant } from "./ExpressionTree.ts";
+
+/** Writes the comparison of a value of the query with a constant. `property` is what the value was read from. */
+export function writeComparison(
+  value: QueryText,
+  operator: ComparisonOperator,
+  constant: Comparand,
+  property?: SchemaViewProperty,
+): QueryText {
+  if (isList(constant)) {
+    if (operator !== "=") throw new VarnixError(PresentationStatus.Error, `A list can't be compared by "${operator}"`);
+    const items = constant.map((item) => entoSql`${toQueryValue(item, property)}`);
+    return items.length > 0 ? entoSql`${value} IN (${joinTexts(items, ",")})` : entoSql`FALSE`;
+  }
+  if (constant === null) {
+    if (operator === "=") return entoSql`${value} IS NULL`;
+    return operator === "<>" ? entoSql`${value} IS NOT NULL` : entoSql`FALSE`;
+  }
+  const bound = toQueryValue(constant, property);
+  switch (operator) {
+    case "~":
+      return writeContains(value, String(constant));
+    case "=":
+      return entoSql`${value}=${bound}`;
+    case "<>":
+      return entoSql`${value}<>${bound}`;
+    case ">":
+      return entoSql`${value}>${bound}`;
+    case ">=":
+      return entoSql`${value}>=${bound}`;
+    case "<":
+      return entoSql`${value}<${bound}`;
+    case "<=":
+      return entoSql`${value}<=${bound}`;
+  }
+}
+
+/** Writes the condition that a value contains a text, in any case. */
+export function writeContains(value: QueryText, text: string): QueryText {
+  const wanted = text.normalize();
+  // SQLite knows capitals of ASCII alone. It finds the candidates much faster, though.
+  const pattern = `%${wanted.replace(/[\\%_]/g, "\\$&").replace(/\P{ASCII}+/gu, "%")}%`;
+  const isLike = entoSql`${value} LIKE ${pattern} ESCAPE '\\'`;
+  return /^\p{ASCII}*$/u.test(wanted) ? isLike : entoSql`(${isLike} AND contains_text(${value}, ${wanted}))`;
+}
+
+/** How far numbers may be apart that count as equal, as a part of the greater one. */
+const relativeTolerance = 1e-9;
+
+/** Writes what `CompareDoubles` gives: 0 for equal numbers, else -1 or 1; nothing without a value. */
+export function writeDoublesComparison(value: QueryText, number: number): QueryText {
+  return entoSql`(CASE WHEN ${value} IS NULL THEN NULL
+    WHEN abs(${value}-${number})<=${relativeTolerance}*max(abs(${value}), abs(${number})) THEN 0
+    WHEN ${value}<${number} THEN -1 ELSE 1 END)`;
+}
+
+/** Checks a constant against the property that it is compared with, so that a wrong one is named. */
+function toQueryValue(constant: Constant, property: SchemaViewProperty | undefined): string | number | boolean {
+  if (constant === null) return "";
+  if (property instanceof SchemaViewNavigationProperty) {
+    const id = typeof constant === "string" ? constant : `0x${BigInt(constant).toString(16)}`;
+    if (Id64.isId64(id) || id === "0x0") return id;
+    throw new VarnixError(PresentationStatus.Error, `"${constant}" is no id: "${property.name}" leads to an instance`);
+  }
+  if (property instanceof SchemaViewPrimitiveProperty && property.primitiveType === PrimitiveType.DateTime) {
+    if (typeof constant === "string" && !Number.isNaN(Date.parse(constant))) return constant;
+    throw new VarnixError(PresentationStatus.Error, `"${constant}" is no date, but "${property.name}" is one`);
+  }
+  // An integer that a number can't hold is compared by its digits.
+  return typeof constant === "bigint" ? String(constant) : constant;
+}
