@@ -145,38 +145,6 @@ function definePage(settings: PageSettings, createLink: typeof createMessageLink
     if (!isRootGone) event.preventDefault();
   });
 
-  // Other sites never load in the window: the root decides what becomes of their addresses.
-  page.navigation.addEventListener("navigate", (event) => {
-    const { destination, downloadRequest } = event as NavigateEvent;
-    const url = new URL(destination.url);
-    if (!/^https?:$/.test(url.protocol) || url.origin === origin || downloadRequest !== null) return;
-    event.preventDefault();
-    link.send(channels.link, url.href);
-  });
-  const isFrame = (target: string): boolean =>
-    /^_(self|parent|top)$/i.test(target) ||
-    (target !== "" && page.document.querySelector(`iframe[name="${page.CSS.escape(target)}"]`) !== null);
-  const openNatively = page.open.bind(page);
-  page.open = (address = "", target = "", features = "") => {
-    const url = new URL(address, page.document.baseURI);
-    if (isFrame(target) || childWindows.includes(url.origin + url.pathname)) return openNatively(url, target, features);
-    link.send(channels.link, url.href);
-    return null;
-  };
-  const openAnchor = (event: Event): void => {
-    const { button, ctrlKey, metaKey, shiftKey } = event as ClickEvent;
-    const isAnchor = (node?: object): node is EventTarget & { href: string; target: string } =>
-      node !== undefined && "href" in node && typeof node.href === "string" && node.href !== "" && "target" in node;
-    const anchor = event.composedPath().find(isAnchor);
-    if (!anchor || event.defaultPrevented || button > 1) return;
-    const asksForWindow = button === 1 || ctrlKey || metaKey || shiftKey;
-    if (!asksForWindow && (anchor.target === "" || isFrame(anchor.target))) return;
-    event.preventDefault();
-    page.open(anchor.href, "_blank");
-  };
-  page.addEventListener("click", openAnchor);
-  page.addEventListener("auxclick", openAnchor);
-
   // Browser windows, its history, its help pages and its developer tools are no part of the app. The page still hears
   // the keys, and may use them for commands of its own.
   const browserKeys = new Set(["F1", "^KeyN", "^KeyT", "^KeyH", "^KeyJ", "^+KeyN", "^+KeyO", "^+KeyT", "^KeyU"]);
@@ -186,7 +154,52 @@ function definePage(settings: PageSettings, createLink: typeof createMessageLink
     const key = `${ctrlKey || metaKey ? "^" : ""}${shiftKey ? "+" : ""}${code}`;
     if (!altKey && browserKeys.has(key)) event.preventDefault();
   };
-  page.addEventListener("keydown", refuseBrowserKeys, { capture: true });
+  const guarded = Symbol("guarded");
+  /** Keeps what people do in a window within the app: in the page's own, and in those that it opens. */
+  const guard = (view: PageWindow): void => {
+    if (guarded in view) return;
+    Object.defineProperty(view, guarded, { value: true });
+    view.addEventListener("keydown", refuseBrowserKeys, { capture: true });
+    // Other sites never load in the window: the root decides what becomes of their addresses.
+    view.navigation.addEventListener("navigate", (event) => {
+      const { destination, downloadRequest } = event as NavigateEvent;
+      const url = new URL(destination.url);
+      if (!/^https?:$/.test(url.protocol) || url.origin === origin || downloadRequest !== null) return;
+      event.preventDefault();
+      link.send(channels.link, url.href);
+    });
+    const isFrame = (target: string): boolean =>
+      /^_(self|parent|top)$/i.test(target) ||
+      (target !== "" && view.document.querySelector(`iframe[name="${page.CSS.escape(target)}"]`) !== null);
+    const openNatively = view.open.bind(view);
+    view.open = (address = "", target = "", features = "") => {
+      const url = new URL(address, view.document.baseURI);
+      if (isFrame(target)) return openNatively(url, target, features);
+      if (!childWindows.includes(url.origin + url.pathname)) {
+        link.send(channels.link, url.href);
+        return null;
+      }
+      const child = openNatively(url, target, features) as PageWindow | null;
+      if (child) guard(child);
+      // The browser may have made another window for the document.
+      child?.addEventListener("load", () => guard(child));
+      return child;
+    };
+    const openAnchor = (event: Event): void => {
+      const { button, ctrlKey, metaKey, shiftKey } = event as ClickEvent;
+      const isAnchor = (node?: object): node is EventTarget & { href: string; target: string } =>
+        node !== undefined && "href" in node && typeof node.href === "string" && node.href !== "" && "target" in node;
+      const anchor = event.composedPath().find(isAnchor);
+      if (!anchor || event.defaultPrevented || button > 1) return;
+      const asksForWindow = button === 1 || ctrlKey || metaKey || shiftKey;
+      if (!asksForWindow && (anchor.target === "" || isFrame(anchor.target))) return;
+      event.preventDefault();
+      view.open(anchor.href, "_blank");
+    };
+    view.addEventListener("click", openAnchor);
+    view.addEventListener("auxclick", openAnchor);
+  };
+  guard(page);
 
   // The browser itself refuses everything until the root has granted it.
   const askFirst = (owner: object | undefined, method: string, permissions: (options: unknown) => string[]): void => {

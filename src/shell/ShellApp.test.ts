@@ -246,6 +246,31 @@ test("other sites open elsewhere, never in the app", async () => {
   remove();
 });
 
+test("a window that the page has opened stays within the app, and ends with the document", async () => {
+  const opened: string[] = [];
+  const remove = window.onLinkOpened.addListener((url) => opened.push(new URL(url).pathname));
+  const outcome = await window.evaluate(`(async () => {
+    globalThis.child = open("/popup.html");
+    await new Promise((resolve) => child.addEventListener("load", resolve));
+    const key = new child.KeyboardEvent("keydown", { code: "KeyN", ctrlKey: true, cancelable: true });
+    const isTaken = !child.dispatchEvent(key);
+    child.document.querySelector("#blank").click();
+    child.open("https://elsewhere.example/open");
+    return isTaken;
+  })()`);
+  expect(outcome, "Ctrl+N").toBe(true);
+  await vi.waitUntil(() => opened.length === 2);
+  expect(opened.sort()).toEqual(["/blank", "/open"]);
+  const countPages = async () => {
+    const { targetInfos } = (await tellBrowser(window, "Target.getTargets")) as { targetInfos: { type: string }[] };
+    return targetInfos.filter(({ type }) => type === "page").length;
+  };
+  const before = await countPages();
+  await window.reload();
+  await vi.waitUntil(async () => (await countPages()) < before);
+  remove();
+});
+
 test("the page may use what the root grants", async () => {
   const read = "navigator.clipboard.readText().then(() => 'read', (error) => error.name)";
   const asked: string[] = [];

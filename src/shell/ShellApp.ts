@@ -122,6 +122,8 @@ export class ShellApp {
       try {
         const window = await ShellWindow.create({ ...page, cdp, server, permissions, isHeadless }, options);
         this.openWindows.set(page.target, window);
+        // What it has opened is dead without it. The next document opens its own.
+        window.onDocumentGone.addListener(() => this.closeChildren(window));
         return window;
       } catch (error) {
         cdp.send("Target.closeTarget", { targetId: page.target }).catch(() => {});
@@ -223,6 +225,10 @@ export class ShellApp {
       "--gaia-url=http://127.0.0.1:1",
       "--component-updater=url-source=http://127.0.0.1:1",
       "--disable-features=NetworkTimeServiceQuerying",
+      // The layout opens the windows of panels by itself when it comes back. `Bridge.ts` refuses all others.
+      "--disable-popup-blocking",
+      // They are drawn by the main window's page, which goes on while that window is minimized.
+      "--disable-background-timer-throttling",
       // WebGL 2 without a graphics card.
       "--enable-unsafe-swiftshader",
       // Chromium's sandbox refuses to run for the root user.
@@ -257,7 +263,7 @@ export class ShellApp {
       if (expected) expected({ target, session });
       else if (url.startsWith("devtools:")) this.checkDeveloperTools(cdp, target);
       else if (type === "page")
-        this.children.set(target, new ChildWindow(cdp, target, session, this.openWindows.get(openerId)));
+        this.children.set(target, new ChildWindow(cdp, target, session, this.findOpener(openerId)));
       cdp.send("Runtime.runIfWaitingForDebugger", {}, session).catch(() => {});
     });
     cdp.on("Target.detachedFromTarget", ({ targetId }) => {
@@ -267,10 +273,19 @@ export class ShellApp {
       const window = this.openWindows.get(target);
       if (!window) return;
       this.openWindows.delete(target);
-      for (const child of this.children.values()) if (child.opener === window) child.close();
+      this.closeChildren(window);
       this.isEnding = !this.options.headless && this.openWindows.size === 0;
       window.end();
     });
+  }
+
+  /** Returns the window that a page belongs to: also for what a panel's window opens. */
+  private findOpener(target: string): ShellWindow | undefined {
+    return this.openWindows.get(target) ?? this.children.get(target)?.opener;
+  }
+
+  private closeChildren(window: ShellWindow): void {
+    for (const child of this.children.values()) if (child.opener === window) child.close();
   }
 
   /** Closes the developer tools, which a menu of the browser opens too, unless a window allows them. */

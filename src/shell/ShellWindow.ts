@@ -54,6 +54,8 @@ export class ShellWindow {
    * that crashes again and again isn't: the window stays, shows nothing, and waits for the listener to close it.
    */
   readonly onCrashed = new QoEvent<(isReloading: boolean) => void>();
+  /** The document has ended: another one takes its place, or the page's process died. */
+  readonly onDocumentGone = new QoEvent<() => void>();
   /** The page wanted another address, by navigation or as a new window. It was refused. */
   readonly onLinkOpened = new QoEvent<(url: string) => void>();
 
@@ -253,7 +255,9 @@ export class ShellWindow {
       this.listen("Page.frameStartedNavigating", (event) => this.setNavigating(event, true)),
       this.listen("Page.frameStoppedLoading", (event) => this.setNavigating(event, false)),
       this.listen("Page.frameNavigated", ({ frame }) => {
-        this.setNavigating({ frameId: (frame as { id: string }).id }, false);
+        const { id } = frame as { id: string };
+        this.setNavigating({ frameId: id }, false);
+        if (id === this.host.target) this.onDocumentGone.raiseEvent();
         // A browser lets a page hold its window open only after a user's input: this makes the guard work from the start.
         this.send("Runtime.evaluate", { expression: "0", userGesture: true }).catch(() => {});
       }),
@@ -332,6 +336,7 @@ export class ShellWindow {
   }
 
   private recover(): void {
+    this.onDocumentGone.raiseEvent();
     if (this.socket) this.disconnect(this.socket);
     const now = Date.now();
     this.crashes = [...this.crashes.filter((time) => now - time < crashLimit.milliseconds), now];

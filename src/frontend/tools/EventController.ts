@@ -44,21 +44,23 @@ export class EventController {
 
   /** A drag goes on outside the viewport, and ends there. */
   private followPress(viewport: ScreenViewport): void {
-    const focused = document.activeElement;
+    // The viewport may stand in another window than the page.
+    const { activeElement: focused, defaultView: view } = this.element.ownerDocument;
+    if (!view) return;
     // The default action would have taken the keyboard from a text field.
-    if (focused instanceof HTMLElement && !this.element.contains(focused)) focused.blur();
+    if (focused && "blur" in focused && !this.element.contains(focused)) (focused as HTMLElement).blur();
     const stop = () => {
-      removeEventListener("mousemove", follow, true);
-      removeEventListener("mouseup", follow, true);
+      view.removeEventListener("mousemove", follow, true);
+      view.removeEventListener("mouseup", follow, true);
     };
     const follow = (event: MouseEvent) => {
       if (event.buttons === 0) stop();
-      if (event.target instanceof Node && this.element.contains(event.target)) return;
+      if (this.element.contains(event.target as Node)) return;
       if (viewport.isDisposed) stop();
       else this.addEvent(event, viewport);
     };
-    addEventListener("mousemove", follow, true);
-    addEventListener("mouseup", follow, true);
+    view.addEventListener("mousemove", follow, true);
+    view.addEventListener("mouseup", follow, true);
     this.removals.push(stop);
   }
 

@@ -32,38 +32,64 @@ export abstract class KeyboardInput extends PointAdjuster {
   /** Opens the list of key-ins, and returns whether it did. Installed by the user interface. */
   showKeyinPalette: (() => boolean) | undefined;
 
-  /** Hands keys to `addEvent` until the returned function is called. */
+  /** Whoever gets the keys, while there is somebody. */
+  private addKeyEvent: ((event: Event) => void) | undefined;
+  /** The document of the window that had the last key. */
+  private keyDocument: Document | undefined;
+
+  /** Hands the keys of the page to `addEvent` until the returned function is called. */
   protected listenToKeys(addEvent: (event: Event) => void): () => void {
-    const noteModifiers = (event: KeyboardEvent) => this.currentInputState.setKeyQualifiers(event);
+    this.addKeyEvent = addEvent;
+    const stop = this.listenToWindow(window);
+    return () => {
+      stop();
+      this.addKeyEvent = undefined;
+    };
+  }
+
+  /**
+   * Hears the keys of a window that the page has opened, such as that of a panel, like those of the page itself. Returns
+   * what ends that.
+   */
+  listenToWindow(view: Window): () => void {
+    const { document } = view;
+    const noteModifiers = (event: KeyboardEvent) => {
+      this.keyDocument = document;
+      this.currentInputState.setKeyQualifiers(event);
+    };
     const queue = (event: KeyboardEvent) => {
       if (event.repeat) return;
       const isFresh = event.type === "keydown" && !event.isComposing && !event.defaultPrevented;
       const isShortcut = isFresh && this.isCtrlKeyShortcut(event) && this.isFocusValidForShortcuts();
       if (isShortcut && this.shouldPreventCtrlDefault(event)) event.preventDefault();
-      addEvent(event);
+      this.addKeyEvent?.(event);
     };
     // Keys that were released while another window had them are no longer down.
-    const forgetModifiers = () => this.currentInputState.clearKeyQualifiers();
+    const forgetModifiers = () => {
+      this.keyDocument = document;
+      this.currentInputState.clearKeyQualifiers();
+    };
     for (const type of ["keydown", "keyup"] as const) {
       document.addEventListener(type, noteModifiers, true);
       document.addEventListener(type, queue);
     }
-    addEventListener("focus", forgetModifiers);
+    view.addEventListener("focus", forgetModifiers);
     return () => {
       for (const type of ["keydown", "keyup"] as const) {
         document.removeEventListener(type, noteModifiers, true);
         document.removeEventListener(type, queue);
       }
-      removeEventListener("focus", forgetModifiers);
+      view.removeEventListener("focus", forgetModifiers);
+      if (this.keyDocument === document) this.keyDocument = undefined;
     };
   }
 
   /** Whether nothing but the views wants the keyboard. */
   get isFocusHome(): boolean {
-    const focused = document.activeElement;
+    const { activeElement: focused, body } = this.keyDocument ?? document;
     return (
       !focused ||
-      focused === document.body ||
+      focused === body ||
       [...AppServices.viewManager].some((viewport) => viewport.parentDiv.contains(focused))
     );
   }
@@ -71,9 +97,10 @@ export abstract class KeyboardInput extends PointAdjuster {
   /** Whether a key can be meant for tools, and isn't typed into a text. */
   isFocusValidForShortcuts(): boolean {
     if (this.isFocusHome || ToolServices.trivec.hasInputFocus) return true;
-    const focused = document.activeElement;
-    if (document.querySelector("[role=menu], dialog[open], [aria-modal=true]")) return false;
-    return !focused?.matches("input, textarea, select, [contenteditable]:not([contenteditable=false])");
+    const keyDocument = this.keyDocument ?? document;
+    if (keyDocument.querySelector("[role=menu], dialog[open], [aria-modal=true]")) return false;
+    const { activeElement } = keyDocument;
+    return !activeElement?.matches("input, textarea, select, [contenteditable]:not([contenteditable=false])");
   }
 
   isCtrlKeyShortcut(event: KeyboardEvent): boolean {

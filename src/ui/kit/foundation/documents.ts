@@ -9,6 +9,11 @@ export function getWindow(node: Node | null | undefined): Window & typeof global
   return getOwnerDocument(node).defaultView ?? window;
 }
 
+/** Also for elements of other windows, whose classes are others. */
+export function isHtmlElement(value: unknown): value is HTMLElement {
+  return typeof value === "object" && value !== null && "offsetParent" in value;
+}
+
 /** Also for documents of other windows, whose classes are others. */
 export function isDocument(node: Node | null | undefined): node is Document {
   return node?.nodeType === Node.DOCUMENT_NODE;

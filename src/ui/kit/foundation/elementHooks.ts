@@ -1,4 +1,5 @@
 import { type RefCallback, useCallback, useRef, useState } from "react";
+import { useOwnWindow } from "#ui/kit/theme/useOwnWindow.ts";
 import { useResizeObserver } from "./useResizeObserver.ts";
 
 /** Returns a reference for a container, and its width in pixels: 0 until there is one. */
@@ -26,13 +27,14 @@ export function useIntersection<T extends Element>(
   { root, rootMargin, threshold }: IntersectionObserverInit = {},
   once = true,
 ): RefCallback<T> {
+  const view = useOwnWindow();
   const cleanup = useRef(() => {});
   return useCallback(
     (element: T | null) => {
       cleanup.current();
       cleanup.current = () => {};
       if (!element) return;
-      const observer = new IntersectionObserver(
+      const observer = new view.IntersectionObserver(
         ([entry]) => {
           if (!entry?.isIntersecting) return;
           if (once) observer.disconnect();
@@ -43,6 +45,6 @@ export function useIntersection<T extends Element>(
       observer.observe(element);
       cleanup.current = () => observer.disconnect();
     },
-    [onIntersect, root, rootMargin, threshold, once],
+    [onIntersect, root, rootMargin, threshold, once, view],
   );
 }

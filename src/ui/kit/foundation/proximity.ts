@@ -1,4 +1,5 @@
 import { createContext, type RefObject, useContext, useEffect, useRef, useState } from "react";
+import { useOwnWindow } from "#ui/kit/theme/useOwnWindow.ts";
 import { Point, Rectangle } from "./Rectangle.ts";
 
 /** In pixels. */
@@ -23,6 +24,7 @@ export function useProximityToMouse(
   snap = false,
   threshold = PROXIMITY_THRESHOLD_DEFAULT,
 ): number {
+  const { document } = useOwnWindow();
   const [scale, setScale] = useState(1);
   useEffect(() => {
     const follow = ({ pageX, pageY }: PointerEvent) => {
@@ -37,19 +39,19 @@ export function useProximityToMouse(
     };
     document.addEventListener("pointermove", follow);
     return () => document.removeEventListener("pointermove", follow);
-  }, [elementSet, snap, threshold]);
+  }, [elementSet, snap, threshold, document]);
   return scale;
 }
 
 /** Follows whether the pointer is over an element. */
 export function useTargeted(element: RefObject<Element | null>): boolean {
+  const { document } = useOwnWindow();
   const [isTargeted, setTargeted] = useState(false);
   useEffect(() => {
-    const follow = ({ target }: PointerEvent) =>
-      setTargeted(target instanceof Node && element.current?.contains(target) === true);
+    const follow = ({ target }: PointerEvent) => setTargeted(element.current?.contains(target as Node | null) === true);
     document.addEventListener("pointermove", follow);
     return () => document.removeEventListener("pointermove", follow);
-  }, [element]);
+  }, [element, document]);
   return isTargeted;
 }
 

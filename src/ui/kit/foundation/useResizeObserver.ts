@@ -1,9 +1,11 @@
 import { type RefCallback, useCallback, useRef, useState } from "react";
+import { useOwnWindow } from "#ui/kit/theme/useOwnWindow.ts";
 
 /** Returns a reference for an element whose size is watched. `onResize` is called in the frame after each change. */
 export function useResizeObserver<T extends Element>(
   onResize: (contentRect: DOMRectReadOnly) => void,
 ): readonly [ref: RefCallback<T>, observer: ResizeObserver | undefined] {
+  const view = useOwnWindow();
   const current = useRef<ResizeObserver>(undefined);
   const [observer, setObserver] = useState<ResizeObserver>();
   const ref = useCallback(
@@ -11,8 +13,8 @@ export function useResizeObserver<T extends Element>(
       current.current?.disconnect();
       current.current = undefined;
       if (!element) return;
-      const created = new ResizeObserver((entries) => {
-        requestAnimationFrame(() => {
+      const created = new view.ResizeObserver((entries) => {
+        view.requestAnimationFrame(() => {
           const [entry] = entries;
           if (entry && current.current === created) onResize(entry.contentRect);
         });
@@ -21,7 +23,7 @@ export function useResizeObserver<T extends Element>(
       current.current = created;
       setObserver(created);
     },
-    [onResize],
+    [onResize, view],
   );
   return [ref, observer];
 }

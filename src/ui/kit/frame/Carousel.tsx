@@ -8,6 +8,7 @@ import {
   useMemo,
   useRef,
 } from "react";
+import { isHtmlElement } from "#ui/kit/foundation/documents.ts";
 import { useIntersection } from "#ui/kit/foundation/elementHooks.ts";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { useControlledState } from "#ui/kit/foundation/useControlledState.ts";
@@ -46,7 +47,7 @@ export function Carousel({ activeSlideIndex, onSlideChange, className, children,
     (index: number) => {
       const { current } = slider;
       const slide = current?.children[index];
-      if (!current || !(slide instanceof HTMLElement)) return;
+      if (!current || !isHtmlElement(slide)) return;
       isManuallyUpdating.current = true;
       const done = () => {
         isManuallyUpdating.current = false;

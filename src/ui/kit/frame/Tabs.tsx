@@ -18,6 +18,7 @@ import { useEventHandlers } from "#ui/kit/foundation/useEventHandlers.ts";
 import { useRefs } from "#ui/kit/foundation/useRefs.ts";
 import { useRovingFocus } from "#ui/kit/foundation/useRovingFocus.ts";
 import { useSafeContext } from "#ui/kit/foundation/useSafeContext.ts";
+import { useOwnWindow } from "#ui/kit/theme/useOwnWindow.ts";
 import "./Tabs.css";
 
 export type TabsType = "default" | "borderless" | "pill";
@@ -141,6 +142,7 @@ export interface TabProps extends ComponentPropsWithRef<"button"> {
 export function Tab({ value, label, className, ref, children, ...attributes }: TabProps) {
   const tabs = useTabs();
   const { activeValue, isControlled, setActiveValue, setStripe, type, orientation, idPrefix } = tabs;
+  const view = useOwnWindow();
   const listWidth = useContext(TabListContext)?.width;
   const element = useRef<HTMLButtonElement>(null);
   const isActive = activeValue === value;
@@ -161,10 +163,10 @@ export function Tab({ value, label, className, ref, children, ...attributes }: T
     };
     measure();
     // Each tab moves those behind it when its text changes, or when the font has come.
-    const observer = new ResizeObserver(measure);
+    const observer = new view.ResizeObserver(measure);
     for (const tab of current.parentElement?.children ?? []) observer.observe(tab);
     return () => observer.disconnect();
-  }, [isActive, type, orientation, setStripe, listWidth]);
+  }, [isActive, type, orientation, setStripe, listWidth, view]);
   return (
     <button
       type="button"

@@ -12,6 +12,7 @@ import {
   useState,
 } from "react";
 import { Icon } from "#ui/kit/icons/Icon.tsx";
+import { useOwnWindow } from "#ui/kit/theme/useOwnWindow.ts";
 
 export interface TreeItemContextValue {
   /** The address of a drawing, or the drawing itself. */
@@ -33,15 +34,16 @@ export function TreeItemDecoration(attributes: ComponentPropsWithRef<"span">) {
 
 /** Returns a reference for a tree item, and whether its actions are drawn: from when it first comes into view. */
 export function useRenderActions<T extends Element>(): readonly [ref: RefObject<T | null>, isWanted: boolean] {
+  const view = useOwnWindow();
   const item = useRef<T>(null);
   const [isWanted, setWanted] = useState(false);
   useEffect(() => {
     if (isWanted || !item.current) return;
-    const observer = new IntersectionObserver((entries) => {
+    const observer = new view.IntersectionObserver((entries) => {
       if (entries.some(({ isIntersecting }) => isIntersecting)) startTransition(() => setWanted(true));
     });
     observer.observe(item.current);
     return () => observer.disconnect();
-  }, [isWanted]);
+  }, [isWanted, view]);
   return [item, isWanted];
 }

@@ -13,25 +13,36 @@ const drawings = new Map<string, Promise<SVGElement | undefined>>();
  * It fires "load" once the drawing is there.
  */
 export class IconWebComponent extends HTMLElement {
-  /** Makes the element known to the page. Later calls do nothing. */
-  static register(): void {
-    if (!customElements.get("svg-loader")) customElements.define("svg-loader", IconWebComponent);
+  /** Makes the element known to the page, or to another window of it. Later calls do nothing. */
+  static register(view: Window & typeof globalThis = window): void {
+    if (view.customElements.get("svg-loader")) return;
+    view.customElements.define("svg-loader", view === window ? IconWebComponent : createElementClass(view));
   }
 
-  async connectedCallback(): Promise<void> {
-    try {
-      await this.load();
-      this.dispatchEvent(new Event("load"));
-    } catch (error) {
-      Logger.logError(UiCore.loggerCategory(this), error);
+  connectedCallback(): Promise<void> {
+    return showDrawing(this);
+  }
+}
+
+/** Each window takes only elements of its own classes. */
+function createElementClass(view: Window & typeof globalThis): CustomElementConstructor {
+  return class extends view.HTMLElement {
+    connectedCallback(): Promise<void> {
+      return showDrawing(this);
     }
-  }
+  };
+}
 
-  private async load(): Promise<void> {
-    const source = this.getAttribute("src");
-    if (this.childNodes.length > 0 || !source) return;
-    const drawing = await reuseOrCreatePromise(source, () => getSvg(source, this), drawings);
-    if (drawing && this.childNodes.length === 0) this.append(drawing.cloneNode(true));
+async function showDrawing(element: HTMLElement): Promise<void> {
+  const source = element.getAttribute("src");
+  try {
+    if (element.childNodes.length === 0 && source) {
+      const drawing = await reuseOrCreatePromise(source, () => getSvg(source, element), drawings);
+      if (drawing && element.childNodes.length === 0) element.append(drawing.cloneNode(true));
+    }
+    element.dispatchEvent(new Event("load"));
+  } catch (error) {
+    Logger.logError(UiCore.loggerCategory(element), error);
   }
 }
 

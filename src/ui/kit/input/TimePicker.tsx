@@ -1,4 +1,5 @@
 import { type ComponentPropsWithRef, type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from "react";
+import { isHtmlElement } from "#ui/kit/foundation/documents.ts";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { useTranslation } from "#ui/kit/foundation/useTranslation.ts";
 import {
@@ -148,7 +149,7 @@ function TimeColumn({ label, options, isSelected, onChoose, children }: TimeColu
     const { current } = list;
     const item = current?.children[selectedIndex];
     // Not `scrollIntoView`: it would scroll the page too.
-    if (current && item instanceof HTMLElement) current.scrollTop = item.offsetTop - current.clientHeight / 2 + 13;
+    if (current && isHtmlElement(item)) current.scrollTop = item.offsetTop - current.clientHeight / 2 + 13;
   }, [selectedIndex]);
   const pressKey = (event: KeyboardEvent) => {
     const last = options.length - 1;

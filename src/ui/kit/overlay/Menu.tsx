@@ -10,6 +10,7 @@ import {
   useRef,
   useState,
 } from "react";
+import { getWindow } from "#ui/kit/foundation/documents.ts";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { useRefs } from "#ui/kit/foundation/useRefs.ts";
 import { SvgCheckmark } from "#ui/kit/icons/icons.tsx";
@@ -71,10 +72,11 @@ export function Menu({
     if (!element) return;
     select(undefined);
     // Wait until the box is placed: a focused element is scrolled to.
-    const frame = requestAnimationFrame(() =>
+    const view = getWindow(element);
+    const frame = view.requestAnimationFrame(() =>
       (getMenuItems(element)[selectedIndex] ?? element).focus({ preventScroll: true }),
     );
-    return () => cancelAnimationFrame(frame);
+    return () => view.cancelAnimationFrame(frame);
   }, [selectedIndex]);
 
   const hearKey = (event: KeyboardEvent<HTMLDivElement>) => {

@@ -1,4 +1,5 @@
 import { type ReactNode, useLayoutEffect, useRef } from "react";
+import { isHtmlElement } from "#ui/kit/foundation/documents.ts";
 
 /** A text, an element of the page, or what a component draws. */
 export type Message = string | HTMLElement | { readonly reactNode: ReactNode };
@@ -14,7 +15,7 @@ export interface MessageRendererProps {
 export function MessageRenderer({ message, className, useSpan }: MessageRendererProps) {
   const Root = useSpan ? "span" : "div";
   const holder = useRef<HTMLDivElement & HTMLSpanElement>(null);
-  const element = message instanceof HTMLElement ? message : undefined;
+  const element = isHtmlElement(message) ? message : undefined;
   useLayoutEffect(() => {
     if (element) holder.current?.replaceChildren(element);
   }, [element]);

@@ -1,4 +1,5 @@
 import { type CSSProperties, type ReactNode, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
+import { isHtmlElement } from "#ui/kit/foundation/documents.ts";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { getInitialFocusElement } from "./focus.ts";
 import { popupPlacements, RelativePosition } from "./RelativePosition.ts";
@@ -217,7 +218,7 @@ export function useFocusInside(box: HTMLElement | null, isWanted = true): void {
         const { activeElement, body } = box.ownerDocument;
         // A box that is only hidden still has it.
         const isLost = activeElement === null || activeElement === body || box.contains(activeElement);
-        if (isLost && before instanceof HTMLElement) before.focus({ preventScroll: true });
+        if (isLost && isHtmlElement(before)) before.focus({ preventScroll: true });
       });
     };
   }, [box, isWanted]);

@@ -9,6 +9,7 @@ import {
   useReducer,
   useRef,
 } from "react";
+import { isHtmlElement } from "#ui/kit/foundation/documents.ts";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { useSafeContext } from "#ui/kit/foundation/useSafeContext.ts";
 import { useTranslation } from "#ui/kit/foundation/useTranslation.ts";
@@ -190,7 +191,7 @@ function Toast({ id, content, category, type, hasCloseButton, link, onRemove, do
           onClick={() => {
             remove();
             // Whoever was typing goes on.
-            if (focusedBefore.current instanceof HTMLElement) focusedBefore.current.focus();
+            if (isHtmlElement(focusedBefore.current)) focusedBefore.current.focus();
           }}
         >
           <SvgCloseSmall />

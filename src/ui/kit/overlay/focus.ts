@@ -3,13 +3,14 @@ import { UiCore } from "#ui/kit/foundation/UiCore.ts";
 
 /** Whether an element may take the focus when what it stands in opens. */
 export function isFocusable(element: Element | null | undefined): boolean {
-  if (!(element instanceof HTMLElement) && !(element instanceof SVGElement)) return false;
+  // Elements of other windows are of other classes.
+  if (!element || !("tabIndex" in element)) return false;
   const hasTabIndex = element.hasAttribute("tabindex");
-  if (hasTabIndex && element.tabIndex < 0) return false;
+  if (hasTabIndex && Number(element.tabIndex) < 0) return false;
   if (element.classList.contains("core-focus-trap-ignore-initial") || element.hasAttribute("disabled")) return false;
   if (hasTabIndex) return true;
-  if (element instanceof HTMLAnchorElement) return element.href !== "" && element.rel !== "ignore";
-  if (element instanceof HTMLInputElement) return element.type !== "hidden" && element.type !== "file";
+  if (element.matches("a")) return element.matches('[href]:not([href=""], [rel="ignore"])');
+  if (element.matches("input")) return !element.matches('[type="hidden"], [type="file"]');
   return /^(button|select|textarea)$/i.test(element.tagName);
 }
 

@@ -1,4 +1,5 @@
 import { type ComponentPropsWithRef, createContext, useContext, useInsertionEffect, useMemo, useState } from "react";
+import { QoEvent } from "#core/events/QoEvent.ts";
 import { getWindow } from "#ui/kit/foundation/documents.ts";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { useRefs } from "#ui/kit/foundation/useRefs.ts";
@@ -34,8 +35,7 @@ export function Root({ colorScheme, rootNode, ref, className, style, ...attribut
   const [versions] = useState(() => new Map<string, string>());
   const portals = usePortals();
   const ownNode = element?.getRootNode();
-  const isRootNode = ownNode instanceof Document || ownNode instanceof ShadowRoot;
-  const node = rootNode ?? (isRootNode ? ownNode : null);
+  const node = rootNode ?? (isStyleRoot(ownNode) ? ownNode : null);
   const context = useMemo(
     () => ({ versions, rootNode: node, loadStyles, portalProvider: portals }),
     [versions, node, portals],
@@ -52,7 +52,15 @@ export function Root({ colorScheme, rootNode, ref, className, style, ...attribut
   );
 }
 
+/** Also for those of other windows, whose classes are others. */
+function isStyleRoot(node: Node | undefined): node is Document | ShadowRoot {
+  return node !== undefined && "adoptedStyleSheets" in node;
+}
+
 const loaded = new WeakMap<Document | ShadowRoot, Map<string, { readonly sheet: CSSStyleSheet; users: number }>>();
+
+/** Raised when packages of components have put styles into a document, or taken them away. */
+export const onStylesLoaded = new QoEvent();
 
 /** Puts styles into a document or shadow root, as long as somebody uses them. */
 export function loadStyles(
@@ -67,6 +75,7 @@ export function loadStyles(
     entry.sheet.replaceSync(css);
     sheets.set(key, entry);
     rootNode.adoptedStyleSheets.push(entry.sheet);
+    onStylesLoaded.raiseEvent();
   }
   const used = entry;
   used.users++;
@@ -77,6 +86,7 @@ export function loadStyles(
     if (--used.users > 0) return;
     sheets.delete(key);
     rootNode.adoptedStyleSheets = rootNode.adoptedStyleSheets.filter((sheet) => sheet !== used.sheet);
+    onStylesLoaded.raiseEvent();
   };
   return { cleanup };
 }
