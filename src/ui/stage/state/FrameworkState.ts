@@ -51,3 +51,7 @@ export const initialFrameworkState: FrameworkState = {
   sessionState: { numItemsSelected: 0, availableSelectionScopes: [] },
   configurableUiState: {},
 };
+
+export function isFrameworkState(state: unknown): state is FrameworkState {
+  return typeof state === "object" && state !== null && "sessionState" in state && "configurableUiState" in state;
+}

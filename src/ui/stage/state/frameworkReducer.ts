@@ -2,6 +2,7 @@ import {
   type ConfigurableUiState,
   type FrameworkState,
   initialFrameworkState,
+  isFrameworkState,
   type SessionState,
 } from "./FrameworkState.ts";
 
@@ -64,11 +65,9 @@ export interface StateAction {
   readonly payload?: unknown;
 }
 
-/** Returns the framework's state after an action. Those of others change nothing. */
-export function frameworkReducer(
-  state: FrameworkState = initialFrameworkState,
-  { type, payload }: StateAction,
-): FrameworkState {
+/** Returns the framework's state after an action. Those of others change nothing. Without a state it begins anew. */
+export function frameworkReducer(before: unknown, { type, payload }: StateAction): FrameworkState {
+  const state = isFrameworkState(before) ? before : initialFrameworkState;
   const sessionField = sessionFields.get(type);
   if (sessionField) return { ...state, sessionState: { ...state.sessionState, [sessionField]: payload } };
   const uiField = configurableUiFields.get(type);

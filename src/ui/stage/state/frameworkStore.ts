@@ -1,7 +1,7 @@
 import { useStore } from "zustand";
 import { createStore } from "zustand/vanilla";
 import { uiEventDispatcher } from "#ui/stage/sync/UiEventDispatcher.ts";
-import { type FrameworkState, initialFrameworkState } from "./FrameworkState.ts";
+import { type FrameworkState, initialFrameworkState, isFrameworkState } from "./FrameworkState.ts";
 import { type FrameworkPayloads, frameworkReducer, type StateAction } from "./frameworkReducer.ts";
 
 /** The state that the whole user interface shares. */
@@ -73,8 +73,4 @@ export function setStateContainer(container: StateContainer | undefined, key = "
 
 export function getStateContainer(): StateContainer | undefined {
   return appContainer;
-}
-
-function isFrameworkState(state: unknown): state is FrameworkState {
-  return typeof state === "object" && state !== null && "sessionState" in state && "configurableUiState" in state;
 }

@@ -1,0 +1,223 @@
+import type { QoUiEvent } from "#core/events/QoUiEvent.ts";
+import { VarnixApp } from "#frontend/app/VarnixApp.ts";
+import type { ViewState } from "#frontend/view/ViewState.ts";
+import type { XAndY } from "#geometry/foundation/XYZProps.ts";
+import { contentDialogs, modalDialogs, modelessDialogs } from "#ui/dialogs/DialogManager.ts";
+import { getWindow } from "#ui/kit/foundation/documents.ts";
+import type { UiStateStorage } from "#ui/kit/foundation/UiStateStorage.ts";
+import { InternalContentViewManager } from "#ui/stage/content/InternalContentViewManager.ts";
+import { frameworkTexts } from "#ui/stage/frameworkTexts.ts";
+import { InternalFrontstageManager } from "#ui/stage/frontstage/InternalFrontstageManager.ts";
+import { getStageWindows } from "#ui/stage/frontstage/stageWindows.ts";
+import { getLoggerCategory } from "#ui/stage/getLoggerCategory.ts";
+import { KeyboardShortcutManager } from "#ui/stage/shortcuts/KeyboardShortcutManager.ts";
+import { activeModel } from "#ui/stage/state/activeModel.ts";
+import type { CursorMenuPayload, FrameworkState } from "#ui/stage/state/FrameworkState.ts";
+import { SessionStateActionId } from "#ui/stage/state/frameworkReducer.ts";
+import {
+  dispatchFrameworkAction,
+  getFrameworkState,
+  getStateContainer,
+  type StateContainer,
+  setStateContainer,
+  updateFrameworkState,
+} from "#ui/stage/state/frameworkStore.ts";
+import { getUiStateStorage, setUiStateStorage } from "#ui/stage/state/uiStateStorage.ts";
+import { SyncUiEventDispatcher } from "#ui/stage/sync/SyncUiEventDispatcher.ts";
+import { SyncUiEventId } from "#ui/stage/sync/SyncUiEventId.ts";
+import { ToolSettingsManager } from "#ui/stage/toolSettings/ToolSettingsManager.ts";
+import { UiShowHideManager } from "#ui/stage/visibility/UiShowHideManager.ts";
+import { InternalConfigurableUiManager } from "#ui/stage/widgets/InternalConfigurableUiManager.ts";
+
+export interface UiFrameworkOptions {
+  /** Where the application keeps its state, if that has the framework's part. The framework has a store of its own. */
+  readonly stateContainer?: StateContainer;
+  /** The name of the framework's part in it; "frameworkState" unless given. */
+  readonly frameworkStateKey?: string;
+  /** Where layouts and settings are kept; in the page's local storage unless given. */
+  readonly uiStateStorage?: UiStateStorage;
+}
+
+/** Reads settings of the user's when the storage of the user interface is there, or is another one. */
+export interface UserSettingsProvider {
+  readonly providerId: string;
+  loadUserSettings(storage: UiStateStorage): Promise<void>;
+}
+
+const settingsProviders = new Map<string, UserSettingsProvider>();
+const defaultStateKey = "frameworkState";
+/** The pointer is then just inside the menu. */
+const contextMenuOffset = -8;
+let initialized = false;
+let frameworkStateKey = defaultStateKey;
+
+/**
+ * All that applications and apps do with the user interface, in one place.
+ *
+ *     await UiFramework.initialize();
+ *     UiFramework.frontstages.addFrontstage(reviewScreen);
+ *     await UiFramework.frontstages.setActiveFrontstage(reviewScreen.id);
+ */
+export const UiFramework = {
+  localizationNamespace: frameworkTexts.namespace,
+  translate: frameworkTexts.translate,
+  loggerCategory: getLoggerCategory,
+  CONTEXT_MENU_OFFSET: contextMenuOffset,
+
+  frontstages: InternalFrontstageManager,
+  content: InternalContentViewManager,
+  controls: InternalConfigurableUiManager,
+  toolSettings: ToolSettingsManager,
+  visibility: UiShowHideManager,
+  keyboardShortcuts: KeyboardShortcutManager,
+  dialogs: { modal: modalDialogs, modeless: modelessDialogs },
+
+  get onUiVisibilityChanged(): QoUiEvent {
+    return UiShowHideManager.onUiVisibilityChanged;
+  },
+
+  // Its life
+
+  get initialized(): boolean {
+    return initialized;
+  },
+
+  /** Begins to follow the running app. Its texts are English until this is done. */
+  async initialize(options: UiFrameworkOptions = {}): Promise<void> {
+    if (initialized) return;
+    initialized = true;
+    frameworkStateKey = options.frameworkStateKey ?? defaultStateKey;
+    if (options.stateContainer) setStateContainer(options.stateContainer, frameworkStateKey);
+    if (options.uiStateStorage) setUiStateStorage(options.uiStateStorage);
+    VarnixApp.toolAdmin.toolSyncUiEventDispatcher = (eventId, isImmediate = false) => {
+      if (isImmediate) SyncUiEventDispatcher.dispatchSyncUiEventNow(eventId);
+      else SyncUiEventDispatcher.dispatchSyncUiEvent(eventId);
+    };
+    InternalFrontstageManager.initialize();
+    await frameworkTexts.initialize(VarnixApp.localization);
+  },
+
+  /** Closes all that is open, and forgets the application. */
+  terminate(): void {
+    for (const dialogs of [modalDialogs, modelessDialogs, contentDialogs]) dialogs.closeAll();
+    KeyboardShortcutManager.shortcutContainer.emptyData();
+    SyncUiEventDispatcher.clearConnectionEvents();
+    setStateContainer(undefined);
+    frameworkStateKey = defaultStateKey;
+    setUiStateStorage(undefined);
+    settingsProviders.clear();
+    frameworkTexts.terminate();
+    InternalFrontstageManager.terminate();
+    UiShowHideManager.terminate();
+    initialized = false;
+  },
+
+  // The shared state
+
+  /** That of the application, if it keeps the framework's state. */
+  get stateContainer(): StateContainer | undefined {
+    return getStateContainer();
+  },
+
+  get frameworkStateKey(): string {
+    return frameworkStateKey;
+  },
+
+  get frameworkState(): FrameworkState {
+    return getFrameworkState();
+  },
+
+  /** Changes the shared state, and tells of it by a sync UI event with the action's type as its id. */
+  dispatchActionToStore(type: string, payload: unknown, immediateSync = false): void {
+    dispatchFrameworkAction({ type, payload }, immediateSync);
+  },
+
+  onVarnixConnectionChanged: activeModel.onVarnixConnectionChanged,
+  getVarnixConnection: activeModel.getVarnixConnection,
+  setVarnixConnection: activeModel.setVarnixConnection,
+  getActiveVarnixId: activeModel.getActiveVarnixId,
+  setActiveVarnixId: activeModel.setActiveVarnixId,
+
+  getNumItemsSelected(): number {
+    return getFrameworkState().sessionState.numItemsSelected;
+  },
+
+  setNumItemsSelected(count: number): void {
+    updateFrameworkState(SessionStateActionId.SetNumItemsSelected, count);
+  },
+
+  getDefaultViewState(): ViewState | undefined {
+    return getFrameworkState().sessionState.defaultViewState;
+  },
+
+  /** Sets what views show that aren't given a view of their own. */
+  setDefaultViewState(viewState: ViewState | undefined, immediateSync = false): void {
+    updateFrameworkState(SessionStateActionId.SetDefaultViewState, viewState, immediateSync);
+  },
+
+  getActiveSelectionScope(): string | undefined {
+    return getFrameworkState().sessionState.activeSelectionScope;
+  },
+
+  /** Chooses one of the available scopes. An unknown id changes nothing. */
+  setActiveSelectionScope(selectionScopeId: string): void {
+    const { availableSelectionScopes } = getFrameworkState().sessionState;
+    if (availableSelectionScopes.some(({ id }) => id === selectionScopeId))
+      updateFrameworkState(SessionStateActionId.SetSelectionScope, selectionScopeId);
+  },
+
+  // Menus and dialogs
+
+  getCursorMenuData(): CursorMenuPayload | undefined {
+    return getFrameworkState().sessionState.cursorMenuPayload;
+  },
+
+  openCursorMenu(menuData: CursorMenuPayload): void {
+    updateFrameworkState(SessionStateActionId.UpdateCursorMenu, menuData);
+  },
+
+  closeCursorMenu(): void {
+    updateFrameworkState(SessionStateActionId.UpdateCursorMenu, undefined);
+  },
+
+  get isContextMenuOpen(): boolean {
+    return UiFramework.getCursorMenuData() !== undefined;
+  },
+
+  /** Opens a menu at a place of the window, or of the anchor, which may be in the window of a panel. */
+  openContextMenu(items: CursorMenuPayload["items"], location: XAndY, anchorElement?: HTMLElement): true {
+    const { left, top } = anchorElement?.getBoundingClientRect() ?? { left: 0, top: 0 };
+    const childWindowId = anchorElement && getStageWindows()?.findId(getWindow(anchorElement));
+    const position = { x: left + location.x + contextMenuOffset, y: top + location.y + contextMenuOffset };
+    UiFramework.openCursorMenu({ position, items, childWindowId });
+    return true;
+  },
+
+  /** Closes the dialog with this id. Returns whether there was one. */
+  closeDialog(dialogId: string): boolean {
+    return modelessDialogs.close(dialogId) || modalDialogs.closeById(dialogId);
+  },
+
+  // Settings
+
+  getUiStateStorage,
+
+  /** Replaces where layouts and settings are kept, and has them read from there. */
+  async setUiStateStorage(storage: UiStateStorage, immediateSync = false): Promise<void> {
+    setUiStateStorage(storage);
+    await UiFramework.initializeStateFromUserSettingsProviders(immediateSync);
+  },
+
+  /** Returns what removes it again. */
+  registerUserSettingsProvider(provider: UserSettingsProvider): () => void {
+    settingsProviders.set(provider.providerId, provider);
+    return () => settingsProviders.delete(provider.providerId);
+  },
+
+  /** Has all providers load their settings, one after the other. The first that fails ends it. */
+  async initializeStateFromUserSettingsProviders(immediateSync = false): Promise<void> {
+    for (const provider of settingsProviders.values()) await provider.loadUserSettings(getUiStateStorage());
+    if (immediateSync) SyncUiEventDispatcher.dispatchSyncUiEventNow(SyncUiEventId.UiStateStorageChanged);
+    else SyncUiEventDispatcher.dispatchSyncUiEvent(SyncUiEventId.UiStateStorageChanged);
+  },
+};

@@ -1,0 +1,36 @@
+import { useSyncExternalStore } from "react";
+import { VarnixApp } from "#frontend/app/VarnixApp.ts";
+import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
+import { getFrameworkState } from "./frameworkStore.ts";
+
+/** Returns the viewport that people work in. */
+export function getActiveViewport(): ScreenViewport | undefined {
+  return VarnixApp.initialized ? VarnixApp.viewManager.selectedView : undefined;
+}
+
+const subscribe = (onChange: () => void) =>
+  VarnixApp.initialized ? VarnixApp.viewManager.onSelectedViewportChanged.addListener(onChange) : () => {};
+
+/** As `getActiveViewport`, and draws the component again when it is another one. */
+export function useActiveViewport(): ScreenViewport | undefined {
+  return useSyncExternalStore(subscribe, getActiveViewport);
+}
+
+/** Whether people see nothing that is selected: then there is nothing to clear or to hide. */
+export function isNoSelectionActive(): boolean {
+  const viewport = getActiveViewport();
+  if (!viewport) return true;
+  if (getFrameworkState().sessionState.numItemsSelected > 0) return false;
+  const { neverDrawn } = viewport;
+  return viewport.varnix.selectionSet.elements.values().every((id) => neverDrawn?.has(id) === true);
+}
+
+/** Returns the state of an item that is visible only while something is selected. */
+export function selectionContextStateFunc<T extends object>(state: T): T & { readonly isVisible: boolean } {
+  const viewport = getActiveViewport();
+  const { numItemsSelected } = getFrameworkState().sessionState;
+  return {
+    ...state,
+    isVisible: viewport !== undefined && (viewport.varnix.selectionSet.isActive || numItemsSelected > 0),
+  };
+}
