@@ -1,5 +1,3 @@
-import { bufferCount, concatMap, from, type MonoTypeOperatorFunction, mergeMap, of } from "rxjs";
-
 /** Gives the page a turn: input and drawing come first. */
 export function releaseMainThread(): Promise<void> {
   // Much sooner than a timer, which browsers hold back by 4 ms.
@@ -18,16 +16,4 @@ export function createMainThreadReleaseOnTimePassedHandler(): () => Promise<void
       start = performance.now();
     });
   };
-}
-
-/** Gives the page a turn before each `count` items. Fewer than that pass at once. */
-export function releaseMainThreadOnItemsCount<T>(count: number): MonoTypeOperatorFunction<T> {
-  return (source) =>
-    source.pipe(
-      bufferCount(count),
-      concatMap((items, index) =>
-        index === 0 && items.length < count ? of(items) : from(releaseMainThread().then(() => items)),
-      ),
-      mergeMap((items) => items),
-    );
 }

@@ -1,0 +1,161 @@
+import type { EntoClassHierarchyInspector } from "#features/presentation/access/EntoClassHierarchyInspector.ts";
+import type { EntoSchemaProvider } from "#features/presentation/access/EntoSchemaProvider.ts";
+import { getClass } from "#features/presentation/access/getClass.ts";
+import { PrimitiveValue } from "#features/presentation/access/PrimitiveValue.ts";
+import { createRawPrimitiveValueSelector, createTextLiteral } from "#features/presentation/access/valueSelectors.ts";
+import {
+  GenericInstanceFilter,
+  type GenericInstanceFilterRule,
+  type GenericInstanceFilterRuleGroup,
+  type GenericInstanceFilterRuleOperator,
+} from "#features/presentation/filter/GenericInstanceFilter.ts";
+import { quoteClassName, quoteName } from "./quoteClassName.ts";
+import { assignRelationshipPathAliases, createRelationshipPathJoinClause } from "./relationshipJoins.ts";
+import { specializeContentClass } from "./specializeContentClass.ts";
+
+type SchemaAccess = EntoSchemaProvider & EntoClassHierarchyInspector;
+
+export interface InstanceFilterClauses {
+  /** The class to read, for behind FROM. */
+  readonly from: string;
+  /** A condition for behind WHERE; "TRUE" when all instances are wanted. */
+  readonly where: string;
+}
+
+interface ContentClass {
+  readonly fullName: string;
+  readonly alias: string;
+}
+
+/** Writes the clauses of a query that leave the instances which a filter wants. */
+export async function createInstanceFilterClauses(
+  access: SchemaAccess,
+  { filter, contentClass }: { readonly filter?: GenericInstanceFilter; readonly contentClass: ContentClass },
+): Promise<InstanceFilterClauses> {
+  const content = quoteClassName(contentClass.fullName);
+  if (!filter) return { from: content, where: "TRUE" };
+  const classes = await specializeContentClass({
+    classHierarchyInspector: access,
+    contentClassName: contentClass.fullName,
+    filterClassNames: filter.filteredClassNames,
+  });
+  if (classes.length === 0) return { from: content, where: "FALSE" };
+  const condition = await new RuleWriter(access, filter, contentClass).write();
+  if (classes.length === 1) return { from: quoteClassName(classes[0]), where: condition };
+  const isWanted = `[${contentClass.alias}].[EntoClassId] IS (${classes.map(quoteClassName).join(", ")})`;
+  return { from: content, where: `${isWanted} AND ${condition}` };
+}
+
+/** Writes the rules of one filter as a condition. */
+class RuleWriter {
+  private readonly access: SchemaAccess;
+  private readonly filter: GenericInstanceFilter;
+  private readonly contentClass: ContentClass;
+
+  constructor(access: SchemaAccess, filter: GenericInstanceFilter, contentClass: ContentClass) {
+    this.access = access;
+    this.filter = filter;
+    this.contentClass = contentClass;
+  }
+
+  async write(): Promise<string> {
+    const { rules, relatedInstances } = this.filter;
+    const condition = await this.writeRules(rules);
+    if (relatedInstances.length === 0) return condition;
+    // All conditions on an alias mean the same related instance, and an instance comes once however many it has.
+    const { alias, fullName } = this.contentClass;
+    const joins = await Promise.all(relatedInstances.map((related, index) => this.writeJoins(related, index)));
+    return `[${alias}].[EntoInstanceId] IN (
+      SELECT [${alias}].[EntoInstanceId] FROM ${quoteClassName(fullName)} [${alias}] ${joins.join(" ")} WHERE ${condition})`;
+  }
+
+  private async writeJoins(
+    { path, alias }: GenericInstanceFilter["relatedInstances"][number],
+    index: number,
+  ): Promise<string> {
+    const source = path[0].sourceClassName;
+    // The path may begin at a class that derives from that of the content.
+    const sourceAlias = `rel_${index}_source`;
+    const steps = assignRelationshipPathAliases(path, index, sourceAlias, quoteName(alias).slice(1, -1));
+    return `LEFT JOIN ${quoteClassName(source)} [${sourceAlias}]
+        ON [${sourceAlias}].[EntoInstanceId] = [${this.contentClass.alias}].[EntoInstanceId]
+      ${await createRelationshipPathJoinClause(this.access, steps)}`;
+  }
+
+  private async writeRules(rule: GenericInstanceFilterRule | GenericInstanceFilterRuleGroup): Promise<string> {
+    if (!GenericInstanceFilter.isFilterRuleGroup(rule)) return this.writeRule(rule);
+    if (rule.rules.length === 0) return "TRUE";
+    const conditions = await Promise.all(rule.rules.map((inner) => this.writeRules(inner)));
+    return `(${conditions.join(rule.operator === "and" ? " AND " : " OR ")})`;
+  }
+
+  private async writeRule(rule: GenericInstanceFilterRule): Promise<string> {
+    const { alias, fullName } = this.contentClass;
+    if (rule.sourceAlias !== "this") return writeComparison(quoteName(rule.sourceAlias), rule);
+    if (await this.hasProperty(fullName, rule.propertyName)) return writeComparison(`[${alias}]`, rule);
+    // Only classes that derive from the content's have the property.
+    const conditions: string[] = [];
+    for (const name of new Set(this.filter.propertyClassNames))
+      if (await this.hasProperty(name, rule.propertyName))
+        conditions.push(`[${alias}].[EntoInstanceId] IN (
+          SELECT [p].[EntoInstanceId] FROM ${quoteClassName(name)} [p] WHERE ${writeComparison("[p]", rule)})`);
+    return conditions.length > 0 ? `(${conditions.join(" OR ")})` : "FALSE";
+  }
+
+  private async hasProperty(className: string, propertyName: string): Promise<boolean> {
+    const properties = await (await getClass(this.access, className)).getProperties();
+    return properties.some(({ name }) => name.toLowerCase() === propertyName.toLowerCase());
+  }
+}
+
+const operators = {
+  "is-equal": "=",
+  "is-not-equal": "<>",
+  greater: ">",
+  "greater-or-equal": ">=",
+  less: "<",
+  "less-or-equal": "<=",
+  like: "LIKE",
+} as const;
+
+type ComparisonOperator = keyof typeof operators;
+
+export function getEntoSqlComparisonOperator(operator: ComparisonOperator): string {
+  return operators[operator];
+}
+
+function isComparison(operator: GenericInstanceFilterRuleOperator): operator is ComparisonOperator {
+  return operator in operators;
+}
+
+function writeComparison(alias: string, { propertyName, operator, value }: GenericInstanceFilterRule): string {
+  const property = `${alias}.${quoteName(propertyName)}`;
+  if (operator === "is-true") return `${property} = TRUE`;
+  if (operator === "is-false") return `${property} = FALSE`;
+  // To be equal to no value means to have none.
+  if (!isComparison(operator) || value === undefined) {
+    const isMissing = operator === "is-null" || operator === "is-equal";
+    return `${property} IS ${isMissing ? "" : "NOT "}NULL`;
+  }
+  const { rawValue, roundingError = 0 } = value;
+  const sign = getEntoSqlComparisonOperator(operator);
+  if (operator === "like") return `${property} LIKE ${createContainsPattern(String(rawValue))} ESCAPE '\\'`;
+  if (typeof rawValue === "number" && roundingError > 0 && /equal$/.test(operator) && /^is/.test(operator)) {
+    const range = `BETWEEN ${rawValue - roundingError} AND ${rawValue + roundingError}`;
+    return `${property} ${operator === "is-equal" ? "" : "NOT "}${range}`;
+  }
+  if (typeof rawValue === "object" && "id" in rawValue)
+    return `${property} ${sign} ${createRawPrimitiveValueSelector(rawValue.id)}`;
+  if (PrimitiveValue.isPoint2d(rawValue) || PrimitiveValue.isPoint3d(rawValue)) {
+    const coordinates = Object.entries(rawValue).map(
+      ([name, number]) => `${property}.${quoteName(name)} ${sign} ${number}`,
+    );
+    return `(${coordinates.join(operator === "is-not-equal" ? " OR " : " AND ")})`;
+  }
+  return `${property} ${sign} ${typeof rawValue === "string" ? createTextLiteral(rawValue) : createRawPrimitiveValueSelector(rawValue)}`;
+}
+
+/** Matches all texts that contain this one. */
+function createContainsPattern(text: string): string {
+  return createTextLiteral(`%${text.replaceAll(/[\\%_]/g, "\\$&")}%`);
+}

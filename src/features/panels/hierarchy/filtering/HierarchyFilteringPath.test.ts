@@ -1,0 +1,28 @@
+import { expect, test } from "vitest";
+import { type FilterTargetAutoExpand, HierarchyFilteringPathOptions, shouldExpand } from "./HierarchyFilteringPath.ts";
+
+test.each<[FilterTargetAutoExpand | undefined, FilterTargetAutoExpand | undefined, FilterTargetAutoExpand | undefined]>(
+  [
+    [true, { depthInPath: 1 }, true],
+    [undefined, { depthInPath: 1 }, { depthInPath: 1 }],
+    [false, undefined, undefined],
+    [{ depthInHierarchy: 5 }, { depthInPath: 1 }, { depthInPath: 1 }],
+    [{ depthInHierarchy: 5 }, { depth: 3, includeGroupingNodes: true }, { depthInHierarchy: 5 }],
+    [{ depthInPath: 2 }, { depth: 2 }, { depth: 2 }],
+  ],
+)("the wishes %j and %j for one node make %j", (lhs, rhs, expected) => {
+  expect(HierarchyFilteringPathOptions.mergeAutoExpandOptions(lhs, rhs) || undefined).toEqual(expected);
+});
+
+test.each<[FilterTargetAutoExpand | undefined, boolean]>([
+  [undefined, false],
+  [true, true],
+  [{ depthInPath: 2 }, true],
+  [{ depthInHierarchy: 2 }, false],
+  [{ depthInHierarchy: 3 }, true],
+  [{ key: "any", depth: 2 }, false],
+  [{ depth: 2 }, true],
+  [{ depth: 2, includeGroupingNodes: true }, false],
+])("a node below another one and its group, by %j: %s", (autoExpand, expected) => {
+  expect(shouldExpand(autoExpand, { inPath: 1, inHierarchy: 2 })).toBe(expected);
+});

@@ -1,0 +1,80 @@
+import { Guid } from "#core/ids/Guid.ts";
+import type { ParseNode } from "#features/panels/hierarchy/definition/HierarchyDefinition.ts";
+import type { GroupingParams } from "#features/panels/hierarchy/grouping/GroupingParams.ts";
+import type {
+  NodeProcessingParams,
+  ParentHierarchyNode,
+  SourceInstancesNode,
+} from "#features/panels/hierarchy/HierarchyNode.ts";
+import type { ConcatenatedValue } from "#features/presentation/access/ConcatenatedValue.ts";
+import type {
+  EntoSqlQueryDef,
+  EntoSqlQueryExecutor,
+  EntoSqlQueryReaderOptions,
+  EntoSqlQueryRow,
+} from "#features/presentation/access/EntoSqlQueryExecutor.ts";
+
+export interface ReadNodesProps {
+  readonly queryExecutor: EntoSqlQueryExecutor;
+  readonly query: EntoSqlQueryDef;
+  readonly limit?: EntoSqlQueryReaderOptions["limit"];
+  readonly parser?: ParseNode;
+  readonly parentNode?: ParentHierarchyNode;
+}
+
+/** Reads the nodes of a query, in the order of its rows. */
+export async function readNodes({
+  queryExecutor,
+  query,
+  limit,
+  parser = defaultNodesParser,
+  parentNode,
+}: ReadNodesProps): Promise<SourceInstancesNode[]> {
+  const reader = queryExecutor.createQueryReader(query, {
+    rowFormat: "EntoSqlPropertyNames",
+    restartToken: `readNodes/${Guid.createValue()}`,
+    ...(limit !== undefined && { limit }),
+  });
+  const nodes: (SourceInstancesNode | Promise<SourceInstancesNode>)[] = [];
+  for await (const row of reader) nodes.push(parser(row, parentNode));
+  return Promise.all(nodes);
+}
+
+/** Reads the columns that `NodesQueryClauseFactory.createSelectClause` writes. */
+export function defaultNodesParser(row: EntoSqlQueryRow): SourceInstancesNode {
+  const processingParams = parseProcessingParams(row);
+  return {
+    key: {
+      type: "instances",
+      instanceKeys: [{ className: String(row.FullClassName).replace(":", "."), id: String(row.EntoInstanceId) }],
+    },
+    label: parseInstanceLabel(row.DisplayLabel),
+    ...(row.HasChildren !== undefined && { children: Boolean(row.HasChildren) }),
+    ...(Boolean(row.AutoExpand) && { autoExpand: true }),
+    ...(Boolean(row.SupportsFiltering) && { supportsFiltering: true }),
+    ...(typeof row.ExtendedData === "string" && { extendedData: JSON.parse(row.ExtendedData) }),
+    ...(processingParams && { processingParams }),
+  };
+}
+
+function parseProcessingParams(row: EntoSqlQueryRow): NodeProcessingParams | undefined {
+  const { HideIfNoChildren, HideNodeInHierarchy, Grouping } = row;
+  if (!HideIfNoChildren && !HideNodeInHierarchy && !Grouping) return undefined;
+  return {
+    ...(Boolean(HideIfNoChildren) && { hideIfNoChildren: true }),
+    ...(Boolean(HideNodeInHierarchy) && { hideInHierarchy: true }),
+    ...(typeof Grouping === "string" && { grouping: JSON.parse(Grouping) as GroupingParams }),
+  };
+}
+
+/** A label of several values comes as a JSON list, as `createConcatenatedValueJsonSelector` writes it. */
+function parseInstanceLabel(label: unknown): ConcatenatedValue {
+  const text = typeof label === "string" ? label : "";
+  if (!text.startsWith('[{"value":')) return text;
+  try {
+    return JSON.parse(text) as ConcatenatedValue;
+  } catch {
+    // Somebody has called an instance so.
+    return text;
+  }
+}
