@@ -45,7 +45,7 @@ export function ViewportComponent({
   const view = viewState?.varnix === varnix ? viewState : undefined;
   const model = view?.varnix;
   const latest = useLatestRef({ view, screenViewportOverride, tentativePointOverride, keepViewport });
-  useThemedSurroundings(view);
+  useThemedSurroundings(view, viewport);
 
   useEffect(() => {
     if (!element || !model) return;
@@ -119,20 +119,34 @@ function whenLaidOut(element: HTMLElement, callback: () => void): () => void {
   return () => observer.disconnect();
 }
 
-/** Shows what lies behind the model in the colours of the theme, while the view is shown. */
-function useThemedSurroundings(view: ViewState | undefined): void {
+/** Shows what lies behind the model in the colours of the theme: in the first view, and in those that follow it. */
+function useThemedSurroundings(view: ViewState | undefined, viewport: ScreenViewport | null): void {
   const theme = useContext(ThemeContext)?.theme;
   const prefersDark = useMediaQuery("(prefers-color-scheme: dark)");
   const isDark = theme === "dark" || (theme === "os" && prefersDark);
   useEffect(() => {
-    if (!(view instanceof ViewState3d) || !isDark) return;
-    const style = view.getDisplayStyle3d();
-    const { environment, backgroundColor } = style;
-    const themed = getThemedSurroundings({ environment, backgroundColor }, "dark");
-    Object.assign(style, themed);
+    if (!isDark) return;
+    let restore = darken(viewport?.isDisposed === false ? viewport.view : view);
+    const stopFollowing = viewport?.onChangeView.addListener(() => {
+      restore();
+      restore = darken(viewport.view);
+    });
     return () => {
-      // What people have chosen meanwhile stays.
-      if (style.environment === themed.environment) Object.assign(style, { environment, backgroundColor });
+      stopFollowing?.();
+      restore();
     };
-  }, [view, isDark]);
+  }, [view, viewport, isDark]);
+}
+
+/** Shows a pale sky as a dark one. Returns what undoes that. */
+function darken(view: ViewState | undefined): () => void {
+  if (!(view instanceof ViewState3d)) return () => {};
+  const style = view.getDisplayStyle3d();
+  const { environment, backgroundColor } = style;
+  const themed = getThemedSurroundings({ environment, backgroundColor }, "dark");
+  Object.assign(style, themed);
+  return () => {
+    // What people have chosen meanwhile stays.
+    if (style.environment === themed.environment) Object.assign(style, { environment, backgroundColor });
+  };
 }
