@@ -247,7 +247,14 @@ export function DialogTitleBar({ titleText, className, children, ...attributes }
         {titleText ?? children}
       </h2>
       {isDismissible && onClose && (
-        <IconButton styleType="borderless" size="small" label={translate("general.close")} onClick={onClose}>
+        <IconButton
+          styleType="borderless"
+          size="small"
+          label={translate("general.close")}
+          // The focus begins at what people are asked for.
+          className="core-focus-trap-ignore-initial"
+          onClick={onClose}
+        >
           <SvgClose />
         </IconButton>
       )}

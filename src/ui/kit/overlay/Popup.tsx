@@ -211,7 +211,8 @@ export function useFocusInside(box: HTMLElement | null, isWanted = true): void {
   useLayoutEffect(() => {
     if (!box || !isWanted) return;
     const before = box.ownerDocument.activeElement;
-    if (!box.contains(before)) (getInitialFocusElement(box) as HTMLElement | undefined)?.focus({ preventScroll: true });
+    if (!box.contains(before))
+      ((getInitialFocusElement(box) as HTMLElement | undefined) ?? box).focus({ preventScroll: true });
     return () => {
       // Once the box is removed, along with all that was opened from it.
       queueMicrotask(() => {
