@@ -5,10 +5,11 @@ import type { XAndY } from "#geometry/foundation/XYZProps.ts";
 import { contentDialogs, modalDialogs, modelessDialogs } from "#ui/dialogs/DialogManager.ts";
 import { getWindow } from "#ui/kit/foundation/documents.ts";
 import type { UiStateStorage } from "#ui/kit/foundation/UiStateStorage.ts";
+import { childWindows } from "#ui/layout/windows/ChildWindowManager.ts";
 import { InternalContentViewManager } from "#ui/stage/content/InternalContentViewManager.ts";
 import { frameworkTexts } from "#ui/stage/frameworkTexts.ts";
 import { InternalFrontstageManager } from "#ui/stage/frontstage/InternalFrontstageManager.ts";
-import { getStageWindows } from "#ui/stage/frontstage/stageWindows.ts";
+import { setStageWindows } from "#ui/stage/frontstage/stageWindows.ts";
 import { getLoggerCategory } from "#ui/stage/getLoggerCategory.ts";
 import { KeyboardShortcutManager } from "#ui/stage/shortcuts/KeyboardShortcutManager.ts";
 import { activeModel } from "#ui/stage/state/activeModel.ts";
@@ -71,6 +72,7 @@ export const UiFramework = {
   visibility: UiShowHideManager,
   keyboardShortcuts: KeyboardShortcutManager,
   dialogs: { modal: modalDialogs, modeless: modelessDialogs },
+  childWindows,
 
   get onUiVisibilityChanged(): QoUiEvent {
     return UiShowHideManager.onUiVisibilityChanged;
@@ -93,6 +95,7 @@ export const UiFramework = {
       if (isImmediate) SyncUiEventDispatcher.dispatchSyncUiEventNow(eventId);
       else SyncUiEventDispatcher.dispatchSyncUiEvent(eventId);
     };
+    setStageWindows(childWindows);
     InternalFrontstageManager.initialize();
     await frameworkTexts.initialize(VarnixApp.localization);
   },
@@ -108,6 +111,8 @@ export const UiFramework = {
     settingsProviders.clear();
     frameworkTexts.terminate();
     InternalFrontstageManager.terminate();
+    childWindows.closeAll();
+    setStageWindows(undefined);
     UiShowHideManager.terminate();
     initialized = false;
   },
@@ -187,7 +192,7 @@ export const UiFramework = {
   /** Opens a menu at a place of the window, or of the anchor, which may be in the window of a panel. */
   openContextMenu(items: CursorMenuPayload["items"], location: XAndY, anchorElement?: HTMLElement): true {
     const { left, top } = anchorElement?.getBoundingClientRect() ?? { left: 0, top: 0 };
-    const childWindowId = anchorElement && getStageWindows()?.findId(getWindow(anchorElement));
+    const childWindowId = anchorElement && childWindows.findId(getWindow(anchorElement));
     const position = { x: left + location.x + contextMenuOffset, y: top + location.y + contextMenuOffset };
     UiFramework.openCursorMenu({ position, items, childWindowId });
     return true;

@@ -7,6 +7,7 @@ import { DraggedTabs } from "./drag/DraggedTabs.tsx";
 import { DragManager } from "./drag/DragManager.ts";
 import { useCursor } from "./drag/useCursor.ts";
 import { LayoutContext, type LayoutDispatch, type LayoutNodes, type LayoutStore } from "./LayoutContext.ts";
+import { ChildWindowRenderer } from "./windows/ChildWindowRenderer.tsx";
 import "./NineZone.css";
 
 export interface NineZoneProps extends LayoutNodes {
@@ -67,6 +68,7 @@ export function NineZone({
       {children}
       <WidgetContentRenderers />
       <DraggedTabs />
+      <ChildWindowRenderer />
       <Cursor />
       <div ref={keepParking} hidden />
     </LayoutContext>

@@ -1,5 +1,6 @@
 import type { ReactNode, Ref } from "react";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
+import { useRefs } from "#ui/kit/foundation/useRefs.ts";
 import { type PanelSide, panelSides } from "#ui/stage/nineZone/NineZoneState.ts";
 import { FloatingWidgets } from "./floating/FloatingWidget.tsx";
 import { useLayout } from "./LayoutContext.ts";
@@ -13,7 +14,7 @@ import "./StandardLayout.css";
 export interface StandardLayoutProps {
   /** What the application shows, such as a view of its model. Panels that aren't pinned lie over it. */
   readonly children?: ReactNode;
-  readonly contentRef?: Ref<HTMLDivElement>;
+  readonly contentRef?: Ref<HTMLElement>;
   /** Lies over the content between the panels, such as toolbars. */
   readonly centerContent?: ReactNode;
   readonly toolSettings?: ReactNode;
@@ -34,7 +35,7 @@ export function StandardLayout({ children, contentRef, centerContent, toolSettin
         isMaximized && "nz-has-maximized",
       )}
     >
-      <div ref={contentRef} className="nz-appContent" data-nz-region>
+      <div ref={useRefs(contentRef)} className="nz-appContent" data-nz-region>
         {children}
       </div>
       <div className="nz-centerContent">{centerContent}</div>

@@ -1,7 +1,9 @@
-import { useEffect, useLayoutEffect, useReducer } from "react";
+import { type ReactNode, useEffect, useLayoutEffect, useReducer } from "react";
 import { createPortal } from "react-dom";
 import { useLatestRef } from "#ui/kit/foundation/lifecycleHooks.ts";
-import { useLayout, useLayoutContext } from "#ui/layout/LayoutContext.ts";
+import { ThemeProvider } from "#ui/kit/theme/ThemeProvider.tsx";
+import { useLayout, useLayoutContext, useTabId } from "#ui/layout/LayoutContext.ts";
+import { usePopoutsStore } from "#ui/layout/windows/popouts.ts";
 import { TabIdContext } from "#ui/stage/widgets/TabIdContext.ts";
 
 /** Draws the content of each tab from when it is first shown, wherever the tab is then. */
@@ -33,8 +35,21 @@ function WidgetContentRenderer({ tabId, content }: WidgetContentRendererProps) {
   const isToolSettings = useLayout(({ toolSettings }) => toolSettings?.tabId === tabId);
   if (isUnloaded) return null;
   return createPortal(
-    <TabIdContext value={tabId}>{isToolSettings ? toolSettingsContent : widgetContent}</TabIdContext>,
+    <TabIdContext value={tabId}>
+      <PopoutThemeProvider>{isToolSettings ? toolSettingsContent : widgetContent}</PopoutThemeProvider>
+    </TabIdContext>,
     content,
+  );
+}
+
+/** Has the menus, styles and messages of a tab's content appear in the window that it shows in. */
+function PopoutThemeProvider({ children }: { readonly children: ReactNode }) {
+  const tabId = useTabId();
+  const portalContainer = usePopoutsStore(({ popouts }) => popouts.get(tabId));
+  return (
+    <ThemeProvider portalContainer={portalContainer} className="nz-tab-content">
+      {children}
+    </ThemeProvider>
   );
 }
 

@@ -1,4 +1,4 @@
-import { type CSSProperties, type RefObject, useLayoutEffect, useRef } from "react";
+import { type CSSProperties, type RefObject, useLayoutEffect, useRef, useSyncExternalStore } from "react";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { Rectangle } from "#ui/kit/foundation/Rectangle.ts";
 import { useDraggedItem, useDragItem } from "#ui/layout/drag/useDrag.ts";
@@ -6,10 +6,14 @@ import { useLayout, useLayoutDispatch } from "#ui/layout/LayoutContext.ts";
 import { useMaximizedWidgetStore } from "#ui/layout/maximizedWidget.ts";
 import { Widget } from "#ui/layout/widgets/Widget.tsx";
 import { containInArea } from "#ui/stage/nineZone/floatingWidgets.ts";
+import { UiShowHideManager } from "#ui/stage/visibility/UiShowHideManager.ts";
 import { ResizeHandles } from "./ResizeHandles.tsx";
 
+const subscribe = (onChange: () => void) => UiShowHideManager.onUiVisibilityChanged.addListener(onChange);
+
 /** The widgets that lie over the content. */
-export function FloatingWidgets({ isUiHidden = false }: { readonly isUiHidden?: boolean }) {
+export function FloatingWidgets() {
+  const isUiHidden = useSyncExternalStore(subscribe, () => !UiShowHideManager.isUiVisible);
   const ids = useLayout(({ floatingWidgets }) => floatingWidgets.allIds);
   // Elements keep their order while one comes to the front: moving them in the page would cost the focus.
   return ids

@@ -61,7 +61,7 @@ export class FrontstageLayout {
   /** Opens the windows that panels had when the screen was left. A panel whose window can't open is docked again. */
   openWindows(): void {
     this.hasWindows = true;
-    const failed = openWindows(this.current?.popoutWidgets.allIds ?? []).failed;
+    const { failed } = openWindows(this.current, this.current?.popoutWidgets.allIds ?? []);
     this.batch(() => {
       for (const id of failed) this.dispatch({ type: "POPOUT_WIDGET_SEND_BACK", id });
     });
@@ -86,7 +86,10 @@ export class FrontstageLayout {
   private updateWindows(before: NineZoneState | undefined): boolean {
     const idsBefore = before?.popoutWidgets.allIds ?? [];
     const ids = this.current?.popoutWidgets.allIds ?? [];
-    const { opened, failed } = openWindows(ids.filter((id) => !idsBefore.includes(id)));
+    const { opened, failed } = openWindows(
+      this.current,
+      ids.filter((id) => !idsBefore.includes(id)),
+    );
     if (failed.length > 0 && before) {
       for (const id of opened) getStageWindows()?.close(id);
       this.current = before;
@@ -118,11 +121,15 @@ export class FrontstageLayout {
 }
 
 /** Opens windows until one fails, which people are told. Those after it aren't tried. */
-function openWindows(ids: readonly string[]): {
-  readonly opened: readonly string[];
-  readonly failed: readonly string[];
-} {
-  const failedIndex = ids.findIndex((id) => !getStageWindows()?.open(id));
+function openWindows(
+  state: NineZoneState | undefined,
+  ids: readonly string[],
+): { readonly opened: readonly string[]; readonly failed: readonly string[] } {
+  const failedIndex = ids.findIndex((id) => {
+    const popout = state?.popoutWidgets.byId[id];
+    const tabId = state?.widgets[id]?.activeTabId;
+    return !popout || tabId === undefined || !getStageWindows()?.open(popout, tabId);
+  });
   if (failedIndex < 0) return { opened: ids, failed: [] };
   const message = frameworkTexts.translate("widget.errorMessage.widgetPopoutFail");
   if (VarnixApp.initialized)

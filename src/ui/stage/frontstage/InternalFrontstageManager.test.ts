@@ -68,7 +68,7 @@ test("the windows of panels go and come with their screen, and a refused one lea
   const open = new Set<string>();
   let isAllowed = true;
   setStageWindows({
-    open: (id) => isAllowed && open.add(id).has(id),
+    open: ({ id }) => isAllowed && open.add(id).has(id),
     find: () => undefined,
     findId: () => undefined,
     close: (id) => open.delete(id),

@@ -1,7 +1,9 @@
+import type { PopoutWidgetState } from "#ui/stage/nineZone/NineZoneState.ts";
+
 /** The windows of panels, and what else lies over a screen. */
 export interface StageWindows {
-  /** Opens the window of a popout widget, in a fitting place. Returns whether it could. */
-  readonly open: (childWindowId: string) => boolean;
+  /** Opens the window of a popout widget with its tab, in a fitting place. Returns whether it could. */
+  readonly open: (popout: PopoutWidgetState, tabId: string) => boolean;
   readonly find: (childWindowId: string) => { readonly window: Window } | undefined;
   readonly findId: (childWindow: Window) => string | undefined;
   readonly close: (childWindowId: string) => void;

@@ -1,8 +1,9 @@
 import { describe, expect, test } from "vitest";
 import { createNineZoneState } from "./createNineZoneState.ts";
+import { findLayoutFault } from "./findLayoutFault.ts";
 import { getSendBackHomeState } from "./getSendBackHomeState.ts";
 import type { DropTarget, LayoutAction } from "./LayoutAction.ts";
-import { getTabLocation, listRecords } from "./locations.ts";
+import { getTabLocation } from "./locations.ts";
 import { type NineZoneState, type PanelSide, panelSides } from "./NineZoneState.ts";
 import { NineZoneStateReducer } from "./NineZoneStateReducer.ts";
 import { getPanelSize, getWidgetPanelSectionId } from "./panels.ts";
@@ -203,30 +204,10 @@ describe("NineZoneStateReducer", () => {
         // What doesn't fit is refused; anything else is a fault.
         expect(error).toMatchObject({ category: "UiFramework.Layout" });
       }
-      expect(findFault(state), `after step ${step}, ${JSON.stringify(action)}`).toBeUndefined();
+      expect(findLayoutFault(state), `after step ${step}, ${JSON.stringify(action)}`).toBeUndefined();
     }
   });
 });
-
-function findFault({ panels, floatingWidgets, popoutWidgets, widgets, tabs, toolSettings }: NineZoneState) {
-  const places = [
-    ...panelSides.flatMap((side) => panels[side].widgets),
-    ...floatingWidgets.allIds,
-    ...popoutWidgets.allIds,
-  ];
-  const held = listRecords(widgets).flatMap((widget) => widget.tabs);
-  if (places.toSorted().join() !== Object.keys(widgets).toSorted().join()) return "a widget has no place or several";
-  for (const { byId, allIds } of [floatingWidgets, popoutWidgets])
-    if (Object.keys(byId).toSorted().join() !== allIds.toSorted().join()) return "a list lacks a widget";
-  if (new Set(held).size < held.length) return "a tab is in two widgets";
-  if (held.some((id) => !tabs[id])) return "a widget holds an unknown tab";
-  if (listRecords(widgets).some((widget) => !widget.tabs.includes(widget.activeTabId))) return "no active tab";
-  if (popoutWidgets.allIds.some((id) => widgets[id]?.tabs.length !== 1)) return "a window has several tabs";
-  if (panelSides.some((side) => panels[side].widgets.length > 2)) return "a panel is too full";
-  if (toolSettings && !tabs[toolSettings.tabId]) return "the tool settings have no tab";
-  if (toolSettings?.type === "docked" && held.includes(toolSettings.tabId)) return "docked settings are in a widget";
-  return undefined;
-}
 
 test.each([
   [

@@ -168,9 +168,12 @@ function setPopoutBounds(
   { id, position, size, contentSize }: Extract<LayoutAction, { type: "WIDGET_TAB_SET_POPOUT_BOUNDS" }>,
 ): NineZoneState {
   const location = getTabLocation(state, id);
+  const bounds = { position, size, contentSize };
+  // Windows tell their place more often than it changes.
+  if (JSON.stringify(state.tabs[id]?.popoutBounds) === JSON.stringify(bounds)) return state;
   return produce(state, ({ tabs, popoutWidgets }) => {
     const tab = tabs[id];
-    if (tab) tab.popoutBounds = { position, size, contentSize };
+    if (tab) tab.popoutBounds = bounds;
     const popout = isPopoutTabLocation(location) ? popoutWidgets.byId[location.popoutWidgetId] : undefined;
     if (popout) Object.assign(popout, { position, size: contentSize });
   });

@@ -1,0 +1,61 @@
+import { Component, type ReactNode } from "react";
+import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
+import { NonIdealState } from "#ui/kit/frame/Alert.tsx";
+import { SvgError } from "#ui/kit/icons/errors/Error.tsx";
+import { useTabTransientState } from "#ui/layout/content/WidgetContentRenderers.tsx";
+import { useTabId } from "#ui/layout/LayoutContext.ts";
+import { useTranslation } from "#ui/stage/frameworkTexts.ts";
+import { useSpecificWidgetDef } from "#ui/stage/frontstage/useSpecificWidgetDef.ts";
+import "./WidgetContent.css";
+
+/** What the widget shows whose tab is around. One that fails harms only itself. */
+export function WidgetContent() {
+  const tabId = useTabId();
+  const widgetDef = useSpecificWidgetDef(tabId);
+  useTabTransientState(
+    tabId,
+    () => widgetDef?.saveTransientState(),
+    () => widgetDef?.restoreTransientState(),
+  );
+  return (
+    <ScrollableWidgetContent>
+      <FailureGuard fallback={<WidgetFallback />}>{widgetDef?.reactNode}</FailureGuard>
+    </ScrollableWidgetContent>
+  );
+}
+
+/** Scrolls what is longer than its widget. What scrolls by itself takes the room there is. */
+export function ScrollableWidgetContent({ children }: { readonly children?: ReactNode }) {
+  return <div className="uifw-scrollable-widget-content">{children}</div>;
+}
+
+function WidgetFallback() {
+  const { translate } = useTranslation();
+  return (
+    <div role="alert" className="uifw-widget-fallback">
+      <NonIdealState svg={<SvgError />} heading={translate("widget.errorMessage.unknownError")} />
+    </div>
+  );
+}
+
+interface FailureGuardProps {
+  /** Shown instead of children that fail while they are drawn. */
+  readonly fallback: ReactNode;
+  readonly children?: ReactNode;
+}
+
+class FailureGuard extends Component<FailureGuardProps, { readonly hasFailed: boolean }> {
+  override state = { hasFailed: false };
+
+  static getDerivedStateFromError() {
+    return { hasFailed: true };
+  }
+
+  override componentDidCatch(error: unknown): void {
+    UnexpectedErrors.handle(error);
+  }
+
+  override render(): ReactNode {
+    return this.state.hasFailed ? this.props.fallback : this.props.children;
+  }
+}
