@@ -1,8 +1,12 @@
+import { join } from "node:path";
 import type { LoggerLevelsConfig } from "#core/logging/Logger.ts";
 import { addSampleData } from "./addSampleData.ts";
 import type { ServiceOptions } from "./http.ts";
+import { createHubRoutes } from "./hub.ts";
 import { createIdentityRoutes, type SignInTexts } from "./identity.ts";
+import { Models } from "./Models.ts";
 import { openStore } from "./openStore.ts";
+import { Rights } from "./Rights.ts";
 import { TokenStore } from "./TokenStore.ts";
 
 /** With what the root starts the process. */
@@ -18,7 +22,9 @@ export interface LocalServicesOptions {
 /** Puts all services together, over the records in a folder that other processes may use at the same time. */
 export function createServices({ folder, origin, pageOrigin, signInTexts }: LocalServicesOptions): ServiceOptions {
   const db = openStore(folder);
-  addSampleData(db);
+  const rights = new Rights(db);
+  addSampleData(db, rights);
+  const models = new Models(db, folder, rights);
   const tokens = new TokenStore(db);
   return {
     origin,
@@ -28,6 +34,6 @@ export function createServices({ folder, origin, pageOrigin, signInTexts }: Loca
       "GET /health": () => undefined,
       ...createIdentityRoutes({ db, tokens, issuer: `${origin}/idp`, texts: signInTexts }),
     },
-    routes: {},
+    routes: { ...createHubRoutes(models, join(folder, "services")) },
   };
 }

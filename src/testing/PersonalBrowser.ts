@@ -27,8 +27,8 @@ export class PersonalBrowser {
     const [, name, value] = new RegExp(`<button name="(\\w+)" value="([^"]*)">${label}<`).exec(this.html) ?? [];
     if (!name) throw new Error(`${this.url} has no button "${label}": ${this.html}`);
     const hidden = this.html.matchAll(/<input type="hidden" name="(\w+)" value="([^"]*)">/g);
-    const fields = new URLSearchParams(Array.from(hidden, ([, field, text]) => [field, text]));
-    fields.set(name, value);
+    const fields = new URLSearchParams({ [name]: value });
+    for (const [, field, text] of hidden) fields.set(field, text);
     return this.open(this.url, { method: "POST", body: fields, headers: { origin: new URL(this.url).origin } });
   }
 }

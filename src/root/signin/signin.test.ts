@@ -29,5 +29,10 @@ test("a person signs in with the browser, and out again", async () => {
   expect(browser.html).toContain("signed in");
   await signingIn;
   console.log(await getToken(), await host.callRoot("getUser"), await host.callRoot("getAccessTokenExpiry"));
-  console.log(host.output.split("\n").filter((l) => /auth|LocalServ|Local serv|rror|signin/i.test(l)).join("\n"));
+  console.log(
+    host.output
+      .split("\n")
+      .filter((l) => /auth|LocalServ|Local serv|rror|signin/i.test(l))
+      .join("\n"),
+  );
 });
