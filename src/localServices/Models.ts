@@ -6,7 +6,7 @@ import type { ExtentRecord, VarnixRecord } from "#clients/models/hubRecords.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Guid, type GuidString } from "#core/ids/Guid.ts";
-import { ServiceError, type ServiceUser } from "./http.ts";
+import { ServiceError, type ServiceUser } from "./createRequestListener.ts";
 import type { Right, Rights } from "./Rights.ts";
 
 export interface NewModel extends NewVarnixProps {
@@ -25,6 +25,11 @@ export class Models {
     this.db = db;
     this.folder = folder;
     this.rights = rights;
+  }
+
+  /** For what needs no user. */
+  get system(): FolderHub {
+    return this.getHub({ id: "system", displayName: "System" });
   }
 
   /** The hub as a user writes to it. */
@@ -60,6 +65,20 @@ export class Models {
     const values = [user.id, new Date().toISOString(), extent ? JSON.stringify(extent) : null];
     this.db.write("can't note a new model", sql, varnixId, ...values);
     return varnixId;
+  }
+
+  /** Refused while somebody has a copy of it. */
+  async delete(user: ServiceUser, varnixId: GuidString): Promise<void> {
+    try {
+      await this.getHub(user).deleteVarnix({ varnixId });
+    } catch (error) {
+      if (!VarnixError.isError(error, VarnixStatus.BadRequest)) throw error;
+      throw new ServiceError(409, "VarnixInUse", error.message ?? "Somebody has a copy of the model");
+    }
+    this.db.transact(() => {
+      this.db.write("can't forget a model", "DELETE FROM varnixs WHERE id=?", varnixId);
+      this.db.write("can't forget its versions", "DELETE FROM namedVersions WHERE varnixId=?", varnixId);
+    });
   }
 
   async refuseKnownName(user: ServiceUser, daxelId: string, name: string): Promise<void> {

@@ -1,5 +1,5 @@
 import type { StateDb } from "#backend/sqlite/StateDb.ts";
-import { ServiceError, type ServiceUser } from "./http.ts";
+import { ServiceError, type ServiceUser } from "./createRequestListener.ts";
 
 /** What a person may do in a project. "manage" is for models, "modify" for the project itself. */
 export type Right =

@@ -5,8 +5,8 @@ import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { StateDb } from "#backend/sqlite/StateDb.ts";
+import { createRequestListener } from "#localServices/createRequestListener.ts";
 import { createServices } from "#localServices/createServices.ts";
-import { createRequestListener } from "#localServices/http.ts";
 import { openStore } from "#localServices/openStore.ts";
 import { TokenStore } from "#localServices/TokenStore.ts";
 

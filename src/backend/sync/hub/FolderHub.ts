@@ -101,6 +101,10 @@ export class FolderHub implements HubAccess {
     });
   }
 
+  updateVarnix({ name, description, ...arg }: VarnixArg & Pick<HubVarnix, "name" | "description">): Promise<void> {
+    return this.run(arg, (hub) => hub.updateVarnix(name, description));
+  }
+
   async deleteVarnix(arg: VarnixArg): Promise<void> {
     await this.run(arg, (hub) => hub.cleanup());
     this.hubs.delete(arg.varnixId);

@@ -130,6 +130,10 @@ export class LocalHub {
     };
   }
 
+  updateVarnix(name: string, description: string): void {
+    this.db.write("can't change the model's record", "UPDATE model SET name=?,description=?", name, description);
+  }
+
   get varnixName(): string {
     return this.varnix.name;
   }

@@ -10,7 +10,7 @@ import { serializeIpcError } from "#common/ipc/ipcErrors.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
-import { type Call, type Routes, readJson, ServiceError, sendJson } from "./http.ts";
+import { type Call, type Routes, readJson, ServiceError, sendJson } from "./createRequestListener.ts";
 import type { Models } from "./Models.ts";
 
 /** Those that need no files on this side, and `queryV2Checkpoint`, which is for containers. */
