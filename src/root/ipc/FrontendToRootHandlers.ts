@@ -147,7 +147,12 @@ export class FrontendToRootHandlers implements FrontendToRootMethods {
   }
 
   async getAccessToken(): Promise<string> {
-    return (await hostServices.signIn?.getAccessToken()) ?? "";
+    if (!hostServices.signIn) return "";
+    const accessToken = await hostServices.signIn.getAccessToken();
+    const expiry = await hostServices.signIn.getAccessTokenExpiry();
+    // Messages arrive in order: the page knows it when it gets the token.
+    ProfilesHandler.getProfileRenderer()?.launchedRenderer.send.onAccessTokenExpirationChanged(expiry);
+    return accessToken;
   }
 
   async getAccessTokenExpiry(): Promise<Date | undefined> {

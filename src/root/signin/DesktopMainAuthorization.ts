@@ -196,6 +196,8 @@ export class DesktopMainAuthorization {
 
   /** Gets an access token for the refresh token that is kept. Rejects when the provider can't be asked. */
   private async loadAccessToken(): Promise<string> {
+    // Mostly nobody has signed in: that is told without waiting for others.
+    if (!this.accessToken && !(await this.store.load())) return "";
     return this.store.run(async () => {
       const signIn = await this.store.load();
       if (!signIn) {
