@@ -19,6 +19,10 @@ export interface IdentityOptions {
   readonly tokens: TokenStore;
   /** At which the provider answers. Its path is "/idp". */
   readonly issuer: string;
+  /** Of the host, which has no secret. */
+  readonly clientId: string;
+  /** The port of such an address may be any. */
+  readonly redirectUris: readonly string[];
   readonly texts: SignInTexts;
   /** Called when somebody looks at the page: there is a moment until the click. */
   onPageShown(): void;
@@ -66,20 +70,19 @@ export function createIdentityRoutes(options: IdentityOptions): Routes<PublicCal
   };
 }
 
-async function createProvider({ db, tokens, issuer }: IdentityOptions): Promise<Provider> {
+async function createProvider({ db, tokens, issuer, clientId, redirectUris }: IdentityOptions): Promise<Provider> {
   const { default: Provider } = await import("oidc-provider");
   const key = generateKeyPairSync("ec", { namedCurve: "P-256" }).privateKey.export({ format: "jwk" });
   const provider = new Provider(issuer, {
     adapter: tokens.adapter,
     clients: [
       {
-        client_id: "lumaro-local",
+        client_id: clientId,
         application_type: "native",
         token_endpoint_auth_method: "none",
         id_token_signed_response_alg: "ES256",
         grant_types: ["authorization_code", "refresh_token"],
-        // The port of such an address may be any.
-        redirect_uris: ["http://127.0.0.1/signin-callback"],
+        redirect_uris: redirectUris,
       },
     ],
     // Only the token request gives out what it signs: a new key at each start does no harm.

@@ -1,4 +1,5 @@
 import { join } from "node:path";
+import { getLocalServiceAddresses } from "#common/host/ServiceAddresses.ts";
 import type { LoggerLevelsConfig } from "#core/logging/Logger.ts";
 import { addSampleData } from "./addSampleData.ts";
 import { createHubRoutes } from "./createHubRoutes.ts";
@@ -35,6 +36,7 @@ export function createServices({ folder, origin, pageOrigin, signInTexts }: Loca
   const sample = new SampleModel(db, models, workFolder);
   const modelOptions = { sample, db, models, signed, origin, workFolder };
   const tokens = new TokenStore(db);
+  const { issuer, clientId, redirectUris } = getLocalServiceAddresses(origin);
   return {
     origin,
     pageOrigin,
@@ -45,7 +47,9 @@ export function createServices({ folder, origin, pageOrigin, signInTexts }: Loca
       ...createIdentityRoutes({
         db,
         tokens,
-        issuer: `${origin}/idp`,
+        issuer,
+        clientId,
+        redirectUris,
         texts: signInTexts,
         onPageShown: () => void sample.ensure(),
       }),

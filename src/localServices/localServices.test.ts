@@ -3,8 +3,8 @@ import { take } from "#clients/models/EntityListIterator.ts";
 import { VarnixsClient } from "#clients/models/VarnixsClient.ts";
 import { CorvaneApi } from "#clients/projects/CorvaneApi.ts";
 import { createSend } from "#clients/request/createSend.ts";
+import { getLocalServiceAddresses } from "#common/host/ServiceAddresses.ts";
 import { Guid } from "#core/ids/Guid.ts";
-import { readServiceAddresses } from "#root/settings/serviceAddresses.ts";
 import { addDaxel, sampleDaxelId } from "./addSampleData.ts";
 import { Rights } from "./Rights.ts";
 import { pageOrigin, ServicesUnderTest } from "./testing/ServicesUnderTest.ts";
@@ -20,8 +20,7 @@ afterAll(() => services[Symbol.dispose]());
 
 /** The clients of the page, as somebody uses them. */
 function createClients(accessToken = token) {
-  const addresses = readServiceAddresses(services.origin, undefined, undefined, {});
-  if (!addresses) throw new Error("No services");
+  const addresses = getLocalServiceAddresses(services.origin);
   const getAccessToken = async () => accessToken;
   const send = createSend({ addresses, getAccessToken });
   const translate = (_key: string, fallback: string) => fallback;
