@@ -1,6 +1,5 @@
 import { Guid } from "#core/ids/Guid.ts";
 import type { ParseNode } from "#features/panels/hierarchy/definition/HierarchyDefinition.ts";
-import type { GroupingParams } from "#features/panels/hierarchy/grouping/GroupingParams.ts";
 import type {
   NodeProcessingParams,
   ParentHierarchyNode,
