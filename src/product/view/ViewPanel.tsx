@@ -1,5 +1,6 @@
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import { text } from "#product/texts.ts";
+import { CubeNavigationAid } from "#ui/view/cube/CubeNavigationAid.tsx";
 import { ViewportComponent } from "#ui/view/ViewportComponent.tsx";
 import type { ViewportState } from "./useViewport.ts";
 import { ViewMessages } from "./ViewMessages.tsx";
@@ -19,6 +20,11 @@ export function ViewPanel({ varnix, viewState, viewport, viewportRef, ref, failu
         className="viewport"
       />
       {viewport && <ViewToolbars viewport={viewport} />}
+      {viewport?.view.is3d() && (
+        <div className="navigation-aid">
+          <CubeNavigationAid varnixConnection={varnix} viewport={viewport} />
+        </div>
+      )}
       {viewport && <ViewMessages />}
       {failure !== undefined && <p role="alert">{text("view.cantDraw", { reason: failure })}</p>}
       {missing !== undefined && <p role="alert">{text("view.noWebGl", { reason: missing })}</p>}
