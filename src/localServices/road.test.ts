@@ -9,12 +9,12 @@ import type { LocalBriefcaseProps } from "#common/host/FrontendToBackendMethods.
 import type { HostStatus } from "#common/host/HostStatus.ts";
 import { HostFolder } from "#testing/HostFolder.ts";
 import { HostUnderTest } from "#testing/HostUnderTest.ts";
-import { PersonalBrowser } from "#testing/PersonalBrowser.ts";
+import { signInAsLocalUser } from "#testing/PersonalBrowser.ts";
 import { sampleDaxelId } from "./addSampleData.ts";
 
 const folder = new HostFolder();
-// No real browser opens, and who has signed in stays so.
-const env = { BROWSER: "true", LUMARO_E2E_KEEPS_KEY: "1" };
+// No real browser opens.
+const env = { BROWSER: "true", LUMARO_E2E_SERVICES: "1" };
 const hosts: HostUnderTest[] = [];
 
 async function start(profile: string): Promise<HostUnderTest> {
@@ -37,15 +37,6 @@ afterAll(async () => {
 });
 
 const getToken = async (host: HostUnderTest) => String(await host.callRoot("getAccessToken"));
-
-async function signIn(host: HostUnderTest): Promise<void> {
-  const signingIn = host.callRoot("signIn");
-  const browser = new PersonalBrowser();
-  await browser.open(String(await vi.waitUntil(() => host.callRoot("getSignInAddress"))));
-  await browser.click("Continue as Local User");
-  expect(browser.html).toContain("You’re signed in");
-  await signingIn;
-}
 
 /** Kills them in the middle of whatever they do. The next request starts them again. */
 async function killServices(host: HostUnderTest): Promise<void> {
@@ -87,7 +78,7 @@ function readLabel({ fileName }: LocalBriefcaseProps): string | undefined {
 test("a person signs in, changes the sample and sends it, and a second profile has it, though the services die", async () => {
   const ann = await start("ann");
   expect(await getToken(ann)).toBe("");
-  await signIn(ann);
+  expect(await signInAsLocalUser(ann)).toContain("You’re signed in");
   const { varnixs } = (await fetchInPage(ann, `/varnixs?daxelId=${sampleDaxelId}`)) as { varnixs: VarnixRecord[] };
   const [{ id }] = varnixs;
 

@@ -1,3 +1,16 @@
+import { vi } from "vitest";
+import type { HostUnderTest } from "./HostUnderTest.ts";
+
+/** Has the person of this machine sign in to a running host. Returns the page that tells so. */
+export async function signInAsLocalUser(host: HostUnderTest): Promise<string> {
+  const signingIn = host.callRoot("signIn");
+  const browser = new PersonalBrowser();
+  await browser.open(String(await vi.waitUntil(() => host.callRoot("getSignInAddress"))));
+  await browser.click("Continue as Local User");
+  await signingIn;
+  return browser.html;
+}
+
 /** The browser in which a person signs in: it follows redirects, keeps cookies and fills in forms. It runs no scripts. */
 export class PersonalBrowser {
   /** By host, since cookies don't tell ports apart. */

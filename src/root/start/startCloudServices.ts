@@ -2,7 +2,7 @@ import { dirname, extname, join } from "node:path";
 import { userChangedChannel } from "#common/host/hostChannels.ts";
 import type { ServiceAddresses } from "#common/host/ServiceAddresses.ts";
 import type { LoggerLevelsConfig } from "#core/logging/Logger.ts";
-import { isPackaged } from "#root/files/getLumaroVersion.ts";
+import { isLumaroInE2E, isPackaged } from "#root/files/getLumaroVersion.ts";
 import { knownPaths } from "#root/files/knownPaths.ts";
 import { hostServices, type SignInService } from "#root/HostServices.ts";
 import { HostShell } from "#root/HostShell.ts";
@@ -30,13 +30,18 @@ export interface CloudServices {
 
 /** Finds the cloud services, or has this machine stand in for them, and lets people sign in there. */
 export async function startCloudServices(props: CloudServicesProps): Promise<CloudServices | undefined> {
-  const local = isPackaged() ? undefined : await listenLocally(props);
+  const local = hasLocalServices() ? await listenLocally(props) : undefined;
   const addresses = readServiceAddresses(local?.origin);
   const isLocal = Object.values(addresses ?? {}).some((address) => local && String(address).startsWith(local.origin));
   if (!isLocal) local?.close();
   if (!addresses) return undefined;
   hostServices.signIn = createSignInService(addresses);
   return { addresses, local: isLocal ? local : undefined };
+}
+
+/** End-to-end tests have them when they ask: without them a host is online as far as the internet can be reached. */
+function hasLocalServices(): boolean {
+  return !isPackaged() && (!isLumaroInE2E() || Boolean(process.env.LUMARO_E2E_SERVICES));
 }
 
 function listenLocally({ pageOrigin, loggerLevels, mayStart }: CloudServicesProps): Promise<LocalServices> {
