@@ -1,6 +1,7 @@
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import { text } from "#product/texts.ts";
 import { CubeNavigationAid } from "#ui/view/cube/CubeNavigationAid.tsx";
+import { DrawingNavigationAid } from "#ui/view/drawing/DrawingNavigationAid.tsx";
 import { ViewportComponent } from "#ui/view/ViewportComponent.tsx";
 import type { ViewportState } from "./useViewport.ts";
 import { ViewMessages } from "./ViewMessages.tsx";
@@ -20,9 +21,13 @@ export function ViewPanel({ varnix, viewState, viewport, viewportRef, ref, failu
         className="viewport"
       />
       {viewport && <ViewToolbars viewport={viewport} />}
-      {viewport?.view.is3d() && (
+      {viewport && viewState && !viewState.isSheetView() && (
         <div className="navigation-aid">
-          <CubeNavigationAid varnixConnection={varnix} viewport={viewport} />
+          {viewState.is3d() ? (
+            <CubeNavigationAid varnixConnection={varnix} viewport={viewport} />
+          ) : (
+            <DrawingNavigationAid varnixConnection={varnix} viewport={viewport} />
+          )}
         </div>
       )}
       {viewport && <ViewMessages />}

@@ -16,5 +16,12 @@ export const modelComponentTexts = {
   "navigationCube.turnDown": "Look from further down",
   "navigationCube.turnLeft": "Look from further left",
   "navigationCube.turnRight": "Look from further right",
+  "drawingMap.label": "Map of the drawing",
+  "drawingMap.open": "Open the map of the drawing",
+  "drawingMap.close": "Close the map",
+  "drawingMap.unrotate": "Straighten",
+  "drawingMap.turnsWithView": "The map turns with the view",
+  "drawingMap.zoomIn": "Zoom in",
+  "drawingMap.zoomOut": "Zoom out",
 } as const;
 export type ModelComponentTextKey = keyof typeof modelComponentTexts;
