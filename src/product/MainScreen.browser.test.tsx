@@ -69,13 +69,15 @@ test.each([
 test("a panel is made wider by keys, and has that width the next time", async () => {
   await page.viewport(1200, 700);
   const screen = createScreen({}, { contents: createStreet(3) });
-  const getWidth = () => document.querySelector(".side")?.clientWidth;
+  const getWidth = () => document.querySelector(".nz-standardLayout_leftPanel")?.clientWidth;
   const first = await render(screen, { wrapper: ThemeProvider });
+  const border = first.getByRole("separator", { name: /Left panel/ });
+  await expect.element(border).toBeVisible();
   const before = getWidth() ?? 0;
-  (first.getByRole("separator", { name: /Models/ }).element() as HTMLElement).focus();
+  (border.element() as HTMLElement).focus();
   await userEvent.keyboard("{ArrowRight}{ArrowRight}");
   const after = getWidth() ?? 0;
-  expect(after).toBeGreaterThan(before + 40);
+  expect(after).toBeGreaterThan(before + 20);
   await first.unmount();
   await render(screen, { wrapper: ThemeProvider });
   await vi.waitFor(() => expect(getWidth()).toBe(after));

@@ -71,7 +71,7 @@ test("it marks the view that is shown, and none after a step back from it", asyn
     await waitFor(`${button}?.matches(":disabled, [aria-disabled=true]")`, false);
     await host.page.evaluate(`${button}.click()`);
   };
-  const marked = `document.querySelector(".views [aria-current=true]")?.textContent ?? "none"`;
+  const marked = `document.querySelector("[role=group][aria-label=Views] [aria-current=true]")?.textContent ?? "none"`;
   await click("Open storeys");
   await press("Previous view");
   await waitFor(marked, "none");

@@ -9,10 +9,7 @@ import type { GuidString } from "#core/ids/Guid.ts";
 import { PageDownloads } from "./downloadProgress.ts";
 import { findBriefcase, resolveFileName } from "./openedByPages.ts";
 
-type BriefcaseMethods = Omit<
-  FrontendToBackendMethods,
-  "getFrontendInitData" | "getSessionPlugins" | "getFileSizeFromUrl"
->;
+type BriefcaseMethods = Omit<FrontendToBackendMethods, "getFrontendInitData" | "getSessionPlugins">;
 
 /** Looks after the local copies of shared models for the page. */
 export class BriefcaseHandler implements BriefcaseMethods {

@@ -8,7 +8,6 @@ import { hostState } from "#backend/state/hostState.ts";
 import type { LocalBriefcaseProps } from "#common/host/FrontendToBackendMethods.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { OpenMode } from "#core/database/OpenMode.ts";
-import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Guid, type GuidString } from "#core/ids/Guid.ts";
 import { Logger } from "#core/logging/Logger.ts";
@@ -190,8 +189,7 @@ async function createBriefcase({ varnixId, alias, onProgress }: DownloadBriefcas
     becomeBriefcase(localFile, briefcaseId, usesLocks);
     renameSync(localFile, fileName);
   } catch (error) {
-    // Where the hub can't be reached, the next download does it.
-    await discard(briefcaseId).catch((reason: unknown) => logTrace(category, CorvaneError.getErrorMessage(reason)));
+    await discard(briefcaseId);
     throw error;
   }
   return { varnixId, fileName, briefcaseId };

@@ -33,22 +33,10 @@ export function ElementProperties({ contents, element, count }: ElementPropertie
     };
   }, [contents, element]);
 
-  const title = (
-    <div className="panel-title">
-      <h2 id="properties-title">{text("properties.title")}</h2>
-    </div>
-  );
-  if (!element)
-    return (
-      <section className="properties" aria-labelledby="properties-title">
-        {title}
-        <p className="hint">{text("properties.hint")}</p>
-      </section>
-    );
+  if (!element) return <p className="hint">{text("properties.hint")}</p>;
   const { element: shown, groups = [], failure } = answer ?? { element };
   return (
-    <section className="properties" aria-labelledby="properties-title" aria-busy={answer?.element.id !== element.id}>
-      {title}
+    <section className="properties" aria-label={shown.name} aria-busy={answer?.element.id !== element.id}>
       <header>
         <h3>{shown.name}</h3>
         <p>{shown.className}</p>

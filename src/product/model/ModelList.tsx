@@ -41,10 +41,7 @@ export function ModelList({ contents, shown, onShow, viewport }: ModelListProps)
   // A drawing has a view of its own, in which nothing else can be shown.
   const hasEyes = viewport?.view.isSpatialView() ?? false;
   return (
-    <section className="models" aria-labelledby="models-title">
-      <div className="panel-title">
-        <h2 id="models-title">{text("models")}</h2>
-      </div>
+    <section className="models" aria-label={text("models")}>
       <div ref={rows} className="rows">
         {groups.map(({ kind, title, ModelIcon }) => {
           const models = contents.models.filter((model) => model.kind === kind);

@@ -9,7 +9,7 @@ import { isPackaged } from "#root/files/getLumaroVersion.ts";
 
 /** What the page gets at its start. */
 export async function createFrontendInitOptions(
-  { applicationConfig, versions, loggerLevels, services }: BackendInitOptions,
+  { applicationConfig, versions, loggerLevels }: BackendInitOptions,
   windowSettings: WindowSettings,
 ): Promise<FrontendInitOptions> {
   const env = frontendEnvironmentNames.flatMap((name) => {
@@ -28,6 +28,5 @@ export async function createFrontendInitOptions(
     amplitudeSessionId: Date.now(),
     windowSettings,
     loggerLevels,
-    services,
   };
 }

@@ -1,0 +1,180 @@
+import { createHmac, generateKeyPairSync, randomBytes, timingSafeEqual } from "node:crypto";
+import type { IncomingMessage, ServerResponse } from "node:http";
+import type Provider from "oidc-provider";
+import type { StateDb } from "#backend/sqlite/StateDb.ts";
+import { createSignInPage, type SignInPage, signInPageHeaders } from "#common/host/createSignInPage.ts";
+import { escapeHtml } from "#core/escapeHtml.ts";
+import { type PublicCall, type Routes, ServiceError } from "./http.ts";
+import type { TokenStore } from "./TokenStore.ts";
+
+/** The texts of the page on which people sign in. */
+export interface SignInTexts extends Pick<SignInPage, "language" | "title" | "message" | "legalTexts"> {
+  /** With "{{name}}" where the user's name goes. */
+  readonly continueAs: string;
+  readonly note: string;
+}
+
+export interface IdentityOptions {
+  readonly db: StateDb;
+  readonly tokens: TokenStore;
+  /** At which the provider answers. Its path is "/idp". */
+  readonly issuer: string;
+  readonly texts: SignInTexts;
+}
+
+const days = 86_400;
+
+/** An OpenID Connect provider for the people of this machine. They sign in with a click. */
+export function createIdentityRoutes(options: IdentityOptions): Routes<PublicCall> {
+  // The library takes longer to load than all else, and most requests don't need it.
+  let provider: Promise<Provider> | undefined;
+  const getProvider = () => {
+    provider ??= createProvider(options);
+    return provider;
+  };
+  const askForUser = async ({ request, response, params }: PublicCall) => {
+    await getDetails(await getProvider(), request, response);
+    response.writeHead(200, signInPageHeaders).end(createPage(options, params.uid));
+  };
+  const signIn = async ({ request, response, params }: PublicCall) => {
+    const known = await getProvider();
+    const { params: asked } = await getDetails(known, request, response);
+    const form = await readForm(request);
+    if (!isEqual(form.get("key") ?? "", getFormKey(options.db, params.uid)))
+      throw new ServiceError(403, "ForeignForm", "This isn't the form of the sign-in page");
+    const accountId = form.get("user") ?? "";
+    if (!findClaims(options.db, accountId)) throw new ServiceError(422, "UnknownUser", "There is no such user");
+    const grant = new known.Grant({ accountId, clientId: String(asked.client_id) });
+    grant.addOIDCScope(String(asked.scope));
+    const consent = { grantId: await grant.save() };
+    await known.interactionFinished(request, response, { login: { accountId }, consent });
+  };
+  const forward = async ({ request, response }: PublicCall) => {
+    const callback = (await getProvider()).callback();
+    const { url = "/" } = request;
+    // The library takes the part before its own paths from the difference of the two.
+    Object.assign(request, { originalUrl: url, url: url.slice("/idp".length) || "/" });
+    await callback(request, response);
+  };
+  return {
+    "GET /idp/interaction/{uid}": askForUser,
+    "POST /idp/interaction/{uid}": signIn,
+    "GET /idp/*": forward,
+    "POST /idp/*": forward,
+  };
+}
+
+async function createProvider({ db, tokens, issuer }: IdentityOptions): Promise<Provider> {
+  const { default: Provider } = await import("oidc-provider");
+  const key = generateKeyPairSync("ec", { namedCurve: "P-256" }).privateKey.export({ format: "jwk" });
+  const provider = new Provider(issuer, {
+    adapter: tokens.adapter,
+    clients: [
+      {
+        client_id: "lumaro-local",
+        application_type: "native",
+        token_endpoint_auth_method: "none",
+        id_token_signed_response_alg: "ES256",
+        grant_types: ["authorization_code", "refresh_token"],
+        // The port of such an address may be any.
+        redirect_uris: ["http://127.0.0.1/signin-callback"],
+      },
+    ],
+    // Only the token request gives out what it signs: a new key at each start does no harm.
+    jwks: { keys: [{ ...key, alg: "ES256", use: "sig", kid: "1" }] },
+    cookies: { keys: [getSecret(db, "cookies")] },
+    claims: {
+      openid: ["sub"],
+      profile: ["name", "given_name", "family_name"],
+      email: ["email"],
+      organization: ["organization_name"],
+    },
+    scopes: ["openid", "offline_access", "profile", "email", "organization"],
+    features: {
+      devInteractions: { enabled: false },
+      revocation: { enabled: true },
+      rpInitiatedLogout: { enabled: false },
+    },
+    ttl: {
+      AccessToken: 3600,
+      IdToken: 3600,
+      Interaction: 600,
+      Session: days,
+      Grant: 90 * days,
+      RefreshToken: 90 * days,
+    },
+    // Two profiles may refresh with the same token.
+    rotateRefreshToken: false,
+    findAccount: async (_context, sub) => {
+      const claims = findClaims(db, sub);
+      return claims && { accountId: sub, claims: async () => ({ sub, ...claims }) };
+    },
+    interactions: { url: (_context, { uid }) => `/idp/interaction/${uid}` },
+    // The library's own page loads fonts from a public network.
+    renderError: (context, { error, error_description: description }) => {
+      context.type = "text/plain";
+      context.body = [error, description].filter(Boolean).join(": ");
+    },
+  });
+  return provider;
+}
+
+/** Rejects when the sign-in has ended or belongs to another browser. */
+async function getDetails(provider: Provider, request: IncomingMessage, response: ServerResponse) {
+  try {
+    return await provider.interactionDetails(request, response);
+  } catch (error) {
+    const reason = error instanceof Error ? error.message : String(error);
+    throw new ServiceError(400, "NoSignIn", `This sign-in has ended: begin again in Lumaro (${reason})`);
+  }
+}
+
+function createPage({ db, texts }: IdentityOptions, uid: string): string {
+  const users = db.readRows("SELECT id,displayName FROM users ORDER BY displayName");
+  const buttons = users.map(([id, name]) => {
+    const label = texts.continueAs.replace("{{name}}", () => String(name));
+    return `<button name="user" value="${escapeHtml(String(id))}">${escapeHtml(label)}</button>`;
+  });
+  const key = `<input type="hidden" name="key" value="${getFormKey(db, uid)}">`;
+  return createSignInPage({
+    ...texts,
+    form: `<form method="post">${key}${buttons.join("")}</form><p class="note">${escapeHtml(texts.note)}</p>`,
+  });
+}
+
+/** Stands in the form of one sign-in, which it ends with. No other page can know it. */
+function getFormKey(db: StateDb, uid: string): string {
+  return createHmac("sha256", getSecret(db, "forms")).update(uid).digest("base64url");
+}
+
+function isEqual(given: string, expected: string): boolean {
+  return given.length === expected.length && timingSafeEqual(Buffer.from(given), Buffer.from(expected));
+}
+
+async function readForm(request: IncomingMessage): Promise<URLSearchParams> {
+  let text = "";
+  for await (const piece of request) {
+    text += piece;
+    if (text.length > 10_000) throw new ServiceError(413, "TooLarge", "The form is too long");
+  }
+  return new URLSearchParams(text);
+}
+
+/** A random text that all processes share. */
+export function getSecret(db: StateDb, name: string): string {
+  return db.transact(() => {
+    const known = db.readRow("SELECT value FROM secrets WHERE name=?", name);
+    if (known) return String(known[0]);
+    const value = randomBytes(32).toString("base64url");
+    db.write("can't keep a secret", "INSERT INTO secrets(name,value) VALUES(?,?)", name, value);
+    return value;
+  });
+}
+
+function findClaims(db: StateDb, id: string): Record<string, string> | undefined {
+  const sql = "SELECT displayName,givenName,surname,email,organizationName FROM users WHERE id=?";
+  const row = db.readRow(sql, id);
+  if (!row) return undefined;
+  const names = ["name", "given_name", "family_name", "email", "organization_name"];
+  return Object.fromEntries(names.map((name, index) => [name, String(row[index] ?? "")]));
+}

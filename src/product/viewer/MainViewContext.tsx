@@ -1,0 +1,64 @@
+import { createContext, type ReactNode, useCallback, useState } from "react";
+import { createPortal } from "react-dom";
+import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
+import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
+import { ViewPanel } from "#product/view/ViewPanel.tsx";
+import { useSafeContext } from "#ui/kit/foundation/useSafeContext.ts";
+import { MainView, type ShowFirstView } from "./MainView.ts";
+import { useFirstView } from "./useFirstView.ts";
+
+const MainViewContext = createContext<MainView | undefined>(undefined);
+MainViewContext.displayName = "a view of the model";
+
+export const useMainView = (): MainView => useSafeContext(MainViewContext);
+
+export interface MainViewProviderProps {
+  readonly varnix: VarnixConnection | undefined;
+  readonly children: ReactNode;
+}
+
+/** Opens the one view of the model that the screens inside share. */
+export function MainViewProvider({ varnix, children }: MainViewProviderProps) {
+  const [mainView] = useState(() => new MainView());
+  const [viewport, setViewport] = useState<ScreenViewport | null>(null);
+  const { viewState, failure } = useFirstView(varnix, mainView.element);
+  const keepViewport = useCallback(
+    (next: ScreenViewport | null) => {
+      setViewport(next);
+      mainView.setViewport(next);
+    },
+    [mainView],
+  );
+  return (
+    <MainViewContext value={mainView}>
+      {children}
+      {createPortal(
+        <ViewPanel
+          varnix={varnix}
+          viewState={viewState}
+          viewport={viewport ?? undefined}
+          viewportRef={keepViewport}
+          failure={failure}
+        />,
+        mainView.element,
+      )}
+      <div ref={useCallback((place: HTMLElement | null) => place?.append(mainView.parking), [mainView])} hidden />
+    </MainViewContext>
+  );
+}
+
+export interface MainViewPlaceProps {
+  readonly screenId: string;
+  /** Called when the screen is shown for the first time, to change what the view shows. */
+  readonly showFirst?: ShowFirstView;
+}
+
+/** Where a screen shows the view of the model. */
+export function MainViewPlace({ screenId, showFirst }: MainViewPlaceProps) {
+  const mainView = useMainView();
+  const enter = useCallback(
+    (place: HTMLElement | null) => (place ? mainView.enter(place, screenId, showFirst) : undefined),
+    [mainView, screenId, showFirst],
+  );
+  return <div ref={enter} className="main-view-place" />;
+}

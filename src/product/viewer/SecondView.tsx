@@ -1,0 +1,47 @@
+import { useEffect, useState } from "react";
+import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
+import { StandardView, StandardViewId } from "#frontend/view/StandardView.ts";
+import type { ViewState } from "#frontend/view/ViewState.ts";
+import { ViewState3d } from "#frontend/view/ViewState3d.ts";
+import { reportFailure } from "#product/logging/reportFailure.ts";
+import { text } from "#product/texts.ts";
+import { useActiveVarnixConnection } from "#ui/stage/state/activeModel.ts";
+import { ViewportComponent } from "#ui/view/ViewportComponent.tsx";
+import { useMainView } from "./MainViewContext.tsx";
+import { isDrawing, loadSavedView } from "./savedViews.ts";
+
+/** A second look at the model, beside the first one: a drawing, or the model from above. */
+export function SecondView() {
+  const varnix = useActiveVarnixConnection();
+  const mainView = useMainView();
+  const [viewState, setViewState] = useState<ViewState>();
+  useEffect(() => {
+    let isWanted = true;
+    if (varnix) loadSecondView(varnix).then((view) => isWanted && setViewState(view), reportFailure);
+    return () => {
+      isWanted = false;
+    };
+  }, [varnix]);
+  return (
+    <section className="view" aria-label={text("view.second")}>
+      <ViewportComponent
+        varnix={varnix}
+        viewState={viewState}
+        // People go on in the view that they come from.
+        viewportRef={mainView.select}
+        className="viewport"
+      />
+    </section>
+  );
+}
+
+async function loadSecondView(varnix: VarnixConnection): Promise<ViewState | undefined> {
+  const drawing = await loadSavedView(varnix, isDrawing);
+  if (drawing) return drawing;
+  const view = await loadSavedView(varnix);
+  if (view instanceof ViewState3d) {
+    view.setRotationAboutPoint(StandardView.getStandardRotation(StandardViewId.Top));
+    view.lookAtVolume(view.computeFitRange());
+  }
+  return view;
+}

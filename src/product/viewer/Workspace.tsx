@@ -1,0 +1,62 @@
+import { useEffect, useMemo, useState } from "react";
+import type { Id64String } from "#core/ids/Id64.ts";
+import { reportFailure } from "#product/logging/reportFailure.ts";
+import type { ModelContents } from "#product/model/ModelContents.ts";
+import { sortModels } from "#product/model/ModelList.tsx";
+import type { SelectedElement } from "#product/model/useSelectedElement.ts";
+import { ConfigurableUiContent } from "#ui/framework/ConfigurableUiContent.tsx";
+import { UiFramework } from "#ui/framework/UiFramework.ts";
+import { type PreviewFeatures, PreviewFeaturesProvider } from "#ui/layout/previewFeatures.ts";
+import { UiItemsManager } from "#ui/stage/items/UiItemsManager.ts";
+import { MainViewProvider } from "./MainViewContext.tsx";
+import { OpenModelContext } from "./OpenModelContext.ts";
+import { workspacePanels } from "./panels.tsx";
+import { reviewScreenId, screens } from "./screens.tsx";
+
+/** Each panel has one menu of all that can be done with it. */
+const features: PreviewFeatures = { widgetActionDropdown: { threshold: 0 }, controlWidgetVisibility: true };
+
+export interface WorkspaceProps {
+  readonly contents: ModelContents;
+  readonly selected: SelectedElement;
+}
+
+/** The screens in which people work on the open model. */
+export function Workspace({ contents, selected }: WorkspaceProps) {
+  const { reached } = selected;
+  const [listedId, listModel] = useState<Id64String>();
+  // The lists go where the selection is.
+  useEffect(() => reached && listModel(reached.model), [reached]);
+  const listedModel = contents.models.find(({ id }) => id === listedId) ?? sortModels(contents.models)[0];
+  const openModel = useMemo(() => ({ contents, selected, listedModel, listModel }), [contents, selected, listedModel]);
+  useScreens(contents);
+  return (
+    <OpenModelContext value={openModel}>
+      <MainViewProvider varnix={contents.connection}>
+        <main className="workspace">
+          <PreviewFeaturesProvider features={features}>
+            <ConfigurableUiContent />
+          </PreviewFeaturesProvider>
+        </main>
+      </MainViewProvider>
+    </OpenModelContext>
+  );
+}
+
+/** Has the screens there as long as a model is open, and shows the first one of each model. */
+function useScreens({ connection }: ModelContents): void {
+  useEffect(() => {
+    const { frontstages } = UiFramework;
+    for (const screen of screens) frontstages.addFrontstage(screen);
+    UiItemsManager.register(workspacePanels, { stageIds: screens.map(({ id }) => id) });
+    return () => {
+      UiItemsManager.unregister(workspacePanels.id);
+      frontstages.setActiveFrontstageDef(undefined).catch(reportFailure);
+    };
+  }, []);
+  useEffect(() => {
+    UiFramework.setVarnixConnection(connection);
+    UiFramework.frontstages.setActiveFrontstage(reviewScreenId).catch(reportFailure);
+    return () => UiFramework.setVarnixConnection(undefined);
+  }, [connection]);
+}

@@ -1,0 +1,82 @@
+import { ElementList } from "#product/model/ElementList.tsx";
+import { ElementProperties } from "#product/model/ElementProperties.tsx";
+import { ModelList } from "#product/model/ModelList.tsx";
+import { text } from "#product/texts.ts";
+import { ViewSelector } from "#ui/framework/viewSelector/ViewSelector.tsx";
+import { SvgInfo, SvgItem, SvgModel } from "#ui/kit/icons/icons.tsx";
+import { useActiveFrontstageDef } from "#ui/stage/frontstage/useActiveFrontstageDef.ts";
+import type { UiItemsProvider } from "#ui/stage/items/UiItemsProvider.ts";
+import { StagePanelLocation, StagePanelSection } from "#ui/stage/StagePanelLocation.ts";
+import { useActiveViewport } from "#ui/stage/state/activeViewport.ts";
+import { WidgetState } from "#ui/stage/WidgetState.ts";
+import { useOpenModel } from "./OpenModelContext.ts";
+import { drawingsScreenId } from "./screens.tsx";
+import "./panels.css";
+
+const { Left, Right } = StagePanelLocation;
+const { Start, End } = StagePanelSection;
+const { Open } = WidgetState;
+
+/** The panels of the workspace. */
+export const workspacePanels: UiItemsProvider = {
+  id: "lumaro:panels",
+  getWidgets: () => [
+    {
+      id: "lumaro:model",
+      label: text("panels.model"),
+      iconNode: <SvgModel />,
+      content: <ModelPanel />,
+      defaultState: Open,
+      layouts: { standard: { location: Left, section: Start } },
+    },
+    {
+      id: "lumaro:views",
+      label: text("views"),
+      iconNode: <SvgItem />,
+      content: <ViewsPanel />,
+      preferredPanelSize: "fit-content",
+      defaultState: Open,
+      layouts: { standard: { location: Left, section: End } },
+    },
+    {
+      id: "lumaro:properties",
+      label: text("properties.title"),
+      iconNode: <SvgInfo />,
+      content: <PropertiesPanel />,
+      defaultState: Open,
+      layouts: { standard: { location: Right, section: Start } },
+    },
+  ],
+};
+
+/** The parts of the model, and the elements of one of them. */
+function ModelPanel() {
+  const { contents, selected, listedModel, listModel } = useOpenModel();
+  return (
+    <div className="workspace-panel model-panel">
+      <ModelList contents={contents} shown={listedModel} onShow={listModel} viewport={useActiveViewport()} />
+      <ElementList
+        key={listedModel.id}
+        contents={contents}
+        model={listedModel}
+        reached={selected.reached}
+        onSelect={selected.select}
+      />
+    </div>
+  );
+}
+
+function ViewsPanel() {
+  const { connection } = useOpenModel().contents;
+  const isSpatial = useActiveFrontstageDef()?.id !== drawingsScreenId;
+  return <ViewSelector varnix={connection} panelOnly searchBox={false} showSpatials={isSpatial} />;
+}
+
+function PropertiesPanel() {
+  const { contents, selected } = useOpenModel();
+  return (
+    <div className="workspace-panel">
+      <ElementProperties contents={contents} element={selected.place?.element} count={selected.count} />
+    </div>
+  );
+}

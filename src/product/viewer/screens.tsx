@@ -1,0 +1,74 @@
+import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
+import { reportFailure } from "#product/logging/reportFailure.ts";
+import { ContentGroup } from "#ui/stage/content/ContentGroup.ts";
+import { StandardContentLayouts } from "#ui/stage/content/ContentLayoutDef.ts";
+import type { FrontstageConfig } from "#ui/stage/frontstage/FrontstageConfig.ts";
+import { MainViewPlace } from "./MainViewContext.tsx";
+import { SecondView } from "./SecondView.tsx";
+import { isDrawing, loadSavedView } from "./savedViews.ts";
+
+export const reviewScreenId = "lumaro:review";
+export const coordinateScreenId = "lumaro:coordinate";
+export const drawingsScreenId = "lumaro:drawings";
+
+const panels = {
+  leftPanel: { size: 288, minSize: 180 },
+  rightPanel: { size: 320, minSize: 180 },
+  topPanel: {},
+  bottomPanel: {},
+} as const;
+
+/** The screens of the workspace. Their panels come from items providers. */
+export const screens: readonly FrontstageConfig[] = [
+  {
+    id: reviewScreenId,
+    version: 1,
+    ...panels,
+    contentGroup: new ContentGroup({
+      id: reviewScreenId,
+      layout: StandardContentLayouts.singleView,
+      contents: [{ id: "view", classId: "", content: <MainViewPlace screenId={reviewScreenId} /> }],
+    }),
+  },
+  {
+    id: coordinateScreenId,
+    version: 1,
+    ...panels,
+    contentGroup: new ContentGroup({
+      id: coordinateScreenId,
+      layout: StandardContentLayouts.twoVerticalSplit,
+      contents: [
+        { id: "view", classId: "", content: <MainViewPlace screenId={coordinateScreenId} showFirst={showSpace} /> },
+        { id: "second", classId: "", content: <SecondView /> },
+      ],
+    }),
+  },
+  {
+    id: drawingsScreenId,
+    version: 1,
+    ...panels,
+    contentGroup: new ContentGroup({
+      id: drawingsScreenId,
+      layout: StandardContentLayouts.singleView,
+      contents: [
+        { id: "view", classId: "", content: <MainViewPlace screenId={drawingsScreenId} showFirst={showDrawing} /> },
+      ],
+    }),
+  },
+];
+
+/** Looks into space, unless the view does already. */
+function showSpace(viewport: ScreenViewport): void {
+  if (viewport.view.is2d()) showKind(viewport, false).catch(reportFailure);
+}
+
+function showDrawing(viewport: ScreenViewport): void {
+  if (!viewport.view.is2d()) showKind(viewport, true).catch(reportFailure);
+}
+
+async function showKind(viewport: ScreenViewport, wantsDrawing: boolean): Promise<void> {
+  const before = viewport.view;
+  const view = await loadSavedView(viewport.varnix, (spec) => isDrawing(spec) === wantsDrawing);
+  // People may have chosen another one meanwhile.
+  if (view && !viewport.isDisposed && viewport.view === before) viewport.changeView(view);
+}

@@ -1,0 +1,46 @@
+import { useEffect, useState } from "react";
+import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
+import { createDefaultView } from "#frontend/sheets/createDefaultView.ts";
+import type { ViewState } from "#frontend/view/ViewState.ts";
+import { ViewState3d } from "#frontend/view/ViewState3d.ts";
+import { reportFailure } from "#product/logging/reportFailure.ts";
+import { getPaperSurroundings } from "#ui/view/getThemedSurroundings.ts";
+import { loadSavedView } from "./savedViews.ts";
+
+export interface FirstView {
+  /** Absent until the view is loaded. */
+  readonly viewState?: ViewState;
+  /** Why the model can't be shown. */
+  readonly failure?: string;
+}
+
+/** Loads the view that a model opens with: its default one, or else the first, or else a new one of everything. */
+export function useFirstView(varnix: VarnixConnection | undefined, element: HTMLElement): FirstView {
+  const [view, setView] = useState<FirstView>({});
+  useEffect(() => {
+    setView({});
+    if (!varnix) return;
+    let isWanted = true;
+    loadFirstView(varnix, element).then(
+      (viewState) => isWanted && setView({ viewState }),
+      (error: unknown) => isWanted && setView({ failure: reportFailure(error) }),
+    );
+    return () => {
+      isWanted = false;
+    };
+  }, [varnix, element]);
+  return view;
+}
+
+async function loadFirstView(varnix: VarnixConnection, { clientWidth, clientHeight }: HTMLElement): Promise<ViewState> {
+  const saved = await loadSavedView(varnix);
+  if (saved) return saved;
+  const view = await createDefaultView(varnix, { vpAspect: clientHeight ? clientWidth / clientHeight : undefined });
+  if (view instanceof ViewState3d) {
+    const style = view.getDisplayStyle3d();
+    // White walls are lost on a pale sky without their edges.
+    style.viewFlags = style.viewFlags.with("visibleEdges", true);
+    Object.assign(style, getPaperSurroundings(style.environment));
+  }
+  return view;
+}
