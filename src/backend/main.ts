@@ -19,6 +19,7 @@ import { ipcHandlers, rpcInterfaces } from "./process/interfaces.ts";
 import { adoptPageSockets } from "./process/pageSockets.ts";
 import { callRoot, rootConnection } from "./process/rootConnection.ts";
 import { closeBackend, onBackendShutdown } from "./process/shutdown.ts";
+import { HttpHub } from "./sync/hub/HttpHub.ts";
 
 forwardLogs(backendInitOpts?.loggerLevels);
 
@@ -60,8 +61,13 @@ adoptPageSockets();
 if (loadavg()[0] < availableParallelism()) VarnixNative.startThreads();
 
 onBackendShutdown(() => NativeHost.shutdown());
-const { profileName, cacheDir = makeTemporaryFolder() } = backendInitOpts ?? {};
-await NativeHost.startup({ ipcHost: { socket: pageSocket }, varnixHost: { cacheDir, profileName } });
+const { profileName, cacheDir = makeTemporaryFolder(), services } = backendInitOpts ?? {};
+const getAccessToken = () => callRoot.getAccessToken();
+const cloud = services && {
+  authorizationClient: { getAccessToken },
+  hubAccess: new HttpHub(services.hub, getAccessToken),
+};
+await NativeHost.startup({ ipcHost: { socket: pageSocket }, varnixHost: { cacheDir, profileName, ...cloud } });
 VarnixHost.snapshotFileNameResolver = new ModelFiles(VarnixHost.modelDir);
 
 /** For a backend that was told no folder: what it keeps goes with it. */

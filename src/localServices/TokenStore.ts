@@ -1,7 +1,7 @@
 import { createHash } from "node:crypto";
 import type { Adapter, AdapterConstructor, AdapterPayload } from "oidc-provider";
 import type { StateDb } from "#backend/sqlite/StateDb.ts";
-import type { ServiceUser } from "./http.ts";
+import type { ServiceUser } from "./createRequestListener.ts";
 
 /** Keeps what the identity provider has given out. The file has only hashes of tokens: they give nobody access. */
 export class TokenStore {

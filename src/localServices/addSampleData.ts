@@ -1,22 +1,12 @@
 import type { StateDb } from "#backend/sqlite/StateDb.ts";
+import { allRights, type Rights } from "./Rights.ts";
 
 export const sampleUserId = "local-user";
 const organizationId = "5f2d1c0e-94a4-4f0a-9d0c-2b6c3d1e7a10";
 export const sampleDaxelId = "9c9bbb4f-5a3e-4c2d-8a55-0d1d5ba0f001";
 
-/** All that people can have in a project. */
-export const allRights = [
-  "daxels_read",
-  "daxels_modify",
-  "varnixs_read",
-  "varnixs_write",
-  "varnixs_manage",
-  "settings_read",
-  "settings_write",
-];
-
 /** Adds a user with a project, unless the records have some already. */
-export function addSampleData(db: StateDb): void {
+export function addSampleData(db: StateDb, rights: Rights): void {
   db.transact(() => {
     if (db.readRow("SELECT id FROM users LIMIT 1")) return;
     const user = [sampleUserId, "Local User", "Local", "User", "local.user@example.invalid", "Sample Organization"];
@@ -24,7 +14,7 @@ export function addSampleData(db: StateDb): void {
     addDaxel(db, { id: organizationId, displayName: "Sample Organization", subClass: "Account" });
     const daxel = { id: sampleDaxelId, displayName: "Sample Project", number: "S-001", parentId: organizationId };
     addDaxel(db, { ...daxel, subClass: "Project" });
-    for (const daxelId of [organizationId, sampleDaxelId]) addRights(db, sampleUserId, daxelId, allRights);
+    for (const daxelId of [organizationId, sampleDaxelId]) rights.grant(sampleUserId, daxelId, allRights);
   });
 }
 
@@ -39,9 +29,4 @@ interface NewDaxel {
 export function addDaxel(db: StateDb, { id, displayName, number, subClass, parentId }: NewDaxel): void {
   const sql = "INSERT INTO daxels(id,displayName,number,subClass,parentId) VALUES(?,?,?,?,?)";
   db.write("can't add a project", sql, id, displayName, number ?? null, subClass, parentId ?? null);
-}
-
-export function addRights(db: StateDb, userId: string, daxelId: string, names: readonly string[]): void {
-  const sql = "INSERT OR IGNORE INTO rights(userId,daxelId,name) VALUES(?,?,?)";
-  for (const name of names) db.write("can't give a right", sql, userId, daxelId, name);
 }

@@ -1,8 +1,18 @@
+import { join } from "node:path";
+import { getLocalServiceAddresses } from "#common/host/ServiceAddresses.ts";
 import type { LoggerLevelsConfig } from "#core/logging/Logger.ts";
 import { addSampleData } from "./addSampleData.ts";
-import type { ServiceOptions } from "./http.ts";
-import { createIdentityRoutes, type SignInTexts } from "./identity.ts";
+import { createHubRoutes } from "./createHubRoutes.ts";
+import { createIdentityRoutes, getSecret, type SignInTexts } from "./createIdentityRoutes.ts";
+import { createCheckpointRoutes, createModelRoutes } from "./createModelRoutes.ts";
+import { createNamedVersionRoutes } from "./createNamedVersionRoutes.ts";
+import { createProjectRoutes } from "./createProjectRoutes.ts";
+import type { ServiceOptions } from "./createRequestListener.ts";
+import { Models } from "./Models.ts";
 import { openStore } from "./openStore.ts";
+import { Rights } from "./Rights.ts";
+import { SampleModel } from "./SampleModel.ts";
+import { SignedAddresses } from "./SignedAddresses.ts";
 import { TokenStore } from "./TokenStore.ts";
 
 /** With what the root starts the process. */
@@ -18,16 +28,37 @@ export interface LocalServicesOptions {
 /** Puts all services together, over the records in a folder that other processes may use at the same time. */
 export function createServices({ folder, origin, pageOrigin, signInTexts }: LocalServicesOptions): ServiceOptions {
   const db = openStore(folder);
-  addSampleData(db);
+  const rights = new Rights(db);
+  addSampleData(db, rights);
+  const models = new Models(db, folder, rights);
+  const signed = new SignedAddresses(getSecret(db, "addresses"));
+  const workFolder = join(folder, "services");
+  const sample = new SampleModel(db, models, workFolder);
+  const modelOptions = { sample, db, models, signed, origin, workFolder };
   const tokens = new TokenStore(db);
+  const { issuer, clientId, redirectUris } = getLocalServiceAddresses(origin);
   return {
     origin,
     pageOrigin,
     findUser: (accessToken) => tokens.findUser(accessToken),
     publicRoutes: {
+      ...createCheckpointRoutes(modelOptions),
       "GET /health": () => undefined,
-      ...createIdentityRoutes({ db, tokens, issuer: `${origin}/idp`, texts: signInTexts }),
+      ...createIdentityRoutes({
+        db,
+        tokens,
+        issuer,
+        clientId,
+        redirectUris,
+        texts: signInTexts,
+        onPageShown: () => void sample.ensure(),
+      }),
     },
-    routes: {},
+    routes: {
+      ...createHubRoutes(models, workFolder),
+      ...createProjectRoutes(db, rights),
+      ...createModelRoutes(modelOptions),
+      ...createNamedVersionRoutes(db, models, origin),
+    },
   };
 }

@@ -1,8 +1,8 @@
 import { createServer } from "node:http";
 import type { Socket } from "node:net";
 import { forwardLogs } from "#backend/process/forwardLogs.ts";
+import { createRequestListener } from "./createRequestListener.ts";
 import { createServices, type LocalServicesOptions } from "./createServices.ts";
-import { createRequestListener } from "./http.ts";
 
 const options: LocalServicesOptions = JSON.parse(process.argv[2]);
 forwardLogs(options.loggerLevels);

@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { StateDb } from "#backend/sqlite/StateDb.ts";
 
 const tables = `
-CREATE TABLE IF NOT EXISTS secrets(name TEXT PRIMARY KEY, value TEXT NOT NULL) WITHOUT ROWID;
+CREATE TABLE IF NOT EXISTS state(name TEXT PRIMARY KEY, value TEXT NOT NULL) WITHOUT ROWID;
 CREATE TABLE IF NOT EXISTS tokens(kind TEXT NOT NULL, id TEXT NOT NULL, payload TEXT NOT NULL, expires INT, grantId TEXT, uid TEXT,
   PRIMARY KEY(kind,id)) WITHOUT ROWID;
 CREATE TABLE IF NOT EXISTS users(id TEXT PRIMARY KEY, displayName TEXT NOT NULL, givenName TEXT, surname TEXT, email TEXT,

@@ -2,7 +2,10 @@ import { createRoot } from "react-dom/client";
 import { getHostBridge } from "#common/host/HostBridge.ts";
 import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import { expectDefined, expectNotNull } from "#core/expectDefined.ts";
+import { IpcApp } from "#frontend/services/IpcApp.ts";
 import { DaxelLumaroLocalization } from "#localization/DaxelLumaroLocalization.ts";
+import { getAuthorizationClient } from "./account/getAuthorizationClient.ts";
+import { exposeForE2eTest } from "./exposeForE2eTest.ts";
 import { LumaroIpcApp } from "./ipc/LumaroIpcApp.ts";
 import { FrontendLogger } from "./logging/FrontendLogger.ts";
 import { recordFirstContentfulPaint } from "./logging/recordFirstContentfulPaint.ts";
@@ -27,6 +30,7 @@ recordFirstContentfulPaint((startTime) => {
 const loading = loadTexts(windowSettings.language, LumaroIpcApp.callRoot.getLocalizationNamespace);
 // Until the screens are there, the page shows what its HTML has.
 const [
+  { getCloudClients },
   { App },
   { VarnixApp },
   { UiFramework },
@@ -35,6 +39,7 @@ const [
   { PageFerrix },
   { unitSystems },
 ] = await Promise.all([
+  import("./account/cloudClients.ts"),
   import("./App.tsx"),
   import("#frontend/app/VarnixApp.ts"),
   import("#ui/framework/UiFramework.ts"),
@@ -53,7 +58,10 @@ await VarnixApp.startup({
   ferrix: new PageFerrix(),
   trivec: new TrivecViewportUI(),
   unitSystem: unitSystems[windowSettings.unitSystem],
+  authorizationClient: getAuthorizationClient(),
+  hubAccess: getCloudClients()?.hubAccess,
 });
+exposeForE2eTest({ VarnixApp, IpcApp });
 // Until its texts are loaded it speaks English.
 UiFramework.initialize().catch(UnexpectedErrors.handle);
 createRoot(expectNotNull(document.getElementById("root"), "The page has no root element")).render(<App />);

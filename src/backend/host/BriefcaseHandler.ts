@@ -9,7 +9,10 @@ import type { GuidString } from "#core/ids/Guid.ts";
 import { PageDownloads } from "./downloadProgress.ts";
 import { findBriefcase, resolveFileName } from "./openedByPages.ts";
 
-type BriefcaseMethods = Omit<FrontendToBackendMethods, "getFrontendInitData" | "getSessionPlugins">;
+type BriefcaseMethods = Omit<
+  FrontendToBackendMethods,
+  "getFrontendInitData" | "getSessionPlugins" | "getFileSizeFromUrl"
+>;
 
 /** Looks after the local copies of shared models for the page. */
 export class BriefcaseHandler implements BriefcaseMethods {

@@ -3,15 +3,20 @@ import type { DisplayValueGroupProps, ItemProps } from "#common/presentation/Con
 import { ContentFlags, type DescriptorProps } from "#common/presentation/DescriptorProps.ts";
 import type { InstanceKeysProps } from "#common/presentation/KeySetProps.ts";
 import type { LabelDefinition } from "#common/presentation/LabelDefinition.ts";
+import type { NodePathElementProps, NodeProps } from "#common/presentation/NodeProps.ts";
 import type {
   ContentDescriptorRequest,
   ContentRequest,
   ContentSourcesRequest,
   ContentSourcesResult,
   DistinctValuesRequest,
+  FilteredNodePathsRequest,
   InstanceKeysRequest,
   LabelRequest,
   LabelsRequest,
+  NodePathsRequest,
+  NodesDescriptorRequest,
+  NodesRequest,
   Paged,
   PresentationResponse,
 } from "#common/presentation/PresentationRequests.ts";
@@ -24,6 +29,9 @@ import { type RequestedContent, selectContent } from "./content/RequestedContent
 import { countRecords, readContent } from "./content/readContent.ts";
 import { readDistinctValues } from "./content/readDistinctValues.ts";
 import { readInstanceKeys } from "./content/readInstanceKeys.ts";
+import { createLevelRuleset } from "./hierarchy/createLevelRuleset.ts";
+import { findFilteredNodePaths, findNodePaths } from "./hierarchy/findNodePaths.ts";
+import { countNodes, readNodes } from "./hierarchy/readNodes.ts";
 import { getLabels } from "./labels/readLabels.ts";
 import { findOccurringClasses } from "./queries/InstanceSet.ts";
 
@@ -107,6 +115,42 @@ export class PresentationRpcImpl extends PresentationRpcInterface {
       total: keys.length,
       items: await getLabels(queriedModel, page),
     }));
+  }
+
+  override getPagedNodes(
+    model: VarnixRpcProps,
+    request: NodesRequest,
+  ): Promise<PresentationResponse<Paged<NodeProps>>> {
+    return answerByRules(model, request, (context) => readNodes(context, request));
+  }
+
+  override getNodesCount(model: VarnixRpcProps, request: NodesRequest): Promise<PresentationResponse<number>> {
+    return answerByRules(model, request, (context) => countNodes(context, request));
+  }
+
+  override getNodesDescriptor(
+    model: VarnixRpcProps,
+    request: NodesDescriptorRequest,
+  ): Promise<PresentationResponse<DescriptorProps>> {
+    return answerByRules(model, request, async (context) => {
+      const ruleset = createLevelRuleset(context, request.parentKey);
+      const content = await selectContent({ ...context, ruleset }, { instanceKeys: [], nodeKeys: [] });
+      return content && createDescriptor(content);
+    });
+  }
+
+  override getFilteredNodePaths(
+    model: VarnixRpcProps,
+    request: FilteredNodePathsRequest,
+  ): Promise<PresentationResponse<readonly NodePathElementProps[]>> {
+    return answerByRules(model, request, (context) => findFilteredNodePaths(context, request.filterText));
+  }
+
+  override getNodePaths(
+    model: VarnixRpcProps,
+    request: NodePathsRequest,
+  ): Promise<PresentationResponse<readonly NodePathElementProps[]>> {
+    return answerByRules(model, request, (context) => findNodePaths(context, request.keys));
   }
 }
 

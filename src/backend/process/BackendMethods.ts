@@ -1,12 +1,25 @@
 import { BriefcaseHandler } from "#backend/host/BriefcaseHandler.ts";
+import { resolveAddress } from "#clients/request/createSend.ts";
 import type { FrontendToBackendMethods } from "#common/host/FrontendToBackendMethods.ts";
 import type { RootToBackendMethods, SessionPlugin } from "#common/host/RootToBackend.ts";
+import { backendInitOpts } from "./backendInitOpts.ts";
 
 /** The application interface of this process, for the page and the root. */
 export class BackendMethods extends BriefcaseHandler implements FrontendToBackendMethods, RootToBackendMethods {
   /** Only the backend of a startup app prepares something. */
   async getFrontendInitData(): Promise<object | undefined> {
     return undefined;
+  }
+
+  async getFileSizeFromUrl(url: string): Promise<number> {
+    if (!backendInitOpts?.services) throw new Error("This build has no cloud services");
+    const address = resolveAddress(backendInitOpts.services, url);
+    const signal = AbortSignal.timeout(30_000);
+    const response = await fetch(address, { method: "HEAD", redirect: "error", signal });
+    const size = response.headers.get("content-length");
+    if (!response.ok || !size)
+      throw new Error(`${address.origin}${address.pathname} tells no size: ${response.status}`);
+    return Number(size);
   }
 
   /** Only a startup app brings plugins along. */

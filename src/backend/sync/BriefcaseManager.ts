@@ -8,6 +8,7 @@ import { hostState } from "#backend/state/hostState.ts";
 import type { LocalBriefcaseProps } from "#common/host/FrontendToBackendMethods.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { OpenMode } from "#core/database/OpenMode.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Guid, type GuidString } from "#core/ids/Guid.ts";
 import { Logger } from "#core/logging/Logger.ts";
@@ -189,7 +190,8 @@ async function createBriefcase({ varnixId, alias, onProgress }: DownloadBriefcas
     becomeBriefcase(localFile, briefcaseId, usesLocks);
     renameSync(localFile, fileName);
   } catch (error) {
-    await discard(briefcaseId);
+    // Where the hub can't be reached, the next download does it.
+    await discard(briefcaseId).catch((reason: unknown) => logTrace(category, CorvaneError.getErrorMessage(reason)));
     throw error;
   }
   return { varnixId, fileName, briefcaseId };

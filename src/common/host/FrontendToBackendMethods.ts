@@ -15,6 +15,9 @@ export interface FrontendToBackendMethods {
   getFrontendInitData(): Promise<object | undefined>;
   getSessionPlugins(): Promise<readonly SessionPlugin[] | undefined>;
 
+  /** In bytes, of what an address of the cloud services leads to. */
+  getFileSizeFromUrl(url: string): Promise<number>;
+
   // Local copies of shared models
 
   /** `isCached` is false when there is no local copy of the model. */

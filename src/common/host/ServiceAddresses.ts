@@ -23,3 +23,19 @@ export interface ServiceAddresses {
   /** Makes new projects. */
   readonly provisionApiUrl: string;
 }
+
+/** Where the services of this machine are. */
+export function getLocalServiceAddresses(origin: string): ServiceAddresses {
+  return {
+    issuer: `${origin}/idp`,
+    clientId: "lumaro-local",
+    scopes: "openid profile email organization offline_access",
+    redirectUris: ["http://127.0.0.1/signin-callback"],
+    api: origin,
+    hub: `${origin}/hub`,
+    containers: `${origin}/containers`,
+    marketplace: `${origin}/marketplace`,
+    settings: `${origin}/settings`,
+    provisionApiUrl: `${origin}/provisioning`,
+  };
+}

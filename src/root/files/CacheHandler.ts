@@ -1,16 +1,14 @@
-import { mkdir, readdir, rm, stat } from "node:fs/promises";
+import { readdir, rm, stat } from "node:fs/promises";
 import { dirname, join } from "node:path";
-import { lock } from "proper-lockfile";
 import { LogCategory } from "#common/host/LogCategory.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { FileHandlerError } from "./FileHandlerError.ts";
 import { isTemporaryNameOf } from "./FileHandlerIO.ts";
 import { JSONFileHandler } from "./JSONFileHandler.ts";
+import { abandonedAfterMs, withFileLock } from "./withFileLock.ts";
 
 const flushDelayMs = 2000;
-/** After this time a lock or a temporary file was left behind by a process that died. */
-const abandonedAfterMs = 20_000;
 
 /** Gives the new contents from the present ones. It may run again after a failed write, so it changes nothing else. */
 export type CacheUpdate<T> = (contents: T) => T;
@@ -121,20 +119,8 @@ export class CacheHandler<T> {
     return contents;
   }
 
-  private async withLock<R>(action: () => Promise<R>): Promise<R> {
-    await mkdir(dirname(this.path), { recursive: true });
-    const release = await lock(this.path, {
-      realpath: false,
-      stale: abandonedAfterMs,
-      retries: { retries: 20, factor: 1, minTimeout: 50, maxTimeout: 50 },
-      onCompromised: (error) => this.logError("Lost the lock of the cache", error),
-    });
-    try {
-      return await action();
-    } finally {
-      // What was done under the lock is done, even if another process has taken it over meanwhile.
-      await release().catch((error: unknown) => this.logError("Failed to release the lock of the cache", error));
-    }
+  private withLock<R>(action: () => Promise<R>): Promise<R> {
+    return withFileLock(this.path, { onLost: (message, error) => this.logError(message, error) }, action);
   }
 
   private async readContents(): Promise<T> {

@@ -28,6 +28,7 @@ import type { UnhandledBackendErrors } from "./UnhandledBackendErrors.ts";
 export interface FrontendToRootServices {
   readonly connectivityMonitor: ConnectivityMonitor;
   readonly backendErrors: UnhandledBackendErrors;
+  onFirstPaint(): void;
 }
 
 /** Returns the page. The profile may change or end at any time: each call looks at it anew. */
@@ -106,6 +107,7 @@ export class FrontendToRootHandlers implements FrontendToRootMethods {
   async recordMetric(name: string, seconds: number, properties?: Readonly<Record<string, unknown>>): Promise<void> {
     if (!Number.isFinite(seconds)) throw new TypeError(`The metric needs a number of seconds, not ${seconds}`);
     recordStartupMetric(expectText("name", name), seconds, properties);
+    if (name === "FrontendProcess.FirstContentfulPaint") this.services.onFirstPaint();
   }
 
   async notifyBackendErrorHandlerReady(ready: boolean): Promise<void> {
@@ -145,7 +147,12 @@ export class FrontendToRootHandlers implements FrontendToRootMethods {
   }
 
   async getAccessToken(): Promise<string> {
-    return (await hostServices.signIn?.getAccessToken()) ?? "";
+    if (!hostServices.signIn) return "";
+    const accessToken = await hostServices.signIn.getAccessToken();
+    const expiry = await hostServices.signIn.getAccessTokenExpiry();
+    // Messages arrive in order: the page knows it when it gets the token.
+    ProfilesHandler.getProfileRenderer()?.launchedRenderer.send.onAccessTokenExpirationChanged(expiry);
+    return accessToken;
   }
 
   async getAccessTokenExpiry(): Promise<Date | undefined> {

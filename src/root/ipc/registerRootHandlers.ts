@@ -1,25 +1,35 @@
 import { backendSocketPath, rootChannel } from "#common/host/hostChannels.ts";
+import type { LogRecordProps } from "#common/host/LogRecordProps.ts";
 import { createIpcDispatcher } from "#common/ipc/createIpcDispatcher.ts";
 import { isPackaged } from "#root/files/getLumaroVersion.ts";
 import { HostShell } from "#root/HostShell.ts";
 import { RootLogger } from "#root/logging/RootLogger.ts";
 import { ConnectivityMonitor } from "#root/network/ConnectivityMonitor.ts";
 import { isInternetConnected } from "#root/network/isInternetConnected.ts";
+import { LocalServices } from "#root/profiles/LocalServices.ts";
 import { ProfileBackend } from "#root/profiles/ProfileBackend.ts";
 import { ProfilesHandler } from "#root/profiles/ProfilesHandler.ts";
 import { ProfileBrowserWindow } from "#root/windows/ProfileBrowserWindow.ts";
 import { BackendToRootHandlers } from "./BackendToRootHandlers.ts";
+import { expectLogRecord } from "./checkArguments.ts";
 import { FrontendToRootHandlers } from "./FrontendToRootHandlers.ts";
 import { UnhandledBackendErrors } from "./UnhandledBackendErrors.ts";
 
+export interface RootHandlerOptions {
+  /** Where they stand in for the cloud, the product is online as long as they run. */
+  readonly localServices?: LocalServices;
+  /** Called when the page shows something for the first time. */
+  onFirstPaint(): void;
+}
+
 /** Has the root answer each page and each backend process that starts from now on, and brings the two together. */
-export function registerRootHandlers(): void {
+export function registerRootHandlers({ localServices, onFirstPaint }: RootHandlerOptions): void {
   const connectivityMonitor = new ConnectivityMonitor({
-    isInternetConnected: (attempts) => isInternetConnected(attempts),
+    isInternetConnected: async (attempts) => localServices?.isAvailable ?? isInternetConnected(attempts),
     getProfile: () => ProfilesHandler.profileBasedInvocation,
   });
   const backendErrors = new UnhandledBackendErrors();
-  const frontendHandlers = new FrontendToRootHandlers({ connectivityMonitor, backendErrors });
+  const frontendHandlers = new FrontendToRootHandlers({ connectivityMonitor, backendErrors, onFirstPaint });
   const backendHandlers = new BackendToRootHandlers(backendErrors);
   ProfileBrowserWindow.onNewWindow.addListener((renderer) => {
     // A page that is only just being loaded can't show them.
@@ -34,6 +44,10 @@ export function registerRootHandlers(): void {
   });
   ProfileBackend.onNewConnection.addListener(({ connection }) => {
     connection.messages.handle(rootChannel, createDispatcher(backendHandlers));
+  });
+  LocalServices.onNewConnection.addListener(({ messages }) => {
+    const logMessage = async (record: LogRecordProps) => RootLogger.logMessage(expectLogRecord(record));
+    messages.handle(rootChannel, createDispatcher({ logMessage }));
   });
 
   HostShell.current?.server.onSocket(backendSocketPath, (upgrade) => {

@@ -11,16 +11,20 @@ import { registerHttpProtocol, registerPageProtocol } from "./urlProtocolHandler
 export function injectCsp(profileName: string, server: PageServer): void {
   if (!ProfilesHandler.profileBasedInvocation)
     throw new Error(RootLocalization.translate("errors.profileNotFound", { profileName }));
+  const { services } = ProfilesHandler.profileBasedInvocation.initOptions;
+  // Those elsewhere are allowed by "https:".
+  const sources = { "connect-src": services?.api.startsWith("http:") ? [new URL(services.api).origin] : [] };
   const devServerUrl = isPackaged() ? undefined : process.env.LUMARO_DEV_SERVER;
-  if (devServerUrl) registerHttpProtocol(server, devServerUrl, (html) => injectDevelopmentCsp(html, devServerUrl));
-  else registerPageProtocol(server, join(getProductFolder(), "dist", "page"), (html) => injectCspHeader(html));
+  if (devServerUrl)
+    registerHttpProtocol(server, devServerUrl, (html) => injectDevelopmentCsp(html, devServerUrl, sources));
+  else registerPageProtocol(server, join(getProductFolder(), "dist", "page"), (html) => injectCspHeader(html, sources));
 }
 
 /** The development server puts scripts of its own into the page, and tells it over a web socket what has changed. */
-function injectDevelopmentCsp(html: string, devServerUrl: string): string {
+function injectDevelopmentCsp(html: string, devServerUrl: string, sources: Record<"connect-src", string[]>): string {
   const scripts = html.matchAll(/<script\b[^>]*>(.+?)<\/script>/gs);
   return injectCspHeader(html, {
     "script-src": Array.from(scripts, ([, content]) => getHashSource(content)),
-    "connect-src": [devServerUrl.replace("http", "ws")],
+    "connect-src": [...sources["connect-src"], devServerUrl.replace("http", "ws")],
   });
 }

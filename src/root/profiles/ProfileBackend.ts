@@ -27,7 +27,7 @@ export class ProfileBackend {
 
   constructor({ filePath, args, profileName, instance }: ProfileBackendOptions) {
     // Requests of the runtime follow the environment's proxies and trust the system's certificates there too.
-    const env = { ...process.env, NODE_USE_ENV_PROXY: "1", NODE_USE_SYSTEM_CA: "1" };
+    const env = { ...process.env, NODE_USE_ENV_PROXY: "1", NODE_USE_SYSTEM_CA: "1", ...exemptThisMachine() };
     this.profileName = profileName;
     this.connection = new UtilityProcess(filePath, { args, env, instance });
     const { messages } = this.connection;
@@ -40,6 +40,12 @@ export class ProfileBackend {
   get onConnectionExit(): QoEvent<(code: number | null) => void> {
     return this.connection.onExit;
   }
+}
+
+/** What is asked of services on this machine never goes through a proxy. */
+function exemptThisMachine({ no_proxy, NO_PROXY } = process.env): NodeJS.ProcessEnv {
+  const exempt = [no_proxy ?? NO_PROXY, "127.0.0.1"].filter(Boolean).join(",");
+  return { no_proxy: exempt, NO_PROXY: exempt };
 }
 
 /** The arguments that give a backend its start options. */

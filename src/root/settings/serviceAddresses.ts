@@ -1,7 +1,7 @@
 import { readFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import type { ApplicationConfig } from "#common/host/ApplicationConfig.ts";
-import type { ServiceAddresses } from "#common/host/ServiceAddresses.ts";
+import { getLocalServiceAddresses, type ServiceAddresses } from "#common/host/ServiceAddresses.ts";
 import { isPackaged } from "#root/files/getLumaroVersion.ts";
 import { getProductFolder } from "#root/files/getProductFolder.ts";
 import { knownPaths } from "#root/files/knownPaths.ts";
@@ -19,7 +19,7 @@ export function readServiceAddresses(
   file: ServicesFile | undefined = readServicesFile(),
   env: NodeJS.ProcessEnv = process.env,
 ): ServiceAddresses | undefined {
-  const known = { ...(localOrigin && getLocalAddresses(localOrigin)), ...file, ...readSignInSettings(app, env) };
+  const known = { ...(localOrigin && getLocalServiceAddresses(localOrigin)), ...file, ...readSignInSettings(app, env) };
   if (!isComplete(known)) return undefined;
   const prefix = env.VRNX_URL_PREFIX ?? "";
   const addresses = Object.entries(known).map(([name, value]) => [
@@ -27,21 +27,6 @@ export function readServiceAddresses(
     typeof value === "string" ? addPrefix(value, prefix) : value,
   ]);
   return Object.fromEntries(addresses);
-}
-
-function getLocalAddresses(origin: string): ServiceAddresses {
-  return {
-    issuer: `${origin}/idp`,
-    clientId: "lumaro-local",
-    scopes: "openid profile email organization offline_access",
-    redirectUris: ["http://127.0.0.1/signin-callback"],
-    api: origin,
-    hub: `${origin}/hub`,
-    containers: `${origin}/containers`,
-    marketplace: `${origin}/marketplace`,
-    settings: `${origin}/settings`,
-    provisionApiUrl: `${origin}/provisioning`,
-  };
 }
 
 /** Without what is empty there. */
@@ -66,7 +51,7 @@ function addPrefix(address: string, prefix: string): string {
 }
 
 function isComplete(known: Partial<ServiceAddresses>): known is ServiceAddresses {
-  const names = Object.keys(getLocalAddresses("")) as (keyof ServiceAddresses)[];
+  const names = Object.keys(getLocalServiceAddresses("")) as (keyof ServiceAddresses)[];
   return names.every((name) => known[name]?.length);
 }
 

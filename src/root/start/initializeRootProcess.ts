@@ -17,6 +17,7 @@ import { requestRelaunch } from "#root/quit/relaunch.ts";
 import { StartupError } from "#root/StartupError.ts";
 import { createPermissionQuestion } from "#root/settings/createPermissionQuestion.ts";
 import { UserPermissions } from "#root/settings/UserPermissions.ts";
+import { startCloudServices } from "./startCloudServices.ts";
 import { startProfileShell } from "./startProfileShell.ts";
 
 export interface LaunchArgs extends AdditionalCliArgs {
@@ -52,7 +53,12 @@ async function initializeRootProcess({ profileName, loggerLevels, daxelId }: Lau
     RootLocalization.translate,
   );
   new UserPermissions({ getProfile, askUser }).addHandler(session);
-  registerRootHandlers();
+  const painted = Promise.withResolvers<void>();
+  // A page that shows nothing keeps nobody from signing in.
+  setTimeout(painted.resolve, 5000).unref();
+  const pageOrigin = shell.server.origin;
+  const cloud = await startCloudServices({ pageOrigin, loggerLevels, mayStart: painted.promise });
+  registerRootHandlers({ localServices: cloud?.local, onFirstPaint: painted.resolve });
   endOnSignals();
 
   const initOptions: BackendInitOptions = {
@@ -61,6 +67,7 @@ async function initializeRootProcess({ profileName, loggerLevels, daxelId }: Lau
     profileName,
     cacheDir: knownPaths.backendCacheDir,
     daxelId,
+    services: cloud?.addresses,
   };
   ProfilesHandler.profileBasedInvocation = { profileName, initOptions };
   ProfilesHandler.createBackend(profileName, encodeBackendOpts(initOptions));

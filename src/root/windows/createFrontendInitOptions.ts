@@ -9,7 +9,7 @@ import { isPackaged } from "#root/files/getLumaroVersion.ts";
 
 /** What the page gets at its start. */
 export async function createFrontendInitOptions(
-  { applicationConfig, versions, loggerLevels }: BackendInitOptions,
+  { applicationConfig, versions, loggerLevels, services }: BackendInitOptions,
   windowSettings: WindowSettings,
 ): Promise<FrontendInitOptions> {
   const env = frontendEnvironmentNames.flatMap((name) => {
@@ -28,5 +28,6 @@ export async function createFrontendInitOptions(
     amplitudeSessionId: Date.now(),
     windowSettings,
     loggerLevels,
+    services,
   };
 }

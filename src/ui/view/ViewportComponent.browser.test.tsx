@@ -7,7 +7,7 @@ import { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
 import { StandardView, StandardViewId } from "#frontend/view/StandardView.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import { ThemeProvider } from "#ui/kit/theme/ThemeProvider.tsx";
-import { Face } from "./Face.ts";
+import { Face } from "./cube/Face.ts";
 import { getPaperSurroundings } from "./getThemedSurroundings.ts";
 import { ViewportComponent } from "./ViewportComponent.tsx";
 import { ViewportComponentEvents } from "./ViewportComponentEvents.ts";

@@ -4,7 +4,7 @@ import type { StandardViewId } from "#frontend/view/StandardView.ts";
 import type { Viewport } from "#frontend/viewport/Viewport.ts";
 import type { Point3d } from "#geometry/foundation/Point3d.ts";
 import type { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
-import type { Face } from "./Face.ts";
+import type { Face } from "./cube/Face.ts";
 
 export interface ViewRotationChangeEventArgs {
   readonly viewport: Viewport;

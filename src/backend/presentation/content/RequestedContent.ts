@@ -85,7 +85,7 @@ export async function selectContent(
     overrides,
     flags,
     sources,
-    instanceCount: countInstances(sources),
+    instanceCount: sources.reduce((sum, source) => sum + countInstances(source), 0),
     fields: selectFields(fields, fieldsSelector),
     sorting: sorting && { field: findField(fields, sorting.field).field, direction: sorting.direction },
   };
@@ -142,8 +142,8 @@ async function countSources({ model }: RulesetContext, sources: readonly Uncount
   return (await Promise.all(counted)).filter(({ counts }) => counts.size > 0);
 }
 
-function countInstances(sources: readonly ContentSource[]): number {
-  return sources.reduce((sum, { counts }) => sum + [...counts.values()].reduce((total, count) => total + count, 0), 0);
+export function countInstances({ counts }: Pick<ContentSource, "counts">): number {
+  return [...counts.values()].reduce((sum, count) => sum + count, 0);
 }
 
 async function findFields(

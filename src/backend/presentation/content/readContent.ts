@@ -1,4 +1,6 @@
-import { createLabel, writeLabel } from "#backend/presentation/labels/readLabels.ts";
+import { readInstances } from "#backend/presentation/labels/readInstances.ts";
+import { createLabel } from "#backend/presentation/labels/readLabels.ts";
+import { dividePage } from "#backend/presentation/queries/dividePage.ts";
 import { entoSql } from "#backend/presentation/queries/entoSql.ts";
 import { type InstanceSet, writeFrom } from "#backend/presentation/queries/InstanceSet.ts";
 import { toFullName } from "#backend/presentation/queries/QueriedModel.ts";
@@ -10,7 +12,7 @@ import { markLocalizationKey } from "#common/presentation/localizationKeys.ts";
 import { maxItemsOfAnswer, type Paged, type PageOptions } from "#common/presentation/PresentationRequests.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { findDifferences } from "./findDifferences.ts";
-import type { ContentSource, RequestedContent } from "./RequestedContent.ts";
+import { type ContentSource, countInstances, type RequestedContent } from "./RequestedContent.ts";
 import { readRecords } from "./readRecords.ts";
 import { getValueWriters } from "./ValueWriters.ts";
 import { writeOrder } from "./writeOrder.ts";
@@ -21,30 +23,16 @@ export function countRecords({ flags, instanceCount }: RequestedContent): number
 }
 
 /** Reads the records of a page, as many as an answer may have. */
-export async function readContent(
-  content: RequestedContent,
-  { start = 0, size = maxItemsOfAnswer }: PageOptions = {},
-): Promise<Paged<ItemProps>> {
+export async function readContent(content: RequestedContent, page?: PageOptions): Promise<Paged<ItemProps>> {
+  const { sources, instanceCount } = content;
   const total = countRecords(content);
-  const end = Math.min(total, start + Math.min(size, maxItemsOfAnswer));
-  if (start >= end) return { total, items: [] };
-  if (total < content.instanceCount) return { total, items: [await readMergedRecord(content)] };
-  const items: ItemProps[] = [];
-  let before = 0;
-  for (const source of content.sources) {
-    const count = [...source.counts.values()].reduce((sum, classCount) => sum + classCount, 0);
-    const offset = Math.max(start - before, 0);
-    const wanted = Math.min(end - before, count) - offset;
-    if (wanted > 0) items.push(...(await readItems(content, source, { start: offset, size: wanted })));
-    before += count;
+  if (total < instanceCount) {
+    const isWanted = dividePage([total], maxItemsOfAnswer, page).length > 0;
+    return { total, items: isWanted ? [await readMergedRecord(content)] : [] };
   }
-  return { total, items };
-}
-
-interface FoundInstance {
-  readonly id: Id64String;
-  readonly className: string;
-  readonly label: string;
+  const parts = dividePage(sources.map(countInstances), maxItemsOfAnswer, page);
+  const items = await Promise.all(parts.map(({ index, ...part }) => readItems(content, sources[index], part)));
+  return { total, items: items.flat() };
 }
 
 async function readItems(
@@ -54,7 +42,7 @@ async function readItems(
 ): Promise<ItemProps[]> {
   const { context, fields } = content;
   const { model } = context;
-  const instances = await readInstances(content, source.set, page);
+  const instances = await readInstances(model, source.set, page, writeOrder(content, source.set));
   const groups = Map.groupBy(instances, ({ className }) => className);
   const idsByClass = new Map(Array.from(groups, ([className, group]) => [className, group.map(({ id }) => id)]));
   const records = await readRecords(model, getValueWriters(context), { root: source.set.root, idsByClass }, fields);
@@ -79,18 +67,6 @@ async function readItems(
       ...(extendedData && { extendedData }),
     };
   });
-}
-
-async function readInstances(
-  content: RequestedContent,
-  set: InstanceSet,
-  { start, size }: Required<PageOptions>,
-): Promise<FoundInstance[]> {
-  const { joins, terms } = writeOrder(content, set);
-  const rows = await content.context.model.query<[id: Id64String, className: string, label: string | null]>(entoSql`
-    SELECT this.EntoInstanceId, this.EntoClassId, ${writeLabel(set.root)} ${writeFrom(set, { joins })}
-    ORDER BY ${terms} LIMIT ${size} OFFSET ${start}`);
-  return rows.map(([id, className, label]) => ({ id, className: toFullName(className), label: label ?? "" }));
 }
 
 /** One record of all instances: what they have in common, and the names of the fields in which they differ. */

@@ -1,3 +1,4 @@
+import type { InstanceOrder } from "#backend/presentation/labels/readInstances.ts";
 import { writeLabel } from "#backend/presentation/labels/readLabels.ts";
 import { entoSql, joinTexts, QueryText, writeName } from "#backend/presentation/queries/entoSql.ts";
 import { findNavigationTarget } from "#backend/presentation/queries/followPath.ts";
@@ -12,18 +13,9 @@ import {
 } from "#schema/view/SchemaViewProperty.ts";
 import type { RequestedContent } from "./RequestedContent.ts";
 
-/** How a query puts the instances of a set into order. */
-export interface InstanceOrder {
-  /** What the order needs besides `this`. */
-  readonly joins: QueryText;
-  /** The last term is the id, so that pages fit together. */
-  readonly terms: QueryText;
-}
-
-/** Orders by the field that the request names, else by label. */
-export function writeOrder({ sorting }: RequestedContent, { root }: InstanceSet): InstanceOrder {
-  const byLabel = entoSql`${writeLabel(root)} COLLATE NOCASE, this.EntoInstanceId`;
-  if (!sorting) return { joins: entoSql``, terms: byLabel };
+/** Orders by the field that the request names; `undefined` when it names none. */
+export function writeOrder({ sorting }: RequestedContent, { root }: InstanceSet): InstanceOrder | undefined {
+  if (!sorting) return undefined;
   const owners = new Map<number, { readonly owner: SchemaViewClass; readonly property: SchemaViewProperty }>();
   for (const property of sorting.field.properties.values()) {
     const owner = property.class;
@@ -38,7 +30,7 @@ export function writeOrder({ sorting }: RequestedContent, { root }: InstanceSet)
   });
   const value = values.length === 1 ? values[0] : entoSql`COALESCE(${joinTexts(values, ", ")})`;
   const order = new QueryText(sorting.direction === "Descending" ? "DESC" : "ASC");
-  return { joins, terms: entoSql`${value} COLLATE NOCASE ${order} NULLS LAST, ${byLabel}` };
+  return { joins, terms: entoSql`${value} COLLATE NOCASE ${order} NULLS LAST` };
 }
 
 /** Points go by their first coordinate, and what leads to an instance by its label. */

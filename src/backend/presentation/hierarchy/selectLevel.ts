@@ -7,15 +7,15 @@ import { exclude, type InstanceSet, narrow, selectClasses } from "#backend/prese
 import type { QueriedModel } from "#backend/presentation/queries/QueriedModel.ts";
 import { selectInstances } from "#backend/presentation/queries/selectInstances.ts";
 import type { GroupProps, LevelProps } from "#common/presentation/NodeProps.ts";
+import type { InstanceNodeSpecification } from "#common/presentation/Ruleset.ts";
 
 /** The instances of a level, or of the group that it lies in. */
 export async function selectLevel(model: QueriedModel, level: LevelProps): Promise<InstanceSet[]> {
-  const { specification, filters, groups } = level;
-  const sets = selectSpecification(model, level);
+  const { specification, parent, filters, groups } = level;
+  const sets = await selectNodes(model, specification, parent ? selectInstances(model, [parent]) : []);
   return Promise.all(
     sets.map(async (start) => {
       let set = start;
-      if (specification.instanceFilter) set = await filterByText(model, set, specification.instanceFilter);
       for (const filter of filters) set = await filterByText(model, set, filter.expression, filter);
       for (const group of groups) set = await selectGroup(model, set, group);
       return set;
@@ -23,14 +23,21 @@ export async function selectLevel(model: QueriedModel, level: LevelProps): Promi
   );
 }
 
-function selectSpecification(model: QueriedModel, { specification, parent }: LevelProps): InstanceSet[] {
-  if (specification.specType === "NodesOfClasses") return selectClasses(model, specification.classes);
-  const { path, classes } = specification;
-  const parents = parent ? selectInstances(model, [parent]) : [];
-  const related = parents.flatMap((set) => selectRelated(model, set, path) ?? []);
-  if (!classes) return related;
-  const condition = model.writeClassTest(entoSql`this.EntoClassId`, classes);
-  return related.map((set) => narrow(set, condition));
+/** The instances that a specification gives below some others. */
+export async function selectNodes(
+  model: QueriedModel,
+  specification: InstanceNodeSpecification,
+  parents: readonly InstanceSet[],
+): Promise<InstanceSet[]> {
+  const { instanceFilter, classes } = specification;
+  let sets: InstanceSet[] = [];
+  if (specification.specType === "NodesOfClasses") sets = selectClasses(model, specification.classes);
+  else {
+    const condition = classes ? [model.writeClassTest(entoSql`this.EntoClassId`, classes)] : [];
+    const related = parents.flatMap((set) => selectRelated(model, set, specification.path) ?? []);
+    sets = related.map((set) => narrow(set, ...condition));
+  }
+  return instanceFilter ? Promise.all(sets.map((set) => filterByText(model, set, instanceFilter))) : sets;
 }
 
 async function selectGroup(model: QueriedModel, set: InstanceSet, group: GroupProps): Promise<InstanceSet> {

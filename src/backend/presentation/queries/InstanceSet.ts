@@ -50,12 +50,23 @@ export function uniteSets(sets: readonly InstanceSet[]): InstanceSet[] {
   });
 }
 
+/** The instances that are in one of `sets` and in one of `others`. */
+export function intersectSets(sets: readonly InstanceSet[], others: readonly InstanceSet[]): InstanceSet[] {
+  return sets.flatMap((set) =>
+    others.filter(({ root }) => root.idx === set.root.idx).map(({ condition }) => narrow(set, condition)),
+  );
+}
+
 export async function countClasses(model: QueriedModel, set: InstanceSet): Promise<ClassCounts> {
   const query = entoSql`SELECT this.EntoClassId, count(*) ${writeFrom(set)} GROUP BY 1`;
   const rows = await model.query<[className: string, count: number]>(query);
   return new Map(
     rows.map(([className, count]) => [toFullName(className), count] as const).sort(([a], [b]) => (a < b ? -1 : 1)),
   );
+}
+
+export async function hasInstances(model: QueriedModel, set: InstanceSet): Promise<boolean> {
+  return (await model.query(entoSql`SELECT 1 ${writeFrom(set)} LIMIT 1`)).length > 0;
 }
 
 /** The instances of some classes. Classes that the model doesn't have are left out. */

@@ -17,7 +17,10 @@ export interface PathEnd {
   readonly pairs: QueryText;
 }
 
-/** Goes from each instance of a set to those that it is related to. `undefined` when the model lacks a relationship. */
+/**
+ * Goes from each instance of a set to those that it is related to. `undefined` when the model lacks a relationship, or
+ * when instances of the set can't have it.
+ */
 export function followPath(model: QueriedModel, start: InstanceSet, path: RelatedPath): PathEnd | undefined {
   let pairs = entoSql`SELECT this.EntoInstanceId origin, this.EntoInstanceId id ${writeFrom(start)}`;
   let targetClass = start.root;
@@ -26,11 +29,12 @@ export function followPath(model: QueriedModel, start: InstanceSet, path: Relate
     if (!relationship) return undefined;
     if (!relationship.isRelationship())
       throw new VarnixError(PresentationStatus.Error, `"${step.relationship}" is no relationship`);
+    // A model has the id of an element: without this test, it would get what belongs to that.
+    const isForward = step.direction === "Forward";
+    if (findRoot(getRelationshipEnd(relationship, !isForward)).idx !== findRoot(targetClass).idx) return undefined;
     pairs = takeStep(pairs, step, relationship);
     // Any number of steps may also be none.
-    targetClass = step.isRecursive
-      ? findRoot(targetClass)
-      : getRelationshipEnd(relationship, step.direction === "Forward");
+    targetClass = step.isRecursive ? findRoot(targetClass) : getRelationshipEnd(relationship, isForward);
   }
   return { targetClass, pairs };
 }

@@ -18,7 +18,7 @@ import type {
   NewVarnixProps,
   VarnixArg,
 } from "./HubAccess.ts";
-import { LocalHub, unfinishedExtension } from "./LocalHub.ts";
+import { type BriefcaseRecord, LocalHub, unfinishedExtension } from "./LocalHub.ts";
 
 /** Another process may write for a while. */
 const attempts = 10;
@@ -27,12 +27,14 @@ const attempts = 10;
 export class FolderHub implements HubAccess {
   private readonly folder: string;
   private readonly user: string;
+  private readonly userName: string;
   private readonly hubs = new Map<GuidString, LocalHub>();
 
-  /** `user` is the name that others see. */
-  constructor(folder: string, user: string) {
+  /** `user` stands in the records. `userName` is what others see. */
+  constructor(folder: string, user: string, userName = user) {
     this.folder = folder;
     this.user = user;
+    this.userName = userName;
   }
 
   close(): void {
@@ -99,6 +101,10 @@ export class FolderHub implements HubAccess {
     });
   }
 
+  updateVarnix({ name, description, ...arg }: VarnixArg & Pick<HubVarnix, "name" | "description">): Promise<void> {
+    return this.run(arg, (hub) => hub.updateVarnix(name, description));
+  }
+
   async deleteVarnix(arg: VarnixArg): Promise<void> {
     await this.run(arg, (hub) => hub.cleanup());
     this.hubs.delete(arg.varnixId);
@@ -107,7 +113,12 @@ export class FolderHub implements HubAccess {
   // Briefcases
 
   acquireNewBriefcaseId({ alias, ...arg }: VarnixArg & { readonly alias?: string }): Promise<number> {
-    return this.run(arg, (hub) => hub.acquireNewBriefcaseId(this.user, alias));
+    return this.run(arg, (hub) => hub.acquireNewBriefcaseId(this.user, alias, this.userName));
+  }
+
+  /** Also one that was given back. */
+  getBriefcase({ briefcaseId, ...arg }: BriefcaseArg): Promise<BriefcaseRecord> {
+    return this.run(arg, (hub) => hub.getBriefcase(briefcaseId));
   }
 
   releaseBriefcaseId(arg: BriefcaseArg): Promise<void> {

@@ -130,6 +130,10 @@ export class LocalHub {
     };
   }
 
+  updateVarnix(name: string, description: string): void {
+    this.db.write("can't change the model's record", "UPDATE model SET name=?,description=?", name, description);
+  }
+
   get varnixName(): string {
     return this.varnix.name;
   }
@@ -152,13 +156,13 @@ export class LocalHub {
 
   // Briefcases
 
-  acquireNewBriefcaseId(user: string, alias?: string): number {
+  acquireNewBriefcaseId(user: string, alias?: string, userName = user): number {
     return this.db.transact(() => {
       // Ids up to 1 have a meaning of their own.
       const last = this.db.readRow("SELECT max(id) FROM briefcases")?.[0];
       const id = Math.max(Number(last ?? 0), 1) + 1;
       const sql = "INSERT INTO briefcases(id,user,alias) VALUES(?,?,?)";
-      this.db.write("can't insert briefcaseId in mock database", sql, id, user, alias ?? `${user} (${id})`);
+      this.db.write("can't insert briefcaseId in mock database", sql, id, user, alias ?? `${userName} (${id})`);
       return id;
     });
   }

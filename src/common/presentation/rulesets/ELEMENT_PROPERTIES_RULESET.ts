@@ -1,21 +1,19 @@
-import type { Ruleset } from "#common/presentation/Ruleset.ts";
+import type { RelatedProperties, Ruleset } from "#common/presentation/Ruleset.ts";
 
-/** Everything that is known of instances, with the aspects and the type of elements. The backend knows it by its id. */
+/** What belongs to an element without being part of it: its aspects and its type. */
+export const elementDetails: readonly RelatedProperties[] = [
+  { path: [{ relationship: "FundoCore:ElementOwnsAspect", direction: "Forward" }] },
+  { path: [{ relationship: "FundoCore:GeometricElement3dHasTypeDefinition", direction: "Backward" }] },
+  { path: [{ relationship: "FundoCore:GeometricElement2dHasTypeDefinition", direction: "Backward" }] },
+];
+
+/** Everything that is known of instances. The backend knows it by its id. */
 export const ELEMENT_PROPERTIES_RULESET: Ruleset = {
   id: "ElementProperties",
   rules: [
     {
       ruleType: "Content",
-      specifications: [
-        {
-          specType: "SelectedNodeInstances",
-          relatedProperties: [
-            { path: [{ relationship: "FundoCore:ElementOwnsAspect", direction: "Forward" }] },
-            { path: [{ relationship: "FundoCore:GeometricElement3dHasTypeDefinition", direction: "Backward" }] },
-            { path: [{ relationship: "FundoCore:GeometricElement2dHasTypeDefinition", direction: "Backward" }] },
-          ],
-        },
-      ],
+      specifications: [{ specType: "SelectedNodeInstances", relatedProperties: elementDetails }],
     },
   ],
 };

@@ -23,6 +23,7 @@ import { readNodes } from "#features/panels/hierarchy/reading/readNodes.ts";
 import type { VarnixAccess } from "#features/panels/hierarchy/VarnixAccess.ts";
 import { formatConcatenatedValue, type ValueFormatter } from "#features/presentation/access/ConcatenatedValue.ts";
 import { HierarchyCache } from "./HierarchyCache.ts";
+import { mapInSlices, sortInSlices } from "./inSlices.ts";
 import type { QueryScheduler } from "./QueryScheduler.ts";
 
 export interface HierarchyLevelsProps {
@@ -151,8 +152,7 @@ export class HierarchyLevels {
     sources: readonly (SourceGenericNode | SourceInstancesNode)[],
     request: LevelRequest,
   ): Promise<ProcessedHierarchyNode[]> {
-    const nodes = await Promise.all(sources.map((source) => this.preProcessNode(source, request)));
-    return nodes.flat();
+    return (await mapInSlices(sources, (source) => this.preProcessNode(source, request))).flat();
   }
 
   /** Returns the node; none when it is left out, and its children when these stand in its place. */
@@ -203,8 +203,8 @@ export class HierarchyLevels {
   // From processed nodes to those of the tree
 
   private async finish(nodes: readonly ProcessedHierarchyNode[]): Promise<readonly HierarchyNode[]> {
-    const finished = await Promise.all(nodes.map((node) => this.finishNode(node)));
-    return finished.sort((a, b) => collator.compare(a.label, b.label));
+    const finished = await mapInSlices(nodes, (node) => this.finishNode(node));
+    return sortInSlices(finished, (a, b) => collator.compare(a.label, b.label));
   }
 
   private async finishNode(node: ProcessedHierarchyNode): Promise<HierarchyNode> {

@@ -1,6 +1,5 @@
 import { Guid } from "#core/ids/Guid.ts";
 import type { ParseNode } from "#features/panels/hierarchy/definition/HierarchyDefinition.ts";
-import type { GroupingParams } from "#features/panels/hierarchy/grouping/GroupingParams.ts";
 import type {
   NodeProcessingParams,
   ParentHierarchyNode,
@@ -52,7 +51,7 @@ export function defaultNodesParser(row: EntoSqlQueryRow): SourceInstancesNode {
     ...(row.HasChildren !== undefined && { children: Boolean(row.HasChildren) }),
     ...(Boolean(row.AutoExpand) && { autoExpand: true }),
     ...(Boolean(row.SupportsFiltering) && { supportsFiltering: true }),
-    ...(typeof row.ExtendedData === "string" && { extendedData: JSON.parse(row.ExtendedData) }),
+    ...(typeof row.ExtendedData === "string" && { extendedData: parseJson(row.ExtendedData) }),
     ...(processingParams && { processingParams }),
   };
 }
@@ -63,8 +62,20 @@ function parseProcessingParams(row: EntoSqlQueryRow): NodeProcessingParams | und
   return {
     ...(Boolean(HideIfNoChildren) && { hideIfNoChildren: true }),
     ...(Boolean(HideNodeInHierarchy) && { hideInHierarchy: true }),
-    ...(typeof Grouping === "string" && { grouping: JSON.parse(Grouping) as GroupingParams }),
+    ...(typeof Grouping === "string" && { grouping: parseJson(Grouping) }),
   };
+}
+
+let latestText = "";
+let latestValue: Record<string, unknown> = {};
+
+/** Most rows of a query have the same values, and share them. */
+function parseJson(text: string): Record<string, unknown> {
+  if (text !== latestText) {
+    latestValue = JSON.parse(text) as Record<string, unknown>;
+    latestText = text;
+  }
+  return latestValue;
 }
 
 /** A label of several values comes as a JSON list, as `createConcatenatedValueJsonSelector` writes it. */

@@ -4,7 +4,7 @@ import type Provider from "oidc-provider";
 import type { StateDb } from "#backend/sqlite/StateDb.ts";
 import { createSignInPage, type SignInPage, signInPageHeaders } from "#common/host/createSignInPage.ts";
 import { escapeHtml } from "#core/escapeHtml.ts";
-import { type PublicCall, type Routes, ServiceError } from "./http.ts";
+import { type PublicCall, type Routes, ServiceError } from "./createRequestListener.ts";
 import type { TokenStore } from "./TokenStore.ts";
 
 /** The texts of the page on which people sign in. */
@@ -19,7 +19,13 @@ export interface IdentityOptions {
   readonly tokens: TokenStore;
   /** At which the provider answers. Its path is "/idp". */
   readonly issuer: string;
+  /** Of the host, which has no secret. */
+  readonly clientId: string;
+  /** The port of such an address may be any. */
+  readonly redirectUris: readonly string[];
   readonly texts: SignInTexts;
+  /** Called when somebody looks at the page: there is a moment until the click. */
+  onPageShown(): void;
 }
 
 const days = 86_400;
@@ -34,7 +40,7 @@ export function createIdentityRoutes(options: IdentityOptions): Routes<PublicCal
   };
   const askForUser = async ({ request, response, params }: PublicCall) => {
     await getDetails(await getProvider(), request, response);
-    response.writeHead(200, signInPageHeaders).end(createPage(options, params.uid));
+    response.writeHead(200, signInPageHeaders).end(createPage(options, params.uid), options.onPageShown);
   };
   const signIn = async ({ request, response, params }: PublicCall) => {
     const known = await getProvider();
@@ -64,20 +70,19 @@ export function createIdentityRoutes(options: IdentityOptions): Routes<PublicCal
   };
 }
 
-async function createProvider({ db, tokens, issuer }: IdentityOptions): Promise<Provider> {
+async function createProvider({ db, tokens, issuer, clientId, redirectUris }: IdentityOptions): Promise<Provider> {
   const { default: Provider } = await import("oidc-provider");
   const key = generateKeyPairSync("ec", { namedCurve: "P-256" }).privateKey.export({ format: "jwk" });
   const provider = new Provider(issuer, {
     adapter: tokens.adapter,
     clients: [
       {
-        client_id: "lumaro-local",
+        client_id: clientId,
         application_type: "native",
         token_endpoint_auth_method: "none",
         id_token_signed_response_alg: "ES256",
         grant_types: ["authorization_code", "refresh_token"],
-        // The port of such an address may be any.
-        redirect_uris: ["http://127.0.0.1/signin-callback"],
+        redirect_uris: redirectUris,
       },
     ],
     // Only the token request gives out what it signs: a new key at each start does no harm.
@@ -163,10 +168,10 @@ async function readForm(request: IncomingMessage): Promise<URLSearchParams> {
 /** A random text that all processes share. */
 export function getSecret(db: StateDb, name: string): string {
   return db.transact(() => {
-    const known = db.readRow("SELECT value FROM secrets WHERE name=?", name);
+    const known = db.readRow("SELECT value FROM state WHERE name=?", name);
     if (known) return String(known[0]);
     const value = randomBytes(32).toString("base64url");
-    db.write("can't keep a secret", "INSERT INTO secrets(name,value) VALUES(?,?)", name, value);
+    db.write("can't keep a secret", "INSERT INTO state(name,value) VALUES(?,?)", name, value);
     return value;
   });
 }

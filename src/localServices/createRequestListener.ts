@@ -16,6 +16,7 @@ export interface PublicCall {
   /** What stands in the path for the names in braces. */
   readonly params: Readonly<Record<string, string>>;
   readonly query: Query;
+  readonly url: URL;
 }
 
 export interface Call extends PublicCall {
@@ -73,13 +74,13 @@ export function createRequestListener(options: ServiceOptions) {
     const path = `${request.method} ${url.pathname}`;
     const query = new Query(url.searchParams);
     const open = findRoute(publicRoutes, path);
-    if (open) return open.handler({ request, response, query, params: open.params });
+    if (open) return open.handler({ request, response, url, query, params: open.params });
     const [, token] = /^Bearer (.+)$/i.exec(request.headers.authorization ?? "") ?? [];
     const user = token && options.findUser(token);
     if (!user) throw new ServiceError(401, "Unauthorized", "Sign in first");
     const known = findRoute(routes, path);
     if (!known) throw new ServiceError(404, "NotFound", `Nothing is at ${url.pathname}`);
-    return known.handler({ request, response, query, params: known.params, user });
+    return known.handler({ request, response, url, query, params: known.params, user });
   };
 
   return async (request: IncomingMessage, response: ServerResponse): Promise<void> => {

@@ -1,0 +1,163 @@
+import { describe, expect, test } from "vitest";
+import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
+import type { VarnixDb } from "#backend/db/VarnixDb.ts";
+import { PresentationRpcImpl } from "#backend/presentation/PresentationRpcImpl.ts";
+import { RulesetVariables } from "#backend/presentation/RulesetVariables.ts";
+import { findPart, openSample } from "#backend/sample/testing/openSample.ts";
+import type { RelatedInstanceProps } from "#common/presentation/InstanceFilterDefinition.ts";
+import type { PresentationRequest } from "#common/presentation/PresentationRequests.ts";
+import { PresentationStatus } from "#common/presentation/PresentationStatus.ts";
+import { quoteExpressionText } from "#common/presentation/quoteExpressionText.ts";
+import type { ContentRule, Ruleset } from "#common/presentation/Ruleset.ts";
+import type { RulesetVariable } from "#common/presentation/RulesetVariable.ts";
+
+const rpc = new PresentationRpcImpl();
+const parts: Ruleset = {
+  id: "parts",
+  rules: [
+    {
+      ruleType: "Content",
+      specifications: [
+        {
+          specType: "ContentInstancesOfSpecificClasses",
+          classes: { schemaName: "SampleBuilding", classNames: ["Part"], arePolymorphic: true },
+        },
+      ],
+    },
+  ],
+};
+
+/** How many parts an expression leaves. */
+async function count(
+  db: VarnixDb,
+  expression: string,
+  request: PresentationRequest = {},
+  relatedInstances: readonly RelatedInstanceProps[] = [],
+): Promise<number | undefined> {
+  const descriptor = { instanceFilter: { expression, selectClassName: "SampleBuilding:Wall", relatedInstances } };
+  const keys = { instanceKeys: [], nodeKeys: [] };
+  const { result } = await rpc.getContentSetSize(db.getRpcProps(), {
+    rulesetOrId: parts,
+    keys,
+    descriptor,
+    ...request,
+  });
+  return result;
+}
+
+const material: RelatedInstanceProps = {
+  alias: "material",
+  pathFromSelectToPropertyClass: [
+    {
+      sourceClassName: "FundoCore:PhysicalElement",
+      targetClassName: "Generic:PhysicalMaterial",
+      relationshipName: "FundoCore:PhysicalElementIsOfPhysicalMaterial",
+      isForwardRelationship: false,
+    },
+  ],
+};
+
+/** The parts that a query of the model itself finds. */
+function query(db: VarnixDb, from: string, where: string): number {
+  return db.queryEntityIds({ from: `SampleBuilding.${from}`, where }).size;
+}
+
+describe("a filter", () => {
+  test.each<[string, ...[from: string, where: string][]]>([
+    ["this.Thickness > 0.2", ["Wall", "Thickness>0.2"], ["Slab", "Thickness>0.2"]],
+    ["this.Thickness > 0.2 AND this IS (SampleBuilding.Wall)", ["Wall", "Thickness>0.2"]],
+    ["this IS (SampleBuilding:Wall, SampleBuilding.Slab)", ["Wall", "TRUE"], ["Slab", "TRUE"]],
+    ["this.FireRating = NULL", ["Wall", "FireRating IS NULL"]],
+    [
+      "this.FireRating <> NULL OR this.Storey = 4",
+      ["Part", "Storey=4"],
+      ["Wall", "FireRating IS NOT NULL AND Storey<>4"],
+    ],
+    ["this.IsLoadBearing = TRUE", ["Wall", "IsLoadBearing"]],
+    ["(CompareDoubles(this.Origin.x, 0.15000000000000002) = 0)", ["Part", "Origin.X BETWEEN 0.149 AND 0.151"]],
+    ['this.Maker.Name ~ "NORTH"', ["Pipe", "Maker.Name LIKE '%north%'"]],
+    ['this.InstalledOn >= "2024-05-01T00:00:00Z"', ["Part", "InstalledOn>='2024-05-01'"]],
+    ["this.Storey = (1, 2)", ["Part", "Storey IN (1,2)"]],
+    [
+      'material.Density > 2000 AND material.CodeValue = "Concrete"',
+      [
+        "Part",
+        "PhysicalMaterial.Id IN (SELECT EntoInstanceId FROM Generic.PhysicalMaterial WHERE CodeValue='Concrete')",
+      ],
+    ],
+  ])("%s", async (expression, ...parts) => {
+    const db = openSample();
+    const expected = parts.reduce((sum, [from, where]) => sum + query(db, from, where), 0);
+    expect(expected).toBeGreaterThan(0);
+    expect(await count(db, expression, {}, [material])).toBe(expected);
+  });
+
+  test("compares ids in hexadecimal, as decimal numbers and as texts", async () => {
+    const db = openSample();
+    const { model } = db.elements.getElementProps(findPart(db, "Roof"));
+    const expected = query(db, "Part", `Model.Id=${model}`);
+    for (const id of [model, String(BigInt(model)), `"${model}"`])
+      expect(await count(db, `this.Model = ${id}`)).toBe(expected);
+    // Beyond what a number can hold exactly.
+    expect(await count(db, "this.Model = 9007199254740993")).toBe(0);
+  });
+
+  test.each(["ÜBER", "%", "_", "\\", '"', "' OR '1'='1"])("finds %s only in labels that have it", async (text) => {
+    const db = openSample();
+    withEditTxn(db, (txn) => txn.updateElement({ id: findPart(db, "Wall 1.1"), userLabel: `a über ${text} b` }));
+    expect(await count(db, `this.UserLabel ~ ${quoteExpressionText(text)}`)).toBe(1);
+  });
+
+  test.each([
+    ["this.Storey = 1) OR (1=1", /end instead of "\)"/],
+    ["this.Storey = 1; DELETE", /unexpected ";"/],
+    ["this.Storey = 1 UNION SELECT 1", /instead of "UNION"/],
+    ["this.[Storey] = 1", /name of a property/],
+    ["this.Storey IN (1)", /operator/],
+    ["this.Nonsense = 1", /Unknown property "Nonsense"/],
+    ["other.Storey = 1", /Unknown alias "other"/],
+    ['this.InstalledOn > "soon"', /"soon" is no date/],
+  ])("refuses %s", async (expression, message) => {
+    await expect(count(openSample(), expression)).rejects.toMatchObject({
+      errorNumber: PresentationStatus.Error,
+      message: expect.stringMatching(message),
+    });
+  });
+
+  test("refuses a tower of parentheses, and takes a list of a thousand comparisons", async () => {
+    const db = openSample();
+    await expect(count(db, `${"(".repeat(10_000)}this.Storey = 1`)).rejects.toThrow("fewer parentheses");
+    const storeys = Array.from({ length: 2000 }, (_, storey) => `this.Storey = ${storey}`);
+    expect(await count(db, storeys.join(" OR "))).toBe(query(db, "Part", "Storey>=0"));
+  });
+});
+
+test("reads variables of the request before those of the client, and these before the ruleset's own", async () => {
+  const db = openSample();
+  const storey = (value: number): RulesetVariable => ({ id: "storey", type: "int", value });
+  const variables = new RulesetVariables();
+  const rulesetOrId = { ...parts, vars: [storey(1)] };
+  const read = (request: PresentationRequest = {}) =>
+    count(db, 'this.Storey = Variable("storey")', { rulesetOrId, clientId: "page", ...request });
+  const partsOf = (value: number) => query(db, "Part", `Storey=${value}`);
+
+  expect(await read()).toBe(partsOf(1));
+  await variables.setRulesetVariable({ clientId: "page", rulesetId: parts.id, variable: storey(2) });
+  expect(await read()).toBe(partsOf(2));
+  expect(await read({ clientId: "other page" })).toBe(partsOf(1));
+  expect(await read({ rulesetVariables: [storey(4)] })).toBe(partsOf(4));
+  await variables.unsetRulesetVariable({ clientId: "page", rulesetId: parts.id, variableId: "storey" });
+  expect(await read()).toBe(partsOf(1));
+});
+
+test.each([
+  ['Variable("isOn")', [{ id: "isOn", type: "bool", value: true }], true],
+  ['Variable("isOn")', [], false],
+  ['Variable("name") ~ "b c" AND NOT_A_PROPERTY', [], "error"],
+  ['Variable("name") = "a ""b""" OR 1 > 2', [{ id: "name", type: "string", value: 'a "b"' }], true],
+] as const)("applies a rule with the condition %s for the variables %o", async (condition, vars, expected) => {
+  const ruleset: Ruleset = { id: "conditional", vars, rules: [{ ...parts.rules[0], condition } as ContentRule] };
+  const found = count(openSample(), "this.Storey = 1", { rulesetOrId: ruleset });
+  if (expected === "error") await expect(found).rejects.toMatchObject({ errorNumber: PresentationStatus.Error });
+  else expect((await found) !== undefined).toBe(expected);
+});

@@ -1,0 +1,250 @@
+import { createWriteStream, openAsBlob } from "node:fs";
+import { type FileHandle, open, rename, rm } from "node:fs/promises";
+import { join } from "node:path";
+import { Readable } from "node:stream";
+import { pipeline } from "node:stream/promises";
+import type { ReadableStream } from "node:stream/web";
+import { setTimeout } from "node:timers/promises";
+import { reportProgress } from "#backend/state/copyFile.ts";
+import type { ChangesetFileProps, ChangesetProps } from "#common/element/ChangesetProps.ts";
+import type { LockState } from "#common/element/LockState.ts";
+import { type IpcAnswer, rebuildIpcError } from "#common/ipc/ipcErrors.ts";
+import { VarnixError } from "#common/VarnixError.ts";
+import { DbResult } from "#core/database/DbResult.ts";
+import type { GuidString } from "#core/ids/Guid.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
+import type { BriefcaseArg, HubAccess, HubVarnix, LockingBriefcase, LockStates, VarnixArg } from "./HubAccess.ts";
+
+type Arg<Name extends keyof HubAccess> = Parameters<NonNullable<HubAccess[Name]>>[0];
+
+/** What may be asked twice when the first answer got lost. */
+const onceOnly: readonly (keyof HubAccess)[] = ["createVarnix", "deleteVarnix", "acquireNewBriefcaseId"];
+const retryDelaysMs = [250, 1000, 2000];
+
+/** A hub behind an address: each operation is a request of its name, and files travel as they are. */
+export class HttpHub implements HubAccess {
+  private readonly address: string;
+  private readonly getAccessToken: () => Promise<string>;
+
+  constructor(address: string, getAccessToken: () => Promise<string>) {
+    this.address = address;
+    this.getAccessToken = getAccessToken;
+  }
+
+  // Models
+
+  createVarnix({ version0, ...arg }: Arg<"createVarnix">): Promise<GuidString> {
+    return this.upload("createVarnix", arg, version0);
+  }
+
+  getVarnix(arg: VarnixArg): Promise<HubVarnix> {
+    return this.call("getVarnix", getIds(arg));
+  }
+
+  queryVarnixs({ daxelId }: Arg<"queryVarnixs">): Promise<HubVarnix[]> {
+    return this.call("queryVarnixs", { daxelId });
+  }
+
+  deleteVarnix(arg: VarnixArg): Promise<void> {
+    return this.call("deleteVarnix", getIds(arg));
+  }
+
+  // Briefcases
+
+  acquireNewBriefcaseId({ alias, ...arg }: Arg<"acquireNewBriefcaseId">): Promise<number> {
+    return this.call("acquireNewBriefcaseId", { ...getIds(arg), alias });
+  }
+
+  releaseBriefcaseId(arg: BriefcaseArg): Promise<void> {
+    return this.call("releaseBriefcaseId", getIds(arg));
+  }
+
+  // History
+
+  getLatestChangeset(arg: VarnixArg): Promise<ChangesetProps> {
+    return this.call("getLatestChangeset", getIds(arg));
+  }
+
+  queryChangeset(arg: Arg<"queryChangeset">): Promise<ChangesetProps> {
+    return this.call("queryChangeset", getIds(arg));
+  }
+
+  queryChangesets({ range, ...arg }: Arg<"queryChangesets">): Promise<ChangesetProps[]> {
+    return this.call("queryChangesets", { ...getIds(arg), range });
+  }
+
+  /** All files come in one answer: a request for each would take longer than the files themselves. */
+  async downloadChangesets({
+    varnixId,
+    range,
+    targetDir,
+    onProgress,
+  }: Arg<"downloadChangesets">): Promise<ChangesetFileProps[]> {
+    const changesets = await this.queryChangesets({ varnixId, range });
+    const files = changesets.map((changeset) => ({ ...changeset, pathname: join(targetDir, changeset.id) }));
+    if (files.length === 0) return files;
+    const total = changesets.reduce((sum, { size }) => sum + size, 0);
+    // Others may push meanwhile.
+    const known = { first: changesets[0].index, end: changesets.at(-1)?.index };
+    await this.request("downloadChangesets", { varnixId, range: known }, ({ body }) =>
+      splitIntoFiles(body as ReadableStream<Uint8Array>, files, reportProgress(total, onProgress)),
+    );
+    return files;
+  }
+
+  pushChangeset({ varnixId, changeset: { pathname, ...changeset } }: Arg<"pushChangeset">): Promise<number> {
+    return this.upload("pushChangeset", { varnixId, changeset }, pathname);
+  }
+
+  // Checkpoints
+
+  uploadCheckpoint({ varnixId, changesetIndex, localFile }: Arg<"uploadCheckpoint">): Promise<void> {
+    return this.upload("uploadCheckpoint", { varnixId, changesetIndex }, localFile);
+  }
+
+  queryCheckpoints({ range, ...arg }: Arg<"queryCheckpoints">): Promise<number[]> {
+    return this.call("queryCheckpoints", { ...getIds(arg), range });
+  }
+
+  async downloadCheckpoint({ targetFile, onProgress, ...arg }: Arg<"downloadCheckpoint">): Promise<void> {
+    const unfinished = `${targetFile}.part`;
+    try {
+      await this.request("downloadCheckpoint", getIds(arg), ({ body, headers }) => {
+        const onReceived = reportProgress(Number(headers.get("content-length")), onProgress);
+        const count = async function* (pieces: AsyncIterable<Uint8Array>) {
+          for await (const piece of pieces) {
+            onReceived(piece.length);
+            yield piece;
+          }
+        };
+        return pipeline(
+          Readable.fromWeb(body as ReadableStream),
+          count,
+          createWriteStream(unfinished, { flush: true }),
+        );
+      });
+      await rename(unfinished, targetFile);
+    } finally {
+      await rm(unfinished, { force: true });
+    }
+  }
+
+  /** Nothing of a hub elsewhere can be read in place. */
+  async findCheckpointFile(): Promise<undefined> {}
+
+  // Locks
+
+  acquireLocks(arg: LockingBriefcase, locks: LockStates): Promise<void> {
+    return this.call("acquireLocks", { ...getIds(arg), locks: [...locks] });
+  }
+
+  abandonLocks(arg: BriefcaseArg, locks: LockStates): Promise<void> {
+    return this.call("abandonLocks", { ...getIds(arg), locks: [...locks] });
+  }
+
+  releaseAllLocks(arg: Arg<"releaseAllLocks">): Promise<void> {
+    return this.call("releaseAllLocks", getIds(arg));
+  }
+
+  abandonAllLocks(arg: BriefcaseArg): Promise<void> {
+    return this.call("abandonAllLocks", getIds(arg));
+  }
+
+  async queryAllLocks(arg: BriefcaseArg): Promise<LockStates> {
+    return new Map(await this.call<[Id64String, LockState][]>("queryAllLocks", getIds(arg)));
+  }
+
+  // Requests
+
+  private call<T>(operation: keyof HubAccess, arg: object): Promise<T> {
+    return this.request(operation, arg, readResult<T>);
+  }
+
+  private async upload<T>(operation: keyof HubAccess, arg: object, file: string): Promise<T> {
+    return this.request(operation, arg, readResult<T>, await openAsBlob(file));
+  }
+
+  /** Rejects with the error of the hub, or with that of a hub that can't be reached. */
+  private async request<T>(
+    operation: keyof HubAccess,
+    arg: object,
+    read: (response: Response) => Promise<T>,
+    file?: Blob,
+  ): Promise<T> {
+    const accessToken = await this.getAccessToken();
+    if (!accessToken) throw new VarnixError(DbResult.QO_SQLITE_AUTH, "Sign in to work on shared models");
+    // Long lists, such as those of locks, don't fit into an address.
+    const text = JSON.stringify(arg);
+    const query = file ? `?${new URLSearchParams({ arg: text })}` : "";
+    const headers = { Authorization: accessToken };
+    for (let attempt = 0; ; attempt++) {
+      try {
+        const init = { method: "POST", headers, body: file ?? text, redirect: "error" } as const;
+        const response = await fetch(`${this.address}/${operation}${query}`, init);
+        if (response.ok) return await read(response);
+        throw await readError(response);
+      } catch (error) {
+        // That is how `fetch` and the bodies of its answers tell that the connection broke off.
+        if (!(error instanceof TypeError)) throw error;
+        if (attempt === retryDelaysMs.length || onceOnly.includes(operation)) {
+          const message = "The hub of shared models doesn't answer. Your changes are safe here: try again later.";
+          throw Object.assign(new VarnixError(DbResult.QO_SQLITE_CANTOPEN, message), { cause: error });
+        }
+        await setTimeout(retryDelaysMs[attempt]);
+      }
+    }
+  }
+}
+
+/** Callers pass whole databases as arguments: only what names them travels. */
+function getIds({
+  varnixId,
+  briefcaseId,
+  changeset,
+}: VarnixArg & {
+  readonly briefcaseId?: number;
+  readonly changeset?: { readonly id?: string; readonly index?: number };
+}) {
+  return { varnixId, briefcaseId, changeset: changeset && { id: changeset.id, index: changeset.index } };
+}
+
+async function readResult<T>(response: Response): Promise<T> {
+  return ((await response.json()) as { readonly result: T }).result;
+}
+
+async function readError(response: Response): Promise<Error> {
+  const answer = (await response.json().catch(() => ({}))) as Partial<Extract<IpcAnswer, { error: unknown }>>;
+  if (response.status === 401)
+    return new VarnixError(DbResult.QO_SQLITE_AUTH, "Sign in again to work on shared models");
+  return answer.error ? rebuildIpcError(answer.error) : new Error(`The hub answered ${response.status}`);
+}
+
+/** Writes files that come one after the other. */
+async function splitIntoFiles(
+  pieces: AsyncIterable<Uint8Array>,
+  files: readonly ChangesetFileProps[],
+  onReceived: (bytes: number) => void,
+): Promise<void> {
+  let index = 0;
+  let left = files[0].size;
+  let file: FileHandle | undefined = await open(files[0].pathname, "w");
+  try {
+    for await (let piece of pieces) {
+      onReceived(piece.length);
+      while (file) {
+        const own = piece.subarray(0, left);
+        await file.writeFile(own);
+        piece = piece.subarray(own.length);
+        left -= own.length;
+        if (left > 0) break;
+        await file.close();
+        const next = files[++index];
+        file = next && (await open(next.pathname, "w"));
+        left = next?.size ?? 0;
+      }
+    }
+  } finally {
+    await file?.close();
+  }
+  if (index < files.length) throw new Error("The hub's answer broke off");
+}

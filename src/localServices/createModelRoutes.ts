@@ -1,0 +1,230 @@
+import { createReadStream } from "node:fs";
+import { stat } from "node:fs/promises";
+import type { ServerResponse } from "node:http";
+import { pipeline } from "node:stream/promises";
+import type { StateDb } from "#backend/sqlite/StateDb.ts";
+import type {
+  ChangesetRecord,
+  ExtentRecord,
+  NewVarnixRecord,
+  UserRecord,
+  VarnixRecord,
+} from "#clients/models/hubRecords.ts";
+import type { ChangesetProps } from "#common/element/ChangesetProps.ts";
+import { isRecord } from "#core/json/isRecord.ts";
+import { sampleDaxelId } from "./addSampleData.ts";
+import {
+  type Call,
+  type PublicCall,
+  type Routes,
+  readJson,
+  ServiceError,
+  type ServiceUser,
+} from "./createRequestListener.ts";
+import { Marks } from "./Marks.ts";
+import type { Models } from "./Models.ts";
+import { createEmptyModel, readThumbnail, withNewFile } from "./modelFiles.ts";
+import { listRecords } from "./paging.ts";
+import type { SampleModel } from "./SampleModel.ts";
+import type { SignedAddresses } from "./SignedAddresses.ts";
+
+export interface ModelRoutesOptions {
+  readonly db: StateDb;
+  readonly models: Models;
+  readonly sample: SampleModel;
+  readonly signed: SignedAddresses;
+  readonly origin: string;
+  /** For files while they are made. */
+  readonly workFolder: string;
+}
+
+const maxNameLength = 255;
+const maxDescriptionLength = 255;
+
+/** Shared models as people see them in lists. */
+export function createModelRoutes({ db, models, sample, signed, origin, workFolder }: ModelRoutesOptions): Routes {
+  const marks = new Marks(db, "varnixs");
+  const find = async ({ user, params }: Call, right: "varnixs_read" | "varnixs_write" = "varnixs_read") =>
+    models.expect(user, params.id, right);
+  const answer = async (call: Call) => ({ varnix: models.toRecord(await find(call), origin) });
+  const list = (call: Call, varnixs: readonly VarnixRecord[]) => {
+    const { page, count, links } = listRecords(
+      varnixs,
+      call.query,
+      call.url,
+      ["name", "description"],
+      ["createdDateTime"],
+    );
+    call.response.setHeader("x-total-count", count);
+    return { varnixs: page, ...links };
+  };
+  const listAll = async ({ user, query }: Call): Promise<VarnixRecord[]> => {
+    const daxelId = query.get("daxelId") ?? "";
+    models.rights.expect(user, daxelId, "varnixs_read");
+    if (daxelId === sampleDaxelId) await sample.ensure();
+    const found = await models.getHub(user).queryVarnixs({ daxelId });
+    const name = query.get("name");
+    const records = found.filter((varnix) => name === undefined || varnix.name === name);
+    return records.map((varnix) => models.toRecord(varnix, origin)).sort((a, b) => a.name.localeCompare(b.name));
+  };
+  const listMarked = async (call: Call, name: "favorites" | "recents") => {
+    const visible = new Map((await listAll(call)).map((varnix) => [varnix.id, varnix]));
+    return list(
+      call,
+      marks.list(call.user, name).flatMap((id) => visible.get(id) ?? []),
+    );
+  };
+
+  return {
+    "GET /varnixs": async (call) => list(call, await listAll(call)),
+    "GET /varnixs/favorites": (call) => listMarked(call, "favorites"),
+    "GET /varnixs/recents": (call) => listMarked(call, "recents"),
+    ...marks.createRoutes((user, id) => models.expect(user, id, "varnixs_read")),
+    "GET /varnixs/{id}": answer,
+    async "PATCH /varnixs/{id}"(call) {
+      const { varnixId, daxelId, name, description } = await find(call, "varnixs_write");
+      const body = await readJson(call.request);
+      const changed = readProps({ name, description, ...withoutNothing(body) });
+      if (changed.name !== name) await models.refuseKnownName(call.user, daxelId, changed.name);
+      await models.getHub(call.user).updateVarnix({ varnixId, ...changed });
+      return answer(call);
+    },
+    async "DELETE /varnixs/{id}"(call) {
+      const { varnixId } = await find(call, "varnixs_write");
+      await models.delete(call.user, varnixId);
+    },
+    async "POST /varnixs"(call) {
+      const { daxelId, extent, ...others } = await readJson(call.request);
+      const props = {
+        ...others,
+        ...readProps(others),
+        daxelId: String(daxelId),
+        extent: readExtent(extent),
+      } satisfies NewVarnixRecord;
+      const id = await withNewFile(workFolder, async (version0) => {
+        await createEmptyModel(version0, props);
+        return models.create(call.user, { ...props, varnixName: props.name, version0 });
+      });
+      call.response.statusCode = 201;
+      return answer({ ...call, params: { id } });
+    },
+    async "GET /varnixs/{id}/createoperation"(call) {
+      await find(call);
+      return { createOperation: { state: "successful" } };
+    },
+
+    async "GET /varnixs/{id}/changesets"(call) {
+      const { varnixId } = await find(call);
+      const changesets = await models.getHub(call.user).queryChangesets({ varnixId });
+      const records = changesets.map((changeset) => toChangesetRecord(changeset, varnixId, origin));
+      const { page, links } = listRecords(records, call.query, call.url, ["description"], ["index", "pushDateTime"]);
+      return { changesets: page, ...links };
+    },
+    async "GET /varnixs/{id}/changesets/{idOrIndex}"(call) {
+      const { varnixId } = await find(call);
+      const { idOrIndex } = call.params;
+      const changeset = /^\d{1,39}$/.test(idOrIndex) ? { index: Number(idOrIndex) } : { id: idOrIndex };
+      const found = await models.getHub(call.user).queryChangesets({ varnixId });
+      const known = found.find(({ id, index }) => id === changeset.id || index === changeset.index);
+      if (!known) throw new ServiceError(404, "ChangesetNotFound", "The model has no such changeset");
+      return { changeset: toChangesetRecord(known, varnixId, origin) };
+    },
+
+    async "GET /varnixs/{id}/users/{userId}"(call) {
+      await find(call);
+      return { user: findUser(db, call.params.userId) };
+    },
+    async "GET /varnixs/{id}/permissions"(call) {
+      const { daxelId } = await find(call);
+      return { permissions: models.rights.list(call.user, daxelId).filter((name) => name.startsWith("varnixs_")) };
+    },
+
+    async "GET /varnixs/{id}/thumbnail"(call) {
+      const { varnixId } = await find(call);
+      const { path } = await findLatestCheckpoint(models, call.user, varnixId);
+      const picture = await readThumbnail(path);
+      if (!picture) throw new ServiceError(404, "ThumbnailNotFound", "The model has no picture");
+      const headers = { "content-type": `image/${picture.format}`, "cache-control": "private, max-age=300" };
+      call.response.writeHead(200, headers).end(picture.image);
+    },
+    async "GET /varnixs/{id}/briefcases/checkpoint"(call) {
+      const { varnixId } = await find(call);
+      const { changesetIndex } = await findLatestCheckpoint(models, call.user, varnixId);
+      const path = `/checkpoints/${varnixId}/${changesetIndex}`;
+      const download = { href: `${origin}${path}?${signed.sign(path, "r")}` };
+      return { checkpoint: { changesetIndex, _links: { download } } };
+    },
+  };
+}
+
+/** Files that need no token, since their addresses are signed. */
+export function createCheckpointRoutes({ models, signed }: ModelRoutesOptions): Routes<PublicCall> {
+  const send = async ({ request, response, url, query, params }: PublicCall) => {
+    signed.verify(url.pathname, "r", query);
+    const changeset = { id: "", index: Number(params.index) };
+    const path = await models.system.findCheckpointFile({ varnixId: params.id, changeset });
+    if (!path) throw new ServiceError(404, "CheckpointNotFound", "The model has no such checkpoint");
+    await sendFile(response, path, request.method === "HEAD");
+  };
+  return { "GET /checkpoints/{id}/{index}": send, "HEAD /checkpoints/{id}/{index}": send };
+}
+
+export async function sendFile(response: ServerResponse, path: string, isHead = false): Promise<void> {
+  const { size } = await stat(path);
+  response.writeHead(200, { "content-type": "application/octet-stream", "content-length": size });
+  if (isHead) response.end();
+  else await pipeline(createReadStream(path), response);
+}
+
+async function findLatestCheckpoint(models: Models, user: ServiceUser, varnixId: string) {
+  const hub = models.getHub(user);
+  const changesetIndex = (await hub.queryCheckpoints({ varnixId })).at(-1) ?? 0;
+  const path = await hub.findCheckpointFile({ varnixId, changeset: { id: "", index: changesetIndex } });
+  if (!path) throw new ServiceError(404, "CheckpointNotFound", "The model has no checkpoint");
+  return { changesetIndex, path };
+}
+
+export function findUser(db: StateDb, id: string): UserRecord {
+  const row = db.readRow("SELECT displayName,givenName,surname,email FROM users WHERE id=?", id);
+  if (!row) throw new ServiceError(404, "UserNotFound", "There is no such user");
+  const [displayName, givenName, surname, email] = row.map((value) => String(value ?? ""));
+  return { id, displayName, givenName, surname, email };
+}
+
+function toChangesetRecord(changeset: ChangesetProps, varnixId: string, origin: string): ChangesetRecord {
+  const { id, index, description, pushDate, userCreated } = changeset;
+  const creator = userCreated ? { href: `${origin}/varnixs/${varnixId}/users/${userCreated}` } : null;
+  return { id, index, description, pushDateTime: pushDate, _links: { creator } };
+}
+
+/** Names each member that is wrong, so that a form can show the message beside its field. */
+function readProps(body: Readonly<Record<string, unknown>>): { name: string; description: string } {
+  const { name, description = "" } = body;
+  const details = [];
+  const trimmed = typeof name === "string" ? name.trim() : "";
+  if (!trimmed) details.push({ target: "name", message: "A model needs a name" });
+  if (trimmed.length > maxNameLength)
+    details.push({ target: "name", message: `The name has more than ${maxNameLength} characters` });
+  const isText = description === null || typeof description === "string";
+  const text = isText ? (description ?? "") : "";
+  if (!isText) details.push({ target: "description", message: "The description must be a text" });
+  if (text.length > maxDescriptionLength)
+    details.push({
+      target: "description",
+      message: `The description has more than ${maxDescriptionLength} characters`,
+    });
+  if (details.length > 0) throw new ServiceError(422, "InvalidVarnixsRequest", "Some values can't be used", details);
+  return { name: trimmed, description: text };
+}
+
+function readExtent(extent: unknown): ExtentRecord | undefined {
+  if (extent === undefined || extent === null) return undefined;
+  const { west, south, east, north } = isRecord(extent) ? extent : {};
+  if ([west, south, east, north].every(Number.isFinite)) return { west, south, east, north } as ExtentRecord;
+  const details = [{ target: "extent", message: "An extent has west, south, east and north, in degrees" }];
+  throw new ServiceError(422, "InvalidVarnixsRequest", "Some values can't be used", details);
+}
+
+function withoutNothing(body: Readonly<Record<string, unknown>>) {
+  return Object.fromEntries(Object.entries(body).filter(([, value]) => value !== undefined));
+}

@@ -1,0 +1,101 @@
+import { afterAll, beforeAll, describe, expect, test } from "vitest";
+import { take } from "#clients/models/EntityListIterator.ts";
+import { VarnixsClient } from "#clients/models/VarnixsClient.ts";
+import { CorvaneApi } from "#clients/projects/CorvaneApi.ts";
+import { createSend } from "#clients/request/createSend.ts";
+import { getLocalServiceAddresses } from "#common/host/ServiceAddresses.ts";
+import { Guid } from "#core/ids/Guid.ts";
+import { addDaxel, sampleDaxelId } from "./addSampleData.ts";
+import { Rights } from "./Rights.ts";
+import { pageOrigin, ServicesUnderTest } from "./testing/ServicesUnderTest.ts";
+
+let services: ServicesUnderTest;
+let token: string;
+
+beforeAll(async () => {
+  services = await ServicesUnderTest.start();
+  token = await services.signIn();
+});
+afterAll(() => services[Symbol.dispose]());
+
+/** The clients of the page, as somebody uses them. */
+function createClients(accessToken = token) {
+  const addresses = getLocalServiceAddresses(services.origin);
+  const getAccessToken = async () => accessToken;
+  const send = createSend({ addresses, getAccessToken });
+  const translate = (_key: string, fallback: string) => fallback;
+  const getFileSizeFromUrl = async (url: string) =>
+    Number((await fetch(url, { method: "HEAD" })).headers.get("content-length"));
+  return {
+    send,
+    api: new CorvaneApi({ send, getAccessToken, translate, getFileSizeFromUrl }),
+    hub: new VarnixsClient({ send, api: { baseUrl: `${addresses.api}/varnixs` } }),
+  };
+}
+
+const ask = (path: string, headers: Record<string, string>, init?: RequestInit) =>
+  fetch(services.origin + path, { headers, ...init });
+
+describe("who may ask", () => {
+  test.each([
+    ["nobody without a token", {}, 401],
+    ["nobody with an invented token", { authorization: "Bearer abc" }, 401],
+    ["no page but the host's", { origin: "https://elsewhere.test" }, 403],
+  ])("%s", async (_, headers, status) => {
+    const response = await ask("/daxels", headers);
+    expect([response.status, response.headers.get("access-control-allow-origin")]).toEqual([status, null]);
+  });
+
+  test("a token is good until it ends or is revoked", async () => {
+    const ended = await services.signIn("local-user", -1);
+    expect((await ask("/daxels", { authorization: ended })).status).toBe(401);
+    expect((await ask("/daxels", { authorization: token })).status).toBe(200);
+  });
+
+  test("the host's page, also with headers of its own", async () => {
+    const response = await ask("/daxels", { origin: pageOrigin }, { method: "OPTIONS" });
+    expect([response.status, response.headers.get("access-control-allow-origin")]).toEqual([204, pageOrigin]);
+    expect(response.headers.get("access-control-allow-headers")).toContain("authorization");
+  });
+});
+
+test("a person finds the sample building, and who made it", async () => {
+  const { api, hub } = createClients();
+  const { daxels } = await api.searchDaxels({ filter: { searchText: "sample" } });
+  expect(daxels.map(({ displayName }) => displayName)).toEqual(["Sample Project"]);
+  const [building] = await take(hub.varnixs.getRepresentationList({ urlParams: { daxelId: daxels[0].id } }), 5);
+  expect([building.name, (await building.getCreator())?.displayName]).toEqual(["Sample Building", "Local User"]);
+  expect((await api.getBriefcaseCheckpoint(building.id, { fetchFileSize: true })).fileSize).toBeGreaterThan(100_000);
+});
+
+test("long lists come page by page", async () => {
+  const rights = new Rights(services.db);
+  services.db.transact(() => {
+    for (let i = 1; i <= 250; i++) {
+      const id = Guid.createValue();
+      addDaxel(services.db, { id, displayName: `Road ${i}`, subClass: "Project" });
+      rights.grant("local-user", id, ["daxels_read"]);
+    }
+  });
+  const { api } = createClients();
+  const pages = [];
+  for (let skip = 0; skip < 300; skip += 100)
+    pages.push((await api.searchDaxels({ filter: { searchText: "road" }, skip })).daxels);
+  expect(pages.map((page) => page.length)).toEqual([100, 100, 50]);
+  expect(pages[0][1].displayName).toBe("Road 2");
+});
+
+test("people make, rename and delete models, and hear what is wrong with them", async () => {
+  const { hub } = createClients();
+  const extent = { west: 11, south: 48, east: 11.1, north: 48.1 };
+  const props = { daxelId: sampleDaxelId, name: "Bridge & Co", extent };
+  const made = await hub.varnixs.createEmpty({ varnixProperties: props });
+  expect(made).toMatchObject(props);
+  await expect(hub.varnixs.createEmpty({ varnixProperties: props })).rejects.toMatchObject({ statusCode: 409 });
+  const rename = (name: string) => hub.varnixs.update({ varnixId: made.id, varnixProperties: { name } });
+  await expect(rename(" ")).rejects.toMatchObject({ details: [{ target: "name" }] });
+  expect((await rename("Viaduct")).name).toBe("Viaduct");
+  const find = ($search: string) =>
+    take(hub.varnixs.getMinimalList({ urlParams: { daxelId: sampleDaxelId, $search } }), 9);
+  expect([(await find("A&B")).length, (await find("viad")).length]).toEqual([0, 1]);
+});

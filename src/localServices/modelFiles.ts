@@ -1,0 +1,50 @@
+import { randomUUID } from "node:crypto";
+import { mkdirSync, rmSync } from "node:fs";
+import { join } from "node:path";
+import type { NewVarnixRecord } from "#clients/models/hubRecords.ts";
+import type { ThumbnailProps } from "#common/element/ThumbnailProps.ts";
+
+// The classes of models take longer to load than all else here, and most requests don't need them.
+const loadSnapshotDb = async () => (await import("#backend/sync/SnapshotDb.ts")).SnapshotDb;
+
+/** Runs an operation with the path of a file that isn't there yet, and deletes the file afterwards. */
+export async function withNewFile<T>(folder: string, operation: (path: string) => Promise<T>): Promise<T> {
+  const path = join(folder, `${randomUUID()}.qvf`);
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  try {
+    return await operation(path);
+  } finally {
+    rmSync(path, { force: true });
+  }
+}
+
+/** Makes a model without elements, in the middle of its place on the earth. */
+export async function createEmptyModel(path: string, props: NewVarnixRecord): Promise<void> {
+  const [SnapshotDb, { Cartographic }, { EcefLocation }] = await Promise.all([
+    loadSnapshotDb(),
+    import("#common/geo/Cartographic.ts"),
+    import("#common/geo/EcefLocation.ts"),
+  ]);
+  const { name, description, extent, creationMode, geographicCoordinateSystem } = props;
+  const center = extent && {
+    longitude: (extent.west + extent.east) / 2,
+    latitude: (extent.south + extent.north) / 2,
+  };
+  SnapshotDb.createEmpty(path, {
+    rootSubject: { name, description },
+    ...(center && {
+      ecefLocation: EcefLocation.createFromCartographicOrigin(Cartographic.fromDegrees(center)).toJSON(),
+    }),
+    ...(creationMode === "empty" && { geographicCoordinateSystem }),
+  }).close();
+}
+
+/** The picture that is saved with the default view of a model file. */
+export async function readThumbnail(path: string): Promise<ThumbnailProps | undefined> {
+  const db = (await loadSnapshotDb()).openFile(path);
+  try {
+    return db.views.getThumbnail(db.views.getDefaultViewId());
+  } finally {
+    db.close();
+  }
+}

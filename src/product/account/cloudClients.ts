@@ -1,0 +1,39 @@
+import { FrontendVarnixsAccess } from "#clients/models/FrontendVarnixsAccess.ts";
+import { VarnixsClient } from "#clients/models/VarnixsClient.ts";
+import { CorvaneApi } from "#clients/projects/CorvaneApi.ts";
+import { createSend } from "#clients/request/createSend.ts";
+import type { Send } from "#clients/request/Send.ts";
+import { getHostBridge } from "#common/host/HostBridge.ts";
+import { DaxelLumaroLocalization } from "#localization/DaxelLumaroLocalization.ts";
+import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
+import { getAuthorizationClient } from "./getAuthorizationClient.ts";
+
+/** What the page asks the cloud services with. */
+export interface CloudClients {
+  readonly send: Send;
+  /** Projects, rights, pictures and files of models. */
+  readonly api: CorvaneApi;
+  /** Shared models with their history. */
+  readonly hub: VarnixsClient;
+  readonly hubAccess: FrontendVarnixsAccess;
+}
+
+let clients: CloudClients | undefined;
+
+/** The clients of this page; `undefined` in a build without cloud services. */
+export function getCloudClients(): CloudClients | undefined {
+  const { services: addresses, env } = getHostBridge()._rootProcess.initOptions;
+  if (clients || !addresses) return clients;
+  const getAccessToken = () => getAuthorizationClient().getAccessToken();
+  const send = createSend({ addresses, getAccessToken });
+  const api = new CorvaneApi({
+    send,
+    getAccessToken,
+    translate: (key, defaultValue) => DaxelLumaroLocalization.translate(key, { defaultValue }),
+    getFileSizeFromUrl: (url) => LumaroIpcApp.ipcCall.getFileSizeFromUrl(url),
+    skipsLogin: Boolean(env.LUMARO_E2E_SKIP_LOGIN),
+  });
+  const hub = new VarnixsClient({ send, api: { baseUrl: `${addresses.api}/varnixs` } });
+  clients = { send, api, hub, hubAccess: new FrontendVarnixsAccess(hub) };
+  return clients;
+}

@@ -1,0 +1,139 @@
+import { retryOnNetworkErrors } from "#clients/request/retryOnNetworkErrors.ts";
+import type { SignedInUser } from "#common/host/FrontendToRootMethods.ts";
+import { obfuscateStringForLogging } from "#common/host/obfuscateStringForLogging.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { QoEvent } from "#core/events/QoEvent.ts";
+import { Logger } from "#core/logging/Logger.ts";
+import { type AuthorizationConfiguration, DesktopMainAuthorization } from "./DesktopMainAuthorization.ts";
+import { signInLogCategory } from "./RefreshTokenStore.ts";
+
+const name = "LumaroDesktopAuthorizationClient";
+
+/** Who uses the product: silently as in the last run, else through the browser. */
+export class LumaroDesktopAuthorizationClient {
+  /** Raised with the new user; `undefined` after a sign-out. */
+  readonly onUserChanged = new QoEvent<(user: SignedInUser | undefined) => void>();
+  readonly authorization: DesktopMainAuthorization;
+  private user: SignedInUser | undefined;
+  /** From the ID token that came last. */
+  private userId: string | undefined;
+  private readonly flights = new Map<string, Promise<unknown>>();
+  private cancellation = new AbortController();
+
+  constructor(configuration: AuthorizationConfiguration) {
+    Logger.logTrace(signInLogCategory, `${name}.constructor: Initializing`);
+    this.authorization = new DesktopMainAuthorization(configuration);
+    this.authorization.onTokenResponse.addListener(({ idToken }) => {
+      this.userId = parseAuthIdToken(idToken)?.id ?? this.userId;
+    });
+    this.authorization.onUserStateChanged.addListener((accessToken) => {
+      this.handleUserStateChanged(accessToken).catch((error: unknown) => {
+        const details = { error: CorvaneError.getErrorMessage(error) };
+        Logger.logWarning(signInLogCategory, "The user's name and address couldn't be had", details);
+      });
+    });
+  }
+
+  /** Signs in with what the last run has kept, else with the browser unless `showSignInPrompt` is false. */
+  async trySigningIn(showSignInPrompt = true): Promise<void> {
+    if (process.env.LUMARO_E2E_SKIP_LOGIN) return;
+    if (await this.getAccessToken()) {
+      Logger.logTrace(signInLogCategory, `${name}.trySigningIn: Access token already available`);
+      return;
+    }
+    Logger.logTrace(signInLogCategory, `${name}.trySigningIn: showSignInPrompt=${showSignInPrompt}`);
+    if (!showSignInPrompt) return;
+    await this.share("signIn", async () => {
+      this.cancellation = new AbortController();
+      try {
+        await this.authorization.signIn(this.cancellation.signal);
+      } catch (error) {
+        Logger.logError(signInLogCategory, CorvaneError.getErrorMessage(error));
+        throw new Error("Failed to sign in. See log for details.");
+      }
+    });
+  }
+
+  cancelSignIn(): void {
+    this.cancellation.abort(new Error("The sign-in was cancelled"));
+  }
+
+  async signOut(): Promise<void> {
+    this.cancelSignIn();
+    await this.authorization.signOut();
+  }
+
+  /** Whether there is an access token, or one can be had without asking anybody. */
+  async signedIn(): Promise<boolean> {
+    return (await this.getAccessToken()) !== "";
+  }
+
+  /** With its type in front; "" when signed out, and when none can be had for now. */
+  getAccessToken(): Promise<string> {
+    return this.share("getAccessToken", async () => {
+      try {
+        return await retryOnNetworkErrors(() => this.authorization.getAccessToken(), `${name}.getAccessToken`);
+      } catch {
+        return "";
+      }
+    });
+  }
+
+  /** Also without the network: then it is the user of the last run. */
+  async getUser(): Promise<SignedInUser | undefined> {
+    this.user ??= await this.authorization.loadUser();
+    return this.user;
+  }
+
+  /** Callers that come while an operation runs get its result. */
+  private share<T>(operation: string, run: () => Promise<T>): Promise<T> {
+    const running = this.flights.get(operation);
+    if (running) return running as Promise<T>;
+    const flight = run().finally(() => this.flights.delete(operation));
+    this.flights.set(operation, flight);
+    return flight;
+  }
+
+  private async handleUserStateChanged(accessToken: string): Promise<void> {
+    if (accessToken && this.user && (this.userId ?? this.user.id) === this.user.id) {
+      Logger.logTrace(signInLogCategory, `${name}.handleUserStateChanged returning early - user context already set`);
+      return;
+    }
+    Logger.logTrace(
+      signInLogCategory,
+      `${name}.handleUserStateChanged token=${obfuscateStringForLogging(accessToken)}`,
+    );
+    if (!accessToken) {
+      this.setUser(undefined);
+      return;
+    }
+    // The name follows.
+    if (this.userId && this.userId !== this.user?.id) this.setUser({ id: this.userId });
+    const user = await this.authorization.fetchUser();
+    if (!this.authorization.hasAccessToken) return;
+    this.setUser(user);
+    await this.authorization.saveUser(user);
+  }
+
+  private setUser(user: SignedInUser | undefined): void {
+    this.user = user;
+    if (!user) this.userId = undefined;
+    this.onUserChanged.raiseEvent(user);
+  }
+}
+
+/** The user whom an ID token names. It came from the provider itself, so its signature needn't be checked. */
+export function parseAuthIdToken(
+  idToken: string | undefined,
+): { readonly id: string; readonly ultimateSite?: string } | undefined {
+  if (!idToken) return undefined;
+  try {
+    const claims: unknown = JSON.parse(Buffer.from(idToken.split(".")[1], "base64url").toString());
+    const { sub, ultimate_site: ultimateSite } = Object(claims);
+    if (typeof sub !== "string") return undefined;
+    return { id: sub, ...(typeof ultimateSite === "string" && { ultimateSite }) };
+  } catch {
+    Logger.logWarning(signInLogCategory, "Failed to parse OIDC ID token");
+    return undefined;
+  }
+}

@@ -1,0 +1,71 @@
+import { createHash } from "node:crypto";
+import { readFile, rm } from "node:fs/promises";
+import { join } from "node:path";
+import type { SignedInUser } from "#common/host/FrontendToRootMethods.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { Logger } from "#core/logging/Logger.ts";
+import { FileHandlerIO } from "#root/files/FileHandlerIO.ts";
+import { withFileLock } from "#root/files/withFileLock.ts";
+
+export const signInLogCategory = "desktop-auth";
+
+/** What the next start needs. */
+export interface StoredSignIn {
+  readonly refreshToken: string;
+  /** For a start without the network. */
+  readonly user?: SignedInUser;
+}
+
+export interface RefreshTokenStoreProps {
+  /** A folder. */
+  readonly path: string;
+  readonly issuer: string;
+  readonly clientId: string;
+  readonly scopes: string;
+  /** Encrypts for the current user of the machine. */
+  readonly safeStorage: { encryptString(text: string): Uint8Array; decryptString(bytes: Uint8Array): string };
+}
+
+/** Keeps the refresh token of one client at one provider, encrypted, for all profiles. */
+export class RefreshTokenStore {
+  private readonly file: string;
+  private readonly safeStorage: RefreshTokenStoreProps["safeStorage"];
+
+  constructor({ path, issuer, clientId, scopes, safeStorage }: RefreshTokenStoreProps) {
+    // A local provider has another port at each start.
+    const provider = issuer.replace(/^(http:\/\/(?:127\.0\.0\.1|\[::1\])):\d+/, "$1");
+    const name = createHash("sha256")
+      .update(JSON.stringify([provider, clientId, scopes]))
+      .digest("hex");
+    this.file = join(path, name);
+    this.safeStorage = safeStorage;
+  }
+
+  /** `undefined` when there is none, and for one that can't be decrypted: then people sign in again. */
+  async load(): Promise<StoredSignIn | undefined> {
+    try {
+      return JSON.parse(this.safeStorage.decryptString(await readFile(this.file)));
+    } catch (error) {
+      // No more details: a syntax error would quote the token.
+      if (Object(error).code !== "ENOENT")
+        Logger.logWarning(signInLogCategory, "The kept sign-in can't be read", { code: Object(error).code });
+      return undefined;
+    }
+  }
+
+  async save(signIn: StoredSignIn): Promise<void> {
+    const encrypted = Buffer.from(this.safeStorage.encryptString(JSON.stringify(signIn)));
+    await FileHandlerIO.writeFile(this.file, encrypted, undefined, 0o600);
+  }
+
+  async delete(): Promise<void> {
+    await rm(this.file, { force: true });
+  }
+
+  /** Keeps other profiles from using the same token: it may be good only once. */
+  run<T>(action: () => Promise<T>): Promise<T> {
+    const onLost = (message: string, error: unknown) =>
+      Logger.logWarning(signInLogCategory, message, { error: CorvaneError.getErrorMessage(error) });
+    return withFileLock(this.file, { patienceMs: 60_000, onLost }, action);
+  }
+}

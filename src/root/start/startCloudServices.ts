@@ -1,0 +1,92 @@
+import { dirname, extname, join } from "node:path";
+import { userChangedChannel } from "#common/host/hostChannels.ts";
+import type { ServiceAddresses } from "#common/host/ServiceAddresses.ts";
+import type { LoggerLevelsConfig } from "#core/logging/Logger.ts";
+import { isLumaroInE2E, isPackaged } from "#root/files/getLumaroVersion.ts";
+import { knownPaths } from "#root/files/knownPaths.ts";
+import { hostServices, type SignInService } from "#root/HostServices.ts";
+import { HostShell } from "#root/HostShell.ts";
+import { LocalServices } from "#root/profiles/LocalServices.ts";
+import { ProfilesHandler } from "#root/profiles/ProfilesHandler.ts";
+import { readServiceAddresses } from "#root/settings/serviceAddresses.ts";
+import { LumaroDesktopAuthorizationClient } from "#root/signin/LumaroDesktopAuthorizationClient.ts";
+import { openBrowser } from "#root/signin/openBrowser.ts";
+import { getLocalSignInTexts } from "#root/signin/signInTexts.ts";
+import { UtilityProcess } from "#shell/UtilityProcess.ts";
+
+export interface CloudServicesProps {
+  /** Of the page that may ask the services. */
+  readonly pageOrigin: string;
+  readonly loggerLevels: LoggerLevelsConfig;
+  /** The local services start no earlier. */
+  readonly mayStart?: Promise<unknown>;
+}
+
+export interface CloudServices {
+  readonly addresses: ServiceAddresses;
+  /** Absent when all services are elsewhere. */
+  readonly local?: LocalServices;
+}
+
+/** Finds the cloud services, or has this machine stand in for them, and lets people sign in there. */
+export async function startCloudServices(props: CloudServicesProps): Promise<CloudServices | undefined> {
+  const local = hasLocalServices() ? await listenLocally(props) : undefined;
+  const addresses = readServiceAddresses(local?.origin);
+  const isLocal = Object.values(addresses ?? {}).some((address) => local && String(address).startsWith(local.origin));
+  if (!isLocal) local?.close();
+  if (!addresses) return undefined;
+  hostServices.signIn = createSignInService(addresses);
+  return { addresses, local: isLocal ? local : undefined };
+}
+
+/** End-to-end tests have them when they ask: without them a host is online as far as the internet can be reached. */
+function hasLocalServices(): boolean {
+  return !isPackaged() && (!isLumaroInE2E() || Boolean(process.env.LUMARO_E2E_SERVICES));
+}
+
+function listenLocally({ pageOrigin, loggerLevels, mayStart }: CloudServicesProps): Promise<LocalServices> {
+  const rootMain = process.argv[1];
+  const file = join(dirname(rootMain), "..", "localServices", `main${extname(rootMain)}`);
+  const start = (origin: string) => {
+    const signInTexts = getLocalSignInTexts();
+    const options = { folder: knownPaths.backendCacheDir, origin, pageOrigin, signInTexts, loggerLevels };
+    return new UtilityProcess(file, { args: [JSON.stringify(options)], instance: HostShell.current?.instance });
+  };
+  return LocalServices.listen({ start, mayStart });
+}
+
+function createSignInService(addresses: ServiceAddresses): SignInService {
+  const client = new LumaroDesktopAuthorizationClient({
+    clientId: addresses.clientId,
+    scopes: addresses.scopes,
+    issuerUrl: addresses.issuer,
+    redirectUris: addresses.redirectUris,
+    tokenStorePath: knownPaths.tokenStorePath,
+    safeStorage: HostShell.safeStorage,
+    openBrowser,
+  });
+  const { authorization } = client;
+  const getRenderer = () => ProfilesHandler.getProfileRenderer()?.launchedRenderer;
+  authorization.onAccessTokenExpirationChanged.addListener((expiry) => {
+    getRenderer()?.send.onAccessTokenExpirationChanged(expiry);
+  });
+  authorization.onUserStateChanged.addListener((accessToken) => {
+    getRenderer()?.send.onAccessTokenChanged(accessToken);
+  });
+  client.onUserChanged.addListener((user) => getRenderer()?.window.messages.send(userChangedChannel, user));
+  return {
+    signIn: () => client.trySigningIn(),
+    cancelSignIn: async () => client.cancelSignIn(),
+    getSignInAddress: async () => authorization.signInAddress,
+    signInSilent: () => client.trySigningIn(false),
+    signOut: () => client.signOut(),
+    getAccessToken: () => client.getAccessToken(),
+    getAccessTokenExpiry: async () => authorization.accessTokenExpiry,
+    getUser: () => client.getUser(),
+    async getRovaUrl(key) {
+      const address: unknown = Object.hasOwn(addresses, key) && addresses[key as keyof ServiceAddresses];
+      if (typeof address === "string" && URL.canParse(address)) return address;
+      throw new Error(`There is no service "${key}"`);
+    },
+  };
+}

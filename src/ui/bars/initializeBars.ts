@@ -1,0 +1,8 @@
+import { followTxns } from "./tools/followTxns.ts";
+import { defineToolIcons } from "./tools/toolIcons.tsx";
+
+/** Gets ready what the bars need of the running app. Returns what ends it. */
+export function initializeBars(): () => void {
+  defineToolIcons();
+  return followTxns();
+}

@@ -1,0 +1,119 @@
+import { type ComponentPropsWithRef, type ReactNode, useRef } from "react";
+import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
+import { useRefs } from "#ui/kit/foundation/useRefs.ts";
+import { type ToolbarItem, ToolbarOrientation, ToolbarUsage } from "#ui/stage/items/ToolbarItem.ts";
+import { UiShowHideManager } from "#ui/stage/visibility/UiShowHideManager.ts";
+import { ToolbarComposer } from "./ToolbarComposer.tsx";
+import { useProximityOpacity } from "./useProximityOpacity.ts";
+import { useUiVisibility } from "./useUiVisibility.ts";
+import "./ToolbarAreas.css";
+
+const { Horizontal, Vertical } = ToolbarOrientation;
+const noItems: readonly ToolbarItem[] = [];
+
+interface AreaProps extends Omit<ComponentPropsWithRef<"div">, "children"> {
+  readonly horizontalToolbar?: ReactNode;
+  readonly verticalToolbar?: ReactNode;
+}
+
+export interface ToolWidgetComposerProps extends AreaProps {
+  /** What stands in the corner between the two toolbars, such as the button of the application's menu. */
+  readonly cornerItem?: ReactNode;
+}
+
+/** The tools at the top left of the view. */
+export function ToolWidgetComposer({ cornerItem, className, ...area }: ToolWidgetComposerProps) {
+  return <Area {...area} corner={cornerItem} className={joinClasses("uifw-tools-area", className)} />;
+}
+
+export interface NavigationWidgetComposerProps extends AreaProps {
+  /** What shows how the view is turned. */
+  readonly navigationAidHost?: ReactNode;
+  readonly hideNavigationAid?: boolean;
+}
+
+/** What moves the view, at its top right. */
+export function NavigationWidgetComposer({
+  navigationAidHost,
+  hideNavigationAid,
+  className,
+  ...area
+}: NavigationWidgetComposerProps) {
+  const aid = !hideNavigationAid && navigationAidHost;
+  return <Area {...area} corner={aid} className={joinClasses("uifw-navigation-area", className)} />;
+}
+
+/** Two toolbars along the edges, and what stands in the corner. While the user interface hides, they are out of sight. */
+function Area({
+  corner,
+  horizontalToolbar,
+  verticalToolbar,
+  className,
+  ref,
+  ...attributes
+}: AreaProps & { readonly corner: ReactNode }) {
+  const element = useRef<HTMLDivElement>(null);
+  useProximityOpacity(element);
+  const isVisible = useUiVisibility();
+  return (
+    <div
+      {...attributes}
+      ref={useRefs(element, ref)}
+      className={joinClasses("uifw-toolbars-area", className)}
+      data-hidden={!isVisible || undefined}
+      onPointerEnter={UiShowHideManager.handleWidgetMouseEnter}
+    >
+      {corner && <div className="uifw-corner">{corner}</div>}
+      <div className="uifw-horizontal">{horizontalToolbar}</div>
+      <div className="uifw-vertical">{verticalToolbar}</div>
+    </div>
+  );
+}
+
+export interface ContentToolWidgetComposerProps {
+  readonly cornerButton?: ReactNode;
+  /** The screen's own items. Those of providers join them. */
+  readonly horizontalItems?: readonly ToolbarItem[];
+  readonly verticalItems?: readonly ToolbarItem[];
+}
+
+/** The tools that work on what the view shows. */
+export function ContentToolWidgetComposer({
+  cornerButton,
+  horizontalItems = noItems,
+  verticalItems = noItems,
+}: ContentToolWidgetComposerProps) {
+  const usage = ToolbarUsage.ContentManipulation;
+  return (
+    <ToolWidgetComposer
+      cornerItem={cornerButton}
+      horizontalToolbar={<ToolbarComposer items={horizontalItems} usage={usage} orientation={Horizontal} />}
+      verticalToolbar={<ToolbarComposer items={verticalItems} usage={usage} orientation={Vertical} />}
+    />
+  );
+}
+
+export interface ViewToolWidgetComposerProps {
+  readonly navigationAid?: ReactNode;
+  readonly hideNavigationAid?: boolean;
+  readonly horizontalItems?: readonly ToolbarItem[];
+  readonly verticalItems?: readonly ToolbarItem[];
+}
+
+/** The tools that turn and move the view. */
+export function ViewToolWidgetComposer({
+  navigationAid,
+  hideNavigationAid,
+  horizontalItems = noItems,
+  verticalItems = noItems,
+}: ViewToolWidgetComposerProps) {
+  const usage = ToolbarUsage.ViewNavigation;
+  return (
+    <NavigationWidgetComposer
+      navigationAidHost={navigationAid}
+      hideNavigationAid={hideNavigationAid}
+      horizontalToolbar={<ToolbarComposer items={horizontalItems} usage={usage} orientation={Horizontal} />}
+      verticalToolbar={<ToolbarComposer items={verticalItems} usage={usage} orientation={Vertical} />}
+    />
+  );
+}

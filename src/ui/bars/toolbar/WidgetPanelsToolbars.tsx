@@ -1,0 +1,14 @@
+import { useActiveFrontstageDef } from "#ui/stage/frontstage/useActiveFrontstageDef.ts";
+import "./ToolbarAreas.css";
+
+/** The toolbars of the active screen, over its contents. */
+export function WidgetPanelsToolbars() {
+  const frontstageDef = useActiveFrontstageDef();
+  return (
+    // The view gets the pointer between them.
+    <div className="uifw-toolbars" style={{ pointerEvents: "none" }}>
+      {frontstageDef?.contentManipulation?.reactNode}
+      {frontstageDef?.viewNavigation?.reactNode}
+    </div>
+  );
+}
