@@ -147,7 +147,7 @@ export const MessageManager = {
   },
 
   showAlertMessageBox(message: NotifyMessageDetails): void {
-    const reactNode = createElement(MessageText, { message });
+    const reactNode = createElement(MessageText, { message: message.briefMessage, details: message.detailedMessage });
     void MessageManager.openMessageBox(MessageBoxType.MediumAlert, { reactNode }, getIconType(message));
   },
 

@@ -43,11 +43,14 @@ function useToasts(): void {
       const category = categories[getSeverity(message)];
       if (settings) toaster.setSettings(settings);
       const type = isSticky ? "persisting" : "temporary";
-      const { close } = toaster[category](<MessageText message={message} />, {
-        type,
-        hasCloseButton: true,
-        ...options,
-      });
+      const { close } = toaster[category](
+        <MessageText message={message.briefMessage} details={message.detailedMessage} />,
+        {
+          type,
+          hasCloseButton: true,
+          ...options,
+        },
+      );
       args.close = close;
       if (isSticky || category === "negative") return;
       // A row of results, as of somebody who measures, doesn't pile up.
@@ -113,7 +116,7 @@ function InputFieldMessageBox() {
     >
       <div role="alert" className="uifw-pointer-message">
         <MessageIcon priority={message.priority} />
-        <MessageText message={message} />
+        <MessageText message={message.briefMessage} details={message.detailedMessage} />
       </div>
     </Popup>
   );

@@ -1,23 +1,24 @@
 import { useMemo } from "react";
-import type { NotifyMessageDetails } from "#frontend/services/NotificationManager.ts";
-import { MessageRenderer } from "#ui/kit/overlay/MessageRenderer.tsx";
+import { type Message, MessageRenderer } from "#ui/kit/overlay/MessageRenderer.tsx";
 import "./MessageText.css";
 
+export interface MessageTextProps {
+  readonly message: Message;
+  readonly details?: Message;
+}
+
 /** A message with its details below it. */
-export function MessageText({ message }: { readonly message: NotifyMessageDetails }) {
-  const [briefMessage, detailedMessage] = useMemo(
-    () => [copy(message.briefMessage), message.detailedMessage && copy(message.detailedMessage)],
-    [message],
-  );
+export function MessageText({ message, details }: MessageTextProps) {
+  const [shown, shownDetails] = useMemo(() => [copy(message), details && copy(details)], [message, details]);
   return (
-    <div className="uifw-message-text" data-has-details={detailedMessage ? true : undefined}>
-      <MessageRenderer message={briefMessage} />
-      {detailedMessage && <MessageRenderer message={detailedMessage} className="uifw-details" />}
+    <div className="uifw-message-text" data-has-details={details ? true : undefined}>
+      <MessageRenderer message={shown} />
+      {shownDetails && <MessageRenderer message={shownDetails} className="uifw-details" />}
     </div>
   );
 }
 
 /** The same message may be shown in several places, and an element of the page is only in one. */
-function copy(text: HTMLElement | string): HTMLElement | string {
-  return typeof text === "string" ? text : (text.cloneNode(true) as HTMLElement);
+function copy(text: Message): Message {
+  return text instanceof HTMLElement ? (text.cloneNode(true) as HTMLElement) : text;
 }

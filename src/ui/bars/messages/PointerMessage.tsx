@@ -20,7 +20,7 @@ export const PointerMessage = {
     const content = (
       <div role="status" className="uifw-pointer-message">
         <MessageIcon priority={message.priority} />
-        <MessageText message={message} />
+        <MessageText message={message.briefMessage} details={message.detailedMessage} />
       </div>
     );
     const offset = { x: 16, y: 16 };

@@ -69,7 +69,8 @@ function findText(groups: TextGroups, key: string, count: unknown): string | und
   let group: string | TextGroups | undefined = groups;
   for (const step of path) group = typeof group === "object" ? group[step] : undefined;
   if (typeof group !== "object") return undefined;
-  const text = group[typeof count === "number" ? `${name}_${english.select(count)}` : name] ?? group[name];
+  const forms = typeof count === "number" ? [count === 0 && "zero", english.select(count)] : [];
+  const text = forms.map((form) => group[`${name}_${form}`]).find((found) => found !== undefined) ?? group[name];
   return typeof text === "string" ? text : undefined;
 }
 

@@ -1,0 +1,59 @@
+import { useEffect } from "react";
+import { VarnixApp } from "#frontend/app/VarnixApp.ts";
+import type { ToolAssistanceInstruction } from "#frontend/services/ToolAssistance.ts";
+import { CursorPopupManager } from "#ui/dialogs/cursor/CursorPopupManager.ts";
+import { SpecIcon } from "#ui/kit/icons/SpecIcon.tsx";
+import { RelativePosition } from "#ui/kit/overlay/RelativePosition.ts";
+
+const id = "uifw:cursor-prompt";
+/** In milliseconds. */
+const displayTime = 3000;
+const offset = { x: 18, y: 18 };
+
+/** Shows for a moment what a tool expects, where people look: at the pointer, while that is over a view. */
+export function useCursorPrompt(instruction: ToolAssistanceInstruction | undefined): void {
+  const text = instruction?.text;
+  const image = instruction?.image;
+  useEffect(() => {
+    if (!text || !VarnixApp.initialized) return;
+    const { toolAdmin } = VarnixApp;
+    const { viewport } = toolAdmin.currentInputState;
+    // What everybody does all the time needs no words.
+    if (!viewport || toolAdmin.activeTool?.toolId === toolAdmin.defaultToolId) return;
+    const iconSpec = typeof image === "string" ? image : undefined;
+    const getPointer = () => {
+      const { left, top } = viewport.vpDiv.getBoundingClientRect();
+      const { viewPoint } = toolAdmin.currentInputState;
+      return { x: left + viewPoint.x, y: top + viewPoint.y };
+    };
+    const { ownerDocument } = viewport.vpDiv;
+    const content = <CursorPrompt iconSpec={iconSpec} instruction={text} />;
+    CursorPopupManager.open(id, content, getPointer(), offset, RelativePosition.BottomRight, 0, {}, ownerDocument);
+    const follow = () => CursorPopupManager.updatePosition(getPointer(), ownerDocument);
+    viewport.vpDiv.addEventListener("pointermove", follow);
+    const close = (fadeOut: boolean) => {
+      viewport.vpDiv.removeEventListener("pointermove", follow);
+      if (CursorPopupManager.popups.some((popup) => popup.id === id)) CursorPopupManager.close(id, false, fadeOut);
+    };
+    const timer = setTimeout(close, displayTime, true);
+    return () => {
+      clearTimeout(timer);
+      close(false);
+    };
+  }, [text, image]);
+}
+
+export interface CursorPromptProps {
+  readonly iconSpec?: string;
+  readonly instruction: string;
+}
+
+/** What stands at the pointer. */
+export function CursorPrompt({ iconSpec, instruction }: CursorPromptProps) {
+  return (
+    <div className="uifw-cursor-prompt">
+      {iconSpec && <SpecIcon iconSpec={iconSpec} />}
+      <span>{instruction}</span>
+    </div>
+  );
+}
