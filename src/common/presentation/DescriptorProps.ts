@@ -114,7 +114,10 @@ export interface PropertyInfoProps {
 }
 
 interface FieldMembers {
-  /** Unique in the descriptor, over all levels. */
+  /**
+   * Unique in the descriptor, over all levels but the members of structs. It has letters, digits, "_", "." and ":" alone,
+   * and so has that of the category: other signs can join names.
+   */
   readonly name: string;
   readonly label: string;
   readonly type: TypeDescription;

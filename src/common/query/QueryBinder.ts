@@ -52,6 +52,11 @@ export class QueryBinder {
     return this.set(key, QueryParamType.IdSet, CompressedId64Set.sortAndCompress(list));
   }
 
+  /** Saves the time to read and check the ids, for a set that many queries use. */
+  bindCompressedIds(key: ParameterKey, ids: CompressedId64Set): this {
+    return this.set(key, QueryParamType.IdSet, ids);
+  }
+
   bindInt(key: ParameterKey, value: number): this {
     return this.set(key, QueryParamType.Integer, value);
   }

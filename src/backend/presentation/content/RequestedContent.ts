@@ -146,6 +146,9 @@ export function countInstances({ counts }: Pick<ContentSource, "counts">): numbe
   return [...counts.values()].reduce((sum, count) => sum + count, 0);
 }
 
+/** Of more instances in one record, all that is related would only count as differing. */
+const maxMergedWithRelated = 1000;
+
 async function findFields(
   { model }: RulesetContext,
   sources: readonly ContentSource[],
@@ -153,8 +156,10 @@ async function findFields(
 ): Promise<ContentFields> {
   const classNames = [...new Set(sources.flatMap(({ counts }) => [...counts.keys()]))].sort();
   const hasFields = (flags & ContentFlags.NoFields) === 0;
-  const related = hasFields ? await Promise.all(sources.map((source) => findRelatedClasses(model, source))) : [];
   const isMerged = (flags & ContentFlags.MergeRecords) !== 0;
+  const count = sources.reduce((sum, source) => sum + countInstances(source), 0);
+  const hasRelated = hasFields && !(isMerged && count > maxMergedWithRelated);
+  const related = hasRelated ? await Promise.all(sources.map((source) => findRelatedClasses(model, source))) : [];
   // Several specifications may lead to the same instances.
   const unique = new Map(related.flat().map((entry) => [JSON.stringify(entry), entry]));
   return getContentFields(model, classNames, [...unique.values()], { hasFields, isMerged });

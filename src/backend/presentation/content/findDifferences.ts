@@ -2,6 +2,7 @@ import { entoSql, joinTexts, type QueryText, writeName } from "#backend/presenta
 import { writeFrom } from "#backend/presentation/queries/InstanceSet.ts";
 import type { QueriedModel } from "#backend/presentation/queries/QueriedModel.ts";
 import { PrimitiveType } from "#schema/EntoObjects.ts";
+import type { SchemaViewClass } from "#schema/view/SchemaViewClass.ts";
 import {
   SchemaViewNavigationProperty,
   SchemaViewPrimitiveProperty,
@@ -11,33 +12,65 @@ import {
 import type { PropertyField } from "./createFields.ts";
 import type { ContentSource } from "./RequestedContent.ts";
 
-/** Finds the fields in which instances differ: the files themselves compare, and only their result is read. */
+/** Finds the fields in which instances differ: the file itself compares, and only the result is read. */
 export async function findDifferences(
   model: QueriedModel,
   sources: readonly ContentSource[],
   fields: readonly PropertyField[],
 ): Promise<ReadonlySet<string>> {
-  const classes = sources.flatMap(({ set, counts }) => Array.from(counts.keys(), (className) => ({ set, className })));
-  const found = await Promise.all(
-    classes.map(async ({ set, className }) => {
-      const entoClass = model.schemas.findClass(className);
-      const columns = fields.map(({ properties }) => {
-        const property = properties.get(className);
-        return property ? writeParts(property, entoSql`this`) : [];
-      });
-      const parts = columns.flat().map((part) => entoSql`, count(${part}), min(${part}), max(${part})`);
-      const [row] = await model.query(
-        entoSql`SELECT count(*)${joinTexts(parts, "")} ${writeFrom(set, { onlyClass: entoClass })}`,
-      );
-      return readSharedValues(
-        row,
-        columns.map(({ length }) => length),
-      );
+  const values = new Map<string, Set<string | undefined>>(fields.map(({ props }) => [props.name, new Set()]));
+  const comparing = sources.flatMap(({ set, counts }) =>
+    findTables(model, [...counts.keys()], fields).map(async ({ entoClass, isOnly, columns }) => {
+      const parts = columns.map(({ property }) => writeParts(property, entoSql`this`));
+      const aggregates = parts.flat().map((part) => entoSql`, count(${part}), min(${part}), max(${part})`);
+      const from = writeFrom({ ...set, root: entoClass }, isOnly ? { onlyClass: entoClass } : {});
+      const [row] = await model.query(entoSql`SELECT count(*)${joinTexts(aggregates, "")} ${from}`);
+      const widths = parts.map(({ length }) => length);
+      for (const [index, shared] of readSharedValues(row, widths).entries())
+        values.get(columns[index].fieldName)?.add(shared);
     }),
   );
-  const isShared = (index: number) =>
-    found.every((values) => values[index] !== undefined && values[index] === found[0][index]);
-  return new Set(fields.filter((_, index) => !isShared(index)).map(({ props }) => props.name));
+  await Promise.all(comparing);
+  const differing = [...values].filter(([, found]) => found.size > 1 || found.has(undefined));
+  return new Set(differing.map(([name]) => name));
+}
+
+/** Properties that one query compares. */
+interface ComparedTable {
+  readonly entoClass: SchemaViewClass;
+  /** Leaves out derived classes. */
+  readonly isOnly: boolean;
+  readonly columns: { readonly fieldName: string; readonly property: SchemaViewProperty }[];
+}
+
+/** What all classes inherit is compared at once, and only the rest class by class. */
+function findTables(
+  model: QueriedModel,
+  classNames: readonly string[],
+  fields: readonly PropertyField[],
+): ComparedTable[] {
+  const classes = classNames.flatMap((className) => model.schemas.findClass(className) ?? []);
+  const tables = classes.map((entoClass): ComparedTable => ({ entoClass, isOnly: true, columns: [] }));
+  const common = findCommonBase(classes);
+  const commonTable: ComparedTable = { entoClass: common, isOnly: false, columns: [] };
+  for (const { props, properties } of fields) {
+    const inherited = common.getProperty(props.properties[0].property.name);
+    const isInherited = classes.every(({ fullName }) => properties.get(fullName)?.class?.idx === inherited?.class?.idx);
+    if (inherited && isInherited) commonTable.columns.push({ fieldName: props.name, property: inherited });
+    else
+      for (const { entoClass, columns } of tables) {
+        const property = properties.get(entoClass.fullName);
+        if (property) columns.push({ fieldName: props.name, property });
+      }
+  }
+  return [commonTable, ...tables].filter(({ columns }) => columns.length > 0);
+}
+
+/** The most derived class that all others are or derive from. They have the same root. */
+function findCommonBase([first, ...others]: readonly SchemaViewClass[]): SchemaViewClass {
+  let common = first;
+  while (!others.every((entoClass) => entoClass.is(common)) && common.baseClass) common = common.baseClass;
+  return common;
 }
 
 /** What all rows have in each field, as a text to compare; `undefined` where they differ. `widths` counts the parts of the fields. */

@@ -96,10 +96,20 @@ async function readMergedRecord(content: RequestedContent): Promise<ItemProps> {
   };
 }
 
+/** One row a class is read much faster than one an instance. */
 async function readKeys({ context }: RequestedContent, set: InstanceSet): Promise<InstanceKeyProps[]> {
-  const query = entoSql`SELECT this.EntoInstanceId, this.EntoClassId ${writeFrom(set)}`;
-  const rows = await context.model.query<[id: Id64String, className: string]>(query);
-  return rows.map(([id, className]) => ({ className: toFullName(className), id }));
+  const query = entoSql`SELECT this.EntoClassId, group_concat(this.EntoInstanceId) ${writeFrom(set)} GROUP BY 1`;
+  const rows = await context.model.query<[className: string, ids: string]>(query);
+  return rows.flatMap(([queriedClass, ids]) => {
+    const className = toFullName(queriedClass);
+    return ids.split(",").map((id) => ({ className, id: writeId(id) }));
+  });
+}
+
+/** Up to 15 digits, a number holds an id exactly, and is much faster. */
+function writeId(decimal: string): Id64String {
+  const value = decimal.length <= 15 ? Number(decimal) : BigInt.asUintN(64, BigInt(decimal));
+  return `0x${value.toString(16)}`;
 }
 
 function createCountLabel(count: number, areElements: boolean): LabelDefinition {

@@ -1,6 +1,6 @@
 import { entoSql, joinTexts, type QueryText, writeName } from "#backend/presentation/queries/entoSql.ts";
 import { followPath } from "#backend/presentation/queries/followPath.ts";
-import { type InstanceSet, writeFrom } from "#backend/presentation/queries/InstanceSet.ts";
+import { type InstanceSet, writeFrom, writeIdTest } from "#backend/presentation/queries/InstanceSet.ts";
 import { type QueriedModel, writeClass } from "#backend/presentation/queries/QueriedModel.ts";
 import type { DisplayValueProps, ValueProps } from "#common/presentation/ContentProps.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
@@ -104,10 +104,6 @@ async function readRelatedRows(
   const query = entoSql`SELECT pair.origin, this.EntoInstanceId, ${writeColumns(columns)}
     FROM (${end.pairs}) pair JOIN ONLY ${writeClass(entoClass)} this ON this.EntoInstanceId=pair.id ORDER BY pair.id`;
   return { columns, rows: await model.query(query) };
-}
-
-function writeIdTest(ids: readonly Id64String[]): QueryText {
-  return entoSql`InVirtualSet(${ids}, this.EntoInstanceId)`;
 }
 
 /** `start` is the place of the first one in the rows. */

@@ -1,5 +1,5 @@
 import { entoSql, QueryText } from "#backend/presentation/queries/entoSql.ts";
-import { findRoot, writeFrom } from "#backend/presentation/queries/InstanceSet.ts";
+import { findRoot, writeFrom, writeIdTest } from "#backend/presentation/queries/InstanceSet.ts";
 import { type QueriedModel, toFullName } from "#backend/presentation/queries/QueriedModel.ts";
 import type { InstanceKeyProps } from "#common/presentation/KeySetProps.ts";
 import type { LabelDefinition } from "#common/presentation/LabelDefinition.ts";
@@ -32,7 +32,7 @@ export async function readLabels(
   ids: readonly Id64String[],
 ): Promise<ReadonlyMap<Id64String, LabeledInstance>> {
   if (ids.length === 0) return new Map();
-  const condition = entoSql`InVirtualSet(${ids}, this.EntoInstanceId)`;
+  const condition = writeIdTest(ids);
   const query = entoSql`SELECT this.EntoInstanceId, this.EntoClassId, ${writeLabel(root)} ${writeFrom({ root, condition })}`;
   const rows = await model.query<[id: Id64String, className: string, label: string | null]>(query);
   return new Map(rows.map(([id, className, label]) => [id, { className: toFullName(className), label: label ?? "" }]));

@@ -1,7 +1,8 @@
 import type { Classes } from "#common/presentation/Ruleset.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 import type { SchemaViewClass } from "#schema/view/SchemaViewClass.ts";
 import { ClassType } from "#schema/view/SchemaViewData.ts";
-import { entoSql, joinTexts, type QueryText } from "./entoSql.ts";
+import { entoSql, IdSet, joinTexts, type QueryText } from "./entoSql.ts";
 import { type QueriedModel, toFullName, writeClass } from "./QueriedModel.ts";
 
 /**
@@ -28,6 +29,11 @@ export interface FromOptions {
 export function writeFrom({ root, condition }: InstanceSet, { onlyClass, joins }: FromOptions = {}): QueryText {
   const source = onlyClass ? entoSql`ONLY ${writeClass(onlyClass)}` : writeClass(root);
   return entoSql`FROM ${source} this${joins ?? entoSql``} WHERE ${condition}`;
+}
+
+/** Writes the condition that an instance is one of some. */
+export function writeIdTest(ids: Iterable<Id64String>): QueryText {
+  return entoSql`InVirtualSet(${new IdSet(ids)}, this.EntoInstanceId)`;
 }
 
 /** Leaves out the instances for which a condition on `this` doesn't hold. */

@@ -1,8 +1,18 @@
 import { QueryBinder } from "#common/query/QueryBinder.ts";
+import { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 
-/** What a query compares with. Ids, GUIDs and dates are texts; a list is a set of ids for `InVirtualSet`. */
-export type QueryValue = string | number | boolean | readonly Id64String[];
+/** A set of ids for `InVirtualSet`. */
+export class IdSet {
+  readonly ids: CompressedId64Set;
+
+  constructor(ids: Iterable<Id64String>) {
+    this.ids = CompressedId64Set.sortAndCompress(ids);
+  }
+}
+
+/** What a query compares with. Ids, GUIDs and dates are texts. */
+export type QueryValue = string | number | boolean | IdSet;
 
 /** A piece of EntoSql with the values of its parameters, in their order. `entoSql` makes it. */
 export class QueryText {
@@ -17,7 +27,7 @@ export class QueryText {
   createBinder(): QueryBinder {
     const binder = new QueryBinder();
     for (const [index, value] of this.values.entries()) {
-      if (typeof value === "object") binder.bindIdSet(index + 1, value);
+      if (value instanceof IdSet) binder.bindCompressedIds(index + 1, value.ids);
       else QueryBinder.bind(binder, index + 1, value);
     }
     return binder;

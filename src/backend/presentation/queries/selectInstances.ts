@@ -1,8 +1,7 @@
 import type { InstanceKeyProps } from "#common/presentation/KeySetProps.ts";
 import { Id64, type Id64String } from "#core/ids/Id64.ts";
 import type { SchemaViewClass } from "#schema/view/SchemaViewClass.ts";
-import { entoSql } from "./entoSql.ts";
-import { findRoot, type InstanceSet } from "./InstanceSet.ts";
+import { findRoot, type InstanceSet, writeIdTest } from "./InstanceSet.ts";
 import type { QueriedModel } from "./QueriedModel.ts";
 
 /** The instances of some keys. Keys whose class the model doesn't have are left out. */
@@ -22,6 +21,6 @@ export function selectInstances(model: QueriedModel, keys: Iterable<InstanceKeyP
   }
   return Array.from(idsOfRoots.values(), ({ root, ids }) => ({
     root,
-    condition: entoSql`InVirtualSet(${ids}, this.EntoInstanceId)`,
+    condition: writeIdTest(ids),
   }));
 }
