@@ -41,3 +41,23 @@ export function isStatusBarCustomItem(item: StatusBarItem): item is StatusBarCus
 export function isStatusBarLabelItem(item: StatusBarItem): item is StatusBarLabelItem {
   return !isStatusBarActionItem(item) && !isStatusBarCustomItem(item);
 }
+
+/** Makes items of the status bar. */
+export const StatusBarItemUtilities = { createCustomItem };
+
+/** Makes a field of its own, from a record or from single values. */
+function createCustomItem(item: StatusBarCustomItem): StatusBarCustomItem;
+function createCustomItem(
+  id: string,
+  section: StatusBarSection,
+  itemPriority: number,
+  content: ReactNode,
+): StatusBarCustomItem;
+function createCustomItem(
+  item: StatusBarCustomItem | string,
+  section: StatusBarSection = StatusBarSection.Left,
+  itemPriority = 0,
+  content?: ReactNode,
+): StatusBarCustomItem {
+  return typeof item === "string" ? { id: item, section, itemPriority, content } : item;
+}

@@ -1,5 +1,6 @@
 import type { ReactNode } from "react";
 import type { Conditional } from "#ui/kit/foundation/Conditional.ts";
+import type { IconSpec } from "#ui/kit/icons/IconSpec.ts";
 import type { BarItem } from "./UiItem.ts";
 
 /** Which of the two areas over the view a toolbar stands in. */
@@ -71,3 +72,32 @@ export function getToolbarPlace(item: ToolbarItem): ToolbarPlace {
     item.layouts?.standard ?? { usage: ToolbarUsage.ContentManipulation, orientation: ToolbarOrientation.Vertical }
   );
 }
+
+/** Makes items, and tells them apart. The overrides win. */
+export const ToolbarItemUtilities = {
+  createActionButton(
+    id: string,
+    itemPriority: number,
+    icon: IconSpec,
+    label: Conditional<string>,
+    execute: () => void,
+    overrides?: Partial<ToolbarActionItem>,
+  ): ToolbarActionItem {
+    return { id, itemPriority, icon, label, execute, ...overrides };
+  },
+
+  createGroupButton(
+    id: string,
+    itemPriority: number,
+    icon: IconSpec,
+    label: Conditional<string>,
+    items: ToolbarGroupItem["items"],
+    overrides?: Partial<ToolbarGroupItem>,
+  ): ToolbarGroupItem {
+    return { id, itemPriority, icon, label, items, ...overrides };
+  },
+
+  isActionButton: isToolbarActionItem,
+  isGroupButton: isToolbarGroupItem,
+  isCustomDefinition: isToolbarCustomItem,
+};
