@@ -13,8 +13,8 @@ import { OpenModelContext } from "./OpenModelContext.ts";
 import { workspacePanels } from "./panels.tsx";
 import { reviewScreenId, screens } from "./screens.tsx";
 
-/** Each panel has one menu of all that can be done with it. */
-const features: PreviewFeatures = { widgetActionDropdown: { threshold: 0 }, controlWidgetVisibility: true };
+/** Each panel has one menu of all that can be done with it. Floating ones have few enough actions to show them. */
+const features: PreviewFeatures = { widgetActionDropdown: { threshold: 3 }, controlWidgetVisibility: true };
 
 export interface WorkspaceProps {
   readonly contents: ModelContents;
