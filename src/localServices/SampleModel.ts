@@ -3,7 +3,7 @@ import { Logger } from "#core/logging/Logger.ts";
 import { sampleDaxelId, sampleUserId } from "./addSampleData.ts";
 import { logCategory, type ServiceUser } from "./createRequestListener.ts";
 import type { Models } from "./Models.ts";
-import { withNewFile } from "./modelFiles.ts";
+import { saveThumbnail, withNewFile } from "./modelFiles.ts";
 
 /** After this time, the process that was making the building has died. */
 const patienceMs = 60_000;
@@ -23,7 +23,12 @@ export class SampleModel {
 
   /** Resolves when the building is there, unless another process is still at it. A failure is only logged. */
   ensure(): Promise<void> {
-    this.making ??= this.make().catch((error: unknown) => Logger.logError(logCategory, error));
+    this.making ??= this.make().catch((error: unknown) => {
+      Logger.logError(logCategory, error);
+      // The next one who asks tries again.
+      this.making = undefined;
+      this.note("0");
+    });
     return this.making;
   }
 
@@ -34,6 +39,7 @@ export class SampleModel {
     const description = "An office building of four storeys";
     await withNewFile(this.workFolder, async (version0) => {
       createSampleModel(version0);
+      await saveThumbnail(version0, "SampleBuilding.jpg", { width: 640, height: 400 });
       const props = { daxelId: sampleDaxelId, varnixName: "Sample Building", description, version0 };
       await this.models.create(user, props);
     });

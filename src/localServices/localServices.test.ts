@@ -65,6 +65,8 @@ test("a person finds the sample building, and who made it", async () => {
   expect(daxels.map(({ displayName }) => displayName)).toEqual(["Sample Project"]);
   const [building] = await take(hub.varnixs.getRepresentationList({ urlParams: { daxelId: daxels[0].id } }), 5);
   expect([building.name, (await building.getCreator())?.displayName]).toEqual(["Sample Building", "Local User"]);
+  const picture = new Uint8Array(await api.getVarnixThumbnail({ varnixId: building.id }));
+  expect([picture.length > 10_000, picture[0], picture[1]]).toEqual([true, 0xff, 0xd8]);
   expect((await api.getBriefcaseCheckpoint(building.id, { fetchFileSize: true })).fileSize).toBeGreaterThan(100_000);
 });
 

@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
-import { mkdirSync, rmSync } from "node:fs";
-import { join } from "node:path";
+import { mkdirSync, readFileSync, rmSync } from "node:fs";
+import { findPackageJSON } from "node:module";
+import { dirname, join } from "node:path";
 import type { NewVarnixRecord } from "#clients/models/hubRecords.ts";
 import type { ThumbnailProps } from "#common/element/ThumbnailProps.ts";
 
@@ -37,6 +38,24 @@ export async function createEmptyModel(path: string, props: NewVarnixRecord): Pr
     }),
     ...(creationMode === "empty" && { geographicCoordinateSystem }),
   }).close();
+}
+
+/** Gives the default view of a model file a picture from the folder `assets`. */
+export async function saveThumbnail(
+  path: string,
+  name: string,
+  size: Pick<ThumbnailProps, "width" | "height">,
+): Promise<void> {
+  const { StandaloneDb } = await import("#backend/sync/StandaloneDb.ts");
+  // The same whether this runs from its sources or bundled.
+  const folder = join(dirname(findPackageJSON(import.meta.url) ?? ""), "src", "localServices", "assets");
+  const image = readFileSync(join(folder, name));
+  const db = StandaloneDb.openFile(path);
+  try {
+    db.views.saveThumbnail(db.views.getDefaultViewId(), { format: "jpeg", ...size, image });
+  } finally {
+    db.close();
+  }
 }
 
 /** The picture that is saved with the default view of a model file. */
