@@ -20,6 +20,8 @@ import { adoptPageSockets } from "./process/pageSockets.ts";
 import { callRoot, rootConnection } from "./process/rootConnection.ts";
 import { closeBackend, onBackendShutdown } from "./process/shutdown.ts";
 import { HttpHub } from "./sync/hub/HttpHub.ts";
+import { BlobContainer } from "./workspace/cloud/BlobContainerService.ts";
+import { HttpBlobService } from "./workspace/cloud/HttpBlobService.ts";
 
 forwardLogs(backendInitOpts?.loggerLevels);
 
@@ -67,6 +69,7 @@ const cloud = services && {
   authorizationClient: { getAccessToken },
   hubAccess: new HttpHub(services.hub, getAccessToken),
 };
+if (services) BlobContainer.service = new HttpBlobService(services.containers);
 await NativeHost.startup({ ipcHost: { socket: pageSocket }, varnixHost: { cacheDir, profileName, ...cloud } });
 VarnixHost.snapshotFileNameResolver = new ModelFiles(VarnixHost.modelDir);
 

@@ -2,6 +2,7 @@ import { join } from "node:path";
 import { getLocalServiceAddresses } from "#common/host/ServiceAddresses.ts";
 import type { LoggerLevelsConfig } from "#core/logging/Logger.ts";
 import { addSampleData } from "./addSampleData.ts";
+import { createBlobRoutes, createContainerRoutes } from "./createContainerRoutes.ts";
 import { createHubRoutes } from "./createHubRoutes.ts";
 import { createIdentityRoutes, getSecret, type SignInTexts } from "./createIdentityRoutes.ts";
 import { createCheckpointRoutes, createModelRoutes } from "./createModelRoutes.ts";
@@ -42,6 +43,7 @@ export function createServices({ folder, origin, pageOrigin, signInTexts }: Loca
     pageOrigin,
     findUser: (accessToken) => tokens.findUser(accessToken),
     publicRoutes: {
+      ...createBlobRoutes(folder, signed),
       ...createCheckpointRoutes(modelOptions),
       "GET /health": () => undefined,
       ...createIdentityRoutes({
@@ -59,6 +61,7 @@ export function createServices({ folder, origin, pageOrigin, signInTexts }: Loca
       ...createProjectRoutes(db, rights),
       ...createModelRoutes(modelOptions),
       ...createNamedVersionRoutes(db, models, origin),
+      ...createContainerRoutes(folder, rights, signed),
     },
   };
 }

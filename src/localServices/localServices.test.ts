@@ -1,9 +1,19 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 import { afterAll, beforeAll, describe, expect, test } from "vitest";
+import { getDaxelWorkspace, saveSettingDictionary } from "#backend/host/settings/daxelSettings.ts";
+import { hostState } from "#backend/state/hostState.ts";
+import { BlobContainer } from "#backend/workspace/cloud/BlobContainerService.ts";
+import { CloudCaches } from "#backend/workspace/cloud/CloudCaches.ts";
+import { HttpBlobService } from "#backend/workspace/cloud/HttpBlobService.ts";
+import { constructSettingsSchemas } from "#backend/workspace/SettingsSchemasImpl.ts";
 import { take } from "#clients/models/EntityListIterator.ts";
 import { VarnixsClient } from "#clients/models/VarnixsClient.ts";
 import { CorvaneApi } from "#clients/projects/CorvaneApi.ts";
 import { createSend } from "#clients/request/createSend.ts";
 import { getLocalServiceAddresses } from "#common/host/ServiceAddresses.ts";
+import { DbResult } from "#core/database/DbResult.ts";
 import { Guid } from "#core/ids/Guid.ts";
 import { addDaxel, sampleDaxelId } from "./addSampleData.ts";
 import { Rights } from "./Rights.ts";
@@ -100,4 +110,42 @@ test("people make, rename and delete models, and hear what is wrong with them", 
   const find = ($search: string) =>
     take(hub.varnixs.getMinimalList({ urlParams: { daxelId: sampleDaxelId, $search } }), 9);
   expect([(await find("A&B")).length, (await find("viad")).length]).toEqual([0, 1]);
+});
+
+describe("the settings of a project", () => {
+  const settings = { "bridges/clearance": 4.5 };
+
+  /** A backend of its own for whoever has the token. */
+  function startBackend(accessToken: string): Disposable {
+    const folder = mkdtempSync(join(tmpdir(), "profile-"));
+    hostState.profileDir = folder;
+    hostState.settingsSchemas = constructSettingsSchemas();
+    hostState.configuration = { authorizationClient: { getAccessToken: async () => accessToken } };
+    BlobContainer.service = new HttpBlobService(`${services.origin}/containers`);
+    return {
+      [Symbol.dispose]: () => {
+        CloudCaches.destroy();
+        BlobContainer.service = undefined;
+        hostState.configuration = undefined;
+        hostState.settingsSchemas = undefined;
+        rmSync(folder, { recursive: true });
+      },
+    };
+  }
+
+  test("reach the others in it, who change them only with the right to", async () => {
+    {
+      using _ann = startBackend(token);
+      await saveSettingDictionary(sampleDaxelId, "bridges", settings);
+    }
+    services.db.write("can't add", "INSERT INTO users(id,displayName) VALUES('ben','Ben')");
+    new Rights(services.db).grant("ben", sampleDaxelId, ["daxels_read", "settings_read"]);
+    using _ben = startBackend(await services.signIn("ben"));
+    const workspace = await getDaxelWorkspace(sampleDaxelId);
+    expect(workspace.settings.getSetting("bridges/clearance")).toBe(4.5);
+    workspace.close();
+    await expect(saveSettingDictionary(sampleDaxelId, "bridges", {})).rejects.toMatchObject({
+      errorNumber: DbResult.QO_SQLITE_AUTH,
+    });
+  });
 });

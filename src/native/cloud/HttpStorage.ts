@@ -11,6 +11,12 @@ export interface HttpStorageProps {
   readonly getToken: () => Promise<string>;
 }
 
+/**
+ * Stores whose address changes, such as those of this machine: the present address by the lasting one, which stands in
+ * models and names their blocks in caches.
+ */
+export const movedStores = new Map<string, string>();
+
 const attempts = 3;
 const timeout = 60_000;
 
@@ -56,7 +62,7 @@ export class HttpStorage implements CloudStorage {
     headers?: Record<string, string>,
   ): Promise<Response> {
     const { baseUri, containerId } = this.props;
-    const url = new URL(`${baseUri.replace(/\/+$/, "")}/${containerId}/${name}`);
+    const url = new URL(`${(movedStores.get(baseUri) ?? baseUri).replace(/\/+$/, "")}/${containerId}/${name}`);
     url.search = await this.props.getToken();
     const fail = (reason: unknown, result: DbResult = DbResult.QO_SQLITE_IOERR): never => {
       throw new CorvaneError(result, `${method} ${url.origin}${url.pathname} failed: ${reason}`);

@@ -11,7 +11,8 @@ import type {
   RequestTokenProps,
 } from "./BlobContainerService.ts";
 
-interface ContainerRecord {
+/** What is known of a container besides its contents. */
+export interface ContainerRecord {
   readonly scope: ContainerScope;
   readonly metadata: ContainerMetadata;
 }
@@ -45,10 +46,19 @@ export class FolderBlobService implements BlobContainerService {
     readonly containerType: string;
   }): Promise<ContainerPlace[]> {
     const found = this.list().filter((containerId) => {
-      const { scope, metadata }: ContainerRecord = JSON.parse(readFileSync(this.recordOf(containerId), "utf8"));
+      const { scope, metadata } = this.readRecord(containerId);
       return scope.daxelId === props.daxelId && !scope.varnixId && metadata.containerType === props.containerType;
     });
     return found.map((containerId) => this.placeOf(containerId));
+  }
+
+  /** `undefined` when there is no such container. */
+  findRecord(containerId: string): ContainerRecord | undefined {
+    return this.list().includes(containerId) ? this.readRecord(containerId) : undefined;
+  }
+
+  private readRecord(containerId: string): ContainerRecord {
+    return JSON.parse(readFileSync(this.recordOf(containerId), "utf8"));
   }
 
   private list(): string[] {
