@@ -1,6 +1,7 @@
 import type { RulesetContext } from "#backend/presentation/queries/RulesetContext.ts";
 import type { DisplayValueProps, ValueProps } from "#common/presentation/ContentProps.ts";
 import { dropLocalizationMarks, markLocalizationKey } from "#common/presentation/localizationKeys.ts";
+import { EntoJsNames } from "#common/query/EntoJsNames.ts";
 import type { UnitSystemKey } from "#quantity/format/FormatsProvider.ts";
 import type { SchemaContext } from "#schema/context/SchemaContext.ts";
 import { PrimitiveType } from "#schema/EntoObjects.ts";
@@ -101,7 +102,8 @@ export class ValueWriters {
       const value: Record<string, ValueProps> = {};
       const displayValue: Record<string, DisplayValueProps> = {};
       for (const [name, write] of members) {
-        const written = write(stored[name]);
+        // In lists, the members have the names of records.
+        const written = write(stored[name] ?? stored[EntoJsNames.toJsName(name)]);
         if (!written) continue;
         value[name] = written.value;
         displayValue[name] = written.displayValue;
