@@ -153,6 +153,8 @@ export interface PropertyDescription {
   /** One of `StandardTypeNames`, or another registered name. */
   readonly typename: string;
   readonly editor?: { readonly name?: string; readonly params?: readonly PropertyEditorParams[] };
+  /** Names what draws the value, among the renderers that are registered. */
+  readonly renderer?: { readonly name: string };
   readonly enum?: EnumerationChoicesInfo;
   /** The full name of the kind of quantity whose format shows and reads the value. */
   readonly kindOfQuantityName?: string;

@@ -12,5 +12,10 @@ export const componentTexts = {
   "editor.tooShort": "Type at least {{count}} characters",
   "editor.notAnInteger": "This must be a whole number",
   "editor.refused": "This value can't be used here",
+  "property.differsHint": "The selected elements have different values",
+  "property.showMore": "Show more",
+  "property.showLess": "Show less",
+  "property.properties": "Properties",
+  "property.columns": "labels and values",
 } as const;
 export type ComponentTextKey = keyof typeof componentTexts;

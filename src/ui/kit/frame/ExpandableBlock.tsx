@@ -96,6 +96,7 @@ function Trigger({
   caption,
   expandIcon,
   endIcon,
+  tabIndex,
   className,
   children,
   ...attributes
@@ -106,6 +107,7 @@ function Trigger({
     <div {...attributes} className={joinClasses("dxu-expandable-header", className)}>
       <button
         type="button"
+        tabIndex={tabIndex}
         className="dxu-expandable-block-title"
         disabled={disabled}
         aria-expanded={isExpanded}

@@ -30,7 +30,7 @@ export function CommittingEditor({
   const options = { metadata, initialValue, onCommit, onCancel };
   const { value, fault, change, begin, commit, cancel } = useCommittableValue(options);
   return (
-    <EditorFrame commit={commit} cancel={cancel} onFocus={begin} onClick={onClick} setFocus={setFocus}>
+    <EditorFrame commit={commit} cancel={cancel} onBegin={begin} onClick={onClick} setFocus={setFocus}>
       <EditorRenderer
         {...editorProps}
         metadata={metadata}

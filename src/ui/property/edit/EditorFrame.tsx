@@ -6,8 +6,8 @@ import "./editors.css";
 export interface EditorFrameProps {
   readonly commit: () => void;
   readonly cancel: () => void;
-  /** Called when the focus comes in, and each time that it moves within. */
-  readonly onFocus?: () => void;
+  /** Called before an edit can end again: when the focus comes or moves, and when Enter is pressed once more. */
+  readonly onBegin?: () => void;
   readonly onClick?: () => void;
   /** Gives the editor the focus when it appears. */
   readonly setFocus?: boolean;
@@ -23,7 +23,7 @@ export interface EditorFrameProps {
 export function EditorFrame({
   commit,
   cancel,
-  onFocus,
+  onBegin,
   onClick,
   setFocus = false,
   title,
@@ -52,8 +52,10 @@ export function EditorFrame({
     if (key === "Tab") return commit();
     if (key === "Escape") cancel();
     // On other controls Enter opens something, or begins a line.
-    else if (key === "Enter" && target.matches("input")) commit();
-    else return;
+    else if (key === "Enter" && target.matches("input")) {
+      onBegin?.();
+      commit();
+    } else return;
     event.preventDefault();
     event.stopPropagation();
   };
@@ -67,7 +69,7 @@ export function EditorFrame({
       onKeyDown={pressKey}
       onFocus={() => {
         focusHandlers.onFocus();
-        onFocus?.();
+        onBegin?.();
       }}
       onBlur={focusHandlers.onBlur}
       onClick={onClick}

@@ -71,7 +71,7 @@ export function EditorContainer({
       title={title}
       setFocus={setFocus}
       onClick={onClick}
-      onFocus={() => {
+      onBegin={() => {
         isOver.current = false;
       }}
       commit={() => void commit().catch(UnexpectedErrors.handle)}

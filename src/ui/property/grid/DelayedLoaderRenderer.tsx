@@ -1,0 +1,23 @@
+import { type ReactNode, useEffect, useState } from "react";
+import { ProgressRadial } from "#ui/kit/progress/ProgressRadial.tsx";
+
+export interface DelayedLoaderRendererProps {
+  readonly shouldRenderLoader: boolean;
+  readonly children?: ReactNode;
+}
+
+/** Shows a spinner in place of its children, but not for a load that is over soon. */
+export function DelayedLoaderRenderer({ shouldRenderLoader, children }: DelayedLoaderRendererProps) {
+  const [isLate, setLate] = useState(shouldRenderLoader);
+  useEffect(() => {
+    if (!shouldRenderLoader) return setLate(false);
+    const timer = setTimeout(() => setLate(true), 250);
+    return () => clearTimeout(timer);
+  }, [shouldRenderLoader]);
+  if (!shouldRenderLoader || !isLate) return children;
+  return (
+    <div className="components-virtualized-property-grid-loader">
+      <ProgressRadial size="large" indeterminate />
+    </div>
+  );
+}

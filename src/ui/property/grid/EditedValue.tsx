@@ -1,0 +1,58 @@
+import { useLayoutEffect, useRef, useState } from "react";
+import type { PropertyRecord } from "#frontend/property/PropertyRecord.ts";
+import { isPrimitiveValue, type PropertyValue } from "#frontend/property/PropertyValue.ts";
+import { type EditorSystem, PropertyRecordEditor } from "#ui/property/edit/PropertyRecordEditor.tsx";
+import { getShownRecord, type PropertyEdit } from "./usePropertyEdits.ts";
+
+export interface EditedValueProps {
+  readonly edit: PropertyEdit;
+  readonly editorSystem: EditorSystem;
+  readonly onCommit: (newValue: PropertyValue) => void;
+  readonly onCancel: () => void;
+  readonly onHeightChanged: (height: number) => void;
+}
+
+/** The editor in a row. It gets higher when it has something to say. */
+export function EditedValue({ edit, editorSystem, onCommit, onCancel, onHeightChanged }: EditedValueProps) {
+  const element = useRef<HTMLDivElement>(null);
+  const editor = useEditorKey({ propertyRecord: edit.record, onCancel });
+  useLayoutEffect(() => {
+    const { current } = element;
+    if (!current) return;
+    const observer = new ResizeObserver(() => onHeightChanged(current.offsetHeight));
+    observer.observe(current);
+    return () => observer.disconnect();
+  }, [onHeightChanged]);
+  return (
+    <div ref={element} className="components-edited-value">
+      <PropertyRecordEditor
+        key={editor.key}
+        setFocus
+        size="small"
+        propertyRecord={edit.fault === undefined ? edit.record : getShownRecord(edit.record, edit)}
+        editorSystem={editorSystem}
+        statusMessage={edit.fault}
+        onCommit={({ newValue }) => onCommit(newValue)}
+        onCancel={editor.onCancel}
+      />
+    </div>
+  );
+}
+
+/** Returns a key for the editor of a record: another value makes another editor, and so does a cancelled edit. */
+export function useEditorKey({
+  propertyRecord: { value },
+  onCancel,
+}: {
+  readonly propertyRecord: PropertyRecord;
+  readonly onCancel?: () => void;
+}): { readonly key: string; readonly onCancel: () => void } {
+  const [count, setCount] = useState(1);
+  return {
+    key: `${isPrimitiveValue(value) ? JSON.stringify(value.value) : ""}-${count}`,
+    onCancel: () => {
+      setCount(count + 1);
+      onCancel?.();
+    },
+  };
+}

@@ -1,0 +1,224 @@
+import { type MouseEvent, memo, useCallback, useMemo } from "react";
+import { StandardTypeNames } from "#frontend/property/PropertyDescription.ts";
+import type { PropertyRecord } from "#frontend/property/PropertyRecord.ts";
+import { isPrimitiveValue } from "#frontend/property/PropertyValue.ts";
+import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
+import type { EditorSystem } from "#ui/property/edit/PropertyRecordEditor.tsx";
+import {
+  PropertyContainerType,
+  type PropertyValueRendererContext,
+  type ValueRenderers,
+} from "#ui/property/render/PropertyValueRenderer.ts";
+import { findMatches } from "#ui/property/text/findMatches.ts";
+import { HighlightedText } from "#ui/property/text/HighlightedText.tsx";
+import { CustomCategoryContent } from "./CustomCategoryContent.tsx";
+import { CustomizablePropertyRenderer, type GridRowProps } from "./CustomizablePropertyRenderer.tsx";
+import { EditedValue } from "./EditedValue.tsx";
+import { FlatItemNestedBorderWrapper } from "./FlatItemNestedBorderWrapper.tsx";
+import { FlatNonPrimitivePropertyRenderer } from "./FlatNonPrimitivePropertyRenderer.tsx";
+import { getActiveMatchIndex, type HighlightInfo } from "./highlight.ts";
+import {
+  FlatGridItemType,
+  type MutableCategorizedProperty,
+  type MutableGridCategory,
+  type MutableGridItem,
+} from "./model/GridItem.ts";
+import { PropertyCategoryBlock } from "./PropertyCategoryBlock.tsx";
+import type { PropertyCategoryRendererManager } from "./PropertyCategoryRendererManager.ts";
+import { usePropertyGridContext } from "./PropertyGridContext.ts";
+import { useHasCustomEditor } from "./useHasCustomEditor.ts";
+import { getShownRecord, type PropertyEdit, type PropertyEdits } from "./usePropertyEdits.ts";
+
+/** What is the same for all rows. Another object draws them anew. */
+export interface FlatGridSettings
+  extends Pick<GridRowProps, "width" | "columnRatio" | "minLabelWidth" | "isHoverable" | "actionButtonRenderers"> {
+  readonly valueRenderers: ValueRenderers;
+  readonly categoryRenderers: PropertyCategoryRendererManager;
+  readonly editorSystem: EditorSystem;
+  readonly highlight?: HighlightInfo;
+  /** Absent when nothing can be edited. */
+  readonly edits?: Pick<PropertyEdits, "start" | "commit" | "cancel">;
+  readonly onExpansionToggled: (item: MutableGridItem) => void;
+  /** Shows all lines of a long text, or one. */
+  readonly onTextToggled: (item: MutableGridItem) => void;
+  /** Hears how high a row's content is; nothing when it has the usual height again. */
+  readonly onHeightChanged: (item: MutableGridItem, height: number | undefined) => void;
+  readonly onSelected?: (item: MutableCategorizedProperty) => void;
+  readonly onContextMenu?: (record: PropertyRecord, event: MouseEvent) => void;
+}
+
+export interface FlatGridItemNodeProps {
+  readonly item: MutableGridItem;
+  readonly settings: FlatGridSettings;
+  readonly edit?: PropertyEdit;
+  readonly isSelected: boolean;
+  readonly isTextExpanded: boolean;
+  readonly borderCount: number;
+  readonly bottomBorderCount: number;
+}
+
+/** A line of the grid. */
+export const FlatGridItemNode = memo(function FlatGridItemNode(props: FlatGridItemNodeProps) {
+  const { item, borderCount, bottomBorderCount, settings } = props;
+  const isCategory = item.type === FlatGridItemType.Category;
+  return (
+    <FlatItemNestedBorderWrapper
+      borderCount={borderCount}
+      bottomBorderCount={bottomBorderCount}
+      className={joinClasses("virtualized-grid-node", isCategory && "virtualized-grid-node-category")}
+    >
+      {item.type === FlatGridItemType.Category ? (
+        <CategoryNode item={item} settings={settings} />
+      ) : item.type === FlatGridItemType.Primitive ? (
+        <PrimitiveNode {...props} item={item} />
+      ) : (
+        <NonPrimitiveNode {...props} item={item} />
+      )}
+    </FlatItemNestedBorderWrapper>
+  );
+});
+
+function CategoryNode({ item, settings }: { readonly item: MutableGridCategory; readonly settings: FlatGridSettings }) {
+  const gridContext = usePropertyGridContext(CategoryNode);
+  const renderer = settings.categoryRenderers.getCategoryComponent(item);
+  const onHeightChanged = useCallback((height: number) => settings.onHeightChanged(item, height), [settings, item]);
+  return (
+    <PropertyCategoryBlock
+      className={renderer && "virtualized-grid-node-custom-category"}
+      category={item.derivedCategory}
+      highlight={settings.highlight}
+      onExpansionToggled={() => settings.onExpansionToggled(item)}
+      triggerTabIndex={-1}
+    >
+      {renderer && (
+        <CustomCategoryContent
+          renderer={renderer}
+          categoryItem={item}
+          gridContext={gridContext}
+          onHeightChanged={onHeightChanged}
+        />
+      )}
+    </PropertyCategoryBlock>
+  );
+}
+
+interface PropertyNodeProps extends FlatGridItemNodeProps {
+  readonly item: MutableCategorizedProperty;
+}
+
+function NonPrimitiveNode({ item, settings, isSelected }: PropertyNodeProps) {
+  const { orientation } = usePropertyGridContext(NonPrimitiveNode);
+  return (
+    <FlatNonPrimitivePropertyRenderer
+      {...getRowProps(item, settings, isSelected)}
+      orientation={orientation}
+      propertyRecord={item.derivedRecord}
+      isExpanded={item.isExpanded}
+      onExpandToggled={() => settings.onExpansionToggled(item)}
+    />
+  );
+}
+
+function PrimitiveNode({ item, settings, edit, isSelected, isTextExpanded }: PropertyNodeProps) {
+  const { orientation } = usePropertyGridContext(PrimitiveNode);
+  const { derivedRecord } = item;
+  const record = useMemo(() => getShownRecord(derivedRecord, edit), [derivedRecord, edit]);
+  const canEdit = useCanEdit(record, settings);
+  const { highlight, edits, editorSystem } = settings;
+  const onHeightChanged = useCallback(
+    (height: number) => settings.onHeightChanged(item, isTextExpanded || edit ? height : undefined),
+    [settings, item, isTextExpanded, edit],
+  );
+  const context = useMemo(
+    (): PropertyValueRendererContext => ({
+      containerType: PropertyContainerType.PropertyPane,
+      orientation,
+      isExpanded: isTextExpanded,
+      onExpansionToggled: () => settings.onTextToggled(item),
+      onHeightChanged,
+      textHighlighter: highlight && ((text) => <FoundText text={text} highlight={highlight} record={derivedRecord} />),
+    }),
+    [orientation, isTextExpanded, settings, item, onHeightChanged, highlight, derivedRecord],
+  );
+  const value = settings.valueRenderers.render(record, context);
+  return (
+    <CustomizablePropertyRenderer
+      {...getRowProps(item, settings, isSelected)}
+      orientation={orientation}
+      propertyRecord={record}
+      highlight={highlight}
+      valueElement={
+        edit && edits && edit.state !== "kept" ? (
+          <EditedValue
+            edit={edit}
+            editorSystem={editorSystem}
+            onCommit={(newValue) => edits.commit(item, newValue)}
+            onCancel={() => edits.cancel(item)}
+            onHeightChanged={onHeightChanged}
+          />
+        ) : edits && canEdit ? (
+          // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: the grid hears the keys
+          <div className="components-editable-value" onClick={() => edits.start(item)}>
+            {value}
+          </div>
+        ) : (
+          value
+        )
+      }
+    />
+  );
+}
+
+function getRowProps(
+  item: MutableCategorizedProperty,
+  {
+    width,
+    columnRatio,
+    minLabelWidth,
+    isHoverable,
+    actionButtonRenderers,
+    onSelected,
+    onContextMenu,
+  }: FlatGridSettings,
+  isSelected: boolean,
+) {
+  return {
+    indentation: item.depth,
+    width,
+    columnRatio,
+    minLabelWidth,
+    isHoverable,
+    actionButtonRenderers,
+    isSelected,
+    onClick: onSelected && (() => onSelected(item)),
+    onContextMenu,
+  };
+}
+
+/** Values that lead to other elements need an editor of an app. */
+function useCanEdit(record: PropertyRecord, { editorSystem, edits }: FlatGridSettings): boolean {
+  const hasCustomEditor = useHasCustomEditor(record, editorSystem);
+  if (!edits || record.isReadonly || record.isDisabled || !isPrimitiveValue(record.value)) return false;
+  return hasCustomEditor || record.property.typename !== StandardTypeNames.Navigation;
+}
+
+interface FoundTextProps {
+  readonly text: string;
+  readonly highlight: HighlightInfo;
+  readonly record: PropertyRecord;
+}
+
+/** The text of a value with its matches. Those in the label come before them. */
+function FoundText({ text, highlight, record: { property } }: FoundTextProps) {
+  const active = getActiveMatchIndex(highlight, property.name);
+  const { highlightedText } = highlight;
+  return (
+    <HighlightedText
+      text={text}
+      searchText={highlightedText}
+      activeMatchIndex={
+        active === undefined ? undefined : active - findMatches(property.displayLabel, highlightedText).length
+      }
+    />
+  );
+}

@@ -1,0 +1,184 @@
+import axe from "axe-core";
+import { describe, expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { ThemeProvider } from "#ui/kit/theme/ThemeProvider.tsx";
+import { createArray, createRecord, createStruct, TestDataProvider } from "#ui/property/testing/createTestData.ts";
+import { PropertyCategoryRendererManager } from "./PropertyCategoryRendererManager.ts";
+import type { VirtualizedPropertyGridProps } from "./VirtualizedPropertyGrid.tsx";
+import { VirtualizedPropertyGridWithDataProvider } from "./VirtualizedPropertyGridWithDataProvider.tsx";
+
+async function show(
+  records: ConstructorParameters<typeof TestDataProvider>[0],
+  props: Partial<VirtualizedPropertyGridProps> = {},
+) {
+  const dataProvider = new TestDataProvider(records);
+  const draw = (more: Partial<VirtualizedPropertyGridProps>) => (
+    <ThemeProvider theme="light">
+      <div style={{ width: props.width ?? 320, height: 400 }}>
+        <VirtualizedPropertyGridWithDataProvider
+          width={320}
+          editorSystem="new"
+          dataProvider={dataProvider}
+          {...props}
+          {...more}
+        />
+      </div>
+    </ThemeProvider>
+  );
+  const { rerender } = await render(draw({}));
+  await expect.element(page.getByRole("tree")).toBeVisible();
+  return { dataProvider, update: (more: Partial<VirtualizedPropertyGridProps>) => rerender(draw(more)) };
+}
+
+const getRows = () =>
+  page
+    .getByRole("treeitem")
+    .elements()
+    .map(({ textContent }) => textContent);
+
+const dimensions = [createRecord("Length", 6.72), createRecord("Height", 3.5)];
+
+test("opens and closes what holds others, by pointer and keys", async () => {
+  const points = createArray("Points", [createRecord("", 1), createStruct("", [createRecord("X", 2)])]);
+  await show({ Dimensions: dimensions, Element: [points] });
+  expect(getRows()).toEqual(["Dimensions", "Length6.72", "Height3.5", "Element", "Points (2)"]);
+  await page.getByText("Dimensions").click();
+  expect(getRows()).toEqual(["Dimensions", "Element", "Points (2)"]);
+  await userEvent.keyboard("{End}{ArrowRight}{ArrowDown}{ArrowDown}{Enter}");
+  await vi.waitFor(() => expect(getRows().slice(2)).toEqual(["Points (2)", "[1]1.0", "[2]", "X2.0"]));
+  await userEvent.keyboard("{ArrowDown}{ArrowLeft}{ArrowLeft}");
+  await vi.waitFor(() => expect(getRows().slice(2)).toEqual(["Points (2)", "[1]1.0", "[2]"]));
+});
+
+describe("editing", () => {
+  const startEdit = async (name: string) => {
+    await page.getByRole("treeitem", { name: new RegExp(`^${name}`) }).click({ position: { x: 9, y: 9 } });
+    await userEvent.keyboard("{Enter}");
+  };
+
+  test("saves what people type, and shows it until the new data comes", async () => {
+    const saved = Promise.withResolvers<boolean>();
+    const onPropertyUpdated = vi.fn(() => saved.promise);
+    const { dataProvider } = await show({ Dimensions: dimensions }, { onPropertyUpdated });
+    await page.getByText("3.5").click();
+    await userEvent.keyboard("4.25{Enter}");
+    expect(onPropertyUpdated).toHaveBeenCalledExactlyOnceWith(
+      { propertyRecord: dimensions[1], newValue: expect.objectContaining({ value: 4.25 }) },
+      "Dimensions",
+    );
+    saved.resolve(true);
+    await expect.element(page.getByText("4.25")).toBeVisible();
+    await vi.waitFor(() => expect(document.activeElement?.textContent, "the focus is back").toContain("Height"));
+    dataProvider.change({ Dimensions: [dimensions[0], createRecord("Height", 4.3)] });
+    await expect.element(page.getByText("4.3")).toBeVisible();
+  });
+
+  test("says why a value wasn't saved, and lets people go on with it", async () => {
+    const onPropertyUpdated = vi.fn(() => Promise.reject(new Error("Ines is changing it")));
+    await show({ Names: [createRecord("Label", "Wall")] }, { onPropertyUpdated });
+    await startEdit("Label");
+    await userEvent.keyboard("Roof{Enter}");
+    await expect.element(page.getByRole("alert")).toHaveTextContent("Ines is changing it");
+    await expect.element(page.getByRole("textbox")).toHaveValue("Roof");
+    await userEvent.click(page.getByRole("textbox"));
+    await userEvent.keyboard("{Enter}");
+    await vi.waitFor(() => expect(onPropertyUpdated).toHaveBeenCalledTimes(2));
+    await userEvent.keyboard("{Escape}");
+    await expect.element(page.getByText("Wall")).toBeVisible();
+  });
+
+  test("ends when others change the data, but not with one's own change of another row", async () => {
+    const { dataProvider } = await show({ Dimensions: dimensions }, { onPropertyUpdated: async () => true });
+    await startEdit("Length");
+    await userEvent.keyboard("7{Enter}");
+    await startEdit("Height");
+    await userEvent.keyboard("4");
+    dataProvider.change({ Dimensions: [createRecord("Length", 7), dimensions[1]] });
+    await expect.element(page.getByText("7.0")).toBeVisible();
+    await expect.element(page.getByRole("textbox")).toHaveValue("4");
+    dataProvider.change({ Dimensions: dimensions });
+    await expect.element(page.getByRole("textbox")).not.toBeInTheDocument();
+  });
+
+  test("only what can be changed", async () => {
+    const key = { className: "FundoCore:Model", id: "0x1" };
+    const records = [
+      createRecord("Fixed", "a", { isReadonly: true }),
+      createRecord("Model", key, { typename: "navigation" }),
+    ];
+    await show({ Element: records }, { onPropertyUpdated: async () => true });
+    for (const name of ["Fixed", "Model"]) await startEdit(name);
+    expect(page.getByRole("textbox").elements()).toEqual([]);
+  });
+});
+
+test("narrow grids have values below their labels", async () => {
+  const { update } = await show({ Dimensions: dimensions }, { width: 299 });
+  const getHeight = () => page.getByRole("treeitem").elements()[1].getBoundingClientRect().height;
+  expect(getHeight()).toBe(48);
+  await update({ width: 300 });
+  await vi.waitFor(() => expect(getHeight()).toBe(28));
+});
+
+test("an app draws a category, which is as high as its content", async () => {
+  const manager = new PropertyCategoryRendererManager();
+  manager.addRenderer("map", () => MapContent);
+  expect(() => manager.addRenderer("map", () => undefined)).toThrow(
+    "PropertyCategoryRendererManager.addRenderer error: renderer 'map' has already been added. Did you mean to override it?",
+  );
+  const { dataProvider } = await show({}, { propertyCategoryRendererManager: manager });
+  const place = { name: "place", label: "Place", expand: true, renderer: { name: "map" } };
+  dataProvider.change(
+    { Dimensions: dimensions },
+    { categories: [place, { ...place, name: "Dimensions", renderer: undefined }] },
+  );
+  const getTops = () =>
+    page
+      .getByRole("treeitem")
+      .elements()
+      .map((row) => row.getBoundingClientRect().top);
+  await vi.waitFor(() => expect(getTops()[1] - getTops()[0]).toBe(36 + 120));
+  await page
+    .getByRole("treeitem")
+    .first()
+    .click({ position: { x: 20, y: 20 } });
+  await vi.waitFor(() => expect(getTops()[1] - getTops()[0]).toBe(36));
+});
+const MapContent = () => <div style={{ height: 120 }} />;
+
+test("thousands of properties draw a few rows, and scroll to what people have found", async () => {
+  const records = Object.fromEntries(
+    Array.from({ length: 200 }, (_, c) => [
+      `C${c}`,
+      Array.from({ length: 50 }, (_, p) => createRecord(`P${c}.${p}`, p)),
+    ]),
+  );
+  const { update } = await show(records);
+  expect(getRows().length).toBeLessThan(50);
+  const activeHighlight = { highlightedItemIdentifier: "P150.7", highlightIndex: 0 };
+  await update({ highlight: { highlightedText: "p150", activeHighlight } });
+  await expect.element(page.getByRole("treeitem", { name: /^P150.7:/ })).toBeVisible();
+  expect(page.getByRole("mark").elements().length).toBeGreaterThan(10);
+  expect(document.querySelector(".components-activehighlight")?.parentElement?.textContent).toBe("P150.7");
+  expect(getRows().length).toBeLessThan(60);
+});
+
+test("screen readers can use a grid, and it is one tab stop", async () => {
+  const link = createRecord("Manual", "https://example.com");
+  await show({ Dimensions: [...dimensions, link] }, { onPropertyUpdated: async () => true });
+  const { violations } = await axe.run(page.getByRole("tree").element().parentElement ?? document);
+  expect(violations.map(({ id, nodes }) => [id, nodes[0].html])).toEqual([]);
+  const focused: (string | null | undefined)[] = [];
+  for (const key of ["{Tab}", "{Tab}", "{Tab}", "{Shift>}{Tab}{/Shift}", "{Shift>}{Tab}{/Shift}"]) {
+    await userEvent.keyboard(key);
+    focused.push(document.activeElement?.getAttribute("role"));
+  }
+  expect(focused, "the border of the columns, a row, and out again").toEqual([
+    "separator",
+    "treeitem",
+    null,
+    "treeitem",
+    "separator",
+  ]);
+});

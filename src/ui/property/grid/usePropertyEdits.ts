@@ -1,0 +1,102 @@
+import { useCallback, useEffect, useRef, useState } from "react";
+import type { PropertyRecord } from "#frontend/property/PropertyRecord.ts";
+import { isPrimitiveValue, type PropertyValue, PropertyValueFormat } from "#frontend/property/PropertyValue.ts";
+import { useUnreactiveCallback } from "#ui/kit/foundation/lifecycleHooks.ts";
+import type { PropertyUpdatedArgs } from "#ui/property/edit/legacy/PropertyEditor.ts";
+import { shouldCommit } from "#ui/property/edit/legacy/shouldCommit.ts";
+import { UiComponents } from "#ui/property/UiComponents.ts";
+import type { MutableCategorizedProperty } from "./model/GridItem.ts";
+import type { IPropertyDataProvider } from "./PropertyData.ts";
+
+/** What people do with the value of a row. */
+export interface PropertyEdit {
+  /** The record as it was when they began. */
+  readonly record: PropertyRecord;
+  readonly newValue?: PropertyValue;
+  /** "kept" is shown until the new data comes. */
+  readonly state: "typing" | "saving" | "kept";
+  /** Why the new value wasn't taken. */
+  readonly fault?: string;
+}
+
+/**
+ * Saves a new value, and answers whether it was taken. The text of an error that it throws is shown to people, who can
+ * then go on with what they have typed.
+ */
+export type OnPropertyUpdated = (args: PropertyUpdatedArgs, parentCategorySelectionKey: string) => Promise<boolean>;
+
+export interface PropertyEdits {
+  /** By the keys of their rows. */
+  readonly edits: ReadonlyMap<string, PropertyEdit>;
+  readonly start: (item: MutableCategorizedProperty) => void;
+  readonly commit: (item: MutableCategorizedProperty, newValue: PropertyValue) => void;
+  readonly cancel: (item: MutableCategorizedProperty) => void;
+  readonly cancelAll: () => void;
+}
+
+/** Keeps the edits of a grid. They outlive their rows, which go when people scroll. */
+export function usePropertyEdits(
+  dataProvider: IPropertyDataProvider,
+  onPropertyUpdated: OnPropertyUpdated | undefined,
+): PropertyEdits {
+  const { translate } = UiComponents.useTranslation();
+  const [edits, setEdits] = useState<ReadonlyMap<string, PropertyEdit>>(new Map());
+  const set = useCallback((key: string, edit: PropertyEdit | undefined) => {
+    setEdits((last) => {
+      const next = new Map(last);
+      if (edit) next.set(key, edit);
+      else next.delete(key);
+      return next;
+    });
+  }, []);
+  /** How many changes of the data come from here. */
+  const ownChanges = useRef(0);
+
+  const commit = async (item: MutableCategorizedProperty, newValue: PropertyValue) => {
+    const { key } = item;
+    const edit = edits.get(key);
+    if (edit?.state === "saving") return;
+    const record = edit?.record ?? item.derivedRecord;
+    if (!onPropertyUpdated || !shouldCommit(record.value, newValue)) return set(key, undefined);
+    set(key, { record, newValue, state: "saving" });
+    ownChanges.current++;
+    let fault: string | undefined;
+    try {
+      const isTaken = await onPropertyUpdated({ propertyRecord: record, newValue }, item.parentCategorySelectionKey);
+      if (!isTaken) fault = translate("editor.refused");
+    } catch (error) {
+      fault = error instanceof Error ? error.message : String(error);
+    }
+    if (fault === undefined) return set(key, { record, newValue, state: "kept" });
+    ownChanges.current--;
+    set(key, { record, newValue, state: "typing", fault });
+  };
+  const cancelAll = useCallback(() => setEdits(new Map()), []);
+  useEffect(
+    () =>
+      dataProvider.onDataChanged.addListener(() => {
+        // What people are typing in another row outlives the change that they have made themselves.
+        if (ownChanges.current === 0) return cancelAll();
+        ownChanges.current--;
+      }),
+    [dataProvider, cancelAll],
+  );
+  return {
+    edits,
+    start: useUnreactiveCallback((item) => set(item.key, { record: item.derivedRecord, state: "typing" })),
+    commit: useUnreactiveCallback((item, newValue) => void commit(item, newValue)),
+    cancel: useUnreactiveCallback((item) => set(item.key, undefined)),
+    cancelAll,
+  };
+}
+
+/** Returns the record that a row shows: with the new value while the data still has the old one. */
+export function getShownRecord(record: PropertyRecord, edit: PropertyEdit | undefined): PropertyRecord {
+  if (!edit?.newValue || edit.record !== record) return record;
+  const { newValue } = edit;
+  // A number's text is what people have typed, not what the format makes of it.
+  const isNumber = isPrimitiveValue(newValue) && typeof newValue.value === "number";
+  return record.copyWithNewValue(
+    isNumber ? { valueFormat: PropertyValueFormat.Primitive, value: newValue.value } : newValue,
+  );
+}

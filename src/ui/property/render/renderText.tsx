@@ -1,0 +1,73 @@
+import { Fragment, type ReactNode } from "react";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
+import type { LinkElementsInfo } from "#frontend/property/PropertyRecord.ts";
+import { Anchor } from "#ui/kit/frame/Text.tsx";
+import { matchLinks } from "#ui/property/text/matchLinks.ts";
+
+type Highlight = (text: string) => ReactNode;
+
+/** Links lead to their address; nobody else hears of it. Only a text that is one link is one. */
+export const DEFAULT_LINKS_HANDLER: LinkElementsInfo = { onClick: () => {} };
+/** The same for links within a text. */
+export const URI_PROPERTY_LINK_HANDLER: LinkElementsInfo = {
+  onClick: () => {},
+  matcher: (text) => matchLinks(text).map(({ index, lastIndex }) => ({ start: index, end: lastIndex })),
+};
+
+/** Returns the pieces of a text: what the matcher finds are links, or else the whole text may be one. */
+export function renderText(text: string, links: LinkElementsInfo, highlight: Highlight = (part) => part): ReactNode {
+  if (!links.matcher) return <Tag text={text} links={links} highlight={highlight} />;
+  const pieces: ReactNode[] = [];
+  let position = 0;
+  const addPlain = (end: number) => {
+    if (end > position) pieces.push(<Fragment key={position}>{highlight(text.slice(position, end))}</Fragment>);
+  };
+  for (const { start, end } of links.matcher(text).toSorted((first, second) => first.start - second.start)) {
+    if (start < position)
+      throw new CorvaneError(CorvaneStatus.ERROR, "renderText: matcher returned overlapping matches");
+    addPlain(start);
+    pieces.push(<Tag key={start} text={text.slice(start, end)} links={links} highlight={highlight} />);
+    position = end;
+  }
+  addPlain(text.length);
+  return pieces;
+}
+
+export interface TagProps {
+  readonly text: string;
+  readonly links: LinkElementsInfo;
+  readonly highlight?: Highlight;
+}
+
+/** A piece of a text, which leads somewhere when it is the address of something. */
+export function Tag({ text, links, highlight }: TagProps) {
+  const content = highlight ? highlight(text) : text;
+  const href = useTagHref(text);
+  if (href === undefined) return content;
+  return (
+    <Anchor
+      href={href}
+      target="_blank"
+      rel="noreferrer"
+      onClick={(event) => {
+        // The row around would take it for its own.
+        event.stopPropagation();
+        links.onClick(text);
+      }}
+    >
+      {content}
+    </Anchor>
+  );
+}
+
+/** Others could run code in the page, or reach into the machine. */
+const allowedSchemas: readonly string[] = ["http:", "https:", "mailto:", "ftp:", "qd:"];
+
+/** Returns the address that a text is; nothing for any other text. */
+export function useTagHref(text: string): string | undefined {
+  const [link, ...others] = matchLinks(text);
+  if (!link || others.length > 0 || link.index !== 0 || link.lastIndex !== text.length) return undefined;
+  if (!allowedSchemas.includes(link.schema)) return undefined;
+  return link.schema === "qd:" ? link.url.replaceAll(/qd:(?:\/\/|\\\\)/gi, "qd:") : link.url;
+}
