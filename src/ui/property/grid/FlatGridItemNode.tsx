@@ -2,7 +2,6 @@ import { type MouseEvent, memo, useCallback, useMemo } from "react";
 import { StandardTypeNames } from "#frontend/property/PropertyDescription.ts";
 import type { PropertyRecord } from "#frontend/property/PropertyRecord.ts";
 import { isPrimitiveValue } from "#frontend/property/PropertyValue.ts";
-import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import type { EditorSystem } from "#ui/property/edit/PropertyRecordEditor.tsx";
 import {
   PropertyContainerType,
@@ -57,23 +56,22 @@ export interface FlatGridItemNodeProps {
   readonly bottomBorderCount: number;
 }
 
-/** A line of the grid. */
+/** A line of the grid, within the frames of the categories that it is nested in. */
 export const FlatGridItemNode = memo(function FlatGridItemNode(props: FlatGridItemNodeProps) {
   const { item, borderCount, bottomBorderCount, settings } = props;
-  const isCategory = item.type === FlatGridItemType.Category;
+  const content =
+    item.type === FlatGridItemType.Category ? (
+      <CategoryNode item={item} settings={settings} />
+    ) : item.type === FlatGridItemType.Primitive ? (
+      <PrimitiveNode {...props} item={item} />
+    ) : (
+      <NonPrimitiveNode {...props} item={item} />
+    );
+  // An element less for each of the usual lines.
+  if (borderCount === 0) return content;
   return (
-    <FlatItemNestedBorderWrapper
-      borderCount={borderCount}
-      bottomBorderCount={bottomBorderCount}
-      className={joinClasses("virtualized-grid-node", isCategory && "virtualized-grid-node-category")}
-    >
-      {item.type === FlatGridItemType.Category ? (
-        <CategoryNode item={item} settings={settings} />
-      ) : item.type === FlatGridItemType.Primitive ? (
-        <PrimitiveNode {...props} item={item} />
-      ) : (
-        <NonPrimitiveNode {...props} item={item} />
-      )}
+    <FlatItemNestedBorderWrapper borderCount={borderCount} bottomBorderCount={bottomBorderCount}>
+      {content}
     </FlatItemNestedBorderWrapper>
   );
 });

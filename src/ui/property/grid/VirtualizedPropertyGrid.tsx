@@ -201,6 +201,11 @@ export function VirtualizedPropertyGrid({
                 <div
                   key={key}
                   role="treeitem"
+                  className={
+                    item.type === FlatGridItemType.Category
+                      ? "virtualized-grid-node virtualized-grid-node-category"
+                      : "virtualized-grid-node"
+                  }
                   tabIndex={-1}
                   data-dxu-index={index}
                   aria-level={getLevel(item)}

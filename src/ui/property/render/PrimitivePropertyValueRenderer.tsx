@@ -63,6 +63,18 @@ export interface PrimitivePropertyValueRendererImplProps {
 
 export function PrimitivePropertyValueRendererImpl(props: PrimitivePropertyValueRendererImplProps) {
   const { record, stringValueCalculator, context, linksHandler } = props;
+  const text = useMemo(() => stringValueCalculator(record), [record, stringValueCalculator]);
+  // Hardly any text has to be waited for: the others do without all that this takes.
+  if (typeof text === "string") return withContextStyle(drawText(text, record, context, linksHandler), context, text);
+  return <PendingValue {...props} />;
+}
+
+function PendingValue({
+  record,
+  stringValueCalculator,
+  context,
+  linksHandler,
+}: PrimitivePropertyValueRendererImplProps) {
   const { stringValue, element } = useRenderedStringValue(record, stringValueCalculator, context, linksHandler);
   return withContextStyle(element, context, stringValue);
 }
@@ -72,15 +84,19 @@ export function useRenderedStringValue(
   record: PropertyRecord,
   stringValueCalculator: (record: PropertyRecord) => PendingText,
   context?: PropertyValueRendererContext,
-  linksHandler: LinkElementsInfo = DEFAULT_LINKS_HANDLER,
+  linksHandler?: LinkElementsInfo,
 ): { readonly stringValue: string | undefined; readonly element: ReactNode } {
-  const pending = useMemo(() => stringValueCalculator(record), [record, stringValueCalculator]);
-  const stringValue = useAsyncValue(pending);
-  const links = record.links ?? linksHandler;
-  const highlight = context?.textHighlighter;
-  const text = useMemo(
-    () => (stringValue === undefined ? undefined : renderText(stringValue, links, highlight)),
-    [stringValue, links, highlight],
-  );
-  return { stringValue, element: stringValue === undefined ? context?.defaultValue : text };
+  const stringValue = useAsyncValue(useMemo(() => stringValueCalculator(record), [record, stringValueCalculator]));
+  const element =
+    stringValue === undefined ? context?.defaultValue : drawText(stringValue, record, context, linksHandler);
+  return { stringValue, element };
+}
+
+function drawText(
+  text: string,
+  { links }: PropertyRecord,
+  context: PropertyValueRendererContext | undefined,
+  linksHandler: LinkElementsInfo = DEFAULT_LINKS_HANDLER,
+): ReactNode {
+  return renderText(text, links ?? linksHandler, context?.textHighlighter);
 }

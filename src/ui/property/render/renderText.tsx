@@ -1,4 +1,4 @@
-import { Fragment, type ReactNode } from "react";
+import { Fragment, type ReactNode, useMemo } from "react";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
 import type { LinkElementsInfo } from "#frontend/property/PropertyRecord.ts";
@@ -17,17 +17,22 @@ export const URI_PROPERTY_LINK_HANDLER: LinkElementsInfo = {
 
 /** Returns the pieces of a text: what the matcher finds are links, or else the whole text may be one. */
 export function renderText(text: string, links: LinkElementsInfo, highlight: Highlight = (part) => part): ReactNode {
-  if (!links.matcher) return <Tag text={text} links={links} highlight={highlight} />;
+  // Most texts have no link: they need no component of their own.
+  const renderTag = (part: string) =>
+    getTagHref(part) === undefined ? highlight(part) : <Tag text={part} links={links} highlight={highlight} />;
+  if (!links.matcher) return renderTag(text);
+  const matches = links.matcher(text);
+  if (matches.length === 0) return highlight(text);
   const pieces: ReactNode[] = [];
   let position = 0;
   const addPlain = (end: number) => {
     if (end > position) pieces.push(<Fragment key={position}>{highlight(text.slice(position, end))}</Fragment>);
   };
-  for (const { start, end } of links.matcher(text).toSorted((first, second) => first.start - second.start)) {
+  for (const { start, end } of matches.toSorted((first, second) => first.start - second.start)) {
     if (start < position)
       throw new CorvaneError(CorvaneStatus.ERROR, "renderText: matcher returned overlapping matches");
     addPlain(start);
-    pieces.push(<Tag key={start} text={text.slice(start, end)} links={links} highlight={highlight} />);
+    pieces.push(<Fragment key={start}>{renderTag(text.slice(start, end))}</Fragment>);
     position = end;
   }
   addPlain(text.length);
@@ -66,6 +71,10 @@ const allowedSchemas: readonly string[] = ["http:", "https:", "mailto:", "ftp:",
 
 /** Returns the address that a text is; nothing for any other text. */
 export function useTagHref(text: string): string | undefined {
+  return useMemo(() => getTagHref(text), [text]);
+}
+
+function getTagHref(text: string): string | undefined {
   const [link, ...others] = matchLinks(text);
   if (!link || others.length > 0 || link.index !== 0 || link.lastIndex !== text.length) return undefined;
   if (!allowedSchemas.includes(link.schema)) return undefined;

@@ -14,6 +14,8 @@ export interface LinkMatch {
 
 /** Finds the links in a text: of the web, of mail, and of document management ("qd:"). */
 export function matchLinks(text: string): readonly LinkMatch[] {
+  // Hardly any value has a link, and the search for one costs more than drawing the text.
+  if (!/:|\/\/|@|www\./i.test(text)) return [];
   matcher ??= createMatcher();
   return matcher.match(text) ?? [];
 }

@@ -25,8 +25,9 @@ export function PropertyLabelRenderer({ children, renderColon, tooltip }: Proper
 }
 
 /** Moves a label in by `offset` pixels; its end stays where it is. */
-export function getLabelStyle(offset = 0): CSSProperties {
-  return { paddingInlineStart: offset, width: `calc(100% - ${offset}px)` };
+export function getLabelStyle(offset = 0): CSSProperties | undefined {
+  // Elements without a style of their own share theirs, which draws them sooner.
+  return offset === 0 ? undefined : { paddingInlineStart: offset, width: `calc(100% - ${offset}px)` };
 }
 
 export interface PrimitivePropertyLabelRendererProps extends PropertyLabelRendererProps {
