@@ -5,6 +5,7 @@ import { addSampleData } from "./addSampleData.ts";
 import { createBlobRoutes, createContainerRoutes } from "./createContainerRoutes.ts";
 import { createHubRoutes } from "./createHubRoutes.ts";
 import { createIdentityRoutes, getSecret, type SignInTexts } from "./createIdentityRoutes.ts";
+import { AppArchives, createArchiveRoutes, createMarketplaceRoutes } from "./createMarketplaceRoutes.ts";
 import { createCheckpointRoutes, createModelRoutes } from "./createModelRoutes.ts";
 import { createNamedVersionRoutes } from "./createNamedVersionRoutes.ts";
 import { createProjectRoutes } from "./createProjectRoutes.ts";
@@ -20,6 +21,8 @@ import { TokenStore } from "./TokenStore.ts";
 export interface LocalServicesOptions {
   /** That of the backends, where shared models lie too. */
   readonly folder: string;
+  /** Where archives of apps lie. */
+  readonly appFolders: readonly string[];
   readonly origin: string;
   readonly pageOrigin: string;
   readonly signInTexts: SignInTexts;
@@ -27,7 +30,13 @@ export interface LocalServicesOptions {
 }
 
 /** Puts all services together, over the records in a folder that other processes may use at the same time. */
-export function createServices({ folder, origin, pageOrigin, signInTexts }: LocalServicesOptions): ServiceOptions {
+export function createServices({
+  folder,
+  appFolders,
+  origin,
+  pageOrigin,
+  signInTexts,
+}: LocalServicesOptions): ServiceOptions {
   const db = openStore(folder);
   const rights = new Rights(db);
   addSampleData(db, rights);
@@ -36,6 +45,7 @@ export function createServices({ folder, origin, pageOrigin, signInTexts }: Loca
   const workFolder = join(folder, "services");
   const sample = new SampleModel(db, models, workFolder);
   const modelOptions = { sample, db, models, signed, origin, workFolder };
+  const archives = new AppArchives(appFolders);
   const tokens = new TokenStore(db);
   const { issuer, clientId, redirectUris } = getLocalServiceAddresses(origin);
   return {
@@ -43,6 +53,7 @@ export function createServices({ folder, origin, pageOrigin, signInTexts }: Loca
     pageOrigin,
     findUser: (accessToken) => tokens.findUser(accessToken),
     publicRoutes: {
+      ...createArchiveRoutes(archives),
       ...createBlobRoutes(folder, signed),
       ...createCheckpointRoutes(modelOptions),
       "GET /health": () => undefined,
@@ -62,6 +73,9 @@ export function createServices({ folder, origin, pageOrigin, signInTexts }: Loca
       ...createModelRoutes(modelOptions),
       ...createNamedVersionRoutes(db, models, origin),
       ...createContainerRoutes(folder, rights, signed),
+      ...createMarketplaceRoutes(db, archives, origin),
+      // There are no service keys: who lacks one asks nobody.
+      "GET /settings/*": () => ({ properties: {} }),
     },
   };
 }

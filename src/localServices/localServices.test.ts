@@ -1,7 +1,10 @@
-import { mkdtempSync, rmSync } from "node:fs";
+import { createHash } from "node:crypto";
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { buffer } from "node:stream/consumers";
 import { afterAll, beforeAll, describe, expect, test } from "vitest";
+import { ZipFile } from "yazl";
 import { getDaxelWorkspace, saveSettingDictionary } from "#backend/host/settings/daxelSettings.ts";
 import { hostState } from "#backend/state/hostState.ts";
 import { BlobContainer } from "#backend/workspace/cloud/BlobContainerService.ts";
@@ -12,6 +15,7 @@ import { take } from "#clients/models/EntityListIterator.ts";
 import { VarnixsClient } from "#clients/models/VarnixsClient.ts";
 import { CorvaneApi } from "#clients/projects/CorvaneApi.ts";
 import { createSend } from "#clients/request/createSend.ts";
+import type { SendOptions } from "#clients/request/Send.ts";
 import { getLocalServiceAddresses } from "#common/host/ServiceAddresses.ts";
 import { DbResult } from "#core/database/DbResult.ts";
 import { Guid } from "#core/ids/Guid.ts";
@@ -148,4 +152,32 @@ describe("the settings of a project", () => {
       errorNumber: DbResult.QO_SQLITE_AUTH,
     });
   });
+});
+
+test("the marketplace offers what lies in its folder, and no deprecated version as the latest", async () => {
+  const folder = join(services.folder, "marketplace");
+  mkdirSync(folder);
+  writeFileSync(join(folder, "broken.zip"), "no archive");
+  const pack = async (version: string) => {
+    const zip = new ZipFile();
+    zip.addBuffer(Buffer.from('{"appId": "inspections"}'), "app.config.json");
+    zip.addBuffer(Buffer.from(JSON.stringify({ version })), "package.json");
+    zip.end();
+    const bytes = await buffer(zip.outputStream);
+    writeFileSync(join(folder, `${version}.zip`), bytes);
+    return createHash("sha256").update(bytes).digest("hex");
+  };
+  const hashes = [await pack("1.9.0"), await pack("1.10.0")];
+  const { send } = createClients();
+  const read = async (path: string, options?: SendOptions) =>
+    (await (await send("marketplace", path, options)).json()) as {
+      readonly version: { readonly version: string; readonly archiveFile: { readonly downloadUrl: string } };
+    };
+  expect(await read("?search=Inspections")).toEqual({ extensions: [{ id: "inspections", name: "inspections" }] });
+  const { version } = await read("/inspections/versions/latest");
+  expect(version).toMatchObject({ version: "1.10.0", archiveFile: { checksum: { sha256: hashes[1] } } });
+  const archive = Buffer.from(await (await fetch(version.archiveFile.downloadUrl)).arrayBuffer());
+  expect(createHash("sha256").update(archive).digest("hex")).toBe(hashes[1]);
+  await read("/inspections/versions/1.10.0", { method: "PATCH", body: '{"deprecated": true}' });
+  expect((await read("/inspections/versions/latest")).version.version).toBe("1.9.0");
 });

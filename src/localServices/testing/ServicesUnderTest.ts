@@ -26,7 +26,12 @@ export class ServicesUnderTest {
     const legalTexts = { terms: "", privacy: "", use: "", cookies: "", legal: "" };
     const signInTexts = { language: "en", title: "Sign in", message: "", continueAs: "{{name}}", note: "", legalTexts };
     const { folder, origin } = this;
-    server.on("request", createRequestListener(createServices({ folder, origin, pageOrigin, signInTexts })));
+    server.on(
+      "request",
+      createRequestListener(
+        createServices({ folder, appFolders: [join(folder, "marketplace")], origin, pageOrigin, signInTexts }),
+      ),
+    );
     this.db = openStore(folder);
   }
 

@@ -5,7 +5,7 @@ import { obfuscateStringForLogging } from "#common/host/obfuscateStringForLoggin
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
 import { Logger } from "#core/logging/Logger.ts";
-import { FileHandlerIO } from "#root/files/FileHandlerIO.ts";
+import { FileHandlerIO, fileExists } from "#root/files/FileHandlerIO.ts";
 import { initializeLumaroDataDirs } from "#root/files/knownPaths.ts";
 import type { ProfileReceivers } from "#root/ProfileReceivers.ts";
 import type { ProductSettingsClient } from "./ProductSettingsClient.ts";
@@ -82,6 +82,8 @@ export class ServiceKeys {
   /** The cached settings. A file that can't be read is deleted. */
   async readCache(): Promise<object | undefined> {
     const path = getCachePath();
+    // The first start has none.
+    if (!(await fileExists(path))) return undefined;
     try {
       const encrypted = Buffer.from(await FileHandlerIO.readFile(path), "base64");
       const settings: unknown = JSON.parse(this.options.safeStorage.decryptString(encrypted));

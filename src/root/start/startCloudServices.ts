@@ -3,15 +3,22 @@ import { userChangedChannel } from "#common/host/hostChannels.ts";
 import type { ServiceAddresses } from "#common/host/ServiceAddresses.ts";
 import type { LoggerLevelsConfig } from "#core/logging/Logger.ts";
 import { isLumaroInE2E, isPackaged } from "#root/files/getLumaroVersion.ts";
+import { getProductFolder } from "#root/files/getProductFolder.ts";
 import { knownPaths } from "#root/files/knownPaths.ts";
 import { hostServices, type SignInService } from "#root/HostServices.ts";
 import { HostShell } from "#root/HostShell.ts";
+import type { ProfileEvents } from "#root/ProfileReceivers.ts";
 import { LocalServices } from "#root/profiles/LocalServices.ts";
+import { ProfileBackend } from "#root/profiles/ProfileBackend.ts";
 import { ProfilesHandler } from "#root/profiles/ProfilesHandler.ts";
+import { ProductSettingsClient } from "#root/settings/ProductSettingsClient.ts";
+import { ServiceKeys } from "#root/settings/ServiceKeys.ts";
 import { readServiceAddresses } from "#root/settings/serviceAddresses.ts";
+import { DesktopMainAuthorization } from "#root/signin/DesktopMainAuthorization.ts";
 import { LumaroDesktopAuthorizationClient } from "#root/signin/LumaroDesktopAuthorizationClient.ts";
 import { openBrowser } from "#root/signin/openBrowser.ts";
 import { getLocalSignInTexts } from "#root/signin/signInTexts.ts";
+import { ProfileBrowserWindow } from "#root/windows/ProfileBrowserWindow.ts";
 import { UtilityProcess } from "#shell/UtilityProcess.ts";
 
 export interface CloudServicesProps {
@@ -36,6 +43,7 @@ export async function startCloudServices(props: CloudServicesProps): Promise<Clo
   if (!isLocal) local?.close();
   if (!addresses) return undefined;
   hostServices.signIn = createSignInService(addresses);
+  shareServiceKeys(addresses, hostServices.signIn);
   return { addresses, local: isLocal ? local : undefined };
 }
 
@@ -49,10 +57,30 @@ function listenLocally({ pageOrigin, loggerLevels, mayStart }: CloudServicesProp
   const file = join(dirname(rootMain), "..", "localServices", `main${extname(rootMain)}`);
   const start = (origin: string) => {
     const signInTexts = getLocalSignInTexts();
-    const options = { folder: knownPaths.backendCacheDir, origin, pageOrigin, signInTexts, loggerLevels };
+    const folder = knownPaths.backendCacheDir;
+    const appFolders = [join(folder, "marketplace"), join(getProductFolder(), "dist", "apps")];
+    const options = { folder, appFolders, origin, pageOrigin, signInTexts, loggerLevels };
     return new UtilityProcess(file, { args: [JSON.stringify(options)], instance: HostShell.current?.instance });
   };
   return LocalServices.listen({ start, mayStart });
+}
+
+/** Asks for the keys of third services after each sign-in, and gives them to the profile's processes. */
+function shareServiceKeys({ settings: baseUrl }: ServiceAddresses, { getAccessToken }: SignInService): void {
+  const keys = new ServiceKeys({
+    safeStorage: HostShell.safeStorage,
+    settingsClient: new ProductSettingsClient({ baseUrl, getAccessToken }),
+    getProfile: () => ProfilesHandler.profileBasedInvocation,
+  });
+  const tell = ({ send }: { readonly send: ProfileEvents }) => {
+    if (Object.keys(keys.keys).length > 0) send.onLumaroApiKeysChanged(keys.keys);
+  };
+  ProfileBackend.onNewConnection.addListener(tell);
+  ProfileBrowserWindow.onNewWindow.addListener(tell);
+  DesktopMainAuthorization.onUserStateChanged.addListener((accessToken) => {
+    if (accessToken) void keys.refresh();
+  });
+  void keys.loadCached();
 }
 
 function createSignInService(addresses: ServiceAddresses): SignInService {
