@@ -46,6 +46,7 @@ export default defineConfig({
             "valibot",
             "zustand",
             "zustand/middleware",
+            "zustand/vanilla",
           ],
         },
         test: {

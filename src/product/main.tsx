@@ -38,6 +38,7 @@ const [
   { PageNotifications },
   { PageFerrix },
   { unitSystems },
+  { Presentation },
 ] = await Promise.all([
   import("./account/cloudClients.ts"),
   import("./App.tsx"),
@@ -47,6 +48,7 @@ const [
   import("./view/PageNotifications.ts"),
   import("./view/PageFerrix.ts"),
   import("./model/unitSystems.ts"),
+  import("#features/presentation/Presentation.ts"),
   loading,
 ]);
 const localization = expectDefined(DaxelLumaroLocalization.instance, "The page has no texts");
@@ -64,4 +66,6 @@ await VarnixApp.startup({
 exposeForE2eTest({ VarnixApp, IpcApp });
 // Until its texts are loaded it speaks English.
 UiFramework.initialize().catch(UnexpectedErrors.handle);
+// Its texts may come after the screens.
+Presentation.initialize({ activeLocale: windowSettings.language }).catch(UnexpectedErrors.handle);
 createRoot(expectNotNull(document.getElementById("root"), "The page has no root element")).render(<App />);

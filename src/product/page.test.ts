@@ -56,7 +56,7 @@ test("it shows the models, their elements, and the properties of the one that is
     Category: "Pipes",
     "Physical material": "Copper",
     Yaw: "-90°",
-    Origin: "5.1 m, 11.6 m, 3.25 m",
+    Origin: "(5.1 m, 11.6 m, 3.25 m)",
   });
   expect(properties, "what the schema hides").not.toHaveProperty("Low corner");
   const modelFolder = join(folder.path, "v99", "backend", "profiles", "bridges", "Models");

@@ -1,14 +1,11 @@
-import { getHostBridge } from "#common/host/HostBridge.ts";
 import type { QueryOptions } from "#common/query/DbRequest.ts";
 import { QueryBinder } from "#common/query/QueryBinder.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { holdSelectionHandler } from "#features/presentation/selection/unifiedSelection.ts";
 import { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
-import { QuantityTexts } from "#schema/formats/QuantityTexts.ts";
 import { ElementSelection } from "./ElementSelection.ts";
-import { ElementTexts, type Instance } from "./ElementTexts.ts";
 import type { ElementSummary, ModelContents, ModelSummary } from "./ModelContents.ts";
-import { unitSystems } from "./unitSystems.ts";
+import { readElementProperties } from "./readElementProperties.ts";
 
 const elementColumns = "e.EntoInstanceId, e.EntoClassId, e.UserLabel, e.CodeValue";
 type ElementRow = [id: Id64String, className: string, userLabel: string | null, codeValue: string | null];
@@ -24,16 +21,12 @@ const placeQuery = `SELECT ${elementColumns}, e.Model.Id,
     (SELECT count(*) FROM FundoCore.Element b WHERE b.Model.Id=e.Model.Id AND b.EntoInstanceId<e.EntoInstanceId)
   FROM FundoCore.Element e WHERE e.EntoInstanceId=?`;
 type PlaceRow = [...ElementRow, model: Id64String, index: number];
-const namesQuery = `SELECT ${elementColumns} FROM FundoCore.Element e WHERE InVirtualSet(?, e.EntoInstanceId)`;
-/** All values of an element, whatever its class. */
-const elementQuery = "SELECT $ FROM FundoCore.Element WHERE EntoInstanceId=?";
 
 /** Opens a model, and reads how it is divided. All else is read when it is shown. */
 export async function openModel(fileName: string): Promise<ModelContents> {
   const connection = await VarnixConnection.openSnapshot(fileName);
   const { [Symbol.dispose]: stop } = holdSelectionHandler(connection);
   connection.onClose.addOnce(stop);
-  const { language, unitSystem } = getHostBridge()._rootProcess.initOptions.windowSettings;
   const query = async <Row>(text: string, binder?: QueryBinder, options?: QueryOptions): Promise<Row[]> => {
     const reader = connection.createQueryReader(text, binder, { convertClassIdsToClassNames: true, ...options });
     return (await reader.toArray()) as Row[];
@@ -47,16 +40,6 @@ export async function openModel(fileName: string): Promise<ModelContents> {
     const className = schemas.findClass(classFullName)?.label ?? classFullName;
     return { id, name: userLabel || codeValue || `${className} ${id}`, className };
   };
-  const readNames = async (ids: readonly Id64String[]) => {
-    const rows = await query<ElementRow>(namesQuery, new QueryBinder().bindIdSet(1, ids));
-    return new Map(rows.map((row) => [row[0], summarize(row).name]));
-  };
-  const texts = new ElementTexts(
-    new QuantityTexts(connection.schemaContext, unitSystems[unitSystem]),
-    readNames,
-    language,
-  );
-
   const getKind = (modelClass: string): ModelSummary["kind"] => {
     const found = schemas.findClass(modelClass);
     if (!found?.is("FundoCore:GeometricModel")) return undefined;
@@ -83,12 +66,6 @@ export async function openModel(fileName: string): Promise<ModelContents> {
       return row && { element: summarize(row), model: row[4], index: row[5] };
     },
 
-    async readProperties(element) {
-      const binder = new QueryBinder().bindId(1, element);
-      const [row] = await query<[Instance]>(elementQuery, binder, { abbreviateBlobs: true });
-      const elementClass = row && schemas.findClass(String(row[0].className));
-      if (!elementClass) throw new Error(`The model has no element ${element}`);
-      return texts.describe(elementClass, row[0]);
-    },
+    readProperties: (element) => readElementProperties(connection, element),
   };
 }

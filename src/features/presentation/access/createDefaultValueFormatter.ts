@@ -32,7 +32,7 @@ export function createDefaultValueFormatter(): ValueFormatter {
 function formatBoolean({ value, type }: TypedPrimitiveValue): string | undefined {
   if (type !== "Boolean" || value === undefined || value === null) return undefined;
   // Queries return truth values as numbers.
-  return AppServices.localization.getLocalizedString(`PresentationComponents:value.${value ? "true" : "false"}`);
+  return AppServices.localization.getLocalizedString(`UiComponents:general.${value ? "true" : "false"}`);
 }
 
 function formatDate({ value, type, extendedType }: TypedPrimitiveValue): string | undefined {
