@@ -146,7 +146,7 @@ export class DisplayStyle3dSettings extends DisplayStyleSettings {
 
   /** Puts the sun where it stands at a time, seen from a model or a place on the earth. */
   setSunTime(timePoint: number, location: Varnix | Cartographic): void {
-    const place = location instanceof Varnix ? getPlaceOf(location) : location;
+    const place = location instanceof Varnix ? getSunPlace(location) : location;
     const direction = calculateSolarDirection(new Date(timePoint), place).toJSON();
     this.lights = this._lights.clone({ solar: this._lights.solar.clone({ direction, timePoint }).toJSON() });
   }
@@ -253,6 +253,7 @@ export class DisplayStyle3dSettings extends DisplayStyleSettings {
   }
 }
 
-function getPlaceOf({ ecefLocation }: Varnix): Cartographic {
+/** Returns where the sun is seen from in a model. */
+export function getSunPlace({ ecefLocation }: Varnix): Cartographic {
   return (ecefLocation && Cartographic.fromEcef(ecefLocation.origin)) ?? defaultLocation;
 }

@@ -23,5 +23,15 @@ export const modelComponentTexts = {
   "drawingMap.turnsWithView": "The map turns with the view",
   "drawingMap.zoomIn": "Zoom in",
   "drawingMap.zoomOut": "Zoom out",
+  "timeline.play": "Play",
+  "timeline.pause": "Pause",
+  "timeline.position": "Position",
+  "timeline.settings": "Playback settings",
+  "timeline.repeat": "Repeat",
+  "timeline.speed": "{{speed}}× speed",
+  "timeline.speedLabel": "Speed",
+  "solartimeline.dateTime": "Date and time",
+  "solartimeline.position": "Time of day",
+  "solartimeline.shadowColor": "Colour of shadows",
 } as const;
 export type ModelComponentTextKey = keyof typeof modelComponentTexts;

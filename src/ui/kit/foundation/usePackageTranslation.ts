@@ -39,7 +39,7 @@ export function usePackageTranslation({ namespace, fallback, defaults }: Package
   const translate = useCallback(
     (key: string, options?: TranslationOptions) => {
       if (localization && registered) return localization.getLocalizedString(`${namespace}:${key}`, options);
-      return fallback(key, options) ?? defaults?.[key] ?? key;
+      return fallback(key, options) ?? insertValues(defaults?.[key] ?? key, options);
     },
     [localization, registered, namespace, fallback, defaults],
   );

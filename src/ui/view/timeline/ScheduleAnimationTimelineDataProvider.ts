@@ -1,0 +1,39 @@
+import type { ViewState } from "#frontend/view/ViewState.ts";
+import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
+import { BaseTimelineDataProvider } from "./BaseTimelineDataProvider.ts";
+
+/** How long the schedule plays at first, in milliseconds. */
+const defaultDuration = 20_000;
+
+/** Plays what a view's schedule does to its models, such as what is built when. */
+export class ScheduleAnimationTimelineDataProvider extends BaseTimelineDataProvider {
+  private readonly view: ViewState;
+
+  constructor(view: ViewState, viewport?: ScreenViewport) {
+    super(viewport);
+    this.view = view;
+    this.supportsTimelineAnimation = view.scheduleScript !== undefined;
+  }
+
+  /** The times of a schedule are seconds since 1970. */
+  override get dateRange() {
+    const duration = this.view.scheduleScript?.duration;
+    if (!duration || duration.isNull) return undefined;
+    return { start: new Date(1000 * duration.low), end: new Date(1000 * duration.high) };
+  }
+
+  override async loadTimelineData(): Promise<boolean> {
+    const duration = this.view.scheduleScript?.duration;
+    if (!duration || duration.isNull || duration.length() === 0) return false;
+    const time = this.view.displayStyle.settings.timePoint ?? duration.low;
+    this.animationFraction = Math.min(Math.max((time - duration.low) / duration.length(), 0), 1);
+    this.updateSettings({ duration: defaultDuration, loop: false });
+    return true;
+  }
+
+  override onAnimationFractionChanged(fraction: number): void {
+    super.onAnimationFractionChanged(fraction);
+    const duration = this.view.scheduleScript?.duration;
+    if (duration) this.view.displayStyle.settings.timePoint = duration.low + fraction * duration.length();
+  }
+}
