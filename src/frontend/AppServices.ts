@@ -1,4 +1,5 @@
 import type { Localization } from "#localization/Localization.ts";
+import type { FormatsProvider } from "#quantity/format/FormatsProvider.ts";
 import type { QuantityFormatter } from "./quantity/QuantityFormatter.ts";
 import type { RenderSystem } from "./render/RenderSystem.ts";
 import type { NotificationManager } from "./services/NotificationManager.ts";
@@ -13,6 +14,7 @@ interface Services {
   viewManager: ViewManager;
   localization: Localization;
   quantityFormatter: QuantityFormatter;
+  formatsProvider: FormatsProvider;
   notifications: NotificationManager;
   publicPath: string;
   applicationVersion: string;
@@ -52,6 +54,11 @@ export const AppServices = {
 
   get quantityFormatter(): QuantityFormatter {
     return expectService("quantityFormatter");
+  },
+
+  /** The formats of kinds of quantity. */
+  get formatsProvider(): FormatsProvider {
+    return expectService("formatsProvider");
   },
 
   get notifications(): NotificationManager {

@@ -174,6 +174,7 @@ export const VarnixApp = {
       eventLoop,
       localization,
       quantityFormatter,
+      formatsProvider,
       notifications: running.notifications,
       publicPath: publicUrl,
       applicationVersion: running.applicationVersion,

@@ -1,0 +1,12 @@
+import { useEffect, useState } from "react";
+
+/** Returns `initial` at first and whenever that is the present value again; another value only after 200 ms. */
+export function useDelayed<T>({ initial, current }: { readonly initial: T; readonly current: T }): T {
+  const [shown, setShown] = useState(initial);
+  useEffect(() => {
+    if (current === initial) return setShown(initial);
+    const timer = setTimeout(() => setShown(current), 200);
+    return () => clearTimeout(timer);
+  }, [initial, current]);
+  return shown;
+}
