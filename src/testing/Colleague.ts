@@ -5,6 +5,7 @@ import { createSampleModel } from "#backend/sample/createSampleModel.ts";
 import { BriefcaseDb } from "#backend/sync/BriefcaseDb.ts";
 import { BriefcaseManager } from "#backend/sync/BriefcaseManager.ts";
 import { getHub } from "#backend/sync/getHub.ts";
+import { expectDefined } from "#core/expectDefined.ts";
 import { Guid, type GuidString } from "#core/ids/Guid.ts";
 
 /** A second host with a profile of its own on the same machine. It runs in the test's process and has no page. */
@@ -25,10 +26,20 @@ export class Colleague {
     return varnixId;
   }
 
+  /** Begins to change the root subject, and returns what ends it without a change. */
+  async lockRootSubject(): Promise<() => Promise<void>> {
+    const { locks } = this.sharedDb;
+    await locks.acquireLocks({ exclusive: BriefcaseDb.rootSubjectId });
+    return () => locks.abandonAllLocks();
+  }
+
+  private get sharedDb(): BriefcaseDb {
+    return expectDefined(this.db, "shareSample is due first");
+  }
+
   /** Gives the root subject a label, and pushes that. Returns the size of the changeset. */
   async pushLabel(userLabel: string): Promise<number> {
-    const { db } = this;
-    if (!db) throw new Error("shareSample is due first");
+    const db = this.sharedDb;
     const id = BriefcaseDb.rootSubjectId;
     await db.locks.acquireLocks({ exclusive: id });
     withEditTxn(db, (txn) => txn.updateElement({ id, userLabel }));

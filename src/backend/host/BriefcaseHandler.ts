@@ -1,8 +1,13 @@
+import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { hostState } from "#backend/state/hostState.ts";
 import { BriefcaseManager } from "#backend/sync/BriefcaseManager.ts";
 import { upgradeBriefcaseSchemas } from "#backend/sync/upgradeBriefcaseSchemas.ts";
 import type { SchemaState } from "#common/element/SchemaState.ts";
-import type { FrontendToBackendMethods, LocalBriefcaseProps } from "#common/host/FrontendToBackendMethods.ts";
+import type {
+  ElementChange,
+  FrontendToBackendMethods,
+  LocalBriefcaseProps,
+} from "#common/host/FrontendToBackendMethods.ts";
 import type { DownloadOptions, OpenBriefcaseProps } from "#common/ipc/IpcAppFunctions.ts";
 import { getDownloadBriefcaseIpcChannel } from "#common/ipc/ipcChannels.ts";
 import type { GuidString } from "#core/ids/Guid.ts";
@@ -45,6 +50,14 @@ export class BriefcaseHandler implements BriefcaseMethods {
 
   async setBriefcase(key: string): Promise<void> {
     hostState.activeBriefcaseKey = findBriefcase(key).key;
+  }
+
+  async updateElements(key: string, changes: readonly ElementChange[]): Promise<void> {
+    const db = findBriefcase(key);
+    await db.locks.acquireLocks({ exclusive: changes.map(({ id }) => id) });
+    withEditTxn(db, "Change properties", (txn) => {
+      for (const change of changes) txn.updateElement(change);
+    });
   }
 
   releaseAllLocks(key: string): Promise<void> {

@@ -16,16 +16,24 @@ export interface ConflictingLock {
 /** Others hold locks that were asked for. */
 export class ConflictingLocksError extends VarnixError {
   readonly conflictingLocks: readonly ConflictingLock[] | undefined;
+  /** The names of those who hold the locks, for people to read. */
+  readonly holders: string | undefined;
 
-  constructor(message: string, metaData?: LoggingMetaData, conflictingLocks?: readonly ConflictingLock[]) {
+  constructor(
+    message: string,
+    metaData?: LoggingMetaData,
+    conflictingLocks?: readonly ConflictingLock[],
+    holders?: string,
+  ) {
     super(VarnixHubStatus.LockOwnedByAnotherBriefcase, message, metaData);
     this.conflictingLocks = conflictingLocks;
+    this.holders = holders;
   }
 
   /** Also true for a plain error with the same number, which has no list of locks. */
   static override isError(
     value: unknown,
-  ): value is StatusError & Partial<Pick<ConflictingLocksError, "conflictingLocks">> {
+  ): value is StatusError & Partial<Pick<ConflictingLocksError, "conflictingLocks" | "holders">> {
     return CorvaneError.isError(value, VarnixHubStatus.LockOwnedByAnotherBriefcase);
   }
 }

@@ -1,6 +1,7 @@
 import type { SchemaState } from "#common/element/SchemaState.ts";
 import type { DownloadOptions, OpenBriefcaseProps } from "#common/ipc/IpcAppFunctions.ts";
 import type { GuidString } from "#core/ids/Guid.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 import type { SessionPlugin } from "./RootToBackend.ts";
 
 /** A copy of a shared model on this machine. It can be opened with this record. */
@@ -8,6 +9,9 @@ export interface LocalBriefcaseProps extends OpenBriefcaseProps {
   readonly varnixId: GuidString;
   readonly briefcaseId: number;
 }
+
+/** The id of an element, with new values by the names of its record. `null` takes a value away. */
+export type ElementChange = { readonly id: Id64String } & Readonly<Record<string, unknown>>;
 
 /** What the page may ask of the backend's application interface, on `backendChannel`. */
 export interface FrontendToBackendMethods {
@@ -33,6 +37,11 @@ export interface FrontendToBackendMethods {
   upgradeSchemas(props: OpenBriefcaseProps): Promise<SchemaState>;
   /** Makes an open briefcase the active one of the backend. */
   setBriefcase(key: string): Promise<void>;
+  /**
+   * Changes elements of an open model in one transaction, which can be undone, after locking them. Either all are changed
+   * or none. Fails with a `ConflictingLocksError` while somebody else is changing one of them.
+   */
+  updateElements(key: string, changes: readonly ElementChange[]): Promise<void>;
   /** Gives back all locks that an open model holds. Refused while it has local changes. */
   releaseAllLocks(key: string): Promise<void>;
 }

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import type { GuidString } from "#core/ids/Guid.ts";
 import { IpcApp } from "#frontend/services/IpcApp.ts";
 import { BackendUnderTest } from "#testing/BackendUnderTest.ts";
 import { Colleague } from "#testing/Colleague.ts";
@@ -7,11 +8,13 @@ import { VarnixConnection } from "./VarnixConnection.ts";
 
 const backend = new BackendUnderTest();
 const colleague = new Colleague();
+let varnixId: GuidString;
 
 beforeAll(async () => {
   await backend.start();
   IpcApp.startup(backend.ipc);
   await colleague.start(backend.cacheDir);
+  varnixId = await colleague.shareSample();
 }, 60_000);
 afterAll(async () => {
   await colleague.end();
@@ -21,7 +24,6 @@ afterAll(async () => {
 test("what one host pushes reaches the page of another, which can also look at earlier versions", {
   timeout: 120_000,
 }, async () => {
-  const varnixId = await colleague.shareSample();
   expect(await backend.methods.getBriefcaseProps(varnixId)).toEqual({ isCached: false });
   const props = await backend.methods.downloadBriefcase(varnixId);
   expect(await backend.methods.getBriefcaseProps(varnixId)).toEqual({ ...props, isCached: true });
@@ -48,4 +50,28 @@ test("what one host pushes reaches the page of another, which can also look at e
   await model.close();
   await backend.methods.deleteBriefcase(varnixId);
   expect(await backend.methods.getBriefcaseProps(varnixId)).toEqual({ isCached: false });
+});
+
+test("the page changes elements that nobody else is changing, and can undo that", { timeout: 120_000 }, async () => {
+  const model = await BriefcaseConnection.openFile(await backend.methods.downloadBriefcase(varnixId));
+  const rename = () => backend.methods.updateElements(model.key, [{ id: "0x1", userLabel: "Mine" }]);
+  const readLabel = async () => (await model.elements.loadProps("0x1"))?.userLabel;
+
+  const before = await readLabel();
+  const release = await colleague.lockRootSubject();
+  await expect(rename()).rejects.toMatchObject({ holders: expect.stringContaining("Colleague") });
+  expect(await readLabel()).toBe(before);
+  await release();
+  await rename();
+  expect(await readLabel()).toBe("Mine");
+
+  const wrong = [
+    { id: "0x1", userLabel: "Lost" },
+    { id: "0x1", parent: { id: "0xfffff" } },
+  ];
+  await expect(backend.methods.updateElements(model.key, wrong)).rejects.toThrow("0x1");
+  expect(await readLabel(), "either all or nothing").toBe("Mine");
+  await model.txns.reverseSingleTxnAsync();
+  expect(await readLabel()).toBe(before);
+  await model.close();
 });

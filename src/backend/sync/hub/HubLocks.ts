@@ -82,7 +82,7 @@ export class HubLocks {
   private refuse(conflicts: readonly ConflictingLock[]): ConflictingLocksError {
     const holders = new Set(conflicts.flatMap(({ briefcaseIds }) => briefcaseIds));
     const names = Array.from(holders, this.nameOf).join(", ");
-    return new ConflictingLocksError(`Locked by ${names}`, { conflictingLocks: conflicts }, conflicts);
+    return new ConflictingLocksError(`Locked by ${names}`, { conflictingLocks: conflicts }, conflicts, names);
   }
 
   /** Grants one request, unless the briefcase lacks changes that were made under the lock. */
