@@ -4,6 +4,7 @@ import type { ViewState } from "#frontend/view/ViewState.ts";
 import type { XAndY } from "#geometry/foundation/XYZProps.ts";
 import { contentDialogs, modalDialogs, modelessDialogs } from "#ui/dialogs/DialogManager.ts";
 import { getWindow } from "#ui/kit/foundation/documents.ts";
+import { SettingsManager } from "#ui/kit/foundation/SettingsManager.ts";
 import type { UiStateStorage } from "#ui/kit/foundation/UiStateStorage.ts";
 import { childWindows } from "#ui/layout/windows/ChildWindowManager.ts";
 import { InternalContentViewManager } from "#ui/stage/content/InternalContentViewManager.ts";
@@ -29,6 +30,8 @@ import { SyncUiEventId } from "#ui/stage/sync/SyncUiEventId.ts";
 import { ToolSettingsManager } from "#ui/stage/toolSettings/ToolSettingsManager.ts";
 import { UiShowHideManager } from "#ui/stage/visibility/UiShowHideManager.ts";
 import { InternalConfigurableUiManager } from "#ui/stage/widgets/InternalConfigurableUiManager.ts";
+import { followVisibilitySettings, visibilitySettings } from "./settings/visibilitySettings.ts";
+import type { UserSettingsProvider } from "./UserSettingsProvider.ts";
 
 export interface UiFrameworkOptions {
   /** Where the application keeps its state, if that has the framework's part. The framework has a store of its own. */
@@ -39,13 +42,8 @@ export interface UiFrameworkOptions {
   readonly uiStateStorage?: UiStateStorage;
 }
 
-/** Reads settings of the user's when the storage of the user interface is there, or is another one. */
-export interface UserSettingsProvider {
-  readonly providerId: string;
-  loadUserSettings(storage: UiStateStorage): Promise<void>;
-}
-
-const settingsProviders = new Map<string, UserSettingsProvider>();
+const settingsProviders = new Map<string, UserSettingsProvider>([[visibilitySettings.providerId, visibilitySettings]]);
+let stopFollowingSettings = () => {};
 const defaultStateKey = "frameworkState";
 /** The pointer is then just inside the menu. */
 const contextMenuOffset = -8;
@@ -97,7 +95,11 @@ export const UiFramework = {
     };
     setStageWindows(childWindows);
     InternalFrontstageManager.initialize();
-    await frameworkTexts.initialize(VarnixApp.localization);
+    stopFollowingSettings = followVisibilitySettings();
+    await Promise.all([
+      frameworkTexts.initialize(VarnixApp.localization),
+      UiFramework.initializeStateFromUserSettingsProviders(),
+    ]);
   },
 
   /** Closes all that is open, and forgets the application. */
@@ -108,7 +110,7 @@ export const UiFramework = {
     setStateContainer(undefined);
     frameworkStateKey = defaultStateKey;
     setUiStateStorage(undefined);
-    settingsProviders.clear();
+    stopFollowingSettings();
     frameworkTexts.terminate();
     InternalFrontstageManager.terminate();
     childWindows.closeAll();
@@ -205,6 +207,8 @@ export const UiFramework = {
 
   // Settings
 
+  /** Collects the tabs of the settings. */
+  settingsManager: new SettingsManager(),
   getUiStateStorage,
 
   /** Replaces where layouts and settings are kept, and has them read from there. */

@@ -1,0 +1,167 @@
+import { type ReactNode, useEffect, useState, useSyncExternalStore } from "react";
+import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
+import { VarnixApp } from "#frontend/app/VarnixApp.ts";
+import { QuantityType } from "#frontend/quantity/QuantityType.ts";
+import type { UnitSystemKey } from "#quantity/format/FormatsProvider.ts";
+import { FormatType } from "#quantity/format/FormatType.ts";
+import type { SettingsManager } from "#ui/kit/foundation/SettingsManager.ts";
+import {
+  useSaveBeforeActivatingNewSettingsTab,
+  useSaveBeforeClosingSettingsContainer,
+} from "#ui/kit/foundation/SettingsManager.ts";
+import { Button } from "#ui/kit/input/Button.tsx";
+import { RadioTile, RadioTileGroup } from "#ui/kit/input/Checkbox.tsx";
+import { Select } from "#ui/kit/input/Select.tsx";
+import { useTranslation } from "#ui/stage/frameworkTexts.ts";
+import { SettingsItem } from "./SettingsItem.tsx";
+
+const { Length, Area, Volume, Angle, Coordinate, Stationing, LengthSurvey, LengthEngineering, LatLong } = QuantityType;
+
+/** What people choose formats for, each with a typical value in its own unit. */
+const quantities = [
+  [Length, "length", 7.1],
+  [Area, "area", 15.5],
+  [Volume, "volume", 24.25],
+  [Angle, "angle", 0.5236],
+  [Coordinate, "coordinate", 1234.5],
+  [Stationing, "stationing", 1234.5],
+  [LengthSurvey, "lengthSurvey", 7.1],
+  [LengthEngineering, "lengthEngineering", 7.1],
+  [LatLong, "latLong", 0.9],
+] as const;
+
+export interface QuantityFormatSettingsPageProps {
+  readonly initialQuantityType: QuantityType;
+  readonly availableUnitSystems: readonly UnitSystemKey[];
+  readonly settingsManager: SettingsManager;
+}
+
+const subscribe = (onChange: () => void) => {
+  const { quantityFormatter } = VarnixApp;
+  const removals = [
+    quantityFormatter.onActiveFormattingUnitSystemChanged.addListener(onChange),
+    quantityFormatter.onQuantityFormatsChanged.addListener(onChange),
+    quantityFormatter.onFormattingReady.addListener(onChange),
+  ];
+  return () => {
+    for (const remove of removals) remove();
+  };
+};
+
+/** In which units people read and type, and how finely. Each change counts at once, so that nothing waits to be saved. */
+export function QuantityFormatSettingsPage({
+  initialQuantityType,
+  availableUnitSystems,
+  settingsManager,
+}: QuantityFormatSettingsPageProps) {
+  const { translate } = useTranslation();
+  useSaveBeforeClosingSettingsContainer(settingsManager, (close, args) => close(args));
+  useSaveBeforeActivatingNewSettingsTab(settingsManager, (showTab, tabId) => showTab(tabId));
+  const { quantityFormatter } = VarnixApp;
+  const unitSystem = useSyncExternalStore(subscribe, () => quantityFormatter.activeUnitSystem);
+  return (
+    <div className="uifw-settings-page">
+      <SettingsItem
+        title={translate("settings.quantity-formatting.unitSystem")}
+        description={translate("settings.quantity-formatting.unitSystemDescription")}
+        settingUi={
+          <RadioTileGroup aria-label={translate("settings.quantity-formatting.unitSystem")}>
+            {availableUnitSystems.map((system) => (
+              <RadioTile
+                key={system}
+                name="uifw-unit-system"
+                label={translate(`settings.quantity-formatting.systems.${system}`)}
+                description={<Examples system={system} />}
+                checked={system === unitSystem}
+                onChange={() => {
+                  quantityFormatter.setActiveUnitSystem(system, true).catch(UnexpectedErrors.handle);
+                }}
+              />
+            ))}
+          </RadioTileGroup>
+        }
+      />
+      <PrecisionSetting initialQuantityType={initialQuantityType} />
+    </div>
+  );
+}
+
+/** How a system writes a length and an area. */
+function Examples({ system }: { readonly system: UnitSystemKey }): ReactNode {
+  const [texts, setTexts] = useState<readonly string[]>([]);
+  useEffect(() => {
+    let isWanted = true;
+    const { quantityFormatter } = VarnixApp;
+    const write = ([type, , value]: (typeof quantities)[number]) =>
+      quantityFormatter
+        .getFormatterSpecByQuantityTypeAndSystem(type, system)
+        .then((spec) => quantityFormatter.formatQuantity(value, spec));
+    Promise.all(quantities.slice(0, 2).map(write)).then(
+      (written) => isWanted && setTexts(written),
+      UnexpectedErrors.handle,
+    );
+    return () => {
+      isWanted = false;
+    };
+  }, [system]);
+  return texts.map((text) => (
+    <span key={text} className="uifw-settings-examples">
+      {text}
+    </span>
+  ));
+}
+
+/** How many digits or which fractions the quantities of a type have, in the unit system in use. */
+function PrecisionSetting({ initialQuantityType }: { readonly initialQuantityType: QuantityType }) {
+  const { translate } = useTranslation();
+  const [quantityType, setQuantityType] = useState(initialQuantityType);
+  const { quantityFormatter } = VarnixApp;
+  const spec = useSyncExternalStore(subscribe, () => quantityFormatter.findFormatterSpecByQuantityType(quantityType));
+  const value = quantities.find(([type]) => type === quantityType)?.[2] ?? 0;
+  const isFractional = spec?.format.type === FormatType.Fractional;
+  const precisions = isFractional ? [1, 2, 4, 8, 16, 32, 64] : [0, 1, 2, 3, 4, 5, 6];
+  const setPrecision = (precision: number) => {
+    if (!spec) return;
+    quantityFormatter
+      .setOverrideFormat(quantityType, { ...spec.format.toJSON(), precision })
+      .catch(UnexpectedErrors.handle);
+  };
+  return (
+    <SettingsItem
+      title={translate("settings.quantity-formatting.precision")}
+      description={translate("settings.quantity-formatting.precisionDescription")}
+      settingUi={
+        <div className="uifw-settings-line">
+          <Select
+            options={quantities.map(([type, name]) => ({
+              value: type,
+              label: translate(`settings.quantity-formatting.types.${name}`),
+            }))}
+            value={quantityType}
+            onChange={setQuantityType}
+            triggerProps={{ "aria-label": translate("settings.quantity-formatting.type") }}
+          />
+          <Select
+            options={precisions.map((precision) => ({
+              value: precision,
+              label: isFractional ? `1/${precision}` : (0).toFixed(precision),
+            }))}
+            value={spec?.format.precision}
+            onChange={setPrecision}
+            triggerProps={{ "aria-label": translate("settings.quantity-formatting.precision") }}
+          />
+          <output>{spec && quantityFormatter.formatQuantity(value, spec)}</output>
+          <Button
+            styleType="borderless"
+            disabled={!quantityFormatter.hasActiveOverride(quantityType, true)}
+            onClick={() => {
+              quantityFormatter.clearOverrideFormats(quantityType).catch(UnexpectedErrors.handle);
+            }}
+          >
+            {translate("settings.quantity-formatting.reset")}
+          </Button>
+        </div>
+      }
+    />
+  );
+}

@@ -1,0 +1,68 @@
+import { useSyncExternalStore } from "react";
+import { ColorTheme } from "#ui/framework/ThemeManager.tsx";
+import { RadioTile, RadioTileGroup, ToggleSwitch } from "#ui/kit/input/Checkbox.tsx";
+import { useTranslation } from "#ui/stage/frameworkTexts.ts";
+import { ConfigurableUiActionId } from "#ui/stage/state/frameworkReducer.ts";
+import { updateFrameworkState, useFrameworkState } from "#ui/stage/state/frameworkStore.ts";
+import { UiShowHideManager } from "#ui/stage/visibility/UiShowHideManager.ts";
+import { SettingsItem } from "./SettingsItem.tsx";
+
+const themes = [
+  [ColorTheme.System, "system"],
+  [ColorTheme.Light, "light"],
+  [ColorTheme.Dark, "dark"],
+  [ColorTheme.HighContrastLight, "highContrastLight"],
+  [ColorTheme.HighContrastDark, "highContrastDark"],
+] as const;
+
+const subscribe = (onChange: () => void) => UiShowHideManager.onUiVisibilityChanged.addListener(onChange);
+
+/** How the user interface looks and behaves. Each change counts at once. */
+export function UiSettingsPage() {
+  const { translate } = useTranslation();
+  const theme = useFrameworkState(({ configurableUiState }) => configurableUiState.theme) ?? ColorTheme.System;
+  const autoHideUi = useSyncExternalStore(subscribe, () => UiShowHideManager.autoHideUi);
+  const useProximityOpacity = useSyncExternalStore(subscribe, () => UiShowHideManager.useProximityOpacity);
+  return (
+    <div className="uifw-settings-page">
+      <SettingsItem
+        title={translate("settings.uiSettingsPage.colors")}
+        settingUi={
+          <RadioTileGroup aria-label={translate("settings.uiSettingsPage.colors")}>
+            {themes.map(([value, name]) => (
+              <RadioTile
+                key={value}
+                name="uifw-theme"
+                label={translate(`settings.uiSettingsPage.themes.${name}`)}
+                checked={value === theme}
+                onChange={() => updateFrameworkState(ConfigurableUiActionId.SetTheme, value)}
+              />
+            ))}
+          </RadioTileGroup>
+        }
+      />
+      <SettingsItem
+        title={translate("settings.uiSettingsPage.toolbars")}
+        description={translate("settings.uiSettingsPage.toolbarsDescription")}
+        settingUi={
+          <div className="uifw-settings-switches">
+            <ToggleSwitch
+              label={translate("settings.uiSettingsPage.autoHide")}
+              checked={autoHideUi}
+              onChange={({ target }) => {
+                UiShowHideManager.autoHideUi = target.checked;
+              }}
+            />
+            <ToggleSwitch
+              label={translate("settings.uiSettingsPage.fade")}
+              checked={useProximityOpacity}
+              onChange={({ target }) => {
+                UiShowHideManager.useProximityOpacity = target.checked;
+              }}
+            />
+          </div>
+        }
+      />
+    </div>
+  );
+}
