@@ -1,6 +1,12 @@
 import { useMemo } from "react";
+import { MessageRenderer } from "#ui/bars/messages/MessageRenderer.tsx";
+import { WidgetPanelsStatusBar } from "#ui/bars/statusBar/WidgetPanelsStatusBar.tsx";
+import { WidgetPanelsToolbars } from "#ui/bars/toolbar/WidgetPanelsToolbars.tsx";
+import { CursorPopupRenderer } from "#ui/dialogs/cursor/CursorPopup.tsx";
 import { ContentDialogRenderer, ModalDialogRenderer, ModelessDialogRenderer } from "#ui/dialogs/DialogRenderer.tsx";
+import { ElementTooltipComponent } from "#ui/dialogs/ElementTooltip.tsx";
 import { WidgetPanelsFrontstage } from "#ui/layout/frontstage/WidgetPanelsFrontstage.tsx";
+import { PopupRenderer } from "#ui/popups/PopupManager.tsx";
 import { ConfigurableUiContext, type ConfigurableUiSettings } from "#ui/stage/frontstage/ConfigurableUiContext.ts";
 import { useActiveFrontstageDef } from "#ui/stage/frontstage/useActiveFrontstageDef.ts";
 import { useUiStateStorageHandler } from "#ui/stage/state/UiStateStorageHandler.tsx";
@@ -15,8 +21,18 @@ export function ConfigurableUiContent(settings: ConfigurableUiSettings) {
   const storage = useUiStateStorageHandler();
   return (
     <ConfigurableUiContext value={context}>
-      {frontstageDef?.initialConfig.layout ?? <WidgetPanelsFrontstage storage={storage} />}
+      {frontstageDef?.initialConfig.layout ?? (
+        <WidgetPanelsFrontstage
+          storage={storage}
+          centerContent={<WidgetPanelsToolbars />}
+          statusBar={frontstageDef?.statusBar && <WidgetPanelsStatusBar />}
+        />
+      )}
       <ModalFrontstageComposer />
+      <MessageRenderer />
+      <CursorPopupRenderer />
+      <ElementTooltipComponent />
+      <PopupRenderer />
       <ModalDialogRenderer />
       <ModelessDialogRenderer />
       <ContentDialogRenderer />

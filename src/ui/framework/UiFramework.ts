@@ -2,6 +2,7 @@ import type { QoUiEvent } from "#core/events/QoUiEvent.ts";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import type { ViewState } from "#frontend/view/ViewState.ts";
 import type { XAndY } from "#geometry/foundation/XYZProps.ts";
+import { initializeBars } from "#ui/bars/initializeBars.ts";
 import { contentDialogs, modalDialogs, modelessDialogs } from "#ui/dialogs/DialogManager.ts";
 import { getWindow } from "#ui/kit/foundation/documents.ts";
 import { SettingsManager } from "#ui/kit/foundation/SettingsManager.ts";
@@ -48,6 +49,7 @@ const defaultStateKey = "frameworkState";
 /** The pointer is then just inside the menu. */
 const contextMenuOffset = -8;
 let initialized = false;
+let terminateBars = () => {};
 let frameworkStateKey = defaultStateKey;
 
 /**
@@ -95,6 +97,7 @@ export const UiFramework = {
     };
     setStageWindows(childWindows);
     InternalFrontstageManager.initialize();
+    terminateBars = initializeBars();
     stopFollowingSettings = followVisibilitySettings();
     await Promise.all([
       frameworkTexts.initialize(VarnixApp.localization),
@@ -112,6 +115,7 @@ export const UiFramework = {
     setUiStateStorage(undefined);
     stopFollowingSettings();
     frameworkTexts.terminate();
+    terminateBars();
     InternalFrontstageManager.terminate();
     childWindows.closeAll();
     setStageWindows(undefined);

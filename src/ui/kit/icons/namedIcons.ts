@@ -49,6 +49,7 @@ export const namedIcons: Readonly<Record<string, IconComponent | undefined>> = {
   measure: icons.SvgMeasure,
   "measure-3d": icons.SvgDistance,
   "measure-area": createLineIcon(SquareDashed),
+  "measure-distance": icons.SvgMeasure,
   model: icons.SvgModel,
   more: createLineIcon(Ellipsis),
   move: createLineIcon(Move),

@@ -1,0 +1,79 @@
+import { useMemo } from "react";
+import type { BaseDialogItem, DialogItem } from "#frontend/property/DialogItem.ts";
+import { PropertyRecord } from "#frontend/property/PropertyRecord.ts";
+import { isPrimitiveValue, PropertyValueFormat } from "#frontend/property/PropertyValue.ts";
+import type { UiLayoutDataProvider } from "#frontend/property/UiLayoutDataProvider.ts";
+import { SvgLock, SvgLockUnlocked } from "#ui/kit/icons/icons.tsx";
+import { IconButton } from "#ui/kit/input/Button.tsx";
+import { PropertyRecordEditor } from "#ui/property/edit/PropertyRecordEditor.tsx";
+import { useTranslation } from "#ui/stage/frameworkTexts.ts";
+import { useDialogItem } from "./useDialogItem.ts";
+import "./form.css";
+
+export interface DialogItemProps {
+  readonly uiDataProvider: UiLayoutDataProvider;
+  readonly item: DialogItem;
+}
+
+/** Edits one setting. A new value goes to the provider as soon as people have finished it. */
+export function DialogItemEditor({ uiDataProvider, item }: DialogItemProps) {
+  const { value, isDisabled, change } = useDialogItem(uiDataProvider, item);
+  const record = useMemo(() => {
+    const created = new PropertyRecord({ ...value, valueFormat: PropertyValueFormat.Primitive }, item.property);
+    created.isDisabled = isDisabled;
+    return created;
+  }, [value, isDisabled, item]);
+  return (
+    <PropertyRecordEditor
+      propertyRecord={record}
+      editorSystem="new"
+      size="small"
+      onCommit={({ newValue }) => {
+        if (!isPrimitiveValue(newValue)) return;
+        const { value: raw, displayValue } = newValue;
+        if (isSettingValue(raw)) change({ value: raw, displayValue });
+      }}
+      onCancel={() => {}}
+    />
+  );
+}
+
+function isSettingValue(value: unknown): value is string | number | boolean | Date {
+  return ["string", "number", "boolean"].includes(typeof value) || value instanceof Date;
+}
+
+/** Says what a setting is, with the lock that holds its value, if it has one. */
+export function EditorLabel({ uiDataProvider, item }: DialogItemProps) {
+  const { isDisabled } = useDialogItem(uiDataProvider, item);
+  const { name, displayLabel } = item.property;
+  return (
+    <>
+      {item.lockProperty && <LockEditor uiDataProvider={uiDataProvider} item={item.lockProperty} />}
+      <label htmlFor={name} className="uifw-editor-label" data-disabled={isDisabled || undefined}>
+        {displayLabel || name}
+      </label>
+    </>
+  );
+}
+
+/** A switch that holds a setting at its value. */
+export function LockEditor({
+  uiDataProvider,
+  item,
+}: Pick<DialogItemProps, "uiDataProvider"> & { readonly item: BaseDialogItem }) {
+  const { translate } = useTranslation();
+  const { value, isDisabled, change } = useDialogItem(uiDataProvider, item);
+  const isLocked = value.value === true;
+  return (
+    <IconButton
+      styleType="borderless"
+      size="small"
+      label={item.property.displayLabel || translate("toolSettings.toggleLock")}
+      aria-pressed={isLocked}
+      disabled={isDisabled}
+      onClick={() => change({ value: !isLocked })}
+    >
+      {isLocked ? <SvgLock /> : <SvgLockUnlocked />}
+    </IconButton>
+  );
+}

@@ -1,0 +1,37 @@
+import { useEffect, useState } from "react";
+import type { BaseDialogItem, DialogItemValue } from "#frontend/property/DialogItem.ts";
+import type { UiLayoutDataProvider } from "#frontend/property/UiLayoutDataProvider.ts";
+
+export interface DialogItemState {
+  readonly value: DialogItemValue;
+  readonly isDisabled: boolean;
+  /** Tells the owner of the settings of a new value. */
+  readonly change: (value: DialogItemValue) => void;
+}
+
+/** Follows one setting: what people make of it, and what its owner changes itself. */
+export function useDialogItem(uiDataProvider: UiLayoutDataProvider, item: BaseDialogItem): DialogItemState {
+  const [state, setState] = useState({ item, value: item.value, isDisabled: item.isDisabled ?? false });
+  // Another item brings its own value.
+  const current = state.item === item ? state : { item, value: item.value, isDisabled: item.isDisabled ?? false };
+  if (current !== state) setState(current);
+  const { name } = item.property;
+  useEffect(
+    () =>
+      uiDataProvider.onSyncPropertiesChangeEvent.addListener(({ properties }) => {
+        const synced = properties.find(({ propertyName }) => propertyName === name);
+        if (synced)
+          setState((before) => ({
+            ...before,
+            value: synced.value,
+            isDisabled: synced.isDisabled ?? before.isDisabled,
+          }));
+      }),
+    [uiDataProvider, name],
+  );
+  const change = (value: DialogItemValue) => {
+    setState({ ...current, value });
+    uiDataProvider.applyUiPropertyChange({ propertyName: name, value });
+  };
+  return { value: current.value, isDisabled: current.isDisabled, change };
+}
