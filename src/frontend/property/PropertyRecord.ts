@@ -27,6 +27,8 @@ export class PropertyRecord {
   /** Whether what is in it is shown at first. */
   autoExpand?: boolean;
   links?: LinkElementsInfo;
+  /** Names the model that the value is from, in the selection that the page shares. */
+  varnixKey?: string;
   /** Of the apps' own. */
   extendedData?: Readonly<Record<string, unknown>>;
 

@@ -1,0 +1,29 @@
+/** Remembers the last answers of a request by what was asked. A failed one is asked again. */
+export class MemoizedRequests<Args extends readonly unknown[], Answer> {
+  private readonly request: (...args: Args) => Promise<Answer>;
+  private readonly maxKept: number;
+  private readonly answers = new Map<string, Promise<Answer>>();
+
+  constructor(request: (...args: Args) => Promise<Answer>, maxKept = 10) {
+    this.request = request;
+    this.maxKept = maxKept;
+  }
+
+  get(...args: Args): Promise<Answer> {
+    const key = JSON.stringify(args);
+    const known = this.answers.get(key);
+    if (known) return known;
+    const answer = this.request(...args);
+    this.answers.set(key, answer);
+    const [oldest] = this.answers.keys();
+    if (this.answers.size > this.maxKept) this.answers.delete(oldest);
+    answer.catch(() => {
+      if (this.answers.get(key) === answer) this.answers.delete(key);
+    });
+    return answer;
+  }
+
+  clear(): void {
+    this.answers.clear();
+  }
+}
