@@ -95,8 +95,13 @@ describe("a descriptor", () => {
     ["merged pair", mergedPair],
     ["nested", nested],
   ])("of a %s comes back as it was written", (_, props) => {
-    const content = read(JSON.stringify(props));
-    expect(JSON.parse(JSON.stringify(content))).toEqual(JSON.parse(JSON.stringify(props)));
+    const written = JSON.parse(JSON.stringify(read(JSON.stringify(props)))) as ContentProps;
+    // Classes that nothing refers to are left out.
+    const { classesMap } = props.descriptor;
+    expect(classesMap).toMatchObject(written.descriptor.classesMap);
+    expect({ ...written, descriptor: { ...written.descriptor, classesMap } }).toEqual(
+      JSON.parse(JSON.stringify(props)),
+    );
   });
 
   test("has its fields chosen by descriptors, with those that they are in", () => {

@@ -7,6 +7,7 @@ import type { CompositeValueProps, ContentVisitor } from "./ContentVisitor.ts";
 import { createContentTraverser } from "./createContentTraverser.ts";
 import type { Descriptor } from "./Descriptor.ts";
 import type { ElementProperties, ElementPropertyItem, ElementPropertyItems } from "./ElementProperties.ts";
+import type { FieldHierarchy } from "./fieldHierarchies.ts";
 
 /**
  * Returns a function that makes a plain object of one record, which can be read without the descriptor. What has no value
@@ -52,8 +53,8 @@ class ElementPropertiesAppender implements Appender {
   }
 
   finish(): void {
-    const inner = [...this.categories.values()].sort((a, b) => b.depth - a.depth);
-    for (const appender of inner) appender.finish();
+    const order = (a: CategoryItemAppender, b: CategoryItemAppender) => b.depth - a.depth || b.priority - a.priority;
+    for (const appender of [...this.categories.values()].sort(order)) appender.finish();
     const { classInfo, primaryKeys, label } = this.item;
     this.onFinished({
       class: classInfo?.label ?? "",
@@ -74,6 +75,10 @@ class CategoryItemAppender implements Appender {
     this.parent = parent;
     this.category = category;
     this.depth = CategoryDescription.getPath(category).length;
+  }
+
+  get priority(): number {
+    return this.category.priority;
   }
 
   append(label: string, item: ElementPropertyItem): void {
@@ -156,7 +161,9 @@ class ElementPropertiesVisitor implements ContentVisitor {
 
   finishContent(): void {}
 
-  processFieldHierarchies(): void {}
+  processFieldHierarchies({ hierarchies }: { readonly hierarchies: FieldHierarchy[] }): void {
+    hierarchies.sort((a, b) => b.field.priority - a.field.priority);
+  }
 
   startItem({ item }: { readonly item: Item }): boolean {
     this.element = new ElementPropertiesAppender(item, this.onFinished);
