@@ -77,11 +77,6 @@ export class DesktopMainAuthorization {
     this.store = new RefreshTokenStore({ path, issuer, clientId, scopes, safeStorage });
   }
 
-  /** Whether an access token is held, perhaps one that has ended. */
-  get hasAccessToken(): boolean {
-    return this.accessToken !== "";
-  }
-
   get accessTokenExpiry(): Date | undefined {
     return this.expiry;
   }

@@ -15,6 +15,8 @@ export class LumaroDesktopAuthorizationClient {
   readonly onUserChanged = new QoEvent<(user: SignedInUser | undefined) => void>();
   readonly authorization: DesktopMainAuthorization;
   private user: SignedInUser | undefined;
+  /** Counts the changes, so that a late answer about an earlier user is dropped. */
+  private userChange = 0;
   /** From the ID token that came last. */
   private userId: string | undefined;
   private readonly flights = new Map<string, Promise<unknown>>();
@@ -81,7 +83,9 @@ export class LumaroDesktopAuthorizationClient {
 
   /** Also without the network: then it is the user of the last run. */
   async getUser(): Promise<SignedInUser | undefined> {
-    this.user ??= await this.authorization.loadUser();
+    const known = this.user ?? (await this.authorization.loadUser());
+    // Somebody may have signed in meanwhile.
+    this.user ??= known;
     return this.user;
   }
 
@@ -103,6 +107,7 @@ export class LumaroDesktopAuthorizationClient {
       signInLogCategory,
       `${name}.handleUserStateChanged token=${obfuscateStringForLogging(accessToken)}`,
     );
+    const change = ++this.userChange;
     if (!accessToken) {
       this.setUser(undefined);
       return;
@@ -110,7 +115,7 @@ export class LumaroDesktopAuthorizationClient {
     // The name follows.
     if (this.userId && this.userId !== this.user?.id) this.setUser({ id: this.userId });
     const user = await this.authorization.fetchUser();
-    if (!this.authorization.hasAccessToken) return;
+    if (change !== this.userChange) return;
     this.setUser(user);
     await this.authorization.saveUser(user);
   }

@@ -1,0 +1,124 @@
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { Logger } from "#core/logging/Logger.ts";
+import { SafeStorage } from "#shell/SafeStorage.ts";
+import { LoopbackWebServer } from "./LoopbackWebServer.ts";
+import { LumaroDesktopAuthorizationClient } from "./LumaroDesktopAuthorizationClient.ts";
+import { RotatingProvider } from "./testing/RotatingProvider.ts";
+
+let folder: string;
+let provider: RotatingProvider;
+let logged: string;
+
+/** The person's browser, which follows the way back. */
+const openBrowser = vi.fn(async (address: string) => void (await fetch(address)));
+type Client = LumaroDesktopAuthorizationClient;
+
+beforeEach(async () => {
+  folder = mkdtempSync(join(tmpdir(), "signin-"));
+  provider = new RotatingProvider();
+  await provider.start();
+  logged = "";
+  const log = (...record: unknown[]) => {
+    logged += JSON.stringify(record);
+  };
+  Logger.initialize(log, log, log, log);
+});
+afterEach(async () => {
+  Logger.initialize();
+  LoopbackWebServer.stop();
+  await provider.stop();
+  rmSync(folder, { recursive: true });
+});
+
+/** The sign-in of a profile. All profiles of a person have the same files. */
+function startProfile(scopes = "openid") {
+  return new LumaroDesktopAuthorizationClient({
+    clientId: "lumaro",
+    scopes,
+    issuerUrl: provider.issuer,
+    redirectUris: ["http://127.0.0.1/signin-callback"],
+    tokenStorePath: join(folder, "tokens"),
+    safeStorage: new SafeStorage(join(folder, "key")),
+    openBrowser,
+  });
+}
+
+test("two profiles that renew at once stay signed in, though each token is good only once", async () => {
+  provider.lifetime = 0;
+  const profiles = [startProfile(), startProfile()];
+  await profiles[0].trySigningIn();
+  for (let time = 0; time < 5; time++) {
+    const tokens = await Promise.all(profiles.map((profile) => profile.getAccessToken()));
+    expect(tokens).toEqual([expect.stringMatching(/^Bearer ann-/), expect.stringMatching(/^Bearer ann-/)]);
+  }
+});
+
+test("offline, nobody is signed out and no browser opens; back online, all is as before", async () => {
+  await startProfile().trySigningIn();
+  await vi.waitUntil(() => startProfile().getUser());
+  await provider.stop();
+  openBrowser.mockClear();
+  const next = startProfile();
+  await expect(next.trySigningIn()).rejects.toThrow("Failed to sign in");
+  expect([await next.getUser(), openBrowser.mock.calls]).toEqual([{ id: "ann", displayName: "Somebody" }, []]);
+  await provider.start();
+  expect(await next.getAccessToken()).toMatch(/^Bearer ann-/);
+});
+
+test.each([
+  ["a token that the provider refuses", async () => provider.forgetAll()],
+  ["a sign-out", (profile: Client) => profile.signOut()],
+  [
+    "a sign-out without the network",
+    async (profile: Client) => {
+      await provider.stop();
+      await profile.signOut();
+      await provider.start();
+    },
+  ],
+])("after %s people have to sign in again, as whom they like", async (_, end) => {
+  provider.lifetime = 0;
+  const profile = startProfile();
+  await profile.trySigningIn();
+  await end(profile);
+  expect([await startProfile().getAccessToken(), await profile.getAccessToken()]).toEqual(["", ""]);
+  provider.user = "ben";
+  await profile.trySigningIn();
+  await vi.waitUntil(async () => (await profile.getUser())?.id === "ben");
+});
+
+test("a refresh token stays good when the answer brings no new one", async () => {
+  provider.lifetime = 0;
+  provider.keepsRefreshToken = true;
+  const profile = startProfile();
+  await profile.trySigningIn();
+  const tokens = [
+    await profile.getAccessToken(),
+    await profile.getAccessToken(),
+    await startProfile().getAccessToken(),
+  ];
+  expect(tokens).toEqual(["Bearer ann-2", "Bearer ann-3", "Bearer ann-4"]);
+});
+
+test("tokens stand neither in the log nor in the clear, and other providers and scopes never get them", async () => {
+  await startProfile().trySigningIn();
+  const files = readdirSync(join(folder, "tokens")).map((name) => readFileSync(join(folder, "tokens", name), "latin1"));
+  expect(files).toHaveLength(1);
+  expect(files[0] + logged).not.toMatch(/refresh-|ann-\d/);
+  expect(logged).toContain("handleUserStateChanged");
+  expect(await startProfile("openid files").getAccessToken()).toBe("");
+});
+
+test("somebody who gives up can begin again", async () => {
+  openBrowser.mockResolvedValueOnce(undefined);
+  const profile = startProfile();
+  const given = profile.trySigningIn();
+  await vi.waitUntil(() => profile.authorization.signInAddress);
+  profile.cancelSignIn();
+  await expect(given).rejects.toThrow("Failed to sign in");
+  await profile.trySigningIn();
+  expect(await profile.signedIn()).toBe(true);
+});

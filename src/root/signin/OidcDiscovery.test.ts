@@ -1,0 +1,36 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { getExpiration, validateEndpoints } from "./OidcDiscovery.ts";
+
+afterEach(() => vi.useRealTimers());
+
+test.each([
+  ["public, max-age=300", "100", 200],
+  ["max-age=300", "unknown", 300],
+  ['max-age = "120"', undefined, 120],
+  ["max-age=9999999", undefined, 86_400],
+  ['no-cache="set-cookie", max-age=60', undefined, 60],
+  ["No-Cache, max-age=300", undefined, undefined],
+  ["max-age=300 , no-store", undefined, undefined],
+  ["max-age=0", undefined, undefined],
+  ["private", undefined, undefined],
+  [undefined, undefined, undefined],
+])("an answer with %j of age %j holds for %j seconds", (cacheControl, age, seconds) => {
+  vi.useFakeTimers({ now: 1_000_000 });
+  const headers = new Headers({ ...(cacheControl && { "cache-control": cacheControl }), ...(age && { age }) });
+  expect(getExpiration(headers)).toBe(seconds && 1_000_000 + seconds * 1000);
+});
+
+test.each([
+  ["https://id.corvane.com", "https://id.corvane.com/token", undefined],
+  ["https://id.corvane.com", "https://login.partner.test/token", undefined],
+  ["http://127.0.0.1:8000/idp", "http://127.0.0.1:8000/idp/token", undefined],
+  ["https://id.corvane.com", "https://other.corvane.com/token", "must use the configured issuer origin"],
+  ["https://id.corvane.com", "http://id.corvane.com/token", "must use HTTPS"],
+  ["https://id.corvane.com", "", "is missing token_endpoint"],
+  ["http://127.0.0.1:8000", "http://127.0.0.1:9000/token", "must use"],
+  ["http://127.0.0.1.evil.test", "http://127.0.0.1.evil.test/token", "must use"],
+])("the provider %s may be asked at %j: %s", (issuer, endpoint, problem) => {
+  const validate = () => validateEndpoints([["token_endpoint", endpoint]], issuer, false);
+  if (problem) expect(validate).toThrow(problem);
+  else validate();
+});

@@ -1,0 +1,84 @@
+import { once } from "node:events";
+import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
+import type { AddressInfo } from "node:net";
+import { text } from "node:stream/consumers";
+
+/** An identity provider that signs everybody in at once, and takes each refresh token only once, as many do. */
+export class RotatingProvider {
+  issuer = "";
+  /** Whom it signs in next. */
+  user = "ann";
+  /** How long access tokens are good, in seconds. */
+  lifetime = 3600;
+  /** Answers refresh requests without a new token: the old one stays good. */
+  keepsRefreshToken = false;
+  readonly revoked: string[] = [];
+  private readonly refreshTokens = new Map<string, string>();
+  private count = 0;
+  private readonly server = createServer((request, response) => void this.answer(request, response));
+
+  async start(): Promise<void> {
+    await once(this.server.listen(Number(URL.parse(this.issuer)?.port ?? 0), "127.0.0.1"), "listening");
+    this.issuer = `http://127.0.0.1:${(this.server.address() as AddressInfo).port}`;
+  }
+
+  /** Nobody can reach it until it is started again. */
+  async stop(): Promise<void> {
+    this.server.closeAllConnections();
+    await new Promise((resolve) => this.server.close(resolve));
+  }
+
+  /** Ends all sign-ins. */
+  forgetAll(): void {
+    this.refreshTokens.clear();
+  }
+
+  private async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const url = new URL(request.url ?? "/", this.issuer);
+    const form = new URLSearchParams(await text(request));
+    const send = (status: number, body: object) =>
+      response.writeHead(status, { "content-type": "application/json" }).end(JSON.stringify(body));
+    switch (url.pathname) {
+      case "/.well-known/openid-configuration": {
+        const names = ["authorization", "token", "revocation", "userinfo"];
+        const endpoints = names.map((name) => [`${name}_endpoint`, `${this.issuer}/${name}`]);
+        send(200, { issuer: this.issuer, ...Object.fromEntries(endpoints) });
+        return;
+      }
+      case "/authorization": {
+        const back = new URL(url.searchParams.get("redirect_uri") ?? "");
+        back.searchParams.set("code", this.user);
+        back.searchParams.set("state", url.searchParams.get("state") ?? "");
+        response.writeHead(302, { location: back.href }).end();
+        return;
+      }
+      case "/token":
+        this.giveTokens(form, send);
+        return;
+      case "/revocation":
+        this.revoked.push(form.get("token") ?? "");
+        response.writeHead(200).end();
+        return;
+      default:
+        send(200, { sub: /Bearer (\w+)-/.exec(request.headers.authorization ?? "")?.[1], name: "Somebody" });
+    }
+  }
+
+  private giveTokens(form: URLSearchParams, send: (status: number, body: object) => void): void {
+    const used = form.get("refresh_token") ?? "";
+    const user = form.get("code") ?? this.refreshTokens.get(used);
+    if (!user) {
+      send(400, { error: "invalid_grant" });
+      return;
+    }
+    const tokens = { access_token: `${user}-${++this.count}`, token_type: "bearer", expires_in: this.lifetime };
+    if (used && this.keepsRefreshToken) {
+      send(200, tokens);
+      return;
+    }
+    this.refreshTokens.delete(used);
+    const refreshToken = `refresh-${this.count}`;
+    this.refreshTokens.set(refreshToken, user);
+    send(200, { ...tokens, refresh_token: refreshToken });
+  }
+}
