@@ -1,0 +1,47 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { getLocalServiceAddresses } from "#common/host/ServiceAddresses.ts";
+import { createSend } from "./createSend.ts";
+
+const fetched = vi.fn<typeof fetch>();
+const noWait = { maxRetries: 3, shouldRetry: () => true, getSleepDurationInMs: () => 0 };
+const addresses = { ...getLocalServiceAddresses("http://127.0.0.1:1"), marketplace: "https://apps.test/market" };
+const send = createSend({ addresses, getAccessToken: async () => "Bearer secret" });
+
+beforeEach(() => vi.stubGlobal("fetch", fetched));
+afterEach(() => {
+  vi.unstubAllGlobals();
+  fetched.mockReset();
+});
+
+test.each([
+  ["/daxels", "http://127.0.0.1:1/daxels"],
+  ["https://apps.test/next?page=2", "https://apps.test/next?page=2"],
+  ["https://elsewhere.test/next", undefined],
+  ["@elsewhere.test/", undefined],
+  ["http://127.0.0.1:2/daxels", undefined],
+])("%s goes to %s", async (path, address) => {
+  fetched.mockResolvedValue(new Response());
+  const outcome = await send("api", path).catch((error: Error) => error.message);
+  if (address === undefined) expect([outcome, fetched.mock.calls]).toEqual([expect.stringContaining("none of"), []]);
+  else expect(String(fetched.mock.calls[0][0])).toBe(address);
+});
+
+test.each([
+  ["GET", [new TypeError("fetch failed"), 503, 200], 200],
+  ["PUT", [503, 503, 503, 503], 503],
+  ["GET", [new Error("self-signed certificate")], "self-signed certificate"],
+  ["POST", [503], 503],
+  ["POST", [new TypeError("fetch failed")], "fetch failed"],
+] as const)("a %s with the answers %j ends with %j", async (method, answers, end) => {
+  for (const answer of answers)
+    if (typeof answer === "number") fetched.mockResolvedValueOnce(new Response(null, { status: answer }));
+    else fetched.mockRejectedValueOnce(answer);
+  const sending = send("api", "/varnixs", { method, retryPolicy: noWait });
+  expect(
+    await sending.then(
+      ({ status }) => status,
+      ({ message }: Error) => message,
+    ),
+  ).toBe(end);
+  expect(fetched).toHaveBeenCalledTimes(answers.length);
+});
