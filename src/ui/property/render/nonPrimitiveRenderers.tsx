@@ -114,11 +114,7 @@ function TableNonPrimitiveValueRenderer({
         {buttonLabel}
       </Anchor>
       <StandardDialog opened={isOpen} title={dialogTitle} onClose={() => setOpen(false)} width="25rem">
-        <PropertyRows
-          properties={getNestedRecords(record.value)}
-          orientation={orientation}
-          valueRenderers={renderers}
-        />
+        <PropertyRows properties={getNestedRecords(record)} orientation={orientation} valueRenderers={renderers} />
       </StandardDialog>
     </>
   );

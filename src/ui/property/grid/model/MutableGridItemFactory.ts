@@ -1,6 +1,7 @@
 import type { PropertyRecord } from "#frontend/property/PropertyRecord.ts";
 import { PropertyValueFormat } from "#frontend/property/PropertyValue.ts";
 import type { PropertyCategory, PropertyData } from "#ui/property/grid/PropertyData.ts";
+import { getArrayItemNames } from "#ui/property/grid/rows/PropertyRows.tsx";
 import {
   FlatGridItemType,
   MutableCategorizedPrimitiveProperty,
@@ -63,7 +64,10 @@ export class MutableGridItemFactory {
     const { name } = item.derivedRecord.property;
     item.createChildren = () =>
       isArray
-        ? value.items.map((child, index) => create(child, `${name}_${index}`, `[${index + 1}]`))
+        ? value.items.map((child, index) => {
+            const names = getArrayItemNames(name, index);
+            return create(child, names.name, names.displayLabel);
+          })
         : Object.values(value.members).map((child) => create(child));
     onCreated(item);
     return item;

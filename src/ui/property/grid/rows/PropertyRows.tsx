@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from "react";
 import type { PropertyRecord } from "#frontend/property/PropertyRecord.ts";
-import { type PropertyValue, PropertyValueFormat } from "#frontend/property/PropertyValue.ts";
+import { PropertyValueFormat } from "#frontend/property/PropertyValue.ts";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { Orientation } from "#ui/kit/frame/ElementSeparator.tsx";
 import { PropertyContainerType, type ValueRenderers } from "#ui/property/render/PropertyValueRenderer.ts";
@@ -21,7 +21,7 @@ export function PropertyRows({ properties, ...shared }: PropertyRowsProps) {
   return (
     <div className={`components-property-list--${direction}`}>
       {properties.map((propertyRecord) => (
-        <PropertyRenderer key={propertyRecord.property.name} propertyRecord={propertyRecord} {...shared} />
+        <PropertyRenderer {...shared} key={propertyRecord.property.name} propertyRecord={propertyRecord} />
       ))}
     </div>
   );
@@ -63,8 +63,9 @@ export function PropertyRenderer({ valueRenderers, indentation = 0, ...view }: P
       <PropertyView {...view} labelElement={label} />
       {isExpanded && (
         <PropertyRows
-          {...view}
-          properties={getNestedRecords(value)}
+          orientation={orientation}
+          actionButtonRenderers={view.actionButtonRenderers}
+          properties={getNestedRecords(propertyRecord)}
           valueRenderers={valueRenderers}
           indentation={indentation + 1}
         />
@@ -80,11 +81,16 @@ export function getNonPrimitiveLabel({ value, property }: PropertyRecord): React
     : property.displayLabel;
 }
 
-/** Returns the members of a struct or the items of an array, which get their numbers as names. */
-export function getNestedRecords(value: PropertyValue): readonly PropertyRecord[] {
+/** Returns the members of a struct or the items of an array, which are named after it and have numbers as labels. */
+export function getNestedRecords({ value, property }: PropertyRecord): readonly PropertyRecord[] {
   if (value.valueFormat === PropertyValueFormat.Struct) return Object.values(value.members);
   if (value.valueFormat === PropertyValueFormat.Primitive) return [];
-  return value.items.map((item, index) =>
-    item.copyWithNewValue(item.value, { ...item.property, name: `${index}`, displayLabel: `[${index + 1}]` }),
-  );
+  return value.items.map((item, index) => {
+    const { name, displayLabel } = getArrayItemNames(property.name, index);
+    return item.copyWithNewValue(item.value, { ...item.property, name, displayLabel });
+  });
+}
+
+export function getArrayItemNames(arrayName: string, index: number) {
+  return { name: `${arrayName}_${index}`, displayLabel: `[${index + 1}]` };
 }
