@@ -118,22 +118,7 @@ export class SelectionSet {
 
   /** Adds ids, then removes others, and tells listeners once. Returns whether the selection changed. */
   addAndRemove(adds: Selectables, removes: Selectables): boolean {
-    const additions = this.change(adds, (set, id) => !set.has(id) && set.add(id).has(id));
-    const removals = this.change(removes, (set, id) => set.delete(id));
-    const added = additions?.elements ?? [];
-    const removed = removals?.elements ?? [];
-    if (additions && removals)
-      this.onChanged.raiseEvent({
-        type: SelectionSetEventType.Replace,
-        set: this,
-        additions,
-        added,
-        removals,
-        removed,
-      });
-    else if (additions) this.onChanged.raiseEvent({ type: SelectionSetEventType.Add, set: this, additions, added });
-    else if (removals) this.onChanged.raiseEvent({ type: SelectionSetEventType.Remove, set: this, removals, removed });
-    return additions !== undefined || removals !== undefined;
+    return this.changeBoth(adds, removes, false);
   }
 
   /** Selects those that aren't selected, and the other way round. */
@@ -149,7 +134,10 @@ export class SelectionSet {
     return this.addAndRemove(adds, removes);
   }
 
-  /** Selects these ids and nothing else. Returns whether the selection changed. */
+  /**
+   * Selects these ids and nothing else. Returns whether the selection changed. Listeners hear of a replacement then, also
+   * when ids were only added or only removed: whoever keeps a selection beside this one has to replace that, too.
+   */
   replace(ids: Selectables): boolean {
     const wanted = toSelectableIds(ids);
     const removes: ChangedIds = {};
@@ -157,7 +145,28 @@ export class SelectionSet {
       const kept = Id64.toIdSet(wanted[kind] ?? []);
       removes[kind] = [...this.selection[kind]].filter((id) => !kept.has(id));
     }
-    return this.addAndRemove(wanted, removes);
+    return this.changeBoth(wanted, removes, true);
+  }
+
+  private changeBoth(adds: Selectables, removes: Selectables, isReplaced: boolean): boolean {
+    const additions = this.change(adds, (set, id) => !set.has(id) && set.add(id).has(id));
+    const removals = this.change(removes, (set, id) => set.delete(id));
+    if (!additions && !removals) return false;
+    const added = additions?.elements ?? [];
+    const removed = removals?.elements ?? [];
+    const { Add, Remove, Replace } = SelectionSetEventType;
+    if (isReplaced || (additions && removals))
+      this.onChanged.raiseEvent({
+        type: Replace,
+        set: this,
+        additions: additions ?? {},
+        added,
+        removals: removals ?? {},
+        removed,
+      });
+    else if (additions) this.onChanged.raiseEvent({ type: Add, set: this, additions, added });
+    else if (removals) this.onChanged.raiseEvent({ type: Remove, set: this, removals, removed });
+    return true;
   }
 
   /** Returns the ids that were changed; `undefined` when there were none. */

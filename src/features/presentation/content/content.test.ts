@@ -9,6 +9,7 @@ import { createContentTraverser } from "./createContentTraverser.ts";
 import { createElementPropertiesBuilder } from "./createElementPropertiesBuilder.ts";
 import { Descriptor } from "./Descriptor.ts";
 import type { PropertiesField } from "./fields.ts";
+import { getPropertyValue, hexToDec } from "./getPropertyValue.ts";
 import { findField } from "./records/findField.ts";
 import { InternalPropertyRecordsBuilder } from "./records/InternalPropertyRecordsBuilder.ts";
 
@@ -229,4 +230,29 @@ test("what is known of an element is a plain object, without empty categories", 
     },
   });
   expect(build(descriptor, { ...createItem(0), values: {}, displayValues: {} }).items).toEqual({});
+});
+
+describe("the value for a search of similar instances", () => {
+  const { descriptor } = read(nested);
+  const findValue = (name: string, item: Item) => {
+    const field = descriptor.getFieldByName(name, true);
+    return field ? getPropertyValue(item, field) : expect.unreachable(name);
+  };
+
+  test("is a plain one, also of the only related instance", () => {
+    expect(findValue("Name", createItem(1))).toEqual({ raw: "north", display: "North" });
+    expect(findValue("Size", createItem(1))).toEqual({ raw: "0 m", display: "0 m" });
+  });
+
+  test.each([
+    ["Tags", 1, "primitive values"],
+    ["Size", 2, "*-to-many"],
+    ["Size", 0, "Invalid record value"],
+  ])("is refused for %s of %d parts", (name, partCount, message) => {
+    expect(() => findValue(name, createItem(partCount))).toThrow(message);
+  });
+
+  test("has ids in decimal, beyond what numbers hold", () => {
+    expect(hexToDec("0x10000000000000001")).toBe("18446744073709551617");
+  });
 });

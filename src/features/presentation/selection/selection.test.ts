@@ -104,12 +104,15 @@ describe("the selection in the storage and in views", () => {
     expect(stored()).toEqual([]);
   });
 
-  test("a part of what is selected can't be taken out of the views alone", async () => {
+  test("a part of what is selected can't be taken out of the views alone, but be picked by itself", async () => {
     storage.replaceSelection(change([wallKey]));
     await handler.settle();
     model.selectionSet.remove(window);
     await handler.settle();
     expect(shown()).toContain(window);
+    model.selectionSet.replace(window);
+    await handler.settle();
+    expect(stored()).toEqual([{ className: "SampleBuilding.Window", id: window }]);
   });
 
   test.each<[string, () => void, Id64String[]]>([

@@ -36,31 +36,24 @@ function createLabelGroup(nodes: InstancesNode[]): NodeGroup {
   return { key: { type: "label-grouping", label, ...(groupId !== undefined && { groupId }) }, label, nodes };
 }
 
-/** Makes one node of all instances. Where the nodes differ, the last one counts. */
+/** Makes one node of all instances. Of extended data with the same name, the last counts. */
 export function mergeInstanceNodes(nodes: readonly InstancesNode[]): InstancesNode {
   const [first] = nodes;
   if (nodes.length === 1) return first;
-  const {
-    processingParams: _,
-    filtering: __,
-    children: ___,
-    autoExpand: ____,
-    supportsFiltering: _____,
-    ...others
-  }: InstancesNode = Object.assign({}, ...nodes);
-  const processingParams = mergeNodeHandlingParams(nodes);
+  const hasChildren = nodes.some(({ children }) => children);
+  // One that isn't known yet may still have some.
+  const isKnown = hasChildren || nodes.every(({ children }) => children === false);
+  const extendedData = Object.assign({}, ...nodes.map((node) => node.extendedData));
   const filtering = mergeFiltering(nodes.flatMap((node) => node.filtering ?? []));
-  const children =
-    nodes.some((node) => node.children) || (nodes.every((node) => node.children === false) ? false : undefined);
+  const processingParams = mergeNodeHandlingParams(nodes);
   return {
-    ...others,
+    key: { type: "instances", instanceKeys: nodes.flatMap(({ key }) => key.instanceKeys) },
     label: first.label,
     parentKeys: first.parentKeys,
-    key: { type: "instances", instanceKeys: nodes.flatMap(({ key }) => key.instanceKeys) },
-    ...(children !== undefined && { children }),
-    ...(nodes.some((node) => node.autoExpand) && { autoExpand: true }),
-    ...(nodes.every((node) => node.supportsFiltering) && { supportsFiltering: true }),
-    ...(others.extendedData && { extendedData: Object.assign({}, ...nodes.map(({ extendedData }) => extendedData)) }),
+    ...(isKnown && { children: hasChildren }),
+    ...(nodes.some(({ autoExpand }) => autoExpand) && { autoExpand: true }),
+    ...(nodes.every(({ supportsFiltering }) => supportsFiltering) && { supportsFiltering: true }),
+    ...(Object.keys(extendedData).length > 0 && { extendedData }),
     ...(filtering && { filtering }),
     ...(processingParams && { processingParams }),
   };

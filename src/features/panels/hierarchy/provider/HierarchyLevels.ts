@@ -40,6 +40,11 @@ export interface HierarchyLevelsProps {
 
 type Level = Promise<readonly HierarchyNode[]>;
 
+interface GroupContent {
+  readonly nodes: readonly ProcessedNode[];
+  level?: Level;
+}
+
 /** A level as definitions see it: below a node that is no group, or below none. */
 interface LevelRequest extends Pick<GetHierarchyNodesProps, "instanceFilter" | "hierarchyLevelSizeLimit"> {
   readonly parentNode: ParentHierarchyNode | undefined;
@@ -58,7 +63,7 @@ export class HierarchyLevels {
   private readonly props: HierarchyLevelsProps;
   private readonly cache: HierarchyCache<Level>;
   /** What is in the groups that were handed out: nothing has to be read again to open them. */
-  private readonly groups = new WeakMap<HierarchyNode, { readonly nodes: readonly ProcessedNode[]; level?: Level }>();
+  private readonly groups = new WeakMap<HierarchyNode, GroupContent>();
 
   constructor(props: HierarchyLevelsProps) {
     this.props = props;
@@ -68,10 +73,7 @@ export class HierarchyLevels {
   getNodes(props: GetHierarchyNodesProps): Level {
     const { parentNode, instanceFilter, hierarchyLevelSizeLimit, ignoreCache } = props;
     const group = parentNode && !ignoreCache && this.groups.get(parentNode);
-    if (group) {
-      group.level ??= this.group(group.nodes, parentNode).then((nodes) => this.finish(nodes));
-      return group.level;
-    }
+    if (group) return this.getNodesOfGroup(group, parentNode);
     const nodeId = parentNode ? createHierarchyNodeId(parentNode) : "";
     const isVaried = instanceFilter !== undefined || hierarchyLevelSizeLimit !== undefined;
     const variation = isVaried ? JSON.stringify([instanceFilter, hierarchyLevelSizeLimit]) : undefined;
@@ -81,6 +83,15 @@ export class HierarchyLevels {
     this.cache.set(nodeId, variation, level);
     level.catch(() => this.cache.delete(nodeId, variation, level));
     return level;
+  }
+
+  private getNodesOfGroup(group: GroupContent, parentNode: HierarchyNode): Level {
+    if (!group.level) {
+      group.level = this.group(group.nodes, parentNode).then((nodes) => this.finish(nodes));
+      // The next one who asks tries again.
+      group.level.catch(() => delete group.level);
+    }
+    return group.level;
   }
 
   async getInstanceKeys(props: GetHierarchyNodesProps): Promise<readonly VarnixInstanceKey[]> {
