@@ -7,6 +7,7 @@ import { contentDialogs, modalDialogs, modelessDialogs } from "#ui/dialogs/Dialo
 import { getWindow } from "#ui/kit/foundation/documents.ts";
 import { SettingsManager } from "#ui/kit/foundation/SettingsManager.ts";
 import type { UiStateStorage } from "#ui/kit/foundation/UiStateStorage.ts";
+import { registerLayoutTools } from "#ui/layout/frontstage/layoutTools.ts";
 import { childWindows } from "#ui/layout/windows/ChildWindowManager.ts";
 import { InternalContentViewManager } from "#ui/stage/content/InternalContentViewManager.ts";
 import { frameworkTexts } from "#ui/stage/frameworkTexts.ts";
@@ -97,6 +98,7 @@ export const UiFramework = {
     };
     setStageWindows(childWindows);
     InternalFrontstageManager.initialize();
+    registerLayoutTools();
     terminateBars = initializeBars();
     stopFollowingSettings = followVisibilitySettings();
     await Promise.all([

@@ -1,12 +1,13 @@
 import { type CSSProperties, type RefObject, useLayoutEffect, useRef, useSyncExternalStore } from "react";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { Rectangle } from "#ui/kit/foundation/Rectangle.ts";
+import type { DragInfo } from "#ui/layout/drag/DragManager.ts";
 import { useDraggedItem, useDragItem } from "#ui/layout/drag/useDrag.ts";
-import { useLayout, useLayoutDispatch } from "#ui/layout/LayoutContext.ts";
+import { useLayout, useLayoutContext, useLayoutDispatch } from "#ui/layout/LayoutContext.ts";
 import { useMaximizedWidgetStore } from "#ui/layout/maximizedWidget.ts";
 import { Widget } from "#ui/layout/widgets/Widget.tsx";
-import { containInArea } from "#ui/stage/nineZone/floatingWidgets.ts";
 import { UiShowHideManager } from "#ui/stage/visibility/UiShowHideManager.ts";
+import { getDrawnBounds } from "./getDrawnBounds.ts";
 import { ResizeHandles } from "./ResizeHandles.tsx";
 
 const subscribe = (onChange: () => void) => UiShowHideManager.onUiVisibilityChanged.addListener(onChange);
@@ -30,8 +31,6 @@ interface FloatingWidgetProps {
 
 function FloatingWidget({ id, zIndex, isUiHidden }: FloatingWidgetProps) {
   const element = useRef<HTMLElement>(null);
-  const dispatch = useLayoutDispatch();
-  const bounds = useFloatingBounds(id);
   const isResizable = useLayout(({ floatingWidgets }) => floatingWidgets.byId[id]?.resizable === true);
   const isMinimized = useLayout(({ widgets }) => widgets[id]?.minimized === true);
   const isToolSettings = useLayout(
@@ -42,23 +41,9 @@ function FloatingWidget({ id, zIndex, isUiHidden }: FloatingWidgetProps) {
   );
   const isMaximized = useMaximizedWidgetStore((state) => state.id === id);
   const item = useDraggedItem();
-  const style = useFloatingWidgetStyle(id, bounds);
+  const style = useFloatingWidgetStyle(id);
   useBringToFront(element, id);
-  useDragItem(
-    { type: "widget", id },
-    {
-      onDrag: ({ pointerPosition: { x, y }, initialPointerPosition: start }) => {
-        const { left, top } = bounds.offset({ x: x - start.x, y: y - start.y });
-        element.current?.style.setProperty("translate", `${left}px ${top}px`);
-      },
-      onDragEnd: ({ pointerPosition: { x, y }, initialPointerPosition: start }, { target, isCancelled }) => {
-        element.current?.style.setProperty("translate", `${bounds.left}px ${bounds.top}px`);
-        if (isCancelled || target) return;
-        const moved = bounds.offset({ x: x - start.x, y: y - start.y });
-        dispatch({ type: "FLOATING_WIDGET_SET_BOUNDS", id, bounds: moved });
-      },
-    },
-  );
+  useMoving(element, id);
   const mark = (isSet: boolean) => isSet || undefined;
   return (
     <Widget
@@ -72,39 +57,60 @@ function FloatingWidget({ id, zIndex, isUiHidden }: FloatingWidgetProps) {
       data-_ulvar-tool-settings={mark(isToolSettings)}
       data-nz-region
     >
-      {isResizable && !isMinimized && !isMaximized && <ResizeHandles id={id} bounds={bounds} widget={element} />}
+      {isResizable && !isMinimized && !isMaximized && <ResizeHandles id={id} widget={element} />}
     </Widget>
   );
 }
 
-/** Returns where a floating widget is drawn: within the layout's area, also when that has become smaller. */
-function useFloatingBounds(id: string): Rectangle {
-  const left = useLayout((state) => getBounds(state, id).left);
-  const top = useLayout((state) => getBounds(state, id).top);
-  const right = useLayout((state) => getBounds(state, id).right);
-  const bottom = useLayout((state) => getBounds(state, id).bottom);
-  return new Rectangle(left, top, right, bottom);
-}
-
-function getBounds(state: Parameters<typeof containInArea>[0], id: string) {
-  return containInArea(state, state.floatingWidgets.byId[id]?.bounds ?? new Rectangle());
-}
-
-function useFloatingWidgetStyle(id: string, bounds: Rectangle): CSSProperties {
+function useFloatingWidgetStyle(id: string): CSSProperties {
+  const bounds = useLayout(({ floatingWidgets }) => floatingWidgets.byId[id]?.bounds);
   const isAutoSized = useLayout(
     ({ floatingWidgets, widgets }) => widgets[id]?.tabs.length === 1 && !floatingWidgets.byId[id]?.userSized,
   );
   const isMinimized = useLayout(({ widgets }) => widgets[id]?.minimized === true);
   const isMaximized = useMaximizedWidgetStore((state) => state.id === id);
-  if (isMaximized) return {};
-  const { width, height } = bounds.getSize();
+  if (isMaximized || !bounds) return {};
+  const { left, top, right, bottom } = bounds;
   return {
-    translate: `${bounds.left}px ${bounds.top}px`,
-    height: isMinimized || isAutoSized ? undefined : height,
-    width: isAutoSized ? undefined : width,
+    translate: getTranslation(left, top),
+    height: isMinimized || isAutoSized ? undefined : bottom - top,
+    width: isAutoSized ? undefined : right - left,
     maxHeight: isAutoSized ? "60%" : undefined,
     maxWidth: isAutoSized ? "60%" : undefined,
   };
+}
+
+/** Keeps a widget within the layout's area, which may have become smaller: percentages are of the widget itself. */
+function getTranslation(left: number, top: number): string {
+  return `max(0px, min(${left}px, 100cqw - 100%)) max(0px, min(${top}px, 100cqh - 100%))`;
+}
+
+/** Moves a floating widget with the pointer. The layout has its new place when it is let go. */
+function useMoving(element: RefObject<HTMLElement | null>, id: string): void {
+  const { dispatch, measure } = useLayoutContext();
+  const start = useRef(new Rectangle());
+  const getMoved = ({ pointerPosition, initialPointerPosition }: DragInfo) =>
+    start.current.offset({
+      x: pointerPosition.x - initialPointerPosition.x,
+      y: pointerPosition.y - initialPointerPosition.y,
+    });
+  useDragItem(
+    { type: "widget", id },
+    {
+      onDragStart: () => {
+        start.current = getDrawnBounds(element.current, measure());
+      },
+      onDrag: (info) => {
+        const { left, top } = getMoved(info);
+        element.current?.style.setProperty("translate", getTranslation(left, top));
+      },
+      onDragEnd: (info, { target, isCancelled }) => {
+        const { left, top } = start.current;
+        element.current?.style.setProperty("translate", getTranslation(left, top));
+        if (!isCancelled && !target) dispatch({ type: "FLOATING_WIDGET_SET_BOUNDS", id, bounds: getMoved(info) });
+      },
+    },
+  );
 }
 
 /** Puts a floating widget over the others when people press it. What its tabs show isn't below it for React. */

@@ -1,67 +1,61 @@
-import type { RefObject } from "react";
+import { type RefObject, useRef } from "react";
 import { Rectangle, type RectangleProps } from "#ui/kit/foundation/Rectangle.ts";
-import type { ResizeHandle } from "#ui/layout/drag/DragManager.ts";
+import type { DragInfo, ResizeHandle } from "#ui/layout/drag/DragManager.ts";
 import { useDragHandle, useDragItem } from "#ui/layout/drag/useDrag.ts";
-import { useLayoutDispatch } from "#ui/layout/LayoutContext.ts";
+import { useLayoutContext } from "#ui/layout/LayoutContext.ts";
+import { getDrawnBounds } from "./getDrawnBounds.ts";
 
-const handles: readonly ResizeHandle[] = [
-  "left",
-  "top",
-  "right",
-  "bottom",
-  "topLeft",
-  "topRight",
-  "bottomLeft",
-  "bottomRight",
-];
+/** Which edges each handle moves. */
+const movedEdges: Readonly<Record<ResizeHandle, readonly (keyof RectangleProps)[]>> = {
+  left: ["left"],
+  top: ["top"],
+  right: ["right"],
+  bottom: ["bottom"],
+  topLeft: ["left", "top"],
+  topRight: ["right", "top"],
+  bottomLeft: ["left", "bottom"],
+  bottomRight: ["right", "bottom"],
+};
 
 /** In pixels. */
-const minSize = { width: 120, height: 80 };
+const minSize = { width: 160, height: 80 };
 
 export interface ResizeHandlesProps {
   readonly id: string;
-  readonly bounds: Rectangle;
   readonly widget: RefObject<HTMLElement | null>;
 }
 
 /** The edges and corners by which a floating widget gets another size. */
 export function ResizeHandles(props: ResizeHandlesProps) {
-  return handles.map((handle) => <Handle key={handle} {...props} handle={handle} />);
+  return Object.keys(movedEdges).map((handle) => <Handle key={handle} {...props} handle={handle as ResizeHandle} />);
 }
 
-function Handle({ id, bounds, widget, handle }: ResizeHandlesProps & { readonly handle: ResizeHandle }) {
-  const dispatch = useLayoutDispatch();
+function Handle({ id, widget, handle }: ResizeHandlesProps & { readonly handle: ResizeHandle }) {
+  const { dispatch, measure } = useLayoutContext();
   const item = { type: "resizeHandle", id: handle, widgetId: id } as const;
-  // A widget that is as large as its content has another size than its bounds.
-  const getResized = (offset: { readonly x: number; readonly y: number }) =>
-    resize(bounds, handle, getResizeBy(handle, offset));
+  const before = useRef({ bounds: new Rectangle(), style: "" });
+  const getResized = ({ pointerPosition: { x, y }, initialPointerPosition: start }: DragInfo) =>
+    resize(before.current.bounds, getResizeBy(handle, { x: x - start.x, y: y - start.y }));
   useDragItem(item, {
     onDragStart: () => {
-      const { width = 0, height = 0 } = widget.current?.getBoundingClientRect() ?? {};
-      const { left, top } = bounds;
-      const drawn = { left, top, right: left + width, bottom: top + height };
-      dispatch({ type: "FLOATING_WIDGET_SET_BOUNDS", id, bounds: drawn });
+      const style = widget.current?.style.cssText ?? "";
+      before.current = { bounds: getDrawnBounds(widget.current, measure()), style };
+    },
+    onDrag: (info) => {
+      const resized = getResized(info);
+      const { width, height } = resized.getSize();
+      widget.current?.style.setProperty("translate", `${resized.left}px ${resized.top}px`);
+      widget.current?.style.setProperty("max-width", "none");
+      widget.current?.style.setProperty("max-height", "none");
+      widget.current?.style.setProperty("width", `${width}px`);
+      widget.current?.style.setProperty("height", `${height}px`);
+    },
+    onDragEnd: (info, { isCancelled }) => {
+      // React changes only what it has set itself.
+      if (widget.current) widget.current.style.cssText = before.current.style;
+      if (isCancelled) return;
+      dispatch({ type: "FLOATING_WIDGET_SET_BOUNDS", id, bounds: getResized(info) });
       dispatch({ type: "FLOATING_WIDGET_SET_USER_SIZED", id, userSized: true });
-    },
-    onDrag: ({ pointerPosition: { x, y }, initialPointerPosition: start }) => {
-      const next = getResized({ x: x - start.x, y: y - start.y });
-      const { width, height } = next.getSize();
-      Object.assign(widget.current?.style ?? {}, {
-        translate: `${next.left}px ${next.top}px`,
-        width: `${width}px`,
-        height: `${height}px`,
-      });
-    },
-    onDragEnd: ({ pointerPosition: { x, y }, initialPointerPosition: start }, { isCancelled }) => {
-      const next = getResized(isCancelled ? { x: 0, y: 0 } : { x: x - start.x, y: y - start.y });
-      const { left, top, right, bottom } = next;
-      const { width, height } = next.getSize();
-      Object.assign(widget.current?.style ?? {}, {
-        translate: `${left}px ${top}px`,
-        width: `${width}px`,
-        height: `${height}px`,
-      });
-      dispatch({ type: "FLOATING_WIDGET_SET_BOUNDS", id, bounds: { left, top, right, bottom } });
     },
   });
   return <div className={`nz-resize-handle nz-${handle}`} onPointerDown={useDragHandle(item)} />;
@@ -72,28 +66,20 @@ export function getResizeBy(
   handle: ResizeHandle,
   { x, y }: { readonly x: number; readonly y: number },
 ): RectangleProps {
-  const name = handle.toLowerCase();
-  return {
-    left: name.includes("left") ? -x : 0,
-    top: name.includes("top") ? -y : 0,
-    right: name.includes("right") ? x : 0,
-    bottom: name.includes("bottom") ? y : 0,
-  };
+  const offsets = { left: -x, top: -y, right: x, bottom: y };
+  const still = { left: 0, top: 0, right: 0, bottom: 0 };
+  return Object.assign(still, ...movedEdges[handle].map((edge) => ({ [edge]: offsets[edge] })));
 }
 
-function resize(bounds: Rectangle, handle: ResizeHandle, by: RectangleProps): Rectangle {
-  const name = handle.toLowerCase();
-  const right = Math.max(bounds.right + by.right, name.includes("right") ? bounds.left + minSize.width : bounds.right);
-  const bottom = Math.max(
-    bounds.bottom + by.bottom,
-    name.includes("bottom") ? bounds.top + minSize.height : bounds.bottom,
-  );
-  const left = Math.min(bounds.left - by.left, bounds.right - minSize.width);
-  const top = Math.min(bounds.top - by.top, bounds.bottom - minSize.height);
+/** An edge stops where the widget would become too small. */
+function resize(bounds: Rectangle, by: RectangleProps): Rectangle {
+  const { width, height } = bounds.getSize();
+  const spareWidth = Math.min(minSize.width - width, 0);
+  const spareHeight = Math.min(minSize.height - height, 0);
   return new Rectangle(
-    name.includes("left") ? left : bounds.left,
-    name.includes("top") ? top : bounds.top,
-    right,
-    bottom,
+    bounds.left - Math.max(by.left, spareWidth),
+    bounds.top - Math.max(by.top, spareHeight),
+    bounds.right + Math.max(by.right, spareWidth),
+    bounds.bottom + Math.max(by.bottom, spareHeight),
   );
 }

@@ -10,7 +10,6 @@ import { useConfigurableUi } from "#ui/stage/frontstage/ConfigurableUiContext.ts
 import type { FrontstageDef } from "#ui/stage/frontstage/FrontstageDef.ts";
 import { InternalFrontstageManager } from "#ui/stage/frontstage/InternalFrontstageManager.ts";
 import { useActiveFrontstageDef } from "#ui/stage/frontstage/useActiveFrontstageDef.ts";
-import { UiItemsManager } from "#ui/stage/items/UiItemsManager.ts";
 import { getUiStateStorage } from "#ui/stage/state/uiStateStorage.ts";
 import { readLayout } from "./savedLayout.ts";
 import {
@@ -118,6 +117,14 @@ function useLayoutOfFrontstage(
     [],
   );
   const hasLayout = useSyncExternalStore(subscribe, () => frontstageDef.nineZoneState !== undefined);
+  useLayoutEffect(
+    () =>
+      frontstageEvents.onFrontstageRestoreLayoutEvent.addListener((args) => {
+        // The saved layout may still be in the storage.
+        if (args.frontstageDef === frontstageDef) initializeNineZoneState(frontstageDef, setUp);
+      }),
+    [frontstageDef, setUp],
+  );
   // A layout in the page's own storage is there before the browser paints.
   useLayoutEffect(() => {
     if (hasLayout) return updateSize(frontstageDef);
@@ -146,7 +153,9 @@ export function useItemsManager(frontstageDef: FrontstageDef): void {
   useEffect(() => {
     const refresh = () => frontstageDef.batch(() => refreshNineZoneState(frontstageDef));
     refresh();
-    return UiItemsManager.onUiProviderRegisteredEvent.addListener(refresh);
+    return frontstageEvents.onFrontstageWidgetsChangedEvent.addListener((args) => {
+      if (args.frontstageDef === frontstageDef) refresh();
+    });
   }, [frontstageDef]);
 }
 
