@@ -17,6 +17,7 @@ import { StagePanelLocation } from "#ui/stage/StagePanelLocation.ts";
 import { WidgetPanelsFrontstage } from "./WidgetPanelsFrontstage.tsx";
 
 afterEach(async () => {
+  vi.restoreAllMocks();
   UiItemsManager.unregister("inspections");
   await InternalFrontstageManager.setActiveFrontstageDef(undefined);
   InternalFrontstageManager.terminate();
@@ -111,6 +112,9 @@ test("people find the panels as they left them, also that of an app that starts 
 
 test("a panel goes into a window with what people have typed, menus open there, and it comes back when that is closed", async () => {
   setStageWindows(childWindows);
+  const openNatively = window.open.bind(window);
+  // The test's server has the page elsewhere.
+  vi.spyOn(window, "open").mockImplementation((path, ...rest) => openNatively(`/src/product/public${path}`, ...rest));
   const { screen, frontstageDef } = await start();
   startApp(<Note />);
   await screen.getByRole("tab", { name: "Notes" }).click();
