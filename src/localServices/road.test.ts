@@ -13,8 +13,15 @@ import { signInAsLocalUser } from "#testing/PersonalBrowser.ts";
 import { sampleDaxelId } from "./addSampleData.ts";
 
 const folder = new HostFolder();
-// No real browser opens.
-const env = { BROWSER: "true", LUMARO_E2E_SERVICES: "1" };
+// No real browser opens, and there is a proxy behind which nothing can be reached.
+const noProxy = "http://127.0.0.1:9";
+const env = {
+  BROWSER: "true",
+  LUMARO_E2E_SERVICES: "1",
+  HTTP_PROXY: noProxy,
+  http_proxy: noProxy,
+  HTTPS_PROXY: noProxy,
+};
 const hosts: HostUnderTest[] = [];
 
 async function start(profile: string): Promise<HostUnderTest> {

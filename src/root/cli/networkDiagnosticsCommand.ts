@@ -1,3 +1,4 @@
+import type { ServiceAddresses } from "#common/host/ServiceAddresses.ts";
 import { knownPaths } from "#root/files/knownPaths.ts";
 import { RootLocalization } from "#root/localization/RootLocalization.ts";
 import {
@@ -8,6 +9,7 @@ import { runNetworkDiagnostics } from "#root/network/diagnostics/runNetworkDiagn
 import { internetTestUrls } from "#root/network/isInternetConnected.ts";
 import { getPolyfillPromise, polyfillNetworkingModules } from "#root/network/PolyfillNetworking.ts";
 import { QuitHandler } from "#root/quit/QuitHandler.ts";
+import { readServiceAddresses } from "#root/settings/serviceAddresses.ts";
 import { Session } from "#shell/Session.ts";
 import { logCLIException, logCLIMessage } from "./cliOutput.ts";
 
@@ -19,7 +21,9 @@ export async function runNetworkDiagnosticsCommand(): Promise<void> {
     await getPolyfillPromise();
     const translate = RootLocalization.translate;
     const hosts = internetTestUrls.map((url) => new URL(url).hostname);
-    const report = await runNetworkDiagnostics({ session, hosts, translate });
+    // Those of this machine need no network.
+    const getRovaUrls = async () => getServiceUrls(readServiceAddresses(undefined));
+    const report = await runNetworkDiagnostics({ session, hosts, translate, getRovaUrls });
     logCLIMessage(formatNetworkDiagnosticsReport(report, createIssueDescriber(translate)));
     logCLIMessage(`\nReport file: ${knownPaths.networkDiagnosticsReportPath}`);
     QuitHandler.exitImmediately(report.domains.some(({ status }) => status === "error") ? 1 : 0);
@@ -27,4 +31,12 @@ export async function runNetworkDiagnosticsCommand(): Promise<void> {
     logCLIException(error);
     QuitHandler.exitImmediately(1);
   }
+}
+
+/** By the names of the services. */
+function getServiceUrls(services: ServiceAddresses | undefined): Record<string, string> {
+  const urls = Object.entries(services ?? {}).filter((entry): entry is [string, string] =>
+    URL.canParse(String(entry[1])),
+  );
+  return Object.fromEntries(urls);
 }

@@ -22,11 +22,17 @@ export function readServiceAddresses(
   const known = { ...(localOrigin && getLocalServiceAddresses(localOrigin)), ...file, ...readSignInSettings(app, env) };
   if (!isComplete(known)) return undefined;
   const prefix = env.VRNX_URL_PREFIX ?? "";
-  const addresses = Object.entries(known).map(([name, value]) => [
-    name,
-    typeof value === "string" ? addPrefix(value, prefix) : value,
-  ]);
-  return Object.fromEntries(addresses);
+  const withPrefix = (address: string) => addPrefix(address, prefix);
+  return {
+    ...known,
+    issuer: withPrefix(known.issuer),
+    api: withPrefix(known.api),
+    hub: withPrefix(known.hub),
+    containers: withPrefix(known.containers),
+    marketplace: withPrefix(known.marketplace),
+    settings: withPrefix(known.settings),
+    provisionApiUrl: withPrefix(known.provisionApiUrl),
+  };
 }
 
 /** Without what is empty there. */
