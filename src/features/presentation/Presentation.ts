@@ -8,6 +8,7 @@ import {
 import { presentationTexts } from "./presentationTexts.ts";
 import { FrontendLocalizationHelper } from "./requests/FrontendLocalizationHelper.ts";
 import { PresentationManager, type PresentationManagerProps } from "./requests/PresentationManager.ts";
+import { offerSelectionScopes } from "./selection/offerSelectionScopes.ts";
 import { SelectionManager } from "./selection/SelectionManager.ts";
 import { getUnifiedSelectionStorage } from "./selection/unifiedSelection.ts";
 
@@ -37,6 +38,7 @@ export const Presentation = {
       FrontendLocalizationHelper.registerNamespaces(),
       presentationTexts.initialize(AppServices.localization),
     ]);
+    offerSelectionScopes();
   },
 
   terminate(): void {

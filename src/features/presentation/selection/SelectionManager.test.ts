@@ -14,6 +14,8 @@ import { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import { IpcApp } from "#frontend/services/IpcApp.ts";
 import { EmptyLocalization } from "#localization/EmptyLocalization.ts";
 import { BackendUnderTest } from "#testing/BackendUnderTest.ts";
+import { SessionStateActionId } from "#ui/stage/state/frameworkReducer.ts";
+import { updateFrameworkState } from "#ui/stage/state/frameworkStore.ts";
 import { HiliteSetProviderImpl } from "./HiliteSetProvider.ts";
 import { Selectables } from "./Selectables.ts";
 import { SelectionChangeType, SelectionManager } from "./SelectionManager.ts";
@@ -73,6 +75,17 @@ describe("SelectionManager", () => {
     await new Promise<void>((resolve) => manager.selectionChange.addOnce(() => resolve()));
     expect(varnix.selectionSet.elements.size).toBe(0);
     manager.clearSelection("test", varnix);
+  });
+
+  test("a pick in a view selects what people have chosen", async () => {
+    const choose = (scope?: string) => updateFrameworkState(SessionStateActionId.SetSelectionScope, scope);
+    manager.setSyncWithVarnixToolSelection(varnix);
+    choose("assembly");
+    varnix.selectionSet.replace("0x84");
+    await vi.waitUntil(() => manager.getSelection(varnix).has(wall));
+    choose(undefined);
+    varnix.selectionSet.emptyAll();
+    manager.setSyncWithVarnixToolSelection(varnix, false);
   });
 
   test("tells of changes in their order, with all keys, even when one can't be loaded", async () => {

@@ -25,6 +25,8 @@ export interface VarnixSelectionHandlerProps {
   readonly selectionStorage: SelectionStorage;
   /** Says what a pick in a view selects; the element itself unless this says otherwise. */
   readonly getActiveScope?: () => SelectionScopeProps;
+  /** Called when the views show what is selected now. */
+  readonly onShown?: (selected: Selectables) => void;
 }
 
 /**
@@ -44,6 +46,7 @@ export class VarnixSelectionHandler implements Disposable {
   private readonly queryExecutor: EntoSqlQueryExecutor;
   private readonly hiliteSets: HiliteSetProviderImpl;
   private readonly getActiveScope: () => SelectionScopeProps;
+  private readonly onShown: VarnixSelectionHandlerProps["onShown"];
   private readonly hiliting = new WorkQueue();
   private readonly picking = new WorkQueue();
   private readonly removers: readonly (() => void)[];
@@ -51,11 +54,12 @@ export class VarnixSelectionHandler implements Disposable {
   private changeCount = 0;
   private suspensionCount = 0;
 
-  constructor({ varnix, selectionStorage, getActiveScope = () => "element" }: VarnixSelectionHandlerProps) {
+  constructor({ varnix, selectionStorage, getActiveScope = () => "element", onShown }: VarnixSelectionHandlerProps) {
     this.varnixKey = createVarnixKey(varnix);
     this.selectionSet = varnix.selectionSet;
     this.storage = selectionStorage;
     this.getActiveScope = getActiveScope;
+    this.onShown = onShown;
     this.queryExecutor = createEntoSqlQueryExecutor(varnix);
     const schemaProvider = createEntoSchemaProvider(varnix.schemaContext);
     this.hiliteSets = new HiliteSetProviderImpl({
@@ -151,6 +155,7 @@ export class VarnixSelectionHandler implements Disposable {
   private changeSelectionSet(change: (set: SelectionSet) => void): void {
     using _suspension = this.suspendVarnixToolSelectionSync();
     change(this.selectionSet);
+    this.onShown?.(this.current);
   }
 
   // From the views to the storage

@@ -1,6 +1,8 @@
 import { createVarnixKey } from "#features/presentation/access/createVarnixKey.ts";
 import { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
-import { getFrameworkState } from "#ui/stage/state/frameworkStore.ts";
+import { SessionStateActionId } from "#ui/stage/state/frameworkReducer.ts";
+import { getFrameworkState, updateFrameworkState } from "#ui/stage/state/frameworkStore.ts";
+import { Selectables } from "./Selectables.ts";
 import { mapPresentationFrontendSelectionScopeToUnifiedSelectionScope, type SelectionScope } from "./SelectionScope.ts";
 import { createStorage, type SelectionStorage } from "./SelectionStorage.ts";
 import { VarnixSelectionHandler } from "./VarnixSelectionHandler.ts";
@@ -20,6 +22,12 @@ export function getUnifiedSelectionStorage(): SelectionStorage {
 export function getActiveSelectionScope(): SelectionScope {
   const { activeSelectionScope = "element" } = getFrameworkState().sessionState;
   return mapPresentationFrontendSelectionScopeToUnifiedSelectionScope(activeSelectionScope);
+}
+
+/** Says how many things people have selected: more than that may stand out in the views. */
+function tellCount(varnix: VarnixConnection, selected: Selectables): void {
+  if (getFrameworkState().sessionState.varnixConnection !== varnix) return;
+  updateFrameworkState(SessionStateActionId.SetNumItemsSelected, Selectables.size(selected));
 }
 
 /** A handler that several parts of the page hold. */
@@ -45,7 +53,12 @@ export function holdSelectionHandler(
   const ofStorage = handlers.get(selectionStorage) ?? new Map<VarnixConnection, SharedHandler>();
   handlers.set(selectionStorage, ofStorage);
   const shared = ofStorage.get(varnix) ?? {
-    handler: new VarnixSelectionHandler({ varnix, selectionStorage, getActiveScope: getActiveSelectionScope }),
+    handler: new VarnixSelectionHandler({
+      varnix,
+      selectionStorage,
+      getActiveScope: getActiveSelectionScope,
+      onShown: (selected) => tellCount(varnix, selected),
+    }),
     holderCount: 0,
   };
   ofStorage.set(varnix, shared);
