@@ -1,8 +1,9 @@
 import axe from "axe-core";
-import { beforeAll, describe, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, describe, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { LogLevel } from "#core/logging/LogLevel.ts";
+import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import { SelectionSet } from "#frontend/connection/SelectionSet.ts";
 import { ThemeProvider } from "#ui/kit/theme/ThemeProvider.tsx";
 import type { HostView, LogRecord } from "./host/useHost.ts";
@@ -15,9 +16,11 @@ import "./page.css";
 const createRecords = (count: number, message = "A lamp was lit"): LogRecord[] =>
   Array.from({ length: count }, (_, i) => ({ number: i + 1, level: LogLevel.Info, category: "Lamps", message }));
 
-beforeAll(() =>
-  loadTexts("en", async (language, namespace) => (await fetch(`/locales/${language}/${namespace}.json`)).json()),
-);
+beforeAll(async () => {
+  await loadTexts("en", async (language, namespace) => (await fetch(`/locales/${language}/${namespace}.json`)).json());
+  await VarnixApp.startup({ noRender: true });
+});
+afterAll(() => VarnixApp.shutdown());
 
 interface Actions {
   readonly onReload?: () => void;
@@ -25,13 +28,13 @@ interface Actions {
 }
 
 const createScreen = (host: Partial<HostView>, model: Partial<ModelView> = {}, actions: Actions = {}) => (
-  <div style={{ height: "100vh" }}>
+  <ThemeProvider style={{ height: "100vh" }}>
     <MainScreen
       host={{ logRecords: [], ...host }}
       model={{ fileName: "Street.qvf", onRetry: actions.onRetry ?? (() => {}), ...model }}
       onReload={actions.onReload ?? (() => {})}
     />
-  </div>
+  </ThemeProvider>
 );
 
 /** A street of so many lamps. */
@@ -200,6 +203,11 @@ test.each([360, 1000])("nothing is wider than a window of %i pixels, however lon
   const root = { title: word, profileName: word, environment: "production", logLevel: "Info" } as const;
   const host = { root, rootFailure: word, logRecords: createRecords(3, word) };
   const screen = await render(createScreen(host, { contents: createStreet(3, word), failure: word }));
+  const status = screen.getByRole("toolbar", { name: "Status" });
+  await expect.element(status).toBeVisible();
+  // In a narrow window the field is behind this one.
+  const more = status.getByRole("button", { name: "More" });
+  if (more.elements().length > 0) await more.click();
   await screen.getByRole("button", { name: "Log" }).click();
   expect(document.documentElement.scrollWidth).toBe(width);
 });

@@ -1,16 +1,18 @@
-import { useState } from "react";
+import { useMemo, useState } from "react";
+import { StatusBarComposer } from "#ui/bars/statusBar/StatusBarComposer.tsx";
 import { Breadcrumbs, HeaderBreadcrumbs } from "#ui/kit/frame/Breadcrumbs.tsx";
 import { Icon } from "#ui/kit/icons/Icon.tsx";
 import { SvgStatusError } from "#ui/kit/icons/icons.tsx";
 import { Button } from "#ui/kit/input/Button.tsx";
 import { ProgressRadial } from "#ui/kit/progress/ProgressRadial.tsx";
+import { HostContext } from "./host/HostContext.ts";
 import { HostLog } from "./host/HostLog.tsx";
 import type { HostView } from "./host/useHost.ts";
 import type { ModelView } from "./model/useModel.ts";
 import { useSelectedElement } from "./model/useSelectedElement.ts";
-import { StatusBar } from "./StatusBar.tsx";
 import { text } from "./texts.ts";
 import { ScreenSwitch } from "./viewer/ScreenSwitch.tsx";
+import { hostFields } from "./viewer/statusFields.tsx";
 import { Workspace } from "./viewer/Workspace.tsx";
 import "./MainScreen.css";
 
@@ -26,56 +28,61 @@ export function MainScreen({ host, model: { fileName, contents, failure, onRetry
   const selected = useSelectedElement(contents);
   const hasContents = contents !== undefined && contents.models.length > 0;
   const silent = getSilentPart(host);
+  const hostState = useMemo(
+    () => ({ host, isLogOpen, toggleLog: () => setLogOpen((wasOpen) => !wasOpen) }),
+    [host, isLogOpen],
+  );
 
   return (
-    <div className="screen">
-      <header className="title">
-        <ProductMark />
-        <HeaderBreadcrumbs
-          aria-label={text("place")}
-          items={[
-            <h1 key="product" className="dxu-breadcrumbs-content">
-              {host.root?.title ?? document.title}
-            </h1>,
-            ...(contents
-              ? [
-                  <Breadcrumbs.Item key="model" aria-current="page" title={contents.description}>
-                    {contents.name}
-                  </Breadcrumbs.Item>,
-                ]
-              : []),
-          ]}
-        />
-        {hasContents && contents.connection && <ScreenSwitch varnix={contents.connection} />}
-      </header>
-      <div className="failures">
-        {silent && <Failure message={text(`silent.${silent}`)} action={text("reload")} onClick={onReload} />}
-        {failure !== undefined && !silent && (
-          <Failure
-            message={text("cantOpen", { name: fileName, reason: failure })}
-            action={text("retry")}
-            onClick={onRetry}
+    <HostContext value={hostState}>
+      <div className="screen">
+        <header className="title">
+          <ProductMark />
+          <HeaderBreadcrumbs
+            aria-label={text("place")}
+            items={[
+              <h1 key="product" className="dxu-breadcrumbs-content">
+                {host.root?.title ?? document.title}
+              </h1>,
+              ...(contents
+                ? [
+                    <Breadcrumbs.Item key="model" aria-current="page" title={contents.description}>
+                      {contents.name}
+                    </Breadcrumbs.Item>,
+                  ]
+                : []),
+            ]}
           />
+          {hasContents && contents.connection && <ScreenSwitch varnix={contents.connection} />}
+        </header>
+        <div className="failures">
+          {silent && <Failure message={text(`silent.${silent}`)} action={text("reload")} onClick={onReload} />}
+          {failure !== undefined && !silent && (
+            <Failure
+              message={text("cantOpen", { name: fileName, reason: failure })}
+              action={text("retry")}
+              onClick={onRetry}
+            />
+          )}
+        </div>
+        {hasContents ? (
+          <Workspace contents={contents} selected={selected} />
+        ) : (
+          <main className="waiting">
+            {failure === undefined && !contents && <ProgressRadial aria-hidden />}
+            <p role="status" className="hint">
+              {failure === undefined && text(contents ? "empty" : "opening")}
+            </p>
+          </main>
+        )}
+        {isLogOpen && <HostLog host={host} />}
+        {!hasContents && (
+          <footer className="status">
+            <StatusBarComposer items={hostFields} />
+          </footer>
         )}
       </div>
-      {hasContents ? (
-        <Workspace contents={contents} selected={selected} />
-      ) : (
-        <main className="waiting">
-          {failure === undefined && !contents && <ProgressRadial aria-hidden />}
-          <p role="status" className="hint">
-            {failure === undefined && text(contents ? "empty" : "opening")}
-          </p>
-        </main>
-      )}
-      {isLogOpen && <HostLog host={host} />}
-      <StatusBar
-        host={host}
-        selectedCount={selected.count}
-        isLogOpen={isLogOpen}
-        onToggleLog={() => setLogOpen(!isLogOpen)}
-      />
-    </div>
+    </HostContext>
   );
 }
 

@@ -1,7 +1,6 @@
 import { createContext, type ReactNode, useCallback, useState } from "react";
 import { createPortal } from "react-dom";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
-import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import { ViewPanel } from "#product/view/ViewPanel.tsx";
 import { useSafeContext } from "#ui/kit/foundation/useSafeContext.ts";
 import { MainView, type ShowFirstView } from "./MainView.ts";
@@ -20,26 +19,12 @@ export interface MainViewProviderProps {
 /** Opens the one view of the model that the screens inside share. */
 export function MainViewProvider({ varnix, children }: MainViewProviderProps) {
   const [mainView] = useState(() => new MainView());
-  const [viewport, setViewport] = useState<ScreenViewport | null>(null);
   const { viewState, failure } = useFirstView(varnix, mainView.element);
-  const keepViewport = useCallback(
-    (next: ScreenViewport | null) => {
-      setViewport(next);
-      mainView.setViewport(next);
-    },
-    [mainView],
-  );
   return (
     <MainViewContext value={mainView}>
       {children}
       {createPortal(
-        <ViewPanel
-          varnix={varnix}
-          viewState={viewState}
-          viewport={viewport ?? undefined}
-          viewportRef={keepViewport}
-          failure={failure}
-        />,
+        <ViewPanel varnix={varnix} viewState={viewState} viewportRef={mainView.setViewport} failure={failure} />,
         mainView.element,
       )}
       <div ref={useCallback((place: HTMLElement | null) => place?.append(mainView.parking), [mainView])} hidden />

@@ -4,6 +4,10 @@ import { reportFailure } from "#product/logging/reportFailure.ts";
 import type { ModelContents } from "#product/model/ModelContents.ts";
 import { sortModels } from "#product/model/ModelList.tsx";
 import type { SelectedElement } from "#product/model/useSelectedElement.ts";
+import {
+  StandardContentToolsUiItemsProvider,
+  StandardNavigationToolsUiItemsProvider,
+} from "#ui/bars/tools/StandardToolsProviders.ts";
 import { ConfigurableUiContent } from "#ui/framework/ConfigurableUiContent.tsx";
 import { UiFramework } from "#ui/framework/UiFramework.ts";
 import { type PreviewFeatures, PreviewFeaturesProvider } from "#ui/layout/previewFeatures.ts";
@@ -12,6 +16,7 @@ import { MainViewProvider } from "./MainViewContext.tsx";
 import { OpenModelContext } from "./OpenModelContext.ts";
 import { workspacePanels } from "./panels.tsx";
 import { reviewScreenId, screens } from "./screens.tsx";
+import { workspaceFields } from "./statusFields.tsx";
 
 /** Each panel has one menu of all that can be done with it. Floating ones have few enough actions to show them. */
 const features: PreviewFeatures = { widgetActionDropdown: { threshold: 3 }, controlWidgetVisibility: true };
@@ -48,9 +53,16 @@ function useScreens({ connection }: ModelContents): void {
   useEffect(() => {
     const { frontstages } = UiFramework;
     for (const screen of screens) frontstages.addFrontstage(screen);
-    UiItemsManager.register(workspacePanels, { stageIds: screens.map(({ id }) => id) });
+    const stageIds = screens.map(({ id }) => id);
+    const providers = [
+      workspacePanels,
+      workspaceFields,
+      new StandardContentToolsUiItemsProvider(),
+      new StandardNavigationToolsUiItemsProvider({ horizontal: {} }),
+    ];
+    for (const provider of providers) UiItemsManager.register(provider, { stageIds });
     return () => {
-      UiItemsManager.unregister(workspacePanels.id);
+      for (const { id } of providers) UiItemsManager.unregister(id);
       frontstages.setActiveFrontstageDef(undefined).catch(reportFailure);
     };
   }, []);

@@ -1,5 +1,6 @@
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import { reportFailure } from "#product/logging/reportFailure.ts";
+import { createStandardBars } from "#ui/framework/frontstage/FrontstageUtilities.tsx";
 import { ContentGroup } from "#ui/stage/content/ContentGroup.ts";
 import { StandardContentLayouts } from "#ui/stage/content/ContentLayoutDef.ts";
 import type { FrontstageConfig } from "#ui/stage/frontstage/FrontstageConfig.ts";
@@ -18,12 +19,13 @@ const panels = {
   bottomPanel: {},
 } as const;
 
-/** The screens of the workspace. Their panels come from items providers. */
+/** The screens of the workspace. Their panels, tools and fields come from items providers. */
 export const screens: readonly FrontstageConfig[] = [
   {
     id: reviewScreenId,
     version: 1,
     ...panels,
+    ...createStandardBars({ id: reviewScreenId }),
     contentGroup: new ContentGroup({
       id: reviewScreenId,
       layout: StandardContentLayouts.singleView,
@@ -34,6 +36,7 @@ export const screens: readonly FrontstageConfig[] = [
     id: coordinateScreenId,
     version: 1,
     ...panels,
+    ...createStandardBars({ id: coordinateScreenId }),
     contentGroup: new ContentGroup({
       id: coordinateScreenId,
       layout: StandardContentLayouts.twoVerticalSplit,
@@ -47,6 +50,7 @@ export const screens: readonly FrontstageConfig[] = [
     id: drawingsScreenId,
     version: 1,
     ...panels,
+    ...createStandardBars({ id: drawingsScreenId }),
     contentGroup: new ContentGroup({
       id: drawingsScreenId,
       layout: StandardContentLayouts.singleView,

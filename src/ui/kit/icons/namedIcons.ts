@@ -1,4 +1,5 @@
 import {
+  ArrowRight,
   Camera,
   Circle,
   Compass,
@@ -68,7 +69,7 @@ export const namedIcons: Readonly<Record<string, IconComponent | undefined>> = {
   "view-navigation": createLineIcon(Compass),
   walk: icons.SvgWalk,
   "window-area": icons.SvgWindowArea,
-  "window-back": icons.SvgUndo,
-  "window-forward": icons.SvgRedo,
+  "window-back": icons.SvgArrowLeft,
+  "window-forward": createLineIcon(ArrowRight),
   zoom: createLineIcon(ZoomIn),
 };

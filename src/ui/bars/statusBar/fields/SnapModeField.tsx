@@ -1,3 +1,4 @@
+import type { ReactNode } from "react";
 import { SnapMode } from "#common/rpc/model/SnapRequestProps.ts";
 import { SnapDetail } from "#frontend/tools/input/SnapDetail.ts";
 import { StatusBarField } from "#ui/bars/statusBar/StatusBarField.tsx";
@@ -30,16 +31,7 @@ export function SnapModeField() {
       placement="top-start"
       closeOnItemClick={false}
       aria-label={translate("snapMode.label")}
-      menuItems={modes.map(([name, mode]) => (
-        <MenuItem
-          key={name}
-          isSelected={(chosen & mode) !== 0}
-          endIcon={<img src={SnapDetail.getSnapSpriteUrl(mode)} alt="" />}
-          onClick={() => setTrivecSnapMode(chosen ^ mode)}
-        >
-          {translate(`snapMode.${name}`)}
-        </MenuItem>
-      ))}
+      menuItems={<SnapModeItems />}
     >
       <StatusBarField title={`${translate("snapMode.label")}: ${names.join(", ") || first}`} onClick={() => {}}>
         <SvgSnap />
@@ -47,4 +39,19 @@ export function SnapModeField() {
       </StatusBarField>
     </DropdownMenu>
   );
+}
+
+function SnapModeItems(): ReactNode {
+  const { translate } = useTranslation();
+  const chosen = useTrivecSnapMode();
+  return modes.map(([name, mode]) => (
+    <MenuItem
+      key={name}
+      isSelected={(chosen & mode) !== 0}
+      endIcon={<img src={SnapDetail.getSnapSpriteUrl(mode)} alt="" />}
+      onClick={() => setTrivecSnapMode(chosen ^ mode)}
+    >
+      {translate(`snapMode.${name}`)}
+    </MenuItem>
+  ));
 }

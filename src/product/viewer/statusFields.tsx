@@ -1,0 +1,51 @@
+import { useHostState } from "#product/host/HostContext.ts";
+import { text } from "#product/texts.ts";
+import { MessageCenterField } from "#ui/bars/statusBar/fields/MessageCenterField.tsx";
+import { SelectionInfoField, SelectionScopeField } from "#ui/bars/statusBar/fields/SelectionFields.tsx";
+import { SnapModeField } from "#ui/bars/statusBar/fields/SnapModeField.tsx";
+import { ToolAssistanceField } from "#ui/bars/statusBar/fields/ToolAssistanceField.tsx";
+import { StatusBarField } from "#ui/bars/statusBar/StatusBarField.tsx";
+import { type StatusBarItem, StatusBarItemUtilities, StatusBarSection } from "#ui/stage/items/StatusBarItem.ts";
+import type { UiItemsProvider } from "#ui/stage/items/UiItemsProvider.ts";
+import "./statusFields.css";
+
+const { createCustomItem } = StatusBarItemUtilities;
+const { Left, Right } = StatusBarSection;
+
+/** Says how the host is doing, whether a model is open or not. */
+export const hostFields: readonly StatusBarItem[] = [
+  createCustomItem("lumaro:log", Right, 80, <LogField />),
+  createCustomItem("lumaro:network", Right, 90, <NetworkField />),
+];
+
+/** The fields of the workspace. */
+export const workspaceFields: UiItemsProvider = {
+  id: "lumaro:fields",
+  getStatusBarItems: () => [
+    createCustomItem("lumaro:prompt", Left, 10, <ToolAssistanceField />),
+    createCustomItem("lumaro:snap", Right, 10, <SnapModeField />),
+    createCustomItem("lumaro:scope", Right, 20, <SelectionScopeField />),
+    createCustomItem("lumaro:selected", Right, 30, <SelectionInfoField />),
+    createCustomItem("lumaro:messages", Right, 70, <MessageCenterField />),
+    ...hostFields,
+  ],
+};
+
+function LogField() {
+  const { isLogOpen, toggleLog } = useHostState();
+  return (
+    <StatusBarField aria-expanded={isLogOpen} aria-controls={isLogOpen ? "host-log" : undefined} onClick={toggleLog}>
+      {text("status.log")}
+    </StatusBarField>
+  );
+}
+
+function NetworkField() {
+  const { isOnline } = useHostState().host;
+  const network = isOnline === undefined ? "waiting" : isOnline ? "online" : "offline";
+  return (
+    <span role="status" className={`network ${network}`}>
+      {text(`status.${network}`)}
+    </span>
+  );
+}
