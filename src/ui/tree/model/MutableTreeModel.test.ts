@@ -43,11 +43,13 @@ test.each<[name: string, change: (model: MutableTreeModel) => void, visible: unk
   ["behind the end", (tree) => tree.insertChild(undefined, input("x"), 4), ["a", "b", "b1", 1, "b3", "c", 3, "x"]],
   ["fewer children", (tree) => tree.setNumChildren("b", 1), ["a", "b", "b1", "c"]],
   ["children that are to be loaded again", (tree) => tree.clearChildren("b"), ["a", "b", "c"]],
+  ["a node that is closed", (tree) => Object.assign(tree.getNode("b") ?? {}, { isExpanded: false }), ["a", "b", "c"]],
   ["another id", (tree) => tree.changeNodeId("b", "B"), ["a", "B", "b1", 1, "b3", "c"]],
   ["an id that is taken", (tree) => tree.changeNodeId("b", "c"), ["a", "b", "b1", 1, "b3", "c"]],
   ["a parent that isn't there", (tree) => tree.setChildren("z", inputs("x"), 0), ["a", "b", "b1", 1, "b3", "c"]],
 ])("%s", (_, change, visible) => {
   const model = createTree();
+  see(model);
   change(model);
   expect(see(model)).toEqual(visible);
   const copy = new MutableTreeModel();

@@ -18,18 +18,25 @@ export interface MutableTreeModelNode extends Omit<Mutable<TreeModelNode>, "id" 
   checkbox: Mutable<TreeModelNode["checkbox"]>;
 }
 
-interface NodePlace {
+type VisibleNode = TreeModelNode | TreeModelNodePlaceholder;
+
+interface ParentPlace {
+  children?: ChildList;
+  /** What is visible below it, as it was last listed. It goes with every change of that, and with it those further up. */
+  visible?: readonly VisibleNode[];
+}
+
+interface NodePlace extends ParentPlace {
   node: Mutable<MutableTreeModelNode>;
+  readonly parent: NodePlace | RootPlace;
   /** The last change in which the node was replaced. */
   change: number;
   /** Where it was found last among its siblings. */
   offset: number;
-  children?: ChildList;
 }
 
-interface RootPlace {
+interface RootPlace extends ParentPlace {
   readonly node: Mutable<TreeModelRootNode>;
-  children?: ChildList;
 }
 
 /** The nodes of a tree, which all its versions share. */
@@ -121,11 +128,14 @@ export class MutableTreeModel implements TreeModel {
   /** Returns the node at a place, during a change one that may be written to. */
   private getOwnNode(place: NodePlace): Mutable<MutableTreeModelNode> {
     const { isChanging, change } = this.store;
+    // Without a source, whoever asks for a node may write to it at any time.
+    if (change === 0) forgetVisible(place.parent);
     if (isChanging && place.change !== change) {
       // Several times as fast as one literal with both.
       place.node = { ...place.node };
       place.node.checkbox = { ...place.node.checkbox };
       place.change = change;
+      forgetVisible(place.parent);
     }
     return place.node;
   }
@@ -133,6 +143,7 @@ export class MutableTreeModel implements TreeModel {
   private setCount(place: NodePlace | RootPlace, numChildren: number | undefined): void {
     const node = "change" in place ? this.getOwnNode(place) : place.node;
     node.numChildren = numChildren;
+    forgetVisible(place);
   }
 
   getChildren(parentId: string | undefined): TreeNodeChildren | undefined {
@@ -220,13 +231,9 @@ export class MutableTreeModel implements TreeModel {
     }
   }
 
-  getVisibleDescendants(
-    parentId: string | undefined,
-    result: (TreeModelNode | TreeModelNodePlaceholder)[] = [],
-  ): (TreeModelNode | TreeModelNodePlaceholder)[] {
+  getVisibleDescendants(parentId: string | undefined): readonly (TreeModelNode | TreeModelNodePlaceholder)[] {
     const parent = this.findPlace(parentId);
-    if (parent) listVisible(parent, result);
-    return result;
+    return parent ? listVisible(parent) : [];
   }
 
   private createPlace(parent: NodePlace | RootPlace, input: TreeModelNodeInput, offset: number): NodePlace {
@@ -239,7 +246,7 @@ export class MutableTreeModel implements TreeModel {
       if (siblings && offsetBefore !== undefined) siblings[offsetBefore] = undefined;
       this.remove(before);
     }
-    const place = { node: MutableTreeModel.createTreeModelNode(parent.node, input), change, offset };
+    const place = { node: MutableTreeModel.createTreeModelNode(parent.node, input), parent, change, offset };
     places.set(input.id, place);
     return place;
   }
@@ -272,17 +279,32 @@ class ChildList implements TreeNodeChildren {
   }
 }
 
-function listVisible({ node, children }: NodePlace | RootPlace, result: (TreeModelNode | TreeModelNodePlaceholder)[]) {
-  if (!children) return;
-  const { places } = children;
+function listVisible(parent: NodePlace | RootPlace): readonly VisibleNode[] {
+  if (parent.visible) return parent.visible;
+  const { node, children } = parent;
+  const visible: VisibleNode[] = [];
+  const places = children?.places ?? [];
   for (let childIndex = 0; childIndex < places.length; childIndex++) {
     const child = places[childIndex];
     if (!child) {
-      result.push({ childIndex, depth: node.depth + 1, parentId: node.id });
+      visible.push({ childIndex, depth: node.depth + 1, parentId: node.id });
       continue;
     }
-    result.push(child.node);
-    if (child.node.isExpanded && child.node.numChildren !== undefined) listVisible(child, result);
+    visible.push(child.node);
+    if (!child.node.isExpanded || child.node.numChildren === undefined) continue;
+    const below = listVisible(child);
+    for (let i = 0; i < below.length; i++) visible.push(below[i]);
+  }
+  parent.visible = visible;
+  return visible;
+}
+
+/** Has what is below a parent listed anew. Where nothing is listed, nothing further up was listed with it. */
+function forgetVisible(parent: NodePlace | RootPlace): void {
+  let place: NodePlace | RootPlace | undefined = parent;
+  while (place?.visible) {
+    place.visible = undefined;
+    place = "parent" in place ? place.parent : undefined;
   }
 }
 

@@ -82,9 +82,6 @@ export interface TreeModel {
   getChildOffset(parentId: string | undefined, childId: string): number | undefined;
   /** Visits the loaded nodes below a parent, each before its own children. */
   iterateTreeModelNodes(parentId?: string): Iterable<TreeModelNode>;
-  /** Adds what is visible below a parent to `result`, with placeholders for what isn't loaded. */
-  getVisibleDescendants(
-    parentId: string | undefined,
-    result?: (TreeModelNode | TreeModelNodePlaceholder)[],
-  ): (TreeModelNode | TreeModelNodePlaceholder)[];
+  /** Lists what is visible below a parent, with placeholders for what isn't loaded. */
+  getVisibleDescendants(parentId: string | undefined): readonly (TreeModelNode | TreeModelNodePlaceholder)[];
 }

@@ -16,7 +16,7 @@ export interface VisibleTreeNodes extends Iterable<VisibleNode> {
 /** Lists what a tree shows: the nodes whose parents are all open, and placeholders for those that aren't loaded. */
 export function computeVisibleNodes(model: TreeModel): VisibleTreeNodes {
   const root = model.getRootNode();
-  const nodes = getVisibleDescendants(model, root);
+  const nodes = model.getVisibleDescendants(undefined);
   const { numChildren } = root;
   return {
     getModel: () => model,
@@ -34,5 +34,6 @@ export function getVisibleDescendants(
   parent: TreeModelNode | TreeModelRootNode,
   result: VisibleNode[] = [],
 ): VisibleNode[] {
-  return model.getVisibleDescendants(parent.id, result);
+  for (const node of model.getVisibleDescendants(parent.id)) result.push(node);
+  return result;
 }

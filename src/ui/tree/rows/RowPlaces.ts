@@ -1,29 +1,30 @@
 /** Where the rows of a list lie, each as high as it is. */
 export class RowPlaces {
   readonly count: number;
-  /** Where each row begins, and where the last one ends. */
-  private readonly starts: Float64Array;
+  /** The height of all rows, or where each of them begins and the last one ends. */
+  private readonly rows: number | Float64Array;
 
-  constructor(count: number, getHeight: (index: number) => number) {
+  constructor(count: number, height: number | ((index: number) => number)) {
     this.count = count;
-    this.starts = new Float64Array(count + 1);
-    let start = 0;
-    for (let index = 0; index < count; index++) {
-      start += getHeight(index);
-      this.starts[index + 1] = start;
+    if (typeof height === "number") {
+      this.rows = height;
+      return;
     }
+    const starts = new Float64Array(count + 1);
+    for (let index = 0; index < count; index++) starts[index + 1] = starts[index] + height(index);
+    this.rows = starts;
   }
 
   get height(): number {
-    return this.starts[this.count];
+    return this.getStart(this.count);
   }
 
   getStart(index: number): number {
-    return this.starts[index];
+    return typeof this.rows === "number" ? index * this.rows : this.rows[index];
   }
 
   getEnd(index: number): number {
-    return this.starts[index + 1];
+    return this.getStart(index + 1);
   }
 
   /** Returns the row at a height; the first or the last one beyond them. */
@@ -32,7 +33,7 @@ export class RowPlaces {
     let high = this.count - 1;
     while (low < high) {
       const middle = (low + high + 1) >> 1;
-      if (this.starts[middle] <= y) low = middle;
+      if (this.getStart(middle) <= y) low = middle;
       else high = middle - 1;
     }
     return low;

@@ -1,5 +1,4 @@
 import type { ReactNode } from "react";
-import { ExpansionToggle } from "#ui/kit/frame/TreeNodeParts.tsx";
 import type { IconSpec } from "#ui/kit/icons/IconSpec.ts";
 import { SpecIcon } from "#ui/kit/icons/SpecIcon.tsx";
 import { ProgressRadial } from "#ui/kit/progress/ProgressRadial.tsx";
@@ -16,7 +15,7 @@ export interface TreeRowContentProps {
   /** What stands at the end of the row, such as buttons. */
   readonly actions?: ReactNode;
   /** The label. */
-  readonly children: ReactNode;
+  readonly children?: ReactNode;
 }
 
 /** What is in a row of a tree, in one look for all trees. */
@@ -24,9 +23,13 @@ export function TreeRowContent(props: TreeRowContentProps) {
   const { isExpanded, isLoading, onToggle, checkbox, icon, description, actions, children } = props;
   return (
     <>
-      {/* The row itself tells whether it is open. */}
+      {/* The row itself tells whether it is open, and the arrow keys change that. */}
       <div className="dxu-tree-fold" aria-hidden="true">
-        {isExpanded !== undefined && <ExpansionToggle isExpanded={isExpanded} onClick={() => onToggle(!isExpanded)} />}
+        {isExpanded !== undefined && (
+          <button type="button" tabIndex={-1} className="dxu-tree-toggle" onClick={() => onToggle(!isExpanded)}>
+            {chevron}
+          </button>
+        )}
         {isLoading && <ProgressRadial size="x-small" />}
       </div>
       {checkbox}
@@ -39,3 +42,10 @@ export function TreeRowContent(props: TreeRowContentProps) {
     </>
   );
 }
+
+/** Drawn in each row: a component of its own would cost more than all the rest. */
+const chevron = (
+  <svg viewBox="0 0 12 12" aria-hidden="true">
+    <path d="m4.5 3 3 3-3 3" />
+  </svg>
+);

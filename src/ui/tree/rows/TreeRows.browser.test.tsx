@@ -25,7 +25,7 @@ function Houses({ count }: { readonly count: number }) {
       getIndexOfKey: (key) => keys.indexOf(key),
       getDepth: (index) => (isHouse(index) ? 0 : 1),
       getExpanded: (index) => (isHouse(index) ? open.has(keys[index]) : undefined),
-      getHeight: (index) => (keys[index].endsWith("0") ? 52 : 26),
+      height: (index) => (keys[index].endsWith("0") ? 52 : 26),
       isSelected: (index) => keys[index] === selected,
     };
   }, [count, open, selected]);

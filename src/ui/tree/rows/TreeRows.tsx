@@ -13,6 +13,7 @@ import {
   useState,
 } from "react";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
+import { useRefs } from "#ui/kit/foundation/useRefs.ts";
 import type { TreeRowFocus, TreeRowStructure } from "./handleTreeKey.ts";
 import { RowPlaces } from "./RowPlaces.ts";
 import { type RenderedRowsRange, useRowWindow } from "./useRowWindow.ts";
@@ -24,8 +25,8 @@ export interface TreeRowSource extends TreeRowStructure {
   getKey(index: number): string;
   /** Returns -1 for a key that isn't there any more. */
   getIndexOfKey(key: string): number;
-  /** In pixels. */
-  getHeight(index: number): number;
+  /** In pixels. One number for all rows is quicker. */
+  readonly height: number | ((index: number) => number);
   isSelected(index: number): boolean;
   isDisabled?(index: number): boolean;
 }
@@ -55,6 +56,8 @@ export interface TreeRowsProps {
   readonly "aria-label"?: string;
   readonly "aria-labelledby"?: string;
   readonly ref?: Ref<TreeRowsHandle>;
+  /** Takes the element that scrolls. */
+  readonly containerRef?: Ref<HTMLDivElement>;
 }
 
 /** The rows of a tree of any size. Only those in view are drawn, and the one that the keyboard is at. */
@@ -70,10 +73,11 @@ export function TreeRows({
   onItemsRendered,
   className,
   ref,
+  containerRef,
   ...attributes
 }: TreeRowsProps) {
   const scroller = useRef<HTMLDivElement>(null);
-  const places = useMemo(() => new RowPlaces(rows.count, (index) => rows.getHeight(index)), [rows]);
+  const places = useMemo(() => new RowPlaces(rows.count, rows.height), [rows]);
   const range = useRowWindow(scroller, places);
   useEffect(() => {
     if (range) onItemsRendered?.(range);
@@ -100,7 +104,7 @@ export function TreeRows({
   return (
     <div
       {...attributes}
-      ref={scroller}
+      ref={useRefs(scroller, containerRef)}
       role="tree"
       aria-multiselectable={isMultiselectable}
       className={joinClasses("dxu-tree", className)}
@@ -209,7 +213,7 @@ function useRowFocus(
       if (!row || !hasFocus.current || index >= rows.count) return;
       setFocused({ index, key: rows.getKey(index) });
       // A click there leaves the keyboard to the row.
-      if (target.matches(".core-tree-expansionToggle")) row.focus({ preventScroll: true });
+      if (target.matches(".dxu-tree-toggle")) row.focus({ preventScroll: true });
     },
   };
 }

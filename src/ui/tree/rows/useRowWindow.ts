@@ -1,6 +1,7 @@
-import { type RefObject, useLayoutEffect, useState } from "react";
+import { type RefObject, useCallback, useLayoutEffect, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { getWindow } from "#ui/kit/foundation/documents.ts";
+import { useLatestRef } from "#ui/kit/foundation/lifecycleHooks.ts";
 import type { RowPlaces } from "./RowPlaces.ts";
 
 /** Rows in and around what is seen of a list, all included. `undefined` while there is nothing to see. */
@@ -20,26 +21,52 @@ export function useRowWindow(
   places: RowPlaces,
 ): RenderedRowsRange | undefined {
   const [range, setRange] = useState<RenderedRowsRange>();
+  const latest = useLatestRef(places);
+  /** What the element had last. Asking it after a change would have the browser lay out the page at once. */
+  const view = useRef({ scrollTop: 0, clientHeight: 0 });
+  const update = useCallback(() => {
+    setRange((last) => keepEqual(last, findRange(view.current, latest.current)));
+  }, [latest]);
   useLayoutEffect(() => {
     const element = scroller.current;
     if (!element) return;
-    const update = () => setRange((last) => keepEqual(last, findRange(element, places)));
+    const measure = () => {
+      view.current = { scrollTop: element.scrollTop, clientHeight: element.clientHeight };
+      update();
+    };
     // In the same frame: it would show blank areas otherwise.
-    const updateNow = () => flushSync(update);
-    const observer = new (getWindow(element).ResizeObserver)(updateNow);
+    const measureNow = () => flushSync(measure);
+    const observer = new (getWindow(element).ResizeObserver)(measureNow);
     observer.observe(element);
-    element.addEventListener("scroll", updateNow, { passive: true });
-    update();
+    element.addEventListener("scroll", measureNow, { passive: true });
+    measure();
     return () => {
       observer.disconnect();
-      element.removeEventListener("scroll", updateNow);
+      element.removeEventListener("scroll", measureNow);
     };
-  }, [scroller, places]);
-  // Until the effect has run, the range may be one of a longer list.
-  return range && range.overscanStopIndex < places.count ? range : undefined;
+  }, [scroller, update]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: other rows are in view
+  useLayoutEffect(update, [places, update]);
+  return range && cutRange(range, places.count - 1);
 }
 
-function findRange({ scrollTop, clientHeight }: HTMLElement, places: RowPlaces): RenderedRowsRange | undefined {
+/** Until it is found anew, a range may be one of a longer list. */
+function cutRange(range: RenderedRowsRange, last: number): RenderedRowsRange | undefined {
+  if (range.overscanStopIndex <= last) return range;
+  if (last < 0) return undefined;
+  const cut = (index: number) => Math.min(index, last);
+  return {
+    overscanStartIndex: cut(range.overscanStartIndex),
+    visibleStartIndex: cut(range.visibleStartIndex),
+    visibleStopIndex: cut(range.visibleStopIndex),
+    overscanStopIndex: last,
+  };
+}
+
+function findRange(
+  { scrollTop, clientHeight }: Pick<HTMLElement, "scrollTop" | "clientHeight">,
+  places: RowPlaces,
+): RenderedRowsRange | undefined {
   if (clientHeight === 0 || places.count === 0) return undefined;
   const visibleStartIndex = places.getIndexAt(scrollTop);
   const visibleStopIndex = places.getIndexAt(scrollTop + clientHeight - 1);
