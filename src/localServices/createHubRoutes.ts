@@ -1,9 +1,10 @@
 import { randomUUID } from "node:crypto";
-import { createReadStream, createWriteStream, mkdirSync } from "node:fs";
+import { createReadStream, createWriteStream, mkdirSync, readFileSync } from "node:fs";
 import { rm, stat } from "node:fs/promises";
 import type { IncomingMessage } from "node:http";
 import { join } from "node:path";
 import { pipeline } from "node:stream/promises";
+import type { FolderHub } from "#backend/sync/hub/FolderHub.ts";
 import type { BriefcaseArg, HubAccess } from "#backend/sync/hub/HubAccess.ts";
 import type { LockState } from "#common/element/LockState.ts";
 import { serializeIpcError } from "#common/ipc/ipcErrors.ts";
@@ -17,11 +18,13 @@ import type { Models } from "./Models.ts";
 type Operation = Exclude<keyof HubAccess, "findCheckpointFile" | "queryV2Checkpoint">;
 type Arg<Name extends Operation> = Parameters<HubAccess[Name]>[0];
 
+const smallFile = 2 ** 20;
+
 type LockPairs = readonly (readonly [Id64String, LockState])[];
 
 interface OperationCall extends Call {
   readonly models: Models;
-  readonly hub: HubAccess;
+  readonly hub: FolderHub;
   /** For the files of this request. It is deleted afterwards. */
   readonly folder: string;
 }
@@ -43,11 +46,15 @@ const operations: Operations = {
   getLatestChangeset: async ({ hub }, arg: Arg<"getLatestChangeset">) => hub.getLatestChangeset(arg),
   queryChangeset: async ({ hub }, arg: Arg<"queryChangeset">) => hub.queryChangeset(arg),
   queryChangesets: async ({ hub }, arg: Arg<"queryChangesets">) => hub.queryChangesets(arg),
-  async downloadChangesets({ hub, folder, response }, arg: Arg<"downloadChangesets">) {
-    const files = await hub.downloadChangesets({ ...arg, targetDir: folder });
+  async downloadChangesets({ hub, response }, arg: Arg<"downloadChangesets">) {
+    const files = await hub.queryChangesetFiles(arg);
     response.writeHead(200, { "content-type": "application/octet-stream" });
     await pipeline(async function* () {
-      for (const { pathname } of files) yield* createReadStream(pathname);
+      for (const { pathname, size } of files) {
+        // Most are small: reading one at once takes a tenth of the time.
+        if (size < smallFile) yield readFileSync(pathname);
+        else yield* createReadStream(pathname);
+      }
     }, response);
   },
   async pushChangeset({ hub, folder, request }, { varnixId, changeset }: Arg<"pushChangeset">) {

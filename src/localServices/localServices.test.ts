@@ -7,6 +7,7 @@ import { afterAll, beforeAll, describe, expect, test } from "vitest";
 import { ZipFile } from "yazl";
 import { getDaxelWorkspace, saveSettingDictionary } from "#backend/host/settings/daxelSettings.ts";
 import { hostState } from "#backend/state/hostState.ts";
+import { HttpHub } from "#backend/sync/hub/HttpHub.ts";
 import { BlobContainer } from "#backend/workspace/cloud/BlobContainerService.ts";
 import { CloudCaches } from "#backend/workspace/cloud/CloudCaches.ts";
 import { HttpBlobService } from "#backend/workspace/cloud/HttpBlobService.ts";
@@ -16,8 +17,10 @@ import { VarnixsClient } from "#clients/models/VarnixsClient.ts";
 import { CorvaneApi } from "#clients/projects/CorvaneApi.ts";
 import { createSend } from "#clients/request/createSend.ts";
 import type { SendOptions } from "#clients/request/Send.ts";
+import { LockState } from "#common/element/LockState.ts";
 import { getLocalServiceAddresses } from "#common/host/ServiceAddresses.ts";
 import { DbResult } from "#core/database/DbResult.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Guid } from "#core/ids/Guid.ts";
 import { addDaxel, sampleDaxelId } from "./addSampleData.ts";
 import { Rights } from "./Rights.ts";
@@ -29,6 +32,8 @@ let token: string;
 beforeAll(async () => {
   services = await ServicesUnderTest.start();
   token = await services.signIn();
+  // Has the sample building made.
+  await ask(`/varnixs?daxelId=${sampleDaxelId}`, { authorization: token });
 });
 afterAll(() => services[Symbol.dispose]());
 
@@ -114,6 +119,46 @@ test("people make, rename and delete models, and hear what is wrong with them", 
   const find = ($search: string) =>
     take(hub.varnixs.getMinimalList({ urlParams: { daxelId: sampleDaxelId, $search } }), 9);
   expect([(await find("A&B")).length, (await find("viad")).length]).toEqual([0, 1]);
+});
+
+describe("the hub", () => {
+  test("lets people see their projects' models, and speak for their own copies only", async () => {
+    const rights = new Rights(services.db);
+    const getHub = async (user: string) => {
+      const accessToken = await services.signIn(user);
+      return new HttpHub(`${services.origin}/hub`, async () => accessToken);
+    };
+    for (const id of ["reader", "writer", "stranger"])
+      services.db.write("can't add", "INSERT INTO users(id,displayName) VALUES(?,?)", id, id);
+    rights.grant("reader", sampleDaxelId, ["daxels_read", "varnixs_read"]);
+    rights.grant("writer", sampleDaxelId, ["daxels_read", "varnixs_read", "varnixs_write"]);
+    const [owner, reader, writer, stranger] = await Promise.all(
+      ["local-user", "reader", "writer", "stranger"].map(getHub),
+    );
+    const [{ varnixId }] = await reader.queryVarnixs({ daxelId: sampleDaxelId });
+    const briefcaseId = await owner.acquireNewBriefcaseId({ varnixId });
+    const refused = { errorNumber: VarnixStatus.BadRequest };
+    await expect(reader.acquireNewBriefcaseId({ varnixId })).rejects.toMatchObject(refused);
+    await expect(writer.abandonAllLocks({ varnixId, briefcaseId })).rejects.toMatchObject(refused);
+    await expect(stranger.getVarnix({ varnixId })).rejects.toMatchObject({ errorNumber: VarnixStatus.NotFound });
+    await owner.releaseBriefcaseId({ varnixId, briefcaseId });
+  });
+
+  test("tells who has a lock, and takes any number of them", async () => {
+    const hub = new HttpHub(`${services.origin}/hub`, async () => token);
+    const [{ varnixId }] = await hub.queryVarnixs({ daxelId: sampleDaxelId });
+    const changeset = { id: "", index: 0 };
+    const [first, second] = [
+      await hub.acquireNewBriefcaseId({ varnixId }),
+      await hub.acquireNewBriefcaseId({ varnixId }),
+    ];
+    const locks = new Map(Array.from({ length: 5000 }, (_, i) => [`0x${(i + 16).toString(16)}`, LockState.Exclusive]));
+    await hub.acquireLocks({ varnixId, briefcaseId: first, changeset }, locks);
+    expect((await hub.queryAllLocks({ varnixId, briefcaseId: first })).size).toBe(5000);
+    await expect(hub.acquireLocks({ varnixId, briefcaseId: second, changeset }, locks)).rejects.toThrow(
+      `Locked by Local User (${first})`,
+    );
+  });
 });
 
 describe("the settings of a project", () => {

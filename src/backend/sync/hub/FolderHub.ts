@@ -139,6 +139,11 @@ export class FolderHub implements HubAccess {
     return this.run(arg, (hub) => hub.queryChangesets(arg.range));
   }
 
+  /** With the files as they lie in the hub: they are only read there. */
+  queryChangesetFiles({ range, ...arg }: Parameters<HubAccess["queryChangesets"]>[0]): Promise<ChangesetFileProps[]> {
+    return this.run(arg, (hub) => hub.queryChangesetFiles(range));
+  }
+
   downloadChangesets(arg: Parameters<HubAccess["downloadChangesets"]>[0]): Promise<ChangesetFileProps[]> {
     return this.run(arg, (hub) => hub.downloadChangesets(arg.range, arg.targetDir, arg.onProgress));
   }

@@ -1,5 +1,5 @@
 import { createWriteStream, openAsBlob } from "node:fs";
-import { type FileHandle, open, rename, rm } from "node:fs/promises";
+import { appendFile, rename, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
@@ -19,6 +19,8 @@ type Arg<Name extends keyof HubAccess> = Parameters<NonNullable<HubAccess[Name]>
 
 /** What may be asked twice when the first answer got lost. */
 const onceOnly: readonly (keyof HubAccess)[] = ["createVarnix", "deleteVarnix", "acquireNewBriefcaseId"];
+/** Of a file, which are kept before they are written: some 16 MB. */
+const maxPieces = 256;
 const retryDelaysMs = [250, 1000, 2000];
 
 /** A hub behind an address: each operation is a request of its name, and files travel as they are. */
@@ -219,32 +221,43 @@ async function readError(response: Response): Promise<Error> {
   return answer.error ? rebuildIpcError(answer.error) : new Error(`The hub answered ${response.status}`);
 }
 
-/** Writes files that come one after the other. */
+/** Writes files that come one after the other. Small ones are written together. */
 async function splitIntoFiles(
   pieces: AsyncIterable<Uint8Array>,
   files: readonly ChangesetFileProps[],
   onReceived: (bytes: number) => void,
 ): Promise<void> {
+  const writing: Promise<void>[] = [];
   let index = 0;
   let left = files[0].size;
-  let file: FileHandle | undefined = await open(files[0].pathname, "w");
-  try {
-    for await (let piece of pieces) {
-      onReceived(piece.length);
-      while (file) {
-        const own = piece.subarray(0, left);
-        await file.writeFile(own);
-        piece = piece.subarray(own.length);
-        left -= own.length;
-        if (left > 0) break;
-        await file.close();
-        const next = files[++index];
-        file = next && (await open(next.pathname, "w"));
-        left = next?.size ?? 0;
-      }
+  let own: Uint8Array[] = [];
+  let isBegun = false;
+  const write = () => {
+    const { pathname } = files[index];
+    const bytes = Buffer.concat(own);
+    own = [];
+    return isBegun ? appendFile(pathname, bytes) : writeFile(pathname, bytes);
+  };
+  for await (let piece of pieces) {
+    onReceived(piece.length);
+    while (index < files.length && piece.length >= left) {
+      own.push(piece.subarray(0, left));
+      piece = piece.subarray(left);
+      const written = write();
+      // A failure is told at the end.
+      written.catch(() => {});
+      writing.push(written);
+      isBegun = false;
+      left = files[++index]?.size ?? 0;
     }
-  } finally {
-    await file?.close();
+    if (index === files.length || piece.length === 0) continue;
+    own.push(piece);
+    left -= piece.length;
+    // A large one doesn't have to fit into the memory.
+    if (own.length < maxPieces) continue;
+    await write();
+    isBegun = true;
   }
-  if (index < files.length) throw new Error("The hub's answer broke off");
+  await Promise.all(writing);
+  if (index < files.length) throw new TypeError("The answer broke off");
 }

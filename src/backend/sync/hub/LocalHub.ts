@@ -303,6 +303,14 @@ export class LocalHub {
     );
   }
 
+  /** With the files as they lie in the hub: they are only read there. */
+  queryChangesetFiles(range?: ChangesetRange): ChangesetFileProps[] {
+    return this.queryChangesets(range).map((changeset) => ({
+      ...changeset,
+      pathname: this.changesetFile(changeset.id),
+    }));
+  }
+
   /** See `HubAccess.downloadChangesets`. */
   async downloadChangesets(
     range: ChangesetRange | undefined,
