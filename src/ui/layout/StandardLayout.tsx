@@ -61,7 +61,7 @@ export function StandardLayout({ children, contentRef, centerContent, toolSettin
 
 function PanelRegion({ side }: { readonly side: PanelSide }) {
   return (
-    <div className={`nz-panel-region nz-standardLayout_${side}Panel`} {...useHorizontalPanelAlignment(side)}>
+    <div className={`nz-panel-region nz-standardLayout_${side}Panel`} {...useHorizontalPanelAlignment()}>
       <WidgetPanelProvider side={side} />
     </div>
   );

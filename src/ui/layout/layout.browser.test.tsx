@@ -105,3 +105,48 @@ test("the content keeps its size until the border of a panel is let go", async (
   expect(widthOf(view.element()) + widthOf(panel)).toBeCloseTo(before + 288, -1);
   await expect.poll(getNumResizes).toBe(1);
 });
+
+test("the keyboard goes from region to region, and moves, floats and docks panels", async () => {
+  const { screen, layout } = await show();
+  const getRegion = () => document.activeElement?.closest("[data-nz-region]")?.getAttribute("aria-label");
+  const regions: unknown[] = [];
+  for (let i = 0; i < 3; i++) {
+    await userEvent.keyboard("{F6}");
+    regions.push(getRegion());
+  }
+  expect(regions).toEqual(["Left panel", "Right panel", "Left panel"]);
+  (screen.getByRole("tab", { name: "Views" }).element() as HTMLElement).focus();
+  // Past the content's own buttons: own window, float, move to.
+  await userEvent.keyboard("{Tab}{Tab}{Tab}{Enter}");
+  await expect.element(screen.getByRole("menuitem", { name: "Right panel" })).toHaveFocus();
+  await userEvent.keyboard("{Enter}");
+  const { panels, widgets } = layout.getState();
+  expect(panels.right.widgets.map((id) => widgets[id]?.tabs)).toEqual([["Properties"], ["Views"]]);
+  await screen.getByRole("region", { name: "Views" }).getByRole("button", { name: "Float" }).click();
+  expect(layout.getState().floatingWidgets.allIds).toHaveLength(1);
+  await screen.getByRole("region", { name: "Views" }).getByRole("button", { name: "Dock" }).click();
+  expect(layout.getState().floatingWidgets.allIds).toEqual([]);
+});
+
+test("a floating panel is moved and resized, and stays within a window that becomes smaller", async () => {
+  const { screen, layout, dispatch, view } = await show();
+  dispatch({ type: "WIDGET_TAB_FLOAT", id: "Views", position: { x: 400, y: 200 }, size: { width: 300, height: 200 } });
+  const widget = screen.getByRole("region", { name: "Views" });
+  const getPlace = () => {
+    const { left, top, width, height } = widget.element().getBoundingClientRect();
+    return [left, top, width, height].map(Math.round);
+  };
+  await expect.poll(getPlace).toEqual([400, 200, 300, 200]);
+  await userEvent.dragAndDrop(widget, view, { sourcePosition: { x: 150, y: 15 }, targetPosition: { x: 400, y: 415 } });
+  const [left, top] = getPlace();
+  expect([left, top]).toEqual([288 + 400 - 150, 400]);
+  const corner = widget.element().querySelector(".nz-bottomRight");
+  if (corner) await userEvent.dragAndDrop(corner, view, { targetPosition: { x: 600, y: 650 } });
+  await expect.poll(() => getPlace()[3]).toBeGreaterThan(235);
+  const { allIds, byId } = layout.getState().floatingWidgets;
+  expect(byId[allIds[0]]).toMatchObject({ userSized: true });
+  await page.viewport(800, 500);
+  await expect.poll(() => widget.element().getBoundingClientRect().bottom).toBeLessThanOrEqual(500);
+  await page.viewport(1200, 700);
+  await expect.poll(() => getPlace()[1]).toBe(400);
+});

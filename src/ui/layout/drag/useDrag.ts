@@ -40,10 +40,16 @@ export function useDragItem(item: DragItem, callbacks: DragCallbacks): void {
   }, [dragManager, latest]);
 }
 
-/** Returns the handler by which an element starts to drag, once the pointer has moved a little with its button down. */
-export function useDragHandle(item: DragItem): (event: PointerEvent<HTMLElement>) => void {
+/**
+ * Returns the handler by which an element starts to drag, once the pointer has moved a little with its button down.
+ * `onStart` is called just before, with where the button went down.
+ */
+export function useDragHandle(
+  item: DragItem,
+  onStart?: (point: Point) => void,
+): (event: PointerEvent<HTMLElement>) => void {
   const { dragManager } = useLayoutContext();
-  const latest = useLatestRef(item);
+  const latest = useLatestRef({ item, onStart });
   return useCallback(
     ({ nativeEvent: press, currentTarget, button, clientX, clientY }) => {
       if (button !== 0) return;
@@ -58,7 +64,8 @@ export function useDragHandle(item: DragItem): (event: PointerEvent<HTMLElement>
         (move) => {
           if (move.pointerId !== press.pointerId || start.getDistanceTo(Point.create(move)) < dragThreshold) return;
           listeners.abort();
-          dragManager.handleDragStart(latest.current, start, move);
+          latest.current.onStart?.(start);
+          dragManager.handleDragStart(latest.current.item, start, move);
           dragManager.handleDrag(move.clientX, move.clientY);
         },
         { signal, capture: true },

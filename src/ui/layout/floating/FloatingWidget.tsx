@@ -87,8 +87,12 @@ function getTranslation(left: number, top: number): string {
 
 /** Moves a floating widget with the pointer. The layout has its new place when it is let go. */
 function useMoving(element: RefObject<HTMLElement | null>, id: string): void {
-  const { dispatch, measure } = useLayoutContext();
+  const { dispatch, measure, dragManager } = useLayoutContext();
   const start = useRef(new Rectangle());
+  useLayoutEffect(() => {
+    // The pointer holds tool settings that have just begun to float.
+    if (dragManager.draggedItem?.item.id === id) start.current = getDrawnBounds(element.current, measure());
+  }, [dragManager, element, measure, id]);
   const getMoved = ({ pointerPosition, initialPointerPosition }: DragInfo) =>
     start.current.offset({
       x: pointerPosition.x - initialPointerPosition.x,

@@ -1,6 +1,6 @@
 import { createContext, type ReactNode, useContext, useMemo, useState } from "react";
 import { MenuItem } from "#ui/kit/overlay/MenuItem.tsx";
-import { usePanelSide } from "#ui/layout/LayoutContext.ts";
+import { useLayout, usePanelSide } from "#ui/layout/LayoutContext.ts";
 import { WidgetMenuAction } from "#ui/layout/widgets/WidgetAction.tsx";
 import { useTranslation } from "#ui/stage/frameworkTexts.ts";
 import type { PanelSide } from "#ui/stage/nineZone/NineZoneState.ts";
@@ -52,14 +52,16 @@ export function PreviewHorizontalPanelAlignFeatureProvider({
   return <HorizontalAlignmentContext value={context}>{children}</HorizontalAlignmentContext>;
 }
 
-/** Returns the attributes by which the regions of panels know the alignments. */
-export function useHorizontalPanelAlignment(side: PanelSide): Readonly<Record<string, string>> {
+/** Returns the attributes by which the regions of panels know how far the top and bottom panels reach. */
+export function useHorizontalPanelAlignment(): Readonly<Record<string, string | undefined>> {
   const { enabled, alignments } = useContext(HorizontalAlignmentContext);
-  if (!enabled) return {};
+  const spansTop = useLayout(({ panels }) => panels.top.span === true);
+  const spansBottom = useLayout(({ panels }) => panels.bottom.span === true);
+  const getAlignment = (alignment: HorizontalAlignment, spans: boolean) =>
+    enabled ? alignment : spans ? HorizontalAlignment.Justify : undefined;
   return {
-    "data-preview-horizontal-panel-align-top": alignments.top,
-    "data-preview-horizontal-panel-align-bottom": alignments.bottom,
-    "data-preview-horizontal-panel-side": side,
+    "data-preview-horizontal-panel-align-top": getAlignment(alignments.top, spansTop),
+    "data-preview-horizontal-panel-align-bottom": getAlignment(alignments.bottom, spansBottom),
   };
 }
 
