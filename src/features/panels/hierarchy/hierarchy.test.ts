@@ -115,14 +115,15 @@ const partsKnown: Options = {
 
 describe("levels", () => {
   test("are sorted as people count, and say whether anything is below", async () => {
-    const provider = createProvider(createElementsDefinition());
+    // The query says it of elements, but not of models.
+    const provider = createProvider(createElementsDefinition(partsKnown));
     const models = await read(provider);
     expect(labels(models)).toEqual(["Envelope", "Interior", "Roof plant", "Services", "Structure", "Surroundings"]);
     const walls = await readBelow(provider, "Envelope");
     expect(labels(walls).indexOf("Wall 2.2")).toBe(labels(walls).indexOf("Wall 2.10") - 8);
     const [wall] = walls.filter(({ label }) => label === "Wall 2.1");
     const [windowOfWall] = await read(provider, { parentNode: wall });
-    expect([wall.children, windowOfWall.children]).toEqual([true, false]);
+    expect([models[0].children, wall.children, windowOfWall.children]).toEqual([true, true, false]);
     expect(windowOfWall.parentKeys).toEqual([models[0].key, wall.key]);
   });
 
