@@ -1,4 +1,3 @@
-import { useMemo, useState } from "react";
 import { StatusBarComposer } from "#ui/bars/statusBar/StatusBarComposer.tsx";
 import { Breadcrumbs, HeaderBreadcrumbs } from "#ui/kit/frame/Breadcrumbs.tsx";
 import { Icon } from "#ui/kit/icons/Icon.tsx";
@@ -8,9 +7,11 @@ import { ProgressRadial } from "#ui/kit/progress/ProgressRadial.tsx";
 import { HostContext } from "./host/HostContext.ts";
 import { HostLog } from "./host/HostLog.tsx";
 import type { HostView } from "./host/useHost.ts";
+import { useLog } from "./host/useLog.ts";
 import type { ModelView } from "./model/useModel.ts";
 import { useSelectedElement } from "./model/useSelectedElement.ts";
 import { text } from "./texts.ts";
+import { CommandField } from "./viewer/CommandField.tsx";
 import { ScreenSwitch } from "./viewer/ScreenSwitch.tsx";
 import { hostFields } from "./viewer/statusFields.tsx";
 import { Workspace } from "./viewer/Workspace.tsx";
@@ -24,17 +25,13 @@ export interface MainScreenProps {
 
 /** The window: which model is open, the screens to work on it, and how the host is doing. */
 export function MainScreen({ host, model: { fileName, contents, failure, onRetry }, onReload }: MainScreenProps) {
-  const [isLogOpen, setLogOpen] = useState(false);
   const selected = useSelectedElement(contents);
   const hasContents = contents !== undefined && contents.models.length > 0;
   const silent = getSilentPart(host);
-  const hostState = useMemo(
-    () => ({ host, isLogOpen, toggleLog: () => setLogOpen((wasOpen) => !wasOpen) }),
-    [host, isLogOpen],
-  );
+  const log = useLog(hasContents);
 
   return (
-    <HostContext value={hostState}>
+    <HostContext value={{ host, ...log }}>
       <div className="screen">
         <header className="title">
           <ProductMark />
@@ -53,7 +50,12 @@ export function MainScreen({ host, model: { fileName, contents, failure, onRetry
                 : []),
             ]}
           />
-          {hasContents && contents.connection && <ScreenSwitch varnix={contents.connection} />}
+          {hasContents && contents.connection && (
+            <>
+              <ScreenSwitch varnix={contents.connection} />
+              <CommandField />
+            </>
+          )}
         </header>
         <div className="failures">
           {silent && <Failure message={text(`silent.${silent}`)} action={text("reload")} onClick={onReload} />}
@@ -75,7 +77,11 @@ export function MainScreen({ host, model: { fileName, contents, failure, onRetry
             </p>
           </main>
         )}
-        {isLogOpen && <HostLog host={host} />}
+        {!hasContents && log.isLogOpen && (
+          <section aria-label={text("status.log")}>
+            <HostLog />
+          </section>
+        )}
         {!hasContents && (
           <footer className="status">
             <StatusBarComposer items={hostFields} />

@@ -1,12 +1,12 @@
 import { memberName } from "#core/errors/memberName.ts";
 import { LogLevel } from "#core/logging/LogLevel.ts";
 import { text } from "#product/texts.ts";
-import type { HostView } from "./useHost.ts";
+import { useHostState } from "./HostContext.ts";
 import "./HostLog.css";
 
 /** What the running host knows of itself, and what it has logged. */
-export function HostLog({ host }: { readonly host: HostView }) {
-  const { root, backend, apps, logRecords, rootFailure, backendFailure } = host;
+export function HostLog() {
+  const { root, backend, apps, logRecords, rootFailure, backendFailure } = useHostState().host;
   const facts = {
     root: rootFailure ?? (root && text("log.connected")),
     backend: backendFailure ?? (backend && text("log.connectedTo", { version: backend.nodeVersion })),
@@ -17,7 +17,7 @@ export function HostLog({ host }: { readonly host: HostView }) {
     level: root?.logLevel,
   };
   return (
-    <section id="host-log" className="log" aria-label={text("status.log")}>
+    <div id="host-log" className="log">
       <dl>
         {Object.entries(facts).map(([name, value]) => (
           <div key={name}>
@@ -41,6 +41,6 @@ export function HostLog({ host }: { readonly host: HostView }) {
           })}
         </ol>
       </div>
-    </section>
+    </div>
   );
 }

@@ -1,9 +1,11 @@
+import { HostLog } from "#product/host/HostLog.tsx";
+import { logPanelId } from "#product/host/useLog.ts";
 import { ElementList } from "#product/model/ElementList.tsx";
 import { ElementProperties } from "#product/model/ElementProperties.tsx";
 import { ModelList } from "#product/model/ModelList.tsx";
 import { text } from "#product/texts.ts";
 import { ViewSelector } from "#ui/framework/viewSelector/ViewSelector.tsx";
-import { SvgInfo, SvgItem, SvgModel } from "#ui/kit/icons/icons.tsx";
+import { SvgInfo, SvgItem, SvgModel, SvgProcess } from "#ui/kit/icons/icons.tsx";
 import { useActiveFrontstageDef } from "#ui/stage/frontstage/useActiveFrontstageDef.ts";
 import type { UiItemsProvider } from "#ui/stage/items/UiItemsProvider.ts";
 import { StagePanelLocation, StagePanelSection } from "#ui/stage/StagePanelLocation.ts";
@@ -13,9 +15,9 @@ import { useOpenModel } from "./OpenModelContext.ts";
 import { drawingsScreenId } from "./screens.tsx";
 import "./panels.css";
 
-const { Left, Right } = StagePanelLocation;
+const { Left, Right, Bottom } = StagePanelLocation;
 const { Start, End } = StagePanelSection;
-const { Open } = WidgetState;
+const { Open, Hidden } = WidgetState;
 
 /** The panels of the workspace. */
 export const workspacePanels: UiItemsProvider = {
@@ -45,6 +47,14 @@ export const workspacePanels: UiItemsProvider = {
       content: <PropertiesPanel />,
       defaultState: Open,
       layouts: { standard: { location: Right, section: Start } },
+    },
+    {
+      id: logPanelId,
+      label: text("status.log"),
+      iconNode: <SvgProcess />,
+      content: <HostLog />,
+      defaultState: Hidden,
+      layouts: { standard: { location: Bottom, section: Start } },
     },
   ],
 };

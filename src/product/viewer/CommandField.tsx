@@ -1,0 +1,20 @@
+import { VarnixApp } from "#frontend/app/VarnixApp.ts";
+import { text } from "#product/texts.ts";
+import { SvgProcess } from "#ui/kit/icons/icons.tsx";
+import { Button } from "#ui/kit/input/Button.tsx";
+import "./CommandField.css";
+
+/** Opens the list of all commands. */
+export function CommandField() {
+  return (
+    <Button
+      styleType="borderless"
+      className="command-field"
+      startIcon={<SvgProcess />}
+      aria-haspopup="dialog"
+      onClick={() => VarnixApp.uiAdmin.showKeyinPalette()}
+    >
+      {text("findCommand")} <kbd>Ctrl F2</kbd>
+    </Button>
+  );
+}
