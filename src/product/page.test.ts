@@ -129,6 +129,21 @@ test("a second window opens on the popup page, for the page to fill", async () =
   expect(await host.page.evaluate(fill)).toBe(true);
 });
 
+test("a panel keeps its window when the page is loaded anew, and comes back when that is closed", async () => {
+  const countTabs = `document.querySelectorAll("[role=tab]").length`;
+  const waitForTabs = (count: unknown) =>
+    vi.waitFor(async () => expect(await host.page.evaluate(countTabs)).toBe(count), { timeout: 10_000 });
+  const before = Number(await host.page.evaluate(countTabs));
+  await host.page.evaluate(`document.querySelector('[aria-label="More actions"]').click()`);
+  await click("Open in a window of its own");
+  await waitForTabs(before - 1);
+  await host.page.reload();
+  await waitForText("Sample building");
+  await waitForTabs(before - 1);
+  await host.page.closeOtherWindows();
+  await waitForTabs(before);
+});
+
 test("it tells when the backend is gone", async () => {
   const { root, backend } = await host.getProcessIds();
   // The root would close the window at once.
@@ -141,7 +156,7 @@ test("it tells when the backend is gone", async () => {
 /** Clicks the row or the button that begins with this text, as soon as there is one. */
 async function click(text: string): Promise<void> {
   await waitForText(text);
-  await host.page.evaluate(`Array.from(document.querySelectorAll("[role=option], button"))
+  await host.page.evaluate(`Array.from(document.querySelectorAll("[role=option], [role=menuitem], button"))
     .find(({ textContent }) => textContent.startsWith(${JSON.stringify(text)})).click()`);
 }
 

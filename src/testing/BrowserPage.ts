@@ -79,6 +79,13 @@ export class BrowserPage {
     await this.send("Page.close", {}, this.session).catch(() => {}); // The page may be gone before it answers.
   }
 
+  /** Closes the windows that the page has opened, as their user would. */
+  async closeOtherWindows(): Promise<void> {
+    const { targetInfos } = await this.send<{ targetInfos: TargetInfo[] }>("Target.getTargets");
+    for (const { type, targetId } of targetInfos)
+      if (type === "page" && targetId !== this.target) await this.send("Target.closeTarget", { targetId });
+  }
+
   async getWindowState(): Promise<string> {
     return (await this.getWindow()).bounds.windowState;
   }

@@ -11,7 +11,7 @@ import { PanelStrip } from "./PanelStrip.tsx";
 import { WidgetPanelGrip } from "./WidgetPanelGrip.tsx";
 
 /** Below this width of the layout, in pixels, panels at its sides fold, and open over the content. */
-export const smallWidth = 720;
+export const smallWidth = 900;
 
 /** One panel with its sections, or what is left of it while it is collapsed. */
 export function WidgetPanelProvider({ side }: { readonly side: PanelSide }) {
