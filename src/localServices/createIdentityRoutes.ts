@@ -1,10 +1,13 @@
 import { createHmac, generateKeyPairSync, randomBytes, timingSafeEqual } from "node:crypto";
 import type { IncomingMessage, ServerResponse } from "node:http";
 import type Provider from "oidc-provider";
+import type { UnknownObject } from "oidc-provider";
 import type { StateDb } from "#backend/sqlite/StateDb.ts";
 import { createSignInPage, type SignInPage, signInPageHeaders } from "#common/host/createSignInPage.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { escapeHtml } from "#core/escapeHtml.ts";
-import { type PublicCall, type Routes, ServiceError } from "./createRequestListener.ts";
+import { Logger } from "#core/logging/Logger.ts";
+import { logCategory, type PublicCall, type Routes, ServiceError } from "./createRequestListener.ts";
 import type { TokenStore } from "./TokenStore.ts";
 
 /** The texts of the page on which people sign in. */
@@ -12,6 +15,9 @@ export interface SignInTexts extends Pick<SignInPage, "language" | "title" | "me
   /** With "{{name}}" where the user's name goes. */
   readonly continueAs: string;
   readonly note: string;
+  /** For a sign-in that has ended. */
+  readonly failedTitle: string;
+  readonly failedMessage: string;
 }
 
 export interface IdentityOptions {
@@ -24,6 +30,8 @@ export interface IdentityOptions {
   /** The port of such an address may be any. */
   readonly redirectUris: readonly string[];
   readonly texts: SignInTexts;
+  /** Known to the host and these services alone. */
+  readonly hostKey: string;
   /** Called when somebody looks at the page: there is a moment until the click. */
   onPageShown(): void;
 }
@@ -38,13 +46,19 @@ export function createIdentityRoutes(options: IdentityOptions): Routes<PublicCal
     provider ??= createProvider(options);
     return provider;
   };
-  const askForUser = async ({ request, response, params }: PublicCall) => {
-    await getDetails(await getProvider(), request, response);
+  /** Answers with what the host has asked for, or tells that the sign-in has ended. */
+  const during =
+    (answer: (call: PublicCall, asked: UnknownObject) => unknown) =>
+    async (call: PublicCall): Promise<void> => {
+      const asked = await findSignIn(options, await getProvider(), call.request, call.response);
+      if (asked) await answer(call, asked);
+      else sendFailure(call.response, options.texts);
+    };
+  const askForUser = ({ response, params }: PublicCall) => {
     response.writeHead(200, signInPageHeaders).end(createPage(options, params.uid), options.onPageShown);
   };
-  const signIn = async ({ request, response, params }: PublicCall) => {
+  const signIn = async ({ request, response, params }: PublicCall, asked: UnknownObject) => {
     const known = await getProvider();
-    const { params: asked } = await getDetails(known, request, response);
     const form = await readForm(request);
     if (!isEqual(form.get("key") ?? "", getFormKey(options.db, params.uid)))
       throw new ServiceError(403, "ForeignForm", "This isn't the form of the sign-in page");
@@ -63,14 +77,21 @@ export function createIdentityRoutes(options: IdentityOptions): Routes<PublicCal
     await callback(request, response);
   };
   return {
-    "GET /idp/interaction/{uid}": askForUser,
-    "POST /idp/interaction/{uid}": signIn,
+    "GET /idp/interaction/{uid}": during(askForUser),
+    "POST /idp/interaction/{uid}": during(signIn),
     "GET /idp/*": forward,
     "POST /idp/*": forward,
   };
 }
 
-async function createProvider({ db, tokens, issuer, clientId, redirectUris }: IdentityOptions): Promise<Provider> {
+async function createProvider({
+  db,
+  tokens,
+  texts,
+  issuer,
+  clientId,
+  redirectUris,
+}: IdentityOptions): Promise<Provider> {
   const { default: Provider } = await import("oidc-provider");
   const key = generateKeyPairSync("ec", { namedCurve: "P-256" }).privateKey.export({ format: "jwk" });
   const provider = new Provider(issuer, {
@@ -95,6 +116,7 @@ async function createProvider({ db, tokens, issuer, clientId, redirectUris }: Id
       organization: ["organization_name"],
     },
     scopes: ["openid", "offline_access", "profile", "email", "organization"],
+    extraParams: ["host_proof"],
     features: {
       devInteractions: { enabled: false },
       revocation: { enabled: true },
@@ -116,22 +138,40 @@ async function createProvider({ db, tokens, issuer, clientId, redirectUris }: Id
     },
     interactions: { url: (_context, { uid }) => `/idp/interaction/${uid}` },
     // The library's own page loads fonts from a public network.
-    renderError: (context, { error, error_description: description }) => {
-      context.type = "text/plain";
-      context.body = [error, description].filter(Boolean).join(": ");
+    renderError: (context) => {
+      const { failedTitle: title, failedMessage: message } = texts;
+      context.set(signInPageHeaders);
+      context.body = createSignInPage({ ...texts, title, message, outcome: "failed" });
     },
   });
   return provider;
 }
 
-/** Rejects when the sign-in has ended or belongs to another browser. */
-async function getDetails(provider: Provider, request: IncomingMessage, response: ServerResponse) {
-  try {
-    return await provider.interactionDetails(request, response);
-  } catch (error) {
-    const reason = error instanceof Error ? error.message : String(error);
-    throw new ServiceError(400, "NoSignIn", `This sign-in has ended: begin again in Lumaro (${reason})`);
-  }
+/**
+ * Finds what the host has asked for. `undefined` when the sign-in has ended, belongs to another browser, or wasn't begun by
+ * the host.
+ */
+async function findSignIn(
+  { hostKey }: IdentityOptions,
+  provider: Provider,
+  request: IncomingMessage,
+  response: ServerResponse,
+): Promise<UnknownObject | undefined> {
+  const details = await provider.interactionDetails(request, response).catch((error: unknown) => {
+    Logger.logInfo(logCategory, "A sign-in page was opened too late", { error: CorvaneError.getErrorMessage(error) });
+  });
+  if (!details) return undefined;
+  // Nobody has a password here: without this, every user of the machine could sign in as this one.
+  const { code_challenge: challenge, host_proof: proof } = details.params;
+  const expected = createHmac("sha256", hostKey).update(String(challenge)).digest("base64url");
+  if (isEqual(String(proof), expected)) return details.params;
+  Logger.logWarning(logCategory, "Another program has tried to sign in");
+  return undefined;
+}
+
+function sendFailure(response: ServerResponse, { failedTitle, failedMessage, ...texts }: SignInTexts): void {
+  const page = createSignInPage({ ...texts, title: failedTitle, message: failedMessage, outcome: "failed" });
+  response.writeHead(400, signInPageHeaders).end(page);
 }
 
 function createPage({ db, texts }: IdentityOptions, uid: string): string {

@@ -29,14 +29,18 @@ export interface LocalServicesOptions {
   readonly loggerLevels?: LoggerLevelsConfig;
 }
 
-/** Puts all services together, over the records in a folder that other processes may use at the same time. */
+/**
+ * Puts all services together, over the records in a folder that other processes may use at the same time. `hostKey` is the
+ * secret with which the host proves that it has begun a sign-in.
+ */
 export function createServices({
   folder,
   appFolders,
   origin,
   pageOrigin,
   signInTexts,
-}: LocalServicesOptions): ServiceOptions {
+  hostKey,
+}: LocalServicesOptions & { readonly hostKey: string }): ServiceOptions {
   const db = openStore(folder);
   const rights = new Rights(db);
   addSampleData(db, rights);
@@ -64,6 +68,7 @@ export function createServices({
         clientId,
         redirectUris,
         texts: signInTexts,
+        hostKey,
         onPageShown: () => void sample.ensure(),
       }),
     },

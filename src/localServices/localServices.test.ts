@@ -22,6 +22,7 @@ import { getLocalServiceAddresses } from "#common/host/ServiceAddresses.ts";
 import { DbResult } from "#core/database/DbResult.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Guid } from "#core/ids/Guid.ts";
+import { PersonalBrowser } from "#testing/PersonalBrowser.ts";
 import { addDaxel, sampleDaxelId } from "./addSampleData.ts";
 import { Rights } from "./Rights.ts";
 import { pageOrigin, ServicesUnderTest } from "./testing/ServicesUnderTest.ts";
@@ -225,4 +226,20 @@ test("the marketplace offers what lies in its folder, and no deprecated version 
   expect(createHash("sha256").update(archive).digest("hex")).toBe(hashes[1]);
   await read("/inspections/versions/1.10.0", { method: "PATCH", body: '{"deprecated": true}' });
   expect((await read("/inspections/versions/latest")).version.version).toBe("1.9.0");
+});
+
+test("nobody else on the machine signs in as its user", async () => {
+  const { issuer, clientId, redirectUris } = getLocalServiceAddresses(services.origin);
+  const query = new URLSearchParams({
+    client_id: clientId,
+    redirect_uri: redirectUris[0].replace("127.0.0.1", "127.0.0.1:1"),
+    response_type: "code",
+    scope: "openid",
+    code_challenge: "a".repeat(43),
+    code_challenge_method: "S256",
+    host_proof: "guessed",
+  });
+  const browser = new PersonalBrowser();
+  expect(await browser.open(`${issuer}/auth?${query}`)).toBe(400);
+  expect(browser.html).toContain("Not signed in");
 });

@@ -5,12 +5,15 @@ import { createRequestListener } from "./createRequestListener.ts";
 import { createServices, type LocalServicesOptions } from "./createServices.ts";
 
 const options: LocalServicesOptions = JSON.parse(process.argv[2]);
+// Unlike the arguments, the environment can be read by this user alone.
+const { LUMARO_SERVICES_KEY: hostKey } = process.env;
+if (!hostKey) throw new Error("The local services are started by the host");
 forwardLogs(options.loggerLevels);
 // The root decides when this process ends: an interrupt in the terminal reaches both.
 process.on("SIGINT", () => {});
 process.once("disconnect", () => process.exit());
 
-const server = createServer(createRequestListener(createServices(options)));
+const server = createServer(createRequestListener(createServices({ ...options, hostKey })));
 // The root keeps the port, so that nobody else can take it, and hands each connection on.
 process.on("message", (_message, socket?: unknown) => {
   if (!socket) return;

@@ -24,12 +24,21 @@ export class ServicesUnderTest {
     this.server = server;
     this.origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
     const legalTexts = { terms: "", privacy: "", use: "", cookies: "", legal: "" };
-    const signInTexts = { language: "en", title: "Sign in", message: "", continueAs: "{{name}}", note: "", legalTexts };
+    const title = "Sign in";
+    const failed = { failedTitle: "Not signed in", failedMessage: "" };
+    const signInTexts = { language: "en", title, message: "", continueAs: "{{name}}", note: "", legalTexts, ...failed };
     const { folder, origin } = this;
     server.on(
       "request",
       createRequestListener(
-        createServices({ folder, appFolders: [join(folder, "marketplace")], origin, pageOrigin, signInTexts }),
+        createServices({
+          folder,
+          appFolders: [join(folder, "marketplace")],
+          origin,
+          pageOrigin,
+          signInTexts,
+          hostKey: "key",
+        }),
       ),
     );
     this.db = openStore(folder);

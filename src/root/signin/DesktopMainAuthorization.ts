@@ -26,6 +26,8 @@ export interface AuthorizationConfiguration {
   readonly safeStorage: RefreshTokenStoreProps["safeStorage"];
   /** An access token is renewed so long before its end. */
   readonly expiryBufferInSeconds?: number;
+  /** Further parameters of the request that opens the browser, for the challenge in it. */
+  getExtraParameters?(codeChallenge: string): Readonly<Record<string, string>>;
   /** Shows an address in the person's browser. */
   openBrowser(address: string): Promise<void>;
 }
@@ -132,6 +134,7 @@ export class DesktopMainAuthorization {
     const redirectUri = await LoopbackWebServer.start(this.configuration.redirectUris);
     const state = client.randomState();
     const codeVerifier = client.randomPKCECodeVerifier();
+    const codeChallenge = await client.calculatePKCECodeChallenge(codeVerifier);
     const events = new DesktopAuthorizationEvents();
     authorizationState.addState(state, events);
     let isSignedIn = false;
@@ -140,10 +143,11 @@ export class DesktopMainAuthorization {
         redirect_uri: redirectUri,
         scope: this.configuration.scopes,
         state,
-        code_challenge: await client.calculatePKCECodeChallenge(codeVerifier),
+        code_challenge: codeChallenge,
         code_challenge_method: "S256",
         // Without it there is no refresh token.
         prompt: "consent",
+        ...this.configuration.getExtraParameters?.(codeChallenge),
       });
       this.address = href;
       const response = waitForResponse(events, signal);

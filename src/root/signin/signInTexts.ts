@@ -22,6 +22,8 @@ export function getLocalSignInTexts() {
     message: translate("message"),
     continueAs: translate("continueAs"),
     note: translate("note"),
+    failedTitle: RootLocalization.safeTranslate("signIn.failed.title"),
+    failedMessage: RootLocalization.safeTranslate("signIn.failed.tooLate"),
     legalTexts: getLegalTexts(),
   };
 }

@@ -1,3 +1,4 @@
+import { createHmac, randomBytes } from "node:crypto";
 import { dirname, extname, join } from "node:path";
 import { userChangedChannel } from "#common/host/hostChannels.ts";
 import type { ServiceAddresses } from "#common/host/ServiceAddresses.ts";
@@ -16,10 +17,14 @@ import { ServiceKeys } from "#root/settings/ServiceKeys.ts";
 import { readServiceAddresses } from "#root/settings/serviceAddresses.ts";
 import { DesktopMainAuthorization } from "#root/signin/DesktopMainAuthorization.ts";
 import { LumaroDesktopAuthorizationClient } from "#root/signin/LumaroDesktopAuthorizationClient.ts";
+import { isLocalProvider } from "#root/signin/OidcDiscovery.ts";
 import { openBrowser } from "#root/signin/openBrowser.ts";
 import { getLocalSignInTexts } from "#root/signin/signInTexts.ts";
 import { ProfileBrowserWindow } from "#root/windows/ProfileBrowserWindow.ts";
 import { UtilityProcess } from "#shell/UtilityProcess.ts";
+
+/** With it the local services know that this process has begun a sign-in, and no other user of the machine. */
+const hostKey = randomBytes(32).toString("base64url");
 
 export interface CloudServicesProps {
   /** Of the page that may ask the services. */
@@ -60,7 +65,8 @@ function listenLocally({ pageOrigin, loggerLevels, mayStart }: CloudServicesProp
     const folder = knownPaths.backendCacheDir;
     const appFolders = [join(folder, "marketplace"), join(getProductFolder(), "dist", "apps")];
     const options = { folder, appFolders, origin, pageOrigin, signInTexts, loggerLevels };
-    return new UtilityProcess(file, { args: [JSON.stringify(options)], instance: HostShell.current?.instance });
+    const env = { ...process.env, LUMARO_SERVICES_KEY: hostKey };
+    return new UtilityProcess(file, { args: [JSON.stringify(options)], env, instance: HostShell.current?.instance });
   };
   return LocalServices.listen({ start, mayStart });
 }
@@ -92,6 +98,9 @@ function createSignInService(addresses: ServiceAddresses): SignInService {
     tokenStorePath: knownPaths.tokenStorePath,
     safeStorage: HostShell.safeStorage,
     openBrowser,
+    getExtraParameters: isLocalProvider(addresses.issuer)
+      ? (challenge) => ({ host_proof: createHmac("sha256", hostKey).update(challenge).digest("base64url") })
+      : undefined,
   });
   const { authorization } = client;
   const getRenderer = () => ProfilesHandler.getProfileRenderer()?.launchedRenderer;
