@@ -39,5 +39,9 @@ export const componentTexts = {
   "filterBuilder.from": "from",
   "filterBuilder.to": "to",
   "filterBuilder.changeGroupOperator": "{{operator}}: change how the rules are joined",
+  "time.hours": "Hours",
+  "time.minutes": "Minutes",
+  "time.seconds": "Seconds",
+  "time.period": "AM or PM",
 } as const;
 export type ComponentTextKey = keyof typeof componentTexts;

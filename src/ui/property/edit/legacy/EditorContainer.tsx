@@ -63,7 +63,7 @@ export function EditorContainer({
     const newValue = await component.current?.getPropertyValue();
     if (newValue) return save(newValue);
     isOver.current = false;
-    setFault(translate("editor.refused"));
+    setFault(component.current?.getFault?.() ?? translate("editor.refused"));
   };
   const { Editor } = editor;
   return (

@@ -4,6 +4,7 @@ import { EditorInterop } from "#ui/property/edit/EditorInterop.ts";
 import { EditorRenderer } from "#ui/property/edit/EditorRenderer.tsx";
 import type { PropertyEditorMetadata } from "#ui/property/edit/EditorSpec.ts";
 import { areEqual, type EditorValue } from "#ui/property/edit/EditorValue.ts";
+import { UiComponents } from "#ui/property/UiComponents.ts";
 import { PropertyEditorBase, type PropertyEditorProps, type PropertyRecordEditorProps } from "./PropertyEditor.ts";
 import { TextEditor } from "./TextPropertyEditor.tsx";
 
@@ -33,6 +34,7 @@ function ValueEditor({
   shouldCommitOnChange,
   ref,
 }: ValueEditorProps) {
+  const { translate } = UiComponents.useTranslation();
   const [value, setValue] = useState(initialValue);
   const latest = useRef(value);
   const element = useRef<HTMLDivElement>(null);
@@ -42,6 +44,10 @@ function ValueEditor({
       : EditorInterop.convertToPrimitiveValue(latest.current);
   useImperativeHandle(ref, () => ({
     getPropertyValue: async () => (findFault(metadata, latest.current) ? undefined : toPropertyValue()),
+    getFault: () => {
+      const fault = findFault(metadata, latest.current);
+      return fault && translate(`editor.${fault.name}`, { ...fault });
+    },
     get htmlElement() {
       return element.current;
     },

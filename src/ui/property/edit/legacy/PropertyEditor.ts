@@ -12,6 +12,8 @@ export interface PropertyUpdatedArgs {
 export interface TypeEditor {
   /** Returns nothing when what is typed is no value. */
   getPropertyValue(): Promise<PropertyValue | undefined>;
+  /** Says why it is none. */
+  getFault?(): string | undefined;
   readonly htmlElement: HTMLElement | null;
   readonly hasFocus: boolean;
 }

@@ -6,10 +6,12 @@ import type { PropertyEditorProps } from "./PropertyEditor.ts";
 export function useFieldEditor(
   { ref, setFocus }: Pick<PropertyEditorProps, "ref" | "setFocus">,
   getPropertyValue: () => PropertyValue | undefined,
+  getFault?: () => string | undefined,
 ) {
   const field = useRef<HTMLInputElement>(null);
   useImperativeHandle(ref, () => ({
     getPropertyValue: async () => getPropertyValue(),
+    getFault,
     get htmlElement() {
       return field.current;
     },
