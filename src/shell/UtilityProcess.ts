@@ -28,7 +28,7 @@ export class UtilityProcess {
   readonly onExit = new QoEvent<(code: number | null) => void>();
   private readonly child: ChildProcess;
   private readonly link: MessageLinkEnd;
-  /** Of the sockets that were handed on. */
+  /** Of the sockets that are on their way to the process, the oldest first. */
   private readonly connections = new Set<Connection>();
   private isGone = false;
 
@@ -47,6 +47,11 @@ export class UtilityProcess {
       const text = typeof message === "object" && message !== null && "link" in message ? message.link : undefined;
       if (typeof text === "string") this.link.receive(text);
       else this.onMessage.raiseEvent(message);
+    });
+    // The process has the oldest one, and this side of it is closed.
+    this.child.on("internalMessage", ({ cmd }: { readonly cmd?: string }) => {
+      const [oldest] = this.connections;
+      if (cmd === "NODE_HANDLE_ACK" && oldest) this.connections.delete(oldest);
     });
     // After "exit" there may still be messages on their way; a process that never started has "error" only.
     this.child.once("close", (code) => this.end(code));

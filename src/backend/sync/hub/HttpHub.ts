@@ -6,6 +6,7 @@ import { pipeline } from "node:stream/promises";
 import type { ReadableStream } from "node:stream/web";
 import { setTimeout } from "node:timers/promises";
 import { reportProgress } from "#backend/state/copyFile.ts";
+import { getOnlineStatus } from "#backend/state/onlineStatus.ts";
 import type { ChangesetFileProps, ChangesetProps } from "#common/element/ChangesetProps.ts";
 import type { LockState } from "#common/element/LockState.ts";
 import { type IpcAnswer, rebuildIpcError } from "#common/ipc/ipcErrors.ts";
@@ -188,7 +189,7 @@ export class HttpHub implements HubAccess {
       } catch (error) {
         // That is how `fetch` and the bodies of its answers tell that the connection broke off.
         if (!(error instanceof TypeError)) throw error;
-        if (attempt === retryDelaysMs.length || onceOnly.includes(operation)) {
+        if (attempt === retryDelaysMs.length || !getOnlineStatus() || onceOnly.includes(operation)) {
           const message = "The hub of shared models doesn't answer. Your changes are safe here: try again later.";
           throw Object.assign(new VarnixError(DbResult.QO_SQLITE_CANTOPEN, message), { cause: error });
         }
