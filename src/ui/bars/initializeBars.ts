@@ -1,3 +1,9 @@
+import { frameworkTexts } from "#ui/stage/frameworkTexts.ts";
+import { InternalConfigurableUiManager } from "#ui/stage/widgets/InternalConfigurableUiManager.ts";
+import { StatusBarWidgetComposerControl } from "./statusBar/WidgetPanelsStatusBar.tsx";
+import { BumpToolSetting } from "./toolSettings/BumpToolSettingTool.ts";
+import { DefaultToolSettingsProvider } from "./toolSettings/DefaultToolSettingsProvider.tsx";
+import { followActiveTool } from "./toolSettings/useActiveToolSettings.ts";
 import { endTurningTools } from "./tools/endTurningTools.ts";
 import { followTxns } from "./tools/followTxns.ts";
 import { defineToolIcons } from "./tools/toolIcons.tsx";
@@ -5,7 +11,10 @@ import { defineToolIcons } from "./tools/toolIcons.tsx";
 /** Gets ready what the bars need of the running app. Returns what ends it. */
 export function initializeBars(): () => void {
   defineToolIcons();
-  const removals = [followTxns(), endTurningTools()];
+  InternalConfigurableUiManager.register("DefaultToolSettings", DefaultToolSettingsProvider);
+  InternalConfigurableUiManager.register(StatusBarWidgetComposerControl.controlId, StatusBarWidgetComposerControl);
+  BumpToolSetting.register(frameworkTexts.namespace);
+  const removals = [followTxns(), endTurningTools(), followActiveTool()];
   return () => {
     for (const remove of removals) remove();
   };

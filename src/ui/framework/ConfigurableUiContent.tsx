@@ -2,6 +2,8 @@ import { useMemo } from "react";
 import { MessageRenderer } from "#ui/bars/messages/MessageRenderer.tsx";
 import { WidgetPanelsStatusBar } from "#ui/bars/statusBar/WidgetPanelsStatusBar.tsx";
 import { WidgetPanelsToolbars } from "#ui/bars/toolbar/WidgetPanelsToolbars.tsx";
+import { DockedToolSettings } from "#ui/bars/toolSettings/DockedToolSettings.tsx";
+import { ToolSettingsWidgetContent } from "#ui/bars/toolSettings/ToolSettingsWidgetContent.tsx";
 import { CursorPopupRenderer } from "#ui/dialogs/cursor/CursorPopup.tsx";
 import { ContentDialogRenderer, ModalDialogRenderer, ModelessDialogRenderer } from "#ui/dialogs/DialogRenderer.tsx";
 import { ElementTooltipComponent } from "#ui/dialogs/ElementTooltip.tsx";
@@ -25,6 +27,8 @@ export function ConfigurableUiContent(settings: ConfigurableUiSettings) {
         <WidgetPanelsFrontstage
           storage={storage}
           centerContent={<WidgetPanelsToolbars />}
+          toolSettings={frontstageDef?.toolSettings && <DockedToolSettings />}
+          toolSettingsContent={<ToolSettingsWidgetContent />}
           statusBar={frontstageDef?.statusBar && <WidgetPanelsStatusBar />}
         />
       )}
