@@ -5,8 +5,8 @@ import { SvgDragHandleVertical, SvgMore } from "#ui/kit/icons/icons.tsx";
 import { SpecIcon } from "#ui/kit/icons/SpecIcon.tsx";
 import { IconButton } from "#ui/kit/input/Button.tsx";
 import { Popover } from "#ui/kit/overlay/Popover.tsx";
-import { useDragHandle, useDragItem } from "#ui/layout/drag/useDrag.ts";
-import { useLayout, useLayoutDispatch } from "#ui/layout/LayoutContext.ts";
+import { useDragToolSettings } from "#ui/layout/drag/useDragToolSettings.ts";
+import { useLayout } from "#ui/layout/LayoutContext.ts";
 import { useTranslation } from "#ui/stage/frameworkTexts.ts";
 import type { ToolSettingsEntry } from "#ui/stage/toolSettings/ToolUiProvider.ts";
 import { ToolUtilities } from "#ui/stage/toolSettings/ToolUtilities.ts";
@@ -115,15 +115,12 @@ function Entry({ labelNode, editorNode }: ToolSettingsEntry) {
 /** Dragged, it takes the settings out of the bar, into a box of their own. */
 function DockedToolSettingsHandle() {
   const { translate } = useTranslation();
-  const dispatch = useLayoutDispatch();
   const [newFloatingWidgetId] = useState(() => Guid.createValue());
-  const item = { type: "widget", id: newFloatingWidgetId } as const;
-  useDragItem(item, { onDragStart: () => dispatch({ type: "TOOL_SETTINGS_DRAG_START", newFloatingWidgetId }) });
   return (
     <div
       className="uifw-tool-settings-handle"
       title={translate("widget.tooltips.toolSettingsHandle")}
-      onPointerDown={useDragHandle(item)}
+      onPointerDown={useDragToolSettings(newFloatingWidgetId)}
     >
       <SvgDragHandleVertical />
     </div>

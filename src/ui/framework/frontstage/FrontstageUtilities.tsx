@@ -4,6 +4,7 @@ import { DefaultNavigationAid } from "#ui/bars/toolbar/DefaultNavigationAid.tsx"
 import { ContentToolWidgetComposer, ViewToolWidgetComposer } from "#ui/bars/toolbar/ToolbarAreas.tsx";
 import { ContentGroup, type ContentGroupProps } from "#ui/stage/content/ContentGroup.ts";
 import { ContentGroupProvider } from "#ui/stage/content/ContentGroupProvider.ts";
+import { frameworkTexts } from "#ui/stage/frameworkTexts.ts";
 import type { FrontstageConfig, FrontstageProvider } from "#ui/stage/frontstage/FrontstageConfig.ts";
 import type { StatusBarItem } from "#ui/stage/items/StatusBarItem.ts";
 
@@ -44,7 +45,9 @@ export function createStandardBars({
         <ViewToolWidgetComposer navigationAid={<DefaultNavigationAid />} hideNavigationAid={hideNavigationAid} />
       ),
     },
-    toolSettings: hideToolSettings ? undefined : { id: `${id}-toolSettings` },
+    toolSettings: hideToolSettings
+      ? undefined
+      : { id: `${id}-toolSettings`, label: () => frameworkTexts.translate("toolSettings.label") },
     statusBar: hideStatusBar ? undefined : { id: `${id}-statusBar`, content: <StatusBarComposer items={noFields} /> },
   };
 }

@@ -1,4 +1,5 @@
-import { type ChangeEvent, useEffect, useState } from "react";
+import { type ChangeEvent, useCallback, useEffect, useState } from "react";
+import { AppServices } from "#frontend/AppServices.ts";
 import { type CustomFormattedNumberParams, PropertyEditorParamTypes } from "#frontend/property/PropertyDescription.ts";
 import { useLatestRef } from "#ui/kit/foundation/lifecycleHooks.ts";
 import { TextInput, type TextInputProps } from "#ui/kit/input/Input.tsx";
@@ -34,9 +35,18 @@ export function CustomNumberEditor({
       value={value ?? { displayValue: "" }}
       onChange={onChange}
       parseValue={parse}
-      formatValue={params?.formatFunction ?? String}
+      formatValue={useCurrentFormat(params?.formatFunction)}
     />
   );
+}
+
+/** Returns another function each time that formats have changed, so that numbers are written anew. */
+function useCurrentFormat(format: (value: number) => string = String): (value: number) => string {
+  const [current, setCurrent] = useState(() => ({ write: (value: number) => format(value), format }));
+  const renew = useCallback(() => setCurrent({ write: (value) => format(value), format }), [format]);
+  useEffect(() => AppServices.quantityFormatter.onFormattingReady.addListener(renew), [renew]);
+  if (current.format !== format) renew();
+  return current.write;
 }
 
 export interface FormattedNumericInputProps extends Omit<TextInputProps, "value" | "onChange"> {

@@ -1,0 +1,62 @@
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { VarnixApp } from "#frontend/app/VarnixApp.ts";
+import { type DialogItem, DialogProperty, type DialogPropertySyncItem } from "#frontend/property/DialogItem.ts";
+import { PrimitiveTool } from "#frontend/tools/input/PrimitiveTool.ts";
+import { initializeBars } from "#ui/bars/initializeBars.ts";
+import { ThemeProvider } from "#ui/kit/theme/ThemeProvider.tsx";
+import { InternalFrontstageManager } from "#ui/stage/frontstage/InternalFrontstageManager.ts";
+import { ToolSettingsWidgetContent } from "./ToolSettingsWidgetContent.tsx";
+
+class RouteTool extends PrimitiveTool {
+  static override toolId = "Route";
+  readonly width = new DialogProperty<number>({ name: "width", displayLabel: "Width", typename: "number" }, 3);
+  readonly isClosed = new DialogProperty({ name: "closed", displayLabel: "Closed", typename: "boolean" }, false);
+  hasWidth = true;
+
+  override supplyToolSettingsProperties(): DialogItem[] {
+    const shown = this.hasWidth ? [this.width, this.isClosed] : [this.isClosed];
+    return shown.map((setting, rowPriority) => setting.toDialogItem({ rowPriority, columnIndex: 0 }));
+  }
+
+  override async applyToolSettingPropertyChange({ propertyName, value }: DialogPropertySyncItem): Promise<boolean> {
+    (propertyName === "width" ? this.width : this.isClosed).dialogItemValue = value;
+    return true;
+  }
+
+  override async onRestartTool(): Promise<void> {}
+}
+
+let terminateBars = () => {};
+beforeAll(async () => {
+  await VarnixApp.startup({ noRender: true });
+  InternalFrontstageManager.initialize();
+  terminateBars = initializeBars();
+});
+afterAll(async () => {
+  terminateBars();
+  InternalFrontstageManager.terminate();
+  await VarnixApp.shutdown();
+});
+
+test("what people enter reaches the tool, and what the tool changes reaches them", async () => {
+  const screen = await render(<ToolSettingsWidgetContent />, { wrapper: ThemeProvider });
+  const tool = new RouteTool();
+  await VarnixApp.toolAdmin.startPrimitiveTool(tool);
+  const width = screen.getByRole("textbox", { name: "Width" });
+  await expect.element(width).toHaveValue("3");
+  await userEvent.fill(width, "4.5");
+  await userEvent.keyboard("{Enter}");
+  await vi.waitFor(() => expect(tool.width.value).toBe(4.5));
+
+  tool.width.value = 6;
+  tool.isClosed.isDisabled = true;
+  tool.syncToolSettingsProperties([tool.width.syncItem, tool.isClosed.syncItem]);
+  await expect.element(width).toHaveValue("6");
+  await expect.element(screen.getByLabelText("Closed")).toBeDisabled();
+
+  tool.hasWidth = false;
+  tool.reloadToolSettingsProperties();
+  await expect.element(width).not.toBeInTheDocument();
+});
