@@ -6,6 +6,8 @@ import { LogLevel } from "#core/logging/LogLevel.ts";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import { SelectionSet } from "#frontend/connection/SelectionSet.ts";
 import { ThemeProvider } from "#ui/kit/theme/ThemeProvider.tsx";
+import { PropertyDataChangeEvent } from "#ui/property/grid/PropertyData.ts";
+import { createData, createRecord } from "#ui/property/testing/createTestData.ts";
 import type { HostView, LogRecord } from "./host/useHost.ts";
 import { MainScreen } from "./MainScreen.tsx";
 import type { ModelContents } from "./model/ModelContents.ts";
@@ -44,16 +46,23 @@ function createStreet(elementCount: number, name = "Lamp"): ModelContents {
     name: `${name} ${number}`,
     className: "Lamp",
   });
+  // Nothing in the lists asks the selection for its connection.
+  const selection = new SelectionSet(undefined as never);
+  const onDataChanged = new PropertyDataChangeEvent();
+  selection.onChanged.addListener(() => onDataChanged.raiseEvent());
   return {
     name: "Street",
-    // Nothing in the lists asks the selection for its connection.
-    selection: new SelectionSet(undefined as never),
+    selection,
+    properties: {
+      onDataChanged,
+      getData: async () =>
+        createData({ Lamp: [createRecord("Number", `No. ${Number([...selection.elements].at(-1))}`)] }),
+    },
     locate: async (id) => ({ element: describeLamp(Number(id)), model: "0x1", index: Number(id) - 1 }),
     models: [{ id: "0x1", name: "Lamps", elementCount }],
     readElements: vi.fn(async (_model, offset: number, count: number) =>
       Array.from({ length: Math.min(count, elementCount - offset) }, (_, i) => describeLamp(offset + i + 1)),
     ),
-    readProperties: async (id) => [{ properties: [{ name: "Number", label: "Number", value: `No. ${Number(id)}` }] }],
   };
 }
 
@@ -93,11 +102,11 @@ describe("a model", () => {
     const contents = createStreet(100_000);
     const screen = await render(createScreen({}, { contents }));
     await screen.getByRole("option", { name: "Lamp 2 Lamp" }).click();
-    await expect.element(screen.getByRole("definition")).toMatchTextContent("No. 2");
+    await expect.element(screen.getByRole("treeitem", { name: /^Number/ })).toMatchTextContent("No. 2");
     await userEvent.keyboard("{ArrowDown}");
-    await expect.element(screen.getByRole("definition")).toMatchTextContent("No. 3");
+    await expect.element(screen.getByRole("treeitem", { name: /^Number/ })).toMatchTextContent("No. 3");
     await userEvent.keyboard("{End}");
-    await expect.element(screen.getByRole("definition")).toMatchTextContent("No. 100000");
+    await expect.element(screen.getByRole("treeitem", { name: /^Number/ })).toMatchTextContent("No. 100000");
     await expect.element(screen.getByRole("option", { name: "Lamp 100000 Lamp" })).toBeInViewport();
     expect(document.activeElement).toBe(screen.getByRole("option", { name: "Lamp 100000 Lamp" }).element());
     expect(screen.getByRole("option").elements().length).toBeLessThan(100);
@@ -116,11 +125,11 @@ describe("a model", () => {
     await lamp(5).click({ modifiers: ["Control"] });
     expect(getSelected()).toEqual([2]);
     // The list stays where people are, though the properties show the lamp that is left.
-    await expect.element(screen.getByRole("definition")).toMatchTextContent("No. 2");
+    await expect.element(screen.getByRole("treeitem", { name: /^Number/ })).toMatchTextContent("No. 2");
     expect(document.activeElement).toBe(lamp(5).element());
     await lamp(3).click({ modifiers: ["Shift"] });
     await vi.waitFor(() => expect(getSelected()).toEqual([3, 4, 5]));
-    await expect.element(screen.getByRole("definition")).toMatchTextContent("No. 3");
+    await expect.element(screen.getByRole("heading", { name: "3 elements" })).toBeVisible();
     await userEvent.keyboard("{Shift>}{End}{/Shift}");
     await vi.waitFor(() => expect(getSelected()).toEqual(Array.from({ length: 996 }, (_, i) => i + 5)));
     contents.selection.replace("0x3e7");
@@ -144,7 +153,11 @@ describe("a model", () => {
     ["is empty", { contents: { ...createStreet(0), models: [] } }, "The model is empty"],
     ["has no elements", { contents: createStreet(0) }, "No elements"],
     ["can't be listed", { contents: { ...createStreet(9), readElements: fail } }, "elements can’t be read: Gone"],
-    ["can't be read", { contents: { ...createStreet(9), readProperties: fail } }, "properties can’t be read: Gone"],
+    [
+      "can't be read",
+      { contents: { ...createStreet(9), properties: { onDataChanged: new PropertyDataChangeEvent(), getData: fail } } },
+      "properties can’t be read: Gone",
+    ],
   ])("that %s: it says so", async (_, model, message) => {
     const screen = await render(createScreen({}, model));
     model.contents?.selection.replace("0x1");
@@ -159,21 +172,23 @@ async function fail(): Promise<never> {
 test("the lists and the properties follow a selection made elsewhere, and no late answer", async () => {
   await page.viewport(1000, 700);
   const contents = createStreet(1000);
-  const { readProperties } = contents;
   const slow = Promise.withResolvers<void>();
-  const held = {
-    ...contents,
-    readProperties: (id: string) => (id === "0x2" ? slow.promise : Promise.resolve()).then(() => readProperties(id)),
+  const { getData, onDataChanged } = contents.properties;
+  const getSlowData = async () => {
+    const data = getData();
+    if (contents.selection.has("0x2")) await slow.promise;
+    return data;
   };
+  const held = { ...contents, properties: { onDataChanged, getData: getSlowData } };
   const screen = await render(createScreen({}, { contents: held }));
   held.selection.replace("0x2");
   await expect.element(screen.getByRole("option", { selected: true })).toMatchTextContent("Lamp 2");
   held.selection.replace("0x384");
-  await expect.element(screen.getByRole("definition")).toMatchTextContent("No. 900");
+  await expect.element(screen.getByRole("treeitem", { name: /^Number/ })).toMatchTextContent("No. 900");
   await expect.element(screen.getByRole("option", { name: "Lamp 900 Lamp" })).toBeInViewport();
   slow.resolve();
   await slow.promise;
-  await expect.element(screen.getByRole("definition")).toMatchTextContent("No. 900");
+  await expect.element(screen.getByRole("treeitem", { name: /^Number/ })).toMatchTextContent("No. 900");
   held.selection.emptyAll();
   await expect.element(screen.getByText("Click an element,", { exact: false })).toBeVisible();
 });
@@ -228,7 +243,7 @@ test.each([
   );
   contents.selection.replace("0x2");
   await screen.getByRole("button", { name: "Log" }).click();
-  await expect.element(screen.getByRole("definition").first()).toBeVisible();
+  await expect.element(screen.getByRole("treeitem", { name: /^Number/ }).first()).toBeVisible();
   const { violations } = await axe.run(document.querySelector(".screen") ?? document);
   expect(violations.flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html}`))).toEqual([]);
 });

@@ -41,6 +41,7 @@ const [
   { FrameworkUiAdmin },
   { unitSystems },
   { Presentation },
+  { initializePropertyValueRenderers },
 ] = await Promise.all([
   import("./account/cloudClients.ts"),
   import("./App.tsx"),
@@ -53,6 +54,7 @@ const [
   import("#ui/popups/FrameworkUiAdmin.ts"),
   import("./model/unitSystems.ts"),
   import("#features/presentation/Presentation.ts"),
+  import("#features/presentation/properties/InstanceKeyValueRenderer.tsx"),
   loading,
 ]);
 const localization = expectDefined(DaxelLumaroLocalization.instance, "The page has no texts");
@@ -74,4 +76,5 @@ exposeForE2eTest({ VarnixApp, IpcApp });
 UiFramework.initialize().catch(UnexpectedErrors.handle);
 // Its texts may come after the screens.
 Presentation.initialize({ activeLocale: windowSettings.language }).catch(UnexpectedErrors.handle);
+initializePropertyValueRenderers().catch(UnexpectedErrors.handle);
 createRoot(expectNotNull(document.getElementById("root"), "The page has no root element")).render(<App />);

@@ -41,16 +41,15 @@ test("it shows the models, their elements, and the properties of the one that is
   await click("Services");
   await waitForText("elements");
   await click("Cold branch 0.1");
-  await waitForText("NP-50");
+  await waitForText("Copper");
   const properties = await host.page.evaluate(`Object.fromEntries(
-    Array.from(document.querySelectorAll("dl div"), ({ children: [name, value] }) => [name.textContent, value.textContent.replaceAll("\u00a0", " ")]))`);
+    Array.from(document.querySelectorAll(".components-property-record-label"), (label) =>
+      [label.textContent, label.nextElementSibling?.textContent.replaceAll("\u00a0", " ")]))`);
   expect(properties).toMatchObject({
     Medium: "Cold water",
     Length: "5.0 m",
     Diameter: "50 mm",
     "Installed on": expect.stringContaining("2024"),
-    "Article number": "NP-50",
-    Checks: "Pressure",
     Model: "Services",
     Parent: "Cold main 0",
     Category: "Pipes",

@@ -1,5 +1,6 @@
 import type { Id64String } from "#core/ids/Id64.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
+import type { IPropertyDataProvider } from "#ui/property/grid/PropertyData.ts";
 import type { SelectedIds } from "./ElementSelection.ts";
 
 /** A model's contents as people read them. All texts are ready to be shown. */
@@ -8,12 +9,13 @@ export interface ModelContents {
   readonly connection?: VarnixConnection;
   /** The selected elements, in the lists and in the view alike. */
   readonly selection: SelectedIds;
+  /** What is known of them. */
+  readonly properties: IPropertyDataProvider;
   readonly name: string;
   readonly description?: string;
   /** The parts that the model is divided into, which hold the elements. */
   readonly models: readonly ModelSummary[];
   readElements(model: Id64String, offset: number, count: number): Promise<readonly ElementSummary[]>;
-  readProperties(element: Id64String): Promise<readonly PropertyGroup[]>;
   /** Finds an element in the lists; `undefined` if there is none with this id. */
   locate(element: Id64String): Promise<ElementPlace | undefined>;
 }
@@ -38,18 +40,4 @@ export interface ElementSummary {
   readonly id: Id64String;
   readonly name: string;
   readonly className: string;
-}
-
-export interface PropertyGroup {
-  /** Absent for what comes first, right below the element's name. */
-  readonly label?: string;
-  readonly properties: readonly PropertyText[];
-}
-
-export interface PropertyText {
-  /** No two of a group or a value have the same. */
-  readonly name: string;
-  readonly label: string;
-  /** What has members of its own shows them. */
-  readonly value: string | readonly PropertyText[];
 }

@@ -5,7 +5,7 @@ import { holdSelectionHandler } from "#features/presentation/selection/unifiedSe
 import { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import { ElementSelection } from "./ElementSelection.ts";
 import type { ElementSummary, ModelContents, ModelSummary } from "./ModelContents.ts";
-import { readElementProperties } from "./readElementProperties.ts";
+import { createSelectedProperties } from "./selectedProperties.ts";
 
 const elementColumns = "e.EntoInstanceId, e.EntoClassId, e.UserLabel, e.CodeValue";
 type ElementRow = [id: Id64String, className: string, userLabel: string | null, codeValue: string | null];
@@ -49,6 +49,7 @@ export async function openModel(fileName: string): Promise<ModelContents> {
     ...connection.rootSubject,
     connection,
     selection: new ElementSelection(connection, (id) => classNames.get(id) ?? "FundoCore.Element"),
+    properties: createSelectedProperties(connection),
     models: modelRows.map((row) => ({
       id: row[0],
       name: summarize(row).name,
@@ -65,7 +66,5 @@ export async function openModel(fileName: string): Promise<ModelContents> {
       const [row] = await query<PlaceRow>(placeQuery, new QueryBinder().bindId(1, element));
       return row && { element: summarize(row), model: row[4], index: row[5] };
     },
-
-    readProperties: (element) => readElementProperties(connection, element),
   };
 }

@@ -1,7 +1,6 @@
 import { HostLog } from "#product/host/HostLog.tsx";
 import { logPanelId } from "#product/host/useLog.ts";
 import { ElementList } from "#product/model/ElementList.tsx";
-import { ElementProperties } from "#product/model/ElementProperties.tsx";
 import { ModelList } from "#product/model/ModelList.tsx";
 import { text } from "#product/texts.ts";
 import { ViewSelector } from "#ui/framework/viewSelector/ViewSelector.tsx";
@@ -12,6 +11,7 @@ import { StagePanelLocation, StagePanelSection } from "#ui/stage/StagePanelLocat
 import { useActiveViewport } from "#ui/stage/state/activeViewport.ts";
 import { WidgetState } from "#ui/stage/WidgetState.ts";
 import { useOpenModel } from "./OpenModelContext.ts";
+import { PropertiesPanel } from "./PropertiesPanel.tsx";
 import { drawingsScreenId } from "./screens.tsx";
 import "./panels.css";
 
@@ -80,13 +80,4 @@ function ViewsPanel() {
   const { connection } = useOpenModel().contents;
   const isSpatial = useActiveFrontstageDef()?.id !== drawingsScreenId;
   return <ViewSelector varnix={connection} panelOnly searchBox={false} showSpatials={isSpatial} />;
-}
-
-function PropertiesPanel() {
-  const { contents, selected } = useOpenModel();
-  return (
-    <div className="workspace-panel">
-      <ElementProperties contents={contents} element={selected.place?.element} count={selected.count} />
-    </div>
-  );
 }

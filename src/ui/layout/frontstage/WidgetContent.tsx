@@ -1,6 +1,6 @@
-import { Component, type ReactNode } from "react";
-import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
+import type { ReactNode } from "react";
 import { NonIdealState } from "#ui/kit/frame/Alert.tsx";
+import { FailureGuard } from "#ui/kit/frame/FailureGuard.tsx";
 import { SvgError } from "#ui/kit/icons/errors/Error.tsx";
 import { useTabTransientState } from "#ui/layout/content/WidgetContentRenderers.tsx";
 import { useTabId } from "#ui/layout/LayoutContext.ts";
@@ -36,26 +36,4 @@ function WidgetFallback() {
       <NonIdealState svg={<SvgError />} heading={translate("widget.errorMessage.unknownError")} />
     </div>
   );
-}
-
-interface FailureGuardProps {
-  /** Shown instead of children that fail while they are drawn. */
-  readonly fallback: ReactNode;
-  readonly children?: ReactNode;
-}
-
-class FailureGuard extends Component<FailureGuardProps, { readonly hasFailed: boolean }> {
-  override state = { hasFailed: false };
-
-  static getDerivedStateFromError() {
-    return { hasFailed: true };
-  }
-
-  override componentDidCatch(error: unknown): void {
-    UnexpectedErrors.handle(error);
-  }
-
-  override render(): ReactNode {
-    return this.state.hasFailed ? this.props.fallback : this.props.children;
-  }
 }

@@ -1,0 +1,41 @@
+import { useEffect, useState } from "react";
+import type { SelectionStorage } from "#features/presentation/selection/SelectionStorage.ts";
+import { initUnifiedSelectionFromPresentationFrontend, initUnifiedSelectionFromStorage } from "./followSelection.ts";
+import type { PresentationPropertyDataProvider } from "./PresentationPropertyDataProvider.ts";
+
+/** More instances at once say nothing to people, and take long. */
+export const DEFAULT_REQUESTED_CONTENT_INSTANCES_LIMIT = 5000;
+
+export interface UsePropertyDataProviderWithUnifiedSelectionProps {
+  readonly dataProvider: PresentationPropertyDataProvider;
+  /** That of the presentation manager unless it is given. */
+  readonly selectionStorage?: SelectionStorage | undefined;
+  readonly requestedContentInstancesLimit?: number;
+}
+
+/** Has a provider show what is selected. */
+export function usePropertyDataProviderWithUnifiedSelection({
+  dataProvider,
+  selectionStorage,
+  requestedContentInstancesLimit: limit = DEFAULT_REQUESTED_CONTENT_INSTANCES_LIMIT,
+}: UsePropertyDataProviderWithUnifiedSelectionProps): {
+  readonly isOverLimit: boolean;
+  readonly numSelectedElements: number;
+} {
+  const [numSelectedElements, setCount] = useState(0);
+  const [failure, setFailure] = useState<{ readonly error: unknown }>();
+  // The nearest error boundary shows it.
+  if (failure) throw failure.error;
+  useEffect(() => {
+    const { varnix, rulesetId } = dataProvider;
+    const onSelectionChanged = (selection: typeof dataProvider.keys | number) => {
+      setCount(typeof selection === "number" ? selection : selection.size);
+      if (typeof selection !== "number") dataProvider.keys = selection;
+    };
+    const props = { varnix, limit, onSelectionChanged, onError: (error: unknown) => setFailure({ error }) };
+    return selectionStorage
+      ? initUnifiedSelectionFromStorage({ ...props, selectionStorage })
+      : initUnifiedSelectionFromPresentationFrontend({ ...props, rulesetId });
+  }, [dataProvider, selectionStorage, limit]);
+  return { isOverLimit: numSelectedElements > limit, numSelectedElements };
+}

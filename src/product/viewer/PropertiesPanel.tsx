@@ -1,0 +1,67 @@
+import { UnifiedSelectionStorageContext } from "#features/presentation/selection/UnifiedSelectionContext.tsx";
+import { getUnifiedSelectionStorage } from "#features/presentation/selection/unifiedSelection.ts";
+import { describeFailure } from "#product/logging/reportFailure.ts";
+import type { ModelContents } from "#product/model/ModelContents.ts";
+import { maxElementsWithProperties } from "#product/model/selectedProperties.ts";
+import { text } from "#product/texts.ts";
+import { useContainerWidth } from "#ui/kit/foundation/elementHooks.ts";
+import { FailureGuard } from "#ui/kit/frame/FailureGuard.tsx";
+import { usePropertyData } from "#ui/property/grid/model/hooks.ts";
+import { VirtualizedPropertyGridWithDataProvider } from "#ui/property/grid/VirtualizedPropertyGridWithDataProvider.tsx";
+import { PropertyValueRendererManager } from "#ui/property/render/PropertyValueRendererManager.ts";
+import { useOpenModel } from "./OpenModelContext.ts";
+import "./PropertiesPanel.css";
+
+/** In a panel that is less wide, values stand below their names. */
+const minWidthForTwoColumns = 220;
+/** Links to other elements select them there. */
+const pageSelection = { storage: getUnifiedSelectionStorage() };
+
+/** What is known of the selected elements. What differs between them is marked. */
+export function PropertiesPanel() {
+  const { contents, selected } = useOpenModel();
+  const { count, place } = selected;
+  if (count === 0) return <p className="hint">{text("properties.hint")}</p>;
+  if (count > maxElementsWithProperties) return <p className="hint">{text("properties.tooMany", { count })}</p>;
+  return (
+    <FailureGuard resetKey={place} fallback={renderFailure}>
+      <UnifiedSelectionStorageContext value={pageSelection}>
+        <SelectedProperties dataProvider={contents.properties} count={count} />
+      </UnifiedSelectionStorageContext>
+    </FailureGuard>
+  );
+}
+
+function renderFailure(error: unknown) {
+  return (
+    <p role="alert" className="hint">
+      {text("properties.failed", { reason: describeFailure(error) })}
+    </p>
+  );
+}
+
+interface SelectedPropertiesProps {
+  readonly dataProvider: ModelContents["properties"];
+  readonly count: number;
+}
+
+function SelectedProperties({ dataProvider, count }: SelectedPropertiesProps) {
+  const { value: data } = usePropertyData({ dataProvider });
+  const [container, width] = useContainerWidth<HTMLDivElement>();
+  const label = data && PropertyValueRendererManager.defaultManager.render(data.label);
+  return (
+    <div className="properties">
+      <header>
+        <h3>{count > 1 ? text("elementCount", { count }) : label}</h3>
+        <p>{data?.description}</p>
+      </header>
+      <div ref={container} className="property-grid">
+        <VirtualizedPropertyGridWithDataProvider
+          dataProvider={dataProvider}
+          width={width}
+          horizontalOrientationMinWidth={minWidthForTwoColumns}
+        />
+      </div>
+    </div>
+  );
+}
