@@ -77,8 +77,11 @@ export abstract class DisplayStyleState extends MapDisplayState {
     this.settings.backgroundColor = color;
   }
 
+  /** `undefined` for one that shows nothing. */
   get analysisStyle(): AnalysisStyle | undefined {
-    return this.settings.analysisStyle;
+    const { analysisStyle } = this.settings;
+    const { displacement, scalar, normalChannelName } = analysisStyle;
+    return displacement || scalar || normalChannelName !== undefined ? analysisStyle : undefined;
   }
 
   get wantShadows(): boolean {
@@ -87,7 +90,8 @@ export abstract class DisplayStyleState extends MapDisplayState {
 
   /** What a target takes over as it is. */
   get renderSettings(): Partial<RenderPlan> {
-    const { monochromeColor, monochromeMode, whiteOnWhiteReversal, clipStyle, analysisStyle } = this.settings;
+    const { analysisStyle } = this;
+    const { monochromeColor, monochromeMode, whiteOnWhiteReversal, clipStyle } = this.settings;
     return { monoColor: monochromeColor, monochromeMode, whiteOnWhiteReversal, clipStyle, analysisStyle };
   }
 

@@ -1,9 +1,11 @@
-import type { Ref } from "react";
+import { type Ref, useState } from "react";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import type { ViewState } from "#frontend/view/ViewState.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import { text } from "#product/texts.ts";
+import { ViewOverlayHost } from "#ui/framework/views/ViewOverlayHost.tsx";
+import { useRefs } from "#ui/kit/foundation/useRefs.ts";
 import { ViewportComponent } from "#ui/view/ViewportComponent.tsx";
 import "./ViewPanel.css";
 
@@ -17,12 +19,15 @@ export interface ViewPanelProps {
   readonly failure: string | undefined;
 }
 
-/** The picture of the model. */
+/** The picture of the model, with what there is to play in it. */
 export function ViewPanel({ varnix, viewState, viewportRef, failure }: ViewPanelProps) {
+  const [viewport, setViewport] = useState<ScreenViewport | null>(null);
+  const keepViewport = useRefs(viewportRef, setViewport);
   const missing = VarnixApp.initialized ? VarnixApp.renderSystemFailure : undefined;
   return (
     <section className="view" aria-label={text("view.label")}>
-      <ViewportComponent varnix={varnix} viewState={viewState} viewportRef={viewportRef} className="viewport" />
+      <ViewportComponent varnix={varnix} viewState={viewState} viewportRef={keepViewport} className="viewport" />
+      {viewport && <ViewOverlayHost viewport={viewport} />}
       {failure !== undefined && <p role="alert">{text("view.cantDraw", { reason: failure })}</p>}
       {missing !== undefined && <p role="alert">{text("view.noWebGl", { reason: missing })}</p>}
     </section>

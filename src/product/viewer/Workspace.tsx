@@ -9,6 +9,7 @@ import {
   StandardNavigationToolsUiItemsProvider,
 } from "#ui/bars/tools/StandardToolsProviders.ts";
 import { ConfigurableUiContent } from "#ui/framework/ConfigurableUiContent.tsx";
+import { EmphasizeToolsUiItemsProvider } from "#ui/framework/emphasize/EmphasizeToolsProvider.tsx";
 import { UiFramework } from "#ui/framework/UiFramework.ts";
 import { type PreviewFeatures, PreviewFeaturesProvider } from "#ui/layout/previewFeatures.ts";
 import { UiItemsManager } from "#ui/stage/items/UiItemsManager.ts";
@@ -59,6 +60,7 @@ function useScreens({ connection }: ModelContents): void {
       workspaceFields,
       new StandardContentToolsUiItemsProvider(),
       new StandardNavigationToolsUiItemsProvider({ horizontal: {} }),
+      new EmphasizeToolsUiItemsProvider(),
     ];
     for (const provider of providers) UiItemsManager.register(provider, { stageIds });
     return () => {

@@ -32,8 +32,11 @@ import { SyncUiEventId } from "#ui/stage/sync/SyncUiEventId.ts";
 import { ToolSettingsManager } from "#ui/stage/toolSettings/ToolSettingsManager.ts";
 import { UiShowHideManager } from "#ui/stage/visibility/UiShowHideManager.ts";
 import { InternalConfigurableUiManager } from "#ui/stage/widgets/InternalConfigurableUiManager.ts";
+import { getEmphasizeHandler, setEmphasizeHandler } from "./emphasize/emphasizeHandler.ts";
+import type { HideIsolateEmphasizeActionHandler } from "./emphasize/HideIsolateEmphasizeActionHandler.ts";
 import { followVisibilitySettings, visibilitySettings } from "./settings/visibilitySettings.ts";
 import type { UserSettingsProvider } from "./UserSettingsProvider.ts";
+import { registerViewControls } from "./views/registerViewControls.ts";
 
 export interface UiFrameworkOptions {
   /** Where the application keeps its state, if that has the framework's part. The framework has a store of its own. */
@@ -51,6 +54,7 @@ const defaultStateKey = "frameworkState";
 const contextMenuOffset = -8;
 let initialized = false;
 let terminateBars = () => {};
+registerViewControls();
 let frameworkStateKey = defaultStateKey;
 
 /**
@@ -122,6 +126,7 @@ export const UiFramework = {
     childWindows.closeAll();
     setStageWindows(undefined);
     UiShowHideManager.terminate();
+    setEmphasizeHandler(undefined);
     initialized = false;
   },
 
@@ -178,6 +183,14 @@ export const UiFramework = {
     if (availableSelectionScopes.some(({ id }) => id === selectionScopeId))
       updateFrameworkState(SessionStateActionId.SetSelectionScope, selectionScopeId);
   },
+
+  /** Hides, isolates and emphasizes what is selected. */
+  get hideIsolateEmphasizeActionHandler(): HideIsolateEmphasizeActionHandler {
+    return getEmphasizeHandler();
+  },
+
+  /** Has an application do that in its own way. */
+  setHideIsolateEmphasizeActionHandler: setEmphasizeHandler,
 
   // Menus and dialogs
 

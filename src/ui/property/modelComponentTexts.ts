@@ -51,5 +51,8 @@ export const modelComponentTexts = {
   "color.hue": "Hue",
   "color.saturation": "Saturation and brightness",
   "color.opacity": "Opacity",
+  "sheetNavigation.label": "Sheet",
+  "sheetNavigation.previous": "Previous sheet",
+  "sheetNavigation.next": "Next sheet",
 } as const;
 export type ModelComponentTextKey = keyof typeof modelComponentTexts;

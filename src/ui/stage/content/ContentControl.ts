@@ -4,7 +4,15 @@ import { ConfigurableUiControl, ConfigurableUiControlType } from "#ui/stage/widg
 
 /** Supplies one content of a screen. */
 export class ContentControl extends ConfigurableUiControl {
-  reactNode: ReactNode;
+  private node: ReactNode;
+
+  get reactNode(): ReactNode {
+    return this.node;
+  }
+
+  set reactNode(node: ReactNode) {
+    this.node = node;
+  }
 
   getType(): ConfigurableUiControlType {
     return ConfigurableUiControlType.Content;

@@ -2,9 +2,10 @@ import { UiError } from "#ui/kit/foundation/UiError.ts";
 import { getLoggerCategory } from "#ui/stage/getLoggerCategory.ts";
 import type { ConfigurableCreateInfo, ConfigurableUiControl } from "./ConfigurableUiControl.ts";
 
+/** Each class has options of its own: whoever names it hands over what it wants. */
 export type ConfigurableUiControlConstructor = new (
   info: ConfigurableCreateInfo,
-  options: unknown,
+  options: never,
 ) => ConfigurableUiControl;
 
 const category = getLoggerCategory("InternalConfigurableUiManager");
@@ -30,7 +31,7 @@ export const InternalConfigurableUiManager = {
   create(classId: string, uniqueId: string, options?: unknown): ConfigurableUiControl {
     const Constructor = constructors.get(classId);
     if (!Constructor) throw new UiError(category, `No control is registered as '${classId}'`);
-    return new Constructor({ classId, uniqueId, id: uniqueId }, options);
+    return Reflect.construct(Constructor, [{ classId, uniqueId, id: uniqueId }, options]);
   },
 
   /** The element around the screens of the framework. What opens without an anchor opens there. */

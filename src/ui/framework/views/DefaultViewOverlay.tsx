@@ -1,0 +1,73 @@
+import { useState } from "react";
+import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
+import { SvgSun } from "#ui/kit/icons/icons.tsx";
+import { IconButton } from "#ui/kit/input/Button.tsx";
+import { useTranslation } from "#ui/stage/frameworkTexts.ts";
+import type { BaseTimelineDataProvider } from "#ui/view/timeline/BaseTimelineDataProvider.ts";
+import { SolarTimeline } from "#ui/view/timeline/SolarTimeline.tsx";
+import { TimelineComponent } from "#ui/view/timeline/TimelineComponent.tsx";
+import {
+  useAnalysisAnimationDataProvider,
+  useScheduleAnimationDataProvider,
+  useSolarDataProvider,
+} from "./timelineProviders.ts";
+import "./DefaultViewOverlay.css";
+
+/** Which timelines lie over a view that has something to play; all unless one is `false`. */
+export interface ViewOverlayFeatureOptions {
+  readonly defaultViewOverlay?: {
+    readonly enableScheduleAnimationViewOverlay?: boolean;
+    readonly enableAnalysisTimelineViewOverlay?: boolean;
+    readonly enableSolarTimelineViewOverlay?: boolean;
+  };
+}
+
+export interface DefaultViewOverlayProps {
+  readonly viewport: ScreenViewport;
+  readonly featureOptions?: ViewOverlayFeatureOptions;
+}
+
+/** Plays what a view has: its schedule, the results of an analysis, or the course of the sun behind a button. */
+export function DefaultViewOverlay({ viewport, featureOptions }: DefaultViewOverlayProps) {
+  const { translate } = useTranslation();
+  const wanted = featureOptions?.defaultViewOverlay ?? {};
+  const schedule = useScheduleAnimationDataProvider(viewport);
+  const analysis = useAnalysisAnimationDataProvider(viewport);
+  const sun = useSolarDataProvider(viewport);
+  const [isSunOpen, setSunOpen] = useState(false);
+  const hasSun = sun !== undefined && wanted.enableSolarTimelineViewOverlay !== false;
+  return (
+    <div className="uifw-view-overlay">
+      {schedule && wanted.enableScheduleAnimationViewOverlay !== false && <ProvidedTimeline dataProvider={schedule} />}
+      {analysis && wanted.enableAnalysisTimelineViewOverlay !== false && <ProvidedTimeline dataProvider={analysis} />}
+      {hasSun && isSunOpen && <SolarTimeline dataProvider={sun} />}
+      {hasSun && (
+        <IconButton
+          className="uifw-sun-button"
+          label={translate("viewOverlay.sun")}
+          aria-pressed={isSunOpen}
+          onClick={() => setSunOpen(!isSunOpen)}
+        >
+          <SvgSun />
+        </IconButton>
+      )}
+    </div>
+  );
+}
+
+function ProvidedTimeline({ dataProvider }: { readonly dataProvider: BaseTimelineDataProvider }) {
+  const { duration = 0, loop } = dataProvider.getSettings();
+  const { start, end } = dataProvider.dateRange ?? {};
+  return (
+    <TimelineComponent
+      totalDuration={duration}
+      initialDuration={dataProvider.animationFraction * duration}
+      startDate={start}
+      endDate={end}
+      markDate={{}}
+      repeat={loop}
+      onChange={(fraction) => dataProvider.onAnimationFractionChanged(fraction)}
+      onSettingsChange={(settings) => dataProvider.onPlaybackSettingChanged(settings)}
+    />
+  );
+}

@@ -1,0 +1,82 @@
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { render } from "vitest-browser-react";
+import { showBoxes } from "#frontend/tools/testing/showBoxes.ts";
+import type { ViewState3d } from "#frontend/view/ViewState3d.ts";
+import { ThemeProvider } from "#ui/kit/theme/ThemeProvider.tsx";
+import { ContentGroup } from "#ui/stage/content/ContentGroup.ts";
+import { StandardContentLayouts } from "#ui/stage/content/ContentLayoutDef.ts";
+import { ConfigurableUiContext } from "#ui/stage/frontstage/ConfigurableUiContext.ts";
+import { activeModel } from "#ui/stage/state/activeModel.ts";
+import { SessionStateActionId } from "#ui/stage/state/frameworkReducer.ts";
+import { updateFrameworkState } from "#ui/stage/state/frameworkStore.ts";
+import { createNavigationAidControl } from "./navigationAidControls.tsx";
+import { registerViewControls } from "./registerViewControls.ts";
+import { ViewOverlayHost } from "./ViewOverlayHost.tsx";
+import {
+  FloatingViewportContentControl,
+  VarnixViewportControl,
+  ViewportContentControl,
+} from "./ViewportContentControl.tsx";
+
+let boxes: Awaited<ReturnType<typeof showBoxes>>;
+beforeAll(async () => {
+  boxes = await showBoxes({ "0x21": [0, 0, 0] });
+  registerViewControls();
+});
+afterAll(async () => {
+  activeModel.setVarnixConnection(undefined);
+  await boxes.close();
+});
+
+test("a content named by its id shows the default view, and is ready with its viewport", async () => {
+  const group = new ContentGroup({
+    id: "group",
+    layout: StandardContentLayouts.singleView,
+    contents: [{ id: "view", classId: VarnixViewportControl.id, applicationData: {} }],
+  });
+  const control = group.getContentControl(group.contentPropsList[0], 0);
+  if (!(control instanceof ViewportContentControl)) throw new Error("No viewport");
+  const view = boxes.viewport.view.clone();
+  activeModel.setVarnixConnection(boxes.model);
+  updateFrameworkState(SessionStateActionId.SetDefaultViewState, view);
+  const screen = await render(<ThemeProvider style={{ height: 200, width: 300 }}>{control.reactNode}</ThemeProvider>);
+  await control.isReady;
+  expect([control.viewport?.view === view, control.navigationAidControl]).toEqual([true, "CubeNavigationAid"]);
+  const createAid = (viewport = control.viewport) => createNavigationAidControl(control, "CubeNavigationAid", viewport);
+  expect([createAid()?.getSize(), createAid(boxes.viewport)]).toEqual(["96px", undefined]);
+  await screen.unmount();
+  expect(control.viewport).toBeUndefined();
+});
+
+test("a floating viewport is named by its dialog", () => {
+  const control = new FloatingViewportContentControl("unique", "Detail", "node");
+  expect([control.controlId, control.classId, control.name, control.reactNode]).toEqual([
+    "Detail",
+    "Detail",
+    "unique",
+    "node",
+  ]);
+});
+
+test("timelines come with what the view has to play, unless they are switched off", async () => {
+  const { viewport } = boxes;
+  const draw = (viewOverlay?: boolean) => (
+    <ThemeProvider style={{ height: 200, position: "relative", width: 800 }}>
+      <ConfigurableUiContext value={{ viewOverlay }}>
+        <ViewOverlayHost viewport={viewport} />
+      </ConfigurableUiContext>
+    </ThemeProvider>
+  );
+  const screen = await render(draw());
+  const sun = screen.getByRole("button", { name: "Sun and shadows" });
+  expect([sun.elements(), screen.getByRole("slider").elements()], "nothing to play").toEqual([[], []]);
+  const style = (viewport.view as ViewState3d).getDisplayStyle3d();
+  style.viewFlags = style.viewFlags.with("shadows", true);
+  await sun.click();
+  await expect.element(screen.getByRole("slider", { name: "Time of day" })).toBeVisible();
+  await screen.rerender(draw(false));
+  expect(sun.elements()).toHaveLength(0);
+  await screen.rerender(draw());
+  style.viewFlags = style.viewFlags.with("shadows", false);
+  await vi.waitFor(() => expect(sun.elements()).toHaveLength(0));
+});
