@@ -33,7 +33,9 @@ export class Marks {
       },
       [`POST /${kind}/recents/{id}`]: async ({ user, params: { id } }) => {
         await expect(user, id);
-        const sql = "INSERT OR REPLACE INTO recents(userId,kind,id,time) VALUES(?,?,?,?)";
+        // Two within a millisecond have an order, too.
+        const sql = `INSERT OR REPLACE INTO recents(userId,kind,id,time)
+          VALUES(?,?,?,max(?,coalesce((SELECT max(time)+1 FROM recents),0)))`;
         db.write("can't note what was opened", sql, user.id, kind, id, Date.now());
       },
     };

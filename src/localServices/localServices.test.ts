@@ -16,6 +16,7 @@ import { take } from "#clients/models/EntityListIterator.ts";
 import { VarnixsClient } from "#clients/models/VarnixsClient.ts";
 import { CorvaneApi } from "#clients/projects/CorvaneApi.ts";
 import { createSend } from "#clients/request/createSend.ts";
+import { MarksClient } from "#clients/request/MarksClient.ts";
 import type { SendOptions } from "#clients/request/Send.ts";
 import { LockState } from "#common/element/LockState.ts";
 import { getLocalServiceAddresses } from "#common/host/ServiceAddresses.ts";
@@ -105,6 +106,24 @@ test("long lists come page by page", async () => {
     pages.push((await api.searchDaxels({ filter: { searchText: "road" }, skip })).daxels);
   expect(pages.map((page) => page.length)).toEqual([100, 100, 50]);
   expect(pages[0][1].displayName).toBe("Road 2");
+});
+
+test("people find their favourites and what they had open again", async () => {
+  const { send, api } = createClients();
+  const projects = new MarksClient(send, "daxels");
+  const models = new MarksClient(send, "varnixs");
+  const { daxels } = await api.searchDaxels({ filter: { searchText: "road 1" }, top: 2 });
+  for (const { id } of daxels) {
+    await projects.addFavorite(id);
+    await projects.addRecent(id);
+  }
+  await projects.removeFavorite(daxels[0].id);
+  expect(await projects.listFavorites()).toEqual([daxels[1].id]);
+  const recents = await api.queryCorvaneApi<{ daxels: { id: string }[] }>("/daxels/recents?subClass=");
+  expect(recents.daxels.map(({ id }) => id)).toEqual([daxels[1].id, daxels[0].id]);
+  await expect(models.addFavorite(Guid.createValue())).rejects.toMatchObject({ status: 404 });
+  expect(await api.fetchDaxel(Guid.createValue())).toBeUndefined();
+  expect(await api.fetchAccountDaxel(sampleDaxelId)).toMatchObject({ name: "Sample Organization" });
 });
 
 test("people make, rename and delete models, and hear what is wrong with them", async () => {

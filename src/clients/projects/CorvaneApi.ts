@@ -12,7 +12,7 @@ import { LogCategory } from "#common/host/LogCategory.ts";
 import { Guid } from "#core/ids/Guid.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { AccessControlClient } from "./AccessControlClient.ts";
-import type { DaxelRecord } from "./DaxelRecord.ts";
+import { type Daxel, type DaxelRecord, toDaxel } from "./DaxelRecord.ts";
 
 /** Stands for projects; "" stands for every kind. */
 export const DEFAULT_SEARCH_SUBCLASS = "Project";
@@ -79,6 +79,26 @@ export class CorvaneApi {
     const answer = await this.queryCorvaneApi<{ daxels: DaxelRecord[] }>(path);
     Logger.logTrace(LogCategory.Frontend, `Fetched ${answer.daxels.length} projects`);
     return answer;
+  }
+
+  /** `undefined` for a project that was deleted, or that the user may not see any more. */
+  async fetchDaxel(daxelId: string): Promise<Daxel | undefined> {
+    return this.findDaxel(`/daxels/${encodeURIComponent(daxelId)}`, "DaxelNotFound");
+  }
+
+  /** The organisation that a project belongs to, if any. */
+  async fetchAccountDaxel(daxelId: string): Promise<Daxel | undefined> {
+    return this.findDaxel(`/daxels/${encodeURIComponent(daxelId)}/account`, "AccountNotFound");
+  }
+
+  /** Any other failure than this one is thrown: it says nothing of the project. */
+  private async findDaxel(path: string, absence: string): Promise<Daxel | undefined> {
+    try {
+      return toDaxel((await this.queryCorvaneApi<{ readonly daxel: DaxelRecord }>(path)).daxel);
+    } catch (error) {
+      if (error instanceof CorvaneRequestError && error.errorBody?.code === absence) return undefined;
+      throw error;
+    }
   }
 
   /** What the signed-in user may do in a project, by names such as "varnixs_write". */

@@ -2,6 +2,7 @@ import { FrontendVarnixsAccess } from "#clients/models/FrontendVarnixsAccess.ts"
 import { VarnixsClient } from "#clients/models/VarnixsClient.ts";
 import { CorvaneApi } from "#clients/projects/CorvaneApi.ts";
 import { createSend } from "#clients/request/createSend.ts";
+import { MarksClient } from "#clients/request/MarksClient.ts";
 import type { Send } from "#clients/request/Send.ts";
 import { getHostBridge } from "#common/host/HostBridge.ts";
 import { DaxelLumaroLocalization } from "#localization/DaxelLumaroLocalization.ts";
@@ -16,6 +17,9 @@ export interface CloudClients {
   /** Shared models with their history. */
   readonly hub: VarnixsClient;
   readonly hubAccess: FrontendVarnixsAccess;
+  /** Favourites and recent ones. */
+  readonly projectMarks: MarksClient;
+  readonly modelMarks: MarksClient;
 }
 
 let clients: CloudClients | undefined;
@@ -34,6 +38,13 @@ export function getCloudClients(): CloudClients | undefined {
     skipsLogin: Boolean(env.LUMARO_E2E_SKIP_LOGIN),
   });
   const hub = new VarnixsClient({ send, api: { baseUrl: `${addresses.api}/varnixs` } });
-  clients = { send, api, hub, hubAccess: new FrontendVarnixsAccess(hub) };
+  clients = {
+    send,
+    api,
+    hub,
+    hubAccess: new FrontendVarnixsAccess(hub),
+    projectMarks: new MarksClient(send, "daxels"),
+    modelMarks: new MarksClient(send, "varnixs"),
+  };
   return clients;
 }
