@@ -10,6 +10,8 @@ import {
 } from "#ui/bars/tools/StandardToolsProviders.ts";
 import { ConfigurableUiContent } from "#ui/framework/ConfigurableUiContent.tsx";
 import { EmphasizeToolsUiItemsProvider } from "#ui/framework/emphasize/EmphasizeToolsProvider.tsx";
+import { offerSettings } from "#ui/framework/settings/offerSettings.ts";
+import { getQuantityFormatsSettingsManagerEntry } from "#ui/framework/settings/settingsEntries.tsx";
 import { UiFramework } from "#ui/framework/UiFramework.ts";
 import { type PreviewFeatures, PreviewFeaturesProvider } from "#ui/layout/previewFeatures.ts";
 import { UiItemsManager } from "#ui/stage/items/UiItemsManager.ts";
@@ -63,7 +65,12 @@ function useScreens({ connection }: ModelContents): void {
       new EmphasizeToolsUiItemsProvider(),
     ];
     for (const provider of providers) UiItemsManager.register(provider, { stageIds });
+    const withdrawSettings = offerSettings({
+      id: "lumaro:settings",
+      getSettingEntries: () => [getQuantityFormatsSettingsManagerEntry(10)],
+    });
     return () => {
+      withdrawSettings();
       for (const { id } of providers) UiItemsManager.unregister(id);
       frontstages.setActiveFrontstageDef(undefined).catch(reportFailure);
     };
