@@ -12,6 +12,7 @@ import { PopupRenderer } from "#ui/popups/PopupManager.tsx";
 import { ConfigurableUiContext, type ConfigurableUiSettings } from "#ui/stage/frontstage/ConfigurableUiContext.ts";
 import { useActiveFrontstageDef } from "#ui/stage/frontstage/useActiveFrontstageDef.ts";
 import { useUiStateStorageHandler } from "#ui/stage/state/UiStateStorageHandler.tsx";
+import { CursorMenu } from "./CursorMenu.tsx";
 import { ModalFrontstageComposer } from "./frontstage/ModalFrontstageComposer.tsx";
 
 /** Shows the active screen, and what lies over it. The properties are for all screens. */
@@ -37,6 +38,7 @@ export function ConfigurableUiContent(settings: ConfigurableUiSettings) {
       <CursorPopupRenderer />
       <ElementTooltipComponent />
       <PopupRenderer />
+      <CursorMenu />
       <ModalDialogRenderer />
       <ModelessDialogRenderer />
       <ContentDialogRenderer />
