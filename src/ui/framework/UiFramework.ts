@@ -5,6 +5,7 @@ import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import type { UiLayoutDataProvider } from "#frontend/property/UiLayoutDataProvider.ts";
 import type { ViewState } from "#frontend/view/ViewState.ts";
 import type { XAndY } from "#geometry/foundation/XYZProps.ts";
+import { BackstageManager } from "#ui/bars/backstage/BackstageManager.ts";
 import { initializeBars } from "#ui/bars/initializeBars.ts";
 import { getTrivecSnapMode, setTrivecSnapMode } from "#ui/bars/tools/snapModes.ts";
 import { mapToPlacement } from "#ui/dialogs/cursor/popupPlaces.ts";
@@ -101,6 +102,7 @@ export const UiFramework = {
   keyboardShortcuts: KeyboardShortcutManager,
   dialogs: { modal: modalDialogs, modeless: modelessDialogs },
   childWindows,
+  backstage: BackstageManager,
 
   get onUiVisibilityChanged(): QoUiEvent {
     return UiShowHideManager.onUiVisibilityChanged;
