@@ -1,4 +1,4 @@
-import { useMemo } from "react";
+import { memo, useMemo } from "react";
 import { MessageRenderer } from "#ui/bars/messages/MessageRenderer.tsx";
 import { WidgetPanelsStatusBar } from "#ui/bars/statusBar/WidgetPanelsStatusBar.tsx";
 import { WidgetPanelsToolbars } from "#ui/bars/toolbar/WidgetPanelsToolbars.tsx";
@@ -15,8 +15,11 @@ import { useUiStateStorageHandler } from "#ui/stage/state/UiStateStorageHandler.
 import { CursorMenu } from "./CursorMenu.tsx";
 import { ModalFrontstageComposer } from "./frontstage/ModalFrontstageComposer.tsx";
 
-/** Shows the active screen, and what lies over it. The properties are for all screens. */
-export function ConfigurableUiContent(settings: ConfigurableUiSettings) {
+/**
+ * Shows the active screen, and what lies over it. The properties are for all screens.
+ * It isn't drawn again with the component around it, which may follow each selection.
+ */
+export const ConfigurableUiContent = memo(function ConfigurableUiContent(settings: ConfigurableUiSettings) {
   const values = Object.values(settings);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the same settings in another object are the same
   const context = useMemo(() => settings, [Object.keys(settings).join(), ...values]);
@@ -44,4 +47,4 @@ export function ConfigurableUiContent(settings: ConfigurableUiSettings) {
       <ContentDialogRenderer />
     </ConfigurableUiContext>
   );
-}
+});
