@@ -1,5 +1,3 @@
-import { BackstageAppButton } from "#ui/bars/backstage/BackstageAppButton.tsx";
-import { BackstageComposer } from "#ui/bars/backstage/BackstageComposer.tsx";
 import { StatusBarComposer } from "#ui/bars/statusBar/StatusBarComposer.tsx";
 import { Breadcrumbs, HeaderBreadcrumbs } from "#ui/kit/frame/Breadcrumbs.tsx";
 import { Icon } from "#ui/kit/icons/Icon.tsx";
@@ -36,14 +34,7 @@ export function MainScreen({ host, model: { fileName, contents, failure, onRetry
     <HostContext value={{ host, ...log }}>
       <div className="screen">
         <header className="title">
-          {hasContents ? (
-            <>
-              <BackstageAppButton iconNode={<ProductMark />} />
-              <BackstageComposer />
-            </>
-          ) : (
-            <ProductMark />
-          )}
+          <ProductMark />
           <HeaderBreadcrumbs
             aria-label={text("place")}
             items={[

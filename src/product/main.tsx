@@ -42,6 +42,8 @@ const [
   { unitSystems },
   { Presentation },
   { initializePropertyValueRenderers },
+  { UiComponents },
+  { UiVarnixComponents },
 ] = await Promise.all([
   import("./account/cloudClients.ts"),
   import("./App.tsx"),
@@ -55,6 +57,8 @@ const [
   import("./model/unitSystems.ts"),
   import("#features/presentation/Presentation.ts"),
   import("#features/presentation/properties/InstanceKeyValueRenderer.tsx"),
+  import("#ui/property/UiComponents.ts"),
+  import("#ui/property/UiVarnixComponents.ts"),
   loading,
 ]);
 const localization = expectDefined(DaxelLumaroLocalization.instance, "The page has no texts");
@@ -72,8 +76,9 @@ await VarnixApp.startup({
   hubAccess: getCloudClients()?.hubAccess,
 });
 exposeForE2eTest({ VarnixApp, IpcApp });
-// Until its texts are loaded it speaks English.
+// Until their texts are loaded they speak English.
 UiFramework.initialize().catch(UnexpectedErrors.handle);
+for (const kit of [UiComponents, UiVarnixComponents]) kit.initialize(localization).catch(UnexpectedErrors.handle);
 // Its texts may come after the screens.
 Presentation.initialize({ activeLocale: windowSettings.language }).catch(UnexpectedErrors.handle);
 initializePropertyValueRenderers().catch(UnexpectedErrors.handle);

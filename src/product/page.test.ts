@@ -62,6 +62,24 @@ test("it shows the models, their elements, and the properties of the one that is
   expect(readdirSync(modelFolder), "it is kept for the next start").toContain(sampleModelName);
 });
 
+test("it saves a new name that people give an element, and they can take that back", async () => {
+  const isListed = (name: string) =>
+    `Array.from(document.querySelectorAll("[role=option]")).some(({ textContent }) => textContent.startsWith("${name}"))`;
+  const waitUntil = (expression: string) =>
+    vi.waitFor(async () => expect(await host.page.evaluate(expression)).toBe(true));
+  await host.page.evaluate(`Array.from(document.querySelectorAll(".components-editable-value"))
+    .find(({ textContent }) => textContent === "Cold branch 0.1").click()`);
+  await waitUntil(`document.activeElement.getAttribute("aria-label") === "User label"`);
+  await host.page.evaluate(`document.execCommand("selectAll");
+    document.execCommand("insertText", false, "Pantry branch");
+    document.activeElement.dispatchEvent(new KeyboardEvent("keydown", { key: "Enter", bubbles: true }))`);
+  await waitUntil(isListed("Pantry branch"));
+  const undo = `document.querySelector("[aria-label=Undo]")`;
+  await waitUntil(`!${undo}.disabled`);
+  await host.page.evaluate(`${undo}.click()`);
+  await waitUntil(isListed("Cold branch 0.1"));
+});
+
 test("it marks the view that is shown, and none after a step back from it", async () => {
   const waitFor = (expression: string, value: unknown) =>
     vi.waitFor(async () => expect(await host.page.evaluate(expression)).toBe(value));

@@ -23,6 +23,7 @@ export function ElementList({ contents, model, reached, onSelect }: ElementListP
   );
   const [, redraw] = useReducer((count: number) => count + 1, 0);
   useEffect(() => rows.onChanged.addListener(redraw), [rows]);
+  useEffect(() => contents.onChanged?.addListener(() => rows.refresh()), [contents, rows]);
   const onDraw = useCallback((first: number, end: number) => rows.want(first, end), [rows]);
   /** A row that the keyboard has reached before it was read. */
   const [awaited, setAwaited] = useState<number>();

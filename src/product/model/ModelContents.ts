@@ -1,6 +1,8 @@
+import type { QoEvent } from "#core/events/QoEvent.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import type { IPropertyDataProvider } from "#ui/property/grid/PropertyData.ts";
+import type { OnPropertyUpdated } from "#ui/property/grid/usePropertyEdits.ts";
 import type { SelectedIds } from "./ElementSelection.ts";
 
 /** A model's contents as people read them. All texts are ready to be shown. */
@@ -11,6 +13,10 @@ export interface ModelContents {
   readonly selection: SelectedIds;
   /** What is known of them. */
   readonly properties: IPropertyDataProvider;
+  /** Gives all of them another value. Absent for a model that can't be changed. */
+  readonly changeProperty?: OnPropertyUpdated;
+  /** Raised after each change of the model. */
+  readonly onChanged?: QoEvent;
   readonly name: string;
   readonly description?: string;
   /** The parts that the model is divided into, which hold the elements. */

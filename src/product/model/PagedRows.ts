@@ -14,6 +14,8 @@ export class PagedRows<Row> {
   failure: string | undefined;
   private readonly readPage: (offset: number, count: number) => Promise<readonly Row[]>;
   private readonly pages: (readonly Row[])[] = [];
+  /** Those that were read since the last change. */
+  private currentPages = new Set<number>();
   private firstPage = 0;
   private lastPage = -1;
   private isReading = false;
@@ -34,11 +36,19 @@ export class PagedRows<Row> {
     if (!this.isReading) void this.readMissing();
   }
 
+  /** Has the rows read anew, after a change. Until then they are as they were. */
+  refresh(): void {
+    this.currentPages = new Set();
+    if (!this.isReading) void this.readMissing();
+  }
+
   private async readMissing(): Promise<void> {
     this.isReading = true;
     try {
       for (let page = this.findMissing(); page !== undefined; page = this.findMissing()) {
+        const { currentPages } = this;
         this.pages[page] = await this.readPage(page * pageSize, pageSize);
+        currentPages.add(page);
         this.failure = undefined;
         this.onChanged.raiseEvent();
       }
@@ -51,7 +61,7 @@ export class PagedRows<Row> {
   }
 
   private findMissing(): number | undefined {
-    for (let page = this.firstPage; page <= this.lastPage; page++) if (!this.pages[page]) return page;
+    for (let page = this.firstPage; page <= this.lastPage; page++) if (!this.currentPages.has(page)) return page;
     return undefined;
   }
 }

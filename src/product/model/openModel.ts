@@ -1,8 +1,11 @@
 import type { QueryOptions } from "#common/query/DbRequest.ts";
 import { QueryBinder } from "#common/query/QueryBinder.ts";
+import { QoEvent } from "#core/events/QoEvent.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
+import { registerTxnListeners } from "#features/presentation/access/registerTxnListeners.ts";
 import { holdSelectionHandler } from "#features/presentation/selection/unifiedSelection.ts";
-import { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
+import { BriefcaseConnection } from "#frontend/connection/BriefcaseConnection.ts";
+import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
 import { ElementSelection } from "./ElementSelection.ts";
 import type { ElementSummary, ModelContents, ModelSummary } from "./ModelContents.ts";
 import { createSelectedProperties } from "./selectedProperties.ts";
@@ -24,9 +27,12 @@ type PlaceRow = [...ElementRow, model: Id64String, index: number];
 
 /** Opens a model, and reads how it is divided. All else is read when it is shown. */
 export async function openModel(fileName: string): Promise<ModelContents> {
-  const connection = await VarnixConnection.openSnapshot(fileName);
+  const connection = await BriefcaseConnection.openFile({ fileName });
   const { [Symbol.dispose]: stop } = holdSelectionHandler(connection);
   connection.onClose.addOnce(stop);
+  const properties = createSelectedProperties(connection, LumaroIpcApp.ipcCall.updateElements);
+  const onChanged = new QoEvent();
+  registerTxnListeners(connection.txns, () => onChanged.raiseEvent());
   const query = async <Row>(text: string, binder?: QueryBinder, options?: QueryOptions): Promise<Row[]> => {
     const reader = connection.createQueryReader(text, binder, { convertClassIdsToClassNames: true, ...options });
     return (await reader.toArray()) as Row[];
@@ -49,7 +55,12 @@ export async function openModel(fileName: string): Promise<ModelContents> {
     ...connection.rootSubject,
     connection,
     selection: new ElementSelection(connection, (id) => classNames.get(id) ?? "FundoCore.Element"),
-    properties: createSelectedProperties(connection),
+    properties,
+    changeProperty: async ({ propertyRecord, newValue }) => {
+      await properties.save(propertyRecord, newValue);
+      return true;
+    },
+    onChanged,
     models: modelRows.map((row) => ({
       id: row[0],
       name: summarize(row).name,

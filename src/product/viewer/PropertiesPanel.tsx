@@ -6,14 +6,18 @@ import { maxElementsWithProperties } from "#product/model/selectedProperties.ts"
 import { text } from "#product/texts.ts";
 import { useContainerWidth } from "#ui/kit/foundation/elementHooks.ts";
 import { FailureGuard } from "#ui/kit/frame/FailureGuard.tsx";
+import { EditorsRegistryProvider } from "#ui/property/edit/EditorsRegistry.tsx";
 import { usePropertyData } from "#ui/property/grid/model/hooks.ts";
 import { VirtualizedPropertyGridWithDataProvider } from "#ui/property/grid/VirtualizedPropertyGridWithDataProvider.tsx";
+import { quantityEditorSpec } from "#ui/property/quantity/QuantityEditor.tsx";
+import { VarnixConnectionContext } from "#ui/property/quantity/VarnixConnectionContext.ts";
 import { PropertyValueRendererManager } from "#ui/property/render/PropertyValueRendererManager.ts";
 import { useOpenModel } from "./OpenModelContext.ts";
 import "./PropertiesPanel.css";
 
 /** In a panel that is less wide, values stand below their names. */
 const minWidthForTwoColumns = 220;
+const editors = [quantityEditorSpec];
 /** Links to other elements select them there. */
 const pageSelection = { storage: getUnifiedSelectionStorage() };
 
@@ -26,7 +30,11 @@ export function PropertiesPanel() {
   return (
     <FailureGuard resetKey={place} fallback={renderFailure}>
       <UnifiedSelectionStorageContext value={pageSelection}>
-        <SelectedProperties dataProvider={contents.properties} count={count} />
+        <VarnixConnectionContext value={contents.connection}>
+          <EditorsRegistryProvider editors={editors}>
+            <SelectedProperties contents={contents} count={count} />
+          </EditorsRegistryProvider>
+        </VarnixConnectionContext>
       </UnifiedSelectionStorageContext>
     </FailureGuard>
   );
@@ -41,11 +49,12 @@ function renderFailure(error: unknown) {
 }
 
 interface SelectedPropertiesProps {
-  readonly dataProvider: ModelContents["properties"];
+  readonly contents: ModelContents;
   readonly count: number;
 }
 
-function SelectedProperties({ dataProvider, count }: SelectedPropertiesProps) {
+function SelectedProperties({ contents, count }: SelectedPropertiesProps) {
+  const dataProvider = contents.properties;
   const { value: data } = usePropertyData({ dataProvider });
   const [container, width] = useContainerWidth<HTMLDivElement>();
   const label = data && PropertyValueRendererManager.defaultManager.render(data.label);
@@ -60,6 +69,8 @@ function SelectedProperties({ dataProvider, count }: SelectedPropertiesProps) {
           dataProvider={dataProvider}
           width={width}
           horizontalOrientationMinWidth={minWidthForTwoColumns}
+          editorSystem="new"
+          onPropertyUpdated={contents.changeProperty}
         />
       </div>
     </div>

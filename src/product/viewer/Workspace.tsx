@@ -16,7 +16,6 @@ import { UiFramework } from "#ui/framework/UiFramework.ts";
 import { type PreviewFeatures, PreviewFeaturesProvider } from "#ui/layout/previewFeatures.ts";
 import { UiItemsManager } from "#ui/stage/items/UiItemsManager.ts";
 import { MainViewProvider } from "./MainViewContext.tsx";
-import { workspaceMenu } from "./menu.tsx";
 import { OpenModelContext } from "./OpenModelContext.ts";
 import { workspacePanels } from "./panels.tsx";
 import { reviewScreenId, screens } from "./screens.tsx";
@@ -61,7 +60,6 @@ function useScreens({ connection }: ModelContents): void {
     const providers = [
       workspacePanels,
       workspaceFields,
-      workspaceMenu,
       new StandardContentToolsUiItemsProvider(),
       new StandardNavigationToolsUiItemsProvider({ horizontal: {} }),
       new EmphasizeToolsUiItemsProvider(),

@@ -1,4 +1,4 @@
-import { useContext, useMemo } from "react";
+import { useMemo } from "react";
 import type { BaseDialogItem, DialogItem } from "#frontend/property/DialogItem.ts";
 import { PropertyRecord } from "#frontend/property/PropertyRecord.ts";
 import { isPrimitiveValue, PropertyValueFormat } from "#frontend/property/PropertyValue.ts";
@@ -7,7 +7,6 @@ import { SvgLock, SvgLockUnlocked } from "#ui/kit/icons/icons.tsx";
 import { IconButton } from "#ui/kit/input/Button.tsx";
 import { PropertyRecordEditor } from "#ui/property/edit/PropertyRecordEditor.tsx";
 import { useTranslation } from "#ui/stage/frameworkTexts.ts";
-import { FormOptionsContext } from "./FormOptions.ts";
 import { useDialogItem } from "./useDialogItem.ts";
 import "./form.css";
 
@@ -24,12 +23,10 @@ export function DialogItemEditor({ uiDataProvider, item }: DialogItemProps) {
     created.isDisabled = isDisabled;
     return created;
   }, [value, isDisabled, item]);
-  const { hasLocksInEditors, shouldCommitOnChange } = useContext(FormOptionsContext);
-  const editor = (
+  return (
     <PropertyRecordEditor
       propertyRecord={record}
       editorSystem="new"
-      shouldCommitOnChange={shouldCommitOnChange}
       size="small"
       onCommit={({ newValue }) => {
         if (!isPrimitiveValue(newValue)) return;
@@ -38,13 +35,6 @@ export function DialogItemEditor({ uiDataProvider, item }: DialogItemProps) {
       }}
       onCancel={() => {}}
     />
-  );
-  if (!hasLocksInEditors || !item.lockProperty) return editor;
-  return (
-    <span className="uifw-editor-with-lock">
-      {editor}
-      <LockEditor uiDataProvider={uiDataProvider} item={item.lockProperty} />
-    </span>
   );
 }
 
@@ -56,12 +46,9 @@ function isSettingValue(value: unknown): value is string | number | boolean | Da
 export function EditorLabel({ uiDataProvider, item }: DialogItemProps) {
   const { isDisabled } = useDialogItem(uiDataProvider, item);
   const { name, displayLabel } = item.property;
-  const { hasLocksInEditors } = useContext(FormOptionsContext);
   return (
     <>
-      {item.lockProperty && !hasLocksInEditors && (
-        <LockEditor uiDataProvider={uiDataProvider} item={item.lockProperty} />
-      )}
+      {item.lockProperty && <LockEditor uiDataProvider={uiDataProvider} item={item.lockProperty} />}
       <label htmlFor={name} className="uifw-editor-label" data-disabled={isDisabled || undefined}>
         {displayLabel || name}
       </label>

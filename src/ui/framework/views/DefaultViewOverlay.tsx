@@ -38,13 +38,9 @@ export function DefaultViewOverlay({ viewport, featureOptions }: DefaultViewOver
   const hasSun = sun !== undefined && wanted.enableSolarTimelineViewOverlay !== false;
   return (
     <div className="uifw-view-overlay">
-      <div className="timelines">
-        {schedule && wanted.enableScheduleAnimationViewOverlay !== false && (
-          <ProvidedTimeline dataProvider={schedule} />
-        )}
-        {analysis && wanted.enableAnalysisTimelineViewOverlay !== false && <ProvidedTimeline dataProvider={analysis} />}
-        {hasSun && isSunOpen && <SolarTimeline dataProvider={sun} />}
-      </div>
+      {schedule && wanted.enableScheduleAnimationViewOverlay !== false && <ProvidedTimeline dataProvider={schedule} />}
+      {analysis && wanted.enableAnalysisTimelineViewOverlay !== false && <ProvidedTimeline dataProvider={analysis} />}
+      {hasSun && isSunOpen && <SolarTimeline dataProvider={sun} />}
       {hasSun && (
         <IconButton
           className="uifw-sun-button"

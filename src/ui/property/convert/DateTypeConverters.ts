@@ -39,7 +39,7 @@ export function toDate(value: RawValue | undefined): Date | undefined {
 }
 
 /** A day without a time is stored as its first moment in UTC. */
-function isDay(date: Date): boolean {
+export function isDay(date: Date): boolean {
   return date.getTime() % 86_400_000 === 0;
 }
 

@@ -3,12 +3,11 @@ import { EditorFrame, type EditorFrameProps } from "./EditorFrame.tsx";
 import { EditorRenderer } from "./EditorRenderer.tsx";
 import type { EditorMetadata, EditorProps } from "./EditorSpec.ts";
 import type { EditorValue } from "./EditorValue.ts";
-import { type CommittableValueOptions, useCommittableValue } from "./useCommittableValue.ts";
+import { useCommittableValue } from "./useCommittableValue.ts";
 
 export interface CommittingEditorProps
   extends Pick<EditorProps, "disabled" | "size" | "id" | "label">,
-    Pick<EditorFrameProps, "onClick" | "setFocus">,
-    Pick<CommittableValueOptions, "shouldCommitOnChange"> {
+    Pick<EditorFrameProps, "onClick" | "setFocus"> {
   readonly metadata: EditorMetadata;
   readonly initialValue?: EditorValue;
   readonly onCommit: (value: EditorValue | undefined) => void;
@@ -26,10 +25,9 @@ export function CommittingEditor({
   onClick,
   setFocus,
   statusMessage,
-  shouldCommitOnChange,
   ...editorProps
 }: CommittingEditorProps) {
-  const options = { metadata, initialValue, onCommit, onCancel, shouldCommitOnChange };
+  const options = { metadata, initialValue, onCommit, onCancel };
   const { value, fault, change, begin, commit, cancel } = useCommittableValue(options);
   return (
     <EditorFrame commit={commit} cancel={cancel} onBegin={begin} onClick={onClick} setFocus={setFocus}>

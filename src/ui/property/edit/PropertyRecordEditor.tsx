@@ -9,10 +9,7 @@ import type { PropertyUpdatedArgs } from "./legacy/PropertyEditor.ts";
 export type EditorSystem = "new" | "legacy";
 
 export interface PropertyRecordEditorProps
-  extends Pick<
-    CommittingEditorProps,
-    "onCancel" | "onClick" | "setFocus" | "size" | "statusMessage" | "shouldCommitOnChange"
-  > {
+  extends Pick<CommittingEditorProps, "onCancel" | "onClick" | "setFocus" | "size" | "statusMessage"> {
   readonly propertyRecord: PropertyRecord;
   readonly onCommit: (args: PropertyUpdatedArgs) => void;
   readonly editorSystem?: EditorSystem;

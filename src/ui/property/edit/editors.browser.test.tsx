@@ -100,8 +100,8 @@ describe.each(systems)("editors, %s", (system) => {
     await vi.waitFor(() => expect(reports).toMatchObject([{ value: 1 }]));
   });
 
-  test("closing a calendar with Escape keeps the chosen day", async () => {
-    const reports = await edit(createRecord("shortdate", new Date("2026-12-18")), system);
+  test.each(["shortdate", "datetime"])("closing a calendar with Escape keeps the chosen day, %s", async (type) => {
+    const reports = await edit(createRecord(type, new Date("2026-12-18")), system);
     await userEvent.click(page.getByRole("button", { name: /^Property/ }));
     await userEvent.click(page.getByText("24"));
     await userEvent.keyboard("{Escape}");

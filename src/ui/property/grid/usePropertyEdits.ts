@@ -94,8 +94,9 @@ export function usePropertyEdits(
 export function getShownRecord(record: PropertyRecord, edit: PropertyEdit | undefined): PropertyRecord {
   if (!edit?.newValue || edit.record !== record) return record;
   const { newValue } = edit;
-  // A number's text is what people have typed, not what the format makes of it.
-  const isNumber = isPrimitiveValue(newValue) && typeof newValue.value === "number";
+  // A plain number's text is what people have typed, not what the format makes of it. That of a measured one has its unit.
+  const isNumber =
+    isPrimitiveValue(newValue) && typeof newValue.value === "number" && !record.property.kindOfQuantityName;
   return record.copyWithNewValue(
     isNumber ? { valueFormat: PropertyValueFormat.Primitive, value: newValue.value } : newValue,
   );

@@ -13,7 +13,8 @@ export function findField(descriptor: Descriptor, recordPropertyName: string): F
   return found;
 }
 
-function getInnerFields(field: Field): readonly Field[] {
+/** The fields of the records, items or members that a field consists of. */
+export function getInnerFields(field: Field): readonly Field[] {
   if (field.isNestedContentField()) return field.nestedFields;
   if (!field.isPropertiesField()) return [];
   if (field.isArrayPropertiesField()) return [field.itemsField];

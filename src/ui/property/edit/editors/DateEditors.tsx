@@ -2,6 +2,7 @@ import { useState } from "react";
 import { Button } from "#ui/kit/input/Button.tsx";
 import { DatePicker } from "#ui/kit/input/DatePicker.tsx";
 import { Popover } from "#ui/kit/overlay/Popover.tsx";
+import { isDay } from "#ui/property/convert/DateTypeConverters.ts";
 import type { EditorMetadata, EditorProps } from "#ui/property/edit/EditorSpec.ts";
 import type { DateEditorValue } from "#ui/property/edit/EditorValue.ts";
 import { adjustDateToTimezone } from "#ui/property/text/dateTexts.ts";
@@ -11,15 +12,16 @@ type DateEditorProps = EditorProps<EditorMetadata, DateEditorValue>;
 
 /** A day without a time is kept as its first moment in UTC, wherever people are. */
 export function DateTimeEditor({ metadata, value, onChange, commit, cancel: _, ...props }: DateEditorProps) {
-  const isDay = metadata.type === "date";
+  const [hasNoTime] = useState(() => value && isDay(value.value));
+  const wantsDay = hasNoTime || metadata.type === "date";
   const toUtcDay = (date: Date) => new Date(Date.UTC(date.getFullYear(), date.getMonth(), date.getDate()));
   return (
     <DateInput
       {...props}
-      value={value && isDay ? adjustDateToTimezone(value.value, 0) : value?.value}
-      onChange={(date) => onChange({ value: isDay ? toUtcDay(date) : date })}
+      value={value && wantsDay ? adjustDateToTimezone(value.value, 0) : value?.value}
+      onChange={(date) => onChange({ value: wantsDay ? toUtcDay(date) : date })}
       onClose={commit}
-      showTimePicker={!isDay}
+      showTimePicker={!wantsDay}
     />
   );
 }

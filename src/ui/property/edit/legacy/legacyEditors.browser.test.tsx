@@ -67,11 +67,11 @@ test("reads numbers by the functions of their property", async () => {
 });
 
 test("keeps a date only when people say so", async () => {
-  registerDefaultPropertyEditor("dateTime", DateTimePropertyEditor, "test-dates");
+  registerDefaultPropertyEditor("datetime", DateTimePropertyEditor, "test-dates");
   const date = new Date(2026, 4, 6, 7, 8, 9);
   const record = new PropertyRecord(
     { valueFormat: PropertyValueFormat.Primitive, value: date },
-    { name: "d", displayLabel: "Inspected", typename: "dateTime", editor: { name: "test-dates" } },
+    { name: "d", displayLabel: "Inspected", typename: "datetime", editor: { name: "test-dates" } },
   );
   const onCommit = vi.fn();
   const onCancel = vi.fn();

@@ -2,13 +2,13 @@ import { useEffect, useImperativeHandle, useRef } from "react";
 import type { PropertyValue } from "#frontend/property/PropertyValue.ts";
 import type { PropertyEditorProps } from "./PropertyEditor.ts";
 
-/** Connects a field, or what is around one, with what shows it: answers for value and focus, and focuses it at first. */
-export function useFieldEditor<Element extends HTMLElement = HTMLInputElement>(
+/** Connects a field with what shows it: answers for its value and focus, and gives it the focus at first. */
+export function useFieldEditor(
   { ref, setFocus }: Pick<PropertyEditorProps, "ref" | "setFocus">,
   getPropertyValue: () => PropertyValue | undefined,
   getFault?: () => string | undefined,
 ) {
-  const field = useRef<Element>(null);
+  const field = useRef<HTMLInputElement>(null);
   useImperativeHandle(ref, () => ({
     getPropertyValue: async () => getPropertyValue(),
     getFault,
@@ -16,15 +16,13 @@ export function useFieldEditor<Element extends HTMLElement = HTMLInputElement>(
       return field.current;
     },
     get hasFocus() {
-      return field.current?.contains(field.current.ownerDocument.activeElement) ?? false;
+      return field.current !== null && field.current === field.current.ownerDocument.activeElement;
     },
   }));
   useEffect(() => {
-    const element = field.current;
-    if (!setFocus || !element) return;
-    const input = element.matches("input") ? element : element.querySelector("input");
-    input?.focus();
-    if (input && "select" in input && typeof input.select === "function") input.select();
+    if (!setFocus) return;
+    field.current?.focus();
+    field.current?.select();
   }, [setFocus]);
   return field;
 }

@@ -1,0 +1,85 @@
+import { readFile } from "node:fs/promises";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { expectDefined } from "#core/expectDefined.ts";
+import { NoopFavoritePropertiesStorage } from "#features/presentation/favorites/FavoritePropertiesStorage.ts";
+import { KeySet } from "#features/presentation/keys/KeySet.ts";
+import { Presentation } from "#features/presentation/Presentation.ts";
+import { AppServices } from "#frontend/AppServices.ts";
+import { BriefcaseConnection } from "#frontend/connection/BriefcaseConnection.ts";
+import type { PropertyRecord } from "#frontend/property/PropertyRecord.ts";
+import { isPrimitiveValue, PropertyValueFormat } from "#frontend/property/PropertyValue.ts";
+import { QuantityFormatter } from "#frontend/quantity/QuantityFormatter.ts";
+import { IpcApp } from "#frontend/services/IpcApp.ts";
+import { EmptyLocalization } from "#localization/EmptyLocalization.ts";
+import { loadTexts } from "#product/texts.ts";
+import { BackendUnderTest } from "#testing/BackendUnderTest.ts";
+import { Colleague } from "#testing/Colleague.ts";
+import { EditableProperties } from "./EditableProperties.ts";
+
+const backend = new BackendUnderTest();
+const colleague = new Colleague();
+let model: BriefcaseConnection;
+let properties: EditableProperties;
+
+beforeAll(async () => {
+  await backend.start();
+  IpcApp.startup(backend.ipc);
+  AppServices.set({ localization: new EmptyLocalization(), quantityFormatter: new QuantityFormatter("metric") });
+  await loadTexts("en", async (_language, name) =>
+    JSON.parse(await readFile(new URL(`../../../locales/en/${name}.json`, import.meta.url), "utf8")),
+  );
+  await Presentation.initialize({ favorites: new NoopFavoritePropertiesStorage() });
+  await colleague.start(backend.cacheDir);
+  model = await BriefcaseConnection.openFile(await backend.methods.downloadBriefcase(await colleague.shareSample()));
+  properties = new EditableProperties(model, backend.methods.updateElements);
+}, 60_000);
+afterAll(async () => {
+  properties[Symbol.dispose]();
+  await model.close();
+  Presentation.terminate();
+  AppServices.clear();
+  await colleague.end();
+  await backend.dispose();
+});
+
+async function select(where: string): Promise<void> {
+  const query = `SELECT EntoInstanceId FROM FundoCore.PhysicalElement WHERE ${where}`;
+  const ids = (await model.createQueryReader(query).toArray()).map(([id]) => String(id));
+  properties.keys = new KeySet(ids.map((id) => ({ className: "FundoCore:Element", id })));
+}
+
+async function find(label: string): Promise<PropertyRecord> {
+  const { records } = await properties.getData();
+  const found = Object.values(records).flatMap((list) =>
+    list.filter(({ property }) => property.displayLabel === label),
+  );
+  return expectDefined(found[0], `There is no ${label}`);
+}
+
+async function change(label: string, value: string | number): Promise<void> {
+  await properties.save(await find(label), { valueFormat: PropertyValueFormat.Primitive, value });
+  properties.invalidateCache({ content: true });
+}
+
+test("changes all selected elements in one step, which can be undone", { timeout: 60_000 }, async () => {
+  const readThickness = async () => {
+    properties.invalidateCache({ content: true });
+    const { value } = await find("Thickness");
+    return isPrimitiveValue(value) && value.displayValue;
+  };
+  await select("UserLabel IN ('Wall 1.1', 'Wall 1.2')");
+  await change("Thickness", 0.25);
+  expect(await readThickness()).toBe("250 mm");
+  await model.txns.reverseSingleTxnAsync();
+  expect(await readThickness()).toBe("300 mm");
+  expect((await find("Origin")).isReadonly, "which elements keep elsewhere").toBe(true);
+});
+
+test("says who is changing an element", { timeout: 60_000 }, async () => {
+  await select("UserLabel='Wall 1.3'");
+  const release = await colleague.lockRootSubject();
+  await expect(change("User label", "Mine")).rejects.toThrow(/being changed by .*Colleague/);
+  await release();
+  await change("User label", "Mine");
+  expect((await properties.getData()).label.property.displayLabel).toBe("Mine");
+});
