@@ -49,7 +49,7 @@ import type { SchemaProps } from "#schema/json/SchemaProps.ts";
 import type { SchemaSelection } from "#schema/view/SchemaSelection.ts";
 import type { SchemaViewBlob } from "#schema/view/SchemaViewBlob.ts";
 import { computeEcefLocation, toGeoCoordinates, toVarnixCoordinates } from "./qvf/convertCoordinates.ts";
-import { laterTables } from "./qvf/coreTables.ts";
+import { addLaterTables } from "./qvf/coreTables.ts";
 import {
   type ComputedProjectExtents,
   computeProjectExtents,
@@ -107,7 +107,7 @@ export class QvfDb {
       checkProfile(connection, upgrade);
       if (openMode === OpenMode.ReadWrite) {
         connection.keepWriteAheadLog();
-        connection.execute(laterTables);
+        addLaterTables(connection);
         txns.noteSchemaImport(upgradeFile(connection, upgrade));
         txns.saveChanges("Upgrade schemas");
       }

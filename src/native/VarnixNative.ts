@@ -91,7 +91,7 @@ export { guidFromBytes, guidFromName, idFromInteger, idToInteger } from "./sqlit
 export { ChangedInstances, type ChangedPart } from "./txn/ChangedInstances.ts";
 export { ChangedRowReader } from "./txn/ChangedRowReader.ts";
 export type { InstancePatch, PatchValue } from "./txn/InstancePatch.ts";
-export { copyTxnsToStash, withStashFile } from "./txn/stashedTxns.ts";
+export { copyTxnsToStash, hasNewTxns, withStashFile } from "./txn/stashedTxns.ts";
 export { TxnArchive } from "./txn/TxnArchive.ts";
 export type { TxnDatabase, TxnListener } from "./txn/TxnListener.ts";
 export type { TxnProps } from "./txn/TxnStore.ts";

@@ -10,12 +10,12 @@ import { OpenMode } from "#core/database/OpenMode.ts";
 import { Guid, type GuidString } from "#core/ids/Guid.ts";
 import type { Id64Array, Id64String } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
-import { copyTxnsToStash, idToInteger, TxnArchive, withStashFile } from "#native/VarnixNative.ts";
+import { copyTxnsToStash, hasNewTxns, idToInteger, TxnArchive, withStashFile } from "#native/VarnixNative.ts";
 import type { BriefcaseDb } from "./BriefcaseDb.ts";
 import { getHub } from "./getHub.ts";
 import { finishPush } from "./pullChanges.ts";
 import { refuseUnsavedChanges } from "./refuseUnsavedChanges.ts";
-import { forgetPushedTxns, getStashRootFolder, listStashFiles, openStashFile, stashExtension } from "./stashFiles.ts";
+import { getStashRootFolder, listStashFiles, openStashFile, stashExtension } from "./stashFiles.ts";
 import { withTransferFolder } from "./withTransferFolder.ts";
 
 /** Of the folder that says what the transactions of a stash have done. */
@@ -93,7 +93,8 @@ export const StashManager = {
     });
   },
 
-  async acquireLocks(args: StashArgs): Promise<void> {
+  /** Elements that were made in the stash and have been pushed since need a lock as long as other changes are left in it. */
+  async acquireLocks(args: StashArgs, hasChanges = true): Promise<void> {
     const { locks, nativeDb } = args.db;
     for (const state of [LockState.Shared, LockState.Exclusive]) {
       const ids = StashManager.queryLocks(args, state, LockOrigin.Acquired);
@@ -107,7 +108,6 @@ export const StashManager = {
       // It has been pushed since, so others can change it too.
       else if (!locks.holdsExclusiveLock(id)) pushed.set(id, LockState.Exclusive);
     }
-    const hasChanges = StashManager.withStash(args, (stashDb) => stashDb.readRow("SELECT 1 FROM qvf_Txn LIMIT 1"));
     if (hasChanges) await locks.reacquireLocks(pushed);
   },
 
@@ -161,11 +161,8 @@ export const StashManager = {
   async restore(args: StashArgs): Promise<void> {
     const { db } = args;
     refuseUnsavedChanges(db);
-    // What others have by now is no longer a part of the stash.
     await finishPush(db);
-    forgetPushedTxns(db);
     const { parentChangeset } = StashManager.getStash(args);
-    await StashManager.acquireLocks(args);
     await withTransferFolder(db, async (targetDir) => {
       const { varnixId, changeset } = db;
       const [first, end] = [(parentChangeset.index ?? 0) + 1, changeset.index ?? 0];
@@ -175,6 +172,10 @@ export const StashManager = {
       const merger = nativeDb.changesets;
       db.clearCaches();
       const path = StashManager.getStashFilePath(args);
+      const files = changesets.map(({ pathname }) => pathname);
+      // What was pushed since is no longer a part of the stash.
+      const hasChanges = withStashFile(nativeDb.connection, path, () => hasNewTxns(nativeDb.connection, files));
+      await StashManager.acquireLocks(args, hasChanges);
       withStashFile(nativeDb.connection, path, () =>
         txns.rebaser.merge(() => {
           // Go back to the changeset that the stash was made on, so that all later ones are merged with it.

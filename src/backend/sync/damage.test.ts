@@ -164,6 +164,22 @@ test("a briefcase that was put back from an older copy makes no change again tha
   expect([ann.changeset.index, ann.elements.getElementProps(id).userLabel]).toEqual([2, "Ben's"]);
 });
 
+test("a briefcase that was put back from an older copy keeps work that was undone since, whatever was pushed instead", async () => {
+  const { pathName } = ann;
+  ann.close();
+  const copy = readFileSync(pathName);
+  ann = await shared.openBriefcase("Ann");
+  await ann.txns.reverseAll();
+  await ann.locks.acquireLocks({ shared: id });
+  withEditTxn(ann, (txn) => txn.saveFileProperty({ namespace: "app", name: "colour" }, "red"));
+  await push();
+  ann.close();
+  writeFileSync(pathName, copy);
+  ann = await shared.openBriefcase("Ann");
+  await ann.pullChanges();
+  expect([ann.elements.getElementProps(id).userLabel, ann.nativeDb.txns.hasPendingTxns]).toEqual(["First", true]);
+});
+
 test("a briefcase that was put back from an older copy replaces no elements of others", async () => {
   const { pathName } = ann;
   const insert = async (name: string) => {

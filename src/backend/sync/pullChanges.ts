@@ -10,7 +10,6 @@ import type { BriefcaseDb } from "./BriefcaseDb.ts";
 import { getHub } from "./getHub.ts";
 import { deleteRebaseFolders, openTxnArchive } from "./rebaseFolders.ts";
 import { refuseUnsavedChanges } from "./refuseUnsavedChanges.ts";
-import { forgetPushedTxns } from "./stashFiles.ts";
 import { withTransferFolder } from "./withTransferFolder.ts";
 
 export interface PullChangesArgs {
@@ -29,7 +28,9 @@ export async function pullAndApplyChangesets(
   { toIndex, onProgress }: PullChangesArgs = {},
 ): Promise<void> {
   refuseUnsavedChanges(briefcase);
+  const { nativeDb, locks } = briefcase;
   const { rebaser } = briefcase.txns;
+  const { createdIds } = nativeDb.changesets;
   const changesets = await withTransferFolder(briefcase, async (targetDir) => {
     const { varnixId } = briefcase;
     rebaser.raise("onDownloadChangesetsBegin");
@@ -39,12 +40,12 @@ export async function pullAndApplyChangesets(
     if (files.length > 0) mergeChangesets(briefcase, files);
     return files;
   });
-  // A changeset of this briefcase only comes back when its push was interrupted: complete the push now.
   const own = changesets.findLast(({ briefcaseId }) => briefcaseId === briefcase.briefcaseId);
   if (!own) return;
-  forgetPushedTxns(briefcase);
-  const { nativeDb, locks } = briefcase;
-  await locks.releaseForChangeset(own, nativeDb.hasUnsavedChanges() || nativeDb.txns.hasPendingTxns);
+  // A changeset that was made here only comes back when its push was interrupted: complete the push now. Another one comes
+  // from a copy of the file, which may still need the locks.
+  const isPush = createdIds.includes(own.id);
+  await locks.releaseForChangeset(own, !isPush || nativeDb.hasUnsavedChanges() || nativeDb.txns.hasPendingTxns);
 }
 
 /**
@@ -53,7 +54,7 @@ export async function pullAndApplyChangesets(
  */
 export async function finishPush(briefcase: BriefcaseDb): Promise<void> {
   const { nativeDb, varnixId, briefcaseId } = briefcase;
-  if (!nativeDb.changesets.mayHaveArrived) return;
+  if (nativeDb.changesets.createdIds.length === 0) return;
   const index = (await findIndex(briefcase)) + 1;
   const [next] = await getHub().queryChangesets({ varnixId, range: { first: index, end: index } });
   if (next?.briefcaseId === briefcaseId) await pullAndApplyChangesets(briefcase, { toIndex: index });

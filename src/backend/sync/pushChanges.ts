@@ -6,7 +6,6 @@ import type { BriefcaseDb } from "./BriefcaseDb.ts";
 import { CheckpointManager } from "./CheckpointManager.ts";
 import { getHub } from "./getHub.ts";
 import { pullAndApplyChangesets } from "./pullChanges.ts";
-import { forgetPushedTxns } from "./stashFiles.ts";
 import { withTransferFolder } from "./withTransferFolder.ts";
 
 export interface PushChangesArgs {
@@ -63,6 +62,5 @@ async function pushLocalChanges(briefcase: BriefcaseDb, description: string): Pr
   if (!canNote()) return false;
   nativeDb.changesets.changesetPushed(changeset.index);
   briefcase.changeset = nativeDb.getCurrentChangeset();
-  forgetPushedTxns(briefcase);
   return true;
 }

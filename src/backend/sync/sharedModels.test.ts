@@ -208,6 +208,22 @@ describe("two people with a briefcase each", () => {
     ]);
   });
 
+  test("restore nothing of a stash that was pushed, undone and pulled again", async () => {
+    const wall = findPart(ann, "Wall 0.1");
+    await ann.locks.acquireLocks({ exclusive: wall });
+    rename(ann, wall, "Ann's wall");
+    const stash = await StashManager.stash({ db: ann, description: "Pushed" });
+    await cutPushOff(ann);
+    await ann.txns.reverseTxns(1);
+    for (const db of [ann, ben]) await db.pullChanges();
+    await ben.locks.acquireLocks({ exclusive: wall });
+    rename(ben, wall, "Ben's wall");
+    await push(ben);
+    await ann.pullChanges();
+    await StashManager.restore({ db: ann, stash });
+    expect([label(ann, wall), ann.nativeDb.txns.hasPendingTxns]).toEqual(["Ben's wall", false]);
+  });
+
   test("go on working while a push is under way", async () => {
     const wall = findPart(ann, "Wall 0.1");
     await ann.locks.acquireLocks({ exclusive: wall });

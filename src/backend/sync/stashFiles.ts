@@ -1,10 +1,8 @@
 import { existsSync, mkdirSync, readdirSync, statSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { StateDb } from "#backend/sqlite/StateDb.ts";
-import { BackendLoggerCategory } from "#backend/state/BackendLoggerCategory.ts";
 import { StashError } from "#common/errors/StashError.ts";
-import { OpenMode } from "#core/database/OpenMode.ts";
-import { Logger } from "#core/logging/Logger.ts";
+import type { OpenMode } from "#core/database/OpenMode.ts";
 import type { BriefcaseDb } from "./BriefcaseDb.ts";
 
 const STASHES_ROOT_DIR_NAME = ".stashes";
@@ -37,35 +35,4 @@ export function openStashFile<T>(path: string, openMode: OpenMode, callback: (st
   } finally {
     stashDb.close();
   }
-}
-
-/**
- * Deletes the transactions from all stashes of a briefcase that others have by now. Call it after a push, and before a
- * stash is restored: a process may have ended in between.
- */
-export function forgetPushedTxns(db: BriefcaseDb): void {
-  const { store } = db.nativeDb.txns;
-  const pushed = store.readPushed();
-  if (pushed.length === 0) return;
-  // A failure is no reason to report a push as failed. The next call tries again.
-  const attempt = (operation: () => void): boolean => {
-    try {
-      operation();
-      return true;
-    } catch (error) {
-      Logger.logWarning(BackendLoggerCategory.Stash, "A stash still has changes that were pushed", { error });
-      return false;
-    }
-  };
-  const results = listStashFiles(db).map((path) =>
-    attempt(() =>
-      openStashFile(path, OpenMode.ReadWrite, (stashDb) =>
-        stashDb.transact(() => {
-          for (const { id, time } of pushed)
-            stashDb.write("can't delete transaction from stash", "DELETE FROM qvf_Txn WHERE Id=? AND Time=?", id, time);
-        }),
-      ),
-    ),
-  );
-  if (results.every(Boolean)) attempt(() => store.forgetPushed());
 }

@@ -12,6 +12,8 @@ export interface ChangesetHeader {
   readonly changesType: ChangesetType;
   readonly description: string;
   readonly briefcaseId: number;
+  /** The marks of the transactions that it was made of. Older changesets list none. */
+  readonly txns?: readonly string[];
   /** Made before the rows change. */
   readonly tableChanges: readonly TableChange[];
   /** Bytes of the changes, unpacked. */
@@ -53,17 +55,26 @@ export function writeChangesetFile(
 
 /** Reads a changeset file. Throws, naming the file, when anything in it is not as it was written. */
 export function readChangesetFile(path: string): ChangesetContent {
-  const bytes = readFileSync(path);
-  try {
-    if (!bytes.subarray(0, magic.length).equals(magic)) throw new Error("it is no changeset file");
-    const headerEnd = headerStart + bytes.readUInt32LE(magic.length);
-    const header = readHeader(bytes.toString("utf8", headerStart, headerEnd));
-    const packed = bytes.subarray(headerEnd);
+  return readFile(path, (bytes, header, packed) => {
     // Older hubs have changesets that Brotli packed.
     const unpack = packed.subarray(0, zstdMagic.length).equals(zstdMagic) ? zstdDecompressSync : brotliDecompressSync;
     const changes = unpack(packed, { maxOutputLength: Math.max(header.uncompressedSize, 1) });
     if (changes.length !== header.uncompressedSize) throw new Error("changes are missing");
     return { ...header, id: idOf(bytes), changes };
+  });
+}
+
+/** Reads what a changeset file says of its changes, without unpacking them. */
+export function readChangesetHeader(path: string): ChangesetHeader {
+  return readFile(path, (_, header) => header);
+}
+
+function readFile<T>(path: string, read: (bytes: Buffer, header: ChangesetHeader, packed: Buffer) => T): T {
+  const bytes = readFileSync(path);
+  try {
+    if (!bytes.subarray(0, magic.length).equals(magic)) throw new Error("it is no changeset file");
+    const headerEnd = headerStart + bytes.readUInt32LE(magic.length);
+    return read(bytes, readHeader(bytes.toString("utf8", headerStart, headerEnd)), bytes.subarray(headerEnd));
   } catch (error) {
     const reason = error instanceof Error ? error.message : String(error);
     throw new CorvaneError(VarnixStatus.ValidationFailed, `The changeset file ${path} can't be read: ${reason}`);
@@ -72,12 +83,13 @@ export function readChangesetFile(path: string): ChangesetContent {
 
 function readHeader(json: string): ChangesetHeader {
   const header: Partial<ChangesetHeader> = JSON.parse(json);
-  const { parentId, changesType, description, briefcaseId, tableChanges, uncompressedSize } = header;
+  const { parentId, changesType, description, briefcaseId, txns = [], tableChanges, uncompressedSize } = header;
   if (
     typeof parentId !== "string" ||
     typeof description !== "string" ||
     typeof briefcaseId !== "number" ||
     !Number.isSafeInteger(uncompressedSize) ||
+    !Array.isArray(txns) ||
     !Array.isArray(tableChanges) ||
     !Object.values(ChangesetType).some((type) => type === changesType)
   )

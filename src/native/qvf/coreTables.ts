@@ -1,4 +1,5 @@
 import { schemaTables } from "#native/schema/schemaTables.ts";
+import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 
 /**
  * Further pieces of the changes of large transactions, which `qvf_Txn` begins: SQLite takes no value beyond 1 GB. A
@@ -6,14 +7,12 @@ import { schemaTables } from "#native/schema/schemaTables.ts";
  */
 const txnPieceTable = `CREATE TABLE IF NOT EXISTS qvf_TxnPiece(TxnId INT NOT NULL, Piece INT NOT NULL, Change BLOB NOT NULL, UNIQUE(TxnId,Piece))`;
 
-/**
- * Transactions that are gone, but that stashes may still have: each is a part of the transaction `IntoId` since a merge,
- * or in a changeset when that is NULL. Local as well.
- */
-const goneTxnTable = "CREATE TABLE IF NOT EXISTS qvf_GoneTxn(Id INT NOT NULL, Time REAL, IntoId INT)";
-
-/** The tables that files of earlier versions lack. */
-export const laterTables = `${txnPieceTable};${goneTxnTable}`;
+/** Adds what files of earlier versions lack. */
+export function addLaterTables(connection: SqliteConnection): void {
+  connection.execute(txnPieceTable);
+  if (!connection.readRow("SELECT 1 FROM pragma_table_info('qvf_Txn') WHERE name='Marks'"))
+    connection.execute("ALTER TABLE qvf_Txn ADD COLUMN Marks TEXT");
+}
 
 /**
  * The tables of a new model file. Tracked tables have a PRIMARY KEY; local ones have none, so that no change
@@ -49,8 +48,8 @@ CREATE TABLE qo_Prop(Namespace TEXT NOT NULL, Name TEXT NOT NULL, Id INT NOT NUL
   PRIMARY KEY(Namespace,Name,Id,SubId)) WITHOUT ROWID;
 CREATE TABLE qvf_Font(Id INTEGER PRIMARY KEY, Type INT NOT NULL, Name TEXT NOT NULL, UNIQUE(Type,Name));
 CREATE TABLE qo_Local(name TEXT NOT NULL UNIQUE, val);
-CREATE TABLE qvf_Txn(Id INT NOT NULL UNIQUE, Type TEXT NOT NULL, Description TEXT, GroupId INT, Reversed INT NOT NULL DEFAULT 0, Time REAL, Ddl TEXT, Change BLOB);
-${laterTables};
+CREATE TABLE qvf_Txn(Id INT NOT NULL UNIQUE, Type TEXT NOT NULL, Description TEXT, Marks TEXT, Reversed INT NOT NULL DEFAULT 0, Time REAL, Ddl TEXT, Change BLOB);
+${txnPieceTable};
 CREATE VIRTUAL TABLE qvf_Spatial USING rtree(Id, x0,x1, y0,y1, z0,z1, +ModelId, +CategoryId);
 CREATE TRIGGER sp_ins AFTER INSERT ON fundo_GeometricElement3d WHEN new.Low_X IS NOT NULL BEGIN
   INSERT INTO qvf_Spatial VALUES(new.Id,new.Low_X,new.High_X,new.Low_Y,new.High_Y,new.Low_Z,new.High_Z,new.ModelId,new.CategoryId); END;

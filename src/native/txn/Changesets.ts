@@ -27,8 +27,8 @@ export type NewChangesetProps = Omit<ChangesetFileProps, "index" | "pushDate" | 
 /** A changeset that was made here and may be in the history of the model by now. */
 interface CreatedChangeset {
   readonly id: string;
-  /** How many transactions are in it. */
-  readonly txnCount: number;
+  /** The marks of the transactions in it. */
+  readonly txns: readonly string[];
 }
 
 const createdChangesets = "createdChangesets";
@@ -46,8 +46,6 @@ export class Changesets {
   private local: TxnProps[] = [];
   private references: MergeReferences | undefined;
   private archive: TxnArchive | undefined;
-  /** Whether the local transactions are those of a stash. */
-  private isRestoring = false;
 
   constructor(file: EntoFile, txns: Txns, instances: InstanceStore) {
     this.file = file;
@@ -71,16 +69,16 @@ export class Changesets {
     const parts = txns.map(({ id }) => store.readChanges(id));
     const tableChanges = parts.flatMap((txn) => txn.tableChanges);
     const changes = joinChangesets(parts.map((txn) => txn.changes));
+    const marks = txns.flatMap((txn) => store.readMarks(txn.id));
     const header = {
       parentId: readCurrentChangeset(this.connection).id,
       changesType: this.typeOf(txns),
       description,
       briefcaseId: readFileIds(this.connection).briefcaseId,
     };
-    const { id, size } = writeChangesetFile(pathname, { ...header, tableChanges }, changes);
+    const { id, size } = writeChangesetFile(pathname, { ...header, txns: marks, tableChanges }, changes);
     // Earlier ones may be in the history already: the confirmation can get lost.
-    const created = [...this.readCreated(), { id, txnCount: txns.length }];
-    store.markIncluded(created.length);
+    const created = [...this.readCreated(), { id, txns: marks }];
     saveLocalValue(this.connection, createdChangesets, JSON.stringify(created));
     return { ...header, id, size, pathname, uncompressedSize: changes.length };
   }
@@ -93,18 +91,18 @@ export class Changesets {
   /** Due once the changeset that was made last is in the history of the model: its transactions are done with. */
   changesetPushed(index: number): void {
     const { store } = this.txns;
-    const created = this.readCreated();
-    const last = created.at(-1);
-    const included = store.findIncluded(created.length);
+    const last = this.readCreated().at(-1);
+    const included = this.findListed(store.readAll(false), last?.txns);
+    const marks = included.flatMap((id) => store.readMarks(id));
     // There may have been an undo since.
-    if (!last || included.length !== last.txnCount)
+    if (!last || marks.length !== last.txns.length)
       throw new CorvaneError(
         VarnixStatus.BadRequest,
         `The local changes of ${this.connection.path} are not those of the changeset any more: merge it like others`,
       );
     this.txns.replay(() => {
       store.keepNextId();
-      for (const id of included) store.deletePushed(id);
+      for (const id of included) store.delete(id);
       this.noteCurrent(last.id, index);
     });
   }
@@ -115,15 +113,14 @@ export class Changesets {
     return json === undefined ? [] : JSON.parse(json);
   }
 
-  /** Whether a changeset was made of local transactions, and it isn't known whether the history of the model has it. */
-  get mayHaveArrived(): boolean {
-    return this.readCreated().length > 0;
+  /** The changesets that were made of local transactions while it isn't known whether the history of the model has them. */
+  get createdIds(): readonly string[] {
+    return this.readCreated().map(({ id }) => id);
   }
 
   private noteCurrent(id: string, index: number): void {
     writeCurrentChangeset(this.connection, { id, index });
     deleteLocalValue(this.connection, createdChangesets);
-    this.txns.store.forgetIncluded();
   }
 
   // Merging changesets
@@ -186,7 +183,6 @@ export class Changesets {
       this.local = store.readAll(false);
       this.references = new MergeReferences(this.file);
       this.archive = archive;
-      this.isRestoring = false;
       store.deleteReversed();
       for (const txn of this.local.toReversed()) {
         const changes = store.readChanges(txn.id);
@@ -214,7 +210,6 @@ export class Changesets {
   replaceLocalTxns(archive: TxnArchive): number {
     this.merge(() => {
       this.archive = archive;
-      this.isRestoring = true;
       takeTxnsFromStash(this.connection);
       this.local = this.txns.store.readAll(false);
       this.references = new MergeReferences(this.file);
@@ -255,22 +250,25 @@ export class Changesets {
     const { database, store } = this.txns;
     const onConflict: ConflictRules["onConflict"] = (conflict) => database?.onChangesetConflict?.(conflict);
     this.noteForeign(makeChanges(this.file, replayed(content), { onConflict }));
-    const included = new Set(this.findArrived(content, props));
+    const included = new Set(this.findArrived(content));
     for (const id of included) {
       this.references?.noteArrived(store.readChanges(id).changes);
-      store.deletePushed(id);
+      store.delete(id);
     }
     this.local = this.local.filter(({ id }) => !included.has(id));
     this.noteCurrent(content.id, props.index);
   }
 
-  /** The local transactions that are in a changeset which has just been applied. */
-  private findArrived({ id, briefcaseId }: ChangesetContent, { pushDate }: ChangesetFileProps): Id64String[] {
-    const created = this.readCreated().findIndex((changeset) => changeset.id === id);
-    if (created >= 0) return this.txns.store.findIncluded(created + 1);
-    if (this.isRestoring || briefcaseId !== readFileIds(this.connection).briefcaseId) return [];
-    // An older copy of this file was put back. A push takes all that is there.
-    return this.local.filter(({ timestamp }) => timestamp <= pushDate).map((txn) => txn.id);
+  /** The local transactions that are in a changeset of this briefcase, or of a copy of it. */
+  private findArrived({ briefcaseId, txns }: ChangesetContent): Id64String[] {
+    return briefcaseId === readFileIds(this.connection).briefcaseId ? this.findListed(this.local, txns) : [];
+  }
+
+  /** Those that a changeset lists with all that was joined into them. */
+  private findListed(txns: readonly TxnProps[], marks: readonly string[] = []): Id64String[] {
+    const listed = new Set(marks);
+    const isListed = (id: Id64String) => this.txns.store.readMarks(id).every((mark) => listed.has(mark));
+    return listed.size === 0 ? [] : txns.map(({ id }) => id).filter(isListed);
   }
 
   private readContent(props: ChangesetFileProps): ChangesetContent {

@@ -20,18 +20,16 @@ export interface TxnChanges {
   readonly changes: Uint8Array;
 }
 
-/** Tells a transaction from others that had its id before or after it. */
-export interface TxnKey {
-  readonly id: bigint;
-  /** As a Julian day. */
-  readonly time: number;
-}
-
 /** All ids have eight digits, so that their texts are in the order of their numbers. */
 const firstId = 0x10000000n;
 const nextId = "nextTxnId";
 /** In bytes. */
 const pieceSize = 2 ** 22;
+/**
+ * Random marks tell transactions apart in all copies of a file, whatever their ids. One that others were joined into has
+ * theirs too, with blanks between. Transactions of earlier versions have none in their row.
+ */
+export const marksColumn = "coalesce(Marks,format('%d@%.9f',Id,Time))";
 const propsColumns = "Id,Type,Description,strftime('%Y-%m-%dT%H:%M:%fZ',Time),Reversed";
 
 /**
@@ -73,7 +71,8 @@ export class TxnStore {
     const id = this.currentId;
     this.deleteReversed();
     this.connection.write(
-      "INSERT INTO qvf_Txn(Id,Type,Description,Time,Ddl,Change) VALUES(?,?,?,julianday('now'),?,?)",
+      `INSERT INTO qvf_Txn(Id,Type,Description,Marks,Time,Ddl,Change)
+        VALUES(?,?,?,lower(hex(randomblob(10))),julianday('now'),?,?)`,
       id,
       txn.type,
       txn.description,
@@ -102,34 +101,20 @@ export class TxnStore {
   private deleteWhere(condition: string, ...values: bigint[]): void {
     const ids = `(SELECT Id FROM qvf_Txn WHERE ${condition})`;
     this.connection.write(`DELETE FROM qvf_TxnPiece WHERE TxnId IN ${ids}`, ...values);
-    this.connection.write(`DELETE FROM qvf_GoneTxn WHERE IntoId IN ${ids}`, ...values);
     this.connection.write(`DELETE FROM qvf_Txn WHERE ${condition}`, ...values);
   }
 
   /** Deletes a transaction whose changes are a part of another one now. */
   deleteJoined(id: Id64String, into: Id64String): void {
-    const [from, to] = [idToInteger(id), idToInteger(into)];
-    this.connection.write("UPDATE qvf_GoneTxn SET IntoId=? WHERE IntoId=?", to, from);
-    this.connection.write("INSERT INTO qvf_GoneTxn SELECT Id,Time,? FROM qvf_Txn WHERE Id=?", to, from);
+    const marks = [...this.readMarks(into), ...this.readMarks(id)].join(" ");
+    this.connection.write("UPDATE qvf_Txn SET Marks=? WHERE Id=?", marks, idToInteger(into));
     this.delete(id);
   }
 
-  /** Deletes a transaction that is in the history of the model now. */
-  deletePushed(id: Id64String): void {
-    const pushed = idToInteger(id);
-    this.connection.write("UPDATE qvf_GoneTxn SET IntoId=NULL WHERE IntoId=?", pushed);
-    this.connection.write("INSERT INTO qvf_GoneTxn SELECT Id,Time,NULL FROM qvf_Txn WHERE Id=?", pushed);
-    this.delete(id);
-  }
-
-  /** The transactions that are in the history of the model since the last `forgetPushed`. */
-  readPushed(): TxnKey[] {
-    const rows = this.connection.readRows("SELECT Id,Time FROM qvf_GoneTxn WHERE IntoId IS NULL");
-    return rows.map(([id, time]) => ({ id: id as bigint, time: time as number }));
-  }
-
-  forgetPushed(): void {
-    this.connection.writeLocal("DELETE FROM qvf_GoneTxn WHERE IntoId IS NULL");
+  /** What changesets list a transaction by. */
+  readMarks(id: Id64String): string[] {
+    const marks = this.connection.readRow(`SELECT ${marksColumn} FROM qvf_Txn WHERE Id=?`, idToInteger(id))?.[0];
+    return String(marks).split(" ");
   }
 
   readProps(id: Id64String): TxnProps | undefined {
@@ -172,25 +157,6 @@ export class TxnStore {
     this.connection.write(sql, type, toJson(tableChanges), changes.subarray(0, pieceSize), idToInteger(id));
     this.connection.write("DELETE FROM qvf_TxnPiece WHERE TxnId=?", idToInteger(id));
     this.writePieces(idToInteger(id), changes);
-  }
-
-  /**
-   * Notes that all transactions that aren't reversed are in the changeset of that number. They may be in later ones
-   * too, so those that are in one already keep their first number.
-   */
-  markIncluded(changesetNumber: number): void {
-    const sql = "UPDATE qvf_Txn SET GroupId=? WHERE Reversed=0 AND GroupId IS NULL";
-    this.connection.writeLocal(sql, changesetNumber);
-  }
-
-  /** The ids of the transactions that are in a changeset and haven't been reversed since. */
-  findIncluded(changesetNumber: number): Id64String[] {
-    const sql = "SELECT Id FROM qvf_Txn WHERE Reversed=0 AND GroupId<=? ORDER BY Id";
-    return this.connection.readRows(sql, changesetNumber).map(([id]) => idFromInteger(id as bigint));
-  }
-
-  forgetIncluded(): void {
-    this.connection.write("UPDATE qvf_Txn SET GroupId=NULL WHERE GroupId IS NOT NULL");
   }
 
   setReversed(id: Id64String, isReversed: boolean): void {

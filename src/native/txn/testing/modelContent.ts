@@ -7,7 +7,7 @@ export function readContent(connection: SqliteConnection): Record<string, unknow
   const content: Record<string, unknown> = {};
   const tables = connection.readRows(
     `SELECT name FROM sqlite_schema WHERE type='table' AND name NOT LIKE 'sqlite_%' AND name NOT LIKE 'qvf_Spatial_%'
-      AND name NOT IN ('qo_Local','qvf_Txn','qvf_TxnPiece','qvf_GoneTxn') ORDER BY name`,
+      AND name NOT IN ('qo_Local','qvf_Txn','qvf_TxnPiece') ORDER BY name`,
   );
   for (const [name] of tables) {
     const columns = connection.readRows("SELECT name,type FROM pragma_table_info(?)", String(name));
