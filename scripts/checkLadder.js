@@ -35,7 +35,7 @@ const areas = {
   },
   native: {
     imports: "core geometry quantity pointcloud common schema",
-    floors: "builtin sqlite+cloud schema changeset entosql threads query fonts geometry qvf tiles txn",
+    floors: "builtin sqlite+cloud schema changeset entosql threads fonts geometry query qvf tiles txn",
   },
   clients: { imports: "core common" },
   backend: {

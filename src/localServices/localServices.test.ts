@@ -34,6 +34,14 @@ let token: string;
 beforeAll(async () => {
   services = await ServicesUnderTest.start();
   token = await services.signIn();
+  const rights = new Rights(services.db);
+  services.db.transact(() => {
+    for (let i = 1; i <= 250; i++) {
+      const id = Guid.createValue();
+      addDaxel(services.db, { id, displayName: `Road ${i}`, subClass: "Project" });
+      rights.grant("local-user", id, ["daxels_read"]);
+    }
+  });
   // Has the sample building made.
   await ask(`/varnixs?daxelId=${sampleDaxelId}`, { authorization: token });
 });
@@ -92,14 +100,6 @@ test("a person finds the sample building, and who made it", async () => {
 });
 
 test("long lists come page by page", async () => {
-  const rights = new Rights(services.db);
-  services.db.transact(() => {
-    for (let i = 1; i <= 250; i++) {
-      const id = Guid.createValue();
-      addDaxel(services.db, { id, displayName: `Road ${i}`, subClass: "Project" });
-      rights.grant("local-user", id, ["daxels_read"]);
-    }
-  });
   const { api } = createClients();
   const pages = [];
   for (let skip = 0; skip < 300; skip += 100)

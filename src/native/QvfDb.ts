@@ -12,6 +12,7 @@ import type {
   VarnixCoordinatesRequestProps,
   VarnixCoordinatesResponseProps,
 } from "#common/geo/coordinateConversion.ts";
+import type { ElementGroup, ElementsInAreaRequest } from "#common/rpc/model/ElementsInArea.ts";
 import type { MassPropertiesRequestProps, MassPropertiesResponseProps } from "#common/rpc/model/MassProperties.ts";
 import type { SnapRequestProps, SnapResponseProps } from "#common/rpc/model/SnapRequestProps.ts";
 import { OpenMode } from "#core/database/OpenMode.ts";
@@ -28,7 +29,7 @@ import type { RowOptions } from "#native/entosql/RowReader.ts";
 import type { ModelFonts } from "#native/fonts/ModelFonts.ts";
 import { computeRangesForText, type TextRanges, type TextRangesArgs } from "#native/fonts/measureText.ts";
 import { findSnap } from "#native/geometry/findSnap.ts";
-import { measureMass } from "#native/geometry/measureMass.ts";
+import { findElementsInArea, measureElements } from "#native/query/geometryQueries.ts";
 import { queryThreads } from "#native/query/queryThreads.ts";
 import { createClassViews } from "#native/schema/createClassViews.ts";
 import { EntoFile } from "#native/schema/EntoFile.ts";
@@ -500,9 +501,14 @@ export class QvfDb {
     return findSnap(this.connection, request);
   }
 
-  /** Adds up lengths, areas or volumes. */
-  getMassProperties(request: MassPropertiesRequestProps): MassPropertiesResponseProps {
-    return measureMass(this.connection, request);
+  /** Adds up lengths, areas or volumes. Other work goes on meanwhile. */
+  getMassProperties(request: MassPropertiesRequestProps): Promise<MassPropertiesResponseProps> {
+    return measureElements(this, request);
+  }
+
+  /** Finds the elements that a view shows in a rectangle, also behind others. */
+  findElementsInArea(request: ElementsInAreaRequest): Promise<ElementGroup[]> {
+    return findElementsInArea(this, request);
   }
 
   queryFilePropertyString(key: FilePropertyKey): string | undefined {

@@ -1,3 +1,5 @@
+import { BackstageAppButton } from "#ui/bars/backstage/BackstageAppButton.tsx";
+import { BackstageComposer } from "#ui/bars/backstage/BackstageComposer.tsx";
 import { StatusBarComposer } from "#ui/bars/statusBar/StatusBarComposer.tsx";
 import { Breadcrumbs, HeaderBreadcrumbs } from "#ui/kit/frame/Breadcrumbs.tsx";
 import { Icon } from "#ui/kit/icons/Icon.tsx";
@@ -34,7 +36,14 @@ export function MainScreen({ host, model: { fileName, contents, failure, onRetry
     <HostContext value={{ host, ...log }}>
       <div className="screen">
         <header className="title">
-          <ProductMark />
+          {hasContents ? (
+            <>
+              <BackstageAppButton iconNode={<ProductMark />} />
+              <BackstageComposer />
+            </>
+          ) : (
+            <ProductMark />
+          )}
           <HeaderBreadcrumbs
             aria-label={text("place")}
             items={[

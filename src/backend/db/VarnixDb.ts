@@ -47,6 +47,7 @@ import type {
 import type { QueryOptions } from "#common/query/DbRequest.ts";
 import type { EntoSqlReader } from "#common/query/EntoSqlReader.ts";
 import { QueryBinder } from "#common/query/QueryBinder.ts";
+import type { ElementGroup, ElementsInAreaRequest } from "#common/rpc/model/ElementsInArea.ts";
 import type { MassPropertiesRequestProps, MassPropertiesResponseProps } from "#common/rpc/model/MassProperties.ts";
 import type { SnapRequestProps, SnapResponseProps } from "#common/rpc/model/SnapRequestProps.ts";
 import type { SubCategoryProps } from "#common/rpc/model/VarnixReadRpcInterface.ts";
@@ -386,8 +387,13 @@ export abstract class VarnixDb extends Varnix {
   }
 
   /** Adds up the lengths, areas or volumes of elements. */
-  getMassProperties(request: MassPropertiesRequestProps): MassPropertiesResponseProps {
+  getMassProperties(request: MassPropertiesRequestProps): Promise<MassPropertiesResponseProps> {
     return this.nativeDb.getMassProperties(request);
+  }
+
+  /** Finds the elements that a view shows in a rectangle, also behind others. */
+  findElementsInArea(request: ElementsInAreaRequest): Promise<ElementGroup[]> {
+    return this.nativeDb.findElementsInArea(request);
   }
 
   // Instances and their classes

@@ -205,7 +205,13 @@ export class Element extends Entity {
   static onUpdate({ varnix, props, id, model }: OnElementUpdateArg): void {
     varnix.channels._verifyChannel(model);
     varnix.locks.checkExclusiveLock(id, "element", "update");
-    if (props.model !== undefined) varnix.channels._verifyChannel(RelatedElement.idFromJson(props.model));
+    const newModel = RelatedElement.idFromJson(props.model ?? model);
+    if (newModel !== model) {
+      varnix.channels._verifyChannel(newModel);
+      varnix.locks.checkSharedLock(newModel, "model", "move");
+    }
+    const newParent = RelatedElement.idFromJson(props.parent);
+    if (Id64.isValidId64(newParent)) varnix.locks.checkSharedLock(newParent, "parent", "move");
   }
 
   /** Told once the elements are gone, those of one class at a time. */

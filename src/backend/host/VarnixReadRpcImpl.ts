@@ -17,6 +17,7 @@ import type {
 import type { DbBlobRequest, DbQueryRequest } from "#common/query/DbRequest.ts";
 import type { DbBlobResponse, DbQueryResponse } from "#common/query/DbResponse.ts";
 import { ImageSourceFormat } from "#common/render/ImageSourceFormat.ts";
+import type { ElementGroup, ElementsInAreaRequest } from "#common/rpc/model/ElementsInArea.ts";
 import type { MassPropertiesRequestProps, MassPropertiesResponseProps } from "#common/rpc/model/MassProperties.ts";
 import type { SnapRequestProps, SnapResponseProps } from "#common/rpc/model/SnapRequestProps.ts";
 import {
@@ -184,6 +185,13 @@ export class VarnixReadRpcImpl extends VarnixReadRpcInterface {
     { operation, candidates }: MassPropertiesRequestProps,
   ): Promise<MassPropertiesResponseProps> {
     return VarnixDb.findByKey(model.key).getMassProperties({ operation, candidates: expectIds(candidates) });
+  }
+
+  override async findElementsInArea(model: VarnixRpcProps, request: ElementsInAreaRequest): Promise<ElementGroup[]> {
+    const { worldToView, models } = request;
+    if (!Array.isArray(worldToView) || worldToView.length !== 16 || !worldToView.every(Number.isFinite))
+      throw new VarnixError(VarnixStatus.BadRequest, "Expected the 16 numbers of a matrix");
+    return VarnixDb.findByKey(model.key).findElementsInArea({ ...request, models: expectIds(models) });
   }
 
   override async getVarnixCoordinatesFromGeoCoordinates(

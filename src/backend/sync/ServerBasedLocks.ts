@@ -205,12 +205,12 @@ export class ServerBasedLocks implements LockControl {
   }
 
   /** Also gets shared locks on all owners, which keeps others from deleting them. */
-  private async acquireAllLocks(locks: Map<Id64String, LockState>): Promise<void> {
+  private async acquireAllLocks(locks: Map<Id64String, LockState>, txnId?: Id64String): Promise<void> {
     if (locks.size === 0) return;
     const owners = new Set<Id64String>();
     for (const id of locks.keys()) this.addOwnerSharedLocks(id, owners);
     for (const id of owners) if (!locks.has(id)) locks.set(id, Shared);
-    await this.request(locks);
+    await this.request(locks, txnId);
   }
 
   private addOwnerSharedLocks(id: Id64String, owners: Set<Id64String>): void {
@@ -227,10 +227,11 @@ export class ServerBasedLocks implements LockControl {
     this.addOwnerSharedLocks(id, owners);
   }
 
-  private async request(locks: LockStates): Promise<void> {
+  /** `txnId` is the transaction that needs the locks. */
+  private async request(locks: LockStates, txnId?: Id64String): Promise<void> {
     await this.requestFromHub(locks);
     this.lockDb.transact(() => {
-      for (const [id, state] of locks) this.noteLock(id, state, LockOrigin.Acquired);
+      for (const [id, state] of locks) this.noteLock(id, state, LockOrigin.Acquired, txnId);
     });
   }
 
@@ -318,15 +319,17 @@ export class ServerBasedLocks implements LockControl {
     });
   }
 
-  private putReversedLocksBack(txnId: Id64String): void {
+  /** Puts back what a transaction has brought, and those after it up to the last one. */
+  private putReversedLocksBack(txnId: Id64String, lastTxnId: Id64String = ServerBasedLocks._unsavedChangesTxnId): void {
     // Of each element, the first record of these transactions, and the last one before them.
     const rows = this.lockDb.readRows(
       `SELECT elementId,origin,min(txnId),
         (SELECT before.state FROM txn_locks before WHERE before.elementId=txn.elementId AND before.txnId<?1
           AND NOT before.abandoned ORDER BY before.txnId DESC LIMIT 1),
         (SELECT locks.state FROM locks WHERE locks.id=txn.elementId)
-        FROM txn_locks txn WHERE txnId>=?1 AND NOT abandoned GROUP BY elementId`,
+        FROM txn_locks txn WHERE txnId BETWEEN ?1 AND ?2 AND NOT abandoned GROUP BY elementId`,
       txnId,
+      lastTxnId,
     );
     for (const [id, origin, , previous, held] of rows as [bigint, bigint, string, bigint | null, bigint | null][]) {
       const state = Number(previous ?? None);
@@ -341,9 +344,10 @@ export class ServerBasedLocks implements LockControl {
       if (state === None) this.write("delete lock from database", "DELETE FROM locks WHERE id=?", id);
       else this.write("update lock in database", "UPDATE locks SET state=? WHERE id=?", state, id);
     }
-    const unsaved = ServerBasedLocks._unsavedChangesTxnId;
-    this.write("delete txn locks for unsaved changes in database", "DELETE FROM txn_locks WHERE txnId=?", unsaved);
-    this.write("mark txn locks as abandoned in database", "UPDATE txn_locks SET abandoned=TRUE WHERE txnId>=?", txnId);
+    if (lastTxnId === ServerBasedLocks._unsavedChangesTxnId)
+      this.write("delete txn locks for unsaved changes in database", "DELETE FROM txn_locks WHERE txnId=?", lastTxnId);
+    const sql = "UPDATE txn_locks SET abandoned=TRUE WHERE txnId BETWEEN ? AND ?";
+    this.write("mark txn locks as abandoned in database", sql, txnId, lastTxnId);
     this.clearDiscoveredLocks();
   }
 
@@ -386,7 +390,30 @@ export class ServerBasedLocks implements LockControl {
         const sql = "UPDATE txn_locks SET abandoned=FALSE WHERE txnId<=? AND abandoned";
         this.write("update lock in database", sql, txnId);
       });
+      try {
+        await this.acquireNeededLocks(txnId);
+      } catch (error) {
+        this.lockDb.transact(() => this.putReversedLocksBack(txnId, txnId));
+        await this.returnLocks();
+        throw error;
+      }
     });
+  }
+
+  /**
+   * Gets what the records say nothing of: an earlier transaction may have brought the lock, and a push or `abandonAllLocks`
+   * clears them.
+   */
+  private async acquireNeededLocks(txnId: Id64String): Promise<void> {
+    const { txns } = this.briefcase.nativeDb;
+    const { exclusive, shared, hasFonts } = txns.findNeededLocks(txnId);
+    const locks = new Map<Id64String, LockState>();
+    for (const id of shared) if (!this.holdsSharedLock(id)) locks.set(id, Shared);
+    for (const id of exclusive) if (!this.holdsExclusiveLock(id)) locks.set(id, Exclusive);
+    await this.acquireAllLocks(locks, txnId);
+    const needsSchemaLock = hasFonts || txns.getTxnProps(txnId)?.type === "Schema";
+    if (needsSchemaLock && this.getLockState(schemaLockId) !== Exclusive)
+      await this.request(new Map([[schemaLockId, Exclusive]]), txnId);
   }
 
   // Giving locks back

@@ -284,6 +284,58 @@ describe("two people with a briefcase each", () => {
     expect(label(ann, other)).toBe("Ann's wall");
   });
 
+  test.each([
+    ["a push", true],
+    ["giving all locks back", false],
+  ])("redo after %s only with the locks of what was undone", async (_, isPushed) => {
+    const [wall, other] = [findPart(ann, "Wall 0.1"), findPart(ann, "Wall 0.2")];
+    await ann.locks.acquireLocks({ exclusive: [wall, other] });
+    if (isPushed) rename(ann, wall, "Pushed");
+    rename(ann, other, "Undone");
+    await ann.txns.reverseTxns(1);
+    await (isPushed ? push(ann) : ann.locks.abandonAllLocks());
+    await ben.pullChanges();
+    await ben.locks.acquireLocks({ exclusive: other });
+    rename(ben, other, "Ben's wall");
+    await expect(ann.txns.reinstateTxn()).rejects.toThrow("Locked by Ben");
+    await push(ben);
+    await expect(ann.txns.reinstateTxn()).rejects.toMatchObject({ errorNumber: VarnixHubStatus.PullIsRequired });
+    expect((await shared.hub.queryAllLocks(ann)).size).toBe(0);
+  });
+
+  test("change nothing around elements that others have locked", async () => {
+    const [wall, other] = [findPart(ann, "Wall 0.1"), findPart(ann, "Wall 0.2")];
+    const { model } = ann.elements.getElementProps(wall);
+    const isPrivate = ann.models.getModelProps(model).isPrivate === true;
+    const aspect = (id: Id64String) => ({
+      classFullName: "FundoCore:ChannelRootAspect",
+      element: { id },
+      owner: "app",
+    });
+    const relation = { classFullName: "FundoCore:ElementRefersToElements", sourceId: wall, targetId: model };
+    const partition = { classFullName: "FundoCore:PhysicalPartition", model: "0x1", parent: { id: "0x1" } };
+    const isAspect = "FundoCore.ChannelRootAspect";
+    const edits: ((txn: EditTxn) => void)[] = [
+      (txn) => void txn.insertAspect(aspect(wall)),
+      (txn) => txn.updateAspect({ id: [...txn.varnix.queryEntityIds({ from: isAspect })][0] }),
+      (txn) => txn.deleteAspect(txn.varnix.queryEntityIds({ from: isAspect })),
+      (txn) => void txn.insertRelationship({ ...relation }),
+      (txn) => txn.updateModel({ id: model, isPrivate: !isPrivate }),
+    ];
+    await ann.locks.acquireLocks({ exclusive: BriefcaseDb.rootSubjectId });
+    const place = withEditTxn(ann, (txn) => txn.insertElement({ ...partition, code: Code.createEmpty() }));
+    withEditTxn(ann, edits[0]);
+    await push(ann);
+    await ben.pullChanges();
+    await ben.locks.acquireLocks({ exclusive: other });
+    await ann.locks.acquireLocks({ exclusive: [wall, place], shared: model });
+    edits.push(
+      (txn) => void txn.insertModel({ classFullName: "FundoCore:PhysicalModel", modeledElement: { id: place } }),
+      (txn) => txn.updateElement({ id: other, parent: { id: wall } }),
+    );
+    for (const edit of edits) expect(() => withEditTxn(ben, edit), String(edit)).toThrow(/lock required to/);
+  });
+
   test("pull into a model that is open for reading", async () => {
     const { pathName } = ben;
     ben.close();

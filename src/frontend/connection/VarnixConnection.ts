@@ -11,6 +11,7 @@ import type { DbQueryRequest, QueryOptions } from "#common/query/DbRequest.ts";
 import { type DbQueryResponse, DbResponseKind, DbResponseStatus } from "#common/query/DbResponse.ts";
 import { EntoSqlReader } from "#common/query/EntoSqlReader.ts";
 import type { QueryBinder } from "#common/query/QueryBinder.ts";
+import type { ElementGroup, ElementsInAreaRequest } from "#common/rpc/model/ElementsInArea.ts";
 import type { MassPropertiesRequestProps, MassPropertiesResponseProps } from "#common/rpc/model/MassProperties.ts";
 import { VarnixReadRpcInterface } from "#common/rpc/model/VarnixReadRpcInterface.ts";
 import { FontMap } from "#common/text/FontMap.ts";
@@ -178,6 +179,11 @@ export class VarnixConnection extends Varnix {
   /** Adds up the lengths, areas or volumes of elements. */
   getMassProperties(request: MassPropertiesRequestProps): Promise<MassPropertiesResponseProps> {
     return this.read.getMassProperties(this.getRpcProps(), request);
+  }
+
+  /** Finds the elements that a view shows in a rectangle, also behind others, hidden ones among them. */
+  findElementsInArea(request: ElementsInAreaRequest): Promise<ElementGroup[]> {
+    return this.read.findElementsInArea(this.getRpcProps(), request);
   }
 
   /** The fonts that the model's texts refer to; none when the connection is closed. */

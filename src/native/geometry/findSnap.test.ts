@@ -120,8 +120,8 @@ describe("masses", () => {
     ["the area of a mesh", [mesh], AccumulateAreas, { area: 12 }, [2, 1.5, 0]],
     ["the length of a circle", [circle], AccumulateLengths, { length: 4 * Math.PI }, [0, 0, 0]],
     ["the length of all lines", [bent, mesh], AccumulateLengths, { length: 6 }, [8 / 3, 1 / 3, 0]],
-  ])("%s", (_, geom, operation, expected, [x, y, z]) => {
-    const { centroid, status, ...amounts } = db.getMassProperties({ operation, candidates: [insert(geom)] });
+  ])("%s", async (_, geom, operation, expected, [x, y, z]) => {
+    const { centroid, status, ...amounts } = await db.getMassProperties({ operation, candidates: [insert(geom)] });
     expect(status).toBe(CorvaneStatus.SUCCESS);
     for (const [name, value] of Object.entries(expected))
       expect((amounts as Record<string, number>)[name] / Number(value)).toBeCloseTo(1, 6);
@@ -129,12 +129,11 @@ describe("masses", () => {
     expect([ax - far, ay, az]).toEqual([x, y, z].map((value) => expect.closeTo(value, 4)));
   });
 
-  test("several elements have one middle; what has no volume is skipped", () => {
+  test("several elements have one middle; what has no volume is skipped", async () => {
     const candidates = [insert([box]), insert([mesh]), insert([pipe])];
-    const { volume = 0 } = db.getMassProperties({ operation: AccumulateVolumes, candidates });
+    const { volume = 0 } = await db.getMassProperties({ operation: AccumulateVolumes, candidates });
     expect(volume).toBeCloseTo(24 + 5 * Math.PI, 6);
-    expect(db.getMassProperties({ operation: AccumulateVolumes, candidates: [candidates[1]] }).status).toBe(
-      CorvaneStatus.ERROR,
-    );
+    const nothing = await db.getMassProperties({ operation: AccumulateVolumes, candidates: [candidates[1]] });
+    expect(nothing.status).toBe(CorvaneStatus.ERROR);
   });
 });

@@ -5,9 +5,6 @@ import { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
 import { CurveCollection } from "#geometry/curves/chains/CurveCollection.ts";
 import type { GeometryQuery } from "#geometry/curves/GeometryQuery.ts";
 import { LineString3d } from "#geometry/curves/LineString3d.ts";
-import { StrokeOptions } from "#geometry/curves/strokes/StrokeOptions.ts";
-import { PolyfaceBuilder } from "#geometry/faceting/PolyfaceBuilder.ts";
-import { Angle } from "#geometry/foundation/Angle.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { IndexedPolyface } from "#geometry/mesh/IndexedPolyface.ts";
 import { PolyfaceQuery } from "#geometry/mesh/PolyfaceQuery.ts";
@@ -15,13 +12,9 @@ import { Cone } from "#geometry/solids/Cone.ts";
 import { SolidPrimitive } from "#geometry/solids/SolidPrimitive.ts";
 import { Sphere } from "#geometry/solids/Sphere.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
+import { createStrokeOptions, facetGeometry } from "./facetGeometry.ts";
+import { type Mass, sumAreas, sumVolumes } from "./sumFacets.ts";
 import { walkElement } from "./walkElement.ts";
-
-/** A length, an area or a volume, with its middle. */
-interface Mass {
-  readonly amount: number;
-  readonly centroid: Point3d;
-}
 
 /** Adds up the lengths, areas or volumes of elements. What has none is skipped; `ERROR` when nothing is left. */
 export function measureMass(
@@ -40,10 +33,29 @@ export function measureMass(
       amount += mass.amount;
       centroid.plusScaled(mass.centroid, mass.amount, centroid);
     }
-  if (amount === 0) return { status: CorvaneStatus.ERROR };
-  centroid.scaleInPlace(1 / amount);
-  const name = names[operation];
-  return { status: CorvaneStatus.SUCCESS, [name]: amount, centroid: centroid.toJSON() };
+  return respond(operation, amount, centroid);
+}
+
+/** Adds up what was measured of several groups of elements. */
+export function combineMasses(
+  operation: MassPropertiesOperation,
+  masses: readonly MassPropertiesResponseProps[],
+): MassPropertiesResponseProps {
+  let amount = 0;
+  const centroid = Point3d.createZero();
+  for (const mass of masses) {
+    const part = mass[names[operation]] ?? 0;
+    amount += part;
+    centroid.plusScaled(Point3d.fromJSON(mass.centroid), part, centroid);
+  }
+  return respond(operation, amount, centroid);
+}
+
+/** `weighted` is the middle times the amount. */
+function respond(operation: MassPropertiesOperation, amount: number, weighted: Point3d): MassPropertiesResponseProps {
+  if (!(amount > 0)) return { status: CorvaneStatus.ERROR };
+  const centroid = Point3d.createScale(weighted, 1 / amount).toJSON();
+  return { status: CorvaneStatus.SUCCESS, [names[operation]]: amount, centroid };
 }
 
 const names = {
@@ -58,12 +70,8 @@ const measures: Readonly<Record<number, (geometry: GeometryQuery) => Mass | unde
   [MassPropertiesOperation.AccumulateVolumes]: measureVolume,
 };
 
-/** Facets of curved surfaces turn by one degree: their volume is 0.005 % off. */
-function createOptions(): StrokeOptions {
-  const options = StrokeOptions.createForFacets();
-  options.angleTol = Angle.createDegrees(1);
-  return options;
-}
+/** In degrees. With facets this fine a volume is 0.005 % off. */
+const facetAngle = 1;
 
 function measureLength(geometry: GeometryQuery): Mass | undefined {
   const isCollection = geometry instanceof CurveCollection;
@@ -73,7 +81,7 @@ function measureLength(geometry: GeometryQuery): Mass | undefined {
   const centroid = Point3d.createZero();
   for (const curve of curves) {
     const strokes = LineString3d.create();
-    curve.emitStrokes(strokes, createOptions());
+    curve.emitStrokes(strokes, createStrokeOptions(facetAngle));
     const { points } = strokes;
     let stroked = 0;
     const middle = Point3d.createZero();
@@ -93,22 +101,17 @@ function measureLength(geometry: GeometryQuery): Mass | undefined {
 function measureArea(geometry: GeometryQuery): Mass | undefined {
   if (geometry instanceof CurvePrimitive) return undefined;
   if (geometry instanceof CurveCollection && !geometry.isAnyRegion()) return undefined;
-  const facets = facet(geometry);
-  const moments = facets && PolyfaceQuery.computePrincipalAreaMoments(facets);
-  if (!moments) return undefined;
-  return { amount: PolyfaceQuery.sumFacetAreas(facets), centroid: moments.localToWorldMap.getOrigin() };
+  const facets = facetGeometry(geometry, facetAngle);
+  return facets && sumAreas(facets);
 }
 
 function measureVolume(geometry: GeometryQuery): Mass | undefined {
   const isSolid = geometry instanceof SolidPrimitive && geometry.isClosedVolume;
   const isClosedMesh = geometry instanceof IndexedPolyface && PolyfaceQuery.isPolyfaceClosedByEdgePairing(geometry);
   if (!isSolid && !isClosedMesh) return undefined;
-  const facets = facet(geometry);
-  const moments = facets && PolyfaceQuery.computePrincipalVolumeMoments(facets);
-  if (!moments) return undefined;
-  // About a point of the body itself: far from the origin, products of large numbers would drown the result.
-  const volume = PolyfaceQuery.sumTetrahedralVolumes(facets, facets.data.getPoint(0));
-  return { amount: exactVolumeOf(geometry) ?? Math.abs(volume), centroid: moments.localToWorldMap.getOrigin() };
+  const facets = facetGeometry(geometry, facetAngle);
+  const mass = facets && sumVolumes(facets);
+  return mass && { amount: exactVolumeOf(geometry) ?? mass.amount, centroid: mass.centroid };
 }
 
 /** Of bodies with a closed formula. */
@@ -119,10 +122,4 @@ function exactVolumeOf(solid: GeometryQuery): number | undefined {
   const [a, b] = [solid.getRadiusA(), solid.getRadiusB()];
   const frame = Math.abs(solid.cloneLocalToWorld().matrix.determinant());
   return (Math.PI / 3) * (a * a + a * b + b * b) * frame;
-}
-
-function facet(geometry: GeometryQuery): IndexedPolyface | undefined {
-  if (geometry instanceof IndexedPolyface) return geometry;
-  const builder = PolyfaceBuilder.create(createOptions());
-  return builder.addGeometryQuery(geometry) ? builder.claimPolyface() : undefined;
 }

@@ -2,6 +2,8 @@ import type { DbQueryRequest } from "#common/query/DbRequest.ts";
 import { type DbQueryResponse, DbResponseStatus } from "#common/query/DbResponse.ts";
 import type { QueriedFile } from "#native/entosql/QueriedFile.ts";
 import { searchLimit } from "#native/entosql/searchLimit.ts";
+import { findInArea } from "#native/geometry/findInArea.ts";
+import { measureMass } from "#native/geometry/measureMass.ts";
 import { EntoFile } from "#native/schema/EntoFile.ts";
 import { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import type { CancelToken } from "#native/threads/CancelToken.ts";
@@ -62,6 +64,8 @@ serveThread({
     searchLimit.isCanceled = () => token.isCanceled;
     file.attachOnly(request.attached);
     if ("blob" in request) return { result: readBlob(file, request.blob) };
+    if ("mass" in request) return { result: measureMass(file.connection, request.mass) };
+    if ("area" in request) return { result: findInArea(file.connection, request.area, token) };
     if (Date.now() - request.time > queryQuota.timeLimit)
       return { result: respondWithoutRows(DbResponseStatus.Timeout) };
     return { result: file.runQuery(request.query, token) };

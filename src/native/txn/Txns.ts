@@ -12,6 +12,7 @@ import { idFromInteger } from "#native/sqlite/ids.ts";
 import type { TransactionListener } from "#native/sqlite/SqliteConnection.ts";
 import { ChangeRecorder } from "./ChangeRecorder.ts";
 import { type ChangedEntity, type EntityKind, readChangedEntities } from "./changedEntities.ts";
+import { findNeededLocks, type NeededLocks } from "./findNeededLocks.ts";
 import { readGeometryChanges } from "./readGeometryChanges.ts";
 import { makeChanges, takeChangesBack } from "./replayChanges.ts";
 import type { TxnDatabase } from "./TxnListener.ts";
@@ -142,6 +143,11 @@ export class Txns implements TransactionListener {
   /** `undefined` when there is no such transaction, or no longer. */
   getTxnProps(id: Id64String): TxnProps | undefined {
     return this.store.readProps(id);
+  }
+
+  /** The locks that the changes of a transaction need, as the file is before or after them. */
+  findNeededLocks(id: Id64String): NeededLocks {
+    return findNeededLocks(this.file, this.store.readChanges(id).changes);
   }
 
   /**

@@ -16,6 +16,7 @@ import { UiFramework } from "#ui/framework/UiFramework.ts";
 import { type PreviewFeatures, PreviewFeaturesProvider } from "#ui/layout/previewFeatures.ts";
 import { UiItemsManager } from "#ui/stage/items/UiItemsManager.ts";
 import { MainViewProvider } from "./MainViewContext.tsx";
+import { workspaceMenu } from "./menu.tsx";
 import { OpenModelContext } from "./OpenModelContext.ts";
 import { workspacePanels } from "./panels.tsx";
 import { reviewScreenId, screens } from "./screens.tsx";
@@ -60,6 +61,7 @@ function useScreens({ connection }: ModelContents): void {
     const providers = [
       workspacePanels,
       workspaceFields,
+      workspaceMenu,
       new StandardContentToolsUiItemsProvider(),
       new StandardNavigationToolsUiItemsProvider({ horizontal: {} }),
       new EmphasizeToolsUiItemsProvider(),

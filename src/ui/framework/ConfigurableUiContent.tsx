@@ -1,4 +1,4 @@
-import { useMemo } from "react";
+import { memo, useMemo } from "react";
 import { MessageRenderer } from "#ui/bars/messages/MessageRenderer.tsx";
 import { WidgetPanelsStatusBar } from "#ui/bars/statusBar/WidgetPanelsStatusBar.tsx";
 import { WidgetPanelsToolbars } from "#ui/bars/toolbar/WidgetPanelsToolbars.tsx";
@@ -12,10 +12,14 @@ import { PopupRenderer } from "#ui/popups/PopupManager.tsx";
 import { ConfigurableUiContext, type ConfigurableUiSettings } from "#ui/stage/frontstage/ConfigurableUiContext.ts";
 import { useActiveFrontstageDef } from "#ui/stage/frontstage/useActiveFrontstageDef.ts";
 import { useUiStateStorageHandler } from "#ui/stage/state/UiStateStorageHandler.tsx";
+import { CursorMenu } from "./CursorMenu.tsx";
 import { ModalFrontstageComposer } from "./frontstage/ModalFrontstageComposer.tsx";
 
-/** Shows the active screen, and what lies over it. The properties are for all screens. */
-export function ConfigurableUiContent(settings: ConfigurableUiSettings) {
+/**
+ * Shows the active screen, and what lies over it. The properties are for all screens.
+ * It isn't drawn again with the component around it, which may follow each selection.
+ */
+export const ConfigurableUiContent = memo(function ConfigurableUiContent(settings: ConfigurableUiSettings) {
   const values = Object.values(settings);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the same settings in another object are the same
   const context = useMemo(() => settings, [Object.keys(settings).join(), ...values]);
@@ -37,9 +41,10 @@ export function ConfigurableUiContent(settings: ConfigurableUiSettings) {
       <CursorPopupRenderer />
       <ElementTooltipComponent />
       <PopupRenderer />
+      <CursorMenu />
       <ModalDialogRenderer />
       <ModelessDialogRenderer />
       <ContentDialogRenderer />
     </ConfigurableUiContext>
   );
-}
+});

@@ -1,19 +1,30 @@
+import type { Placement } from "@floating-ui/react";
+import { createElement, type ReactNode, type RefObject } from "react";
 import type { QoUiEvent } from "#core/events/QoUiEvent.ts";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
+import type { UiLayoutDataProvider } from "#frontend/property/UiLayoutDataProvider.ts";
 import type { ViewState } from "#frontend/view/ViewState.ts";
 import type { XAndY } from "#geometry/foundation/XYZProps.ts";
+import { BackstageManager } from "#ui/bars/backstage/BackstageManager.ts";
 import { initializeBars } from "#ui/bars/initializeBars.ts";
+import { getTrivecSnapMode, setTrivecSnapMode } from "#ui/bars/tools/snapModes.ts";
+import { mapToPlacement } from "#ui/dialogs/cursor/popupPlaces.ts";
 import { contentDialogs, modalDialogs, modelessDialogs } from "#ui/dialogs/DialogManager.ts";
+import { UiDataProvidedDialog, type UiDataProvidedDialogProps } from "#ui/dialogs/form/UiDataProvidedDialog.tsx";
 import { getWindow } from "#ui/kit/foundation/documents.ts";
 import { SettingsManager } from "#ui/kit/foundation/SettingsManager.ts";
 import type { UiStateStorage } from "#ui/kit/foundation/UiStateStorage.ts";
+import { RelativePosition } from "#ui/kit/overlay/RelativePosition.ts";
 import { registerLayoutTools } from "#ui/layout/frontstage/layoutTools.ts";
 import { childWindows } from "#ui/layout/windows/ChildWindowManager.ts";
+import type { KeyinEntry } from "#ui/popups/keyins.ts";
+import { PopupManager } from "#ui/popups/PopupManager.tsx";
 import { InternalContentViewManager } from "#ui/stage/content/InternalContentViewManager.ts";
 import { frameworkTexts } from "#ui/stage/frameworkTexts.ts";
 import { InternalFrontstageManager } from "#ui/stage/frontstage/InternalFrontstageManager.ts";
 import { setStageWindows } from "#ui/stage/frontstage/stageWindows.ts";
 import { getLoggerCategory } from "#ui/stage/getLoggerCategory.ts";
+import type { ToolbarItem } from "#ui/stage/items/ToolbarItem.ts";
 import { KeyboardShortcutManager } from "#ui/stage/shortcuts/KeyboardShortcutManager.ts";
 import { activeModel } from "#ui/stage/state/activeModel.ts";
 import type { CursorMenuPayload, FrameworkState } from "#ui/stage/state/FrameworkState.ts";
@@ -47,6 +58,19 @@ export interface UiFrameworkOptions {
   readonly uiStateStorage?: UiStateStorage;
 }
 
+export interface ShowComponentOptions {
+  /** In pixels from the top left of the anchor, or of the whole user interface. */
+  readonly location?: XAndY;
+  readonly offset?: XAndY;
+  readonly placement?: Placement;
+  readonly anchorRef?: RefObject<HTMLElement | null>;
+  /** Hides the component unless given. */
+  readonly onCancel?: () => void;
+  readonly id?: string;
+}
+
+const origin: XAndY = { x: 0, y: 0 };
+const defaultComponentId = "uifw:component";
 const settingsProviders = new Map<string, UserSettingsProvider>([[visibilitySettings.providerId, visibilitySettings]]);
 let stopFollowingSettings = () => {};
 const defaultStateKey = "frameworkState";
@@ -78,6 +102,7 @@ export const UiFramework = {
   keyboardShortcuts: KeyboardShortcutManager,
   dialogs: { modal: modalDialogs, modeless: modelessDialogs },
   childWindows,
+  backstage: BackstageManager,
 
   get onUiVisibilityChanged(): QoUiEvent {
     return UiShowHideManager.onUiVisibilityChanged;
@@ -216,6 +241,68 @@ export const UiFramework = {
     const childWindowId = anchorElement && childWindows.findId(getWindow(anchorElement));
     const position = { x: left + location.x + contextMenuOffset, y: top + location.y + contextMenuOffset };
     UiFramework.openCursorMenu({ position, items, childWindowId });
+    return true;
+  },
+
+  // What opens at a place, from the top left of the anchor or of the whole user interface
+
+  showToolbar(
+    toolbarProps: { readonly items: readonly ToolbarItem[] },
+    location: XAndY,
+    offset: XAndY,
+    onItemExecuted: (item: ToolbarItem) => void,
+    onCancel: () => void,
+    placement: Placement = "top-end",
+    anchor?: HTMLElement,
+  ): true {
+    const options = { anchor, location, offset, onItemExecuted, onCancel, placement };
+    return PopupManager.displayToolbar(toolbarProps.items, options);
+  },
+
+  /** Shows an element until people press somewhere else. Components with other ids stay open beside it. */
+  showComponent(component: ReactNode, options: ShowComponentOptions = {}): true {
+    const { location = origin, offset = origin, placement = "top-end", anchorRef, id = defaultComponentId } = options;
+    const onCancel = options.onCancel ?? (() => UiFramework.hideComponent(id));
+    const anchor = anchorRef?.current ?? undefined;
+    return PopupManager.showComponent(component, { anchor, location, offset, placement, onCancel, id });
+  },
+
+  /** Returns whether there was such a component. */
+  hideComponent(id = defaultComponentId): boolean {
+    return PopupManager.removePopup(id);
+  },
+
+  /** Shows settings as those of a tool. */
+  openToolSettingsPopup(
+    dataProvider: UiLayoutDataProvider,
+    location: XAndY,
+    offset: XAndY,
+    onCancel: () => void,
+    placement: Placement = "top-end",
+    anchor: HTMLElement = InternalConfigurableUiManager.getWrapperElement(),
+  ): true {
+    const positions = Object.values(RelativePosition);
+    const position = positions.find((known) => mapToPlacement(known) === placement) ?? RelativePosition.Right;
+    return PopupManager.openToolSettings(dataProvider, anchor, location, offset, onCancel, position);
+  },
+
+  showKeyinPalette(keyins: readonly KeyinEntry[], htmlElement?: HTMLElement): true {
+    return PopupManager.showKeyinPalette(keyins, htmlElement);
+  },
+
+  getTrivecSnapMode,
+  setTrivecSnapMode,
+
+  /** Opens a dialog with the settings and buttons of a provider. */
+  openDialog(
+    uiDataProvider: UiDataProvidedDialogProps["uiDataProvider"],
+    title: string,
+    isModal: boolean,
+    id: string,
+    optionalProps?: Partial<UiDataProvidedDialogProps>,
+  ): true {
+    const dialog = createElement(UiDataProvidedDialog, { ...optionalProps, uiDataProvider, title, isModal, id });
+    (isModal ? modalDialogs : modelessDialogs).open(dialog, id);
     return true;
   },
 

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { ThemeProvider } from "#ui/kit/theme/ThemeProvider.tsx";
@@ -64,19 +64,20 @@ async function show() {
 
 const widthOf = (element: Element) => element.getBoundingClientRect().width;
 
+function onEachMove(listener: () => void) {
+  document.addEventListener("pointermove", listener, { capture: true });
+  onTestFinished(() => document.removeEventListener("pointermove", listener, { capture: true }));
+}
+
 test("a tab is dragged below another panel, with what people have typed and scrolled", async () => {
   const { screen, layout } = await show();
   const input = screen.getByRole("textbox", { name: "Find in Model" });
   await input.fill("wall");
   screen.getByTestId("Model").element().scrollTop = 77;
   const places = new Set<string>();
-  document.addEventListener(
-    "pointermove",
-    () => {
-      for (const place of document.querySelectorAll(".nz-drop")) places.add(place.textContent);
-    },
-    { capture: true },
-  );
+  onEachMove(() => {
+    for (const place of document.querySelectorAll(".nz-drop")) places.add(place.textContent);
+  });
   const properties = screen.getByRole("region", { name: "Properties" });
   await userEvent.dragAndDrop(screen.getByRole("tab", { name: "Model" }), properties, {
     targetPosition: { x: 100, y: 500 },
@@ -98,7 +99,7 @@ test("the content keeps its size until the border of a panel is let go", async (
   const panel = screen.getByRole("region", { name: "Left panel" }).element();
   const before = widthOf(view.element());
   const widths = new Set<number>();
-  document.addEventListener("pointermove", () => widths.add(widthOf(view.element())), { capture: true });
+  onEachMove(() => widths.add(widthOf(view.element())));
   await userEvent.dragAndDrop(border, view, { targetPosition: { x: 100, y: 300 } });
   expect([...widths]).toEqual([before]);
   await expect.poll(() => widthOf(panel)).toBeGreaterThan(380);

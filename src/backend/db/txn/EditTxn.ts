@@ -1,3 +1,4 @@
+import { checkAspectLock, checkRelationshipLock } from "#backend/db/access/checkOwnerLocks.ts";
 import { queryModelId } from "#backend/db/queryModelId.ts";
 import type { SaveChangesArgs, VarnixDb } from "#backend/db/VarnixDb.ts";
 import type { ElementAspectProps } from "#common/element/ElementAspectProps.ts";
@@ -189,8 +190,12 @@ export class EditTxn {
 
   insertAspect<T extends ElementAspectProps>(props: T): Id64String {
     this.verifyWriteable();
+    const { locks, nativeDb } = this.varnix;
     return wrapError(
-      () => this.varnix.nativeDb.insertAspect(props),
+      () => {
+        if (props.element) locks.checkExclusiveLock(props.element.id, "element", "insert an aspect");
+        return nativeDb.insertAspect(props);
+      },
       (message) => `Error inserting ElementAspect [${message}], class: ${props.classFullName}`,
       props,
     );
@@ -199,7 +204,10 @@ export class EditTxn {
   updateAspect<T extends Partial<ElementAspectProps>>(props: T): void {
     this.verifyWriteable();
     wrapError(
-      () => this.varnix.nativeDb.updateAspect(props),
+      () => {
+        checkAspectLock(this.varnix, props.id, "update an aspect");
+        this.varnix.nativeDb.updateAspect(props);
+      },
       (message) => `Error updating ElementAspect [${message}], id: ${props.id}`,
       props,
     );
@@ -210,7 +218,10 @@ export class EditTxn {
     this.verifyWriteable();
     for (const id of Id64.toIdSet(ids))
       wrapError(
-        () => this.varnix.nativeDb.deleteAspect(id),
+        () => {
+          checkAspectLock(this.varnix, id, "delete an aspect");
+          this.varnix.nativeDb.deleteAspect(id);
+        },
         (message) => `Error deleting ElementAspect [${message}], id: ${id}`,
       );
   }
@@ -220,8 +231,13 @@ export class EditTxn {
   /** Returns the new model's id, which is that of the element it details, and sets it in the record. */
   insertModel<T extends ModelProps>(props: T): Id64String {
     this.verifyWriteable();
+    const { locks, nativeDb } = this.varnix;
     props.id = wrapError(
-      () => this.varnix.nativeDb.insertModel(props),
+      () => {
+        const element = RelatedElement.idFromJson(props.modeledElement);
+        if (Id64.isValidId64(element)) locks.checkExclusiveLock(element, "element", "insert a model");
+        return nativeDb.insertModel(props);
+      },
       (message) => `Error inserting model [${message}], class=${props.classFullName}`,
     );
     return props.id;
@@ -229,9 +245,13 @@ export class EditTxn {
 
   updateModel<T extends Partial<ModelProps>>(props: T): void {
     this.verifyWriteable();
-    if (props.id !== undefined) this.varnix.models.cache.delete(props.id);
+    const { locks, models, nativeDb } = this.varnix;
+    if (props.id !== undefined) models.cache.delete(props.id);
     wrapError(
-      () => this.varnix.nativeDb.updateModel(props),
+      () => {
+        if (props.id !== undefined) locks.checkExclusiveLock(props.id, "model", "update");
+        nativeDb.updateModel(props);
+      },
       (message) => `Error updating model [${message}], id: ${props.id}`,
     );
   }
@@ -248,12 +268,15 @@ export class EditTxn {
   /** Deletes empty models in their order, until one of them can't be deleted. */
   deleteModel(ids: Id64Arg): void {
     this.verifyWriteable();
-    const { models, nativeDb } = this.varnix;
+    const { locks, models, nativeDb } = this.varnix;
     for (const id of Id64.toIdSet(ids)) {
       models.cache.delete(id);
       models.instanceKeyCache.deleteById(id);
       wrapError(
-        () => nativeDb.deleteModel(id),
+        () => {
+          locks.checkExclusiveLock(id, "model", "delete");
+          nativeDb.deleteModel(id);
+        },
         (message) => `Error deleting model [${message}], id: ${id}`,
       );
     }
@@ -265,6 +288,7 @@ export class EditTxn {
   insertRelationship<T extends RelationshipProps>(props: T): Id64String {
     this.verifyWriteable();
     this.varnix.relationships.checkRelationshipClass(props.classFullName);
+    checkRelationshipLock(this.varnix, props);
     props.id = this.varnix.nativeDb.insertRelationship(props);
     return props.id;
   }

@@ -1,5 +1,5 @@
 import { useMemo } from "react";
-import type { InstanceKey } from "#features/presentation/keys/Key.ts";
+import { Key } from "#features/presentation/keys/Key.ts";
 import { usePresentationTranslation } from "#features/presentation/presentationTexts.ts";
 import {
   useOptionalUnifiedSelectionContext,
@@ -20,7 +20,7 @@ export const InstanceKeyValueRendererName = "InstanceKey";
 /** Draws the name of an instance as a link that selects it. */
 export class InstanceKeyValueRenderer implements PropertyValueRenderer {
   canRender({ value }: PropertyRecord): boolean {
-    return isPrimitiveValue(value) && (value.value === undefined || isInstanceKey(value.value));
+    return isPrimitiveValue(value) && (value.value === undefined || Key.isInstanceKey(value.value));
   }
 
   render(record: PropertyRecord, context?: PropertyValueRendererContext) {
@@ -58,12 +58,8 @@ function useSelect({ value, varnixKey }: PropertyRecord): (() => void) | undefin
   const selection = useUnifiedSelectionContext();
   const { storage } = useOptionalUnifiedSelectionContext();
   const key = isPrimitiveValue(value) ? value.value : undefined;
-  if (!isInstanceKey(key)) return undefined;
+  if (!Key.isInstanceKey(key)) return undefined;
   if (selection) return () => selection.replaceSelection([key]);
   if (!storage || !varnixKey) return undefined;
   return () => storage.replaceSelection({ varnixKey, source: "InstanceKeyValueRenderer", selectables: [key] });
-}
-
-function isInstanceKey(value: unknown): value is InstanceKey {
-  return typeof value === "object" && value !== null && "className" in value && "id" in value;
 }

@@ -3,6 +3,7 @@ import { sampleModelName } from "#common/host/sampleModelName.ts";
 import { collect } from "#features/presentation/access/collect.ts";
 import { createEntoSqlQueryExecutor } from "#features/presentation/access/EntoSqlQueryExecutor.ts";
 import { getFieldByName } from "#features/presentation/content/fields.ts";
+import { createNavigationPropertyTargetsRuleset, getItems } from "#features/presentation/editors/navigationTargets.ts";
 import { FavoritePropertiesScope } from "#features/presentation/favorites/FavoritePropertiesManager.ts";
 import { NoopFavoritePropertiesStorage } from "#features/presentation/favorites/FavoritePropertiesStorage.ts";
 import { KeySet } from "#features/presentation/keys/KeySet.ts";
@@ -97,4 +98,16 @@ test("puts favourites first, in the order of the user, and knows whose values th
   await favoriteProperties.remove(storey, varnix, FavoritePropertiesScope.Varnix);
   await favoriteProperties.clear(varnix, FavoritePropertiesScope.Varnix);
   expect((await provider.getData()).records).not.toHaveProperty("Favorite");
+});
+
+test("finds where a navigation property may lead", async () => {
+  const fields = (await (await createProvider("Wall 1.1")).getContent())?.descriptor.fields ?? [];
+  const category = getFieldByName(fields, "FundoCore.GeometricElement3d.Category");
+  const info = category?.isPropertiesField() ? category.properties[0].property.navigationPropertyInfo : undefined;
+  if (!info) throw new Error("The category leads nowhere");
+  const ruleset = createNavigationPropertyTargetsRuleset(info);
+  const findLabels = async (filter?: string) => (await getItems(varnix, ruleset, filter)).map(({ label }) => label);
+  expect(await findLabels()).toEqual(expect.arrayContaining(["Walls", "Windows"]));
+  expect(await findLabels("WALL")).toEqual(["Walls"]);
+  expect(await findLabels('" OR DisplayLabel <> "'), "a quotation mark is only a part of the text").toEqual([]);
 });

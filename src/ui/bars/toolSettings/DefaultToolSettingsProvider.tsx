@@ -1,9 +1,12 @@
+import { type PropsWithChildren, type ReactNode, useMemo } from "react";
 import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import type { DialogItem, DialogPropertySyncItem } from "#frontend/property/DialogItem.ts";
 import { UiLayoutDataProvider } from "#frontend/property/UiLayoutDataProvider.ts";
 import { DialogGridContainer } from "#ui/dialogs/form/DialogGridContainer.tsx";
 import { DialogItemEditor, EditorLabel } from "#ui/dialogs/form/DialogItemEditor.tsx";
+import { FormOptionsContext } from "#ui/dialogs/form/FormOptions.ts";
+import { usePreviewFeatures } from "#ui/layout/previewFeatures.ts";
 import { ToolSettingsManager } from "#ui/stage/toolSettings/ToolSettingsManager.ts";
 import { ToolUiProvider } from "#ui/stage/toolSettings/ToolUiProvider.ts";
 import type { ConfigurableCreateInfo } from "#ui/stage/widgets/ConfigurableUiControl.ts";
@@ -49,10 +52,21 @@ export class DefaultToolSettingsProvider extends ToolUiProvider {
   private createNodes(): void {
     const { dataProvider } = this;
     const items = dataProvider.rows.flat();
-    this.toolSettingsNode = items.length > 0 ? <DialogGridContainer uiDataProvider={dataProvider} /> : undefined;
+    const wrap = (node: ReactNode) => <ToolSettingsEditorsProvider>{node}</ToolSettingsEditorsProvider>;
+    this.toolSettingsNode = items.length > 0 ? wrap(<DialogGridContainer uiDataProvider={dataProvider} />) : undefined;
     this.horizontalToolSettingNodes = items.map((item) => ({
-      labelNode: <EditorLabel uiDataProvider={dataProvider} item={item} />,
-      editorNode: <DialogItemEditor uiDataProvider={dataProvider} item={item} />,
+      labelNode: wrap(<EditorLabel uiDataProvider={dataProvider} item={item} />),
+      editorNode: wrap(<DialogItemEditor uiDataProvider={dataProvider} item={item} />),
     }));
   }
+}
+
+/** Has the editors work as the preview features of the app say. */
+function ToolSettingsEditorsProvider({ children }: PropsWithChildren) {
+  const { toolSettingsLockButton, toolSettingsKeyPressCommit } = usePreviewFeatures();
+  const options = useMemo(
+    () => ({ hasLocksInEditors: toolSettingsLockButton, shouldCommitOnChange: toolSettingsKeyPressCommit }),
+    [toolSettingsLockButton, toolSettingsKeyPressCommit],
+  );
+  return <FormOptionsContext value={options}>{children}</FormOptionsContext>;
 }

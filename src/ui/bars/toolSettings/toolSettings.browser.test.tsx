@@ -6,6 +6,7 @@ import { type DialogItem, DialogProperty, type DialogPropertySyncItem } from "#f
 import { PrimitiveTool } from "#frontend/tools/input/PrimitiveTool.ts";
 import { initializeBars } from "#ui/bars/initializeBars.ts";
 import { ThemeProvider } from "#ui/kit/theme/ThemeProvider.tsx";
+import { PreviewFeaturesProvider } from "#ui/layout/previewFeatures.ts";
 import { InternalFrontstageManager } from "#ui/stage/frontstage/InternalFrontstageManager.ts";
 import { ToolSettingsWidgetContent } from "./ToolSettingsWidgetContent.tsx";
 
@@ -13,14 +14,19 @@ class RouteTool extends PrimitiveTool {
   static override toolId = "Route";
   readonly width = new DialogProperty<number>({ name: "width", displayLabel: "Width", typename: "number" }, 3);
   readonly isClosed = new DialogProperty({ name: "closed", displayLabel: "Closed", typename: "boolean" }, false);
+  readonly taken: unknown[] = [];
   hasWidth = true;
 
   override supplyToolSettingsProperties(): DialogItem[] {
     const shown = this.hasWidth ? [this.width, this.isClosed] : [this.isClosed];
-    return shown.map((setting, rowPriority) => setting.toDialogItem({ rowPriority, columnIndex: 0 }));
+    const lock = new DialogProperty({ name: "fixed", displayLabel: "Fixed", typename: "boolean" }, false);
+    return shown.map((setting, rowPriority) =>
+      setting.toDialogItem({ rowPriority, columnIndex: 0 }, lock.toBaseDialogItem()),
+    );
   }
 
   override async applyToolSettingPropertyChange({ propertyName, value }: DialogPropertySyncItem): Promise<boolean> {
+    this.taken.push(value.value);
     (propertyName === "width" ? this.width : this.isClosed).dialogItemValue = value;
     return true;
   }
@@ -59,4 +65,25 @@ test("what people enter reaches the tool, and what the tool changes reaches them
   tool.hasWidth = false;
   tool.reloadToolSettingsProperties();
   await expect.element(width).not.toBeInTheDocument();
+});
+
+test("apps may have each key press count, and locks in the editors", async () => {
+  const features = { toolSettingsKeyPressCommit: true, toolSettingsLockButton: true };
+  const screen = await render(
+    <PreviewFeaturesProvider features={features}>
+      <ToolSettingsWidgetContent />
+    </PreviewFeaturesProvider>,
+    { wrapper: ThemeProvider },
+  );
+  const tool = new RouteTool();
+  await VarnixApp.toolAdmin.startPrimitiveTool(tool);
+  const width = screen.getByRole("textbox", { name: "Width" });
+  await userEvent.click(width);
+  await userEvent.keyboard("1.05");
+  await expect.element(width).toHaveValue("1.05");
+  expect(tool.taken).toEqual([1, 1, 1, 1.05]);
+  const { right } = width.element().getBoundingClientRect();
+  expect(screen.getByRole("button", { name: "Fixed" }).first().element().getBoundingClientRect().right).toBeLessThan(
+    right,
+  );
 });

@@ -1,4 +1,4 @@
-import { useMemo } from "react";
+import { useContext, useMemo } from "react";
 import type { BaseDialogItem, DialogItem } from "#frontend/property/DialogItem.ts";
 import { PropertyRecord } from "#frontend/property/PropertyRecord.ts";
 import { isPrimitiveValue, PropertyValueFormat } from "#frontend/property/PropertyValue.ts";
@@ -7,6 +7,7 @@ import { SvgLock, SvgLockUnlocked } from "#ui/kit/icons/icons.tsx";
 import { IconButton } from "#ui/kit/input/Button.tsx";
 import { PropertyRecordEditor } from "#ui/property/edit/PropertyRecordEditor.tsx";
 import { useTranslation } from "#ui/stage/frameworkTexts.ts";
+import { FormOptionsContext } from "./FormOptions.ts";
 import { useDialogItem } from "./useDialogItem.ts";
 import "./form.css";
 
@@ -23,10 +24,12 @@ export function DialogItemEditor({ uiDataProvider, item }: DialogItemProps) {
     created.isDisabled = isDisabled;
     return created;
   }, [value, isDisabled, item]);
-  return (
+  const { hasLocksInEditors, shouldCommitOnChange } = useContext(FormOptionsContext);
+  const editor = (
     <PropertyRecordEditor
       propertyRecord={record}
       editorSystem="new"
+      shouldCommitOnChange={shouldCommitOnChange}
       size="small"
       onCommit={({ newValue }) => {
         if (!isPrimitiveValue(newValue)) return;
@@ -35,6 +38,13 @@ export function DialogItemEditor({ uiDataProvider, item }: DialogItemProps) {
       }}
       onCancel={() => {}}
     />
+  );
+  if (!hasLocksInEditors || !item.lockProperty) return editor;
+  return (
+    <span className="uifw-editor-with-lock">
+      {editor}
+      <LockEditor uiDataProvider={uiDataProvider} item={item.lockProperty} />
+    </span>
   );
 }
 
@@ -46,9 +56,12 @@ function isSettingValue(value: unknown): value is string | number | boolean | Da
 export function EditorLabel({ uiDataProvider, item }: DialogItemProps) {
   const { isDisabled } = useDialogItem(uiDataProvider, item);
   const { name, displayLabel } = item.property;
+  const { hasLocksInEditors } = useContext(FormOptionsContext);
   return (
     <>
-      {item.lockProperty && <LockEditor uiDataProvider={uiDataProvider} item={item.lockProperty} />}
+      {item.lockProperty && !hasLocksInEditors && (
+        <LockEditor uiDataProvider={uiDataProvider} item={item.lockProperty} />
+      )}
       <label htmlFor={name} className="uifw-editor-label" data-disabled={isDisabled || undefined}>
         {displayLabel || name}
       </label>

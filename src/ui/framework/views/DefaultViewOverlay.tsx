@@ -38,9 +38,13 @@ export function DefaultViewOverlay({ viewport, featureOptions }: DefaultViewOver
   const hasSun = sun !== undefined && wanted.enableSolarTimelineViewOverlay !== false;
   return (
     <div className="uifw-view-overlay">
-      {schedule && wanted.enableScheduleAnimationViewOverlay !== false && <ProvidedTimeline dataProvider={schedule} />}
-      {analysis && wanted.enableAnalysisTimelineViewOverlay !== false && <ProvidedTimeline dataProvider={analysis} />}
-      {hasSun && isSunOpen && <SolarTimeline dataProvider={sun} />}
+      <div className="timelines">
+        {schedule && wanted.enableScheduleAnimationViewOverlay !== false && (
+          <ProvidedTimeline dataProvider={schedule} />
+        )}
+        {analysis && wanted.enableAnalysisTimelineViewOverlay !== false && <ProvidedTimeline dataProvider={analysis} />}
+        {hasSun && isSunOpen && <SolarTimeline dataProvider={sun} />}
+      </div>
       {hasSun && (
         <IconButton
           className="uifw-sun-button"

@@ -1,5 +1,6 @@
 import { type ComponentPropsWithRef, type ReactNode, useEffect, useMemo, useRef, useState } from "react";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
+import { useLatestRef } from "#ui/kit/foundation/lifecycleHooks.ts";
 import { useRefs } from "#ui/kit/foundation/useRefs.ts";
 import { useTranslation } from "#ui/kit/foundation/useTranslation.ts";
 import { SvgCaretDownSmall } from "#ui/kit/icons/icons.tsx";
@@ -21,6 +22,8 @@ export interface ComboBoxProps<T> extends Omit<ComponentPropsWithRef<"div">, "on
   readonly itemRenderer?: (option: SelectOption<T>) => ReactNode;
   /** Chooses what is offered for a text: labels that contain it when absent. */
   readonly filterFunction?: (options: readonly SelectOption<T>[], text: string) => readonly SelectOption<T>[];
+  /** Called with what is typed, for options that are looked up by it. The text is empty again when the list closes. */
+  readonly onSearch?: (text: string) => void;
 }
 
 /** A list of options that is searched by typing. What isn't among them is never taken. */
@@ -35,6 +38,7 @@ export function ComboBox<T>({
   emptyStateMessage,
   itemRenderer,
   filterFunction = filterByLabel,
+  onSearch,
   className,
   ...attributes
 }: ComboBoxProps<T>) {
@@ -53,6 +57,9 @@ export function ComboBox<T>({
   useEffect(() => {
     if (!isOpen) setText(undefined);
   }, [isOpen]);
+
+  const latestSearch = useLatestRef(onSearch);
+  useEffect(() => latestSearch.current?.(text ?? ""), [text, latestSearch]);
 
   const choose = (option: SelectOption<T>) => {
     setOpen(false);

@@ -25,6 +25,11 @@ import { useSaveFrontstageSettings } from "./useSaveFrontstageSettings.ts";
 import { WidgetContent } from "./WidgetContent.tsx";
 import { WidgetTabBadge, WidgetTabIcon } from "./WidgetTabIcon.tsx";
 
+/** The same elements each time, so that no tab is drawn anew with the screen. */
+const widgetContent = <WidgetContent />;
+const tabIcon = <WidgetTabIcon />;
+const tabBadge = <WidgetTabBadge />;
+
 export interface WidgetPanelsFrontstageProps extends Omit<StandardLayoutProps, "children" | "contentRef"> {
   /** Where layouts are kept. */
   readonly storage?: UiStateStorage;
@@ -65,10 +70,10 @@ function ActiveFrontstage({
     <NineZone
       layout={layout}
       dispatch={dispatch}
-      widgetContent={<WidgetContent />}
+      widgetContent={widgetContent}
       toolSettingsContent={toolSettingsContent}
-      tabIcon={<WidgetTabIcon />}
-      tabBadge={<WidgetTabBadge />}
+      tabIcon={tabIcon}
+      tabBadge={tabBadge}
       widgetActions={widgetActions}
     >
       <StandardLayout {...regions} contentRef={contentElementRef}>

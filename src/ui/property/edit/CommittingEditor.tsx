@@ -3,11 +3,12 @@ import { EditorFrame, type EditorFrameProps } from "./EditorFrame.tsx";
 import { EditorRenderer } from "./EditorRenderer.tsx";
 import type { EditorMetadata, EditorProps } from "./EditorSpec.ts";
 import type { EditorValue } from "./EditorValue.ts";
-import { useCommittableValue } from "./useCommittableValue.ts";
+import { type CommittableValueOptions, useCommittableValue } from "./useCommittableValue.ts";
 
 export interface CommittingEditorProps
   extends Pick<EditorProps, "disabled" | "size" | "id" | "label">,
-    Pick<EditorFrameProps, "onClick" | "setFocus"> {
+    Pick<EditorFrameProps, "onClick" | "setFocus">,
+    Pick<CommittableValueOptions, "shouldCommitOnChange"> {
   readonly metadata: EditorMetadata;
   readonly initialValue?: EditorValue;
   readonly onCommit: (value: EditorValue | undefined) => void;
@@ -25,9 +26,10 @@ export function CommittingEditor({
   onClick,
   setFocus,
   statusMessage,
+  shouldCommitOnChange,
   ...editorProps
 }: CommittingEditorProps) {
-  const options = { metadata, initialValue, onCommit, onCancel };
+  const options = { metadata, initialValue, onCommit, onCancel, shouldCommitOnChange };
   const { value, fault, change, begin, commit, cancel } = useCommittableValue(options);
   return (
     <EditorFrame commit={commit} cancel={cancel} onBegin={begin} onClick={onClick} setFocus={setFocus}>

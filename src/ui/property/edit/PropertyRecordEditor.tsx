@@ -9,7 +9,10 @@ import type { PropertyUpdatedArgs } from "./legacy/PropertyEditor.ts";
 export type EditorSystem = "new" | "legacy";
 
 export interface PropertyRecordEditorProps
-  extends Pick<CommittingEditorProps, "onCancel" | "onClick" | "setFocus" | "size" | "statusMessage"> {
+  extends Pick<
+    CommittingEditorProps,
+    "onCancel" | "onClick" | "setFocus" | "size" | "statusMessage" | "shouldCommitOnChange"
+  > {
   readonly propertyRecord: PropertyRecord;
   readonly onCommit: (args: PropertyUpdatedArgs) => void;
   readonly editorSystem?: EditorSystem;

@@ -10,10 +10,18 @@ export interface CommittableValueOptions {
   readonly initialValue: EditorValue | undefined;
   readonly onCommit: (value: EditorValue | undefined) => void;
   readonly onCancel: () => void;
+  /** Whether each change counts at once, as long as it can be kept. */
+  readonly shouldCommitOnChange?: boolean;
 }
 
 /** Keeps a value while it is edited. What can't be kept isn't committed: `fault` says why, and the text stays. */
-export function useCommittableValue({ metadata, initialValue, onCommit, onCancel }: CommittableValueOptions) {
+export function useCommittableValue({
+  metadata,
+  initialValue,
+  onCommit,
+  onCancel,
+  shouldCommitOnChange,
+}: CommittableValueOptions) {
   const { translate } = UiComponents.useTranslation();
   const [value, setValue] = useState(initialValue);
   const [source, setSource] = useState(initialValue);
@@ -37,7 +45,12 @@ export function useCommittableValue({ metadata, initialValue, onCommit, onCancel
   return {
     value,
     fault,
-    change,
+    change: (next: EditorValue | undefined) => {
+      change(next);
+      if (!shouldCommitOnChange || findFault(metadata, next)) return;
+      isOver.current = true;
+      onCommit(next);
+    },
     begin: () => {
       isOver.current = false;
     },

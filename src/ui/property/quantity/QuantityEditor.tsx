@@ -10,7 +10,7 @@ import type { EditorMetadata, EditorProps } from "#ui/property/edit/EditorSpec.t
 import { isNumericValue, type NumericEditorValue } from "#ui/property/edit/EditorValue.ts";
 import { useMergedText } from "#ui/property/edit/editors/TextEditors.tsx";
 import { UiVarnixComponents } from "#ui/property/UiVarnixComponents.ts";
-import { getFormatterParserSpec, type QuantitySpecs } from "./getFormatterParserSpec.ts";
+import { type FormatterParserSpecArgs, getFormatterParserSpec, type QuantitySpecs } from "./getFormatterParserSpec.ts";
 import { useDelayed } from "./useDelayed.ts";
 import { useFormattingChangeVersion } from "./useFormattingChangeVersion.ts";
 import { useVarnixConnection } from "./VarnixConnectionContext.ts";
@@ -69,9 +69,13 @@ interface QuantityInfo {
   readonly parser?: ParserSpec;
 }
 
-/** Returns what writes and reads a type of quantity, as soon as it is there. */
+/** Returns what writes and reads a type of quantity in the model around, as soon as it is there. */
 export function useQuantityInfo(type: QuantityTypeArg): QuantityInfo {
-  const varnix = useVarnixConnection();
+  return useQuantityInfoOf(useVarnixConnection(), type);
+}
+
+/** The same for a model that is given. */
+export function useQuantityInfoOf(varnix: FormatterParserSpecArgs["varnix"], type: QuantityTypeArg): QuantityInfo {
   const version = useFormattingChangeVersion(type);
   const [specs, setSpecs] = useState<QuantitySpecs>();
   // biome-ignore lint/correctness/useExhaustiveDependencies: each version may have others

@@ -22,7 +22,7 @@ export interface QuantitySpecs {
 }
 
 export interface FormatterParserSpecArgs {
-  readonly varnix: VarnixConnection | undefined;
+  readonly varnix: Pick<VarnixConnection, "schemaContext"> | undefined;
   /** A kind of quantity of the model, or a type that the formatter of the app knows. */
   readonly type: QuantityTypeArg;
 }

@@ -64,6 +64,17 @@ test.each<[name: string, change: (model: MutableTreeModel) => void, visible: unk
   }
 });
 
+test("a node moves between parents that have nothing else in common", () => {
+  const model = createTree();
+  model.setChildren(undefined, [input("d", { isExpanded: true })], 3);
+  model.setChildren("d", inputs("d1"), 0);
+  // The lists are remembered only once nodes come from a source's changes.
+  model.change(() => {});
+  see(model);
+  model.change((tree) => tree.setChildren("d", inputs("b1"), 1));
+  expect(see(model)).toEqual(["a", "b", 0, 1, "b3", "c", "d", "d1", "b1"]);
+});
+
 describe("a change", () => {
   test("leaves what was shown before as it was, and replaces only the changed nodes", () => {
     const source = new TreeModelSource(createTree());

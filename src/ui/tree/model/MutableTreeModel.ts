@@ -242,8 +242,9 @@ export class MutableTreeModel implements TreeModel {
     if (before) {
       // An id is there once: its old position is empty now.
       const offsetBefore = this.getChildOffset(before.node.parentId, input.id);
-      const siblings = this.findPlace(before.node.parentId)?.children?.places;
+      const siblings = before.parent.children?.places;
       if (siblings && offsetBefore !== undefined) siblings[offsetBefore] = undefined;
+      forgetVisible(before.parent);
       this.remove(before);
     }
     const place = { node: MutableTreeModel.createTreeModelNode(parent.node, input), parent, change, offset };

@@ -44,7 +44,7 @@ export function DrawingNavigationAid({
   const surface = useRef<HTMLDivElement>(null);
   const [isOpen, setOpen] = useState(initialMapMode === MapMode.Opened);
   const [turnsWithView, setTurnsWithView] = useState(initialRotateMinimapWithView);
-  const getView = useUnreactiveCallback(() => viewport?.view ?? initialView);
+  const getView = useUnreactiveCallback(() => (viewport && !viewport.isDisposed ? viewport.view : initialView));
   const [picture] = useState(() => new MapPicture(getView));
   const options: DrawingMapOptions = {
     animationTime: animationTime || 0.4,

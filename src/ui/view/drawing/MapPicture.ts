@@ -1,3 +1,4 @@
+import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import { ViewRect } from "#frontend/services/ViewRect.ts";
 import type { ViewState } from "#frontend/view/ViewState.ts";
 import { OffScreenViewport } from "#frontend/viewport/OffScreenViewport.ts";
@@ -60,7 +61,7 @@ export class MapPicture {
   /** Draws the picture anew, since its content has changed. */
   invalidate(delay = restTime): void {
     clearTimeout(this.timer);
-    this.timer = setTimeout(() => void this.draw(), delay);
+    this.timer = setTimeout(() => this.draw().catch(UnexpectedErrors.handle), delay);
   }
 
   private place(): void {
@@ -83,8 +84,12 @@ export class MapPicture {
     if (this.isDrawing) return this.invalidate();
     this.isDrawing = true;
     try {
-      const canvas = await this.drawFrame(view, wanted);
+      const viewport = this.frameView(view, wanted);
+      await viewport.waitForSceneCompletion();
       if (this.isDisposed) return;
+      const canvas = viewport.readImageToCanvas();
+      const { width, height } = viewport.viewRect;
+      Object.assign(canvas.style, { width: `${width}px`, height: `${height}px` });
       this.canvas?.remove();
       this.canvas = canvas;
       this.element.append(canvas);
@@ -95,7 +100,8 @@ export class MapPicture {
     }
   }
 
-  private async drawFrame(view: ViewState, { middle, rotation, zoom, size }: PictureFrame): Promise<HTMLCanvasElement> {
+  /** Has the viewport off the screen show a frame of the view. */
+  private frameView(view: ViewState, { middle, rotation, zoom, size }: PictureFrame): OffScreenViewport {
     const [width, height] = [size.x * margin, size.y * margin];
     const [x, y] = [width / zoom, height / zoom];
     view.setRotation(rotation);
@@ -106,9 +112,6 @@ export class MapPicture {
       this.viewport.setRect(viewRect);
       this.viewport.changeView(view);
     } else this.viewport = OffScreenViewport.create({ view, viewRect });
-    await this.viewport.waitForSceneCompletion();
-    const canvas = this.viewport.readImageToCanvas();
-    Object.assign(canvas.style, { width: `${width}px`, height: `${height}px` });
-    return canvas;
+    return this.viewport;
   }
 }

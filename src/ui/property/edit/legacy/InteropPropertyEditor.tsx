@@ -1,4 +1,4 @@
-import { useImperativeHandle, useRef, useState } from "react";
+import { useRef, useState } from "react";
 import { findFault } from "#ui/property/edit/constraints.ts";
 import { EditorInterop } from "#ui/property/edit/EditorInterop.ts";
 import { EditorRenderer } from "#ui/property/edit/EditorRenderer.tsx";
@@ -7,6 +7,7 @@ import { areEqual, type EditorValue } from "#ui/property/edit/EditorValue.ts";
 import { UiComponents } from "#ui/property/UiComponents.ts";
 import { PropertyEditorBase, type PropertyEditorProps, type PropertyRecordEditorProps } from "./PropertyEditor.ts";
 import { TextEditor } from "./TextPropertyEditor.tsx";
+import { useFieldEditor } from "./useFieldEditor.ts";
 
 /** Edits records by the editors of plain values. Serves all types that none is registered for. */
 export class InteropPropertyEditor extends PropertyEditorBase {
@@ -25,36 +26,23 @@ interface ValueEditorProps extends PropertyRecordEditorProps {
   readonly initialValue: EditorValue | undefined;
 }
 
-function ValueEditor({
-  propertyRecord,
-  metadata,
-  initialValue,
-  onCommit,
-  onCancel,
-  shouldCommitOnChange,
-  ref,
-}: ValueEditorProps) {
+function ValueEditor({ metadata, initialValue, ...props }: ValueEditorProps) {
+  const { propertyRecord, onCommit, onCancel, shouldCommitOnChange } = props;
   const { translate } = UiComponents.useTranslation();
   const [value, setValue] = useState(initialValue);
   const latest = useRef(value);
-  const element = useRef<HTMLDivElement>(null);
   const toPropertyValue = () =>
     areEqual(latest.current, initialValue)
       ? propertyRecord.value
       : EditorInterop.convertToPrimitiveValue(latest.current);
-  useImperativeHandle(ref, () => ({
-    getPropertyValue: async () => (findFault(metadata, latest.current) ? undefined : toPropertyValue()),
-    getFault: () => {
+  const element = useFieldEditor<HTMLDivElement>(
+    props,
+    () => (findFault(metadata, latest.current) ? undefined : toPropertyValue()),
+    () => {
       const fault = findFault(metadata, latest.current);
       return fault && translate(`editor.${fault.name}`, { ...fault });
     },
-    get htmlElement() {
-      return element.current;
-    },
-    get hasFocus() {
-      return element.current?.contains(element.current.ownerDocument.activeElement) ?? false;
-    },
-  }));
+  );
   const commit = () => {
     if (!findFault(metadata, latest.current)) onCommit?.({ propertyRecord, newValue: toPropertyValue() });
   };

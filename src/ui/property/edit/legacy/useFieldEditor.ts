@@ -2,13 +2,13 @@ import { useEffect, useImperativeHandle, useRef } from "react";
 import type { PropertyValue } from "#frontend/property/PropertyValue.ts";
 import type { PropertyEditorProps } from "./PropertyEditor.ts";
 
-/** Connects a field with what shows it: answers for its value and focus, and gives it the focus at first. */
-export function useFieldEditor(
+/** Connects a field, or what is around one, with what shows it: answers for value and focus, and focuses it at first. */
+export function useFieldEditor<Element extends HTMLElement = HTMLInputElement>(
   { ref, setFocus }: Pick<PropertyEditorProps, "ref" | "setFocus">,
   getPropertyValue: () => PropertyValue | undefined,
   getFault?: () => string | undefined,
 ) {
-  const field = useRef<HTMLInputElement>(null);
+  const field = useRef<Element>(null);
   useImperativeHandle(ref, () => ({
     getPropertyValue: async () => getPropertyValue(),
     getFault,
@@ -16,13 +16,15 @@ export function useFieldEditor(
       return field.current;
     },
     get hasFocus() {
-      return field.current !== null && field.current === field.current.ownerDocument.activeElement;
+      return field.current?.contains(field.current.ownerDocument.activeElement) ?? false;
     },
   }));
   useEffect(() => {
-    if (!setFocus) return;
-    field.current?.focus();
-    field.current?.select();
+    const element = field.current;
+    if (!setFocus || !element) return;
+    const input = element.matches("input") ? element : element.querySelector("input");
+    input?.focus();
+    if (input && "select" in input && typeof input.select === "function") input.select();
   }, [setFocus]);
   return field;
 }

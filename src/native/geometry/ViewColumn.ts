@@ -1,0 +1,172 @@
+import type { ElementsInAreaRequest } from "#common/rpc/model/ElementsInArea.ts";
+import type { ClipVector } from "#geometry/clip/ClipVector.ts";
+import { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
+import { CurveCollection } from "#geometry/curves/chains/CurveCollection.ts";
+import type { GeometryQuery } from "#geometry/curves/GeometryQuery.ts";
+import { LineString3d } from "#geometry/curves/LineString3d.ts";
+import { PointString3d } from "#geometry/curves/PointString3d.ts";
+import type { Point3d } from "#geometry/foundation/Point3d.ts";
+import { Range3d } from "#geometry/foundation/Range3d.ts";
+import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
+import { Matrix4d } from "#geometry/matrices/Matrix4d.ts";
+import { createStrokeOptions, facetGeometry } from "./facetGeometry.ts";
+
+/** Where something lies. */
+export interface PlaceInColumn {
+  /** Whether any of it is in the column, where a clip leaves it. */
+  isTouched: boolean;
+  reachesOut: boolean;
+}
+
+/** In degrees: nobody draws a rectangle by fractions of a pixel. */
+const facetAngle = 15;
+
+/** A point as planes see it: its distances from them, positive inside, and its coordinates. */
+type SeenPoint = Float64Array;
+
+/** The part of space that a view shows in a rectangle: a box, or a pyramid without its top. */
+export class ViewColumn {
+  /** The four sides, then rear and front, as numbers of which the first three lead inside: ax + by + cz + d >= 0. */
+  readonly planes: readonly (readonly number[])[];
+  readonly sideCount = 4;
+  /** The box around it; `undefined` when it has no end. */
+  readonly range: Range3d | undefined;
+
+  constructor({ worldToView, rectangle }: Pick<ElementsInAreaRequest, "worldToView" | "rectangle">) {
+    const { left, top, right, bottom } = rectangle;
+    const [x, y, z, w] = [0, 4, 8, 12].map((start) => worldToView.slice(start, start + 4));
+    /** The inside of `a * first + b * second >= 0`. */
+    const combine = (a: number, first: readonly number[], b: number, second: readonly number[]) => {
+      const plane = first.map((value, i) => a * value + b * second[i]);
+      const length = Math.hypot(plane[0], plane[1], plane[2]) || 1;
+      return plane.map((value) => value / length);
+    };
+    const sides = [
+      combine(1, x, -left, w),
+      combine(right, w, -1, x),
+      combine(1, y, -top, w),
+      combine(bottom, w, -1, y),
+    ];
+    this.planes = [...sides, combine(1, z, 0, w), combine(1, w, -1, z)];
+    const [a, b, c, d] = [x, y, z, w] as [number, number, number, number][];
+    const toWorld = Matrix4d.createRowValues(...a, ...b, ...c, ...d).createInverse();
+    const corners = new Range3d(left, top, 0, right, bottom, 1).corners();
+    this.range = toWorld && Range3d.createArray(corners.map((corner) => toWorld.multiplyPoint3dQuietNormalize(corner)));
+  }
+
+  /**
+   * Tells by its corners where something lies that touches all faces of a box. `undefined` when only its geometry can
+   * tell.
+   */
+  classifyBox(corners: readonly Point3d[]): "inside" | "outside" | "crossing" | undefined {
+    const seen = corners.map((corner) => this.see(corner));
+    const isOutside = (points: readonly SeenPoint[], planeCount: number) =>
+      this.planes.slice(0, planeCount).some((_, plane) => points.every((point) => point[plane] < 0));
+    if (isOutside(seen, this.planes.length)) return "outside";
+    const isInside = (point: SeenPoint) => this.planes.every((_, plane) => point[plane] >= 0);
+    if (seen.every(isInside)) return "inside";
+    const faces = boxFaces.map((face) => face.map((corner) => seen[corner]));
+    const isTouched = faces.some((face) => face.every(isInside));
+    return isTouched && faces.some((face) => isOutside(face, this.sideCount)) ? "crossing" : undefined;
+  }
+
+  /** `isTouchEnough` ends the search at the first point inside. */
+  placeGeometry(geometry: GeometryQuery, clip: ClipVector | undefined, isTouchEnough: boolean): PlaceInColumn {
+    const place: PlaceInColumn = { isTouched: false, reachesOut: false };
+    const isDecided = () => (isTouchEnough ? place.isTouched : place.reachesOut);
+    const lines = getLines(geometry);
+    for (const line of lines ?? [])
+      for (let i = 0; i < line.length && !isDecided(); i++) this.add(place, line.slice(i, i + 2).map(this.see), clip);
+    const mesh = lines ? undefined : facetGeometry(geometry, facetAngle);
+    if (!mesh) return place;
+    const { point, pointIndex } = mesh.data;
+    const seen = Array.from({ length: point.length }, (_, i) => this.see(point.getPoint3dAtUncheckedPointIndex(i)));
+    for (let facet = 0; facet < mesh.facetCount && !isDecided(); facet++) {
+      const corners = pointIndex.slice(mesh.facetIndex0(facet), mesh.facetIndex1(facet));
+      this.add(
+        place,
+        corners.map((corner) => seen[corner]),
+        clip,
+      );
+    }
+    return place;
+  }
+
+  placeBox(corners: readonly Point3d[], clip: ClipVector | undefined): PlaceInColumn {
+    const place: PlaceInColumn = { isTouched: false, reachesOut: false };
+    const seen = corners.map(this.see);
+    for (const face of boxFaces)
+      this.add(
+        place,
+        face.map((corner) => seen[corner]),
+        clip,
+      );
+    return place;
+  }
+
+  private readonly see = ({ x, y, z }: XYAndZ): SeenPoint => {
+    const { planes } = this;
+    const seen = new Float64Array(planes.length + 3);
+    for (let i = 0; i < planes.length; i++) {
+      const [a, b, c, d] = planes[i];
+      seen[i] = a * x + b * y + c * z + d;
+    }
+    seen.set([x, y, z], planes.length);
+    return seen;
+  };
+
+  /** Adds a polygon, a line of two points, or a point. */
+  private add(place: PlaceInColumn, polygon: readonly SeenPoint[], clip: ClipVector | undefined): void {
+    const count = this.planes.length;
+    for (let plane = 0; plane < this.sideCount && !place.reachesOut; plane++)
+      place.reachesOut = polygon.some((point) => point[plane] < 0);
+    if (place.isTouched) return;
+    let inside = polygon;
+    for (let plane = 0; plane < count && inside.length > 0; plane++) inside = cut(inside, plane);
+    if (inside.length === 0) return;
+    const isKept = (x: number, y: number, z: number) => !clip || clip.isPointOnOrInside({ x, y, z });
+    const middle = [0, 1, 2].map((axis) => inside.reduce((sum, point) => sum + point[count + axis], 0) / inside.length);
+    place.isTouched =
+      isKept(middle[0], middle[1], middle[2]) ||
+      inside.some((point) => isKept(point[count], point[count + 1], point[count + 2]));
+  }
+}
+
+/** By the order of `Range3d.corners`. */
+const boxFaces = [
+  [0, 1, 3, 2],
+  [4, 5, 7, 6],
+  [0, 1, 5, 4],
+  [2, 3, 7, 6],
+  [0, 2, 6, 4],
+  [1, 3, 7, 5],
+] as const;
+
+/** Returns the part of a polygon on the inner side of a plane. */
+function cut(polygon: readonly SeenPoint[], plane: number): readonly SeenPoint[] {
+  if (polygon.every((point) => point[plane] >= 0)) return polygon;
+  const inside: SeenPoint[] = [];
+  for (const [i, start] of polygon.entries()) {
+    const end = polygon[(i + 1) % polygon.length];
+    const [from, to] = [start[plane], end[plane]];
+    if (from >= 0) inside.push(start);
+    if (from >= 0 !== to >= 0) {
+      const fraction = from / (from - to);
+      inside.push(start.map((value, j) => value + fraction * (end[j] - value)));
+    }
+  }
+  return inside;
+}
+
+/** Returns the points of curves; `undefined` for surfaces and bodies. */
+function getLines(geometry: GeometryQuery): readonly (readonly Point3d[])[] | undefined {
+  if (geometry instanceof PointString3d) return geometry.points.map((point) => [point]);
+  const isCollection = geometry instanceof CurveCollection;
+  if (isCollection ? geometry.isAnyRegion() : !(geometry instanceof CurvePrimitive)) return undefined;
+  const curves = isCollection ? geometry.collectCurvePrimitives() : [geometry as CurvePrimitive];
+  return curves.map((curve) => {
+    const strokes = LineString3d.create();
+    curve.emitStrokes(strokes, createStrokeOptions(facetAngle));
+    return strokes.points;
+  });
+}

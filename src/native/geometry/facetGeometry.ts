@@ -1,0 +1,18 @@
+import type { GeometryQuery } from "#geometry/curves/GeometryQuery.ts";
+import { StrokeOptions } from "#geometry/curves/strokes/StrokeOptions.ts";
+import { PolyfaceBuilder } from "#geometry/faceting/PolyfaceBuilder.ts";
+import { Angle } from "#geometry/foundation/Angle.ts";
+import { IndexedPolyface } from "#geometry/mesh/IndexedPolyface.ts";
+
+/** Returns the facets of a surface or a body, each of which turns by an angle at most; `undefined` for a curve. */
+export function facetGeometry(geometry: GeometryQuery, degrees: number): IndexedPolyface | undefined {
+  if (geometry instanceof IndexedPolyface) return geometry;
+  const builder = PolyfaceBuilder.create(createStrokeOptions(degrees));
+  return builder.addGeometryQuery(geometry) ? builder.claimPolyface() : undefined;
+}
+
+export function createStrokeOptions(degrees: number): StrokeOptions {
+  const options = StrokeOptions.createForFacets();
+  options.angleTol = Angle.createDegrees(degrees);
+  return options;
+}

@@ -1,0 +1,29 @@
+import { VarnixApp } from "#frontend/app/VarnixApp.ts";
+import { reportFailure } from "#product/logging/reportFailure.ts";
+import { text } from "#product/texts.ts";
+import { OpenSettingsTool } from "#ui/framework/settings/OpenSettingsTool.ts";
+import { SvgProcess } from "#ui/kit/icons/icons.tsx";
+import type { UiItemsProvider } from "#ui/stage/items/UiItemsProvider.ts";
+
+/** What the application's menu has while a model is open. */
+export const workspaceMenu: UiItemsProvider = {
+  id: "lumaro:menu",
+  getBackstageItems: () => [
+    {
+      id: "lumaro:commands",
+      groupPriority: 10,
+      itemPriority: 10,
+      label: text("findCommand"),
+      iconNode: <SvgProcess />,
+      execute: () => VarnixApp.uiAdmin.showKeyinPalette(),
+    },
+    {
+      id: "lumaro:settings",
+      groupPriority: 90,
+      itemPriority: 10,
+      label: OpenSettingsTool.flyover,
+      icon: OpenSettingsTool.iconSpec,
+      execute: () => VarnixApp.tools.run(OpenSettingsTool.toolId).catch(reportFailure),
+    },
+  ],
+};

@@ -1,0 +1,58 @@
+import type { ReactNode } from "react";
+import { SpecIcon } from "#ui/kit/icons/SpecIcon.tsx";
+import { ContextMenuItem, ContextSubMenu, GlobalContextMenu } from "#ui/kit/overlay/ContextMenu.tsx";
+import { PortalProvider } from "#ui/kit/theme/PortalProvider.tsx";
+import { childWindows } from "#ui/layout/windows/ChildWindowManager.ts";
+import { usePopoutsStore } from "#ui/layout/windows/popouts.ts";
+import type { CursorMenuItem } from "#ui/stage/items/CursorMenuItem.ts";
+import { useFrameworkState } from "#ui/stage/state/frameworkStore.ts";
+import { useConditionalProp } from "#ui/stage/sync/useConditionalValue.ts";
+import { UiFramework } from "./UiFramework.ts";
+
+/** Shows the menu that was opened at the pointer, in the window that it belongs to. */
+export function CursorMenu() {
+  const menu = useFrameworkState(({ sessionState }) => sessionState.cursorMenuPayload);
+  const popouts = usePopoutsStore((state) => state.popouts);
+  if (!menu) return null;
+  const { position, items, childWindowId } = menu;
+  const tabId = childWindowId && childWindows.find(childWindowId)?.tabId;
+  const opened = (
+    <GlobalContextMenu
+      opened
+      x={position.x}
+      y={position.y}
+      onSelect={UiFramework.closeCursorMenu}
+      onEsc={UiFramework.closeCursorMenu}
+    >
+      <Items items={items} />
+    </GlobalContextMenu>
+  );
+  return tabId ? <PortalProvider container={popouts.get(tabId)}>{opened}</PortalProvider> : opened;
+}
+
+function Items({ items }: { readonly items: readonly CursorMenuItem[] }): ReactNode {
+  return items
+    .toSorted((first, second) => first.itemPriority - second.itemPriority)
+    .map((item) => <Item key={item.id} item={item} />);
+}
+
+function Item({ item }: { readonly item: CursorMenuItem }) {
+  const { icon, iconNode, execute, submenu } = item;
+  const label = useConditionalProp(item.label);
+  const entry = {
+    icon: iconNode ?? (icon && <SpecIcon iconSpec={icon} />),
+    disabled: useConditionalProp(item.isDisabled) ?? false,
+    hidden: useConditionalProp(item.isHidden) ?? false,
+  };
+  if (!submenu)
+    return (
+      <ContextMenuItem {...entry} onSelect={execute}>
+        {label}
+      </ContextMenuItem>
+    );
+  return (
+    <ContextSubMenu {...entry} label={label}>
+      <Items items={submenu} />
+    </ContextSubMenu>
+  );
+}
