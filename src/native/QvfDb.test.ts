@@ -73,7 +73,7 @@ describe("model file", () => {
       globalOrigin: [0, 0, 0],
     });
     expect(db.queryFilePropertyBlob({ namespace: "a", name: "b", id: 4 })).toEqual(new Uint8Array([1, 2]));
-    expect(db.queryNextAvailableFileProperty({ namespace: "a", name: "b" })).toBe(5);
+    expect(db.queryFilePropertyString({ namespace: "a", name: "b", id: 5 })).toBeUndefined();
     expect(() => db.saveLocalValue("kept", "not")).toThrow("reading only");
     db.closeFile();
   });

@@ -22,20 +22,10 @@ type TxnOrDb = EditTxn | VarnixDb;
 
 const namespace = "qvf_LStyle";
 
-/** Each copy of a model counts on in a range of its own: when they are merged, no style draws another's pattern. */
-const idsPerBriefcase = 2 ** 24;
-
-/** Writes a component under the next id of its kind. */
+/** Writes a component under a free id of its kind. */
 function saveComponent(txnOrDb: TxnOrDb, name: string, text: string | undefined, bytes?: Uint8Array): number {
   const txn = EditTxn.from(txnOrDb);
-  const { varnix } = txn;
-  const start = varnix.nativeDb.getBriefcaseId() * idsPerBriefcase;
-  const sql = "SELECT max(Id) FROM qo_Prop WHERE Namespace=? AND Name=? AND Id>=? AND Id<?";
-  const last = varnix.withSqliteStatement(sql, (statement) => {
-    statement.bindValues([namespace, name, start, start + idsPerBriefcase]);
-    return statement.nextRow() ? statement.getValueIntegerMaybe(0) : undefined;
-  });
-  const id = last === undefined ? start : last + 1;
+  const id = txn.varnix.queryNextAvailableFileProperty({ namespace, name });
   txn.saveFileProperty({ namespace, name, id }, text, bytes);
   return id;
 }

@@ -224,6 +224,38 @@ describe("two people with a briefcase each", () => {
     expect([label(ann, wall), ann.nativeDb.txns.hasPendingTxns]).toEqual(["Ben's wall", false]);
   });
 
+  test("find fonts and line styles in a stash that have taken no id of others", async () => {
+    const addAll = async (db: BriefcaseDb, name: string) => {
+      const faces = [{ type: FontType.TrueType, familyName: name }];
+      await db.fonts.embedFontFile({ file: { type: FontType.TrueType, faces, readBytes: () => Buffer.from(name) } });
+      db.saveChanges("Add a font");
+      return withEditTxn(db, (txn) => ({
+        font: db.fonts.findId({ name }),
+        style: LineStyleDefinition.Utils.createStrokePatternComponent(txn, { descr: name, strokes: [] }).compId,
+      }));
+    };
+    const names = ["Stashed", "Ann's", "Ben's"];
+    const stashed = await addAll(ann, names[0]);
+    const stash = await StashManager.stash({ db: ann, description: "Fonts" });
+    await ann.txns.reverseAll();
+    const added = [stashed, await addAll(ann, names[1])];
+    await push(ann);
+    await ben.pullChanges();
+    added.push(await addAll(ben, names[2]));
+    await push(ben);
+    await ann.pullChanges();
+    await StashManager.restore({ db: ann, stash });
+    await push(ann);
+    await ben.pullChanges();
+    const read = ({ font = 0, style }: (typeof added)[0]) => [
+      ben.fonts.findDescriptor(font)?.name,
+      JSON.parse(ben.queryFilePropertyString({ namespace: "qvf_LStyle", name: "LineCodeV1", id: style }) ?? "").descr,
+    ];
+    expect(added.map(read)).toEqual(names.map((name) => [name, name]));
+    const files = ben.fonts.queryEmbeddedFontFiles().map((file) => Buffer.from(file.readBytes()).toString());
+    expect(files.sort()).toEqual(names.toSorted());
+  });
+
   test("go on working while a push is under way", async () => {
     const wall = findPart(ann, "Wall 0.1");
     await ann.locks.acquireLocks({ exclusive: wall });

@@ -1,3 +1,4 @@
+import { hash } from "node:crypto";
 import { readFileSync } from "node:fs";
 import { createRequire } from "node:module";
 import { FontType, toFontType } from "#common/text/FontMap.ts";
@@ -38,6 +39,17 @@ export class ModelFonts {
       this.faces.set(key, face);
     }
     return face;
+  }
+
+  /**
+   * An id for a font that the model doesn't have yet. It follows from the name, so that copies of the model agree, and lies
+   * above the ids that are given out one by one.
+   */
+  findFreeId(type: FontType | bigint, name: string): number {
+    const sql = "SELECT 1 FROM qvf_Font WHERE Id=?";
+    let id = Number.parseInt(hash("sha256", `${type},${name}`).slice(0, 7), 16) + 2 ** 28;
+    while (this.connection?.readRow(sql, id)) id++;
+    return id;
   }
 
   /** Has faces be looked for again, after fonts were added. */

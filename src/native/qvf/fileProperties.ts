@@ -1,4 +1,7 @@
+import { randomInt } from "node:crypto";
+import { BriefcaseIdValue } from "#common/element/BriefcaseIdValue.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
+import { readFileIds } from "./fileIds.ts";
 
 /** Names a property of a file. The ids are 0 where there is just one property of the name. */
 export interface FilePropertyKey {
@@ -40,8 +43,12 @@ export function saveFileProperty(
   );
 }
 
-/** The lowest id above all that properties of this name have; 0 for the first one. */
+/**
+ * The lowest id above all that properties of this name have; 0 for the first one. In a briefcase it is a random one: others
+ * add properties to their copies, and stashes hold some that this file doesn't have.
+ */
 export function queryNextAvailableFileProperty(connection: SqliteConnection, key: FilePropertyKey): number {
+  if (readFileIds(connection).briefcaseId !== BriefcaseIdValue.Unassigned) return randomInt(2 ** 32, 2 ** 47);
   const sql = "SELECT coalesce(max(Id)+1,0) FROM qo_Prop WHERE Namespace=? AND Name=?";
   return Number(connection.readRow(sql, key.namespace, key.name)?.[0]);
 }

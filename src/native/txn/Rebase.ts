@@ -228,6 +228,11 @@ export class Rebase {
         const answer = answers.get(question);
         if (answer !== undefined) return answer;
         if (conflict.tableName === "fundo_Element") this.refuseClash(conflict, cursor);
+        if (conflict.cause === DbConflictCause.Conflict && isSharedDefinition(conflict))
+          throw new CorvaneError(
+            VarnixStatus.InvalidId,
+            "A font or line style that was added here has the id of another one that somebody else has added. Undo the local changes, pull, and make them again",
+          );
         // Others have related the same two elements in the same way.
         const isSameLink = conflict.tableName === "fundo_ElementLink" && conflict.cause === DbConflictCause.Constraint;
         // What others have written to an element stays. What drives it is followed anew.
@@ -372,6 +377,13 @@ function holdsPlainRows(connection: SqliteConnection, table: string): boolean {
 function isMarkOfChange({ tableName, newValues }: ChangesetConflict): boolean {
   return (
     tableName === "fundo_Model" && Object.keys(newValues).every((name) => name === "GeometryGuid" || name === "LastMod")
+  );
+}
+
+/** Whether a row is a font, an embedded font file or a component of line styles, which others refer to by number. */
+function isSharedDefinition({ tableName, newValues: { Namespace } }: ChangesetConflict): boolean {
+  return (
+    tableName === "qvf_Font" || (tableName === "qo_Prop" && (Namespace === "qvf_Font" || Namespace === "qvf_LStyle"))
   );
 }
 

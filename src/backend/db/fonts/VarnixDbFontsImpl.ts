@@ -1,6 +1,7 @@
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import type { SqliteStatement } from "#backend/sqlite/SqliteStatement.ts";
 import { BackendLoggerCategory } from "#backend/state/BackendLoggerCategory.ts";
+import { BriefcaseIdValue } from "#common/element/BriefcaseIdValue.ts";
 import { FontMap, type FontProps, type FontType, toFontType } from "#common/text/FontMap.ts";
 import { DbResult } from "#core/database/DbResult.ts";
 import { Logger } from "#core/logging/Logger.ts";
@@ -116,13 +117,16 @@ export class VarnixDbFontsImpl implements VarnixDbFonts {
     const reserved = await codes?.writeLocker.reserveFontId({ fontName: font.name, fontType: font.type });
     const added = this.findId(font);
     if (added !== undefined) return added;
-    const id = reserved ?? this.findFreeId();
+    const id = reserved ?? this.findFreeId(font);
     this.insertFont(id, font);
     this.clearCache();
     return id;
   }
 
-  private findFreeId(): number {
+  private findFreeId({ name, type }: FontDescriptor): number {
+    const { nativeDb } = this.varnix;
+    // Copies of a model must not give one id to two fonts.
+    if (nativeDb.getBriefcaseId() !== BriefcaseIdValue.Unassigned) return nativeDb.fonts.findFreeId(type, name);
     const last = this.varnix.withSqliteStatement("SELECT MAX(Id) FROM qvf_Font", (statement) =>
       statement.nextRow() ? statement.getValueIntegerMaybe(0) : undefined,
     );

@@ -1,4 +1,3 @@
-import { hash } from "node:crypto";
 import type {
   ElementGeometryDataEntry,
   GeometryStreamEntryProps,
@@ -135,7 +134,7 @@ export class CloneContext {
     const { connection, fonts } = this.target;
     const known = connection.readRow("SELECT Id FROM qvf_Font WHERE Type=? AND Name=?", ...font)?.[0];
     if (typeof known === "bigint") return Number(known);
-    const id = idOfFont(String(font));
+    const id = fonts.findFreeId(...(font as [bigint, string]));
     connection.write("INSERT INTO qvf_Font(Id,Type,Name) VALUES(?,?,?)", id, ...font);
     fonts.clear();
     return id;
@@ -191,11 +190,6 @@ export class CloneContext {
     };
     return { ...entry, appearance: { ...appearance, ...ids } };
   }
-}
-
-/** Follows from the name, so that two copies of a model agree. Lies above the ids that are given out one by one. */
-function idOfFont(name: string): number {
-  return Number.parseInt(hash("sha256", name).slice(0, 7), 16) + 2 ** 28;
 }
 
 function isCategory(store: InstanceStore, id: Id64String): boolean {
