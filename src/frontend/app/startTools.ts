@@ -1,6 +1,6 @@
 import { Logger } from "#core/logging/Logger.ts";
 import { MeasureDistanceTool } from "#frontend/measure/MeasureDistanceTool.ts";
-import { SelectTool } from "#frontend/select/SelectTool.ts";
+import { SelectionTool } from "#frontend/select/SelectionTool.ts";
 import { FrontendLoggerCategory } from "#frontend/services/FrontendLoggerCategory.ts";
 import { NotificationManager } from "#frontend/services/NotificationManager.ts";
 import { CoreTools } from "#frontend/tools/input/CoreTools.ts";
@@ -49,7 +49,7 @@ export type RunningTools = Readonly<Required<ToolOptions>> & { readonly tools: T
 
 const coreTools = [
   IdleTool,
-  SelectTool,
+  SelectionTool,
   PanViewTool,
   RotateViewTool,
   LookViewTool,

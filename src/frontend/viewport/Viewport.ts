@@ -1,4 +1,5 @@
 import { ModelMapLayerDrapeTarget, ModelMapLayerSettings } from "#common/display/MapLayerSettings.ts";
+import type { FeatureOverrides } from "#common/render/FeatureOverrides.ts";
 import type { IDisposable } from "#core/disposal/dispose.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
 import { Id64 } from "#core/ids/Id64.ts";
@@ -279,9 +280,7 @@ export abstract class Viewport extends ViewportContents implements SceneViewport
     const startTime = performance.now();
     let isRedrawNeeded = false;
     if (changeFlags.areFeatureOverridesDirty) {
-      const overrides = createFeatureOverrides(this);
-      for (const provider of this.featureOverrideProviders) provider.addFeatureOverrides(overrides, this);
-      target.overrideFeatureSymbology(overrides);
+      target.overrideFeatureSymbology(this.computeFeatureOverrides());
       this.updateAnimation();
       isRedrawNeeded = true;
     }
@@ -316,6 +315,13 @@ export abstract class Viewport extends ViewportContents implements SceneViewport
     if (this.continuousRendering) this.invalidateRenderPlan();
     this.tellChanges();
     if (isRedrawNeeded) this.onRender.raiseEvent(this);
+  }
+
+  /** Works out which features the view draws now, and how. */
+  computeFeatureOverrides(): FeatureOverrides {
+    const overrides = createFeatureOverrides(this);
+    for (const provider of this.featureOverrideProviders) provider.addFeatureOverrides(overrides, this);
+    return overrides;
   }
 
   /** Hands what the view's animation shows now to the target. */

@@ -6,6 +6,7 @@ import { UiFramework } from "#ui/framework/UiFramework.ts";
 import { useActiveFrontstageDef } from "#ui/stage/frontstage/useActiveFrontstageDef.ts";
 import { isDrawing } from "./savedViews.ts";
 import { coordinateScreenId, drawingsScreenId, reviewScreenId } from "./screens.tsx";
+import "#ui/kit/input/Segments.css";
 import "./ScreenSwitch.css";
 
 /** Leads from one screen of the workspace to another. Drawings have theirs if there are any. */
@@ -18,7 +19,7 @@ export function ScreenSwitch({ varnix }: { readonly varnix: VarnixConnection }) 
     ...(hasDrawings ? [[drawingsScreenId, "screens.drawings"] as const] : []),
   ] as const;
   return (
-    <nav className="screen-switch" aria-label={text("screens.label")}>
+    <nav className="dxu-segments screen-switch" aria-label={text("screens.label")}>
       {screens.map(([id, name]) => (
         <button
           key={id}

@@ -7,6 +7,7 @@ import { DialogGridContainer } from "#ui/dialogs/form/DialogGridContainer.tsx";
 import { DialogItemEditor, EditorLabel } from "#ui/dialogs/form/DialogItemEditor.tsx";
 import { FormOptionsContext } from "#ui/dialogs/form/FormOptions.ts";
 import { usePreviewFeatures } from "#ui/layout/previewFeatures.ts";
+import { ChoiceNamesContext } from "#ui/property/edit/ChoiceNamesContext.ts";
 import { ToolSettingsManager } from "#ui/stage/toolSettings/ToolSettingsManager.ts";
 import { ToolUiProvider } from "#ui/stage/toolSettings/ToolUiProvider.ts";
 import type { ConfigurableCreateInfo } from "#ui/stage/widgets/ConfigurableUiControl.ts";
@@ -68,5 +69,9 @@ function ToolSettingsEditorsProvider({ children }: PropsWithChildren) {
     () => ({ hasLocksInEditors: toolSettingsLockButton, shouldCommitOnChange: toolSettingsKeyPressCommit }),
     [toolSettingsLockButton, toolSettingsKeyPressCommit],
   );
-  return <FormOptionsContext value={options}>{children}</FormOptionsContext>;
+  return (
+    <FormOptionsContext value={options}>
+      <ChoiceNamesContext value={true}>{children}</ChoiceNamesContext>
+    </FormOptionsContext>
+  );
 }

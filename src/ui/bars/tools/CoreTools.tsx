@@ -1,6 +1,6 @@
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import type { BriefcaseConnection } from "#frontend/connection/BriefcaseConnection.ts";
-import { SelectTool } from "#frontend/select/SelectTool.ts";
+import { SelectionTool } from "#frontend/select/SelectionTool.ts";
 import type { ToolType } from "#frontend/tools/input/Tool.ts";
 import {
   FitViewTool,
@@ -36,7 +36,7 @@ const { translate } = frameworkTexts;
 export const CoreTools = {
   /** Selects elements. */
   get selectElementCommand(): ToolItemDef {
-    return ToolItemDef.createForTool(SelectTool, { execute: startDefaultTool });
+    return ToolItemDef.createForTool(SelectionTool, { execute: startDefaultTool });
   },
 
   get keyinPaletteButtonItemDef(): ToolItemDef {

@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useState } from "react";
+import { useContext, useEffect, useMemo, useState } from "react";
 import { Logger } from "#core/logging/Logger.ts";
 import {
   type ButtonGroupEditorParams,
@@ -9,6 +9,7 @@ import { SpecIcon } from "#ui/kit/icons/SpecIcon.tsx";
 import { IconButton } from "#ui/kit/input/Button.tsx";
 import { ButtonGroup } from "#ui/kit/input/ButtonGroup.tsx";
 import { Select } from "#ui/kit/input/Select.tsx";
+import { ChoiceNamesContext } from "#ui/property/edit/ChoiceNamesContext.ts";
 import type {
   EditorMetadata,
   EditorProps,
@@ -19,6 +20,7 @@ import type { EnumEditorValue } from "#ui/property/edit/EditorValue.ts";
 import { findParams } from "#ui/property/edit/findParams.ts";
 import { UiComponents } from "#ui/property/UiComponents.ts";
 import { useMergedText } from "./TextEditors.tsx";
+import "#ui/kit/input/Segments.css";
 
 type EnumEditorProps = EditorProps<EditorMetadata, EnumEditorValue>;
 
@@ -47,22 +49,25 @@ export function EnumButtonGroupEditor({ metadata, value, onChange, commit, size,
   const { choices } = useEnumMetadata(metadata);
   const buttons = findParams<ButtonGroupEditorParams>(metadata, PropertyEditorParamTypes.ButtonGroupData)?.buttons;
   const active = value?.choice ?? choices[0]?.value;
+  const hasNames = useContext(ChoiceNamesContext);
   return (
-    <ButtonGroup role="toolbar" aria-label={label}>
+    <ButtonGroup role="toolbar" aria-label={label} className={hasNames ? "dxu-segments" : undefined}>
       {choices.map((choice, index) => {
         const button = buttons?.[index];
-        return (
-          <IconButton
-            key={choice.value}
-            label={choice.label}
-            size={size}
-            disabled={disabled || button?.isEnabledFunction?.() === false}
-            aria-pressed={choice.value === active}
-            onClick={() => {
-              onChange({ choice: choice.value });
-              commit?.();
-            }}
-          >
+        const state = {
+          disabled: disabled || button?.isEnabledFunction?.() === false,
+          "aria-pressed": choice.value === active,
+          onClick: () => {
+            onChange({ choice: choice.value });
+            commit?.();
+          },
+        };
+        return hasNames ? (
+          <button key={choice.value} type="button" {...state}>
+            {choice.label}
+          </button>
+        ) : (
+          <IconButton key={choice.value} label={choice.label} size={size} {...state}>
             {button ? <SpecIcon iconSpec={button.iconSpec} /> : choice.label}
           </IconButton>
         );
