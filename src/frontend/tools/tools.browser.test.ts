@@ -114,18 +114,23 @@ test.each([
   ["to the right only what lies inside", -3, 8, []],
   ["to the right no less", -3, 15, [left]],
   ["to the left also what is touched", 22, 3, [right, left]],
-])("with Shift, a drag selects %s", async (_, from, to, selected) => {
+])("a drag selects %s", async (_, from, to, selected) => {
   const [first, second] = [Point3d.create(from, -2, 10), Point3d.create(to, 12, 10)].map((p) =>
     viewport.worldToView(p),
   );
-  await drag(first, second, 0, { shiftKey: true });
+  await drag(first, second, 0);
   expect([...viewport.varnix.selectionSet.elements].toSorted()).toEqual(selected.toSorted());
 });
 
 describe("the point under the cursor stays there", () => {
   test.each([
     ["when the wheel zooms", onLeft, async (at: XAndY) => send("wheel", at, { deltaY: -100 }), { x: 0, y: 0 }],
-    ["when a drag turns", onRight, async (at: XAndY) => drag(at, { x: at.x + 60, y: at.y - 30 }, 0), { x: 0, y: 0 }],
+    [
+      "when the middle button turns with Shift",
+      onRight,
+      async (at: XAndY) => drag(at, { x: at.x + 60, y: at.y - 30 }, 1, { shiftKey: true }),
+      { x: 0, y: 0 },
+    ],
     [
       "when the middle button pans",
       onLeft,

@@ -1,0 +1,108 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { VarnixApp } from "#frontend/app/VarnixApp.ts";
+import { ManipulatorToolEvent } from "#frontend/tools/ToolStack.ts";
+import { showBoxes } from "#frontend/tools/testing/showBoxes.ts";
+import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
+import type { XAndY } from "#geometry/foundation/XYZProps.ts";
+import { SelectionMethod } from "./areaSearch.ts";
+import { SelectionMode, SelectionTool } from "./SelectionTool.ts";
+
+const ids = ["0x21", "0x22", "0x23"];
+let viewport: ScreenViewport;
+let close: () => Promise<void>;
+
+beforeAll(async () => {
+  ({ viewport, close } = await showBoxes({ "0x21": [0, 0, 0], "0x22": [20, 0, 0], "0x23": [40, 0, 0] }));
+  await vi.waitUntil(() => VarnixApp.toolAdmin.activeTool?.toolId === "Select", { timeout: 20_000 });
+});
+afterAll(() => close());
+
+const getTool = () => {
+  const { activeTool } = VarnixApp.toolAdmin;
+  if (activeTool instanceof SelectionTool) return activeTool;
+  throw new Error("Another tool is active");
+};
+
+async function choose(method: SelectionMethod, mode: SelectionMode): Promise<void> {
+  await getTool().applyToolSettingPropertyChange({ propertyName: "selectionMethod", value: { value: method } });
+  await getTool().applyToolSettingPropertyChange({ propertyName: "selectionMode", value: { value: mode } });
+}
+
+async function send(type: string, { x, y }: XAndY, init: MouseEventInit = {}): Promise<void> {
+  viewport.canvas.dispatchEvent(new MouseEvent(type, { bubbles: true, clientX: x, clientY: y, ...init }));
+  await VarnixApp.toolAdmin.processEvent();
+}
+
+/** In metres from above. */
+const at = (x: number, y: number) => viewport.worldToView({ x, y, z: 10 });
+
+async function click(x: number, y: number, init: MouseEventInit = {}): Promise<void> {
+  await send("mousemove", at(x, y));
+  await send("mousedown", at(x, y), { buttons: 1, ...init });
+  await send("mouseup", at(x, y), init);
+}
+
+async function drag(from: XAndY, to: XAndY, button = 0): Promise<void> {
+  const buttons = button === 2 ? 2 : 1;
+  await send("mousedown", from, { button, buttons });
+  // Shorter presses are clicks.
+  await new Promise((resolve) => setTimeout(resolve, 80));
+  await send("mousemove", { x: (from.x + to.x) / 2, y: (from.y + to.y) / 2 }, { buttons });
+  await send("mousemove", to, { buttons });
+  await send("mouseup", to, { button });
+}
+
+const getSelected = () => [...viewport.varnix.selectionSet.elements].toSorted();
+
+beforeEach(async () => {
+  await choose(SelectionMethod.Pick, SelectionMode.Replace);
+  viewport.varnix.selectionSet.emptyAll();
+});
+
+test("adds and removes, until nothing is left to remove", async () => {
+  await choose(SelectionMethod.Pick, SelectionMode.Add);
+  await click(5, 5);
+  await click(25, 5);
+  await click(15, 5);
+  expect(getSelected(), "a click on nothing keeps the selection").toEqual(ids.slice(0, 2));
+  await choose(SelectionMethod.Pick, SelectionMode.Remove);
+  await click(45, 5);
+  await click(5, 5);
+  expect(getSelected()).toEqual([ids[1]]);
+  await click(25, 5);
+  expect(getTool().selectionMode).toBe(SelectionMode.Replace);
+  const saved = VarnixApp.toolAdmin.toolSettingsState.getInitialToolSettingValue("Select", "selectionMode");
+  expect(saved?.value).toBe(SelectionMode.Replace);
+});
+
+test("a line takes what it crosses, by two clicks or a drag with the right button", async () => {
+  await drag(at(5, 5), at(25, 5), 2);
+  expect(getSelected()).toEqual(ids.slice(0, 2));
+  await choose(SelectionMethod.Line, SelectionMode.Replace);
+  await click(22, 12);
+  await click(42, 2);
+  expect(getSelected()).toEqual(ids.slice(1));
+});
+
+test("a box by two clicks, which the right button gives up", async () => {
+  await choose(SelectionMethod.Box, SelectionMode.Replace);
+  await click(-2, 12);
+  await click(12, -2);
+  expect(getSelected()).toEqual([ids[0]]);
+  await click(18, 12, { ctrlKey: true });
+  await send("mousedown", at(30, 5), { button: 2, buttons: 2 });
+  await send("mouseup", at(30, 5), { button: 2 });
+  await click(38, 12, { ctrlKey: true });
+  await click(52, -2, { ctrlKey: true });
+  expect(getSelected()).toEqual([ids[0], ids[2]]);
+});
+
+test("only clicks want the handles of what is selected", async () => {
+  const events: ManipulatorToolEvent[] = [];
+  const remove = VarnixApp.toolAdmin.manipulatorToolEvent.addListener((_, event) => events.push(event));
+  await choose(SelectionMethod.Line, SelectionMode.Replace);
+  await choose(SelectionMethod.Box, SelectionMode.Replace);
+  await choose(SelectionMethod.Pick, SelectionMode.Replace);
+  remove();
+  expect(events).toEqual([ManipulatorToolEvent.Stop, ManipulatorToolEvent.Start]);
+});
