@@ -4,7 +4,8 @@ import { ElementList } from "#product/model/ElementList.tsx";
 import { ModelList } from "#product/model/ModelList.tsx";
 import { text } from "#product/texts.ts";
 import { ViewSelector } from "#ui/framework/viewSelector/ViewSelector.tsx";
-import { SvgInfo, SvgItem, SvgModel, SvgProcess } from "#ui/kit/icons/icons.tsx";
+import { SvgAngle, SvgInfo, SvgItem, SvgModel, SvgProcess } from "#ui/kit/icons/icons.tsx";
+import { TrivecWidgetControl } from "#ui/popups/trivec/TrivecWidget.tsx";
 import { useActiveFrontstageDef } from "#ui/stage/frontstage/useActiveFrontstageDef.ts";
 import type { UiItemsProvider } from "#ui/stage/items/UiItemsProvider.ts";
 import { StagePanelLocation, StagePanelSection } from "#ui/stage/StagePanelLocation.ts";
@@ -47,6 +48,15 @@ export const workspacePanels: UiItemsProvider = {
       content: <PropertiesPanel />,
       defaultState: Open,
       layouts: { standard: { location: Right, section: Start } },
+    },
+    {
+      id: "lumaro:exactPoints",
+      label: () => TrivecWidgetControl.label,
+      iconNode: <SvgAngle />,
+      classId: TrivecWidgetControl.id,
+      preferredPanelSize: "fit-content",
+      defaultState: Hidden,
+      layouts: { standard: { location: Right, section: End } },
     },
     {
       id: logPanelId,

@@ -9,6 +9,7 @@ import { ContentDialogRenderer, ModalDialogRenderer, ModelessDialogRenderer } fr
 import { ElementTooltipComponent } from "#ui/dialogs/ElementTooltip.tsx";
 import { WidgetPanelsFrontstage } from "#ui/layout/frontstage/WidgetPanelsFrontstage.tsx";
 import { PopupRenderer } from "#ui/popups/PopupManager.tsx";
+import { TrivecStoreProvider } from "#ui/popups/trivec/trivecStore.tsx";
 import { ConfigurableUiContext, type ConfigurableUiSettings } from "#ui/stage/frontstage/ConfigurableUiContext.ts";
 import { useActiveFrontstageDef } from "#ui/stage/frontstage/useActiveFrontstageDef.ts";
 import { useUiStateStorageHandler } from "#ui/stage/state/UiStateStorageHandler.tsx";
@@ -27,15 +28,17 @@ export const ConfigurableUiContent = memo(function ConfigurableUiContent(setting
   const storage = useUiStateStorageHandler();
   return (
     <ConfigurableUiContext value={context}>
-      {frontstageDef?.initialConfig.layout ?? (
-        <WidgetPanelsFrontstage
-          storage={storage}
-          centerContent={<WidgetPanelsToolbars />}
-          toolSettings={frontstageDef?.toolSettings && <DockedToolSettings />}
-          toolSettingsContent={<ToolSettingsWidgetContent />}
-          statusBar={frontstageDef?.statusBar && <WidgetPanelsStatusBar />}
-        />
-      )}
+      <TrivecStoreProvider>
+        {frontstageDef?.initialConfig.layout ?? (
+          <WidgetPanelsFrontstage
+            storage={storage}
+            centerContent={<WidgetPanelsToolbars />}
+            toolSettings={frontstageDef?.toolSettings && <DockedToolSettings />}
+            toolSettingsContent={<ToolSettingsWidgetContent />}
+            statusBar={frontstageDef?.statusBar && <WidgetPanelsStatusBar />}
+          />
+        )}
+      </TrivecStoreProvider>
       <ModalFrontstageComposer />
       <MessageRenderer />
       <CursorPopupRenderer />

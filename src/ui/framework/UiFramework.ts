@@ -19,6 +19,7 @@ import { registerLayoutTools } from "#ui/layout/frontstage/layoutTools.ts";
 import { childWindows } from "#ui/layout/windows/ChildWindowManager.ts";
 import type { KeyinEntry } from "#ui/popups/keyins.ts";
 import { PopupManager } from "#ui/popups/PopupManager.tsx";
+import { TrivecWidgetControl } from "#ui/popups/trivec/TrivecWidget.tsx";
 import { InternalContentViewManager } from "#ui/stage/content/InternalContentViewManager.ts";
 import { frameworkTexts } from "#ui/stage/frameworkTexts.ts";
 import { InternalFrontstageManager } from "#ui/stage/frontstage/InternalFrontstageManager.ts";
@@ -129,6 +130,7 @@ export const UiFramework = {
     InternalFrontstageManager.initialize();
     registerLayoutTools();
     terminateBars = initializeBars();
+    InternalConfigurableUiManager.register(TrivecWidgetControl.id, TrivecWidgetControl);
     stopFollowingSettings = followVisibilitySettings();
     await Promise.all([
       frameworkTexts.initialize(VarnixApp.localization),

@@ -19,6 +19,7 @@ export class InputEditorCommitHandler {
 }
 
 export interface InputEditorPopupProps extends Omit<PlacedPopupProps, "placement" | "children"> {
+  readonly onCancel: () => void;
   readonly record: PropertyRecord;
   readonly commitHandler: InputEditorCommitHandler;
 }

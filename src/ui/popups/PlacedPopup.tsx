@@ -20,8 +20,8 @@ export interface PlacedPopupProps {
   readonly offset: XAndY;
   /** The side of the place. Without it the popup begins there, and stays within the element. */
   readonly placement?: Placement;
-  /** Called on Escape, and when people press somewhere else. */
-  readonly onCancel: () => void;
+  /** Called on Escape, and when people press somewhere else. Without it the popup leaves both to the page. */
+  readonly onCancel?: () => void;
   readonly layer?: Layer;
   readonly moveFocus?: boolean;
   readonly className?: string;
@@ -58,8 +58,9 @@ export function PlacedPopup({
     zIndex,
     onPressOutside: onCancel,
     onKeyDown: ({ key }) => {
-      if (key === "Escape") onCancel();
-      return key === "Escape";
+      if (key !== "Escape" || !onCancel) return false;
+      onCancel();
+      return true;
     },
   });
   const start = getPopupPosition(el, pt, placement ? { x: 0, y: 0 } : offset, size);

@@ -9,14 +9,17 @@ import type { UiLayoutDataProvider } from "#frontend/property/UiLayoutDataProvid
 import type { XAndY } from "#geometry/foundation/XYZProps.ts";
 import { mapToPlacement } from "#ui/dialogs/cursor/popupPlaces.ts";
 import { getPopupPosition } from "#ui/dialogs/placeInContainer.ts";
+import type { IconSpec } from "#ui/kit/icons/IconSpec.ts";
 import { MessageRenderer } from "#ui/kit/overlay/MessageRenderer.tsx";
 import type { RelativePosition } from "#ui/kit/overlay/RelativePosition.ts";
 import { getLoggerCategory } from "#ui/stage/getLoggerCategory.ts";
 import type { ToolbarItem } from "#ui/stage/items/ToolbarItem.ts";
 import { InternalConfigurableUiManager } from "#ui/stage/widgets/InternalConfigurableUiManager.ts";
+import { CalculatorPopup } from "./calculator/CalculatorPopup.tsx";
 import { InputEditorCommitHandler, InputEditorPopup } from "./InputEditorPopup.tsx";
 import { KeyinPalettePopup } from "./KeyinPalettePopup.tsx";
 import type { KeyinEntry } from "./keyins.ts";
+import { MenuButtonPopup } from "./MenuButtonPopup.tsx";
 import { PlacedPopup } from "./PlacedPopup.tsx";
 import { CardPopup, ToolbarPopup } from "./ToolbarPopup.tsx";
 import { ToolSettingsPopup } from "./ToolSettingsPopup.tsx";
@@ -58,6 +61,7 @@ const keyPaletteId = "uifw:keyin-palette";
 const toolbarId = "uifw:toolbar";
 const elementId = "uifw:element";
 const cardId = "uifw:card";
+const calculatorId = "uifw:calculator";
 const toolSettingsId = "uifw:tool-settings";
 const defaultOffset: XAndY = { x: -8, y: -8 };
 
@@ -225,6 +229,39 @@ export const PopupManager = {
       />
     );
     return open({ id: toolSettingsId, pt, component, parentDocument: el.ownerDocument });
+  },
+
+  /** Has people compute a number. */
+  showCalculator(
+    el: HTMLElement,
+    pt: XAndY,
+    initialValue: number,
+    resultIcon: IconSpec,
+    onOk: (value: number) => void,
+    onCancel: () => void,
+  ): true {
+    const component = (
+      <CalculatorPopup
+        el={el}
+        pt={pt}
+        offset={defaultOffset}
+        initialValue={initialValue}
+        resultIcon={resultIcon}
+        onOk={onOk}
+        onCancel={onCancel}
+      />
+    );
+    return open({ id: calculatorId, pt, component, parentDocument: el.ownerDocument });
+  },
+
+  hideCalculator(): boolean {
+    return PopupManager.removePopup(calculatorId);
+  },
+
+  /** Puts a button there that opens a menu. It stays until `removePopup` is called with its id. */
+  showMenuButton(id: string, el: HTMLElement, pt: XAndY, content: ReactNode): true {
+    const component = <MenuButtonPopup el={el} pt={pt} offset={defaultOffset} content={content} />;
+    return open({ id, pt, component, parentDocument: el.ownerDocument });
   },
 
   getPopupPosition,

@@ -127,3 +127,22 @@ test("an element of the page is shown beside its place until people press elsewh
   await userEvent.click(document.documentElement, { position: { x: 5, y: 5 } });
   expect(onCancel).toHaveBeenCalledOnce();
 });
+
+test("the calculator takes keys and typing, and says when a text is no number", async () => {
+  const screen = await show();
+  const onOk = vi.fn();
+  PopupManager.showCalculator(document.body, { x: 20, y: 20 }, 5, "icon-measure", onOk, () => {});
+  const field = screen.getByRole("textbox", { name: "Calculator" });
+  const press = (name: string) => screen.getByRole("button", { name, exact: true }).click();
+  await press("×");
+  await press("3");
+  await press("=");
+  await expect.element(field).toHaveValue("15");
+  await press("2");
+  await expect.element(field).toHaveValue("2");
+  await field.fill("0.1 + 0.2 x");
+  await userEvent.keyboard("{Enter}");
+  await expect.element(field).toBeInvalid();
+  await userEvent.keyboard("{Backspace}{Backspace}{Enter}");
+  expect(onOk).toHaveBeenCalledExactlyOnceWith(0.3);
+});

@@ -75,6 +75,7 @@ export class TrivecViewportUI extends Trivec {
   };
 
   private _controls: Controls | undefined;
+  private attached: ReadonlyMap<ItemField, HTMLInputElement> | undefined;
   /** What was typed before the fields were there. */
   private earlyInput = "";
 
@@ -104,6 +105,34 @@ export class TrivecViewportUI extends Trivec {
     return { overlay, div, itemFields, itemLocks } as unknown as Controls;
   }
 
+  /** Returns what people type the value into now. */
+  private getInput(field: ItemField): HTMLInputElement {
+    return this.findInput(field) ?? this.controls.itemFields[field];
+  }
+
+  private findInput(field: ItemField): HTMLInputElement | undefined {
+    return this.attached?.get(field) ?? this._controls?.itemFields[field];
+  }
+
+  /**
+   * Uses fields elsewhere on the page in place of those beside the compass. Each has an element of its own around it,
+   * which is hidden while the field has no meaning. Returns what ends that.
+   */
+  attachInputs(inputs: ReadonlyMap<ItemField, HTMLInputElement>): () => void {
+    const ending = new AbortController();
+    this.attached = inputs;
+    this._controls?.overlay.remove();
+    for (const [field, input] of inputs) {
+      this.hearInput(input, field, ending.signal);
+      input.value = this.getFieldText(field);
+    }
+    this.updateControlVisibility(this.compassMode === CompassMode.Polar);
+    return () => {
+      ending.abort();
+      if (this.attached === inputs) this.attached = undefined;
+    };
+  }
+
   createControlDiv(): HTMLElement {
     const { horizontalArrangement, spacing } = TrivecViewportUI.controlProps;
     const div = document.createElement("div");
@@ -130,14 +159,18 @@ export class TrivecViewportUI extends Trivec {
     Object.assign(input.style, { fontFamily: "inherit", fontSize: "12px", padding: "1px 4px", outline: "none" });
     this.styleField(input, false);
     input.value = this.getFieldText(field);
+    this.hearInput(input, field);
+    return input;
+  }
+
+  private hearInput(input: HTMLInputElement, field: ItemField, signal?: AbortSignal): void {
     const onKey = (event: KeyboardEvent, isDown: boolean) => {
       this.onKeyboardEvent(event, isDown, field).catch(UnexpectedErrors.handle);
     };
-    input.addEventListener("keydown", (event) => onKey(event, true));
-    input.addEventListener("keyup", (event) => onKey(event, false));
-    input.addEventListener("focus", (event) => this.onFocusChange(event, field, true));
-    input.addEventListener("blur", (event) => this.onFocusChange(event, field, false));
-    return input;
+    input.addEventListener("keydown", (event) => onKey(event, true), { signal });
+    input.addEventListener("keyup", (event) => onKey(event, false), { signal });
+    input.addEventListener("focus", (event) => this.onFocusChange(event, field, true), { signal });
+    input.addEventListener("blur", (event) => this.onFocusChange(event, field, false), { signal });
   }
 
   createItemFieldLock(field: ItemField): HTMLButtonElement {
@@ -159,9 +192,8 @@ export class TrivecViewportUI extends Trivec {
   }
 
   updateControlVisibility(isPolar: boolean, is3d?: boolean): void {
-    const { itemFields } = this.controls;
     const show = (field: ItemField, isShown: boolean) => {
-      const wrapper = itemFields[field].parentElement;
+      const wrapper = this.getInput(field).parentElement;
       if (wrapper) wrapper.style.display = isShown ? "flex" : "none";
     };
     for (const field of [ItemField.ANGLE_Item, ItemField.DIST_Item]) show(field, isPolar);
@@ -181,6 +213,10 @@ export class TrivecViewportUI extends Trivec {
     super.decorate(context);
     const { viewport } = context;
     if (!this.isActive || viewport !== this.currentView) return;
+    if (this.attached) {
+      this.takeEarlyInput();
+      return;
+    }
     const { overlay } = this.controls;
     const isNew = !overlay.isConnected;
     context.addHtmlDecoration(overlay);
@@ -197,7 +233,7 @@ export class TrivecViewportUI extends Trivec {
     this.earlyInput = "";
     if (text === "" || field === undefined) return;
     this.setPartialKeyinStatus(field, false);
-    const input = this.controls.itemFields[field];
+    const input = this.getInput(field);
     input.value = text;
     input.setSelectionRange(text.length, text.length);
     this.processPartialInput(field).catch(UnexpectedErrors.handle);
@@ -231,24 +267,23 @@ export class TrivecViewportUI extends Trivec {
 
   override onFieldValueChange(field: ItemField): void {
     const { _controls } = this;
-    if (!_controls) return;
-    this.updateItemFieldLock(_controls.itemLocks[field], field);
-    if (!this.isDynamicKeyinStatus(field)) return;
-    const input = _controls.itemFields[field];
+    if (_controls) this.updateItemFieldLock(_controls.itemLocks[field], field);
+    const input = this.findInput(field);
+    if (!input || !this.isDynamicKeyinStatus(field)) return;
     const text = this.getFieldText(field);
     if (input.value === text) return;
     input.value = text;
     // So that the next digit replaces it.
-    if (document.activeElement === input) input.select();
+    if (input.ownerDocument.activeElement === input) input.select();
   }
 
   override onFieldKeyinStatusChange(field: ItemField): void {
-    const input = this._controls?.itemFields[field];
+    const input = this.findInput(field);
     if (input) input.style.fontStyle = this.isDynamicKeyinStatus(field) ? "normal" : "italic";
   }
 
   override onCompassModeChange(): void {
-    if (!this._controls) return;
+    if (!this._controls && !this.attached) return;
     const hadFocus = this.hasInputFocus;
     this.updateControlVisibility(this.compassMode === CompassMode.Polar);
     if (hadFocus) this.setFocusItem(this.shownFields[0]);
@@ -261,14 +296,16 @@ export class TrivecViewportUI extends Trivec {
   }
 
   override getFocusItem(): ItemField | undefined {
-    const { _controls } = this;
-    return _controls && fieldOrder.find((field) => _controls.itemFields[field] === document.activeElement);
+    return fieldOrder.find((field) => {
+      const input = this.findInput(field);
+      return input !== undefined && input.ownerDocument.activeElement === input;
+    });
   }
 
   override setFocusItem(field: ItemField): void {
     this.newFocus = field;
-    const input = this._controls?.itemFields[field];
-    if (!input?.isConnected || document.activeElement === input) return;
+    const input = this.findInput(field);
+    if (!input?.isConnected || input.ownerDocument.activeElement === input) return;
     input.focus({ preventScroll: true });
     input.select();
   }
@@ -279,9 +316,8 @@ export class TrivecViewportUI extends Trivec {
     this.setFocusItem(isShown ? this.newFocus : this.shownFields[0]);
   }
 
-  onFocusChange(event: FocusEvent, field: ItemField, focusIn: boolean): void {
-    if (!(event.target instanceof HTMLInputElement)) return;
-    this.styleField(event.target, focusIn);
+  onFocusChange(_event: FocusEvent, field: ItemField, focusIn: boolean): void {
+    if (!this.attached) this.styleField(this.getInput(field), focusIn);
     this.onFieldKeyinStatusChange(field);
     // A viewport that closes takes the keyboard away too.
     if (!focusIn && ToolServices.isRunning) TrivecShortcuts.itemFieldCompletedInput(field);
@@ -387,7 +423,7 @@ export class TrivecViewportUI extends Trivec {
 
   private processReplacementKey(event: KeyboardEvent, isDown: boolean, field: ItemField, replacement: string): boolean {
     event.preventDefault();
-    const input = this.controls.itemFields[field];
+    const input = this.getInput(field);
     const { selectionStart: start, selectionEnd: end } = input;
     if (isDown && replacement !== "" && !this.isDynamicKeyinStatus(field) && start && end)
       input.setRangeText(replacement, start, end, "end");
@@ -396,7 +432,7 @@ export class TrivecViewportUI extends Trivec {
   }
 
   private processRepeatedKey(event: KeyboardEvent, isDown: boolean, field: ItemField, replacement: string): boolean {
-    const input = this.controls.itemFields[field];
+    const input = this.getInput(field);
     const { selectionStart: caret, selectionEnd: end, value } = input;
     if (!caret || caret !== end || value[caret - 1] !== (isDown ? event.key : replacement)) return false;
     event.preventDefault();
@@ -408,7 +444,7 @@ export class TrivecViewportUI extends Trivec {
   private doProcessExpressionKey({ key }: KeyboardEvent, isDown: boolean, field: ItemField): boolean {
     if (!isDown || !"+*/".includes(key) || !this.isDynamicKeyinStatus(field)) return false;
     this.setPartialKeyinStatus(field, false);
-    const input = this.controls.itemFields[field];
+    const input = this.getInput(field);
     input.setSelectionRange(input.value.length, input.value.length);
     return true;
   }
@@ -416,7 +452,7 @@ export class TrivecViewportUI extends Trivec {
   setPartialKeyinStatus(field: ItemField, selectAll: boolean): void {
     if (!this.isDynamicKeyinStatus(field)) return;
     TrivecShortcuts.itemFieldNewInput(field);
-    if (selectAll) this.controls.itemFields[field].select();
+    if (selectAll) this.getInput(field).select();
   }
 
   evaluateExpression(operator: string, a: number, b: number): number {
@@ -424,7 +460,7 @@ export class TrivecViewportUI extends Trivec {
   }
 
   private evaluate(field: ItemField): number | string {
-    const text = this.controls.itemFields[field].value;
+    const text = this.getInput(field).value;
     return parseExpression(text, (operand) => this.parseFieldValue(field, operand)) ?? text;
   }
 
