@@ -1,6 +1,7 @@
 import { memo, useMemo } from "react";
 import { MessageRenderer } from "#ui/bars/messages/MessageRenderer.tsx";
 import { WidgetPanelsStatusBar } from "#ui/bars/statusBar/WidgetPanelsStatusBar.tsx";
+import { useToolbarOpacity, useWidgetOpacity } from "#ui/bars/toolbar/useDocumentOpacity.ts";
 import { WidgetPanelsToolbars } from "#ui/bars/toolbar/WidgetPanelsToolbars.tsx";
 import { DockedToolSettings } from "#ui/bars/toolSettings/DockedToolSettings.tsx";
 import { ToolSettingsWidgetContent } from "#ui/bars/toolSettings/ToolSettingsWidgetContent.tsx";
@@ -39,6 +40,7 @@ export const ConfigurableUiContent = memo(function ConfigurableUiContent(setting
           />
         )}
       </TrivecStoreProvider>
+      <DocumentOpacity />
       <ModalFrontstageComposer />
       <MessageRenderer />
       <CursorPopupRenderer />
@@ -51,3 +53,10 @@ export const ConfigurableUiContent = memo(function ConfigurableUiContent(setting
     </ConfigurableUiContext>
   );
 });
+
+/** Has the styles know how opaque panels and toolbars are. */
+function DocumentOpacity() {
+  useWidgetOpacity();
+  useToolbarOpacity();
+  return null;
+}

@@ -1,4 +1,4 @@
-import { type ReactNode, useSyncExternalStore } from "react";
+import { type ReactNode, useEffect, useSyncExternalStore } from "react";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import type { ToolType } from "#frontend/tools/input/Tool.ts";
 import { InternalFrontstageManager } from "#ui/stage/frontstage/InternalFrontstageManager.ts";
@@ -17,6 +17,17 @@ export function followActiveTool(): () => void {
   return InternalFrontstageManager.onToolActivatedEvent.addListener(() =>
     InternalFrontstageManager.activeToolSettingsProvider?.reloadPropertiesFromTool(),
   );
+}
+
+/** Has settings that people have closed come back when the tool has other ones. */
+export function useVisibleToolSettings(isEnabled: boolean): void {
+  useEffect(() => {
+    if (!isEnabled) return;
+    const { onToolSettingsReloadEvent } = InternalFrontstageManager;
+    return onToolSettingsReloadEvent.addListener(() =>
+      InternalFrontstageManager.activeFrontstageDef?.toolSettings?.show(),
+    );
+  }, [isEnabled]);
 }
 
 /** Returns the class of the active tool. */

@@ -1,4 +1,5 @@
 import { useActiveFrontstageDef } from "#ui/stage/frontstage/useActiveFrontstageDef.ts";
+import { NavigationWidget } from "./NavigationWidget.tsx";
 import "./ToolbarAreas.css";
 
 /** The toolbars of the active screen, over its contents. */
@@ -8,7 +9,7 @@ export function WidgetPanelsToolbars() {
     // The view gets the pointer between them.
     <div className="uifw-toolbars" style={{ pointerEvents: "none" }}>
       {frontstageDef?.contentManipulation?.reactNode}
-      {frontstageDef?.viewNavigation?.reactNode}
+      <NavigationWidget>{frontstageDef?.viewNavigation?.reactNode}</NavigationWidget>
     </div>
   );
 }
