@@ -68,6 +68,7 @@ export type NativeCloudPrefetch = CloudPrefetch;
 
 export { varnixChange } from "./builtin/builtInSchemas.ts";
 export type { ChangesetConflict } from "./changeset/ChangesetConflict.ts";
+export { readChangesetFile } from "./changeset/changesetFile.ts";
 export type { CloudCacheProps } from "./cloud/CloudCache.ts";
 export type { CloudContainerProps } from "./cloud/CloudContainer.ts";
 export type { PrefetchOptions } from "./cloud/CloudPrefetch.ts";
@@ -90,6 +91,7 @@ export type { EmbeddedFile } from "./sqlite/embeddedFiles.ts";
 export { guidFromBytes, guidFromName, idFromInteger, idToInteger } from "./sqlite/ids.ts";
 export { ChangedInstances, type ChangedPart } from "./txn/ChangedInstances.ts";
 export { ChangedRowReader } from "./txn/ChangedRowReader.ts";
+export { findChangedElements } from "./txn/findNeededLocks.ts";
 export type { InstancePatch, PatchValue } from "./txn/InstancePatch.ts";
 export { copyTxnsToStash, hasNewTxns, withStashFile } from "./txn/stashedTxns.ts";
 export { TxnArchive } from "./txn/TxnArchive.ts";

@@ -132,6 +132,21 @@ test("the hub is right where its records of locks and those of a briefcase diffe
   await push();
 });
 
+test("whoever has lost a lock doesn't write over what others have done since", async () => {
+  // As after an older copy of the hub is put back.
+  await shared.hub.abandonAllLocks(ann);
+  const ben = await shared.openBriefcase("Ben");
+  await ben.locks.acquireLocks({ exclusive: id });
+  await expect(push()).rejects.toThrow("Locked by Ben");
+  withEditTxn(ben, (txn) => txn.updateElement({ id, userLabel: "Ben's" }));
+  await ben.pushChanges({ description: "Work" });
+  await expect(push()).rejects.toThrow("isn't locked here any more");
+  expect([ann.elements.getElementProps(id).userLabel, ann.nativeDb.txns.hasPendingTxns]).toEqual(["First", true]);
+  await ann.txns.reverseAll();
+  await ann.pullChanges();
+  expect(ann.elements.getElementProps(id).userLabel).toBe("Ben's");
+});
+
 test("downloads that were cut off or cancelled leave nothing behind", async () => {
   const { hub, varnixId, folder } = shared;
   hostState.profileDir = join(folder, "Ben");

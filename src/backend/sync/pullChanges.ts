@@ -37,6 +37,8 @@ export async function pullAndApplyChangesets(
     const range = { first: (await findIndex(briefcase)) + 1, end: toIndex };
     const files = await getHub().downloadChangesets({ varnixId, range, targetDir, onProgress });
     rebaser.raise("onDownloadChangesetsEnd");
+    // Where others have changed the same, it counts who has the lock.
+    await locks.refresh();
     if (files.length > 0) mergeChangesets(briefcase, files);
     return files;
   });

@@ -21,6 +21,8 @@ export interface ChangesetConflict {
   readonly currentValues: NamedValues | undefined;
   /** The local transaction that the change is from; none when it comes from a changeset. */
   readonly txnId?: Id64String;
+  /** The element whose lock should have kept others from changing the row. */
+  readonly lockedElement?: Id64String;
 }
 
 /** Decides what becomes of a row. With `undefined`, the change prevails where there is a row to be changed. */

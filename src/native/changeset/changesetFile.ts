@@ -22,6 +22,8 @@ export interface ChangesetHeader {
 
 export interface ChangesetContent extends ChangesetHeader {
   readonly id: string;
+  /** Bytes of the file. */
+  readonly size: number;
   readonly changes: Uint8Array;
 }
 
@@ -29,6 +31,10 @@ export interface ChangesetContent extends ChangesetHeader {
 const magic = Buffer.from("QVFC");
 const zstdMagic = Buffer.of(0x28, 0xb5, 0x2f, 0xfd);
 const headerStart = 8;
+/** Bytes of unpacked changes for each byte of the file, at most: a small file must not fill the memory of all who read it. */
+const maxRatio = 100;
+/** Bytes that any file may unpack to. */
+const alwaysUnpacked = 2 ** 26;
 
 /** Writes a changeset file and returns its id, which follows from all that is in the file, and its size. */
 export function writeChangesetFile(
@@ -36,11 +42,15 @@ export function writeChangesetFile(
   header: Omit<ChangesetHeader, "uncompressedSize">,
   changes: Uint8Array,
 ): { readonly id: string; readonly size: number } {
-  const json = Buffer.from(JSON.stringify({ ...header, uncompressedSize: changes.length }));
+  // Brotli takes eight times as long for the same size.
+  const packed = zstdCompressSync(changes);
+  const text = JSON.stringify({ ...header, uncompressedSize: changes.length });
+  // Blanks after the header make up for what is packed too well: see `maxRatio`.
+  const blanks = changes.length > alwaysUnpacked ? Math.ceil(changes.length / maxRatio) - packed.length : 0;
+  const json = Buffer.from(text.padEnd(text.length + Math.max(blanks, 0)));
   const length = Buffer.alloc(4);
   length.writeUInt32LE(json.length);
-  // Brotli takes eight times as long for the same size.
-  const bytes = Buffer.concat([magic, length, json, zstdCompressSync(changes)]);
+  const bytes = Buffer.concat([magic, length, json, packed]);
   // Under its name there is never half a file.
   const unfinished = `${path}.new`;
   try {
@@ -56,11 +66,13 @@ export function writeChangesetFile(
 /** Reads a changeset file. Throws, naming the file, when anything in it is not as it was written. */
 export function readChangesetFile(path: string): ChangesetContent {
   return readFile(path, (bytes, header, packed) => {
+    if (header.uncompressedSize > Math.max(alwaysUnpacked, bytes.length * maxRatio))
+      throw new Error(`its ${bytes.length} bytes would unpack to ${header.uncompressedSize}`);
     // Older hubs have changesets that Brotli packed.
     const unpack = packed.subarray(0, zstdMagic.length).equals(zstdMagic) ? zstdDecompressSync : brotliDecompressSync;
     const changes = unpack(packed, { maxOutputLength: Math.max(header.uncompressedSize, 1) });
     if (changes.length !== header.uncompressedSize) throw new Error("changes are missing");
-    return { ...header, id: idOf(bytes), changes };
+    return { ...header, id: idOf(bytes), size: bytes.length, changes };
   });
 }
 

@@ -36,6 +36,9 @@ export function applyTableChanges(connection: SqliteConnection, changes: readonl
           `"${table}" can't have the column "${name}" of type "${type}"`,
         );
     }
+    // A changeset must not reach the tables that are about the file itself.
+    if (!isNew && !connection.readRow("SELECT 1 FROM pragma_table_info(?) WHERE name='EntoClassId'", table))
+      throw new CorvaneError(DbResult.QO_SQLITE_FORMAT, `"${table}" is no table of instances that could get columns`);
     const definitions = columns.map(({ name, type }) => `${quote(name)} ${type}`);
     if (isNew)
       connection.execute(

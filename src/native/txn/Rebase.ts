@@ -16,6 +16,7 @@ import { updateGeometryGuid } from "#native/qvf/instances/models.ts";
 import type { EntoFile } from "#native/schema/EntoFile.ts";
 import { idFromInteger, idToInteger } from "#native/sqlite/ids.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
+import { findLockedElement } from "./findNeededLocks.ts";
 import { importAgain } from "./importAgain.ts";
 import { changesDefinition, changesGeometry, type InstanceName, type MergeReferences } from "./MergeReferences.ts";
 import { findDuplicateAspects, findParentCycles, moveChildrenToParents } from "./mergedStructure.ts";
@@ -223,8 +224,11 @@ export class Rebase {
         if (conflict.cause === DbConflictCause.Data && isMarkOfChange(conflict)) return DbConflictResolution.Replace;
         // A transaction may have to be repeated: the handler decides once for each row.
         const question = `${conflict.cause} ${rowName(cursor)}`;
-        if (!answers.has(question))
-          answers.set(question, database?.onChangesetConflict?.({ ...conflict, txnId: txn.id }));
+        if (!answers.has(question)) {
+          const id = findLockedElement(this.file, references, cursor);
+          const lockedElement = id === undefined ? undefined : idFromInteger(id);
+          answers.set(question, database?.onChangesetConflict?.({ ...conflict, txnId: txn.id, lockedElement }));
+        }
         const answer = answers.get(question);
         if (answer !== undefined) return answer;
         if (conflict.tableName === "fundo_Element") this.refuseClash(conflict, cursor);

@@ -15,32 +15,69 @@ export interface NeededLocks {
   readonly hasFonts: boolean;
 }
 
-/** Finds the locks that the changes of a transaction need. New elements need none themselves, nor does what only follows. */
+/** Finds the locks that the changes of a transaction need. New elements need none themselves. */
 export function findNeededLocks(file: EntoFile, changes: Uint8Array): NeededLocks {
   const exclusive = new Set<bigint>();
   const shared = new Set<bigint>();
   const inserted = new Set<bigint>();
-  const names = new MergeReferences(file);
+  const references = new MergeReferences(file);
   let hasFonts = false;
   const cursor = new ChangesetCursor(changes);
   while (cursor.next()) {
     const { table, opcode } = cursor;
     hasFonts ||= table.name === "qvf_Font";
-    const [rootTable] = names.nameOf(cursor).split(" ");
-    if (cursor.isIndirect || !lockedTables.has(rootTable)) continue;
-    const id = cursor.keyValue(0) as bigint;
     if (table.name === "fundo_Element" && opcode === DbOpcode.Insert) {
-      inserted.add(id);
+      inserted.add(cursor.keyValue(0) as bigint);
       for (const column of [modelColumn, parentColumn]) {
         const owner = cursor.newValue(column);
         if (typeof owner === "bigint") shared.add(owner);
       }
-    } else if (rootTable === "fundo_ElementAspect") exclusive.add(findAspectOwner(file, cursor, id));
-    else if (opcode !== DbOpcode.Update || !onlyFollows(cursor)) exclusive.add(id);
+      continue;
+    }
+    const element = findLockedElement(file, references, cursor);
+    if (element !== undefined) exclusive.add(element);
   }
   for (const id of inserted) for (const ids of [exclusive, shared]) ids.delete(id);
   return { exclusive: toIds(exclusive), shared: toIds(shared), hasFonts };
 }
+
+/** The element whose lock protects a row; `undefined` when the row needs none, or only follows other changes. */
+export function findLockedElement(
+  file: EntoFile,
+  references: MergeReferences,
+  cursor: ChangesetCursor,
+): bigint | undefined {
+  const [rootTable] = references.nameOf(cursor).split(" ");
+  if (cursor.isIndirect || !lockedTables.has(rootTable)) return undefined;
+  const id = cursor.keyValue(0) as bigint;
+  if (rootTable === "fundo_ElementAspect") return findAspectOwner(file, cursor, id);
+  return cursor.opcode === DbOpcode.Update && onlyFollows(cursor) ? undefined : id;
+}
+
+/**
+ * Finds elements that a changeset changes or deletes, as far as that shows without the file: not those of which only columns
+ * of other schemas or aspects are updated.
+ */
+export function findChangedElements(changes: Uint8Array): ReadonlySet<Id64String> {
+  const changed = new Set<bigint>();
+  const inserted = new Set<bigint>();
+  const cursor = new ChangesetCursor(changes);
+  while (cursor.next()) {
+    const { table, opcode, isIndirect } = cursor;
+    if (isIndirect || !elementTables.has(table.name)) continue;
+    const id = cursor.keyValue(0) as bigint;
+    if (table.name === "fundo_Element" && opcode === DbOpcode.Insert) inserted.add(id);
+    else if (opcode !== DbOpcode.Update || !onlyFollows(cursor)) changed.add(id);
+  }
+  return toIds(changed.difference(inserted));
+}
+
+const elementTables = new Set([
+  "fundo_Element",
+  "fundo_GeometricElement3d",
+  "fundo_GeometricElement2d",
+  "fundo_Geometry",
+]);
 
 /** The root tables of what the locks of elements protect. */
 const lockedTables = new Set(["fundo_Element", "fundo_ElementAspect", "fundo_Model"]);

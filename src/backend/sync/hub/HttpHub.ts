@@ -14,6 +14,7 @@ import { VarnixError } from "#common/VarnixError.ts";
 import { DbResult } from "#core/database/DbResult.ts";
 import type { GuidString } from "#core/ids/Guid.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
+import { checkChangesetId } from "./checkChangeset.ts";
 import type { BriefcaseArg, HubAccess, HubVarnix, LockingBriefcase, LockStates, VarnixArg } from "./HubAccess.ts";
 
 type Arg<Name extends keyof HubAccess> = Parameters<NonNullable<HubAccess[Name]>>[0];
@@ -84,6 +85,7 @@ export class HttpHub implements HubAccess {
     onProgress,
   }: Arg<"downloadChangesets">): Promise<ChangesetFileProps[]> {
     const changesets = await this.queryChangesets({ varnixId, range });
+    for (const { id } of changesets) checkChangesetId(id);
     const files = changesets.map((changeset) => ({ ...changeset, pathname: join(targetDir, changeset.id) }));
     if (files.length === 0) return files;
     const total = changesets.reduce((sum, { size }) => sum + size, 0);

@@ -85,6 +85,16 @@ export class HubLocks {
     return new ConflictingLocksError(`Locked by ${names}`, { conflictingLocks: conflicts }, conflicts, names);
   }
 
+  /** Throws when others have locked one of the elements that a briefcase has changed. */
+  checkChanges(elements: ReadonlySet<Id64String>, briefcaseId: number): void {
+    const sql = "SELECT id,briefcaseId FROM locks WHERE briefcaseId IS NOT NULL AND briefcaseId<>?";
+    const conflicts = this.db.readRows(sql, briefcaseId).flatMap(([id, holder]) => {
+      const objectId = idFromInteger(id as bigint);
+      return elements.has(objectId) ? [{ objectId, state: LockState.Exclusive, briefcaseIds: [Number(holder)] }] : [];
+    });
+    if (conflicts.length > 0) throw this.refuse(conflicts);
+  }
+
   /** Grants one request, unless the briefcase lacks changes that were made under the lock. */
   reserveLock(currentStatus: LockStatus, request: LockRequest, briefcase: LockHolder): void {
     const { id, state } = request;

@@ -1,10 +1,13 @@
-import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { DatabaseSync } from "node:sqlite";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
+import type { ChangesetFileProps } from "#common/element/ChangesetProps.ts";
 import { LockState } from "#common/element/LockState.ts";
 import { VarnixHubStatus } from "#core/errors/VarnixHubStatus.ts";
 import { Guid } from "#core/ids/Guid.ts";
+import { writeChangesetFile } from "#native/changeset/changesetFile.ts";
 import { VarnixNative } from "#native/VarnixNative.ts";
 import { LocalHub } from "./LocalHub.ts";
 
@@ -28,11 +31,12 @@ afterEach(() => {
   rmSync(folder, { recursive: true });
 });
 
-function push(to: LocalHub, id: string, parentId: string, briefcaseId = 2): Promise<number> {
-  const pathname = join(folder, id);
-  writeFileSync(pathname, id);
-  const props = { changesType: 0, description: id, size: 1, pushDate: "", userCreated: "" } as const;
-  return to.addChangeset({ ...props, id, parentId, briefcaseId, pathname });
+/** The record and the file of a changeset that follows another one. */
+function create(description: string, parentId: string, changes = new Uint8Array()): Omit<ChangesetFileProps, "index"> {
+  const pathname = join(folder, description);
+  const header = { parentId, changesType: 0, description, briefcaseId: 2 } as const;
+  const { id, size } = writeChangesetFile(pathname, { ...header, tableChanges: [] }, changes);
+  return { ...header, id, size, pathname, pushDate: "", userCreated: "" };
 }
 
 describe("LocalHub", () => {
@@ -47,19 +51,53 @@ describe("LocalHub", () => {
 
   test("keeps one line of changesets, whoever pushes", async () => {
     hub.acquireNewBriefcaseId("Ann");
-    const results = await Promise.allSettled([push(hub, "a1", ""), push(other, "b1", "")]);
+    const first = [create("a", ""), create("b", "")];
+    const results = await Promise.allSettled([hub.addChangeset(first[0]), other.addChangeset(first[1])]);
     expect(results.map(({ status }) => status).sort()).toEqual(["fulfilled", "rejected"]);
     expect(results.find(({ status }) => status === "rejected")).toMatchObject({
       reason: { errorNumber: VarnixHubStatus.PullIsRequired },
     });
     const [{ id }] = hub.queryChangesets();
-    expect(await push(other, "c2", id)).toBe(2);
-    expect(await push(other, id, "")).toBe(1);
+    expect(await other.addChangeset(create("c", id))).toBe(2);
+    expect(await Promise.any(first.map((changeset) => other.addChangeset(changeset)))).toBe(1);
     const history = hub.queryChangesets({ first: 1 }).map(({ index, parentId }) => [index, parentId]);
     expect(history).toEqual([
       [1, ""],
       [2, id],
     ]);
+  });
+
+  test("takes no changeset that isn't as it was sent, and none of what others have locked", async () => {
+    hub.acquireNewBriefcaseId("Ann");
+    hub.acquireNewBriefcaseId("Ben");
+    const good = create("good", "");
+    const damaged = create("damaged", "");
+    const bytes = readFileSync(damaged.pathname);
+    bytes[bytes.length - 1] ^= 1;
+    writeFileSync(damaged.pathname, bytes);
+    for (const changeset of [damaged, { ...good, size: good.size + 1 }, { ...good, briefcaseId: 3 }])
+      await expect(hub.addChangeset(changeset)).rejects.toThrow("not arrived at the hub as it was sent");
+    expect(readdirSync(join(hub.rootDir, "changesets"))).toEqual([]);
+
+    const db = new DatabaseSync(":memory:");
+    db.exec("CREATE TABLE fundo_Element(Id INTEGER PRIMARY KEY, x); INSERT INTO fundo_Element VALUES(5,1)");
+    const session = db.createSession();
+    db.exec("UPDATE fundo_Element SET x=2");
+    const change = create("change", "", session.changeset());
+    const lock = new Map([["0x5", LockState.Exclusive]]);
+    hub.locks.acquireLocks(lock, { briefcaseId: 3, changesetIndex: 0 });
+    await expect(hub.addChangeset(change)).rejects.toThrow("Locked by Ben (3)");
+    hub.releaseBriefcaseId(3);
+    expect(await hub.addChangeset(change)).toBe(1);
+  });
+
+  test("has no way out of its folder", async () => {
+    hub.acquireNewBriefcaseId("Ann");
+    await hub.addChangeset(create("a", ""));
+    const db = new DatabaseSync(join(hub.rootDir, "hub.db"));
+    db.exec("UPDATE timeline SET csId='../../bridge.qvf'");
+    db.close();
+    await expect(hub.downloadChangesets({}, join(folder, "hub", "changesets"))).rejects.toThrow("not the id of");
   });
 
   test("finds checkpoints", async () => {

@@ -14,7 +14,9 @@ import { DbResult } from "#core/database/DbResult.ts";
 import { VarnixHubStatus } from "#core/errors/VarnixHubStatus.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Guid, type GuidString } from "#core/ids/Guid.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
+import { checkChangeset, checkChangesetId } from "./checkChangeset.ts";
 import { createFirstVersion } from "./createFirstVersion.ts";
 import { deleteLeftovers } from "./deleteLeftovers.ts";
 import type { ChangesetRange, HubVarnix, NewVarnixProps } from "./HubAccess.ts";
@@ -255,8 +257,7 @@ export class LocalHub {
 
   /** See `HubAccess.pushChangeset`. */
   async addChangeset(changeset: Omit<ChangesetFileProps, "index">): Promise<number> {
-    const { id, parentId, pathname } = changeset;
-    if (!/^[0-9a-f]+$/i.test(id)) throw new VarnixError(VarnixStatus.BadArg, `"${id}" is not the id of a changeset`);
+    const { id, parentId } = changeset;
     this.getBriefcase(changeset.briefcaseId);
     const file = this.changesetFile(id);
     const findPlace = (): { readonly index: number; readonly isThere: boolean } => {
@@ -267,13 +268,14 @@ export class LocalHub {
         throw new VarnixError(VarnixHubStatus.PullIsRequired, "pull is required to push");
       return { index: latestChangesetIndex + 1, isThere: false };
     };
-    if (!findPlace().isThere) await copyFile(pathname, file);
+    const changed = findPlace().isThere ? new Set<Id64String>() : await receiveChangeset(changeset, file);
     try {
       return this.db.transact(() => {
         const { index, isThere } = findPlace();
         if (isThere) return index;
         // It may have been taken for a leftover of an earlier push. It is copied again then.
         if (!existsSync(file)) throw new VarnixError(DbResult.QO_SQLITE_BUSY, `The file of changeset ${id} is gone`);
+        this.locks.checkChanges(changed, changeset.briefcaseId);
         this.insertChangeset(index, changeset);
         this.locks.noteChangeset(changeset.briefcaseId, index);
         return index;
@@ -321,14 +323,23 @@ export class LocalHub {
     const total = changesets.reduce((sum, { size }) => sum + size, 0);
     const onCopied = reportProgress(total, onProgress);
     const files = changesets.map((changeset) => ({ ...changeset, pathname: join(targetDir, changeset.id) }));
+    const sources = files.map(({ id }) => this.changesetFile(id));
+    const lost = sources.findIndex((source) => !existsSync(source));
+    if (lost >= 0) {
+      const { index, description, userCreated } = files[lost];
+      const message = `The hub has lost the file of changeset ${index}, "${description}" of ${userCreated}: put ${sources[lost]} back from a copy`;
+      throw new VarnixError(VarnixStatus.NotFound, message);
+    }
     await shareFiles(
-      files.map(({ id, size, pathname }) => ({ source: this.changesetFile(id), target: pathname, size })),
+      files.map(({ size, pathname }, i) => ({ source: sources[i], target: pathname, size })),
       onCopied,
     );
     return files;
   }
 
+  /** Records can be damaged, or somebody may have tampered with them: an id must not lead elsewhere. */
   private changesetFile(id: string): string {
+    checkChangesetId(id);
     return join(this.rootDir, "changesets", id);
   }
 
@@ -469,6 +480,20 @@ function noteCheckpoint(db: StateDb, changesetIndex: number, checksum: number): 
       "INSERT INTO checksums(csIndex,checksum) VALUES(?,?) ON CONFLICT DO UPDATE SET checksum=excluded.checksum";
     db.write(failure, sql, changesetIndex, checksum);
   });
+}
+
+/** Copies a changeset into the hub and returns the elements that it changes. Nothing stays of a file that isn't as it was sent. */
+async function receiveChangeset(
+  changeset: Omit<ChangesetFileProps, "index">,
+  file: string,
+): Promise<ReadonlySet<Id64String>> {
+  await copyFile(changeset.pathname, file);
+  try {
+    return checkChangeset(file, changeset);
+  } catch (error) {
+    rmSync(file, { force: true });
+    throw error;
+  }
 }
 
 const selectBriefcases = "SELECT id,user,alias,assigned FROM briefcases";
