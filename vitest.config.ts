@@ -13,7 +13,12 @@ export default defineConfig({
     projects: [
       {
         extends: true,
-        test: { name: "node", include: ["src/**/*.test.ts"], exclude: ["**/*.browser.test.ts"] },
+        test: {
+          name: "node",
+          include: ["src/**/*.test.ts"],
+          exclude: ["**/*.browser.test.ts"],
+          benchmark: { include: ["src/**/*.bench.ts"], exclude: ["**/*.browser.bench.ts"] },
+        },
       },
       {
         extends: true,
@@ -24,6 +29,7 @@ export default defineConfig({
             "react-dom",
             "react-dom/client",
             "react/jsx-dev-runtime",
+            "react/jsx-runtime",
             "vitest-browser-react",
             "vitest-browser-react/pure",
             "@emotion/cache",

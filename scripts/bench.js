@@ -14,6 +14,8 @@ const report = join(folder, "report.json");
 const options = [
   "bench",
   "--run",
+  // React's checks for developers would count as ours.
+  "--mode=production",
   "--experimental.viteModuleRunner=false",
   "--reporter=json",
   `--outputFile=${report}`,
@@ -23,9 +25,7 @@ try {
   const { status, stdout, stderr } = spawnSync(
     process.execPath,
     ["node_modules/vitest/vitest.mjs", ...options, ...filters],
-    {
-      encoding: "utf8",
-    },
+    { encoding: "utf8", env: { ...process.env, NODE_ENV: "production" } },
   );
   if (status !== 0) {
     console.error(stdout, stderr);
