@@ -85,6 +85,7 @@ const operations: Operations = {
     hub.abandonLocks(arg, new Map(locks)),
   releaseAllLocks: async ({ hub }, arg: Arg<"releaseAllLocks">) => hub.releaseAllLocks(arg),
   abandonAllLocks: async ({ hub }, arg: Arg<"abandonAllLocks">) => hub.abandonAllLocks(arg),
+  revokeLocks: async ({ hub }, arg: Arg<"revokeLocks">) => hub.revokeLocks(arg),
   queryAllLocks: async ({ hub }, arg: Arg<"queryAllLocks">) => [...(await hub.queryAllLocks(arg))],
 };
 
@@ -132,7 +133,10 @@ function findOperation(name: string): Operation {
   throw new ServiceError(404, "NotFound", `The hub has no operation "${name}"`);
 }
 
-/** People see only models of their projects, and speak only for their own briefcases. */
+/**
+ * People see only models of their projects, and speak only for their own briefcases. Whoever manages the models can also take
+ * locks from those of others.
+ */
 async function checkRights(
   models: Models,
   { user }: Call,
@@ -148,7 +152,9 @@ async function checkRights(
   const briefcaseId = name === "pushChangeset" ? arg.changeset?.briefcaseId : arg.briefcaseId;
   if (briefcaseId === undefined) return;
   const owner = (await models.getHub(user).getBriefcase({ varnixId, briefcaseId })).user;
-  if (owner !== user.id) throw new ServiceError(403, "ForeignBriefcase", "This copy of the model is somebody else's");
+  if (owner === user.id) return;
+  if (name === "revokeLocks") await models.expect(user, varnixId, "varnixs_manage");
+  else throw new ServiceError(403, "ForeignBriefcase", "This copy of the model is somebody else's");
 }
 
 /** Callers tell failures apart by their numbers, as those of a hub in a folder. */

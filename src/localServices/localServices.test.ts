@@ -160,6 +160,7 @@ describe("the hub", () => {
     const refused = { errorNumber: VarnixStatus.BadRequest };
     await expect(reader.acquireNewBriefcaseId({ varnixId })).rejects.toMatchObject(refused);
     await expect(writer.abandonAllLocks({ varnixId, briefcaseId })).rejects.toMatchObject(refused);
+    await expect(writer.revokeLocks({ varnixId, briefcaseId })).rejects.toMatchObject(refused);
     await expect(stranger.getVarnix({ varnixId })).rejects.toMatchObject({ errorNumber: VarnixStatus.NotFound });
     await owner.releaseBriefcaseId({ varnixId, briefcaseId });
   });
@@ -178,6 +179,9 @@ describe("the hub", () => {
     await expect(hub.acquireLocks({ varnixId, briefcaseId: second, changeset }, locks)).rejects.toThrow(
       `Locked by Local User (${first})`,
     );
+    // As when the first one was on a computer that is lost.
+    await hub.revokeLocks({ varnixId, briefcaseId: first });
+    await hub.acquireLocks({ varnixId, briefcaseId: second, changeset }, locks);
   });
 });
 

@@ -1,6 +1,7 @@
 import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { hostState } from "#backend/state/hostState.ts";
 import { BriefcaseManager } from "#backend/sync/BriefcaseManager.ts";
+import { getHub } from "#backend/sync/getHub.ts";
 import { upgradeBriefcaseSchemas } from "#backend/sync/upgradeBriefcaseSchemas.ts";
 import type { SchemaState } from "#common/element/SchemaState.ts";
 import type {
@@ -62,5 +63,9 @@ export class BriefcaseHandler implements BriefcaseMethods {
 
   releaseAllLocks(key: string): Promise<void> {
     return findBriefcase(key).locks.abandonAllLocks();
+  }
+
+  revokeLocks(varnixId: GuidString, briefcaseId: number): Promise<void> {
+    return getHub().revokeLocks({ varnixId, briefcaseId });
   }
 }

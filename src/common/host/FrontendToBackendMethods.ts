@@ -44,4 +44,9 @@ export interface FrontendToBackendMethods {
   updateElements(key: string, changes: readonly ElementChange[]): Promise<void>;
   /** Gives back all locks that an open model holds. Refused while it has local changes. */
   releaseAllLocks(key: string): Promise<void>;
+  /**
+   * Takes all locks from another copy of a shared model, which a `ConflictingLocksError` names. For copies that are lost: ask
+   * people whether they are sure, since somebody may still be working there.
+   */
+  revokeLocks(varnixId: GuidString, briefcaseId: number): Promise<void>;
 }

@@ -191,6 +191,13 @@ export class FolderHub implements HubAccess {
     return this.run(arg, (hub) => hub.locks.releaseAllLocks(arg.briefcaseId, 0));
   }
 
+  revokeLocks(arg: BriefcaseArg): Promise<void> {
+    return this.run(arg, (hub) => {
+      hub.getBriefcase(arg.briefcaseId);
+      hub.locks.releaseAllLocks(arg.briefcaseId, 0);
+    });
+  }
+
   queryAllLocks(arg: BriefcaseArg): Promise<LockStates> {
     return this.run(arg, (hub) => {
       hub.getBriefcase(arg.briefcaseId);

@@ -155,6 +155,10 @@ export class HttpHub implements HubAccess {
     return this.call("abandonAllLocks", getIds(arg));
   }
 
+  revokeLocks(arg: BriefcaseArg): Promise<void> {
+    return this.call("revokeLocks", getIds(arg));
+  }
+
   async queryAllLocks(arg: BriefcaseArg): Promise<LockStates> {
     return new Map(await this.call<[Id64String, LockState][]>("queryAllLocks", getIds(arg)));
   }

@@ -134,5 +134,10 @@ export interface HubAccess {
   releaseAllLocks(arg: BriefcaseArg & { readonly changeset: ChangesetIdWithIndex }): Promise<void>;
   /** Like `releaseAllLocks`, when the briefcase has changed nothing. */
   abandonAllLocks(briefcase: BriefcaseArg): Promise<void>;
+  /**
+   * Takes all locks from a briefcase that nobody can ask any more, as of a lost computer. Should it come back, what it has
+   * changed is merged unless others have changed the same.
+   */
+  revokeLocks(briefcase: BriefcaseArg): Promise<void>;
   queryAllLocks(briefcase: BriefcaseArg): Promise<LockStates>;
 }
