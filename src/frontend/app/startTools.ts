@@ -1,5 +1,9 @@
 import { Logger } from "#core/logging/Logger.ts";
+import { ClearMeasurementsTool } from "#frontend/measure/ClearMeasurementsTool.ts";
+import { MeasureAreaByPointsTool } from "#frontend/measure/MeasureAreaByPointsTool.ts";
 import { MeasureDistanceTool } from "#frontend/measure/MeasureDistanceTool.ts";
+import { MeasureAreaTool, MeasureLengthTool, MeasureVolumeTool } from "#frontend/measure/MeasureElementTool.ts";
+import { MeasureLocationTool } from "#frontend/measure/MeasureLocationTool.ts";
 import { SelectionTool } from "#frontend/select/SelectionTool.ts";
 import { FrontendLoggerCategory } from "#frontend/services/FrontendLoggerCategory.ts";
 import { NotificationManager } from "#frontend/services/NotificationManager.ts";
@@ -68,6 +72,12 @@ const coreTools = [
   ViewRedoTool,
   TrivecRotateAxesTool,
   MeasureDistanceTool,
+  MeasureLocationTool,
+  MeasureAreaByPointsTool,
+  MeasureLengthTool,
+  MeasureAreaTool,
+  MeasureVolumeTool,
+  ClearMeasurementsTool,
 ];
 
 /** Starts what a running app needs for tools. Call `toolAdmin.onInitialized` once the other services run. */

@@ -1,32 +1,31 @@
-import { LinePixels } from "#common/symbology/LinePixels.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { AppServices } from "#frontend/AppServices.ts";
-import { GraphicType } from "#frontend/render/GraphicBuilder.ts";
-import {
-  NotifyMessageDetails,
-  OutputMessagePriority,
-  OutputMessageType,
-} from "#frontend/services/NotificationManager.ts";
 import { CoreTools } from "#frontend/tools/input/CoreTools.ts";
 import type { DecorateContext } from "#frontend/tools/input/DecorateContext.ts";
 import { PrimitiveTool } from "#frontend/tools/input/PrimitiveTool.ts";
 import { EventHandled, type QoButtonEvent } from "#frontend/tools/input/QoButtonEvent.ts";
-import { ToolServices } from "#frontend/tools/input/ToolServices.ts";
 import { TrivecHintBuilder } from "#frontend/tools/trivec/TrivecHintBuilder.ts";
 import type { ViewState } from "#frontend/view/ViewState.ts";
-import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import type { Point3d } from "#geometry/foundation/Point3d.ts";
-import { adjustPoint, type Location } from "./adjustPoint.ts";
+import { getDelta, type Location, locatePoint } from "./adjustPoint.ts";
 import { MeasureLabel } from "./MeasureLabel.ts";
 import { MeasureMarker } from "./MeasureMarker.ts";
+import {
+  createMeasureToolTip,
+  drawMeasureLine,
+  drawMeasurement,
+  isShownIn,
+  keptMeasurements,
+  type Measurement,
+  reportMeasurement,
+} from "./Measurement.ts";
 import { createMeasureFormatter } from "./measureFormats.ts";
 
-interface Segment {
+interface Segment extends Measurement {
   readonly start: Location;
   readonly end: Location;
   /** In metres. */
   readonly distance: number;
-  readonly marker: MeasureMarker;
 }
 
 /** Measures the lengths of lines from point to point, and all of them together. */
@@ -58,6 +57,18 @@ export class MeasureDistanceTool extends PrimitiveTool {
     if (!(await new MeasureDistanceTool().run())) await this.exitTool();
   }
 
+  override async onCleanup(): Promise<void> {
+    this.keepSegments();
+  }
+
+  /** Leaves what was measured in the view, and begins a new sum. */
+  private keepSegments(): void {
+    const { measuredView: view, totalLabel: label } = this;
+    keptMeasurements.add(this.segments.splice(0));
+    if (view && label) keptMeasurements.add([{ view, label }]);
+    this.totalLabel = undefined;
+  }
+
   setupAndPromptForNextAction(): void {
     const { viewManager } = AppServices;
     this.initLocateElements(
@@ -76,8 +87,8 @@ export class MeasureDistanceTool extends PrimitiveTool {
     CoreTools.outputPromptByKey(`Measure.Distance.Prompts.${this.chain.length === 0 ? "FirstPoint" : "NextPoint"}`);
   }
 
-  private adjustPoint(event: QoButtonEvent): Point3d {
-    return adjustPoint(event, [...this.segments.flatMap(({ start, end }) => [start, end]), ...this.chain]);
+  private locate(event: QoButtonEvent): Location {
+    return locatePoint(event, [...this.segments.flatMap(({ start, end }) => [start, end]), ...this.chain]);
   }
 
   /** The line follows the cursor out of the project too; only points there are refused. */
@@ -85,18 +96,18 @@ export class MeasureDistanceTool extends PrimitiveTool {
     return isButtonEvent ? super.isValidLocation(event, true) : event.viewport !== undefined;
   }
 
-  private isMeasuredIn({ view }: ScreenViewport): boolean {
-    const { measuredView } = this;
-    return measuredView === undefined || measuredView === view || measuredView.hasSameCoordinates(view);
+  private isMeasuredIn(viewport: { readonly view: ViewState }): boolean {
+    return this.measuredView === undefined || isShownIn(this.measuredView, viewport);
   }
 
   override async onDataButtonDown(event: QoButtonEvent): Promise<EventHandled> {
     if (event.viewport && !this.isMeasuredIn(event.viewport)) {
-      this.chain.length = this.segments.length = 0;
-      this.totalLabel = this.lastMotion = undefined;
+      this.keepSegments();
+      this.chain.length = 0;
+      this.lastMotion = undefined;
     }
     this.measuredView = event.viewport?.view;
-    this.chain.push({ point: event.point.clone(), adjustedPoint: this.adjustPoint(event) });
+    this.chain.push(this.locate(event));
     this.setupAndPromptForNextAction();
     event.viewport?.invalidateDecorations();
     return EventHandled.Yes;
@@ -104,7 +115,7 @@ export class MeasureDistanceTool extends PrimitiveTool {
 
   override async onMouseMotion(event: QoButtonEvent): Promise<void> {
     if (this.chain.length === 0 || !event.viewport || !this.isMeasuredIn(event.viewport)) return;
-    this.lastMotion = { point: event.point.clone(), adjustedPoint: this.adjustPoint(event) };
+    this.lastMotion = this.locate(event);
     event.viewport.invalidateDecorations();
   }
 
@@ -123,39 +134,26 @@ export class MeasureDistanceTool extends PrimitiveTool {
   }
 
   private acceptNewSegments(): void {
+    const { measuredView: view } = this;
     for (const [index, end] of this.chain.entries()) {
       const start = this.chain[index - 1];
-      if (!start) continue;
-      const distance = start.adjustedPoint.distance(end.adjustedPoint);
-      const label = `${this.segments.length + 1}`;
-      const marker = new MeasureMarker(
-        label,
-        this.getMarkerToolTip(start, end),
-        start.point.interpolate(0.5, end.point),
-      );
-      this.segments.push({ start, end, distance, marker });
+      if (!start || !view) continue;
+      const delta = getDelta(start, end, view.is2d());
+      const distance = delta.magnitude();
+      const value = this.formatLength(distance);
+      const title = createMeasureToolTip([
+        ["Distance", value],
+        ["Slope", this.formatAngle(Math.atan2(delta.z, delta.magnitudeXY()))],
+        ["DeltaX", this.formatLength(delta.x)],
+        ["DeltaY", this.formatLength(delta.y)],
+        ["DeltaZ", this.formatLength(delta.z)],
+      ]);
+      const label = `${keptMeasurements.count + this.segments.length + 1}`;
+      const marker = new MeasureMarker(label, title, start.point.interpolate(0.5, end.point), undefined, value);
+      this.segments.push({ view, line: [start.point, end.point], start, end, distance, marker });
     }
     this.chain.length = 0;
     this.lastMotion = undefined;
-  }
-
-  private getMarkerToolTip(start: Location, end: Location): HTMLElement {
-    const delta = start.adjustedPoint.vectorTo(end.adjustedPoint);
-    const values = [
-      ["Distance", this.formatLength(delta.magnitude())],
-      ["Slope", this.formatAngle(Math.atan2(delta.z, delta.magnitudeXY()))],
-      ["DeltaX", this.formatLength(delta.x)],
-      ["DeltaY", this.formatLength(delta.y)],
-      ["DeltaZ", this.formatLength(delta.z)],
-    ] as const;
-    const element = document.createElement("div");
-    for (const [name, value] of values)
-      if (value !== undefined) {
-        const line = document.createElement("div");
-        line.textContent = `${CoreTools.translate(`Measure.Labels.${name}`)}: ${value}`;
-        element.append(line);
-      }
-    return element;
   }
 
   protected override async onUndoPreviousStep(): Promise<boolean> {
@@ -174,32 +172,31 @@ export class MeasureDistanceTool extends PrimitiveTool {
     const total = this.segments.reduce((sum, { distance }) => sum + distance, 0);
     const last = this.segments.at(-1);
     const text = total > 0 ? this.formatLength(total) : undefined;
-    this.totalLabel = last && text !== undefined ? new MeasureLabel(last.end.point, text) : undefined;
-    if (!this.totalLabel) return;
-    const key = this.segments.length > 1 ? "CumulativeDistance" : "Distance";
-    const message = `${CoreTools.translate(`Measure.Labels.${key}`)}: ${text}`;
-    ToolServices.notifications.outputMessage(
-      new NotifyMessageDetails(OutputMessagePriority.Info, message, undefined, OutputMessageType.Sticky),
-    );
+    this.totalLabel = undefined;
+    if (!last || text === undefined) return;
+    const name = this.segments.length > 1 ? "CumulativeDistance" : "Distance";
+    // A single line has its length beside its number.
+    if (this.segments.length > 1)
+      this.totalLabel = new MeasureLabel(last.end.point, `${CoreTools.translate(`Measure.Labels.${name}`)}: ${text}`);
+    reportMeasurement(name, text);
   }
 
   override decorate(context: DecorateContext): void {
     if (!this.isMeasuredIn(context.viewport)) return;
     this.pickId ??= this.varnix.transientIds.getNext();
-    for (const { start, end } of this.segments) drawLine(context, [start.point, end.point], this.pickId);
-    for (const { marker } of this.segments) marker.addDecoration(context);
+    for (const segment of this.segments) drawMeasurement(context, segment, this.pickId);
     this.totalLabel?.addDecoration(context);
-    if (this.chain.length === 0) return;
     const { chain, lastMotion } = this;
-    drawLine(
+    const last = chain.at(-1);
+    if (!last) return;
+    drawMeasureLine(
       context,
       chain.map(({ point }) => point),
       this.pickId,
     );
     // Nothing snaps to the line that follows the cursor.
-    if (lastMotion) drawLine(context, [chain[chain.length - 1].point, lastMotion.point]);
-    const shown = lastMotion ? [...chain, lastMotion] : chain;
-    this.displayDynamicDistance(context, shown);
+    if (lastMotion) drawMeasureLine(context, [last.point, lastMotion.point]);
+    this.displayDynamicDistance(context, lastMotion ? [...chain, lastMotion] : chain);
   }
 
   override testDecorationHit(id: Id64String): boolean {
@@ -223,27 +220,12 @@ export class MeasureDistanceTool extends PrimitiveTool {
   }
 
   private displayDynamicDistance(context: DecorateContext, shown: readonly Location[]): void {
+    const isOnPaper = context.viewport.view.is2d();
     let sum = 0;
-    for (const [index, { adjustedPoint }] of shown.entries())
-      if (index > 0) sum += adjustedPoint.distance(shown[index - 1].adjustedPoint);
+    for (const [index, end] of shown.entries())
+      if (index > 0) sum += getDelta(shown[index - 1], end, isOnPaper).magnitude();
     const text = sum > 0 ? this.formatLength(sum) : undefined;
     const last = shown.at(-1);
     if (text !== undefined && last) new MeasureLabel(last.point, text).addDecoration(context);
-  }
-}
-
-/** Draws a line in the model, and dashed where the model hides it. */
-function drawLine(context: DecorateContext, points: readonly Point3d[], pickId?: Id64String): void {
-  const color = context.viewport.getContrastToBackgroundColor();
-  for (const [type, width, pixels] of [
-    [GraphicType.WorldDecoration, 3, LinePixels.Solid],
-    [GraphicType.WorldOverlay, 1, LinePixels.Code2],
-  ] as const) {
-    const builder = context.createGraphicBuilder(type, undefined, pickId);
-    if (!builder) return;
-    builder.setSymbology(color, color, width, pixels);
-    builder.addLineString(points);
-    builder.addPointString(points);
-    context.addDecorationFromBuilder(builder);
   }
 }

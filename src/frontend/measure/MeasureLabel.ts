@@ -3,6 +3,7 @@ import type { DecorateContext } from "#frontend/tools/input/DecorateContext.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
+import { drawPill, getMeasureColors, getMeasureFont, getTextWidth, type MeasureColors } from "./measureColors.ts";
 
 /** A text in a box above a point. */
 export class MeasureLabel implements CanvasDecoration {
@@ -10,6 +11,7 @@ export class MeasureLabel implements CanvasDecoration {
   /** In view coordinates, as of the last frame. */
   readonly position = Point3d.createZero();
   readonly label: string;
+  private colors: MeasureColors | undefined;
 
   constructor(worldLocation: XYAndZ, label: string) {
     this.worldLocation = Point3d.createFrom(worldLocation);
@@ -24,24 +26,20 @@ export class MeasureLabel implements CanvasDecoration {
   }
 
   addDecoration(context: DecorateContext): void {
-    if (this.setPosition(context.viewport)) context.addCanvasDecoration(this);
+    if (!this.setPosition(context.viewport)) return;
+    this.colors = getMeasureColors(context.viewport);
+    // Several views may show the label at the same time.
+    const position = this.position.clone();
+    context.addCanvasDecoration({ position, drawDecoration: (canvas) => this.drawDecoration(canvas) });
   }
 
   drawDecoration(canvas: CanvasRenderingContext2D): void {
-    canvas.font = "16px sans-serif";
-    const height = canvas.measureText("M").width;
-    const width = canvas.measureText(this.label).width + height;
-    canvas.lineWidth = 1;
-    canvas.strokeStyle = "white";
-    canvas.fillStyle = "rgba(0,0,0,.4)";
-    canvas.shadowColor = "black";
-    canvas.shadowBlur = 10;
-    canvas.fillRect(-width / 2, -height, width, 2 * height);
-    canvas.strokeRect(-width / 2, -height, width, 2 * height);
-    canvas.fillStyle = "white";
-    canvas.shadowBlur = 0;
+    if (!this.colors) return;
+    drawPill(canvas, getTextWidth(this.label) + 20, this.colors);
+    canvas.font = getMeasureFont();
+    canvas.fillStyle = this.colors.text.toHexString();
     canvas.textAlign = "center";
     canvas.textBaseline = "middle";
-    canvas.fillText(this.label, 0, 0);
+    canvas.fillText(this.label, 0, 0.5);
   }
 }

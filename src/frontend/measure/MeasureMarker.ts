@@ -1,32 +1,73 @@
-import { Marker, type MarkerEvent } from "#frontend/decorations/Marker.ts";
+import type { DecorateContext as MarkerContext } from "#frontend/decorations/DecorateContext.ts";
+import { type MarkedViewport, Marker, type MarkerEvent } from "#frontend/decorations/Marker.ts";
+import { InputSource } from "#frontend/tools/input/QoButtonEvent.ts";
+import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import type { XAndY, XYAndZ } from "#geometry/foundation/XYZProps.ts";
+import {
+  drawPill,
+  getMeasureColors,
+  getMeasureFont,
+  getTextWidth,
+  type MeasureColors,
+  pillHeight,
+} from "./measureColors.ts";
 
-/** A number in a circle, which tells more when the cursor is over it. */
+type ToolEvent = MarkerEvent & { readonly inputSource?: InputSource };
+
+/** The number of a measurement with its value, which tells more when the cursor is over it. */
 export class MeasureMarker extends Marker {
   isSelected = false;
+  private colors: MeasureColors | undefined;
 
-  constructor(label: string, title: HTMLElement | string, worldLocation: XYAndZ, size: XAndY = { x: 25, y: 25 }) {
-    super(worldLocation, size);
-    this.label = label;
+  /** `value` stands beside the number. */
+  constructor(
+    label: string,
+    title: HTMLElement | string,
+    worldLocation: XYAndZ,
+    size: XAndY = { x: pillHeight, y: pillHeight },
+    value = "",
+  ) {
+    super(worldLocation, { x: size.x + (value === "" ? 0 : getTextWidth(value) + 16), y: size.y });
     this.title = title;
-    this.labelFont = "16px sans-serif";
-    this.labelColor = "black";
-    this.labelMaxWidth = 0.75 * size.x;
-    this.labelOffset = { x: 0, y: -1 };
+    const radius = size.x / 2;
     this.drawFunc = (canvas) => {
-      const { r, g, b } = this._hiliteColor?.colors ?? { r: 255, g: 255, b: 255 };
+      const { colors } = this;
+      if (!colors) return;
+      const left = -this.size.x / 2;
+      drawPill(canvas, this.size.x, colors);
       canvas.beginPath();
-      canvas.arc(0, 0, 0.5 * size.x, 0, 2 * Math.PI);
-      canvas.fillStyle = this.isSelected ? `rgba(${r},${g},${b},.5)` : "rgba(255,255,255,.5)";
-      canvas.lineWidth = 2;
-      canvas.strokeStyle = "black";
+      canvas.arc(left + radius, 0, radius - 3, 0, 2 * Math.PI);
+      canvas.fillStyle = ((this.isSelected && this._hiliteColor) || colors.line).toHexString();
       canvas.fill();
-      canvas.stroke();
+      canvas.textBaseline = "middle";
+      canvas.textAlign = "center";
+      canvas.font = getMeasureFont();
+      canvas.fillStyle = colors.number.toHexString();
+      canvas.fillText(label, left + radius, 0.5, 1.4 * radius);
+      canvas.textAlign = "left";
+      canvas.fillStyle = colors.text.toHexString();
+      canvas.fillText(value, left + size.x + 4, 0.5);
     };
   }
 
-  /** Clicks are for the marker, not for the tool below. */
-  override onMouseButton(_event: MarkerEvent): boolean {
+  override addMarker(context: MarkerContext<MarkedViewport>): void {
+    this.colors = getMeasureColors(context.viewport as ScreenViewport);
+    super.addMarker(context);
+  }
+
+  /** Clicks are for the marker, not for the tool below. A finger can't rest over it: a tap shows what there is to tell. */
+  override onMouseButton(event: MarkerEvent): boolean {
+    this.showToFinger(event);
     return true;
+  }
+
+  override onMouseEnter(event: MarkerEvent): void {
+    super.onMouseEnter(event);
+    this.showToFinger(event);
+  }
+
+  private showToFinger({ inputSource, viewport, viewPoint }: ToolEvent): void {
+    if (inputSource === InputSource.Touch && this.title !== undefined)
+      viewport?.openToolTip(this.title, viewPoint, this.tooltipOptions);
   }
 }

@@ -1,0 +1,104 @@
+import { AppServices } from "#frontend/AppServices.ts";
+import { CoreTools } from "#frontend/tools/input/CoreTools.ts";
+import type { DecorateContext } from "#frontend/tools/input/DecorateContext.ts";
+import { PrimitiveTool } from "#frontend/tools/input/PrimitiveTool.ts";
+import { EventHandled, type QoButtonEvent } from "#frontend/tools/input/QoButtonEvent.ts";
+import type { Point3d } from "#geometry/foundation/Point3d.ts";
+import { adjustPoint } from "./adjustPoint.ts";
+import { MeasureMarker } from "./MeasureMarker.ts";
+import {
+  createMeasureToolTip,
+  drawMeasurement,
+  keptMeasurements,
+  type Measurement,
+  reportMeasurement,
+} from "./Measurement.ts";
+import { createMeasureFormatter } from "./measureFormats.ts";
+
+/** Tells where points lie: in the model and, if that is known, on the earth. */
+export class MeasureLocationTool extends PrimitiveTool {
+  static override toolId = "Measure.Location";
+  static override iconSpec = "icon-measure-location";
+  private readonly locations: (Measurement & { readonly marker: MeasureMarker })[] = [];
+  private readonly formatCoordinate = createMeasureFormatter("DefaultToolsUnits.LENGTH_COORDINATE", "Units.M");
+
+  override async onPostInstall(): Promise<void> {
+    await super.onPostInstall();
+    this.setupAndPromptForNextAction();
+  }
+
+  override async onUnsuspend(): Promise<void> {
+    this.showPrompt();
+  }
+
+  override async onRestartTool(): Promise<void> {
+    if (!(await new MeasureLocationTool().run())) await this.exitTool();
+  }
+
+  override async onCleanup(): Promise<void> {
+    keptMeasurements.add(this.locations.splice(0));
+  }
+
+  private setupAndPromptForNextAction(): void {
+    this.initLocateElements(false, true, AppServices.viewManager.crossHairCursor);
+    this.showPrompt();
+  }
+
+  private showPrompt(): void {
+    CoreTools.outputPromptByKey("Measure.Location.Prompts.FirstPoint");
+  }
+
+  override async onDataButtonDown(event: QoButtonEvent): Promise<EventHandled> {
+    const { viewport } = event;
+    if (!viewport) return EventHandled.No;
+    const point = event.point.clone();
+    const title = await this.getMarkerToolTip(adjustPoint(event));
+    const label = `${keptMeasurements.count + this.locations.length + 1}`;
+    this.locations.push({ view: viewport.view, marker: new MeasureMarker(label, title, point) });
+    this.reportMeasurements();
+    this.setupAndPromptForNextAction();
+    viewport.invalidateDecorations();
+    return EventHandled.No;
+  }
+
+  /** Returns the coordinates from the origin that people know, and the place on the earth. */
+  private async getMarkerToolTip(adjustedPoint: Point3d): Promise<HTMLElement> {
+    const { varnix, formatCoordinate } = this;
+    const { x, y, z } = adjustedPoint.minus(varnix.globalOrigin);
+    const isOnEarth = varnix.isGeoLocated && (this.targetView?.view.isSpatialView() ?? false);
+    const [place] = isOnEarth ? await varnix.wgs84CartographicFromSpatial([adjustedPoint]).catch(() => []) : [];
+    // Six decimals are 0.1 m.
+    const writeDegrees = (degrees: number | undefined) =>
+      degrees === undefined ? undefined : `${degrees.toFixed(6)}°`;
+    return createMeasureToolTip([
+      ["X", formatCoordinate(x)],
+      ["Y", formatCoordinate(y)],
+      ["Z", formatCoordinate(z)],
+      ["Latitude", writeDegrees(place?.latitudeDegrees)],
+      ["Longitude", writeDegrees(place?.longitudeDegrees)],
+    ]);
+  }
+
+  private reportMeasurements(): void {
+    const title = this.locations.at(-1)?.marker.title;
+    if (title instanceof HTMLElement) reportMeasurement("Location", title.cloneNode(true) as HTMLElement);
+  }
+
+  protected override async onUndoPreviousStep(): Promise<boolean> {
+    if (!this.locations.pop()) return false;
+    if (this.locations.length === 0) await this.onReinitialize();
+    else {
+      this.reportMeasurements();
+      this.setupAndPromptForNextAction();
+    }
+    return true;
+  }
+
+  override decorate(context: DecorateContext): void {
+    for (const location of this.locations) drawMeasurement(context, location);
+  }
+
+  override decorateSuspended(context: DecorateContext): void {
+    this.decorate(context);
+  }
+}

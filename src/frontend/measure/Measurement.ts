@@ -1,0 +1,123 @@
+import { LinePixels } from "#common/symbology/LinePixels.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
+import { AppServices } from "#frontend/AppServices.ts";
+import { GraphicType } from "#frontend/render/GraphicBuilder.ts";
+import {
+  NotifyMessageDetails,
+  OutputMessagePriority,
+  OutputMessageType,
+} from "#frontend/services/NotificationManager.ts";
+import { CoreTools } from "#frontend/tools/input/CoreTools.ts";
+import type { DecorateContext } from "#frontend/tools/input/DecorateContext.ts";
+import { ToolServices } from "#frontend/tools/input/ToolServices.ts";
+import type { ViewState } from "#frontend/view/ViewState.ts";
+import type { ViewDecorator } from "#frontend/viewport/ViewDecorators.ts";
+import type { Point3d } from "#geometry/foundation/Point3d.ts";
+import type { MeasureLabel } from "./MeasureLabel.ts";
+import type { MeasureMarker } from "./MeasureMarker.ts";
+import { getMeasureColors } from "./measureColors.ts";
+
+/** What views show of something measured. */
+export interface Measurement {
+  /** The view in which it was measured. It is shown in all that have the same coordinates. */
+  readonly view: ViewState;
+  readonly line?: readonly Point3d[];
+  /** Whether the line goes round an area. */
+  readonly isFilled?: boolean;
+  readonly marker?: MeasureMarker;
+  readonly label?: MeasureLabel | undefined;
+}
+
+export function isShownIn(measured: ViewState, { view }: { readonly view: ViewState }): boolean {
+  return measured === view || measured.hasSameCoordinates(view);
+}
+
+export function drawMeasurement(context: DecorateContext, measurement: Measurement, pickId?: Id64String): void {
+  if (!isShownIn(measurement.view, context.viewport)) return;
+  const { line, isFilled, marker, label } = measurement;
+  if (line) drawMeasureLine(context, line, pickId, isFilled);
+  marker?.addDecoration(context);
+  label?.addDecoration(context);
+}
+
+/** Draws a line in the model, and dashed where the model hides it. A border keeps it apart from whatever lies below. */
+export function drawMeasureLine(
+  context: DecorateContext,
+  points: readonly Point3d[],
+  pickId?: Id64String,
+  isFilled = false,
+): void {
+  const { line, border } = getMeasureColors(context.viewport);
+  const fill = line.withAlpha(50);
+  for (const [type, color, width, pixels] of [
+    [GraphicType.WorldOverlay, border, 3, LinePixels.Solid],
+    [GraphicType.WorldOverlay, line, 1, LinePixels.Code2],
+    [GraphicType.WorldDecoration, border, 6, LinePixels.Solid],
+    [GraphicType.WorldDecoration, line, 3, LinePixels.Solid],
+  ] as const) {
+    const builder = context.createGraphicBuilder(type, undefined, pickId);
+    if (!builder) return;
+    builder.setSymbology(color, fill, width, pixels);
+    if (isFilled && points.length > 2 && color === line && type === GraphicType.WorldOverlay)
+      builder.addShape([...points]);
+    builder.addLineString([...points]);
+    if (!isFilled) builder.addPointString([...points]);
+    context.addDecorationFromBuilder(builder);
+  }
+}
+
+/** Tells people a result. `name` is that of its text. */
+export function reportMeasurement(name: string, value: string | HTMLElement): void {
+  const message = typeof value === "string" ? `${CoreTools.translate(`Measure.Labels.${name}`)}: ${value}` : value;
+  ToolServices.notifications.outputMessage(
+    new NotifyMessageDetails(OutputMessagePriority.Info, message, undefined, OutputMessageType.Sticky),
+  );
+}
+
+/** Returns lines of names and values, without those that can't be written. */
+export function createMeasureToolTip(values: readonly (readonly [name: string, value: string | undefined])[]) {
+  const element = document.createElement("div");
+  for (const [name, value] of values) {
+    if (value === undefined) continue;
+    const line = document.createElement("div");
+    line.textContent = `${CoreTools.translate(`Measure.Labels.${name}`)}: ${value}`;
+    element.append(line);
+  }
+  return element;
+}
+
+/** Shows what was measured with tools that have ended, until people clear it or close the model. */
+class KeptMeasurements implements ViewDecorator {
+  private measurements: readonly Measurement[] = [];
+
+  /** How many of them have a number. */
+  get count(): number {
+    return this.measurements.filter(({ marker }) => marker).length;
+  }
+
+  add(measurements: readonly Measurement[]): void {
+    if (measurements.length === 0) return;
+    const { viewManager } = AppServices;
+    if (!viewManager.decorators.includes(this)) viewManager.addDecorator(this);
+    this.measurements = [...this.measurements, ...measurements];
+    for (const varnix of new Set(measurements.map(({ view }) => view.varnix)))
+      varnix.onClose.addOnce(() => this.keep(({ view }) => view.varnix !== varnix));
+    viewManager.invalidateDecorationsAllViews();
+  }
+
+  clear(): void {
+    this.keep(() => false);
+  }
+
+  private keep(isKept: (measurement: Measurement) => boolean): void {
+    this.measurements = this.measurements.filter(isKept);
+    if (this.measurements.length === 0) AppServices.viewManager.dropDecorator(this);
+    AppServices.viewManager.invalidateDecorationsAllViews();
+  }
+
+  decorate(context: DecorateContext): void {
+    for (const measurement of this.measurements) drawMeasurement(context, measurement);
+  }
+}
+
+export const keptMeasurements = new KeptMeasurements();
