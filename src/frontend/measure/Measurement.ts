@@ -1,12 +1,7 @@
-import { LinePixels } from "#common/symbology/LinePixels.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import { GraphicType } from "#frontend/render/GraphicBuilder.ts";
-import {
-  NotifyMessageDetails,
-  OutputMessagePriority,
-  OutputMessageType,
-} from "#frontend/services/NotificationManager.ts";
+import { NotifyMessageDetails, OutputMessagePriority } from "#frontend/services/NotificationManager.ts";
 import { CoreTools } from "#frontend/tools/input/CoreTools.ts";
 import type { DecorateContext } from "#frontend/tools/input/DecorateContext.ts";
 import { ToolServices } from "#frontend/tools/input/ToolServices.ts";
@@ -40,7 +35,7 @@ export function drawMeasurement(context: DecorateContext, measurement: Measureme
   label?.addDecoration(context);
 }
 
-/** Draws a line in the model, and dashed where the model hides it. A border keeps it apart from whatever lies below. */
+/** Draws a line over the models, with a border that keeps it apart from whatever lies below. */
 export function drawMeasureLine(
   context: DecorateContext,
   points: readonly Point3d[],
@@ -48,20 +43,16 @@ export function drawMeasureLine(
   isFilled = false,
 ): void {
   const { line, border } = getMeasureColors(context.viewport);
-  const fill = line.withAlpha(50);
-  for (const [type, color, width, pixels] of [
-    [GraphicType.WorldOverlay, border, 3, LinePixels.Solid],
-    [GraphicType.WorldOverlay, line, 1, LinePixels.Code2],
-    [GraphicType.WorldDecoration, border, 6, LinePixels.Solid],
-    [GraphicType.WorldDecoration, line, 3, LinePixels.Solid],
+  for (const [color, width] of [
+    [border, 6],
+    [line, 3],
   ] as const) {
-    const builder = context.createGraphicBuilder(type, undefined, pickId);
+    const builder = context.createGraphicBuilder(GraphicType.WorldOverlay, undefined, pickId);
     if (!builder) return;
-    builder.setSymbology(color, fill, width, pixels);
-    if (isFilled && points.length > 2 && color === line && type === GraphicType.WorldOverlay)
-      builder.addShape([...points]);
-    builder.addLineString([...points]);
-    if (!isFilled) builder.addPointString([...points]);
+    builder.setSymbology(color, line.withAlpha(50), width);
+    if (isFilled && points.length > 2 && color === border) builder.addShape(points);
+    builder.addLineString(points);
+    if (!isFilled) builder.addPointString(points);
     context.addDecorationFromBuilder(builder);
   }
 }
@@ -69,9 +60,8 @@ export function drawMeasureLine(
 /** Tells people a result. `name` is that of its text. */
 export function reportMeasurement(name: string, value: string | HTMLElement): void {
   const message = typeof value === "string" ? `${CoreTools.translate(`Measure.Labels.${name}`)}: ${value}` : value;
-  ToolServices.notifications.outputMessage(
-    new NotifyMessageDetails(OutputMessagePriority.Info, message, undefined, OutputMessageType.Sticky),
-  );
+  // It needn't stay: the view shows it until people clear it.
+  ToolServices.notifications.outputMessage(new NotifyMessageDetails(OutputMessagePriority.Info, message));
 }
 
 /** Returns lines of names and values, without those that can't be written. */
