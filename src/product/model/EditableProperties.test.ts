@@ -80,6 +80,11 @@ test("says who is changing an element", { timeout: 60_000 }, async () => {
   const release = await colleague.lockRootSubject();
   await expect(change("User label", "Mine")).rejects.toThrow(/being changed by .*Colleague/);
   await release();
-  await change("User label", "Mine");
+  const label = await find("User label");
+  // People may select something else before they have ended.
+  await select("UserLabel='Wall 1.4'");
+  await properties.save(label, { valueFormat: PropertyValueFormat.Primitive, value: "Mine" });
+  expect((await properties.getData()).label.property.displayLabel).toBe("Wall 1.4");
+  await select("UserLabel='Mine'");
   expect((await properties.getData()).label.property.displayLabel).toBe("Mine");
 });

@@ -1,9 +1,10 @@
 import { ConflictingLocksError } from "#common/element/ConflictingLocksError.ts";
 import type { FrontendToBackendMethods } from "#common/host/FrontendToBackendMethods.ts";
 import { EntoJsNames } from "#common/query/EntoJsNames.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 import type { Content } from "#features/presentation/content/Content.ts";
 import type { Field } from "#features/presentation/content/fields.ts";
-import { findField, getInnerFields } from "#features/presentation/content/records/findField.ts";
+import { getInnerFields } from "#features/presentation/content/records/findField.ts";
 import { PresentationPropertyDataProvider } from "#features/presentation/properties/PresentationPropertyDataProvider.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import type { PropertyRecord } from "#frontend/property/PropertyRecord.ts";
@@ -21,19 +22,20 @@ export class EditableProperties extends PresentationPropertyDataProvider {
 
   override async getContent(): Promise<Content | undefined> {
     const content = await super.getContent();
-    for (const field of content?.descriptor.fields ?? []) protect(field, !isChangeable(field));
+    const ids = content?.contentSet.flatMap(({ primaryKeys }) => primaryKeys.map(({ id }) => id)) ?? [];
+    for (const field of content?.descriptor.fields ?? []) {
+      const name = findChangeableName(field);
+      protect(field, name === undefined);
+      if (name !== undefined) field.extendedData = { ...field.extendedData, target: { name, ids } satisfies Target };
+    }
     return content;
   }
 
-  /** Gives all elements of the grid the same value, in one step that can be undone. */
-  async save(record: PropertyRecord, value: PropertyValue): Promise<void> {
-    const content = await this.getContent();
-    const field = content && findField(content.descriptor, record.property.name);
-    if (!field?.isPropertiesField() || field.isReadonly || !isPrimitiveValue(value))
-      throw new Error(`${record.property.displayLabel} can't be changed here`);
-    const name = EntoJsNames.toJsName(field.properties[0].property.name);
-    const elements = await this.getPropertyRecordInstanceKeys(record);
-    const changes = elements.map(({ id }) => ({ id, [name]: value.value ?? null }));
+  /** Gives all elements of a record the same value, in one step that can be undone. */
+  async save({ extendedData, property }: PropertyRecord, value: PropertyValue): Promise<void> {
+    const target = extendedData?.target as Target | undefined;
+    if (!target || !isPrimitiveValue(value)) throw new Error(`${property.displayLabel} can't be changed here`);
+    const changes = target.ids.map((id) => ({ id, [target.name]: value.value ?? null }));
     try {
       await this.updateElements(this.varnix.key, changes);
     } catch (error) {
@@ -43,12 +45,20 @@ export class EditableProperties extends PresentationPropertyDataProvider {
   }
 }
 
+/** Where a value is kept. Others may be selected by the time that people end their typing. */
+interface Target {
+  readonly ids: readonly Id64String[];
+  /** In the records of elements. */
+  readonly name: string;
+}
+
 /** Elements keep codes, places and the like in records of their own. */
-function isChangeable(field: Field): boolean {
-  if (field.isReadonly || !field.isPropertiesField()) return false;
+function findChangeableName(field: Field): string | undefined {
+  if (field.isReadonly || !field.isPropertiesField()) return undefined;
   const [{ property }, ...others] = field.properties;
   const isPlain = property.name === "UserLabel" || !property.classInfo.name.startsWith("FundoCore:");
-  return isPlain && others.every((other) => other.property.name === property.name);
+  const isSame = others.every((other) => other.property.name === property.name);
+  return isPlain && isSame ? EntoJsNames.toJsName(property.name) : undefined;
 }
 
 /** What a value consists of can't be changed on its own. */
