@@ -1,5 +1,5 @@
 import type { Localization, TranslationOptions } from "#localization/Localization.ts";
-import { usePackageTranslation } from "./usePackageTranslation.ts";
+import { insertValues, usePackageTranslation } from "./usePackageTranslation.ts";
 
 /** A file of texts: groups within groups, with texts at their ends. */
 export interface TextGroups {
@@ -48,7 +48,7 @@ export class PackageTexts<Groups extends TextGroups> {
   /** Returns a text with the values of the options in it. `count` chooses between the forms for one and for several. */
   readonly translate: Translate<Groups> = (key, options) =>
     this.localization?.getLocalizedString(`${this.namespace}:${key}`, options) ??
-    fill(findText(this.english, key, options?.count) ?? key, options);
+    insertValues(findText(this.english, key, options?.count) ?? key, options);
 }
 
 /** Returns what translates the texts of a package in a component. It changes when the texts of the app are loaded. */
@@ -72,8 +72,4 @@ function findText(groups: TextGroups, key: string, count: unknown): string | und
   const forms = typeof count === "number" ? [count === 0 && "zero", english.select(count)] : [];
   const text = forms.map((form) => group[`${name}_${form}`]).find((found) => found !== undefined) ?? group[name];
   return typeof text === "string" ? text : undefined;
-}
-
-function fill(text: string, options: TranslationOptions = {}): string {
-  return text.replace(/\{\{(\w+)[^}]*\}\}/g, (_, name: string) => String(options[name] ?? ""));
 }

@@ -46,7 +46,7 @@ export function usePackageTranslation({ namespace, fallback, defaults }: Package
   return { translate };
 }
 
-/** Puts values into a text where it has their names: "{{count}} found". */
+/** Puts values into a text where it has their names: "{{count, number}} found". */
 export function insertValues(text: string, values: TranslationOptions = {}): string {
-  return text.replaceAll(/{{(\w+)}}/g, (_, name: string) => String(values[name] ?? ""));
+  return text.replaceAll(/{{(\w+)[^}]*}}/g, (_, name: string) => String(values[name] ?? ""));
 }
