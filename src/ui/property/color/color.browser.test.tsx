@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { HSVColor } from "#common/symbology/ColorDef.ts";
@@ -10,6 +10,7 @@ function createBox(width: number, height: number): HTMLElement {
   const box = document.createElement("div");
   box.style.cssText = `position: absolute; left: 10px; top: 20px; width: ${width}px; height: ${height}px`;
   document.body.append(box);
+  onTestFinished(() => box.remove());
   return box;
 }
 
