@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { PropertyRecord } from "#frontend/property/PropertyRecord.ts";
@@ -82,7 +82,9 @@ test("favourites are drawn into an element of their own", async () => {
   const renderer = new FavoritePropertiesRenderer();
   expect(renderer.hasFavorites(createData({ Other: [] }))).toBe(false);
   const data = createData({ Favorite: [createStruct("Address", [createRecord("Town", "Ulm")])] });
-  document.body.append(renderer.renderFavorites(data));
+  const favorites = renderer.renderFavorites(data);
+  onTestFinished(() => favorites.remove());
+  document.body.append(favorites);
   await page.getByRole("button", { name: "Address" }).click();
   await expect.element(page.getByText("Ulm")).toBeVisible();
 });
