@@ -13,7 +13,6 @@ import { OpenMode } from "#core/database/OpenMode.ts";
 import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
 import { VarnixHubStatus } from "#core/errors/VarnixHubStatus.ts";
 import { Guid } from "#core/ids/Guid.ts";
-import type { Id64String } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import type { ChangesetConflict, NativeQvfDb, TxnDatabase } from "#native/VarnixNative.ts";
 import { type PullChangesArgs, pullAndApplyChangesets } from "./pullChanges.ts";
@@ -180,8 +179,17 @@ export class BriefcaseDb extends VarnixDb implements TxnDatabase {
     const { cause, tableName, opcode, isIndirect, txnId, lockedElement } = conflict;
     const text = conflictTexts.get(cause) ?? "conflict";
     const resolution = this.txns.rebaser.onConflict({ ...conflict, cause: text });
-    if (resolution === undefined && cause === DbConflictCause.Data && lockedElement !== undefined)
-      this.refuseWithoutLock(lockedElement);
+    // Locks can get lost, as when an older copy of the hub or of this file is put back. Nobody but the user can decide then.
+    if (
+      resolution === undefined &&
+      cause === DbConflictCause.Data &&
+      lockedElement !== undefined &&
+      this.locks.locksElements
+    )
+      throw new VarnixError(
+        VarnixHubStatus.LockNotHeld,
+        `Somebody else has changed the element ${lockedElement} without its lock, or it was changed here without it. Undo the local changes of it, and pull again`,
+      );
     if (resolution === undefined)
       Logger.logWarning(BackendLoggerCategory.VarnixDb, `A change of ${tableName} has a conflict: ${text}`, {
         opcode,
@@ -189,15 +197,6 @@ export class BriefcaseDb extends VarnixDb implements TxnDatabase {
         txnId,
       });
     return resolution;
-  }
-
-  /** A lock can get lost, with an older copy of the hub or of this file. Then nobody but the user can decide whose change stays. */
-  private refuseWithoutLock(element: Id64String): void {
-    if (this.locks.holdsExclusiveLock(element)) return;
-    throw new VarnixError(
-      VarnixHubStatus.LockNotHeld,
-      `Somebody else has changed the element ${element}, which isn't locked here any more. Undo the local changes of it, and pull again`,
-    );
   }
 }
 

@@ -50,8 +50,7 @@ export class ServerBasedLocks implements LockControl {
   static readonly _unsavedChangesTxnId = "0xffffffff";
   private readonly briefcase: BriefcaseDb;
   private readonly lockDb: StateDb;
-  /** With false, elements need no locks; only the schema lock is used. */
-  private readonly locksElements: boolean;
+  readonly locksElements: boolean;
   /** Elements of this briefcase with a higher local id are in no changeset yet, so other briefcases don't have them. */
   private _highWaterLocalId: number;
   /** Requests run one after the other, so that the records here follow those of the hub. */

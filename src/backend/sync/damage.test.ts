@@ -140,7 +140,7 @@ test("whoever has lost a lock doesn't write over what others have done since", a
   await expect(push()).rejects.toThrow("Locked by Ben");
   withEditTxn(ben, (txn) => txn.updateElement({ id, userLabel: "Ben's" }));
   await ben.pushChanges({ description: "Work" });
-  await expect(push()).rejects.toThrow("isn't locked here any more");
+  await expect(push()).rejects.toThrow("without its lock");
   expect([ann.elements.getElementProps(id).userLabel, ann.nativeDb.txns.hasPendingTxns]).toEqual(["First", true]);
   await ann.txns.reverseAll();
   await ann.pullChanges();
@@ -202,12 +202,13 @@ test("a briefcase that was put back from an older copy replaces no elements of o
     withEditTxn(ann, (txn) => Subject.insert(txn, id, name));
   };
   const subjects = () =>
-    ann.queryEntityIds({ from: "FundoCore.Subject", where: "CodeValue IN ('Pushed','Later')" }).size;
+    ann.queryEntityIds({ from: "FundoCore.Subject", where: "CodeValue IN ('Pushed','Pushed too','Later')" }).size;
   await push();
   ann.close();
   const copy = readFileSync(pathName);
   ann = await shared.openBriefcase("Ann");
   await insert("Pushed");
+  await insert("Pushed too");
   await push();
   ann.close();
   writeFileSync(pathName, copy);
@@ -218,7 +219,7 @@ test("a briefcase that was put back from an older copy replaces no elements of o
   await ann.pullChanges();
   await insert("Later");
   await push();
-  expect(subjects()).toBe(2);
+  expect(subjects()).toBe(3);
 });
 
 test("no briefcase is made of a damaged checkpoint, but of the one before it", async () => {

@@ -37,7 +37,7 @@ export async function pullAndApplyChangesets(
     const range = { first: (await findIndex(briefcase)) + 1, end: toIndex };
     const files = await getHub().downloadChangesets({ varnixId, range, targetDir, onProgress });
     rebaser.raise("onDownloadChangesetsEnd");
-    // Where others have changed the same, it counts who has the lock.
+    // Locks of what was undone without the hub go back now.
     await locks.refresh();
     if (files.length > 0) mergeChangesets(briefcase, files);
     return files;

@@ -21,7 +21,7 @@ export interface ChangesetConflict {
   readonly currentValues: NamedValues | undefined;
   /** The local transaction that the change is from; none when it comes from a changeset. */
   readonly txnId?: Id64String;
-  /** The element whose lock should have kept others from changing the row. */
+  /** An element that others have changed too, though the lock of one side should have kept the other from it. */
   readonly lockedElement?: Id64String;
 }
 

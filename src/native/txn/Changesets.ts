@@ -4,6 +4,7 @@ import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import type { ConflictRules } from "#native/changeset/ChangeApplier.ts";
+import { ChangesetCursor } from "#native/changeset/ChangesetCursor.ts";
 import { type ChangesetContent, readChangesetFile, writeChangesetFile } from "#native/changeset/changesetFile.ts";
 import { joinChangesets } from "#native/changeset/joinChangesets.ts";
 import { readCurrentChangeset, readFileIds, writeCurrentChangeset } from "#native/qvf/fileIds.ts";
@@ -12,6 +13,7 @@ import { deleteLocalValue, queryLocalValue, saveLocalValue } from "#native/qvf/l
 import { isSchemaSyncEnabled } from "#native/qvf/schemaSync.ts";
 import type { EntoFile } from "#native/schema/EntoFile.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
+import { findLockedElement } from "./findNeededLocks.ts";
 import { MergeReferences } from "./MergeReferences.ts";
 import { Rebase } from "./Rebase.ts";
 import { makeChanges, takeChangesBack } from "./replayChanges.ts";
@@ -46,6 +48,8 @@ export class Changesets {
   private local: TxnProps[] = [];
   private references: MergeReferences | undefined;
   private archive: TxnArchive | undefined;
+  /** Whether the local transactions are those of a stash: they replace what others have done to the same elements. */
+  private isRestoring = false;
 
   constructor(file: EntoFile, txns: Txns, instances: InstanceStore) {
     this.file = file;
@@ -183,6 +187,7 @@ export class Changesets {
       this.local = store.readAll(false);
       this.references = new MergeReferences(this.file);
       this.archive = archive;
+      this.isRestoring = false;
       store.deleteReversed();
       for (const txn of this.local.toReversed()) {
         const changes = store.readChanges(txn.id);
@@ -210,6 +215,7 @@ export class Changesets {
   replaceLocalTxns(archive: TxnArchive): number {
     this.merge(() => {
       this.archive = archive;
+      this.isRestoring = true;
       takeTxnsFromStash(this.connection);
       this.local = this.txns.store.readAll(false);
       this.references = new MergeReferences(this.file);
@@ -249,13 +255,18 @@ export class Changesets {
     if (content.parentId !== current) throw this.refuse(content, `follows "${content.parentId}", not "${current}"`);
     const { database, store } = this.txns;
     const onConflict: ConflictRules["onConflict"] = (conflict) => database?.onChangesetConflict?.(conflict);
-    this.noteForeign(makeChanges(this.file, replayed(content), { onConflict }));
+    const changes = makeChanges(this.file, replayed(content), { onConflict });
+    this.noteForeign(changes);
+    if (!this.isRestoring && this.local.length > 0 && !this.createdIds.includes(content.id))
+      this.noteForeignElements(changes);
     const included = new Set(this.findArrived(content));
     for (const id of included) {
       this.references?.noteArrived(store.readChanges(id).changes);
       store.delete(id);
     }
     this.local = this.local.filter(({ id }) => !included.has(id));
+    // It may have elements that a copy of this file has made.
+    this.instances.ids.reset();
     this.noteCurrent(content.id, props.index);
   }
 
@@ -269,6 +280,16 @@ export class Changesets {
     const listed = new Set(marks);
     const isListed = (id: Id64String) => this.txns.store.readMarks(id).every((mark) => listed.has(mark));
     return listed.size === 0 ? [] : txns.map(({ id }) => id).filter(isListed);
+  }
+
+  /** A push that was cut off is no reason to ask whose change stays. */
+  private noteForeignElements(changes: Uint8Array): void {
+    const { file, references } = this;
+    const cursor = new ChangesetCursor(changes);
+    while (references && cursor.next()) {
+      const element = findLockedElement(file, references, cursor);
+      if (element !== undefined) references.foreignElements.add(element);
+    }
   }
 
   private readContent(props: ChangesetFileProps): ChangesetContent {

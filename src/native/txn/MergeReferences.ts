@@ -61,6 +61,8 @@ export class MergeReferences {
   readonly foreignGeometry = new Set<bigint>();
   /** The definitions that others have changed, geometry parts among them. */
   readonly foreignDefinitions = new Set<bigint>();
+  /** The elements that others have changed as their locks allow. */
+  readonly foreignElements = new Set<bigint>();
 
   constructor(file: EntoFile) {
     this.file = file;

@@ -226,7 +226,8 @@ export class Rebase {
         const question = `${conflict.cause} ${rowName(cursor)}`;
         if (!answers.has(question)) {
           const id = findLockedElement(this.file, references, cursor);
-          const lockedElement = id === undefined ? undefined : idFromInteger(id);
+          const isForeign = id !== undefined && references.foreignElements.has(id);
+          const lockedElement = isForeign ? idFromInteger(id) : undefined;
           answers.set(question, database?.onChangesetConflict?.({ ...conflict, txnId: txn.id, lockedElement }));
         }
         const answer = answers.get(question);

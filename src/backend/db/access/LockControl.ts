@@ -13,6 +13,8 @@ export interface LocksToAcquire {
 export interface LockControl {
   /** Whether a server keeps the locks. */
   readonly isServerBased: boolean;
+  /** With false, elements need no locks; only the schema lock may be used. */
+  readonly locksElements: boolean;
   holdsExclusiveLock(id: Id64String): boolean;
   holdsSharedLock(id: Id64String): boolean;
   /** Throws without the lock. `type` and `operation` say in words what it is needed for. */
@@ -74,6 +76,7 @@ export interface LockRecord {
 /** For a file that isn't shared: every lock counts as held. */
 export class NoLocks implements LockControl {
   readonly isServerBased = false;
+  readonly locksElements = false;
 
   holdsExclusiveLock(): boolean {
     return true;

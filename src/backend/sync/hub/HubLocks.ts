@@ -158,6 +158,13 @@ export class HubLocks {
     note("lastSharedReleaseChangesetIndex", "id IN (SELECT lockId FROM sharedLocks WHERE briefcaseId=?)");
   }
 
+  /** Has whoever locks one of these elements next pull a changeset first, also when nobody had a lock on it. */
+  noteChanges(elements: ReadonlySet<Id64String>, changesetIndex: number): void {
+    const sql = `INSERT INTO locks(id,level,lastExclusiveReleaseChangesetIndex) VALUES(?,${LockState.None},?)
+      ON CONFLICT(id) DO UPDATE SET lastExclusiveReleaseChangesetIndex=excluded.lastExclusiveReleaseChangesetIndex`;
+    for (const id of elements) this.db.write("can't update lock changeSetId", sql, idToInteger(id), changesetIndex);
+  }
+
   private releaseLock(id: Id64String, briefcaseId: number, changesetIndex: number): void {
     if (this.readLock(id)?.briefcaseId === briefcaseId) {
       this.updateLockExclusiveChangeset(id, changesetIndex);

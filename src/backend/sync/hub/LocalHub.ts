@@ -278,6 +278,7 @@ export class LocalHub {
         this.locks.checkChanges(changed, changeset.briefcaseId);
         this.insertChangeset(index, changeset);
         this.locks.noteChangeset(changeset.briefcaseId, index);
+        if (this.varnix.usesLocks) this.locks.noteChanges(changed, index);
         return index;
       });
     } catch (error) {

@@ -49,7 +49,7 @@ export class InstanceIds {
       saveLocalValue(this.connection, lastId, idFromInteger(this.last));
   }
 
-  /** Due when the file becomes another briefcase. */
+  /** Due when the file becomes another briefcase, or may have got instances of this one from elsewhere. */
   reset(): void {
     this.last = undefined;
   }
