@@ -42,6 +42,13 @@ interface QueuedEvent {
   readonly movement: XAndY;
 }
 
+/** By their numbers in `MouseEvent.button`. */
+const mouseButtons: ReadonlyMap<number, QoButton> = new Map([
+  [0, QoButton.Data],
+  [1, QoButton.Middle],
+  [2, QoButton.Reset],
+]);
+
 /** In milliseconds. */
 const longestMotionSnapInterval = 500;
 
@@ -226,8 +233,10 @@ export class ToolAdmin extends KeyboardInput {
   // The mouse
 
   private async onMouseButton(event: MouseEvent, viewport: ScreenViewport, isDown: boolean): Promise<void> {
+    // Others, such as "Back" and "Forward", mean nothing here.
+    const button = mouseButtons.get(event.button);
+    if (button === undefined) return;
     const point = getMousePosition(event, viewport);
-    const button = event.button === 1 ? QoButton.Middle : event.button === 2 ? QoButton.Reset : QoButton.Data;
     this.currentInputState.setKeyQualifiers(event);
     if (isDown) await this.onButtonDown(viewport, point, button, InputSource.Mouse, event.timeStamp);
     else await this.onButtonUp(viewport, point, button, InputSource.Mouse);

@@ -131,9 +131,20 @@ describe("masses", () => {
 
   test("several elements have one middle; what has no volume is skipped", async () => {
     const candidates = [insert([box]), insert([mesh]), insert([pipe])];
-    const { volume = 0 } = await db.getMassProperties({ operation: AccumulateVolumes, candidates });
-    expect(volume).toBeCloseTo(24 + 5 * Math.PI, 6);
+    const { volume = 0 } = await db.getMassProperties({
+      operation: AccumulateVolumes,
+      candidates: [...candidates, ...candidates],
+    });
+    expect(volume, "each counts once").toBeCloseTo(24 + 5 * Math.PI, 6);
     const nothing = await db.getMassProperties({ operation: AccumulateVolumes, candidates: [candidates[1]] });
     expect(nothing.status).toBe(CorvaneStatus.ERROR);
+  });
+
+  test("threads measure many saved elements in parts", async () => {
+    const candidates = Array.from({ length: 120 }, () => insert([box]));
+    db.saveChanges("boxes");
+    const { volume, centroid } = await db.getMassProperties({ operation: AccumulateVolumes, candidates });
+    expect(volume).toBeCloseTo(120 * 24, 6);
+    expect([centroid].flat()).toEqual([far + 2, 1.5, 1].map((value) => expect.closeTo(value, 4)));
   });
 });

@@ -347,7 +347,10 @@ export class Ferrix {
   showSnapSprite(): void {
     const snap = this.getCurrSnapDetail();
     if (!snap) return;
-    const { viewport, snapPoint } = snap;
+    const { viewport, snapPoint, hitPoint } = snap;
+    // A point that is too far away to be used would only mislead.
+    const distance = viewport.worldToView(snapPoint).distanceXY(viewport.worldToView(hitPoint));
+    if (!snap.isHot && distance > 2 * viewport.pixelsFromInches(this.settings.hotDistanceInches)) return;
     const name = snap.heat === SnapHeat.InRange ? "SnapCross" : "SnapUnfocused";
     this.cross.activate(`${ToolServices.publicPath}sprites/${name}.png`, viewport, snapPoint);
     if (snap.sprite) this.icon.activate(snap.sprite, viewport, snapPoint, besidePoint(viewport, snapPoint));

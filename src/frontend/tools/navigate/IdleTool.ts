@@ -76,6 +76,8 @@ export class IdleTool extends InteractiveTool {
   override async onKeyTransition(wentDown: boolean, event: KeyboardEvent): Promise<EventHandled> {
     const viewport = ToolServices.toolAdmin.cursorView ?? getSelectedView();
     if (!wentDown || !viewport || !ToolServices.toolAdmin.isFocusHome) return EventHandled.No;
+    // With Ctrl, these keys zoom the page.
+    if (event.ctrlKey || event.metaKey || event.altKey) return EventHandled.No;
     const animation = { animateFrustumChange: true, animationTime: ScreenViewport.animation.time.fast.milliseconds };
     const step = 0.2 * Math.min(viewport.viewRect.width, viewport.viewRect.height);
     const scroll = (x: number, y: number) => viewport.scroll({ x: x * step, y: y * step }, animation);

@@ -1,0 +1,97 @@
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { SnapMode } from "#common/rpc/model/SnapRequestProps.ts";
+import { VarnixApp } from "#frontend/app/VarnixApp.ts";
+import { Ferrix } from "#frontend/tools/locate/Ferrix.ts";
+import { showBoxes } from "#frontend/tools/testing/showBoxes.ts";
+import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
+import { Point3d } from "#geometry/foundation/Point3d.ts";
+import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
+
+let viewport: ScreenViewport;
+let close: () => Promise<void>;
+
+/** Snaps to surfaces, which needs no backend. */
+class SurfaceSnapping extends Ferrix {
+  override getActiveSnapModes(): SnapMode[] {
+    return [SnapMode.Nearest];
+  }
+}
+
+beforeAll(async () => {
+  // The top of the second box lies 5 m lower.
+  const boxes = { "0x21": [0, 0, 0], "0x22": [20, 0, -5] } as const;
+  ({ viewport, close } = await showBoxes(boxes, { ferrix: new SurfaceSnapping(), unitSystem: "metric" }));
+  await VarnixApp.quantityFormatter.whenInitialized;
+  await vi.waitUntil(() => VarnixApp.toolAdmin.activeTool?.toolId === "Select", { timeout: 20_000 });
+});
+afterAll(() => close());
+
+async function send(type: string, point: Point3d, button = 0): Promise<void> {
+  const { x, y } = viewport.worldToView(point);
+  const buttons = type === "mousedown" ? [1, 4, 2][button] : 0;
+  viewport.canvas.dispatchEvent(new MouseEvent(type, { bubbles: true, clientX: x, clientY: y, button, buttons }));
+  await VarnixApp.toolAdmin.processEvent();
+}
+
+async function click(point: Point3d, button = 0, ctrlKey = false): Promise<void> {
+  VarnixApp.toolAdmin.currentInputState.setKeyQualifiers(new MouseEvent("mousemove", { ctrlKey }));
+  for (const type of ["mousemove", "mousedown", "mouseup"]) await send(type, point, button);
+}
+
+/** Returns what a marker tells when the cursor is over it. */
+async function readMarker(point: Point3d): Promise<string[]> {
+  const rendered = new Promise<void>((resolve) => viewport.onRender.addOnce(() => resolve()));
+  viewport.invalidateDecorations();
+  await rendered;
+  await send("mousemove", Point3d.create(-4, -4, 0));
+  await send("mousemove", point);
+  const lines = viewport.vpDiv.querySelectorAll(".varnixjs-tooltip > div > div");
+  return Array.from(lines, ({ textContent }) => textContent ?? "");
+}
+
+const getNumber = (lines: readonly string[], name: string) =>
+  Number.parseFloat(lines.find((line) => line.includes(name))?.split(": ")[1] ?? "");
+
+const [high, low] = [Point3d.create(5, 5, 10), Point3d.create(25, 5, 5)];
+const middle = high.interpolate(0.5, low);
+
+test("a line tells its slope, and stays until people clear it", async () => {
+  await VarnixApp.tools.run("Measure.Distance");
+  await click(high);
+  await click(low);
+  await click(Point3d.create(15, -3, 0), 2);
+  await VarnixApp.toolAdmin.startDefaultTool();
+  const lines = await readMarker(middle);
+  expect(getNumber(lines, "Distance")).toBeCloseTo(Math.hypot(20, 5), 0);
+  expect(getNumber(lines, "Slope")).toBeCloseTo(-14, 0);
+  expect(getNumber(lines, "DeltaZ")).toBeCloseTo(-5, 1);
+  await VarnixApp.tools.run("Measure.Clear");
+  expect(await readMarker(middle)).toEqual([]);
+});
+
+test("lengths and areas are those of the model, whatever size the view shows it in", async () => {
+  viewport.view.modelDisplayTransformProvider = {
+    getModelDisplayTransform: () => Transform.createOriginAndMatrix(undefined, Matrix3d.createUniformScale(0.5)),
+  };
+  await new Promise(requestAnimationFrame);
+  await viewport.waitForSceneCompletion();
+  await VarnixApp.tools.run("Measure.Distance");
+  const [start, end] = [high, low].map((point) => Point3d.create(point.x / 2, point.y / 2, point.z / 2));
+  await click(start);
+  await click(end);
+  await click(Point3d.create(15, -3, 0), 2);
+  expect(getNumber(await readMarker(start.interpolate(0.5, end)), "Distance")).toBeCloseTo(Math.hypot(20, 5), 0);
+  await VarnixApp.tools.run("Measure.Clear");
+
+  await VarnixApp.tools.run("Measure.AreaByPoints");
+  for (const [x, y] of [
+    [0.5, 0.5],
+    [4.5, 0.5],
+    [4.5, 4.5],
+  ])
+    await click(Point3d.create(x, y, 5));
+  expect(getNumber(await readMarker(Point3d.create(2.5, 2.5, 5)), "Area")).toBeCloseTo(64, -1);
+  await VarnixApp.tools.run("Measure.Clear");
+  viewport.view.modelDisplayTransformProvider = undefined;
+});
