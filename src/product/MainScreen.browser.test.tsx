@@ -2,9 +2,9 @@ import axe from "axe-core";
 import { afterAll, beforeAll, describe, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
+import { QoEvent } from "#core/events/QoEvent.ts";
 import { LogLevel } from "#core/logging/LogLevel.ts";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
-import { SelectionSet } from "#frontend/connection/SelectionSet.ts";
 import { ThemeProvider } from "#ui/kit/theme/ThemeProvider.tsx";
 import { PropertyDataChangeEvent } from "#ui/property/grid/PropertyData.ts";
 import { createData, createRecord } from "#ui/property/testing/createTestData.ts";
@@ -39,31 +39,31 @@ const createScreen = (host: Partial<HostView>, model: Partial<ModelView> = {}, a
   </ThemeProvider>
 );
 
-/** A street of so many lamps. */
-function createStreet(elementCount: number, name = "Lamp"): ModelContents {
-  const describeLamp = (number: number) => ({
-    id: `0x${number.toString(16)}`,
-    name: `${name} ${number}`,
-    className: "Lamp",
-  });
-  // Nothing in the lists asks the selection for its connection.
-  const selection = new SelectionSet(undefined as never);
+/** A street of lamps of which one can select some. */
+function createStreet(name = "Street") {
+  let current = { count: 0, latest: 0 };
+  const onChanged = new QoEvent();
   const onDataChanged = new PropertyDataChangeEvent();
-  selection.onChanged.addListener(() => onDataChanged.raiseEvent());
-  return {
-    name: "Street",
-    selection,
-    properties: {
-      onDataChanged,
-      getData: async () =>
-        createData({ Lamp: [createRecord("Number", `No. ${Number([...selection.elements].at(-1))}`)] }),
+  const contents: ModelContents = {
+    name,
+    isEmpty: false,
+    selected: {
+      get current() {
+        return current;
+      },
+      onChanged,
+      properties: {
+        onDataChanged,
+        getData: async () => createData({ Lamp: [createRecord("Number", `No. ${current.latest}`)] }),
+      },
     },
-    locate: async (id) => ({ element: describeLamp(Number(id)), model: "0x1", index: Number(id) - 1 }),
-    models: [{ id: "0x1", name: "Lamps", elementCount }],
-    readElements: vi.fn(async (_model, offset: number, count: number) =>
-      Array.from({ length: Math.min(count, elementCount - offset) }, (_, i) => describeLamp(offset + i + 1)),
-    ),
   };
+  const select = (...numbers: readonly number[]) => {
+    current = { count: numbers.length, latest: numbers.at(-1) ?? 0 };
+    onChanged.raiseEvent();
+    onDataChanged.raiseEvent();
+  };
+  return { contents, select };
 }
 
 test.each([
@@ -72,7 +72,7 @@ test.each([
   ["both are gone", { rootFailure: "Gone", backendFailure: "Gone" }, "Lumaro doesn’t answer"],
 ])("%s: it says so, and the keyboard reaches the way out", async (_, failures, message) => {
   const onReload = vi.fn();
-  const screen = await render(createScreen(failures, { contents: createStreet(3) }, { onReload }));
+  const screen = await render(createScreen(failures, { contents: createStreet().contents }, { onReload }));
   await expect.element(screen.getByRole("alert")).toMatchTextContent(message);
   await userEvent.keyboard("{Tab}{Enter}");
   expect(onReload).toHaveBeenCalledOnce();
@@ -80,7 +80,7 @@ test.each([
 
 test("a panel is made wider by keys, and has that width the next time", async () => {
   await page.viewport(1200, 700);
-  const screen = createScreen({}, { contents: createStreet(3) });
+  const screen = createScreen({}, { contents: createStreet().contents });
   const getWidth = () => document.querySelector(".nz-standardLayout_leftPanel")?.clientWidth;
   const first = await render(screen, { wrapper: ThemeProvider });
   const border = first.getByRole("separator", { name: /Left panel/ });
@@ -97,47 +97,6 @@ test("a panel is made wider by keys, and has that width the next time", async ()
 });
 
 describe("a model", () => {
-  test("of 100,000 elements: only what is in view is drawn and read, and the keyboard reaches the last one", async () => {
-    await page.viewport(1000, 700);
-    const contents = createStreet(100_000);
-    const screen = await render(createScreen({}, { contents }));
-    await screen.getByRole("option", { name: "Lamp 2 Lamp" }).click();
-    await expect.element(screen.getByRole("treeitem", { name: /^Number/ })).toMatchTextContent("No. 2");
-    await userEvent.keyboard("{ArrowDown}");
-    await expect.element(screen.getByRole("treeitem", { name: /^Number/ })).toMatchTextContent("No. 3");
-    await userEvent.keyboard("{End}");
-    await expect.element(screen.getByRole("treeitem", { name: /^Number/ })).toMatchTextContent("No. 100000");
-    await expect.element(screen.getByRole("option", { name: "Lamp 100000 Lamp" })).toBeInViewport();
-    expect(document.activeElement).toBe(screen.getByRole("option", { name: "Lamp 100000 Lamp" }).element());
-    expect(screen.getByRole("option").elements().length).toBeLessThan(100);
-    expect(contents.readElements).toHaveBeenCalledTimes(2);
-  });
-
-  test("lets people select several elements, by Ctrl and Shift, also those that aren't drawn", async () => {
-    await page.viewport(1000, 700);
-    const contents = createStreet(1000);
-    const screen = await render(createScreen({}, { contents }));
-    const getSelected = () => [...contents.selection.elements].map(Number).sort((a, b) => a - b);
-    const lamp = (number: number) => screen.getByRole("option", { name: `Lamp ${number} Lamp`, exact: true });
-    await lamp(2).click();
-    await lamp(5).click({ modifiers: ["Control"] });
-    expect(getSelected()).toEqual([2, 5]);
-    await lamp(5).click({ modifiers: ["Control"] });
-    expect(getSelected()).toEqual([2]);
-    // The list stays where people are, though the properties show the lamp that is left.
-    await expect.element(screen.getByRole("treeitem", { name: /^Number/ })).toMatchTextContent("No. 2");
-    expect(document.activeElement).toBe(lamp(5).element());
-    await lamp(3).click({ modifiers: ["Shift"] });
-    await vi.waitFor(() => expect(getSelected()).toEqual([3, 4, 5]));
-    await expect.element(screen.getByRole("heading", { name: "3 elements" })).toBeVisible();
-    await userEvent.keyboard("{Shift>}{End}{/Shift}");
-    await vi.waitFor(() => expect(getSelected()).toEqual(Array.from({ length: 996 }, (_, i) => i + 5)));
-    contents.selection.replace("0x3e7");
-    await expect.element(lamp(999)).toBeInViewport();
-    await lamp(997).click({ modifiers: ["Shift"] });
-    await vi.waitFor(() => expect(getSelected()).toEqual([997, 998, 999]));
-  });
-
   test("that can't be opened says why, and is tried again", async () => {
     const onRetry = vi.fn();
     const screen = await render(createScreen({}, { failure: "The disk is full" }, { onRetry }));
@@ -149,48 +108,41 @@ describe("a model", () => {
   });
 
   test.each([
-    ["is being opened", {} as Partial<ModelView>, "Opening the model"],
-    ["is empty", { contents: { ...createStreet(0), models: [] } }, "The model is empty"],
-    ["has no elements", { contents: createStreet(0) }, "No elements"],
-    ["can't be listed", { contents: { ...createStreet(9), readElements: fail } }, "elements can’t be read: Gone"],
-    [
-      "can't be read",
-      { contents: { ...createStreet(9), properties: { onDataChanged: new PropertyDataChangeEvent(), getData: fail } } },
-      "properties can’t be read: Gone",
-    ],
-  ])("that %s: it says so", async (_, model, message) => {
+    ["is being opened", {}, "Opening the model"],
+    ["is empty", { contents: { ...createStreet().contents, isEmpty: true } }, "The model is empty"],
+  ])("that %s: it says so", async (_, model: Partial<ModelView>, message) => {
     const screen = await render(createScreen({}, model));
-    model.contents?.selection.replace("0x1");
     await expect.element(screen.getByText(message, { exact: false })).toBeVisible();
   });
 });
 
-async function fail(): Promise<never> {
-  throw new Error("Gone");
-}
-
-test("the lists and the properties follow a selection made elsewhere, and no late answer", async () => {
+test("the properties follow the selection, whatever comes late or fails", async () => {
   await page.viewport(1000, 700);
-  const contents = createStreet(1000);
+  const { contents, select } = createStreet();
   const slow = Promise.withResolvers<void>();
-  const { getData, onDataChanged } = contents.properties;
-  const getSlowData = async () => {
-    const data = getData();
-    if (contents.selection.has("0x2")) await slow.promise;
+  const { properties } = contents.selected;
+  const getData = async () => {
+    const { count } = contents.selected.current;
+    const data = await properties.getData();
+    if (count === 2) await slow.promise;
+    if (count === 3) throw new Error("Gone");
     return data;
   };
-  const held = { ...contents, properties: { onDataChanged, getData: getSlowData } };
-  const screen = await render(createScreen({}, { contents: held }));
-  held.selection.replace("0x2");
-  await expect.element(screen.getByRole("option", { selected: true })).toMatchTextContent("Lamp 2");
-  held.selection.replace("0x384");
-  await expect.element(screen.getByRole("treeitem", { name: /^Number/ })).toMatchTextContent("No. 900");
-  await expect.element(screen.getByRole("option", { name: "Lamp 900 Lamp" })).toBeInViewport();
+  const selected = Object.create(contents.selected, { properties: { value: { ...properties, getData } } });
+  const screen = await render(createScreen({}, { contents: { ...contents, selected } }));
+  await expect.element(screen.getByText("Click an element,", { exact: false })).toBeVisible();
+  const lampNumber = screen.getByRole("treeitem", { name: /^Number/ });
+  select(7);
+  await expect.element(lampNumber).toMatchTextContent("No. 7");
+  select(7, 8);
+  select(900);
   slow.resolve();
   await slow.promise;
-  await expect.element(screen.getByRole("treeitem", { name: /^Number/ })).toMatchTextContent("No. 900");
-  held.selection.emptyAll();
-  await expect.element(screen.getByText("Click an element,", { exact: false })).toBeVisible();
+  await expect.element(lampNumber).toMatchTextContent("No. 900");
+  select(1, 2, 3);
+  await expect.element(screen.getByText("properties can’t be read: Gone", { exact: false })).toBeVisible();
+  select(1, 2, 3, 4);
+  await expect.element(screen.getByRole("heading", { name: "4 elements" })).toBeVisible();
 });
 
 test("the log follows its end, and leaves a reader in peace who has scrolled up", async () => {
@@ -217,7 +169,7 @@ test.each([360, 1000])("nothing is wider than a window of %i pixels, however lon
   const word = "lamp".repeat(100);
   const root = { title: word, profileName: word, environment: "production", logLevel: "Info" } as const;
   const host = { root, rootFailure: word, logRecords: createRecords(3, word) };
-  const screen = await render(createScreen(host, { contents: createStreet(3, word), failure: word }));
+  const screen = await render(createScreen(host, { contents: createStreet(word).contents, failure: word }));
   const status = screen.getByRole("toolbar", { name: "Status" });
   await expect.element(status).toBeVisible();
   // In a narrow window the field is behind this one.
@@ -234,14 +186,14 @@ test.each([
   ["dark", true],
 ] as const)("screen readers and weak eyes find their way: %s, high contrast %s", async (theme, highContrast) => {
   await page.viewport(1000, 700);
-  const contents = createStreet(30);
+  const { contents, select } = createStreet();
   const host = { isOnline: true, logRecords: createRecords(3) };
   const screen = await render(
     <ThemeProvider theme={theme} themeOptions={{ highContrast, applyBackground: true }}>
       {createScreen(host, { contents })}
     </ThemeProvider>,
   );
-  contents.selection.replace("0x2");
+  select(2);
   await screen.getByRole("button", { name: "Log" }).click();
   await expect.element(screen.getByRole("treeitem", { name: /^Number/ }).first()).toBeVisible();
   const { violations } = await axe.run(document.querySelector(".screen") ?? document);

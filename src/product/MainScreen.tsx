@@ -11,7 +11,6 @@ import { HostLog } from "./host/HostLog.tsx";
 import type { HostView } from "./host/useHost.ts";
 import { useLog } from "./host/useLog.ts";
 import type { ModelView } from "./model/useModel.ts";
-import { useSelectedElement } from "./model/useSelectedElement.ts";
 import { text } from "./texts.ts";
 import { CommandField } from "./viewer/CommandField.tsx";
 import { ScreenSwitch } from "./viewer/ScreenSwitch.tsx";
@@ -27,8 +26,7 @@ export interface MainScreenProps {
 
 /** The window: which model is open, the screens to work on it, and how the host is doing. */
 export function MainScreen({ host, model: { fileName, contents, failure, onRetry }, onReload }: MainScreenProps) {
-  const selected = useSelectedElement(contents);
-  const hasContents = contents !== undefined && contents.models.length > 0;
+  const hasContents = contents !== undefined && !contents.isEmpty;
   const silent = getSilentPart(host);
   const log = useLog(hasContents);
 
@@ -77,7 +75,7 @@ export function MainScreen({ host, model: { fileName, contents, failure, onRetry
           )}
         </div>
         {hasContents ? (
-          <Workspace contents={contents} selected={selected} />
+          <Workspace contents={contents} />
         ) : (
           <main className="waiting">
             {failure === undefined && !contents && <ProgressRadial aria-hidden />}

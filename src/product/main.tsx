@@ -44,6 +44,7 @@ const [
   { initializePropertyValueRenderers },
   { UiComponents },
   { UiVarnixComponents },
+  { TreeWidget },
 ] = await Promise.all([
   import("./account/cloudClients.ts"),
   import("./App.tsx"),
@@ -59,6 +60,7 @@ const [
   import("#features/presentation/properties/InstanceKeyValueRenderer.tsx"),
   import("#ui/property/UiComponents.ts"),
   import("#ui/property/UiVarnixComponents.ts"),
+  import("#features/panels/treeWidgetTexts.ts"),
   loading,
 ]);
 const localization = expectDefined(DaxelLumaroLocalization.instance, "The page has no texts");
@@ -78,7 +80,8 @@ await VarnixApp.startup({
 exposeForE2eTest({ VarnixApp, IpcApp });
 // Until their texts are loaded they speak English.
 UiFramework.initialize().catch(UnexpectedErrors.handle);
-for (const kit of [UiComponents, UiVarnixComponents]) kit.initialize(localization).catch(UnexpectedErrors.handle);
+for (const kit of [UiComponents, UiVarnixComponents, TreeWidget])
+  kit.initialize(localization).catch(UnexpectedErrors.handle);
 // Its texts may come after the screens.
 Presentation.initialize({ activeLocale: windowSettings.language }).catch(UnexpectedErrors.handle);
 initializePropertyValueRenderers().catch(UnexpectedErrors.handle);

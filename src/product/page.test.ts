@@ -38,8 +38,7 @@ test("it follows the connectivity", async () => {
 
 test("it shows the models, their elements, and the properties of the one that is clicked", async () => {
   await waitForText("Sample building");
-  await click("Services");
-  await waitForText("elements");
+  for (const name of ["Services", "Pipes", "Cold main 0"]) await open(name);
   await click("Cold branch 0.1");
   await waitForText("Copper");
   const properties = await host.page.evaluate(`Object.fromEntries(
@@ -64,7 +63,7 @@ test("it shows the models, their elements, and the properties of the one that is
 
 test("it saves a new name that people give an element, and they can take that back", async () => {
   const isListed = (name: string) =>
-    `Array.from(document.querySelectorAll("[role=option]")).some(({ textContent }) => textContent.startsWith("${name}"))`;
+    `Array.from(document.querySelectorAll("[role=treeitem]")).some(({ textContent }) => textContent.startsWith("${name}"))`;
   const waitUntil = (expression: string) =>
     vi.waitFor(async () => expect(await host.page.evaluate(expression)).toBe(true));
   await host.page.evaluate(`Array.from(document.querySelectorAll(".components-editable-value"))
@@ -170,10 +169,17 @@ test("it tells when the backend is gone", async () => {
   await host.exited;
 });
 
+/** Opens a node of the tree, as soon as there is one with this name. */
+async function open(name: string): Promise<void> {
+  await waitForText(name);
+  await host.page.evaluate(`Array.from(document.querySelectorAll("[role=treeitem]"))
+    .find(({ textContent }) => textContent.startsWith(${JSON.stringify(name)})).querySelector("button").click()`);
+}
+
 /** Clicks the row or the button that begins with this text, as soon as there is one. */
 async function click(text: string): Promise<void> {
   await waitForText(text);
-  await host.page.evaluate(`Array.from(document.querySelectorAll("[role=option], [role=menuitem], button"))
+  await host.page.evaluate(`Array.from(document.querySelectorAll("[role=treeitem], [role=menuitem], button"))
     .find(({ textContent }) => textContent.startsWith(${JSON.stringify(text)})).click()`);
 }
 

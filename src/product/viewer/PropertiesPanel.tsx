@@ -1,8 +1,9 @@
+import { useCallback, useSyncExternalStore } from "react";
 import { UnifiedSelectionStorageContext } from "#features/presentation/selection/UnifiedSelectionContext.tsx";
 import { getUnifiedSelectionStorage } from "#features/presentation/selection/unifiedSelection.ts";
 import { describeFailure } from "#product/logging/reportFailure.ts";
 import type { ModelContents } from "#product/model/ModelContents.ts";
-import { maxElementsWithProperties } from "#product/model/selectedProperties.ts";
+import { maxElementsWithProperties } from "#product/model/SelectedElements.ts";
 import { text } from "#product/texts.ts";
 import { useContainerWidth } from "#ui/kit/foundation/elementHooks.ts";
 import { FailureGuard } from "#ui/kit/frame/FailureGuard.tsx";
@@ -23,12 +24,17 @@ const pageSelection = { storage: getUnifiedSelectionStorage() };
 
 /** What is known of the selected elements. What differs between them is marked. */
 export function PropertiesPanel() {
-  const { contents, selected } = useOpenModel();
-  const { count, place } = selected;
+  const contents = useOpenModel();
+  const { selected } = contents;
+  const current = useSyncExternalStore(
+    useCallback((onChange) => selected.onChanged.addListener(onChange), [selected]),
+    () => selected.current,
+  );
+  const { count } = current;
   if (count === 0) return <p className="hint">{text("properties.hint")}</p>;
   if (count > maxElementsWithProperties) return <p className="hint">{text("properties.tooMany", { count })}</p>;
   return (
-    <FailureGuard resetKey={place} fallback={renderFailure}>
+    <FailureGuard resetKey={current} fallback={renderFailure}>
       <UnifiedSelectionStorageContext value={pageSelection}>
         <VarnixConnectionContext value={contents.connection}>
           <EditorsRegistryProvider editors={editors}>
@@ -54,14 +60,14 @@ interface SelectedPropertiesProps {
 }
 
 function SelectedProperties({ contents, count }: SelectedPropertiesProps) {
-  const dataProvider = contents.properties;
+  const dataProvider = contents.selected.properties;
   const { value: data } = usePropertyData({ dataProvider });
   const [container, width] = useContainerWidth<HTMLDivElement>();
   const label = data && PropertyValueRendererManager.defaultManager.render(data.label);
   return (
     <div className="properties">
       <header>
-        <h3>{count > 1 ? text("elementCount", { count }) : label}</h3>
+        <h2>{count > 1 ? text("elementCount", { count }) : label}</h2>
         <p>{data?.description}</p>
       </header>
       <div ref={container} className="property-grid">

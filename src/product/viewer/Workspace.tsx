@@ -1,9 +1,6 @@
-import { useEffect, useMemo, useState } from "react";
-import type { Id64String } from "#core/ids/Id64.ts";
+import { useEffect } from "react";
 import { reportFailure } from "#product/logging/reportFailure.ts";
 import type { ModelContents } from "#product/model/ModelContents.ts";
-import { sortModels } from "#product/model/ModelList.tsx";
-import type { SelectedElement } from "#product/model/useSelectedElement.ts";
 import {
   StandardContentToolsUiItemsProvider,
   StandardNavigationToolsUiItemsProvider,
@@ -27,20 +24,13 @@ const features: PreviewFeatures = { widgetActionDropdown: { threshold: 3 }, cont
 
 export interface WorkspaceProps {
   readonly contents: ModelContents;
-  readonly selected: SelectedElement;
 }
 
 /** The screens in which people work on the open model. */
-export function Workspace({ contents, selected }: WorkspaceProps) {
-  const { reached } = selected;
-  const [listedId, listModel] = useState<Id64String>();
-  // The lists go where the selection is.
-  useEffect(() => reached && listModel(reached.model), [reached]);
-  const listedModel = contents.models.find(({ id }) => id === listedId) ?? sortModels(contents.models)[0];
-  const openModel = useMemo(() => ({ contents, selected, listedModel, listModel }), [contents, selected, listedModel]);
+export function Workspace({ contents }: WorkspaceProps) {
   useScreens(contents);
   return (
-    <OpenModelContext value={openModel}>
+    <OpenModelContext value={contents}>
       <MainViewProvider varnix={contents.connection}>
         <main className="workspace">
           <PreviewFeaturesProvider features={features}>

@@ -1,7 +1,7 @@
+import { ModelsTreeComponent } from "#features/panels/models/ModelsTreeComponent.tsx";
+import { getUnifiedSelectionStorage } from "#features/presentation/selection/unifiedSelection.ts";
 import { HostLog } from "#product/host/HostLog.tsx";
 import { logPanelId } from "#product/host/useLog.ts";
-import { ElementList } from "#product/model/ElementList.tsx";
-import { ModelList } from "#product/model/ModelList.tsx";
 import { text } from "#product/texts.ts";
 import { ViewSelector } from "#ui/framework/viewSelector/ViewSelector.tsx";
 import { SvgAngle, SvgInfo, SvgItem, SvgModel, SvgProcess } from "#ui/kit/icons/icons.tsx";
@@ -9,7 +9,6 @@ import { TrivecWidgetControl } from "#ui/popups/trivec/TrivecWidget.tsx";
 import { useActiveFrontstageDef } from "#ui/stage/frontstage/useActiveFrontstageDef.ts";
 import type { UiItemsProvider } from "#ui/stage/items/UiItemsProvider.ts";
 import { StagePanelLocation, StagePanelSection } from "#ui/stage/StagePanelLocation.ts";
-import { useActiveViewport } from "#ui/stage/state/activeViewport.ts";
 import { WidgetState } from "#ui/stage/WidgetState.ts";
 import { useOpenModel } from "./OpenModelContext.ts";
 import { PropertiesPanel } from "./PropertiesPanel.tsx";
@@ -28,7 +27,7 @@ export const workspacePanels: UiItemsProvider = {
       id: "lumaro:model",
       label: text("panels.model"),
       iconNode: <SvgModel />,
-      content: <ModelPanel />,
+      content: <ModelsTreeComponent selectionStorage={getUnifiedSelectionStorage()} />,
       defaultState: Open,
       layouts: { standard: { location: Left, section: Start } },
     },
@@ -69,25 +68,8 @@ export const workspacePanels: UiItemsProvider = {
   ],
 };
 
-/** The parts of the model, and the elements of one of them. */
-function ModelPanel() {
-  const { contents, selected, listedModel, listModel } = useOpenModel();
-  return (
-    <div className="workspace-panel model-panel">
-      <ModelList contents={contents} shown={listedModel} onShow={listModel} viewport={useActiveViewport()} />
-      <ElementList
-        key={listedModel.id}
-        contents={contents}
-        model={listedModel}
-        reached={selected.reached}
-        onSelect={selected.select}
-      />
-    </div>
-  );
-}
-
 function ViewsPanel() {
-  const { connection } = useOpenModel().contents;
+  const { connection } = useOpenModel();
   const isSpatial = useActiveFrontstageDef()?.id !== drawingsScreenId;
   return <ViewSelector varnix={connection} panelOnly searchBox={false} showSpatials={isSpatial} />;
 }

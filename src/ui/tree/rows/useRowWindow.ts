@@ -1,7 +1,7 @@
 import { type RefObject, useCallback, useLayoutEffect, useRef, useState } from "react";
 import { flushSync } from "react-dom";
-import { getWindow } from "#ui/kit/foundation/documents.ts";
 import { useLatestRef } from "#ui/kit/foundation/lifecycleHooks.ts";
+import { useOwnWindow } from "#ui/kit/theme/useOwnWindow.ts";
 import type { RowPlaces } from "./RowPlaces.ts";
 
 /** Rows in and around what is seen of a list, all included. `undefined` while there is nothing to see. */
@@ -22,6 +22,7 @@ export function useRowWindow(
 ): RenderedRowsRange | undefined {
   const [range, setRange] = useState<RenderedRowsRange>();
   const latest = useLatestRef(places);
+  const window = useOwnWindow();
   /** What the element had last. Asking it after a change would have the browser lay out the page at once. */
   const view = useRef({ scrollTop: 0, clientHeight: 0 });
   const update = useCallback(() => {
@@ -36,7 +37,7 @@ export function useRowWindow(
     };
     // In the same frame: it would show blank areas otherwise.
     const measureNow = () => flushSync(measure);
-    const observer = new (getWindow(element).ResizeObserver)(measureNow);
+    const observer = new window.ResizeObserver(measureNow);
     observer.observe(element);
     element.addEventListener("scroll", measureNow, { passive: true });
     measure();
@@ -44,7 +45,7 @@ export function useRowWindow(
       observer.disconnect();
       element.removeEventListener("scroll", measureNow);
     };
-  }, [scroller, update]);
+  }, [scroller, update, window]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: other rows are in view
   useLayoutEffect(update, [places, update]);
   return range && cutRange(range, places.count - 1);

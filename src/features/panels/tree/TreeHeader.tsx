@@ -1,0 +1,139 @@
+import type { ReactNode } from "react";
+import { useTreeWidgetTranslation } from "#features/panels/treeWidgetTexts.ts";
+import { SvgCaretDownSmall, SvgCaretUpSmall, SvgMore } from "#ui/kit/icons/icons.tsx";
+import { type ButtonSize, IconButton } from "#ui/kit/input/Button.tsx";
+import { DebouncedSearchBox } from "#ui/kit/input/SearchBox.tsx";
+import { DropdownMenu } from "#ui/kit/overlay/DropdownMenu.tsx";
+import { MenuItem } from "#ui/kit/overlay/MenuItem.tsx";
+import { formatNumber } from "./formatNumber.ts";
+import "./TreeHeader.css";
+
+export interface TreeHeaderButton {
+  readonly id: string;
+  readonly label: string;
+  readonly icon: ReactNode;
+  readonly isDisabled?: boolean;
+  /** For a switch, whether it is on. */
+  readonly isPressed?: boolean;
+  readonly onClick: () => void;
+}
+
+export interface HeaderFilteringProps {
+  readonly label: string;
+  readonly onFilterStart: (text: string) => void;
+  readonly onFilterClear: () => void;
+  readonly onSelectedChanged?: (index: number) => void;
+  /** `undefined` while nobody searches. */
+  readonly resultCount?: number;
+  /** Counted from 1. */
+  readonly selectedIndex?: number;
+  readonly isDisabled?: boolean;
+}
+
+export interface TreeHeaderProps {
+  readonly filteringProps?: HeaderFilteringProps;
+  /** Those that are shown as buttons. */
+  readonly buttons?: readonly TreeHeaderButton[];
+  /** Those that are in a menu. */
+  readonly menu?: readonly TreeHeaderButton[];
+  readonly density?: "default" | "enlarged";
+}
+
+/** What stands above a tree: a search, and buttons. */
+export function TreeHeader({ filteringProps, buttons = [], menu = [], density }: TreeHeaderProps) {
+  const { translate } = useTreeWidgetTranslation();
+  const size = density === "enlarged" ? "large" : undefined;
+  return (
+    <div className="tw-header">
+      <div className="tw-header-row">
+        {filteringProps && (
+          <DebouncedSearchBox
+            // A search ends when others take its place.
+            key={String(filteringProps.isDisabled)}
+            label={filteringProps.label}
+            size={size}
+            delay={500}
+            disabled={filteringProps.isDisabled}
+            className="tw-search"
+            onSearch={(text) => (text.trim() ? filteringProps.onFilterStart(text) : filteringProps.onFilterClear())}
+          />
+        )}
+        {buttons.map(({ id, label, icon, isDisabled, isPressed, onClick }) => (
+          <IconButton
+            key={id}
+            styleType="borderless"
+            size={size}
+            label={label}
+            disabled={isDisabled}
+            aria-pressed={isPressed}
+            onClick={onClick}
+          >
+            {icon}
+          </IconButton>
+        ))}
+        {menu.length > 0 && (
+          <DropdownMenu
+            placement="bottom-end"
+            menuItems={menu.map(({ id, label, icon, isDisabled, isPressed, onClick }) => (
+              <MenuItem key={id} startIcon={icon} disabled={isDisabled} isSelected={isPressed} onClick={onClick}>
+                {label}
+              </MenuItem>
+            ))}
+          >
+            <IconButton styleType="borderless" size={size} label={translate("header.dropdownMore")}>
+              <SvgMore />
+            </IconButton>
+          </DropdownMenu>
+        )}
+      </div>
+      {filteringProps?.resultCount !== undefined && (
+        <SearchResultStepper
+          selectedIndex={filteringProps.selectedIndex}
+          total={filteringProps.resultCount}
+          onStep={filteringProps.onSelectedChanged}
+          size={size}
+        />
+      )}
+    </div>
+  );
+}
+
+export interface SearchResultStepperProps {
+  /** Counted from 1. */
+  readonly selectedIndex?: number;
+  readonly total: number;
+  readonly onStep?: (index: number) => void;
+  readonly size?: ButtonSize;
+}
+
+/** Says how much was found, and leads from one result to the next. */
+export function SearchResultStepper({ selectedIndex = 1, total, onStep, size = "small" }: SearchResultStepperProps) {
+  const { translate } = useTreeWidgetTranslation();
+  if (total === 0) return null;
+  const step = (index: number) => index >= 1 && index <= total && onStep?.(index);
+  return (
+    <div className="tw-stepper">
+      <span role="status">
+        {translate("header.searchBox.results", { index: formatNumber(selectedIndex), total: formatNumber(total) })}
+      </span>
+      <IconButton
+        styleType="borderless"
+        size={size}
+        label={translate("header.searchBox.previous")}
+        aria-disabled={selectedIndex <= 1 || undefined}
+        onClick={() => step(selectedIndex - 1)}
+      >
+        <SvgCaretUpSmall />
+      </IconButton>
+      <IconButton
+        styleType="borderless"
+        size={size}
+        label={translate("header.searchBox.next")}
+        aria-disabled={selectedIndex >= total || undefined}
+        onClick={() => step(selectedIndex + 1)}
+      >
+        <SvgCaretDownSmall />
+      </IconButton>
+    </div>
+  );
+}

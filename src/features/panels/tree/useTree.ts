@@ -1,0 +1,64 @@
+import { useEffect, useMemo, useState } from "react";
+import type { HierarchyFilter, HierarchyProvider } from "#features/panels/hierarchy/HierarchyProvider.ts";
+import { useLatestRef } from "#ui/kit/foundation/lifecycleHooks.ts";
+import { listTreeRows, type TreeRow } from "./state/listTreeRows.ts";
+import { TreeActions, type TreeLoadListener } from "./state/TreeActions.ts";
+
+export interface UseTreeProps extends TreeLoadListener {
+  /** Makes what reads the tree. Another function has the tree read again; what is open stays open. */
+  readonly getHierarchyProvider: ((filtering?: HierarchyFilter) => HierarchyProvider) | undefined;
+  /** Shows only the ways to some nodes. Without it, the tree is again as people have left it. */
+  readonly filtering?: HierarchyFilter;
+}
+
+export interface TreeState {
+  readonly actions: TreeActions;
+  /** The nodes that people see; `undefined` until the first ones are there. */
+  readonly rows: readonly TreeRow[] | undefined;
+  readonly isLoading: boolean;
+}
+
+/** Holds the state of a tree. A search has a state of its own. */
+export function useTree({ getHierarchyProvider, filtering, ...listener }: UseTreeProps): TreeState {
+  const all = useTreeState(getHierarchyProvider, listener, "keep");
+  const getFilteredProvider = useMemo(
+    () => filtering && getHierarchyProvider && (() => getHierarchyProvider(filtering)),
+    [filtering, getHierarchyProvider],
+  );
+  const found = useTreeState(getFilteredProvider, listener, "discard");
+  // Until the hits are there, the tree stays as it was.
+  return filtering && found.rows ? found : all;
+}
+
+function useTreeState(
+  getProvider: (() => HierarchyProvider) | undefined,
+  listener: TreeLoadListener,
+  state: "keep" | "discard",
+): TreeState {
+  const latest = useLatestRef(listener);
+  const [actions] = useState(
+    () =>
+      new TreeActions((model) => setTree({ rows: listTreeRows(model), isLoading: model.rootNode.isLoading ?? false }), {
+        onLoad: (...args) => latest.current.onLoad?.(...args),
+        onHierarchyLimitExceeded: (args) => latest.current.onHierarchyLimitExceeded?.(args),
+        onHierarchyLoadError: (args) => latest.current.onHierarchyLoadError?.(args),
+      }),
+  );
+  const [tree, setTree] = useState<Omit<TreeState, "actions">>({ rows: undefined, isLoading: false });
+  useEffect(() => {
+    if (!getProvider) {
+      actions.clear();
+      return;
+    }
+    const provider = getProvider();
+    const stopListening = provider.hierarchyChanged.addListener(() => void actions.reloadTree());
+    actions.setHierarchyProvider(provider);
+    void actions.reloadTree({ state });
+    return () => {
+      stopListening();
+      actions.setHierarchyProvider(undefined);
+      provider[Symbol.dispose]();
+    };
+  }, [actions, getProvider, state]);
+  return useMemo(() => ({ ...tree, actions }), [tree, actions]);
+}

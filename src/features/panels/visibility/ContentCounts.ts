@@ -1,0 +1,234 @@
+import type { Id64String } from "#core/ids/Id64.ts";
+import {
+  createEntoSqlQueryExecutor,
+  type EntoSqlBinding,
+  type EntoSqlQueryDef,
+  type EntoSqlQueryExecutor,
+} from "#features/presentation/access/EntoSqlQueryExecutor.ts";
+import { formIdBindings } from "#features/presentation/access/formIdBindings.ts";
+import { genericExecuteQuery } from "#features/presentation/access/genericExecuteQuery.ts";
+import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
+
+/** Where an element belongs. */
+export interface ElementPlace {
+  readonly model: Id64String;
+  readonly category: Id64String;
+  readonly parent?: Id64String;
+}
+
+/** An element that is modelled in more detail, by a model of the same id. */
+export interface ModeledElement extends Omit<ElementPlace, "parent"> {
+  readonly id: Id64String;
+}
+
+const none: ReadonlyMap<Id64String, number> = new Map();
+
+/**
+ * What the models of a connection hold. Once loaded, it says at once how many elements belong to which model and
+ * category; of single elements it knows those that somebody has asked for. After a change of the model, load another one.
+ */
+export class ContentCounts {
+  /** By model and category. */
+  readonly counts: ReadonlyMap<Id64String, ReadonlyMap<Id64String, number>>;
+  readonly modeledElements: readonly ModeledElement[];
+  private readonly executor: EntoSqlQueryExecutor;
+  private readonly elementClass: string;
+  private readonly places = new Map<Id64String, ElementPlace | undefined>();
+  private readonly children = new Map<Id64String, readonly Id64String[]>();
+  private topCategories: Promise<ReadonlyMap<Id64String, ReadonlySet<Id64String>>> | undefined;
+  /** What is asked for together goes into one query. */
+  private nextPlaces: Batch | undefined;
+  private nextChildren: Batch | undefined;
+
+  private constructor(
+    executor: EntoSqlQueryExecutor,
+    elementClass: string,
+    counts: ContentCounts["counts"],
+    modeledElements: readonly ModeledElement[],
+  ) {
+    this.executor = executor;
+    this.elementClass = elementClass;
+    this.counts = counts;
+    this.modeledElements = modeledElements;
+  }
+
+  /** Counts the elements of a class, "Schema.Class". */
+  static async load(
+    varnix: Pick<VarnixConnection, "createQueryReader">,
+    elementClass = "FundoCore.GeometricElement3d",
+  ): Promise<ContentCounts> {
+    const executor = createEntoSqlQueryExecutor(varnix);
+    const counts = new Map<Id64String, Map<Id64String, number>>();
+    const readCounts = async () => {
+      const rows = readRows<[model: Id64String, category: Id64String, count: number]>(executor, {
+        entosql: `SELECT Model.Id, Category.Id, count(*) FROM ${elementClass} GROUP BY Model.Id, Category.Id`,
+      });
+      for await (const [model, category, count] of rows) {
+        const ofModel = counts.get(model);
+        if (ofModel) ofModel.set(category, count);
+        else counts.set(model, new Map([[category, count]]));
+      }
+    };
+    const modeledElements: ModeledElement[] = [];
+    const readModeledElements = async () => {
+      const rows = readRows<[id: Id64String, model: Id64String, category: Id64String]>(executor, {
+        entosql: `SELECT e.EntoInstanceId, e.Model.Id, e.Category.Id
+          FROM FundoCore.Model m JOIN ${elementClass} e ON e.EntoInstanceId = m.ModeledElement.Id
+          WHERE m.IsPrivate IS NOT TRUE
+            AND EXISTS (SELECT 1 FROM ${elementClass} c WHERE c.Model.Id = m.EntoInstanceId)`,
+      });
+      for await (const [id, model, category] of rows) modeledElements.push({ id, model, category });
+    };
+    await Promise.all([readCounts(), readModeledElements()]);
+    return new ContentCounts(executor, elementClass, counts, modeledElements);
+  }
+
+  countsByCategory(model: Id64String): ReadonlyMap<Id64String, number> {
+    return this.counts.get(model) ?? none;
+  }
+
+  countElements(model: Id64String): number {
+    return this.countsByCategory(model)
+      .values()
+      .reduce((sum, count) => sum + count, 0);
+  }
+
+  /** The models with elements of a category. */
+  modelsWith(category: Id64String): Set<Id64String> {
+    const models = this.counts.entries().filter(([, categories]) => categories.has(category));
+    return new Set(models.map(([model]) => model));
+  }
+
+  /** The categories of the elements in each model that are no parts of others. */
+  loadTopCategories(): Promise<ReadonlyMap<Id64String, ReadonlySet<Id64String>>> {
+    this.topCategories ??= this.readTopCategories();
+    return this.topCategories;
+  }
+
+  /** `undefined` for an element that `loadPlaces` hasn't found, or that isn't of the class. */
+  getPlace(element: Id64String): ElementPlace | undefined {
+    return this.places.get(element);
+  }
+
+  /** Returns the category of the topmost element that an element is part of. */
+  getRootCategory(element: Id64String): Id64String | undefined {
+    let place = this.places.get(element);
+    while (place?.parent !== undefined) place = this.places.get(place.parent) ?? { ...place, parent: undefined };
+    return place?.category;
+  }
+
+  /** Learns where elements are, with all that they are parts of. `undefined` when that is known already. */
+  loadPlaces(elements: Iterable<Id64String>): Promise<void> | undefined {
+    const missing: Id64String[] = [];
+    for (const element of elements) {
+      let id: Id64String | undefined = element;
+      while (id !== undefined && this.places.has(id)) id = this.places.get(id)?.parent;
+      if (id !== undefined) missing.push(id);
+    }
+    if (missing.length === 0) return undefined;
+    this.nextPlaces ??= new Batch((ids) => {
+      this.nextPlaces = undefined;
+      return this.readPlaces(ids);
+    });
+    return this.nextPlaces.add(missing);
+  }
+
+  /** `undefined` for an element that `loadChildren` hasn't come to. */
+  getChildren(element: Id64String): readonly Id64String[] | undefined {
+    return this.children.get(element);
+  }
+
+  /** Learns what elements consist of, down to the last part. `undefined` when that is known already. */
+  loadChildren(elements: Iterable<Id64String>): Promise<void> | undefined {
+    const missing = [...elements].filter((id) => !this.children.has(id));
+    if (missing.length === 0) return undefined;
+    this.nextChildren ??= new Batch((ids) => {
+      this.nextChildren = undefined;
+      return this.readChildren(ids);
+    });
+    return this.nextChildren.add(missing);
+  }
+
+  /** All parts of an element whose children are loaded. */
+  *iterateBelow(element: Id64String): Generator<Id64String, void, undefined> {
+    for (const child of this.children.get(element) ?? []) {
+      yield child;
+      yield* this.iterateBelow(child);
+    }
+  }
+
+  private async readTopCategories(): Promise<Map<Id64String, Set<Id64String>>> {
+    const byModel = new Map<Id64String, Set<Id64String>>();
+    const rows = readRows<[model: Id64String, category: Id64String]>(this.executor, {
+      entosql: `SELECT DISTINCT Model.Id, Category.Id FROM ${this.elementClass} WHERE Parent.Id IS NULL`,
+    });
+    for await (const [model, category] of rows)
+      byModel.set(model, (byModel.get(model) ?? new Set<Id64String>()).add(category));
+    return byModel;
+  }
+
+  private async readPlaces(ids: ReadonlySet<Id64String>): Promise<void> {
+    const parents = new Set<Id64String>();
+    const bindings: EntoSqlBinding[] = [];
+    const entosql = `SELECT EntoInstanceId, Model.Id, Category.Id, Parent.Id FROM ${this.elementClass}
+      WHERE ${formIdBindings("EntoInstanceId", new Set(ids), bindings)}`;
+    for await (const [id, model, category, parent] of readRows<PlaceRow>(this.executor, { entosql, bindings })) {
+      this.notePlace(id, model, category, parent);
+      if (parent !== null) parents.add(parent);
+    }
+    // Nobody has to ask for the others again.
+    for (const id of ids) if (!this.places.has(id)) this.places.set(id, undefined);
+    await this.loadPlaces(parents);
+  }
+
+  private async readChildren(ids: ReadonlySet<Id64String>): Promise<void> {
+    const bindings: EntoSqlBinding[] = [];
+    const isChild = formIdBindings("e.Parent.Id", new Set(ids), bindings);
+    const columns = "e.EntoInstanceId, e.Model.Id, e.Category.Id, e.Parent.Id";
+    const query: EntoSqlQueryDef = {
+      ctes: [
+        `Part(Id, Model, Category, Parent) AS (
+          SELECT ${columns} FROM ${this.elementClass} e WHERE ${isChild}
+          UNION ALL SELECT ${columns} FROM Part p JOIN ${this.elementClass} e ON e.Parent.Id = p.Id)`,
+      ],
+      entosql: "SELECT Id, Model, Category, Parent FROM Part",
+      bindings,
+    };
+    const found = new Map<Id64String, Set<Id64String>>(Array.from(ids, (id) => [id, new Set()]));
+    for await (const [id, model, category, parent] of readRows<PlaceRow>(this.executor, query)) {
+      this.notePlace(id, model, category, parent);
+      if (!found.has(id)) found.set(id, new Set());
+      if (parent !== null) found.get(parent)?.add(id);
+    }
+    for (const [id, children] of found) this.children.set(id, [...children]);
+  }
+
+  private notePlace(id: Id64String, model: Id64String, category: Id64String, parent: Id64String | null): void {
+    if (!this.places.has(id)) this.places.set(id, { model, category, ...(parent !== null && { parent }) });
+  }
+}
+
+type PlaceRow = [id: Id64String, model: Id64String, category: Id64String, parent: Id64String | null];
+
+function readRows<Row extends readonly unknown[]>(
+  queryExecutor: EntoSqlQueryExecutor,
+  query: EntoSqlQueryDef,
+): AsyncGenerator<Row, void, undefined> {
+  const parseQueryRow = (row: object) => row as Row;
+  return genericExecuteQuery({ queryExecutor, query, config: { rowFormat: "Indexes" }, parseQueryRow });
+}
+
+/** Collects what is asked for until the next turn. */
+class Batch {
+  private readonly ids = new Set<Id64String>();
+  private readonly done: Promise<void>;
+
+  constructor(read: (ids: ReadonlySet<Id64String>) => Promise<void>) {
+    this.done = Promise.resolve().then(() => read(this.ids));
+  }
+
+  add(ids: Iterable<Id64String>): Promise<void> {
+    for (const id of ids) this.ids.add(id);
+    return this.done;
+  }
+}

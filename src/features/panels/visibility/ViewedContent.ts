@@ -1,0 +1,143 @@
+import { QoEvent } from "#core/events/QoEvent.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
+import { PerModelCategoryVisibility } from "#frontend/viewport/PerModelCategoryVisibility.ts";
+import type { Viewport } from "#frontend/viewport/Viewport.ts";
+import type { ContentCounts } from "./ContentCounts.ts";
+import { mergeVisibilities, type Visibility } from "./VisibilityStatus.ts";
+
+/** How many elements a viewport treats unlike the rest of their category. */
+interface Exceptions {
+  neverDrawn: number;
+  /** Without those that are never drawn. */
+  alwaysDrawn: number;
+}
+
+interface ExceptionsByPlace {
+  /** By the category that the elements have, with that of their model: "model/category". */
+  readonly own: ReadonlyMap<string, Exceptions>;
+  /** Parts with another category than the element that they belong to, by that of the element. */
+  readonly parts: ReadonlyMap<string, Exceptions>;
+}
+
+const noExceptions: Exceptions = { neverDrawn: 0, alwaysDrawn: 0 };
+
+/**
+ * What a viewport shows of models, categories and elements. Once `prepare` has nothing to wait for, it answers from
+ * memory, however large the model is.
+ */
+export class ViewedContent implements Disposable {
+  readonly viewport: Viewport;
+  readonly counts: ContentCounts;
+  /** Raised when answers may be others than before. */
+  readonly onChanged = new QoEvent();
+  private readonly removers: readonly (() => void)[];
+  private exceptions: ExceptionsByPlace | undefined;
+
+  constructor(viewport: Viewport, counts: ContentCounts) {
+    this.viewport = viewport;
+    this.counts = counts;
+    const tell = () => this.tellChange();
+    this.removers = [
+      viewport.onViewedModelsChanged,
+      viewport.onViewedCategoriesChanged,
+      viewport.onViewedCategoriesPerModelChanged,
+      viewport.onAlwaysDrawnChanged,
+      viewport.onNeverDrawnChanged,
+      viewport.onDisplayStyleChanged,
+      viewport.onChangeView,
+    ].map((event) => event.addListener(tell));
+  }
+
+  [Symbol.dispose](): void {
+    for (const remove of this.removers) remove();
+  }
+
+  /** Call this after changes of the viewport: it tells of them only with its next frame. */
+  tellChange(): void {
+    this.exceptions = undefined;
+    this.onChanged.raiseEvent();
+  }
+
+  /** Learns where the elements are that are always or never drawn. `undefined` when that is known. */
+  prepare(): Promise<void> | undefined {
+    const { alwaysDrawn, neverDrawn } = this.viewport;
+    if (this.exceptions || (!alwaysDrawn?.size && !neverDrawn?.size)) return undefined;
+    return this.counts.loadPlaces([...(alwaysDrawn ?? []), ...(neverDrawn ?? [])]);
+  }
+
+  getModelVisibility(model: Id64String): Visibility {
+    if (!this.viewport.viewsModel(model)) return "hidden";
+    const categories = this.counts.countsByCategory(model).keys();
+    const merged = mergeVisibilities(categories.map((category) => this.getCategoryVisibility(model, category)));
+    return merged === "empty" ? "visible" : merged;
+  }
+
+  /** Whether the elements of a category in a model are shown, with all that the topmost ones consist of. */
+  getCategoryVisibility(model: Id64String, category: Id64String): Visibility {
+    if (!this.viewport.viewsModel(model)) return "hidden";
+    const count = this.counts.countsByCategory(model).get(category) ?? 0;
+    const { own, parts } = this.getExceptions();
+    const key = `${model}/${category}`;
+    const { neverDrawn, alwaysDrawn } = own.get(key) ?? noExceptions;
+    const ofParts = parts.get(key) ?? noExceptions;
+    const display = this.getCategoryDisplay(model, category);
+    if (display === "partial") return neverDrawn === count ? "hidden" : alwaysDrawn === count ? "visible" : "partial";
+    const visibleCount = display === "visible" ? count - neverDrawn : alwaysDrawn;
+    if (visibleCount === 0 && count > 0) return ofParts.alwaysDrawn > 0 ? "partial" : "hidden";
+    return visibleCount < count || ofParts.neverDrawn > 0 ? "partial" : "visible";
+  }
+
+  /** Whether elements of a category are shown in a model that are neither always nor never drawn. */
+  getCategoryDisplay(model: Id64String, category: Id64String): Visibility {
+    const { viewport } = this;
+    if (!viewport.viewsModel(model) || viewport.isAlwaysDrawnExclusive) return "hidden";
+    const { Override } = PerModelCategoryVisibility;
+    const override = viewport.perModelCategoryVisibility.getOverride(model, category);
+    const isShown = override === Override.None ? viewport.view.viewsCategory(category) : override === Override.Show;
+    if (!isShown) return "hidden";
+    // Until they are loaded, nobody has hidden any.
+    const subCategories = viewport.varnix.subcategories.getSubCategories(category) ?? [];
+    const states = Array.from(subCategories, (id) => (viewport.isSubCategoryVisible(id) ? "visible" : "hidden"));
+    const merged = mergeVisibilities(states);
+    return merged === "empty" ? "visible" : merged;
+  }
+
+  /** Whether single elements are shown, without what they consist of. Their places must be known. */
+  *iterateElements(elements: Iterable<Id64String>): Generator<Visibility, void, undefined> {
+    const { neverDrawn, alwaysDrawn } = this.viewport;
+    const displays = new Map<string, Visibility>();
+    for (const id of elements) {
+      const place = this.counts.getPlace(id);
+      if (!place) continue;
+      const key = `${place.model}/${place.category}`;
+      const display = displays.get(key) ?? this.getCategoryDisplay(place.model, place.category);
+      displays.set(key, display);
+      if (!this.viewport.viewsModel(place.model) || neverDrawn?.has(id)) yield "hidden";
+      else yield alwaysDrawn?.has(id) ? "visible" : display;
+    }
+  }
+
+  private getExceptions(): ExceptionsByPlace {
+    if (this.exceptions) return this.exceptions;
+    const own = new Map<string, Exceptions>();
+    const parts = new Map<string, Exceptions>();
+    const count = (id: Id64String, kind: keyof Exceptions) => {
+      const place = this.counts.getPlace(id);
+      if (!place) return;
+      increase(own, `${place.model}/${place.category}`, kind);
+      const root = this.counts.getRootCategory(id);
+      if (root !== place.category) increase(parts, `${place.model}/${root}`, kind);
+    };
+    const { neverDrawn, alwaysDrawn } = this.viewport;
+    for (const id of neverDrawn ?? []) count(id, "neverDrawn");
+    for (const id of alwaysDrawn ?? []) if (!neverDrawn?.has(id)) count(id, "alwaysDrawn");
+    this.exceptions = { own, parts };
+    return this.exceptions;
+  }
+}
+
+function increase(exceptions: Map<string, Exceptions>, key: string, kind: keyof Exceptions): void {
+  const known = exceptions.get(key);
+  if (known) known[kind]++;
+  else exceptions.set(key, { ...noExceptions, [kind]: 1 });
+}

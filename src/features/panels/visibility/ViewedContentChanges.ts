@@ -1,0 +1,131 @@
+import type { Id64String } from "#core/ids/Id64.ts";
+import { PerModelCategoryVisibility } from "#frontend/viewport/PerModelCategoryVisibility.ts";
+import type { ViewedContent } from "./ViewedContent.ts";
+
+const { Override } = PerModelCategoryVisibility;
+
+/**
+ * Shows and hides models, categories and elements in a viewport, so that each is seen as asked, whatever the categories of
+ * the view say. `apply` sets what the viewport always and never draws; until then it keeps the sets as they were.
+ * The places of the elements must be known.
+ */
+export class ViewedContentChanges {
+  private readonly content: ViewedContent;
+  private readonly alwaysDrawn: Set<Id64String>;
+  private readonly neverDrawn: Set<Id64String>;
+  private hasDrawnChanged = false;
+  private isExclusive: boolean;
+
+  constructor(content: ViewedContent) {
+    const { viewport } = content;
+    this.content = content;
+    this.alwaysDrawn = new Set(viewport.alwaysDrawn);
+    this.neverDrawn = new Set(viewport.neverDrawn);
+    this.isExclusive = viewport.isAlwaysDrawnExclusive;
+  }
+
+  /** Resolves when models that weren't loaded are. */
+  async showModels(models: readonly Id64String[]): Promise<void> {
+    const { viewport, counts } = this.content;
+    this.removeAlwaysDrawnExclusive();
+    viewport.perModelCategoryVisibility.clearOverrides(models);
+    const loading = viewport.addViewedModels(models);
+    for (const model of models) this.changeCategories(model, [...counts.countsByCategory(model).keys()], true);
+    await loading;
+  }
+
+  /** Hides models, with all that models their elements in more detail. */
+  hideModels(models: readonly Id64String[]): void {
+    this.content.viewport.changeModelDisplay([...models], false);
+    const below = this.content.counts.modeledElements.filter(({ model }) => models.includes(model)).map(({ id }) => id);
+    if (below.length > 0) this.hideModels(below);
+  }
+
+  /** Changes categories in one model, with all that the topmost elements in them consist of. */
+  changeCategories(model: Id64String, categories: readonly Id64String[], isShown: boolean): void {
+    const { viewport, counts } = this.content;
+    if (isShown) {
+      this.removeAlwaysDrawnExclusive();
+      this.showEmptyModel(model);
+    }
+    this.setCategoryOverrides(model, categories, isShown);
+    if (isShown) viewport.updateSubCategories([...categories], true);
+    const changed = new Set(categories);
+    this.clearExceptions(model, (category, root) => changed.has(category) || (root !== undefined && changed.has(root)));
+    const below = counts.modeledElements.filter((element) => element.model === model && changed.has(element.category));
+    const models = below.map(({ id }) => id);
+    if (models.length === 0) return;
+    if (isShown) void this.showModels(models);
+    else this.hideModels(models);
+  }
+
+  /** Changes single elements, without what they consist of. */
+  changeElements(elements: Iterable<Id64String>, isShown: boolean): void {
+    const { counts } = this.content;
+    for (const id of elements) {
+      const place = counts.getPlace(id);
+      if (!place) continue;
+      if (isShown) this.showEmptyModel(place.model);
+      const display = this.isExclusive ? "hidden" : this.content.getCategoryDisplay(place.model, place.category);
+      const drawn = isShown ? this.alwaysDrawn : this.neverDrawn;
+      (isShown ? this.neverDrawn : this.alwaysDrawn).delete(id);
+      if (display !== (isShown ? "visible" : "hidden")) drawn.add(id);
+      this.hasDrawnChanged = true;
+    }
+  }
+
+  apply(): void {
+    const { viewport } = this.content;
+    if (this.hasDrawnChanged) {
+      viewport.setAlwaysDrawn(this.alwaysDrawn, this.isExclusive);
+      viewport.setNeverDrawn(this.neverDrawn);
+    }
+    this.content.tellChange();
+  }
+
+  /** Shows a model that wasn't shown without any of its elements. */
+  private showEmptyModel(model: Id64String): void {
+    const { viewport, counts } = this.content;
+    if (viewport.viewsModel(model)) return;
+    this.setCategoryOverrides(model, [...counts.countsByCategory(model).keys()], false);
+    for (const id of this.alwaysDrawn) if (counts.getPlace(id)?.model === model) this.alwaysDrawn.delete(id);
+    this.hasDrawnChanged = true;
+    void viewport.addViewedModels(model);
+  }
+
+  private setCategoryOverrides(model: Id64String, categories: readonly Id64String[], isShown: boolean): void {
+    const { view, perModelCategoryVisibility } = this.content.viewport;
+    const [same, other] = [true, false].map((isSame) =>
+      categories.filter((category) => (view.viewsCategory(category) === isShown) === isSame),
+    );
+    perModelCategoryVisibility.setOverride(model, same, Override.None);
+    perModelCategoryVisibility.setOverride(model, other, isShown ? Override.Show : Override.Hide);
+  }
+
+  private clearExceptions(
+    model: Id64String,
+    isMeant: (category: Id64String, rootCategory: Id64String | undefined) => boolean,
+  ): void {
+    const { counts } = this.content;
+    for (const drawn of [this.alwaysDrawn, this.neverDrawn])
+      for (const id of drawn) {
+        const place = counts.getPlace(id);
+        if (place?.model !== model || !isMeant(place.category, counts.getRootCategory(id))) continue;
+        drawn.delete(id);
+        this.hasDrawnChanged = true;
+      }
+  }
+
+  /** Has the viewport show the same elements as before, but so that others can be shown beside them. */
+  private removeAlwaysDrawnExclusive(): void {
+    if (!this.isExclusive) return;
+    const { viewport } = this.content;
+    this.isExclusive = false;
+    this.hasDrawnChanged = true;
+    // Those would come back otherwise.
+    for (const id of this.neverDrawn) this.alwaysDrawn.delete(id);
+    this.neverDrawn.clear();
+    viewport.perModelCategoryVisibility.clearOverrides();
+    viewport.changeCategoryDisplay([...viewport.view.categorySelector.categories], false);
+  }
+}

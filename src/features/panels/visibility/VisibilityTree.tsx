@@ -1,0 +1,159 @@
+import { type ReactNode, type Ref, useCallback, useEffect, useImperativeHandle, useMemo, useRef } from "react";
+import type { Id64String } from "#core/ids/Id64.ts";
+import type { HierarchyFilter, HierarchyProvider } from "#features/panels/hierarchy/HierarchyProvider.ts";
+import { formatNumber } from "#features/panels/tree/formatNumber.ts";
+import type { SelectionMode } from "#features/panels/tree/select/getSelectionAction.ts";
+import { useUnifiedTreeSelection } from "#features/panels/tree/select/useUnifiedTreeSelection.ts";
+import { isTreeModelHierarchyNode, type TreeModelHierarchyNode } from "#features/panels/tree/state/TreeModel.ts";
+import { TreeHeader, type TreeHeaderButton } from "#features/panels/tree/TreeHeader.tsx";
+import { TreeRenderer } from "#features/panels/tree/TreeRenderer.tsx";
+import { findLabelMatches, type TreeFiltering } from "#features/panels/tree/useFiltering.ts";
+import { type GetFilteredPaths, useHierarchyFilter } from "#features/panels/tree/useHierarchyFilter.ts";
+import { useTree } from "#features/panels/tree/useTree.ts";
+import type { SelectionStorage } from "#features/presentation/selection/SelectionStorage.ts";
+import { useOwnWindow } from "#ui/kit/theme/useOwnWindow.ts";
+import { HighlightedText } from "#ui/property/text/HighlightedText.tsx";
+import { DelayedSpinner } from "#ui/tree/Loader.tsx";
+import type { TreeRowsHandle } from "#ui/tree/rows/TreeRows.tsx";
+import { EyeButton } from "./EyeButton.tsx";
+import { useHierarchyVisibility } from "./useHierarchyVisibility.ts";
+import type { VisibilityHandler } from "./VisibilityHandler.ts";
+import "./VisibilityTree.css";
+
+export interface VisibilityTreeHandle {
+  /** Opens the way to a node, given by the ids of an instance in each node from the root on, and scrolls there. */
+  reveal(path: readonly Id64String[]): Promise<void>;
+}
+
+export interface VisibilityTreeProps {
+  readonly label: string;
+  readonly searchLabel: string;
+  /** `undefined` until it is known what the tree is about. */
+  readonly getHierarchyProvider: ((filtering?: HierarchyFilter) => HierarchyProvider) | undefined;
+  readonly createVisibilityHandler: (() => VisibilityHandler) | undefined;
+  readonly selectionStorage: SelectionStorage;
+  readonly selectionMode?: SelectionMode;
+  readonly search: TreeFiltering;
+  /** Leaves only some nodes in the tree: those that people look for, or others. */
+  readonly getFilteredPaths?: GetFilteredPaths;
+  readonly isSearchDisabled?: boolean;
+  readonly getNoDataMessage: (error: unknown) => ReactNode;
+  readonly onFilterChanged?: (filtering: HierarchyFilter | undefined) => void;
+  readonly buttons?: readonly TreeHeaderButton[];
+  readonly menu?: readonly TreeHeaderButton[];
+  readonly density?: "default" | "enlarged";
+  readonly ref?: Ref<VisibilityTreeHandle>;
+}
+
+/** A tree with a search above it, whose eyes say what the view shows, and change that. */
+export function VisibilityTree(props: VisibilityTreeProps) {
+  const { label, searchLabel, getHierarchyProvider, selectionStorage, selectionMode, search, onFilterChanged } = props;
+  const { filtering, error } = useHierarchyFilter(getHierarchyProvider && props.getFilteredPaths);
+  useEffect(() => onFilterChanged?.(filtering), [filtering, onFilterChanged]);
+  const tree = useTree({ getHierarchyProvider, filtering });
+  const { rows, actions } = tree;
+  const selection = useUnifiedTreeSelection({ sourceName: label, selectionStorage });
+  const { getStatus, changeVisibility } = useHierarchyVisibility(props.createVisibilityHandler);
+  const scroller = useRef<TreeRowsHandle>(null);
+  const window = useOwnWindow();
+
+  const isSearching = search.filter !== "" && !props.isSearchDisabled && filtering !== undefined;
+  const matches = useMemo(
+    () => (isSearching && rows ? findLabelMatches(rows, search.filter) : []),
+    [rows, isSearching, search.filter],
+  );
+  const active = matches[search.activeMatchIndex];
+  const activeRow = active?.rowIndex ?? -1;
+  useEffect(() => scroller.current?.scrollToRow(activeRow, "smart"), [activeRow]);
+
+  const latest = useRef(rows);
+  latest.current = rows;
+  const reveal = useCallback(
+    async (path: readonly Id64String[]) => {
+      const nodeId = await actions.revealNode(path);
+      // The rows are there with the next frame.
+      window.requestAnimationFrame(() => {
+        const index = latest.current?.findIndex(({ node }) => node.id === nodeId) ?? -1;
+        scroller.current?.scrollToRow(index, "smart");
+      });
+    },
+    [actions, window],
+  );
+  useImperativeHandle(props.ref, () => ({ reveal }), [reveal]);
+
+  /** The eye of a selected node stands for all that are selected. */
+  const change = (node: TreeModelHierarchyNode, isShown: boolean) => {
+    const selected = selection.isNodeSelected(node) ? (rows ?? []).map((row) => row.node) : [node];
+    const nodes = selected.filter(isTreeModelHierarchyNode);
+    changeVisibility(nodes.length > 1 ? nodes.filter(selection.isNodeSelected) : nodes, isShown);
+  };
+  const toggle = (node: TreeModelHierarchyNode) => {
+    const status = getStatus(node);
+    if (status && !status.isDisabled) change(node, status.state !== "visible");
+  };
+  const isEmpty = error !== undefined || rows?.length === 0 || filtering?.paths.length === 0;
+  return (
+    <div className="tw-tree-with-header">
+      <TreeHeader
+        density={props.density}
+        buttons={props.buttons}
+        menu={props.menu}
+        filteringProps={{
+          label: searchLabel,
+          onFilterStart: search.applyFilter,
+          onFilterClear: search.clearFilter,
+          onSelectedChanged: (index) => search.setActiveMatchIndex(index - 1),
+          resultCount: isSearching ? matches.length : undefined,
+          selectedIndex: search.activeMatchIndex + 1,
+          isDisabled: props.isSearchDisabled,
+        }}
+      />
+      {isEmpty ? (
+        <p className="tw-no-data" role="status">
+          {props.getNoDataMessage(error)}
+        </p>
+      ) : rows ? (
+        <TreeRenderer
+          ref={scroller}
+          label={label}
+          rows={rows}
+          actions={actions}
+          selection={selection}
+          selectionMode={selectionMode}
+          getIcon={({ nodeData }) => getIcon(nodeData)}
+          renderLabel={(node) => (
+            <HighlightedText
+              text={node.label}
+              searchText={isSearching ? search.filter : ""}
+              activeMatchIndex={active?.nodeId === node.id ? active.index : undefined}
+            />
+          )}
+          renderActions={(node) => (
+            <>
+              <NodeCount node={node} />
+              <EyeButton status={getStatus(node)} onChange={(isShown) => change(node, isShown)} />
+            </>
+          )}
+          onSpace={toggle}
+        />
+      ) : (
+        <div className="tw-no-data">
+          <DelayedSpinner />
+        </div>
+      )}
+    </div>
+  );
+}
+
+/** Says how many elements a node stands for that people can't count at a glance. */
+function NodeCount({ node: { nodeData } }: { readonly node: TreeModelHierarchyNode }) {
+  const count =
+    "groupedInstanceKeys" in nodeData ? nodeData.groupedInstanceKeys.length : nodeData.extendedData?.elementCount;
+  return typeof count === "number" && <span className="tw-count">{formatNumber(count)}</span>;
+}
+
+function getIcon(node: TreeModelHierarchyNode["nodeData"]): string {
+  if ("groupedInstanceKeys" in node) return "icon-ento-class";
+  const { imageId } = node.extendedData ?? {};
+  return typeof imageId === "string" ? imageId : "";
+}
