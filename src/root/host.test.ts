@@ -123,7 +123,11 @@ describe("the running host", { timeout }, () => {
     expect(await (await other).exited).toBe(0);
   });
 
-  test("a restart of the profile replaces backend and window", async () => {
+  test.each([
+    ["also one that doesn't respond", "SIGSTOP"],
+    ["once more", "SIGCONT"],
+  ])("a restart of the profile replaces backend and window, %s", async (_, signal) => {
+    process.kill((await host.getProcessIds()).backend, signal);
     const before = await host.getProcessIds();
     // The page may be gone before it gets the answer.
     await host.callRoot("restartProfile", { showShellDialog: false }).catch(() => {});

@@ -110,6 +110,9 @@ test("the hub gets one new checkpoint when many changesets have come since the l
   const checkpoint = await checkpointAt(1);
   const file = await hub.findCheckpointFile(checkpoint);
   expect(CheckpointManager.verifyCheckpoint(checkpoint, file ?? "")).toBe(true);
+  // The next push looks again.
+  await push("3");
+  await vi.waitFor(async () => expect(await hub.queryCheckpoints({ varnixId })).toEqual([0, 1, 3]), 20_000);
 });
 
 test("checkpoints in cloud containers are opened there, or downloaded", async () => {

@@ -99,6 +99,11 @@ describe("two people with a briefcase each", () => {
     await ann.locks.acquireLocks({ exclusive: wall });
     await expect(ben.locks.acquireLocks({ exclusive: wall })).rejects.toThrow("Locked by Ann");
     rename(ann, wall, "Ann's wall");
+    // Nor may others delete what an element is a part of.
+    const [child] = ann.queryEntityIds({ from: "FundoCore.PhysicalElement", where: "Parent.Id IS NOT NULL", limit: 1 });
+    const parent = ann.elements.getElementProps(child).parent?.id ?? "";
+    await ann.locks.acquireLocks({ exclusive: child });
+    await expect(ben.locks.acquireLocks({ exclusive: parent })).rejects.toThrow("Locked by Ann");
     // What was undone changes nothing for others.
     await ann.txns.reverseTxns(1);
     await ben.locks.acquireLocks({ exclusive: wall });
@@ -282,6 +287,22 @@ describe("two people with a briefcase each", () => {
     expect([label(ben, wall), label(ben, subject)]).toEqual(["Second", "Mine"]);
     expect(() => rename(ann, subject, "Still mine")).toThrow("exclusive lock required");
     await ben.locks.acquireLocks({ exclusive: [wall, subject] });
+  });
+
+  test("undo in vain while the locks of a push go back", async () => {
+    const wall = findPart(ann, "Wall 0.1");
+    await ann.locks.acquireLocks({ exclusive: wall });
+    rename(ann, wall, "Pushed");
+    const { hub } = shared;
+    hostState.hubAccess = Object.assign(Object.create(hub) as HubAccess, {
+      releaseAllLocks: async (arg: Parameters<HubAccess["releaseAllLocks"]>[0]) => {
+        hostState.hubAccess = hub;
+        await hub.releaseAllLocks(arg);
+        ann.nativeDb.txns.reverseTxns(1);
+      },
+    });
+    await push(ann);
+    expect([label(ann, wall), ann.changeset.index]).toEqual(["Pushed", 1]);
   });
 
   test("keep what has taken the place of a change during its push", async () => {

@@ -1,5 +1,6 @@
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import type { GeometricModelProps } from "#common/element/ModelProps.ts";
 import { IpcApp } from "#frontend/services/IpcApp.ts";
 import { BackendUnderTest } from "#testing/BackendUnderTest.ts";
 import { createEditedBriefcase } from "#testing/createEditedBriefcase.ts";
@@ -77,6 +78,15 @@ test("views are told of models that look different after undo, also when only a 
   expect(told).toEqual([ids, [structure.id]]);
   // The views go on with them.
   expect(model.models.filterLoaded(ids)).toBeUndefined();
+
+  // What couldn't be read after one change is read after the next.
+  const failing = vi.spyOn(model.models, "getProps").mockRejectedValueOnce(new Error("no answer"));
+  await model.txns.reinstateTxnAsync();
+  await vi.waitUntil(() => failing.mock.settledResults[0]?.type === "rejected", { timeout: 20_000 });
+  await model.txns.reinstateTxnAsync();
+  await vi.waitUntil(() => told.length === 3, { timeout: 20_000 });
+  const [{ geometryGuid }] = (await model.models.getProps(ids[0])) as GeometricModelProps[];
+  expect(model.models.getLoaded(ids[0])?.asGeometricModel?.geometryGuid).toBe(geometryGuid);
   await model.close();
 });
 

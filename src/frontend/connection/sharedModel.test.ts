@@ -46,6 +46,13 @@ test("what one host pushes reaches the page of another, which can also look at e
 
   // Nothing has changed here, so there is nothing to push.
   expect(await model.pushChanges("Nothing")).toEqual(model.changeset);
+  const invoke = vi.spyOn(backend.ipc, "invoke");
+  const cancellation = new AbortController();
+  const pushing = model.pushChanges("Cancelled", { abortSignal: cancellation.signal });
+  cancellation.abort();
+  await pushing;
+  expect(invoke.mock.calls.map(([, method]) => method)).toContain("cancelPushChangesRequest");
+  invoke.mockRestore();
   await backend.methods.releaseAllLocks(model.key);
   await model.close();
   await backend.methods.deleteBriefcase(varnixId);

@@ -4,16 +4,18 @@ import { mkdtempSync, readdirSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
-import { afterEach, beforeEach, describe, expect, test } from "vitest";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { DbResult } from "#core/database/DbResult.ts";
 import { OpenMode } from "#core/database/OpenMode.ts";
 import { SQLiteDb } from "#native/sqlite/SQLiteDb.ts";
 import { CloudCache } from "./CloudCache.ts";
 import { CloudContainer } from "./CloudContainer.ts";
 import { CloudPrefetch } from "./CloudPrefetch.ts";
+import { ContainerToken } from "./ContainerToken.ts";
 import { FolderStorage } from "./FolderStorage.ts";
 import { countedDb, raiseCount } from "./testing/countTogether.ts";
 import { serveObjects } from "./testing/serveObjects.ts";
+import { WriteLock } from "./WriteLock.ts";
 
 const blockSize = 4096;
 let folder: string;
@@ -242,6 +244,35 @@ test("one process at a time has a cache folder, which keeps to its size", async 
   cache.destroy();
   new CloudCache({ name: "c", rootDir: folder }).destroy();
   expect(() => new CloudCache({ name: "d", rootDir: folder, cacheSize: "much" })).toThrow("50G");
+});
+
+describe("after a while", () => {
+  beforeEach(() => void vi.useFakeTimers({ toFake: ["Date", "setInterval", "clearInterval"] }));
+  afterEach(() => void vi.useRealTimers());
+
+  test("a write lock is still held by whoever goes on writing", async () => {
+    const storage = new FolderStorage(folder);
+    const lock = new WriteLock(storage);
+    await lock.acquire("Ann");
+    for (let minute = 0; minute < 10; minute++) {
+      const before = await storage.readRecord("lock");
+      vi.advanceTimersByTime(60_000);
+      for (let i = 0; i < 1000 && (await storage.readRecord("lock"))?.state === before?.state; i++);
+    }
+    await expect(new WriteLock(storage).acquire("Ben")).rejects.toThrow("locked by Ann");
+    await lock.release();
+  });
+
+  test("a container has a new token, each time that the last one is old", async () => {
+    let count = 0;
+    const token = new ContainerToken({ accessToken: "0", tokenRefreshSeconds: 60, tokenFn: async () => `${++count}` });
+    const tokens: string[] = [];
+    for (let i = 0; i < 3; i++) {
+      tokens.push(await token.getFresh());
+      vi.advanceTimersByTime(61_000);
+    }
+    expect(tokens).toEqual(["0", "1", "2"]);
+  });
 });
 
 test("of several who change a record, the first one wins, and nobody who knew an old state", async () => {

@@ -26,6 +26,15 @@ function listen(txns: TxnListener): void {
   db.setVarnixDb({ getJsClass: () => ({}), txns });
 }
 
+/** The ids of the rows that the last transaction has updated, with whether each change only followed others. */
+function readMarks(): unknown[] {
+  const reader = new ChangedRowReader();
+  reader.openTxn(db, db.txns.store.readAll(false).at(-1)?.id ?? "");
+  const marks: unknown[] = [];
+  while (reader.step()) marks.push([reader.getOldValue(reader.primaryKeyColumns[0]), reader.isIndirect]);
+  return marks.sort();
+}
+
 describe("transactions", () => {
   test("go back and forth through every state, with schemas and the spatial index", () => {
     const steps: (() => void)[] = [
@@ -172,6 +181,20 @@ describe("transactions", () => {
       ["before undo"],
       ["applied", model, ...undone],
       ["after undo"],
+    ]);
+  });
+
+  test("tell what somebody has changed from what only followed, also where a row has both", () => {
+    for (const id of [0x100, 0x101]) insertPart(db, id, id);
+    db.saveChanges();
+    renamePart(db, 0x100, "by hand");
+    db.setTxnMode("indirect");
+    for (const id of [0x100, 0x101]) renamePart(db, id, "followed");
+    db.setTxnMode("direct");
+    db.saveChanges();
+    expect(readMarks()).toEqual([
+      [0x100n, false],
+      [0x101n, true],
     ]);
   });
 
@@ -380,11 +403,7 @@ describe("transactions", () => {
         ...["0x100 drives 0x102", "inputs 0x102", "outputs 0x102"],
         ...["0x101 drives 0x103", "0x102 drives 0x103", "inputs 0x103"],
       ]);
-      const reader = new ChangedRowReader();
-      reader.openTxn(db, db.txns.store.readAll(false).at(-1)?.id ?? "");
-      const indirect: unknown[] = [];
-      while (reader.step()) indirect.push([reader.getOldValue(reader.primaryKeyColumns[0]), reader.isIndirect]);
-      expect(indirect.sort()).toEqual([
+      expect(readMarks()).toEqual([
         [0x100n, false],
         [0x101n, true],
         [0x102n, true],

@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test } from "vitest";
 import { openSample } from "#backend/sample/testing/openSample.ts";
 import { hostState } from "#backend/state/hostState.ts";
+import { Code } from "#common/element/Code.ts";
 
 const link = { classFullName: "FundoCore:UrlLink", code: { spec: "0x1", scope: "0x1" } };
 
@@ -25,6 +26,14 @@ test("channels keep others from writing below their root", () => {
   expect(elementCount()).toBe(count);
   channels.addAllowedChannel("roads");
   insertBelow();
+
+  // What was open to all until now belongs to the new channel at once.
+  const other = implicitTxn.insertElement({ ...partition, code: Code.createEmpty(), model: "0x1" });
+  implicitTxn.insertModel({ classFullName: "FundoCore:DocumentListModel", modeledElement: { id: other } });
+  const insertInOther = () => implicitTxn.insertElement({ ...link, model: other });
+  insertInOther();
+  channels.makeChannelRoot({ elementId: other, channelKey: "rails" });
+  expect(insertInOther).toThrow("Channel rails is not allowed");
 });
 
 test("the host can ask applications to name all channels that they write to", () => {

@@ -3,6 +3,7 @@ import { once } from "node:events";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { afterAll, beforeAll, describe, expect, test } from "vitest";
+import { RpcConfiguration } from "#common/rpc/RpcConfiguration.ts";
 import { RpcControlChannel } from "#common/rpc/RpcControlChannel.ts";
 import { RpcManager } from "#common/rpc/RpcManager.ts";
 import { RpcOperation } from "#common/rpc/RpcOperation.ts";
@@ -124,7 +125,16 @@ describe("RPC over HTTP", () => {
       [503, {}],
       [403, {}],
     ];
-    const server = createServer((_request, response) => {
+    // Access tokens run out meanwhile.
+    const { serialize } = RpcConfiguration.requestContext;
+    let tokenCount = 0;
+    RpcConfiguration.requestContext.serialize = async (request) => ({
+      ...(await serialize(request)),
+      authorization: `token ${++tokenCount}`,
+    });
+    const tokens: unknown[] = [];
+    const server = createServer(({ headers: { authorization } }, response) => {
+      tokens.push(authorization);
       const [status, headers] = answers.shift() ?? [500, {}];
       response.writeHead(status, headers).end("[1]");
     });
@@ -132,6 +142,8 @@ describe("RPC over HTTP", () => {
     protocol.pathPrefix = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
     protocol.configuration.transientFaultLimit = 0;
     expect(await client.echo(1)).toEqual([1]);
+    RpcConfiguration.requestContext.serialize = serialize;
+    expect(tokens).toEqual(["token 1", "token 2", "token 3"]);
     await expect(client.echo(1)).rejects.toThrow("Exceeded transient fault limit.");
     await expect(client.echo(1)).rejects.toThrow("unexpected status 403");
     server.closeAllConnections();
