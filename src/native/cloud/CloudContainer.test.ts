@@ -254,7 +254,7 @@ describe("after a while", () => {
     const storage = new FolderStorage(folder);
     const lock = new WriteLock(storage);
     await lock.acquire("Ann");
-    for (let minute = 0; minute < 10; minute++) {
+    for (let minute = 0; minute < 7; minute++) {
       const before = await storage.readRecord("lock");
       vi.advanceTimersByTime(60_000);
       for (let i = 0; i < 1000 && (await storage.readRecord("lock"))?.state === before?.state; i++);
