@@ -80,6 +80,7 @@ export type { RowOptions } from "./entosql/RowReader.ts";
 export { embeddedFaceKey, type FontFaceProps } from "./fonts/ModelFonts.ts";
 export type { TextRanges, TextRangesArgs } from "./fonts/measureText.ts";
 export { TrueTypeFont } from "./fonts/TrueTypeFont.ts";
+export { renewTriggers } from "./qvf/coreTables.ts";
 export type { ComputedProjectExtents, ProjectExtentsOptions } from "./qvf/extents.ts";
 export type { FilePropertyKey } from "./qvf/fileProperties.ts";
 export type { CloneContext } from "./qvf/instances/CloneContext.ts";

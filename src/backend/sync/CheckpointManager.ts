@@ -14,7 +14,7 @@ import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import type { GuidString } from "#core/ids/Guid.ts";
 import { Logger } from "#core/logging/Logger.ts";
-import { type NativeCloudContainer, VarnixNative } from "#native/VarnixNative.ts";
+import { type NativeCloudContainer, renewTriggers, VarnixNative } from "#native/VarnixNative.ts";
 import type { BriefcaseDb } from "./BriefcaseDb.ts";
 import { getHub } from "./getHub.ts";
 import { V2CheckpointManager } from "./V2CheckpointManager.ts";
@@ -225,6 +225,7 @@ async function updateToRequestedVersion(
   const db = new VarnixNative.QvfDb();
   try {
     db.openVarnix(fileName, OpenMode.ReadWrite);
+    renewTriggers(db.connection);
     const found = db.getCurrentChangeset();
     const { index = 0 } = found;
     if (index === wanted) return found;

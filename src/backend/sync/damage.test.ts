@@ -10,10 +10,11 @@ import {
   writeFileSync,
 } from "node:fs";
 import { join } from "node:path";
+import { DatabaseSync } from "node:sqlite";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { Subject } from "#backend/elements/Subject.ts";
-import { copySample } from "#backend/sample/testing/openSample.ts";
+import { copySample, findPart } from "#backend/sample/testing/openSample.ts";
 import { ProgressStatus } from "#backend/state/copyFile.ts";
 import { hostState } from "#backend/state/hostState.ts";
 import { DbResult } from "#core/database/DbResult.ts";
@@ -220,6 +221,21 @@ test("a briefcase that was put back from an older copy replaces no elements of o
   await insert("Later");
   await push();
   expect(subjects()).toBe(3);
+});
+
+test("no checkpoint brings triggers of its own into a briefcase", async () => {
+  const { folder, hub, varnixId } = shared;
+  const localFile = join(folder, "first.qvf");
+  await CheckpointManager.downloadCheckpoint({ checkpoint: await CheckpointManager.toCheckpointProps(ann), localFile });
+  const db = new DatabaseSync(localFile);
+  db.exec(`CREATE TRIGGER more AFTER UPDATE ON fundo_Element BEGIN UPDATE fundo_Element SET UserLabel='Changed'; END`);
+  db.close();
+  await hub.uploadCheckpoint({ varnixId, changesetIndex: 0, localFile });
+  const ben = await shared.openBriefcase("Ben");
+  const other = findPart(ben, "Wall 0.1");
+  await push();
+  await ben.pullChanges();
+  expect([id, other].map((element) => ben.elements.getElementProps(element).userLabel)).toEqual(["First", "Wall 0.1"]);
 });
 
 test("no briefcase is made of a damaged checkpoint, but of the one before it", async () => {

@@ -1,4 +1,5 @@
 import { schemaTables } from "#native/schema/schemaTables.ts";
+import { quote } from "#native/sqlite/quote.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 
 /**
@@ -12,6 +13,24 @@ export function addLaterTables(connection: SqliteConnection): void {
   connection.execute(txnPieceTable);
   if (!connection.readRow("SELECT 1 FROM pragma_table_info('qvf_Txn') WHERE name='Marks'"))
     connection.execute("ALTER TABLE qvf_Txn ADD COLUMN Marks TEXT");
+}
+
+/** They keep the spatial index in step with the elements. */
+const triggers = `CREATE TRIGGER sp_ins AFTER INSERT ON fundo_GeometricElement3d WHEN new.Low_X IS NOT NULL BEGIN
+  INSERT INTO qvf_Spatial VALUES(new.Id,new.Low_X,new.High_X,new.Low_Y,new.High_Y,new.Low_Z,new.High_Z,new.ModelId,new.CategoryId); END;
+CREATE TRIGGER sp_del AFTER DELETE ON fundo_GeometricElement3d BEGIN DELETE FROM qvf_Spatial WHERE Id=old.Id; END;
+CREATE TRIGGER sp_upd AFTER UPDATE OF Low_X,Low_Y,Low_Z,High_X,High_Y,High_Z,ModelId,CategoryId ON fundo_GeometricElement3d BEGIN
+  DELETE FROM qvf_Spatial WHERE Id=old.Id;
+  INSERT INTO qvf_Spatial SELECT new.Id,new.Low_X,new.High_X,new.Low_Y,new.High_Y,new.Low_Z,new.High_Z,new.ModelId,new.CategoryId WHERE new.Low_X IS NOT NULL; END;`;
+
+/**
+ * Puts the triggers of a model file in the place of all that it has. Those of a file that comes from others could change
+ * what nobody wants to change.
+ */
+export function renewTriggers(connection: SqliteConnection): void {
+  for (const [name] of connection.readRows("SELECT name FROM sqlite_schema WHERE type='trigger'"))
+    connection.execute(`DROP TRIGGER ${quote(String(name))}`);
+  connection.execute(triggers);
 }
 
 /**
@@ -51,10 +70,4 @@ CREATE TABLE qo_Local(name TEXT NOT NULL UNIQUE, val);
 CREATE TABLE qvf_Txn(Id INT NOT NULL UNIQUE, Type TEXT NOT NULL, Description TEXT, Marks TEXT, Reversed INT NOT NULL DEFAULT 0, Time REAL, Ddl TEXT, Change BLOB);
 ${txnPieceTable};
 CREATE VIRTUAL TABLE qvf_Spatial USING rtree(Id, x0,x1, y0,y1, z0,z1, +ModelId, +CategoryId);
-CREATE TRIGGER sp_ins AFTER INSERT ON fundo_GeometricElement3d WHEN new.Low_X IS NOT NULL BEGIN
-  INSERT INTO qvf_Spatial VALUES(new.Id,new.Low_X,new.High_X,new.Low_Y,new.High_Y,new.Low_Z,new.High_Z,new.ModelId,new.CategoryId); END;
-CREATE TRIGGER sp_del AFTER DELETE ON fundo_GeometricElement3d BEGIN DELETE FROM qvf_Spatial WHERE Id=old.Id; END;
-CREATE TRIGGER sp_upd AFTER UPDATE OF Low_X,Low_Y,Low_Z,High_X,High_Y,High_Z,ModelId,CategoryId ON fundo_GeometricElement3d BEGIN
-  DELETE FROM qvf_Spatial WHERE Id=old.Id;
-  INSERT INTO qvf_Spatial SELECT new.Id,new.Low_X,new.High_X,new.Low_Y,new.High_Y,new.Low_Z,new.High_Z,new.ModelId,new.CategoryId WHERE new.Low_X IS NOT NULL; END;
-`;
+${triggers}`;
