@@ -1,4 +1,9 @@
 import { Logger } from "#core/logging/Logger.ts";
+import { ViewClipByElementTool } from "#frontend/clip/ViewClipByElementTool.ts";
+import { ViewClipByPlaneTool } from "#frontend/clip/ViewClipByPlaneTool.ts";
+import { ViewClipByRangeTool } from "#frontend/clip/ViewClipByRangeTool.ts";
+import { ViewClipByShapeTool } from "#frontend/clip/ViewClipByShapeTool.ts";
+import { ViewClipClearTool } from "#frontend/clip/ViewClipClearTool.ts";
 import { ClearMeasurementsTool } from "#frontend/measure/ClearMeasurementsTool.ts";
 import { MeasureAreaByPointsTool } from "#frontend/measure/MeasureAreaByPointsTool.ts";
 import { MeasureDistanceTool } from "#frontend/measure/MeasureDistanceTool.ts";
@@ -78,6 +83,11 @@ const coreTools = [
   MeasureAreaTool,
   MeasureVolumeTool,
   ClearMeasurementsTool,
+  ViewClipByPlaneTool,
+  ViewClipByElementTool,
+  ViewClipByRangeTool,
+  ViewClipByShapeTool,
+  ViewClipClearTool,
 ];
 
 /** Starts what a running app needs for tools. Call `toolAdmin.onInitialized` once the other services run. */

@@ -34,6 +34,11 @@ export class ShapeByPoints {
     return this._isComplete;
   }
 
+  /** The axes of the plane, as rows; `undefined` without points. */
+  get rotation(): Matrix3d | undefined {
+    return this.matrix;
+  }
+
   clear(): void {
     this.points.length = 0;
     this._isComplete = false;

@@ -1,0 +1,94 @@
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { VarnixApp } from "#frontend/app/VarnixApp.ts";
+import { LocateResponse } from "#frontend/tools/input/LocateResponse.ts";
+import { InputSource } from "#frontend/tools/input/QoButtonEvent.ts";
+import { showBoxes } from "#frontend/tools/testing/showBoxes.ts";
+import { ContextRotationId } from "#frontend/tools/trivec/TrivecHintBuilder.ts";
+import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
+import { ClipVector } from "#geometry/clip/ClipVector.ts";
+import { Point3d } from "#geometry/foundation/Point3d.ts";
+import type { XAndY } from "#geometry/foundation/XYZProps.ts";
+import { ViewClipTool } from "./ViewClipTool.ts";
+
+let viewport: ScreenViewport;
+let close: () => Promise<void>;
+
+beforeAll(async () => {
+  ({ viewport, close } = await showBoxes({ "0x21": [0, 0, 0], "0x22": [20, 0, 0] }));
+  await vi.waitUntil(() => VarnixApp.toolAdmin.activeTool?.toolId === "Select", { timeout: 20_000 });
+});
+afterAll(() => close());
+
+async function send(type: string, at: XAndY, button = 0, buttons = type === "mousedown" ? 1 + button / 2 : 0) {
+  const init = { bubbles: true, cancelable: true, clientX: at.x, clientY: at.y, button, buttons };
+  viewport.canvas.dispatchEvent(new MouseEvent(type, init));
+  await VarnixApp.toolAdmin.processEvent();
+}
+
+async function click(at: XAndY, button = 0): Promise<void> {
+  for (const type of ["mousemove", "mousedown", "mouseup"]) await send(type, at, button);
+}
+
+const seeAt = (x: number, y: number) => viewport.worldToView({ x, y, z: 10 });
+
+async function cut(orientation: ContextRotationId, x: number, y: number): Promise<void> {
+  await VarnixApp.tools.run("ViewClip.ByPlane");
+  await VarnixApp.toolAdmin.activeTool?.applyToolSettingPropertyChange({
+    propertyName: "orientation",
+    value: { value: orientation },
+  });
+  await click(seeAt(x, y));
+  await vi.waitUntil(() => VarnixApp.toolAdmin.activeTool?.toolId === "Select");
+}
+
+/** Returns the x and y at which the planes cut, in their order. */
+function getCuts(): number[] {
+  const clip = viewport.view.getViewClip();
+  const planes = clip instanceof ClipVector ? ViewClipTool.isSingleConvexClipPlaneSet(clip)?.planes : undefined;
+  return (planes ?? []).map((plane) => plane.distance / (plane.normalX() + plane.normalY()));
+}
+
+async function pick(x: number, y: number): Promise<string | undefined> {
+  const point = Point3d.create(x, y, 10);
+  const hit = await VarnixApp.locateManager.doLocate(new LocateResponse(), true, point, viewport, InputSource.Mouse);
+  return hit?.sourceId;
+}
+
+test("cuts by planes whose arrows follow the hand, and shows all again", async () => {
+  await cut(ContextRotationId.Right, 25, 5);
+  await cut(ContextRotationId.Back, 25, 8);
+  const [right, back] = getCuts();
+  // The mouse only knows whole pixels.
+  expect([right, back].map(Math.round)).toEqual([25, 8]);
+  await viewport.waitForSceneCompletion();
+  expect([await pick(22, 4), await pick(28, 1), await pick(22, 9)]).toEqual(["0x22", undefined, undefined]);
+
+  // Along the arrow that leads to the right from the middle of the first cut.
+  const grip = { x: seeAt(right, 4).x + 15, y: seeAt(right, back / 2).y };
+  const [halfway, end] = [seeAt(right - 5, 4), seeAt(right - 10, 4)].map(({ x }) => ({ x: x + 15, y: grip.y }));
+  await send("mousemove", grip);
+  await send("mousedown", grip);
+  await vi.waitUntil(async () => {
+    await send("mousemove", halfway, 0, 1);
+    return getCuts()[0] < right - 4;
+  });
+  await send("mouseup", end);
+  expect(getCuts()[0]).toBeCloseTo(right - 10, 0);
+  expect(getCuts()[1]).toBe(back);
+
+  // A click takes the arrow, too; the right button puts it back.
+  const before = getCuts();
+  await viewport.waitForSceneCompletion();
+  await click(end);
+  await send("mousemove", grip);
+  expect(getCuts()[0]).toBeGreaterThan(before[0] + 5);
+  await click(grip, 2);
+  expect(getCuts()).toEqual(before);
+
+  await VarnixApp.tools.run("ViewClip.Clear");
+  expect(viewport.view.getViewClip()).toBeUndefined();
+  await viewport.waitForSceneCompletion();
+  expect(await pick(28, 1)).toBe("0x22");
+  expect(viewport.varnix.selectionSet.size).toBe(0);
+  expect(await VarnixApp.tools.run("ViewClip.Clear"), "without a clip").toBe(false);
+});
