@@ -71,7 +71,7 @@ export function createRequestListener(options: ServiceOptions) {
     if (origin === options.pageOrigin) allowPage(response, origin);
     if (request.method === "OPTIONS") return undefined;
 
-    const path = `${request.method} ${url.pathname}`;
+    const path = `${request.method} ${url.pathname.replace(/\/$/, "")}`;
     const query = new Query(url.searchParams);
     const open = findRoute(publicRoutes, path);
     if (open) return open.handler({ request, response, url, query, params: open.params });

@@ -40,7 +40,7 @@ export async function createEmptyModel(path: string, props: NewVarnixRecord): Pr
   }).close();
 }
 
-/** Gives the default view of a model file a picture from the folder `assets`. */
+/** Gives the default view of a model file one of the page's own pictures. */
 export async function saveThumbnail(
   path: string,
   name: string,
@@ -48,7 +48,7 @@ export async function saveThumbnail(
 ): Promise<void> {
   const { StandaloneDb } = await import("#backend/sync/StandaloneDb.ts");
   // The same whether this runs from its sources or bundled.
-  const folder = join(dirname(findPackageJSON(import.meta.url) ?? ""), "src", "localServices", "assets");
+  const folder = join(dirname(findPackageJSON(import.meta.url) ?? ""), "src", "product", "public", "images");
   const image = readFileSync(join(folder, name));
   const db = StandaloneDb.openFile(path);
   try {

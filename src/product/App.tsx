@@ -3,6 +3,7 @@ import { DaxelLumaroLocalization } from "#localization/DaxelLumaroLocalization.t
 import { LocalizationContext } from "#ui/kit/foundation/LocalizationContext.ts";
 import { Root } from "#ui/kit/theme/Root.tsx";
 import { ThemeProvider } from "#ui/kit/theme/ThemeProvider.tsx";
+import { useHome } from "./home/useHome.tsx";
 import { useHost } from "./host/useHost.ts";
 import { MainScreen } from "./MainScreen.tsx";
 import { useModel } from "./model/useModel.ts";
@@ -11,6 +12,8 @@ import { ThemeService } from "./theme/ThemeService.ts";
 const subscribe = (onChange: () => void) => ThemeService.onThemeChanged.addListener(onChange);
 
 export function App() {
+  const model = useModel();
+  const home = useHome(model);
   const theme = useSyncExternalStore(subscribe, () => ThemeService.theme);
   // What lies behind everything, such as scroll bars, has the colours of the page's root.
   useLayoutEffect(() => {
@@ -25,7 +28,7 @@ export function App() {
         future={{ themeBridge: true }}
         className="fillScreen"
       >
-        <MainScreen host={useHost()} model={useModel()} onReload={() => location.reload()} />
+        <MainScreen host={useHost()} model={model} home={home} onReload={() => location.reload()} />
       </ThemeProvider>
     </LocalizationContext>
   );

@@ -33,7 +33,7 @@ const createScreen = (host: Partial<HostView>, model: Partial<ModelView> = {}, a
   <ThemeProvider style={{ height: "100vh" }}>
     <MainScreen
       host={{ logRecords: [], ...host }}
-      model={{ fileName: "Street.qvf", onRetry: actions.onRetry ?? (() => {}), ...model }}
+      model={{ name: "Street.qvf", isOpening: false, onRetry: actions.onRetry ?? (() => {}), ...model }}
       onReload={actions.onReload ?? (() => {})}
     />
   </ThemeProvider>
@@ -108,7 +108,7 @@ describe("a model", () => {
   });
 
   test.each([
-    ["is being opened", {}, "Opening the model"],
+    ["is being opened", { isOpening: true }, "Opening the model"],
     ["is empty", { contents: { ...createStreet().contents, isEmpty: true } }, "The model is empty"],
   ])("that %s: it says so", async (_, model: Partial<ModelView>, message) => {
     const screen = await render(createScreen({}, model));

@@ -1,3 +1,4 @@
+import type { ReactElement, ReactNode } from "react";
 import { BackstageAppButton } from "#ui/bars/backstage/BackstageAppButton.tsx";
 import { BackstageComposer } from "#ui/bars/backstage/BackstageComposer.tsx";
 import { StatusBarComposer } from "#ui/bars/statusBar/StatusBarComposer.tsx";
@@ -21,20 +22,39 @@ import "./MainScreen.css";
 export interface MainScreenProps {
   readonly host: HostView;
   readonly model: ModelView;
+  /** The way to the other models. */
+  readonly home?: HomeParts;
   readonly onReload: () => void;
 }
 
-/** The window: which model is open, the screens to work on it, and how the host is doing. */
-export function MainScreen({ host, model: { fileName, contents, failure, onRetry }, onReload }: MainScreenProps) {
+/** What home adds to the page. */
+export interface HomeParts {
+  /** Whether one of its screens is shown. */
+  readonly isShown: boolean;
+  /** The name of the place where the open model is. */
+  readonly place: string;
+  readonly onOpen: () => void;
+  /** Leads from one of its screens to another. */
+  readonly sidebar: ReactNode;
+  /** Stands at the end of the header. */
+  readonly account: ReactNode;
+}
+
+/** The window: where people are, the active screen, and how the host is doing. */
+export function MainScreen({ host, model, home, onReload }: MainScreenProps) {
+  const { contents, failure } = model;
   const hasContents = contents !== undefined && !contents.isEmpty;
+  const isHome = home?.isShown === true;
+  const isWaiting = !hasContents && !isHome;
   const silent = getSilentPart(host);
-  const log = useLog(hasContents);
+  const hasPanels = hasContents && !isHome;
+  const log = useLog(hasPanels);
 
   return (
     <HostContext value={{ host, ...log }}>
       <div className="screen">
         <header className="title">
-          {hasContents ? (
+          {hasPanels ? (
             <>
               <BackstageAppButton iconNode={<ProductMark />} />
               <BackstageComposer />
@@ -44,52 +64,41 @@ export function MainScreen({ host, model: { fileName, contents, failure, onRetry
           )}
           <HeaderBreadcrumbs
             aria-label={text("place")}
-            items={[
-              <h1 key="product" className="dxu-breadcrumbs-content">
-                {host.root?.title ?? document.title}
-              </h1>,
-              ...(contents
-                ? [
-                    <Breadcrumbs.Item key="model" aria-current="page" title={contents.description}>
-                      {contents.name}
-                    </Breadcrumbs.Item>,
-                  ]
-                : []),
-            ]}
+            items={getPlaces(model, home, host.root?.title ?? document.title)}
           />
-          {hasContents && contents.connection && (
-            <>
-              <ScreenSwitch varnix={contents.connection} />
-              <CommandField />
-            </>
-          )}
+          {hasPanels && contents.connection && <ScreenSwitch varnix={contents.connection} />}
+          <span className="gap" />
+          {hasPanels && contents.connection && <CommandField />}
+          {home?.account}
         </header>
         <div className="failures">
           {silent && <Failure message={text(`silent.${silent}`)} action={text("reload")} onClick={onReload} />}
           {failure !== undefined && !silent && (
             <Failure
-              message={text("cantOpen", { name: fileName, reason: failure })}
+              message={text("cantOpen", { name: model.name, reason: failure })}
               action={text("retry")}
-              onClick={onRetry}
+              onClick={model.onRetry}
             />
           )}
         </div>
-        {hasContents ? (
-          <Workspace contents={contents} />
-        ) : (
-          <main className="waiting">
-            {failure === undefined && !contents && <ProgressRadial aria-hidden />}
-            <p role="status" className="hint">
-              {failure === undefined && text(contents ? "empty" : "opening")}
-            </p>
-          </main>
-        )}
-        {!hasContents && log.isLogOpen && (
+        <div className="body">
+          {isHome && home.sidebar}
+          {isWaiting && (
+            <main className="waiting">
+              {model.isOpening && <ProgressRadial aria-hidden />}
+              <p role="status" className="hint">
+                {model.isOpening ? text("opening") : contents && text("empty")}
+              </p>
+            </main>
+          )}
+          <Workspace contents={hasContents ? contents : undefined} hidden={isWaiting} />
+        </div>
+        {!hasPanels && log.isLogOpen && (
           <section aria-label={text("status.log")}>
             <HostLog />
           </section>
         )}
-        {!hasContents && (
+        {isWaiting && (
           <footer className="status">
             <StatusBarComposer items={hostFields} />
           </footer>
@@ -97,6 +106,24 @@ export function MainScreen({ host, model: { fileName, contents, failure, onRetry
       </div>
     </HostContext>
   );
+}
+
+/** Returns the way to what is shown: the product itself at home, or else the open model and where it is. */
+function getPlaces({ name, contents }: ModelView, home: HomeParts | undefined, productName: string): ReactElement[] {
+  const current = (label: string, title?: string) => (
+    <h1 key="current" className="dxu-breadcrumbs-content" aria-current="page" title={title}>
+      {label}
+    </h1>
+  );
+  if (home?.isShown) return [current(productName)];
+  const model = current(contents?.name ?? name, contents?.description);
+  if (!home) return [model];
+  return [
+    <Breadcrumbs.Item key="home" onClick={home.onOpen}>
+      {home.place}
+    </Breadcrumbs.Item>,
+    model,
+  ];
 }
 
 interface FailureProps {

@@ -45,6 +45,9 @@ const [
   { UiComponents },
   { UiVarnixComponents },
   { TreeWidget },
+  { followUser },
+  { openSample },
+  { reopenModel },
 ] = await Promise.all([
   import("./account/cloudClients.ts"),
   import("./App.tsx"),
@@ -61,6 +64,9 @@ const [
   import("#ui/property/UiComponents.ts"),
   import("#ui/property/UiVarnixComponents.ts"),
   import("#features/panels/treeWidgetTexts.ts"),
+  import("./account/followUser.ts"),
+  import("./models/openSample.ts"),
+  import("./models/reopenModel.ts"),
   loading,
 ]);
 const localization = expectDefined(DaxelLumaroLocalization.instance, "The page has no texts");
@@ -77,7 +83,7 @@ await VarnixApp.startup({
   authorizationClient: getAuthorizationClient(),
   hubAccess: getCloudClients()?.hubAccess,
 });
-exposeForE2eTest({ VarnixApp, IpcApp });
+exposeForE2eTest({ VarnixApp, IpcApp, openSample });
 // Until their texts are loaded they speak English.
 UiFramework.initialize().catch(UnexpectedErrors.handle);
 for (const kit of [UiComponents, UiVarnixComponents, TreeWidget])
@@ -85,4 +91,6 @@ for (const kit of [UiComponents, UiVarnixComponents, TreeWidget])
 // Its texts may come after the screens.
 Presentation.initialize({ activeLocale: windowSettings.language }).catch(UnexpectedErrors.handle);
 initializePropertyValueRenderers().catch(UnexpectedErrors.handle);
+followUser();
+reopenModel();
 createRoot(expectNotNull(document.getElementById("root"), "The page has no root element")).render(<App />);

@@ -36,8 +36,10 @@ test("it follows the connectivity", async () => {
   await waitForText("Offline").finally(() => clearInterval(refuse));
 });
 
-test("it shows the models, their elements, and the properties of the one that is clicked", async () => {
-  await waitForText("Sample building");
+test("home offers the sample, which shows its models, their elements, and the properties of the one that is clicked", async () => {
+  await waitForText("Daxel Lumaro (developer) (test run)");
+  await click("Samples");
+  await click("Sample building");
   for (const name of ["Services", "Pipes", "Cold main 0"]) await open(name);
   await click("Cold branch 0.1");
   await waitForText("Copper");
@@ -109,7 +111,6 @@ test("on demand, it shows what root and backend know", async () => {
     Apps: "none",
     "Log level": "Info",
   });
-  await waitForText("Daxel Lumaro (developer) (test run)");
   await waitForText("Backend process for profile bridges started");
 });
 

@@ -79,11 +79,14 @@ export class BrowserPage {
     await this.send("Page.close", {}, this.session).catch(() => {}); // The page may be gone before it answers.
   }
 
-  /** Closes the windows that the page has opened, as their user would. */
+  /** Waits until the page has opened other windows, and closes them as their user would. */
   async closeOtherWindows(): Promise<void> {
-    const { targetInfos } = await this.send<{ targetInfos: TargetInfo[] }>("Target.getTargets");
-    for (const { type, targetId } of targetInfos)
-      if (type === "page" && targetId !== this.target) await this.send("Target.closeTarget", { targetId });
+    const others = await poll(async () => {
+      const { targetInfos } = await this.send<{ targetInfos: TargetInfo[] }>("Target.getTargets");
+      const windows = targetInfos.filter(({ type, targetId }) => type === "page" && targetId !== this.target);
+      return windows.length > 0 ? windows : undefined;
+    });
+    for (const { targetId } of others) await this.send("Target.closeTarget", { targetId });
   }
 
   async getWindowState(): Promise<string> {

@@ -1,6 +1,7 @@
 import { type ChildProcess, execFileSync, spawn } from "node:child_process";
 import { once } from "node:events";
 import { join } from "node:path";
+import { vi } from "vitest";
 import type { FrontendToRootMethods } from "#common/host/FrontendToRootMethods.ts";
 import type { HostStatus } from "#common/host/HostStatus.ts";
 import type { IpcAnswer } from "#common/ipc/ipcErrors.ts";
@@ -60,6 +61,12 @@ export class HostUnderTest {
     const answer = (await this.page.evaluate(`_rootProcess.invoke(${call})`)) as IpcAnswer;
     if ("error" in answer) throw new Error(answer.error.message);
     return answer.result;
+  }
+
+  /** Opens the building that comes with the host, as a click on its tile does. */
+  async openSample(): Promise<void> {
+    await vi.waitUntil(() => this.page.evaluate("'_exposedForE2eTest' in globalThis"), { timeout: 30_000 });
+    await this.page.evaluate("_exposedForE2eTest.openSample()");
   }
 
   async getProcessIds(): Promise<{ root: number; backend: number; browser: number }> {

@@ -11,6 +11,7 @@ import { offerSettings } from "#ui/framework/settings/offerSettings.ts";
 import { getQuantityFormatsSettingsManagerEntry } from "#ui/framework/settings/settingsEntries.tsx";
 import { UiFramework } from "#ui/framework/UiFramework.ts";
 import { type PreviewFeatures, PreviewFeaturesProvider } from "#ui/layout/previewFeatures.ts";
+import { useActiveFrontstageDef } from "#ui/stage/frontstage/useActiveFrontstageDef.ts";
 import { UiItemsManager } from "#ui/stage/items/UiItemsManager.ts";
 import { MainViewProvider } from "./MainViewContext.tsx";
 import { workspaceMenu } from "./menu.tsx";
@@ -23,27 +24,30 @@ import { workspaceFields } from "./statusFields.tsx";
 const features: PreviewFeatures = { widgetActionDropdown: { threshold: 3 }, controlWidgetVisibility: true };
 
 export interface WorkspaceProps {
-  readonly contents: ModelContents;
+  /** Absent while no model is open. Then there are only screens that need none. */
+  readonly contents: ModelContents | undefined;
+  readonly hidden?: boolean;
 }
 
-/** The screens in which people work on the open model. */
-export function Workspace({ contents }: WorkspaceProps) {
+/** The active screen. Those in which people work on the open model share one view of it. */
+export function Workspace({ contents, hidden }: WorkspaceProps) {
   useScreens(contents);
+  const activeId = useActiveFrontstageDef()?.id;
+  // A model that has just closed takes its screens with it.
+  const isShown = contents !== undefined || !screens.some(({ id }) => id === activeId);
   return (
     <OpenModelContext value={contents}>
-      <MainViewProvider varnix={contents.connection}>
-        <main className="workspace">
-          <PreviewFeaturesProvider features={features}>
-            <ConfigurableUiContent />
-          </PreviewFeaturesProvider>
+      <MainViewProvider varnix={contents?.connection}>
+        <main className="workspace" hidden={hidden}>
+          <PreviewFeaturesProvider features={features}>{isShown && <ConfigurableUiContent />}</PreviewFeaturesProvider>
         </main>
       </MainViewProvider>
     </OpenModelContext>
   );
 }
 
-/** Has the screens there as long as a model is open, and shows the first one of each model. */
-function useScreens({ connection }: ModelContents): void {
+/** Offers the screens of models, and shows the first one of each model that opens. */
+function useScreens(contents: ModelContents | undefined): void {
   useEffect(() => {
     const { frontstages } = UiFramework;
     for (const screen of screens) frontstages.addFrontstage(screen);
@@ -68,8 +72,6 @@ function useScreens({ connection }: ModelContents): void {
     };
   }, []);
   useEffect(() => {
-    UiFramework.setVarnixConnection(connection);
-    UiFramework.frontstages.setActiveFrontstage(reviewScreenId).catch(reportFailure);
-    return () => UiFramework.setVarnixConnection(undefined);
-  }, [connection]);
+    if (contents) UiFramework.frontstages.setActiveFrontstage(reviewScreenId).catch(reportFailure);
+  }, [contents]);
 }

@@ -1,4 +1,5 @@
 import { useHostState } from "#product/host/HostContext.ts";
+import { NetworkField } from "#product/host/NetworkField.tsx";
 import { text } from "#product/texts.ts";
 import { MessageCenterField } from "#ui/bars/statusBar/fields/MessageCenterField.tsx";
 import { SelectionInfoField, SelectionScopeField } from "#ui/bars/statusBar/fields/SelectionFields.tsx";
@@ -7,7 +8,6 @@ import { ToolAssistanceField } from "#ui/bars/statusBar/fields/ToolAssistanceFie
 import { StatusBarField } from "#ui/bars/statusBar/StatusBarField.tsx";
 import { type StatusBarItem, StatusBarItemUtilities, StatusBarSection } from "#ui/stage/items/StatusBarItem.ts";
 import type { UiItemsProvider } from "#ui/stage/items/UiItemsProvider.ts";
-import "./statusFields.css";
 
 const { createCustomItem } = StatusBarItemUtilities;
 const { Left, Right } = StatusBarSection;
@@ -37,15 +37,5 @@ function LogField() {
     <StatusBarField aria-expanded={isLogOpen} aria-controls={isLogOpen ? "host-log" : undefined} onClick={toggleLog}>
       {text("status.log")}
     </StatusBarField>
-  );
-}
-
-function NetworkField() {
-  const { isOnline } = useHostState().host;
-  const network = isOnline === undefined ? "waiting" : isOnline ? "online" : "offline";
-  return (
-    <span role="status" className={`network ${network}`}>
-      {text(`status.${network}`)}
-    </span>
   );
 }

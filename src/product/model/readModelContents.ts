@@ -1,5 +1,5 @@
 import { holdSelectionHandler } from "#features/presentation/selection/unifiedSelection.ts";
-import { BriefcaseConnection } from "#frontend/connection/BriefcaseConnection.ts";
+import type { BriefcaseConnection } from "#frontend/connection/BriefcaseConnection.ts";
 import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
 import type { ModelContents } from "./ModelContents.ts";
 import { followSelectedElements } from "./SelectedElements.ts";
@@ -7,9 +7,8 @@ import { followSelectedElements } from "./SelectedElements.ts";
 /** A new file has nothing but definitions. */
 const geometryQuery = "SELECT 1 FROM FundoCore.GeometricModel WHERE IsPrivate IS NOT TRUE LIMIT 1";
 
-/** Opens a model. What is in it is read when it is shown. */
-export async function openModel(fileName: string): Promise<ModelContents> {
-  const connection = await BriefcaseConnection.openFile({ fileName });
+/** Reads what people see of an open model at once. All else is read when it is shown. */
+export async function readModelContents(connection: BriefcaseConnection): Promise<ModelContents> {
   const { [Symbol.dispose]: stop } = holdSelectionHandler(connection);
   connection.onClose.addOnce(stop);
   const selected = followSelectedElements(connection, LumaroIpcApp.ipcCall.updateElements);

@@ -1,0 +1,34 @@
+import { SchemaState } from "#common/element/SchemaState.ts";
+import type { OpenBriefcaseProps } from "#common/ipc/IpcAppFunctions.ts";
+import { VarnixError } from "#common/VarnixError.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
+import { Guid } from "#core/ids/Guid.ts";
+import { BriefcaseConnection } from "#frontend/connection/BriefcaseConnection.ts";
+import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
+import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
+import { useAppState } from "#product/state/useAppState.ts";
+import { UiFramework } from "#ui/framework/UiFramework.ts";
+import { rememberOpenModel } from "./openModelRecord.ts";
+
+/** Opens a local copy of a model, and has the whole page work on it. */
+export async function openBriefcase(props: OpenBriefcaseProps, upgradeSchemas = false): Promise<BriefcaseConnection> {
+  const { ipcCall } = LumaroIpcApp;
+  const { fileName } = props;
+  if (upgradeSchemas) {
+    const state = await ipcCall.upgradeSchemas(props);
+    if (state === SchemaState.TooOld) throw new VarnixError(VarnixStatus.VersionTooOld, fileName);
+    if (state === SchemaState.TooNew) throw new VarnixError(VarnixStatus.VersionTooNew, fileName);
+  }
+  const connection = await BriefcaseConnection.openFile(props);
+  UiFramework.setVarnixConnection(connection);
+  const { name, varnixId: id } = connection;
+  useAppState.setState({ varnix: id && isShared(connection) ? { id, name } : undefined });
+  rememberOpenModel({ name, fileName });
+  await ipcCall.setBriefcase(connection.key);
+  return connection;
+}
+
+/** Whether a model belongs to a project: others see what is sent of its changes. */
+export function isShared({ daxelId }: VarnixConnection): boolean {
+  return daxelId !== undefined && daxelId !== Guid.empty;
+}

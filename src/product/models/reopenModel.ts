@@ -1,0 +1,12 @@
+import { openBriefcase } from "./openBriefcase.ts";
+import { forgetOpenModel, readOpenModelRecord } from "./openModelRecord.ts";
+import { runOpening } from "./useOpening.ts";
+
+/** Opens the model again that the page had open before it was loaded anew. */
+export function reopenModel(): void {
+  const record = readOpenModelRecord();
+  if (!record) return;
+  // One that can't be opened isn't tried at each reload.
+  forgetOpenModel();
+  void runOpening(record.name, () => openBriefcase(record));
+}
