@@ -150,6 +150,8 @@ test("a panel keeps its window when the page is loaded anew, and comes back when
   const countTabs = `document.querySelectorAll("[role=tab]").length`;
   const waitForTabs = (count: unknown) =>
     vi.waitFor(async () => expect(await host.page.evaluate(countTabs)).toBe(count), { timeout: 10_000 });
+  // The log, which is open since the test before, begins hidden at each start.
+  await click("Log");
   const before = Number(await host.page.evaluate(countTabs));
   await host.page.evaluate(`document.querySelector('[aria-label="More actions"]').click()`);
   await click("Open in a window of its own");

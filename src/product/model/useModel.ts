@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useState } from "react";
-import type { BriefcaseConnection } from "#frontend/connection/BriefcaseConnection.ts";
+import { BriefcaseConnection } from "#frontend/connection/BriefcaseConnection.ts";
 import { reportFailure } from "#product/logging/reportFailure.ts";
 import { useOpening } from "#product/models/useOpening.ts";
 import { useActiveVarnixConnection } from "#ui/stage/state/activeModel.ts";
@@ -27,7 +27,7 @@ interface Reading {
 export function useModel(): ModelView {
   const { opening } = useOpening();
   const active = useActiveVarnixConnection();
-  const connection = active?.isBriefcaseConnection() ? active : undefined;
+  const connection = active instanceof BriefcaseConnection ? active : undefined;
   const [last, setLast] = useState<Reading>();
   const read = useCallback(() => {
     if (!connection) return;
