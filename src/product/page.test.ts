@@ -147,11 +147,10 @@ test("a second window opens on the popup page, for the page to fill", async () =
 });
 
 test("a panel keeps its window when the page is loaded anew, and comes back when that is closed", async () => {
-  const countTabs = `document.querySelectorAll("[role=tab]").length`;
+  // The log begins hidden at each start, whether it was open or not.
+  const countTabs = `Array.from(document.querySelectorAll("[role=tab]")).filter(({ textContent }) => textContent !== "Log").length`;
   const waitForTabs = (count: unknown) =>
     vi.waitFor(async () => expect(await host.page.evaluate(countTabs)).toBe(count), { timeout: 10_000 });
-  // The log, which is open since the test before, begins hidden at each start.
-  await click("Log");
   const before = Number(await host.page.evaluate(countTabs));
   await host.page.evaluate(`document.querySelector('[aria-label="More actions"]').click()`);
   await click("Open in a window of its own");
