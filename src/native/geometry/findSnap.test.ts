@@ -112,10 +112,24 @@ describe("snaps, seen from above with 100 pixels a metre", () => {
 
 describe("masses", () => {
   const { AccumulateLengths, AccumulateAreas, AccumulateVolumes } = MassPropertiesOperation;
+  const cone = { cone: { start: [0, 0, 0], end: [0, 0, 3], startRadius: 1, endRadius: 0, capped: true } };
+  const elbow = { torusPipe: { center: [0, 0, 0], majorRadius: 2, minorRadius: 0.5, sweepAngle: 90, capped: true } };
+  const middle = (2 / Math.PI) * (2 + 0.5 ** 2 / (4 * 2));
+  // The caps have theirs at 2 and 0.
+  const surfaceMiddle = (2 * Math.PI * (2 + 0.5 ** 2 / (2 * 2)) + Math.PI / 2) / (Math.PI ** 2 + Math.PI / 2);
   test.each<[string, GeometryStreamProps, MassPropertiesOperation, object, number[]]>([
     ["the volume of a box", [box], AccumulateVolumes, { volume: 24 }, [2, 1.5, 1]],
     ["the volume of a slab", [slab], AccumulateVolumes, { volume: 24 }, [2, 1.5, 1]],
     ["the volume of a pipe", [pipe], AccumulateVolumes, { volume: 5 * Math.PI }, [0, 0, 2.5]],
+    ["the volume of a cone", [cone], AccumulateVolumes, { volume: Math.PI }, [0, 0, 0.75]],
+    ["the volume of a bent pipe", [elbow], AccumulateVolumes, { volume: Math.PI ** 2 / 4 }, [middle, middle, 0]],
+    [
+      "the surface of a bent pipe",
+      [elbow],
+      AccumulateAreas,
+      { area: Math.PI ** 2 + Math.PI / 2 },
+      [surfaceMiddle, surfaceMiddle, 0],
+    ],
     ["the surface of a box", [box], AccumulateAreas, { area: 52 }, [2, 1.5, 1]],
     ["the area of a mesh", [mesh], AccumulateAreas, { area: 12 }, [2, 1.5, 0]],
     ["the length of a circle", [circle], AccumulateLengths, { length: 4 * Math.PI }, [0, 0, 0]],
@@ -124,7 +138,7 @@ describe("masses", () => {
     const { centroid, status, ...amounts } = await db.getMassProperties({ operation, candidates: [insert(geom)] });
     expect(status).toBe(CorvaneStatus.SUCCESS);
     for (const [name, value] of Object.entries(expected))
-      expect((amounts as Record<string, number>)[name] / Number(value)).toBeCloseTo(1, 6);
+      expect((amounts as Record<string, number>)[name] / Number(value)).toBeCloseTo(1, 4);
     const [ax, ay, az] = [centroid].flat() as number[];
     expect([ax - far, ay, az]).toEqual([x, y, z].map((value) => expect.closeTo(value, 4)));
   });

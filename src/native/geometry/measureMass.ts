@@ -4,11 +4,14 @@ import { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
 import { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
 import { CurveCollection } from "#geometry/curves/chains/CurveCollection.ts";
 import type { GeometryQuery } from "#geometry/curves/GeometryQuery.ts";
+import { LineSegment3d } from "#geometry/curves/LineSegment3d.ts";
 import { LineString3d } from "#geometry/curves/LineString3d.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { IndexedPolyface } from "#geometry/mesh/IndexedPolyface.ts";
 import { PolyfaceQuery } from "#geometry/mesh/PolyfaceQuery.ts";
+import { Box } from "#geometry/solids/Box.ts";
 import { Cone } from "#geometry/solids/Cone.ts";
+import { LinearSweep } from "#geometry/solids/LinearSweep.ts";
 import { SolidPrimitive } from "#geometry/solids/SolidPrimitive.ts";
 import { Sphere } from "#geometry/solids/Sphere.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
@@ -70,8 +73,9 @@ const measures: Readonly<Record<number, (geometry: GeometryQuery) => Mass | unde
   [MassPropertiesOperation.AccumulateVolumes]: measureVolume,
 };
 
-/** In degrees. With facets this fine a volume is 0.005 % off. */
-const facetAngle = 1;
+/** In degrees. */
+const strokeAngle = 1;
+const facetAngle = 10;
 
 function measureLength(geometry: GeometryQuery): Mass | undefined {
   const isCollection = geometry instanceof CurveCollection;
@@ -81,7 +85,7 @@ function measureLength(geometry: GeometryQuery): Mass | undefined {
   const centroid = Point3d.createZero();
   for (const curve of curves) {
     const strokes = LineString3d.create();
-    curve.emitStrokes(strokes, createStrokeOptions(facetAngle));
+    curve.emitStrokes(strokes, createStrokeOptions(strokeAngle));
     const { points } = strokes;
     let stroked = 0;
     const middle = Point3d.createZero();
@@ -101,25 +105,52 @@ function measureLength(geometry: GeometryQuery): Mass | undefined {
 function measureArea(geometry: GeometryQuery): Mass | undefined {
   if (geometry instanceof CurvePrimitive) return undefined;
   if (geometry instanceof CurveCollection && !geometry.isAnyRegion()) return undefined;
-  const facets = facetGeometry(geometry, facetAngle);
-  return facets && sumAreas(facets);
+  return measureFacets(geometry, sumAreas);
 }
 
 function measureVolume(geometry: GeometryQuery): Mass | undefined {
   const isSolid = geometry instanceof SolidPrimitive && geometry.isClosedVolume;
   const isClosedMesh = geometry instanceof IndexedPolyface && PolyfaceQuery.isPolyfaceClosedByEdgePairing(geometry);
   if (!isSolid && !isClosedMesh) return undefined;
-  const facets = facetGeometry(geometry, facetAngle);
-  const mass = facets && sumVolumes(facets);
-  return mass && { amount: exactVolumeOf(geometry) ?? mass.amount, centroid: mass.centroid };
+  return measureRoundVolume(geometry) ?? measureFacets(geometry, sumVolumes);
 }
 
-/** Of bodies with a closed formula. */
-function exactVolumeOf(solid: GeometryQuery): number | undefined {
-  if (solid instanceof Sphere && solid.latitudeSweepFraction === 1)
-    return (4 / 3) * Math.PI * Math.abs(solid.cloneLocalToWorld().matrix.determinant());
-  if (!(solid instanceof Cone)) return undefined;
+/**
+ * Measures the facets of something. What they miss of curved things shrinks with the square of their size: from two sizes
+ * follows what infinitely small ones would give.
+ */
+function measureFacets(geometry: GeometryQuery, sum: (mesh: IndexedPolyface) => Mass | undefined): Mass | undefined {
+  const measure = (angle: number) => {
+    const facets = facetGeometry(geometry, angle);
+    return facets && sum(facets);
+  };
+  const coarse = measure(facetAngle);
+  if (!coarse || isFlat(geometry)) return coarse;
+  const fine = measure(facetAngle / 2) ?? coarse;
+  return {
+    amount: fine.amount + (fine.amount - coarse.amount) / 3,
+    centroid: coarse.centroid.interpolate(4 / 3, fine.centroid),
+  };
+}
+
+/** Whether facets show something exactly. */
+function isFlat(geometry: GeometryQuery): boolean {
+  if (geometry instanceof IndexedPolyface || geometry instanceof Box) return true;
+  const curves = geometry instanceof LinearSweep ? geometry.getCurvesRef() : geometry;
+  return (
+    curves instanceof CurveCollection &&
+    curves.collectCurvePrimitives().every((curve) => curve instanceof LineSegment3d || curve instanceof LineString3d)
+  );
+}
+
+/** Returns the volume of a whole sphere, a cylinder or a cone by its formula. */
+function measureRoundVolume(solid: GeometryQuery): Mass | undefined {
+  if (!(solid instanceof Cone || (solid instanceof Sphere && solid.latitudeSweepFraction === 1))) return undefined;
+  const localToWorld = solid.cloneLocalToWorld();
+  const frame = Math.abs(localToWorld.matrix.determinant());
+  if (solid instanceof Sphere) return { amount: (4 / 3) * Math.PI * frame, centroid: localToWorld.getOrigin() };
   const [a, b] = [solid.getRadiusA(), solid.getRadiusB()];
-  const frame = Math.abs(solid.cloneLocalToWorld().matrix.determinant());
-  return (Math.PI / 3) * (a * a + a * b + b * b) * frame;
+  const sum = a * a + a * b + b * b;
+  const height = (a * a + 2 * a * b + 3 * b * b) / (4 * sum);
+  return { amount: (Math.PI / 3) * sum * frame, centroid: localToWorld.multiplyXYZ(0, 0, height) };
 }

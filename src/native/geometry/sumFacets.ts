@@ -7,88 +7,100 @@ export interface Mass {
   readonly centroid: Point3d;
 }
 
-/** Takes a triangle, seen from the first point of the mesh: `cross` is twice its area along its normal. */
-type TakeTriangle = (
-  sumX: number,
-  sumY: number,
-  sumZ: number,
-  crossX: number,
-  crossY: number,
-  crossZ: number,
-  ax: number,
-  ay: number,
-  az: number,
-) => void;
+// Both count from a point of the mesh itself: far from the origin, products of large numbers would drown the result.
 
 /** Returns the area of all facets; `undefined` when they have none. */
 export function sumAreas(mesh: IndexedPolyface): Mass | undefined {
-  let [amount, x, y, z] = [0, 0, 0, 0];
-  // The triangles of one facet: those of a hollow corner count against the others.
-  let [facetX, facetY, facetZ] = [0, 0, 0];
-  const corners: number[] = [];
-  const endFacet = () => {
-    const length = Math.hypot(facetX, facetY, facetZ);
-    for (let i = 0; length > 0 && i < corners.length; i += 6) {
-      const area = (corners[i] * facetX + corners[i + 1] * facetY + corners[i + 2] * facetZ) / length;
-      amount += area;
-      x += area * corners[i + 3];
-      y += area * corners[i + 4];
-      z += area * corners[i + 5];
-    }
-    corners.length = facetX = facetY = facetZ = 0;
-  };
-  const take: TakeTriangle = (sumX, sumY, sumZ, crossX, crossY, crossZ) => {
-    facetX += crossX;
-    facetY += crossY;
-    facetZ += crossZ;
-    corners.push(crossX, crossY, crossZ, sumX, sumY, sumZ);
-  };
-  visitTriangles(mesh, take, endFacet);
-  return createMass(mesh, amount / 2, x / 6, y / 6, z / 6);
-}
-
-/** Returns the volume inside a closed mesh; `undefined` when it has none. */
-export function sumVolumes(mesh: IndexedPolyface): Mass | undefined {
-  let [amount, x, y, z] = [0, 0, 0, 0];
-  const take: TakeTriangle = (sumX, sumY, sumZ, crossX, crossY, crossZ, ax, ay, az) => {
-    const volume = ax * crossX + ay * crossY + az * crossZ;
-    amount += volume;
-    x += volume * sumX;
-    y += volume * sumY;
-    z += volume * sumZ;
-  };
-  visitTriangles(mesh, take, () => {});
-  // Facets may go round either way.
-  const sign = Math.sign(amount);
-  return createMass(mesh, (sign * amount) / 6, (sign * x) / 24, (sign * y) / 24, (sign * z) / 24);
-}
-
-/** About a point of the mesh itself: far from the origin, products of large numbers would drown the result. */
-function createMass(mesh: IndexedPolyface, amount: number, x: number, y: number, z: number): Mass | undefined {
-  const origin = mesh.data.getPoint(0);
-  if (!origin || !(amount > 0)) return undefined;
-  return { amount, centroid: Point3d.create(origin.x + x / amount, origin.y + y / amount, origin.z + z / amount) };
-}
-
-function visitTriangles(mesh: IndexedPolyface, take: TakeTriangle, endFacet: () => void): void {
   const { point, pointIndex } = mesh.data;
   const xyz = point.float64Data;
-  const [x0, y0, z0] = xyz;
+  const x0 = xyz[0];
+  const y0 = xyz[1];
+  const z0 = xyz[2];
+  let amount = 0;
+  let x = 0;
+  let y = 0;
+  let z = 0;
   for (let facet = 0; facet < mesh.facetCount; facet++) {
     const begin = mesh.facetIndex0(facet);
     const end = mesh.facetIndex1(facet);
     const a = 3 * pointIndex[begin];
-    const [ax, ay, az] = [xyz[a] - x0, xyz[a + 1] - y0, xyz[a + 2] - z0];
+    const ax = xyz[a] - x0;
+    const ay = xyz[a + 1] - y0;
+    const az = xyz[a + 2] - z0;
+    let normalX = 0;
+    let normalY = 0;
+    let normalZ = 0;
+    // First the normal of the facet: triangles in a hollow corner count against it.
+    for (let pass = 0; pass < 2; pass++) {
+      const length = Math.hypot(normalX, normalY, normalZ);
+      if (pass > 0 && length === 0) break;
+      for (let corner = begin + 2; corner < end; corner++) {
+        const b = 3 * pointIndex[corner - 1];
+        const c = 3 * pointIndex[corner];
+        const ux = xyz[b] - x0 - ax;
+        const uy = xyz[b + 1] - y0 - ay;
+        const uz = xyz[b + 2] - z0 - az;
+        const vx = xyz[c] - x0 - ax;
+        const vy = xyz[c + 1] - y0 - ay;
+        const vz = xyz[c + 2] - z0 - az;
+        const crossX = uy * vz - uz * vy;
+        const crossY = uz * vx - ux * vz;
+        const crossZ = ux * vy - uy * vx;
+        if (pass === 0) {
+          normalX += crossX;
+          normalY += crossY;
+          normalZ += crossZ;
+          continue;
+        }
+        const doubleArea = (crossX * normalX + crossY * normalY + crossZ * normalZ) / length;
+        amount += doubleArea;
+        x += doubleArea * (3 * ax + ux + vx);
+        y += doubleArea * (3 * ay + uy + vy);
+        z += doubleArea * (3 * az + uz + vz);
+      }
+    }
+  }
+  if (!(amount > 0)) return undefined;
+  const scale = 1 / (3 * amount);
+  return { amount: amount / 2, centroid: Point3d.create(x0 + x * scale, y0 + y * scale, z0 + z * scale) };
+}
+
+/** Returns the volume inside a closed mesh, whose facets may go round either way; `undefined` when it has none. */
+export function sumVolumes(mesh: IndexedPolyface): Mass | undefined {
+  const { point, pointIndex } = mesh.data;
+  const xyz = point.float64Data;
+  const x0 = xyz[0];
+  const y0 = xyz[1];
+  const z0 = xyz[2];
+  let amount = 0;
+  let x = 0;
+  let y = 0;
+  let z = 0;
+  for (let facet = 0; facet < mesh.facetCount; facet++) {
+    const begin = mesh.facetIndex0(facet);
+    const end = mesh.facetIndex1(facet);
+    const a = 3 * pointIndex[begin];
+    const ax = xyz[a] - x0;
+    const ay = xyz[a + 1] - y0;
+    const az = xyz[a + 2] - z0;
     for (let corner = begin + 2; corner < end; corner++) {
       const b = 3 * pointIndex[corner - 1];
       const c = 3 * pointIndex[corner];
-      const [bx, by, bz] = [xyz[b] - x0, xyz[b + 1] - y0, xyz[b + 2] - z0];
-      const [cx, cy, cz] = [xyz[c] - x0, xyz[c + 1] - y0, xyz[c + 2] - z0];
-      const [ux, uy, uz] = [bx - ax, by - ay, bz - az];
-      const [vx, vy, vz] = [cx - ax, cy - ay, cz - az];
-      const [crossX, crossY, crossZ] = [uy * vz - uz * vy, uz * vx - ux * vz, ux * vy - uy * vx];
-      take(ax + bx + cx, ay + by + cy, az + bz + cz, crossX, crossY, crossZ, ax, ay, az);
+      const bx = xyz[b] - x0;
+      const by = xyz[b + 1] - y0;
+      const bz = xyz[b + 2] - z0;
+      const cx = xyz[c] - x0;
+      const cy = xyz[c + 1] - y0;
+      const cz = xyz[c + 2] - z0;
+      // Six times the volume of the tetrahedron that the triangle makes with the first point.
+      const volume = ax * (by * cz - bz * cy) + ay * (bz * cx - bx * cz) + az * (bx * cy - by * cx);
+      amount += volume;
+      x += volume * (ax + bx + cx);
+      y += volume * (ay + by + cy);
+      z += volume * (az + bz + cz);
     }
-    endFacet();
   }
+  if (!(amount !== 0)) return undefined;
+  const scale = 1 / (4 * amount);
+  return { amount: Math.abs(amount) / 6, centroid: Point3d.create(x0 + x * scale, y0 + y * scale, z0 + z * scale) };
 }
