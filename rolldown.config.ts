@@ -9,6 +9,7 @@ export default defineConfig({
     "localServices/main": "src/localServices/main.ts",
     "threads/tiles": "src/native/tiles/serve/tileThread.ts",
     "threads/queries": "src/native/query/queryThread.ts",
+    "threads/merges": "src/native/txn/mergeThread.ts",
   },
   platform: "node",
   plugins: [recordInputs("host")],

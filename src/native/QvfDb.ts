@@ -43,6 +43,7 @@ import { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { TileGenerator } from "#native/tiles/serve/TileGenerator.ts";
 import { ChangedInstances } from "#native/txn/ChangedInstances.ts";
 import { Changesets } from "#native/txn/Changesets.ts";
+import { mergeThreads } from "#native/txn/mergeThreads.ts";
 import type { TxnDatabase } from "#native/txn/TxnListener.ts";
 import { type TxnMode, Txns } from "#native/txn/Txns.ts";
 import type { UnkeptChange } from "#native/txn/UnkeptChange.ts";
@@ -133,7 +134,7 @@ export class QvfDb {
     // Threads that read the file would keep its log alive.
     this.openTiles?.close();
     this.openTiles = undefined;
-    if (file) queryThreads.closeFile(file.connection.path);
+    if (file) for (const threads of [queryThreads, mergeThreads]) threads.closeFile(file.connection.path);
     try {
       txns?.close();
     } finally {

@@ -94,6 +94,7 @@ export { ChangedInstances, type ChangedPart } from "./txn/ChangedInstances.ts";
 export { ChangedRowReader } from "./txn/ChangedRowReader.ts";
 export { findChangedElements } from "./txn/findNeededLocks.ts";
 export type { InstancePatch, PatchValue } from "./txn/InstancePatch.ts";
+export { mergeInThread } from "./txn/mergeThreads.ts";
 export { copyTxnsToStash, hasNewTxns, withStashFile } from "./txn/stashedTxns.ts";
 export { TxnArchive } from "./txn/TxnArchive.ts";
 export type { TxnDatabase, TxnListener } from "./txn/TxnListener.ts";

@@ -5,7 +5,7 @@ import { type ChangesetFileProps, ChangesetType } from "#common/element/Changese
 import { VarnixError } from "#common/VarnixError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Logger } from "#core/logging/Logger.ts";
-import type { UnkeptChange } from "#native/VarnixNative.ts";
+import { mergeInThread, type UnkeptChange } from "#native/VarnixNative.ts";
 import type { BriefcaseDb } from "./BriefcaseDb.ts";
 import { getHub } from "./getHub.ts";
 import { deleteRebaseFolders, openTxnArchive } from "./rebaseFolders.ts";
@@ -18,6 +18,9 @@ export interface PullChangesArgs {
   /** Reports the download, and can cancel it. */
   readonly onProgress?: ProgressFunction;
 }
+
+/** Bytes of changes from which on a merge would keep the backend from answering for longer than people notice. */
+const worthThread = 2 ** 20;
 
 /**
  * Downloads the changesets that a briefcase lacks and merges them. All of them are kept or none, and local changes stay on
@@ -39,7 +42,7 @@ export async function pullAndApplyChangesets(
     rebaser.raise("onDownloadChangesetsEnd");
     // Locks of what was undone without the hub go back now.
     await locks.refresh();
-    if (files.length > 0) mergeChangesets(briefcase, files);
+    if (files.length > 0 && !(await mergeApart(briefcase, files))) mergeChangesets(briefcase, files);
     return files;
   });
   const own = changesets.findLast(({ briefcaseId }) => briefcaseId === briefcase.briefcaseId);
@@ -74,6 +77,27 @@ async function findIndex({ varnixId, changeset: { id, index }, pathName }: Brief
       `The hub lacks changeset ${index} of ${pathName}, as happens when an older copy of the hub is put back. Put back a newer one; or delete this briefcase, download the model again, and repeat the changes that are missing`,
     );
   return index;
+}
+
+/**
+ * Merges many changes in a thread, so that the backend goes on answering. Returns false when there is more to it: local
+ * transactions, which are made again with the help of listeners, or new schemas. Nothing has changed then.
+ */
+async function mergeApart(briefcase: BriefcaseDb, changesets: readonly ChangesetFileProps[]): Promise<boolean> {
+  const { nativeDb, changeset, txns } = briefcase;
+  const { rebaser } = txns;
+  const size = changesets.reduce((sum, { uncompressedSize = 0 }) => sum + uncompressedSize, 0);
+  if (size < worthThread || changesets.some(hasSchemas) || nativeDb.txns.hasPendingTxns) return false;
+  const props = changesets.map(({ pathname: _, ...others }) => others);
+  const step = { parentChangeSetIndex: changeset.index, parentChangesetId: changeset.id };
+  rebaser.raise("onPullMergeBegin", step);
+  rebaser.raise("onApplyIncomingChangesBegin", props);
+  if (!(await mergeInThread(nativeDb.connection, changesets))) return false;
+  briefcase.changeset = nativeDb.getCurrentChangeset();
+  nativeDb.txns.tellOfMerged(changesets);
+  rebaser.raise("onApplyIncomingChangesEnd", props);
+  rebaser.raise("onPullMergeEnd", { ...step, unkeptChanges: [] });
+  return true;
 }
 
 function mergeChangesets(briefcase: BriefcaseDb, changesets: readonly ChangesetFileProps[]): void {

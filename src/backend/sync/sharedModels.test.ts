@@ -565,6 +565,29 @@ describe("people without locks", () => {
     expect([widthOf(first), widthOf(second)]).toEqual([4, 4]);
   });
 
+  test("go on working while a large pull is merged", async () => {
+    const [first, second] = [findPart(ann, "Wall 0.1"), findPart(ann, "Wall 0.2")];
+    rename(ann, first, "Ann's wall".repeat(200_000));
+    await push(ann);
+    const edited = new Promise((resolve) => {
+      ben.txns.rebaser.onApplyIncomingChangesBegin.addOnce(() => {
+        setImmediate(() => {
+          rename(ben, second, "Ben's wall");
+          resolve(ben.changeset.index);
+        });
+      });
+    });
+    const told: string[] = [];
+    ben.txns.onElementsChanged.addListener((changes) => told.push(...Array.from(changes, ({ id }) => id)));
+    await ben.pullChanges();
+    // The merge was still under way.
+    expect(await edited).toBe(0);
+    expect(told).toEqual([second, first]);
+    await push(ben);
+    await ann.pullChanges();
+    expect([label(ann, second), content(ann)]).toEqual(["Ben's wall", content(ben)]);
+  });
+
   test("push although somebody else comes first", async () => {
     const { hub } = shared;
     hostState.hubAccess = Object.assign(Object.create(hub) as HubAccess, {

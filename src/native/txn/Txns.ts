@@ -1,8 +1,10 @@
 import { BriefcaseIdValue } from "#common/element/BriefcaseIdValue.ts";
+import type { ChangesetFileProps } from "#common/element/ChangesetProps.ts";
 import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
+import { readChangesetFile } from "#native/changeset/changesetFile.ts";
 import { joinChangesets } from "#native/changeset/joinChangesets.ts";
 import { readFileIds } from "#native/qvf/fileIds.ts";
 import type { EntoFile } from "#native/schema/EntoFile.ts";
@@ -267,6 +269,13 @@ export class Txns implements TransactionListener {
   /** Changes that listeners are told of at the end of the replay. */
   noteChanges(changes: Uint8Array): void {
     if (this.database?.txns) this.told.push(changes);
+  }
+
+  /** Tells the listener of changesets that were merged over another connection. */
+  tellOfMerged(changesets: readonly ChangesetFileProps[]): void {
+    if (!this.database?.txns) return;
+    this.told = changesets.map(({ pathname }) => readChangesetFile(pathname).changes);
+    this.tell(() => this.database?.txns?._onChangesApplied?.());
   }
 
   private tell(notify: () => void): void {
