@@ -1,10 +1,11 @@
+import { CategoriesTreeComponent } from "#features/panels/categories/CategoriesTreeComponent.tsx";
 import { ModelsTreeComponent } from "#features/panels/models/ModelsTreeComponent.tsx";
 import { getUnifiedSelectionStorage } from "#features/presentation/selection/unifiedSelection.ts";
 import { HostLog } from "#product/host/HostLog.tsx";
 import { logPanelId } from "#product/host/useLog.ts";
 import { text } from "#product/texts.ts";
 import { ViewSelector } from "#ui/framework/viewSelector/ViewSelector.tsx";
-import { SvgAngle, SvgInfo, SvgItem, SvgModel, SvgProcess } from "#ui/kit/icons/icons.tsx";
+import { SvgAngle, SvgInfo, SvgItem, SvgLayers, SvgModel, SvgProcess } from "#ui/kit/icons/icons.tsx";
 import { TrivecWidgetControl } from "#ui/popups/trivec/TrivecWidget.tsx";
 import { useActiveFrontstageDef } from "#ui/stage/frontstage/useActiveFrontstageDef.ts";
 import type { UiItemsProvider } from "#ui/stage/items/UiItemsProvider.ts";
@@ -29,6 +30,13 @@ export const workspacePanels: UiItemsProvider = {
       iconNode: <SvgModel />,
       content: <ModelsTreeComponent selectionStorage={getUnifiedSelectionStorage()} />,
       defaultState: Open,
+      layouts: { standard: { location: Left, section: Start } },
+    },
+    {
+      id: "lumaro:categories",
+      label: text("panels.categories"),
+      iconNode: <SvgLayers />,
+      content: <CategoriesTreeComponent selectionStorage={getUnifiedSelectionStorage()} />,
       layouts: { standard: { location: Left, section: Start } },
     },
     {

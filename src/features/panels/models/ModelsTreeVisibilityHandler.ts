@@ -70,7 +70,7 @@ export class ModelsTreeVisibilityHandler implements VisibilityHandler {
       if (isShown) loading = changes.showModels([...models]);
       else changes.hideModels([...models]);
     }
-    for (const [model, ofModel] of categories) changes.changeCategories(model, [...ofModel], isShown);
+    for (const [model, ofModel] of categories) changes.changeCategoriesInModel(model, [...ofModel], isShown);
     changes.changeElements([...elements, ...this.iterateAssemblies(assemblies)], isShown);
     changes.apply();
     await loading;

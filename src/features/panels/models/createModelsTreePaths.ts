@@ -1,23 +1,14 @@
-import type { Id64String } from "#core/ids/Id64.ts";
+import { Id64, type Id64String } from "#core/ids/Id64.ts";
 import type { HierarchyFilteringPath } from "#features/panels/hierarchy/filtering/HierarchyFilteringPath.ts";
 import type { VarnixInstanceKey } from "#features/panels/hierarchy/HierarchyNodeKey.ts";
 import type { VarnixAccess } from "#features/panels/hierarchy/VarnixAccess.ts";
-import { collect } from "#features/presentation/access/collect.ts";
-import { genericExecuteQuery } from "#features/presentation/access/genericExecuteQuery.ts";
-import { createFundoInstanceLabelSelectClauseFactory } from "#features/presentation/access/InstanceLabelSelectClauseFactory.ts";
+import {
+  FilterLimitExceededError,
+  findInstancesByLabel,
+  maxFilteringPaths,
+} from "#features/panels/tree/findInstancesByLabel.ts";
 import { type ModelsTreeHierarchyConfig, modelsTreeClasses } from "./ModelsTreeHierarchyConfig.ts";
 import type { ModelsTreeIdsCache } from "./ModelsTreeIdsCache.ts";
-
-/** A tree that is filtered shows at most so many nodes that were wanted. */
-export const maxFilteringPaths = 1000;
-
-export class FilterLimitExceededError extends Error {
-  override readonly name = "FilterLimitExceededError";
-
-  constructor(limit: number) {
-    super(`There are more than ${limit} matches`);
-  }
-}
 
 export interface ModelsTreePathsProps {
   readonly varnixAccess: VarnixAccess;
@@ -25,62 +16,66 @@ export interface ModelsTreePathsProps {
   readonly hierarchyConfig: ModelsTreeHierarchyConfig;
 }
 
+type KeyPath = readonly VarnixInstanceKey[];
+
 /** Finds the ways to all nodes of the tree that have a text in their labels. */
 export async function findModelsTreePaths(
   props: ModelsTreePathsProps,
   label: string,
 ): Promise<HierarchyFilteringPath[]> {
-  const { varnixAccess, hierarchyConfig } = props;
-  const labels = createFundoInstanceLabelSelectClauseFactory({ classHierarchyInspector: varnixAccess });
+  const { varnixAccess, hierarchyConfig, idsCache } = props;
   const { subject, model, category } = modelsTreeClasses;
-  const find = async (className: string, queriedClass = className): Promise<VarnixInstanceKey[]> => {
-    const selector = await labels.createSelectClause({ classAlias: "this", className: queriedClass });
-    const pattern = `%${label.replaceAll(/[\\%_]/g, "\\$&")}%`;
-    return collect(
-      genericExecuteQuery({
-        queryExecutor: varnixAccess,
-        query: {
-          entosql: `SELECT this.EntoInstanceId FROM ${queriedClass} this WHERE ${selector} LIKE ? ESCAPE '\\' LIMIT ?`,
-          bindings: [
-            { type: "string", value: pattern },
-            { type: "int", value: maxFilteringPaths + 1 },
-          ],
-        },
-        config: { rowFormat: "Indexes", limit: "unbounded" },
-        parseQueryRow: (row) => ({ className, id: String(row[0]) }),
-      }),
-    );
-  };
   const elementClass = hierarchyConfig.elementClassSpecification.replace(":", ".");
-  const keys = await Promise.all([
-    find(subject),
-    find(model),
-    find(category),
-    find(modelsTreeClasses.element, elementClass),
-  ]);
-  return createModelsTreePaths(props, keys.flat());
+  const found = await Promise.all(
+    [subject, model, category, elementClass].map((className) => findInstancesByLabel(varnixAccess, className, label)),
+  );
+  found[3] = found[3].map(({ id }) => ({ className: modelsTreeClasses.element, id }));
+  return toFilteringPaths(await createModelsTreePaths(idsCache, found.flat()));
 }
 
-/** Returns the ways to some instances. Those that aren't in the tree have none. */
-export async function createModelsTreePaths(
-  { idsCache }: Pick<ModelsTreePathsProps, "idsCache">,
-  keys: readonly VarnixInstanceKey[],
-): Promise<HierarchyFilteringPath[]> {
-  if (keys.length > maxFilteringPaths) throw new FilterLimitExceededError(maxFilteringPaths);
-  const { subject, model, category, element } = modelsTreeClasses;
-  await idsCache.counts.loadPlaces(keys.filter(({ className }) => className === element).map(({ id }) => id));
-  const hasCategories = keys.some(({ className }) => className === category);
-  const topCategories = hasCategories
-    ? await idsCache.counts.loadTopCategories()
-    : new Map<Id64String, Set<Id64String>>();
-  const getModels = (id: Id64String) => [...topCategories].filter(([, used]) => used.has(id)).map(([found]) => found);
-  const create = (className: string, id: Id64String) => {
-    if (className === subject) return [idsCache.createSubjectInstanceKeysPath(id)];
-    if (className === model) return idsCache.createModelInstanceKeyPaths(id);
-    return className === category
-      ? idsCache.createCategoryInstanceKeyPaths(id, getModels(id))
-      : idsCache.createElementInstanceKeyPaths(id);
-  };
-  const paths = keys.flatMap(({ className, id }) => create(className, id));
+/** Returns the ways to what people have selected, as far as it is in the tree. */
+export async function createSelectionPaths(
+  { varnixAccess, idsCache }: ModelsTreePathsProps,
+  keys: Iterable<VarnixInstanceKey>,
+): Promise<KeyPath[]> {
+  const treeKeys: VarnixInstanceKey[] = [];
+  const treeClasses = new Map<string, string | undefined>();
+  for (const { className, id } of keys) {
+    if (Id64.isTransient(id)) continue;
+    if (!treeClasses.has(className)) treeClasses.set(className, await findTreeClass(varnixAccess, className));
+    const treeClass = treeClasses.get(className);
+    if (treeClass !== undefined) treeKeys.push({ className: treeClass, id });
+  }
+  return createModelsTreePaths(idsCache, treeKeys);
+}
+
+/** Shows all that lies on the way to the ends of some paths. */
+export function toFilteringPaths(paths: readonly KeyPath[]): HierarchyFilteringPath[] {
   return paths.map((path) => ({ path, options: { autoExpand: true } }));
+}
+
+async function findTreeClass(access: VarnixAccess, className: string): Promise<string | undefined> {
+  for (const treeClass of Object.values(modelsTreeClasses))
+    if (await access.classDerivesFrom(className, treeClass)) return treeClass;
+  return undefined;
+}
+
+async function createModelsTreePaths(
+  idsCache: ModelsTreeIdsCache,
+  keys: readonly VarnixInstanceKey[],
+): Promise<KeyPath[]> {
+  if (keys.length > maxFilteringPaths) throw new FilterLimitExceededError();
+  const { counts } = idsCache;
+  const { subject, model, category } = modelsTreeClasses;
+  const byClass = Map.groupBy(keys, ({ className }) => className);
+  const idsOf = (className: string) => (byClass.get(className) ?? []).map(({ id }) => id);
+  await counts.loadPlaces(idsOf(modelsTreeClasses.element));
+  const topCategories = byClass.has(category) ? await counts.loadTopCategories() : new Map<string, Set<Id64String>>();
+  const getModels = (id: Id64String) => [...topCategories].filter(([, used]) => used.has(id)).map(([found]) => found);
+  return [
+    ...idsOf(subject).map((id) => idsCache.createSubjectInstanceKeysPath(id)),
+    ...idsOf(model).flatMap((id) => idsCache.createModelInstanceKeyPaths(id)),
+    ...idsOf(category).flatMap((id) => idsCache.createCategoryInstanceKeyPaths(id, getModels(id))),
+    ...idsOf(modelsTreeClasses.element).flatMap((id) => idsCache.createElementInstanceKeyPaths(id)),
+  ].filter((path) => path.length > 0);
 }

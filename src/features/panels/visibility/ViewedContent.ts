@@ -87,6 +87,14 @@ export class ViewedContent implements Disposable {
     return visibleCount < count || ofParts.neverDrawn > 0 ? "partial" : "visible";
   }
 
+  /** Whether the elements of a category are shown, in whatever models they are. A drawing shows only its own. */
+  getVisibilityInAllModels(category: Id64String): Visibility {
+    const { view } = this.viewport;
+    const models = [...this.counts.modelsWith(category)].filter((id) => view.isSpatialView() || view.viewsModel(id));
+    const merged = mergeVisibilities(models.map((id) => this.getCategoryVisibility(id, category)));
+    return merged === "empty" ? this.getDisplay(category, view.viewsCategory(category)) : merged;
+  }
+
   /** Whether elements of a category are shown in a model that are neither always nor never drawn. */
   getCategoryDisplay(model: Id64String, category: Id64String): Visibility {
     const { viewport } = this;
@@ -94,6 +102,11 @@ export class ViewedContent implements Disposable {
     const { Override } = PerModelCategoryVisibility;
     const override = viewport.perModelCategoryVisibility.getOverride(model, category);
     const isShown = override === Override.None ? viewport.view.viewsCategory(category) : override === Override.Show;
+    return this.getDisplay(category, isShown);
+  }
+
+  private getDisplay(category: Id64String, isShown: boolean): Visibility {
+    const { viewport } = this;
     if (!isShown) return "hidden";
     // Until they are loaded, nobody has hidden any.
     const subCategories = viewport.varnix.subcategories.getSubCategories(category) ?? [];

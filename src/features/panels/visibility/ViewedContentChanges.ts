@@ -1,5 +1,7 @@
 import type { Id64String } from "#core/ids/Id64.ts";
 import { PerModelCategoryVisibility } from "#frontend/viewport/PerModelCategoryVisibility.ts";
+import { HideIsolateEmphasizeManager } from "#ui/framework/emphasize/HideIsolateEmphasizeManager.ts";
+import { enableCategoryDisplay } from "./displayCategories.ts";
 import type { ViewedContent } from "./ViewedContent.ts";
 
 const { Override } = PerModelCategoryVisibility;
@@ -30,7 +32,7 @@ export class ViewedContentChanges {
     this.removeAlwaysDrawnExclusive();
     viewport.perModelCategoryVisibility.clearOverrides(models);
     const loading = viewport.addViewedModels(models);
-    for (const model of models) this.changeCategories(model, [...counts.countsByCategory(model).keys()], true);
+    for (const model of models) this.changeCategoriesInModel(model, [...counts.countsByCategory(model).keys()], true);
     await loading;
   }
 
@@ -41,8 +43,25 @@ export class ViewedContentChanges {
     if (below.length > 0) this.hideModels(below);
   }
 
+  /** Changes categories wherever they are used. Models that weren't shown then show nothing else. */
+  changeCategories(categories: readonly Id64String[], isShown: boolean): void {
+    if (isShown) this.showModelsOf(categories);
+    void enableCategoryDisplay(this.content.viewport, categories, isShown);
+    const changed = new Set(categories);
+    this.clearExceptions((_, category, root) => changed.has(category) || changed.has(root));
+  }
+
+  changeSubCategories(category: Id64String, subCategories: readonly Id64String[], isShown: boolean): void {
+    const { viewport } = this.content;
+    if (isShown) {
+      this.showModelsOf([category]);
+      void enableCategoryDisplay(viewport, [category], true, false);
+    }
+    for (const id of subCategories) viewport.changeSubCategoryDisplay(id, isShown);
+  }
+
   /** Changes categories in one model, with all that the topmost elements in them consist of. */
-  changeCategories(model: Id64String, categories: readonly Id64String[], isShown: boolean): void {
+  changeCategoriesInModel(model: Id64String, categories: readonly Id64String[], isShown: boolean): void {
     const { viewport, counts } = this.content;
     if (isShown) {
       this.removeAlwaysDrawnExclusive();
@@ -51,7 +70,7 @@ export class ViewedContentChanges {
     this.setCategoryOverrides(model, categories, isShown);
     if (isShown) viewport.updateSubCategories([...categories], true);
     const changed = new Set(categories);
-    this.clearExceptions(model, (category, root) => changed.has(category) || (root !== undefined && changed.has(root)));
+    this.clearExceptions((place, category, root) => place === model && (changed.has(category) || changed.has(root)));
     const below = counts.modeledElements.filter((element) => element.model === model && changed.has(element.category));
     const models = below.map(({ id }) => id);
     if (models.length === 0) return;
@@ -83,6 +102,13 @@ export class ViewedContentChanges {
     this.content.tellChange();
   }
 
+  private showModelsOf(categories: readonly Id64String[]): void {
+    const { viewport, counts } = this.content;
+    this.removeAlwaysDrawnExclusive();
+    if (!viewport.view.isSpatialView()) return;
+    for (const category of categories) for (const model of counts.modelsWith(category)) this.showEmptyModel(model);
+  }
+
   /** Shows a model that wasn't shown without any of its elements. */
   private showEmptyModel(model: Id64String): void {
     const { viewport, counts } = this.content;
@@ -103,14 +129,13 @@ export class ViewedContentChanges {
   }
 
   private clearExceptions(
-    model: Id64String,
-    isMeant: (category: Id64String, rootCategory: Id64String | undefined) => boolean,
+    isMeant: (model: Id64String, category: Id64String, rootCategory: Id64String) => boolean,
   ): void {
     const { counts } = this.content;
     for (const drawn of [this.alwaysDrawn, this.neverDrawn])
       for (const id of drawn) {
         const place = counts.getPlace(id);
-        if (place?.model !== model || !isMeant(place.category, counts.getRootCategory(id))) continue;
+        if (!place || !isMeant(place.model, place.category, counts.getRootCategory(id) ?? place.category)) continue;
         drawn.delete(id);
         this.hasDrawnChanged = true;
       }
@@ -126,6 +151,9 @@ export class ViewedContentChanges {
     for (const id of this.neverDrawn) this.alwaysDrawn.delete(id);
     this.neverDrawn.clear();
     viewport.perModelCategoryVisibility.clearOverrides();
-    viewport.changeCategoryDisplay([...viewport.view.categorySelector.categories], false);
+    const categories = [...viewport.view.categorySelector.categories];
+    viewport.changeCategoryDisplay(categories, false);
+    // The command that shows all again brings them back.
+    HideIsolateEmphasizeManager.updateCategoryOverride(viewport, categories);
   }
 }

@@ -27,6 +27,8 @@ export interface VisibilityTreeHandle {
 
 export interface VisibilityTreeProps {
   readonly label: string;
+  /** Names the tree as the source of what people select in it. */
+  readonly sourceName: string;
   readonly searchLabel: string;
   /** `undefined` until it is known what the tree is about. */
   readonly getHierarchyProvider: ((filtering?: HierarchyFilter) => HierarchyProvider) | undefined;
@@ -47,12 +49,21 @@ export interface VisibilityTreeProps {
 
 /** A tree with a search above it, whose eyes say what the view shows, and change that. */
 export function VisibilityTree(props: VisibilityTreeProps) {
-  const { label, searchLabel, getHierarchyProvider, selectionStorage, selectionMode, search, onFilterChanged } = props;
+  const {
+    label,
+    sourceName,
+    searchLabel,
+    getHierarchyProvider,
+    selectionStorage,
+    selectionMode,
+    search,
+    onFilterChanged,
+  } = props;
   const { filtering, error } = useHierarchyFilter(getHierarchyProvider && props.getFilteredPaths);
   useEffect(() => onFilterChanged?.(filtering), [filtering, onFilterChanged]);
   const tree = useTree({ getHierarchyProvider, filtering });
   const { rows, actions } = tree;
-  const selection = useUnifiedTreeSelection({ sourceName: label, selectionStorage });
+  const selection = useUnifiedTreeSelection({ sourceName, selectionStorage });
   const { getStatus, changeVisibility } = useHierarchyVisibility(props.createVisibilityHandler);
   const scroller = useRef<TreeRowsHandle>(null);
   const window = useOwnWindow();

@@ -158,11 +158,11 @@ export class HideIsolateEmphasizeManager extends HideIsolateEmphasizeActionHandl
 
   // What was switched off
 
-  static updateModelOverride({ view }: ScreenViewport, modelIds: Iterable<Id64String>): void {
+  static updateModelOverride({ view }: Pick<ScreenViewport, "view">, modelIds: Iterable<Id64String>): void {
     note(hiddenModels, view, modelIds);
   }
 
-  static updateCategoryOverride({ view }: ScreenViewport, categoryIds: Iterable<Id64String>): void {
+  static updateCategoryOverride({ view }: Pick<ScreenViewport, "view">, categoryIds: Iterable<Id64String>): void {
     note(hiddenCategories, view, categoryIds);
   }
 

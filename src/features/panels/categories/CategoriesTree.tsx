@@ -1,0 +1,141 @@
+import { useCallback, useMemo, useState, useSyncExternalStore } from "react";
+import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
+import { HierarchyFilteringPath } from "#features/panels/hierarchy/filtering/HierarchyFilteringPath.ts";
+import type { HierarchyFilter } from "#features/panels/hierarchy/HierarchyProvider.ts";
+import { createVarnixAccess } from "#features/panels/hierarchy/VarnixAccess.ts";
+import { FilterLimitExceededError } from "#features/panels/tree/findInstancesByLabel.ts";
+import type { TreeHeaderButton } from "#features/panels/tree/TreeHeader.tsx";
+import { useFiltering } from "#features/panels/tree/useFiltering.ts";
+import { useTreeWidgetTranslation } from "#features/panels/treeWidgetTexts.ts";
+import {
+  type CategoryInfo,
+  enableCategoryDisplay,
+  invertAllCategories,
+  loadCategoriesFromViewport,
+} from "#features/panels/visibility/displayCategories.ts";
+import { getContentCounts } from "#features/panels/visibility/sharedCounts.ts";
+import { createProviderFactory, useTreeContent } from "#features/panels/visibility/useTreeContent.ts";
+import { VisibilityTree } from "#features/panels/visibility/VisibilityTree.tsx";
+import type { SelectionStorage } from "#features/presentation/selection/SelectionStorage.ts";
+import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
+import type { Viewport } from "#frontend/viewport/Viewport.ts";
+import { SvgVisibilityHalf, SvgVisibilityHide, SvgVisibilityShow } from "#ui/kit/icons/icons.tsx";
+import { createCategoriesTreeDefinition, findCategoriesTreePaths } from "./CategoriesTreeDefinition.ts";
+import {
+  type CategoriesTreeHierarchyConfig,
+  CategoriesTreeIdsCache,
+  defaultCategoriesTreeHierarchyConfig,
+} from "./CategoriesTreeIdsCache.ts";
+import { CategoriesVisibilityHandler } from "./CategoriesVisibilityHandler.ts";
+import { type CategoriesViewType, getCategoryClasses } from "./categoryClasses.ts";
+
+export interface CategoriesTreeProps {
+  readonly varnix: VarnixConnection;
+  readonly activeView: Viewport;
+  readonly selectionStorage: SelectionStorage;
+  readonly hierarchyConfig?: CategoriesTreeHierarchyConfig;
+}
+
+/** The categories of what a view can show. */
+export function CategoriesTree(props: CategoriesTreeProps) {
+  const { varnix, activeView, selectionStorage, hierarchyConfig = defaultCategoriesTreeHierarchyConfig } = props;
+  const { translate } = useTreeWidgetTranslation();
+  const viewType = useViewType(activeView);
+  const load = useCallback(async () => {
+    const varnixAccess = createVarnixAccess({ varnix });
+    const counts = await getContentCounts(varnix, getCategoryClasses(viewType).element);
+    const idsCache = await CategoriesTreeIdsCache.load({
+      queryExecutor: varnixAccess,
+      viewType,
+      hierarchyConfig,
+      counts,
+    });
+    const definition = createCategoriesTreeDefinition({ varnixAccess, idsCache });
+    return { varnixAccess, idsCache, getHierarchyProvider: createProviderFactory(varnixAccess, definition) };
+  }, [varnix, viewType, hierarchyConfig]);
+  const content = useTreeContent(varnix, load);
+  const search = useFiltering();
+  const { filter } = search;
+  const createVisibilityHandler = useMemo(
+    () => content && (() => new CategoriesVisibilityHandler({ viewport: activeView, idsCache: content.idsCache })),
+    [content, activeView],
+  );
+  const getFilteredPaths = useMemo(
+    () => (content && filter !== "" ? () => findCategoriesTreePaths(content, filter) : undefined),
+    [content, filter],
+  );
+  const [filteredCategories, setFilteredCategories] = useState<ReadonlySet<Id64String>>();
+  const onFilterChanged = useCallback(
+    (filtering: HierarchyFilter | undefined) =>
+      setFilteredCategories(content && filtering && getFilteredCategories(filtering, content.idsCache)),
+    [content],
+  );
+  return (
+    <VisibilityTree
+      label={translate("categoriesTree.label")}
+      sourceName="Categories tree"
+      searchLabel={translate("categoriesTree.searchBox")}
+      getHierarchyProvider={content?.getHierarchyProvider}
+      createVisibilityHandler={createVisibilityHandler}
+      selectionStorage={selectionStorage}
+      search={search}
+      getFilteredPaths={getFilteredPaths}
+      onFilterChanged={onFilterChanged}
+      menu={useCategoriesTreeButtons(activeView, filteredCategories)}
+      getNoDataMessage={(error) => {
+        if (error instanceof FilterLimitExceededError)
+          return translate("categoriesTree.filtering.tooManyFilterMatches");
+        if (error !== undefined) return translate("categoriesTree.filtering.unknownFilterError");
+        return filter !== ""
+          ? translate("categoriesTree.filtering.noMatches", { filter })
+          : translate("selectableTree.noTrees");
+      }}
+    />
+  );
+}
+
+/** Returns the buttons that show and hide all categories of a view, or only the filtered ones. */
+function useCategoriesTreeButtons(
+  viewport: Viewport,
+  filteredCategories: ReadonlySet<Id64String> | undefined,
+): TreeHeaderButton[] {
+  const { translate } = useTreeWidgetTranslation();
+  const run = async (act: (categories: readonly CategoryInfo[]) => Promise<void>) => {
+    const categories = await loadCategoriesFromViewport(viewport);
+    await act(categories.filter(({ categoryId }) => filteredCategories?.has(categoryId) ?? true));
+  };
+  const button = (
+    id: "showAll" | "hideAll" | "invert",
+    icon: React.ReactNode,
+    act: (categories: readonly CategoryInfo[]) => Promise<void>,
+  ): TreeHeaderButton => ({
+    id,
+    label: translate(`categoriesTree.buttons.${id}.tooltip`),
+    icon,
+    onClick: () => run(act).catch(UnexpectedErrors.handle),
+  });
+  const enable = (isEnabled: boolean) => (categories: readonly CategoryInfo[]) =>
+    enableCategoryDisplay(
+      viewport,
+      categories.map(({ categoryId }) => categoryId),
+      isEnabled,
+    );
+  return [
+    button("showAll", <SvgVisibilityShow />, enable(true)),
+    button("hideAll", <SvgVisibilityHide />, enable(false)),
+    button("invert", <SvgVisibilityHalf />, (categories) => invertAllCategories(categories, viewport)),
+  ];
+}
+
+function useViewType(viewport: Viewport): CategoriesViewType {
+  const follow = useCallback((onChange: () => void) => viewport.onChangeView.addListener(onChange), [viewport]);
+  return useSyncExternalStore(follow, () => (viewport.view.is2d() ? "2d" : "3d"));
+}
+
+/** The categories that a filtered tree leads to, or that are in containers it leads to. */
+function getFilteredCategories({ paths }: HierarchyFilter, idsCache: CategoriesTreeIdsCache): Set<Id64String> {
+  const ids = paths.flatMap((path) => HierarchyFilteringPath.normalize(path).path.map(({ id }) => id));
+  const targets = paths.flatMap((path) => HierarchyFilteringPath.normalize(path).path.at(-1)?.id ?? []);
+  return new Set([...ids, ...idsCache.getAllContainedCategories(targets)]);
+}

@@ -1,0 +1,44 @@
+import { quoteClassName } from "#features/panels/hierarchy/definition/quoteClassName.ts";
+import type { VarnixInstanceKey } from "#features/panels/hierarchy/HierarchyNodeKey.ts";
+import type { VarnixAccess } from "#features/panels/hierarchy/VarnixAccess.ts";
+import { collect } from "#features/presentation/access/collect.ts";
+import { genericExecuteQuery } from "#features/presentation/access/genericExecuteQuery.ts";
+import { createFundoInstanceLabelSelectClauseFactory } from "#features/presentation/access/InstanceLabelSelectClauseFactory.ts";
+
+/** A tree can be filtered by so many nodes at most. */
+export const maxFilteringPaths = 1000;
+
+/** There are too many nodes to filter a tree by. */
+export class FilterLimitExceededError extends Error {
+  override readonly name = "FilterLimitExceededError";
+
+  constructor(limit = maxFilteringPaths) {
+    super(`There are more than ${limit} nodes to filter by`);
+  }
+}
+
+/** Finds the instances of a class that have a text in their labels: not all of them when there are too many. */
+export async function findInstancesByLabel(
+  varnixAccess: VarnixAccess,
+  className: string,
+  label: string,
+): Promise<VarnixInstanceKey[]> {
+  const labels = createFundoInstanceLabelSelectClauseFactory({ classHierarchyInspector: varnixAccess });
+  const selector = await labels.createSelectClause({ classAlias: "this", className });
+  const pattern = `%${label.replaceAll(/[\\%_]/g, "\\$&")}%`;
+  const query = {
+    entosql: `SELECT this.EntoInstanceId FROM ${quoteClassName(className)} this WHERE ${selector} LIKE ? ESCAPE '\\' LIMIT ?`,
+    bindings: [
+      { type: "string", value: pattern },
+      { type: "int", value: maxFilteringPaths + 1 },
+    ] as const,
+  };
+  return collect(
+    genericExecuteQuery({
+      queryExecutor: varnixAccess,
+      query,
+      config: { rowFormat: "Indexes", limit: "unbounded" },
+      parseQueryRow: (row) => ({ className, id: String(row[0]) }),
+    }),
+  );
+}

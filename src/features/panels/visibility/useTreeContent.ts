@@ -1,0 +1,45 @@
+import { useEffect, useState } from "react";
+import type { HierarchyDefinition } from "#features/panels/hierarchy/definition/HierarchyDefinition.ts";
+import type { HierarchyFilter, HierarchyProvider } from "#features/panels/hierarchy/HierarchyProvider.ts";
+import { createVarnixHierarchyProvider } from "#features/panels/hierarchy/provider/VarnixHierarchyProviderImpl.ts";
+import type { VarnixAccess } from "#features/panels/hierarchy/VarnixAccess.ts";
+import { TreeWidget } from "#features/panels/treeWidgetTexts.ts";
+import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
+import { useModelVersion } from "./sharedCounts.ts";
+
+export type GetHierarchyProvider = (filtering?: HierarchyFilter) => HierarchyProvider;
+
+/**
+ * Returns what a tree has to know of a model before it shows anything; `undefined` until it is loaded. It is loaded again
+ * when the model changes, or with another function. What keeps it from being loaded is thrown.
+ */
+export function useTreeContent<T>(varnix: VarnixConnection, load: () => Promise<T>): T | undefined {
+  const [state, setState] = useState<{ readonly content?: T; readonly failure?: { readonly error: unknown } }>({});
+  const version = useModelVersion(varnix);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the model has changed
+  useEffect(() => {
+    let isWanted = true;
+    load().then(
+      (content) => isWanted && setState({ content }),
+      (error: unknown) => isWanted && setState({ failure: { error } }),
+    );
+    return () => {
+      isWanted = false;
+    };
+  }, [load, version]);
+  if (state.failure) throw state.failure.error;
+  return state.content;
+}
+
+/** Returns what makes the providers of a tree, whose groups speak the user's language. */
+export function createProviderFactory(
+  varnixAccess: VarnixAccess,
+  hierarchyDefinition: HierarchyDefinition,
+): GetHierarchyProvider {
+  const localizedStrings = {
+    other: TreeWidget.translate("presentation-hierarchies.other"),
+    unspecified: TreeWidget.translate("presentation-hierarchies.unspecified"),
+  };
+  return (filtering) =>
+    createVarnixHierarchyProvider({ varnixAccess, hierarchyDefinition, localizedStrings, filtering });
+}
