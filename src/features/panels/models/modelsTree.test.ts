@@ -19,6 +19,7 @@ import { TileAdmin } from "#frontend/tiles/TileAdmin.ts";
 import { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
 import { createFeatureOverrides } from "#frontend/viewport/createFeatureOverrides.ts";
 import { OffScreenViewport } from "#frontend/viewport/OffScreenViewport.ts";
+import { seededRandom } from "#geometry/testing/seededRandom.ts";
 import { BackendUnderTest } from "#testing/BackendUnderTest.ts";
 import { findModelsTreePaths, type ModelsTreePathsProps } from "./createModelsTreePaths.ts";
 import { ModelsTreeDefinition } from "./ModelsTreeDefinition.ts";
@@ -145,12 +146,14 @@ describe("eyes", () => {
     const walls = ["Sample building", "Envelope", "Walls"];
     const isolated = elements.filter(({ label }) => label.startsWith("Wall 2."));
     viewport.setAlwaysDrawn(new Set(isolated.map(({ id }) => id)), true);
-    handler.onVisibilityChange.raiseEvent();
     expect(await getStates(provider, ...walls, "Wall 2.2")).toBe("partial,partial,partial,partial");
     await change(false, provider, ...walls, "Wall 2.2");
-    expect(getDrawn()).toHaveLength(10);
+    // Commands hide elements without taking them from what is isolated.
+    const other = isolated.filter(({ label }) => label === "Wall 2.3");
+    viewport.setNeverDrawn(new Set(other.map(({ id }) => id)));
+    expect(getDrawn()).toHaveLength(9);
     await change(true, provider, "Sample building", "Interior");
-    expect(getDrawn()).toHaveLength(40);
+    expect(getDrawn()).toHaveLength(39);
     expect(getDrawn()).not.toContain("Wall 2.2");
     expect(await getStates(provider, ...walls, "Wall 2.2")).toBe("partial,partial,partial,hidden");
   });
@@ -171,4 +174,40 @@ describe("eyes", () => {
       "partial,partial,partial,partial,visible",
     );
   });
+
+  test("whatever people click, what they see is what the eyes say", async () => {
+    const random = seededRandom(1);
+    const pick = <T>(items: readonly T[]) => items[Math.floor(random.next() * items.length)];
+    const nodes = await collectNodes(provider, 3);
+    const modelIds = [...new Set(elements.map(({ modelId }) => modelId))];
+    for (let click = 0; click < 60; click++) {
+      if (click % 15 === 7) viewport.setAlwaysDrawn(new Set(Array.from({ length: 40 }, () => pick(elements).id)), true);
+      const node = pick(nodes);
+      const isShown = random.next() < 0.5;
+      await handler.changeVisibility(node, isShown);
+      const drawn = new Set(getDrawn());
+      const message = `click ${click} on ${node.label}, ${isShown}`;
+      expect((await handler.getVisibilityStatus(node)).state, message).toBe(isShown ? "visible" : "hidden");
+      for (const id of modelIds) {
+        const own = elements.filter(({ modelId }) => modelId === id);
+        const count = own.filter(({ label }) => drawn.has(label)).length;
+        const model = nodes.find(({ key }) => key.type === "instances" && key.instanceKeys[0].id === id);
+        const { state } = await handler.getVisibilityStatus(expectDefined(model));
+        expect(state, `${model?.label} after ${message}`).toBe(
+          count === own.length ? "visible" : count === 0 ? "hidden" : "partial",
+        );
+      }
+    }
+  });
 });
+
+/** All nodes down to a depth. */
+async function collectNodes(
+  tree: HierarchyProvider,
+  depth: number,
+  parentNode?: HierarchyNode,
+): Promise<HierarchyNode[]> {
+  const nodes = await collect(tree.getNodes({ parentNode }));
+  const below = nodes.filter(({ children }) => children && depth > 0);
+  return [...nodes, ...(await Promise.all(below.map((node) => collectNodes(tree, depth - 1, node)))).flat()];
+}

@@ -32,6 +32,8 @@ export class ViewedContent implements Disposable {
   readonly onChanged = new QoEvent();
   private readonly removers: readonly (() => void)[];
   private exceptions: ExceptionsByPlace | undefined;
+  /** The sets that the exceptions come from, with their sizes: the viewport replaces or empties them. */
+  private source: readonly unknown[] = [];
 
   constructor(viewport: Viewport, counts: ContentCounts) {
     this.viewport = viewport;
@@ -54,13 +56,13 @@ export class ViewedContent implements Disposable {
 
   /** Call this after changes of the viewport: it tells of them only with its next frame. */
   tellChange(): void {
-    this.exceptions = undefined;
     this.onChanged.raiseEvent();
   }
 
   /** Learns where the elements are that are always or never drawn. `undefined` when that is known. */
   prepare(): Promise<void> | undefined {
     const { alwaysDrawn, neverDrawn } = this.viewport;
+    this.forgetOldExceptions();
     if (this.exceptions || (!alwaysDrawn?.size && !neverDrawn?.size)) return undefined;
     return this.counts.loadPlaces([...(alwaysDrawn ?? []), ...(neverDrawn ?? [])]);
   }
@@ -130,7 +132,16 @@ export class ViewedContent implements Disposable {
     }
   }
 
+  private forgetOldExceptions(): void {
+    const { neverDrawn, alwaysDrawn } = this.viewport;
+    const source = [neverDrawn, neverDrawn?.size, alwaysDrawn, alwaysDrawn?.size];
+    if (source.every((part, index) => part === this.source[index])) return;
+    this.source = source;
+    this.exceptions = undefined;
+  }
+
   private getExceptions(): ExceptionsByPlace {
+    this.forgetOldExceptions();
     if (this.exceptions) return this.exceptions;
     const own = new Map<string, Exceptions>();
     const parts = new Map<string, Exceptions>();
