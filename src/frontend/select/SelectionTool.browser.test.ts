@@ -106,3 +106,29 @@ test("only clicks want the handles of what is selected", async () => {
   remove();
   expect(events).toEqual([ManipulatorToolEvent.Stop, ManipulatorToolEvent.Start]);
 });
+
+test("a finger draws a box where people have asked for one, and turns the view otherwise", async () => {
+  const target = viewport.canvas;
+  const touch = async (type: string, { x, y }: XAndY) => {
+    const changedTouches = [new Touch({ identifier: 0, target, clientX: x, clientY: y })];
+    const targetTouches = type === "touchend" ? [] : changedTouches;
+    const init = { bubbles: true, cancelable: true, touches: targetTouches, targetTouches, changedTouches };
+    target.dispatchEvent(new TouchEvent(type, init));
+    await VarnixApp.toolAdmin.processEvent();
+  };
+  const swipe = async () => {
+    const [from, to] = [at(-2, 12), at(12, -2)];
+    await touch("touchstart", from);
+    await touch("touchmove", { x: (from.x + to.x) / 2, y: (from.y + to.y) / 2 });
+    await touch("touchmove", to);
+    await touch("touchend", to);
+  };
+  await choose(SelectionMethod.Box, SelectionMode.Replace);
+  await swipe();
+  expect(getSelected()).toEqual([ids[0]]);
+  await choose(SelectionMethod.Pick, SelectionMode.Replace);
+  const before = viewport.rotation.clone();
+  await swipe();
+  expect(viewport.rotation.isAlmostEqual(before)).toBe(false);
+  expect(getSelected()).toEqual([ids[0]]);
+});
