@@ -10,6 +10,7 @@ import { Appearances, toIdPair } from "#native/tiles/build/Appearances.ts";
 import { makeTile, meetsTile, type TileContents } from "#native/tiles/build/makeTile.ts";
 import type { TileElement } from "#native/tiles/build/TileElement.ts";
 import { computeRootRange } from "#native/tiles/serve/tileRange.ts";
+import { SectionCut } from "#native/tiles/shapes/SectionCut.ts";
 import { toMatrix3x4 } from "#native/tiles/shapes/Shape.ts";
 
 /** An element as the database has it. Its box must hold its geometry. */
@@ -43,7 +44,10 @@ export type TestColors = Readonly<Record<Id64String, number>>;
 export function makeTestTile(
   elements: readonly TestElement[],
   colors: TestColors = {},
-  options: Partial<Pick<TileContents, "range" | "edges" | "multiplier" | "encoder" | "timeline">> = {},
+  options: Partial<Pick<TileContents, "range" | "edges" | "multiplier" | "encoder" | "timeline">> & {
+    /** The JSON text of a clip at which bodies are closed. */
+    readonly sectionCut?: string | undefined;
+  } = {},
 ): { readonly bytes: Uint8Array<ArrayBuffer>; readonly range: Range3d } {
   const appearances = new Appearances();
   for (const [id, color] of Object.entries(colors)) appearances.add(toIdPair(id), { color });
@@ -74,6 +78,7 @@ export function makeTestTile(
     multiplier: options.multiplier ?? 1,
     encoder: options.encoder,
     timeline: options.timeline,
+    sectionCut: options.sectionCut === undefined ? undefined : new SectionCut(options.sectionCut),
     leftOutSize: 0,
     emptySubRangeMask,
   });

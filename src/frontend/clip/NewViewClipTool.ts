@@ -1,3 +1,4 @@
+import { ClipStyle } from "#common/display/ClipStyle.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import type { DialogItem, DialogPropertySyncItem } from "#frontend/property/DialogItem.ts";
 import { DialogProperty } from "#frontend/property/DialogItem.ts";
@@ -33,8 +34,10 @@ export abstract class NewViewClipTool extends ViewClipTool {
     CoreTools.outputPromptByKey(`ViewClip.${ownName}.Prompts.${name}`, undefined, this.iconSpec);
   }
 
-  /** Ends the tool after its cut. */
+  /** Ends the tool after its cut, at which bodies are closed. */
   protected async finish(viewport: ScreenViewport): Promise<void> {
+    const { settings } = viewport.displayStyle;
+    settings.clipStyle = ClipStyle.fromJSON({ ...settings.clipStyle.toJSON(), produceCutGeometry: true });
     ViewClipDecoration.show(viewport, this.clipEventHandler);
     await this.exitTool();
   }

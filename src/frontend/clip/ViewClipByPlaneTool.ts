@@ -5,7 +5,7 @@ import { EventHandled, type QoButtonEvent } from "#frontend/tools/input/QoButton
 import { ToolServices } from "#frontend/tools/input/ToolServices.ts";
 import { requestSnap } from "#frontend/tools/locate/requestSnap.ts";
 import { ContextRotationId, TrivecHintBuilder } from "#frontend/tools/trivec/TrivecHintBuilder.ts";
-import type { Vector3d } from "#geometry/foundation/Point3d.ts";
+import { Ray3d } from "#geometry/planes/Ray3d.ts";
 import { NewViewClipTool } from "./NewViewClipTool.ts";
 import { type ViewClipEventHandler, ViewClipTool } from "./ViewClipTool.ts";
 
@@ -26,24 +26,27 @@ export class ViewClipByPlaneTool extends NewViewClipTool {
   }
 
   override async onDataButtonDown(event: QoButtonEvent): Promise<EventHandled> {
-    const { viewport, point } = event;
+    const { viewport } = event;
     if (!viewport) return EventHandled.No;
     const isFace = this.orientation === ContextRotationId.Face;
-    const normal = isFace
-      ? await findFaceNormal(event)
-      : TrivecHintBuilder.getContextRotation(this.orientation, viewport)?.rowZ().negate();
-    if (!normal || !ViewClipTool.doClipToPlane(viewport, point, normal, false)) return EventHandled.No;
+    const plane = isFace ? await findFace(event) : findStandardPlane(event, this.orientation);
+    if (!plane || !ViewClipTool.doClipToPlane(viewport, plane.origin, plane.direction, false)) return EventHandled.No;
     await this.finish(viewport);
     return EventHandled.Yes;
   }
 }
 
-/** Returns the normal of the face under the cursor that leads away from the eye. */
-async function findFaceNormal({ rawPoint, viewport, inputSource }: QoButtonEvent): Promise<Vector3d | undefined> {
+function findStandardPlane({ point, viewport }: QoButtonEvent, orientation: ContextRotationId): Ray3d | undefined {
+  const axes = viewport && TrivecHintBuilder.getContextRotation(orientation, viewport);
+  return axes && Ray3d.create(point, axes.rowZ().negate());
+}
+
+/** Returns a point of the face under the cursor, and its normal that leads away from the eye. */
+async function findFace({ rawPoint, viewport, inputSource }: QoButtonEvent): Promise<Ray3d | undefined> {
   const response = new LocateResponse();
   const hit = await ToolServices.locateManager.doLocate(response, true, rawPoint, viewport, inputSource);
   const snap = hit && (await requestSnap(hit, [SnapMode.Nearest], 0, 1, undefined, response));
   if (!snap?.normal) return undefined;
-  const sight = TrivecHintBuilder.getBoresite(rawPoint, snap.viewport).direction;
-  return snap.normal.scale(Math.sign(snap.normal.dotProduct(sight)) || 1);
+  const sight = TrivecHintBuilder.getBoresite(snap.snapPoint, snap.viewport).direction;
+  return Ray3d.create(snap.snapPoint, snap.normal.scale(Math.sign(snap.normal.dotProduct(sight)) || 1));
 }

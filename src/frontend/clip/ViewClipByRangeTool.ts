@@ -33,7 +33,9 @@ export class ViewClipByRangeTool extends NewViewClipTool {
       return EventHandled.No;
     }
     const range = this.getRange(this.first, point, viewport);
-    if (!ViewClipTool.doClipToRange(viewport, range)) return EventHandled.No;
+    // Its sides can be taken where there is something to cut.
+    const common = range.intersect(viewport.computeViewRange());
+    if (!ViewClipTool.doClipToRange(viewport, common.isNull ? range : common)) return EventHandled.No;
     await this.finish(viewport);
     return EventHandled.Yes;
   }

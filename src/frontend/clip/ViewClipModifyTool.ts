@@ -68,7 +68,12 @@ abstract class ViewClipModifyTool extends EditManipulator.HandleTool {
   private move(event: QoButtonEvent): void {
     const distance = this.getDistance(event);
     const clip = distance === undefined ? undefined : this.createClip(distance - this.start);
-    if (clip) ViewClipTool.setViewClip(this.clipView, clip);
+    if (clip) this.clipView.view.setViewClip(clip, true);
+  }
+
+  override async onCleanup(): Promise<void> {
+    const { view } = this.clipView;
+    view.setViewClip(view.getViewClip());
   }
 
   override async onMouseMotion(event: QoButtonEvent): Promise<void> {

@@ -48,6 +48,11 @@ function getCuts(): number[] {
   return (planes ?? []).map((plane) => plane.distance / (plane.normalX() + plane.normalY()));
 }
 
+/** Whether what is shown was made for the clip, with faces where it cuts. */
+function isClosed(): boolean {
+  return [...viewport.view.getTileTreeRefs()].every(({ treeOwner }) => /[-_]S:/.test(treeOwner.tileTree?.id ?? ""));
+}
+
 async function pick(x: number, y: number): Promise<string | undefined> {
   const point = Point3d.create(x, y, 10);
   const hit = await VarnixApp.locateManager.doLocate(new LocateResponse(), true, point, viewport, InputSource.Mouse);
@@ -62,6 +67,7 @@ test("cuts by planes whose arrows follow the hand, and shows all again", async (
   expect([right, back].map(Math.round)).toEqual([25, 8]);
   await viewport.waitForSceneCompletion();
   expect([await pick(22, 4), await pick(28, 1), await pick(22, 9)]).toEqual(["0x22", undefined, undefined]);
+  expect(isClosed()).toBe(true);
 
   // Along the arrow that leads to the right from the middle of the first cut.
   const grip = { x: seeAt(right, 4).x + 15, y: seeAt(right, back / 2).y };
@@ -72,6 +78,7 @@ test("cuts by planes whose arrows follow the hand, and shows all again", async (
     await send("mousemove", halfway, 0, 1);
     return getCuts()[0] < right - 4;
   });
+  expect(isClosed(), "while it moves").toBe(false);
   await send("mouseup", end);
   expect(getCuts()[0]).toBeCloseTo(right - 10, 0);
   expect(getCuts()[1]).toBe(back);

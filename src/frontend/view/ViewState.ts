@@ -129,6 +129,8 @@ export abstract class ViewState extends ElementState {
   private viewport: AttachedViewport | undefined;
   /** `null` until the one that was saved with the view is read. */
   private clip: ViewClip | undefined | null = null;
+  private isClipMoving = false;
+  private closing: { readonly clip: ViewClip; readonly text: string } | undefined;
   private displayTransforms: ModelDisplayTransformProvider | undefined;
   private acs: AuxCoordSystemState | undefined;
 
@@ -317,10 +319,23 @@ export abstract class ViewState extends ElementState {
     return this.clip;
   }
 
-  setViewClip(clip?: ViewClip): void {
+  /** @param isMoving whether people still move the clip. Bodies stay open meanwhile: closing them takes a while */
+  setViewClip(clip?: ViewClip, isMoving = false): void {
     this.clip = clip;
+    this.isClipMoving = isMoving;
     this.details.clip = clip?.toJSON();
     this.onViewClipChanged.raiseEvent();
+  }
+
+  /** The JSON text of the clip at which bodies are closed; `undefined` while they stay open, unless the style wants it. */
+  get closingClip(): string | undefined {
+    const { viewFlags, settings } = this.displayStyle;
+    if (this.isClipMoving || !viewFlags.clipVolume || !settings.clipStyle.produceCutGeometry) return undefined;
+    const clip = this.getViewClip();
+    if (!clip) return undefined;
+    // It is asked for with each frame.
+    if (this.closing?.clip !== clip) this.closing = { clip, text: JSON.stringify(clip.toJSON()) };
+    return this.closing.text;
   }
 
   get modelDisplayTransformProvider(): ModelDisplayTransformProvider | undefined {

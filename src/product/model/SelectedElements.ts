@@ -2,6 +2,7 @@ import type { FrontendToBackendMethods } from "#common/host/FrontendToBackendMet
 import { QoEvent } from "#core/events/QoEvent.ts";
 import { registerTxnListeners } from "#features/presentation/access/registerTxnListeners.ts";
 import { initUnifiedSelectionFromStorage } from "#features/presentation/properties/followSelection.ts";
+import { stripTransientElementKeys } from "#features/presentation/requests/PresentationManager.ts";
 import { getUnifiedSelectionStorage } from "#features/presentation/selection/unifiedSelection.ts";
 import type { BriefcaseConnection } from "#frontend/connection/BriefcaseConnection.ts";
 import { reportFailure } from "#product/logging/reportFailure.ts";
@@ -34,7 +35,8 @@ export function followSelectedElements(
     selectionStorage: getUnifiedSelectionStorage(),
     limit: maxElementsWithProperties,
     onError: reportFailure,
-    onSelectionChanged: (selection) => {
+    onSelectionChanged: (selected) => {
+      const selection = typeof selected === "number" ? selected : stripTransientElementKeys(selected);
       if (typeof selection !== "number") properties.keys = selection;
       current = { count: typeof selection === "number" ? selection : selection.size };
       onChanged.raiseEvent();

@@ -5,6 +5,7 @@ import { getFrameworkState, updateFrameworkState } from "#ui/stage/state/framewo
 import { Selectables } from "./Selectables.ts";
 import { mapPresentationFrontendSelectionScopeToUnifiedSelectionScope, type SelectionScope } from "./SelectionScope.ts";
 import { createStorage, type SelectionStorage } from "./SelectionStorage.ts";
+import { TRANSIENT_ELEMENT_CLASSNAME } from "./transientElements.ts";
 import { VarnixSelectionHandler } from "./VarnixSelectionHandler.ts";
 
 let storage: SelectionStorage | undefined;
@@ -24,10 +25,11 @@ export function getActiveSelectionScope(): SelectionScope {
   return mapPresentationFrontendSelectionScopeToUnifiedSelectionScope(activeSelectionScope);
 }
 
-/** Says how many things people have selected: more than that may stand out in the views. */
+/** Says how many things of the model people have selected: more than that may stand out in the views. */
 function tellCount(varnix: VarnixConnection, selected: Selectables): void {
   if (getFrameworkState().sessionState.varnixConnection !== varnix) return;
-  updateFrameworkState(SessionStateActionId.SetNumItemsSelected, Selectables.size(selected));
+  const transientCount = selected.instanceKeys.get(TRANSIENT_ELEMENT_CLASSNAME)?.size ?? 0;
+  updateFrameworkState(SessionStateActionId.SetNumItemsSelected, Selectables.size(selected) - transientCount);
 }
 
 /** A handler that several parts of the page hold. */

@@ -16,6 +16,8 @@ export interface ModelTreeView extends SceneView {
       readonly hiddenLineSettings?: EdgeDisplay;
     };
   };
+  /** The JSON text of the clip at which bodies are closed; `undefined` while they stay open. */
+  readonly closingClip?: string | undefined;
   readonly details?: {
     /** Clips of single models, in JSON form. */
     readonly modelClipGroups: readonly { readonly clip?: unknown; readonly models?: readonly string[] }[];

@@ -1,5 +1,5 @@
 import { BatchType } from "#common/render/BatchType.ts";
-import { RenderMode } from "#common/render/ViewFlags.ts";
+import { RenderMode, type ViewFlagOverrides } from "#common/render/ViewFlags.ts";
 import type { PrimaryTileTreeId } from "#common/tile/VarnixTileTreeId.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import type { TileTreeOwner } from "#frontend/connection/TileTreeRegistry.ts";
@@ -79,9 +79,24 @@ export class PrimaryTreeReference extends TileTreeReference {
     return this.clip.getVolume(this.view, this.model.id) ?? super.getClipVolume(tree);
   }
 
+  /** What the backend has cut already keeps its closed faces, which lie on the planes of the clip. */
+  protected override getViewFlagOverrides(tree: TileTree): ViewFlagOverrides {
+    const overrides = super.getViewFlagOverrides(tree);
+    const { treeId } = this.owner.id;
+    const isCut = treeId.type === BatchType.Primary && treeId.sectionCut !== undefined && tree === this.owner.tileTree;
+    return isCut && this.options.sectionCut === undefined ? { ...overrides, clipVolume: false } : overrides;
+  }
+
+  /** The backend knows elements where they are in their models. */
+  private findClosingClip(): string | undefined {
+    const { view, model } = this;
+    const isMoved = getModelMovement(view, model.id) !== undefined || getPartMovements(view, model.id).size > 0;
+    return isMoved ? undefined : view.closingClip;
+  }
+
   protected createTreeId(): ModelTreeId<PrimaryTileTreeId> {
     const { id: modelId, is3d } = this.model;
-    const { sectionCut, forClassification } = this.options;
+    const { forClassification } = this.options;
     const { tileAdmin } = AppServices;
     const script = getScriptInfoForTreeId(modelId, this.view.displayStyle.scheduleScriptReference);
     return {
@@ -93,7 +108,7 @@ export class PrimaryTreeReference extends TileTreeReference {
         type: BatchType.Primary,
         edges: !forClassification && this.wantsEdges ? tileAdmin.edgeOptions : false,
         animationId: script?.animationId,
-        sectionCut,
+        sectionCut: this.options.sectionCut ?? (forClassification ? undefined : this.findClosingClip()),
         disablePolyfaceDecimation: tileAdmin.disablePolyfaceDecimation,
       },
     };

@@ -1,10 +1,12 @@
 import type { VarnixRpcProps } from "#common/element/VarnixRpcProps.ts";
+import { BatchType } from "#common/render/BatchType.ts";
 import { VarnixTileRpcInterface } from "#common/rpc/model/VarnixTileRpcInterface.ts";
 import { RpcManager } from "#common/rpc/RpcManager.ts";
 import { TestRpcManager } from "#common/rpc/TestRpcManager.ts";
 import { SubCategoryAppearance } from "#common/symbology/SubCategoryAppearance.ts";
 import { TileContentSource } from "#common/tile/TileContentSource.ts";
-import type { VarnixTileTreeProps } from "#common/tile/TileProps.ts";
+import type { TileContentRequestProps, VarnixTileTreeProps } from "#common/tile/TileProps.ts";
+import { parseVarnixTileTreeId } from "#common/tile/VarnixTileTreeId.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { VarnixApp, type VarnixAppOptions } from "#frontend/app/VarnixApp.ts";
 import { BlankConnection } from "#frontend/connection/BlankConnection.ts";
@@ -39,7 +41,11 @@ export async function showBoxes(boxes: TestBoxes, options?: VarnixAppOptions) {
     range.extendXYZ(x, y, z);
     range.extendXYZ(x + 10, y + 10, z + 10);
   }
-  const { bytes } = makeTestTile(elements, { [subCategory]: 0x00ff00 }, { range });
+  const makeTile = (id: string) => {
+    const { treeId } = parseVarnixTileTreeId(id);
+    const sectionCut = treeId.type === BatchType.Primary ? treeId.sectionCut : undefined;
+    return makeTestTile(elements, { [subCategory]: 0x00ff00 }, { range, sectionCut }).bytes;
+  };
 
   class BoxTiles extends VarnixTileRpcInterface {
     override async requestTileTreeProps(_model: VarnixRpcProps, id: string): Promise<VarnixTileTreeProps> {
@@ -56,8 +62,8 @@ export async function showBoxes(boxes: TestBoxes, options?: VarnixAppOptions) {
       return TileContentSource.Backend;
     }
 
-    override async retrieveTileContent(): Promise<Uint8Array> {
-      return bytes.slice();
+    override async retrieveTileContent(_: VarnixRpcProps, { treeId }: TileContentRequestProps): Promise<Uint8Array> {
+      return makeTile(treeId);
     }
   }
 

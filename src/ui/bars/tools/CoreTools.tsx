@@ -12,7 +12,7 @@ import {
 import { LookAndMoveViewTool, PanViewTool, RotateViewTool, WalkViewTool } from "#frontend/tools/navigate/viewTools.ts";
 import { WindowAreaTool } from "#frontend/tools/navigate/WindowAreaTool.ts";
 import { StandardViewId } from "#frontend/view/StandardView.ts";
-import { SvgMeasure, SvgModel, SvgProcess, SvgRedo, SvgUndo } from "#ui/kit/icons/icons.tsx";
+import { SvgMeasure, SvgModel, SvgProcess, SvgRedo, SvgScissors, SvgUndo } from "#ui/kit/icons/icons.tsx";
 import { frameworkTexts } from "#ui/stage/frameworkTexts.ts";
 import { ConditionalBooleanValue, ConditionalStringValue } from "#ui/stage/items/ConditionalValue.ts";
 import { activeModel } from "#ui/stage/state/activeModel.ts";
@@ -21,7 +21,7 @@ import { SessionStateActionId } from "#ui/stage/state/frameworkReducer.ts";
 import { SyncUiEventId } from "#ui/stage/sync/SyncUiEventId.ts";
 import { txnsSyncEventId } from "./followTxns.ts";
 import { CommandItemDef, GroupItemDef, ToolItemDef, type ToolItemProps } from "./ItemDef.ts";
-import { SvgClearSelection, SvgSectionTool } from "./toolIcons.tsx";
+import { SvgClearSelection } from "./toolIcons.tsx";
 import {
   createViewCondition,
   is2dViewActive,
@@ -152,7 +152,7 @@ export const CoreTools = {
     const items = findTools("ViewClip.");
     return new GroupItemDef({
       groupId: "sectionTools-group",
-      icon: <SvgSectionTool />,
+      icon: <SvgScissors />,
       label: translate("tools.sectionTools"),
       items,
       itemsInColumn: 4,

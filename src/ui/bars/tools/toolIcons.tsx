@@ -7,14 +7,6 @@ import { useConditionalValue } from "#ui/stage/sync/useConditionalValue.ts";
 import { ToolUtilities } from "#ui/stage/toolSettings/ToolUtilities.ts";
 import { is2dViewActive, isCameraOn, viewSyncEventIds } from "./viewConditions.ts";
 
-/** The lower half of a cut block is pale, the upper one has a dashed outline. */
-export const SvgSectionTool = createIcon(
-  <>
-    <path opacity={0.4} d="M2 9h12v5H2Z" />
-    <path d="M2 8h12v1.2H2ZM2 2h2v1.2H3.2V5H2ZM6 2h4v1.2H6ZM12 2h2v3h-1.2V3.2H12Z" />
-  </>,
-);
-
 /** A dashed square with a bar across it. */
 export const SvgClearSelection = createIcon(
   <>

@@ -47,6 +47,7 @@ import {
   RotateCcw,
   Ruler,
   RulerDimensionLine,
+  Scissors,
   Search,
   Settings2,
   Square,
@@ -106,6 +107,7 @@ export const SvgPlay = createLineIcon(Play);
 export const SvgProcess = createLineIcon(Workflow);
 export const SvgRedo = createLineIcon(Redo2);
 export const SvgRotateLeft = createLineIcon(RotateCcw);
+export const SvgScissors = createLineIcon(Scissors);
 export const SvgSearch = createLineIcon(Search);
 export const SvgSheet = createLineIcon(PencilRuler);
 export const SvgSolidFill = createLineIcon(PaintBucket);

@@ -1,5 +1,7 @@
 import { useSyncExternalStore } from "react";
+import { Id64 } from "#core/ids/Id64.ts";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
+import type { SelectionSet } from "#frontend/connection/SelectionSet.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import { getFrameworkState } from "./frameworkStore.ts";
 
@@ -22,15 +24,18 @@ export function isNoSelectionActive(): boolean {
   if (!viewport) return true;
   if (getFrameworkState().sessionState.numItemsSelected > 0) return false;
   const { neverDrawn } = viewport;
-  return viewport.varnix.selectionSet.elements.values().every((id) => neverDrawn?.has(id) === true);
+  return viewport.varnix.selectionSet.elements.values().every((id) => Id64.isTransient(id) || neverDrawn?.has(id));
 }
 
 /** Returns the state of an item that is visible only while something is selected. */
 export function selectionContextStateFunc<T extends object>(state: T): T & { readonly isVisible: boolean } {
   const viewport = getActiveViewport();
   const { numItemsSelected } = getFrameworkState().sessionState;
+  // What tools draw is no part of the model.
+  const isOfModel = (id: string) => !Id64.isTransient(id);
+  const isSelected = (set: SelectionSet) => set.elements.values().some(isOfModel) || set.size > set.elements.size;
   return {
     ...state,
-    isVisible: viewport !== undefined && (viewport.varnix.selectionSet.isActive || numItemsSelected > 0),
+    isVisible: viewport !== undefined && (isSelected(viewport.varnix.selectionSet) || numItemsSelected > 0),
   };
 }
