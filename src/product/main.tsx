@@ -10,14 +10,19 @@ import { LumaroIpcApp } from "./ipc/LumaroIpcApp.ts";
 import { FrontendLogger } from "./logging/FrontendLogger.ts";
 import { recordFirstContentfulPaint } from "./logging/recordFirstContentfulPaint.ts";
 import { loadTexts } from "./texts.ts";
-import { ThemeService } from "./theme/ThemeService.ts";
+import { type Theme, ThemeService } from "./theme/ThemeService.ts";
 import "./page.css";
 
 const { loggerLevels, versions, windowSettings } = getHostBridge()._rootProcess.initOptions;
 ThemeService.initialize(windowSettings.theme, (theme) => {
   LumaroIpcApp.callRoot.onThemeChanged(theme).catch(UnexpectedErrors.handle);
 });
-document.documentElement.style.colorScheme = ThemeService.theme;
+// What lies behind everything, such as scroll bars, has the colours of the page's root.
+const colorPage = (theme: Theme) => {
+  document.documentElement.style.colorScheme = theme;
+};
+colorPage(ThemeService.theme);
+ThemeService.onThemeChanged.addListener(colorPage);
 document.documentElement.lang = windowSettings.language;
 
 FrontendLogger.initialize(loggerLevels);
@@ -32,6 +37,7 @@ const loading = loadTexts(windowSettings.language, LumaroIpcApp.callRoot.getLoca
 const [
   { getCloudClients },
   { App },
+  { followColorTheme },
   { VarnixApp },
   { UiFramework },
   { FrameworkTrivec },
@@ -51,6 +57,7 @@ const [
 ] = await Promise.all([
   import("./account/cloudClients.ts"),
   import("./App.tsx"),
+  import("./theme/followColorTheme.ts"),
   import("#frontend/app/VarnixApp.ts"),
   import("#ui/framework/UiFramework.ts"),
   import("#ui/popups/trivec/FrameworkTrivec.ts"),
@@ -84,6 +91,7 @@ await VarnixApp.startup({
   hubAccess: getCloudClients()?.hubAccess,
 });
 exposeForE2eTest({ VarnixApp, IpcApp, openSample });
+followColorTheme();
 // Until their texts are loaded they speak English.
 UiFramework.initialize().catch(UnexpectedErrors.handle);
 for (const kit of [UiComponents, UiVarnixComponents, TreeWidget])

@@ -21,6 +21,10 @@ export const ThemeService = {
     });
   },
 
+  get preference(): ThemePreference {
+    return preference;
+  },
+
   /** The theme that is to be shown. */
   get theme(): Theme {
     return ThemeService.getCorrectTheme(preference);
