@@ -8,7 +8,10 @@ import {
 import { ConfigurableUiContent } from "#ui/framework/ConfigurableUiContent.tsx";
 import { EmphasizeToolsUiItemsProvider } from "#ui/framework/emphasize/EmphasizeToolsProvider.tsx";
 import { offerSettings } from "#ui/framework/settings/offerSettings.ts";
-import { getQuantityFormatsSettingsManagerEntry } from "#ui/framework/settings/settingsEntries.tsx";
+import {
+  getQuantityFormatsSettingsManagerEntry,
+  getUiSettingsManagerEntry,
+} from "#ui/framework/settings/settingsEntries.tsx";
 import { UiFramework } from "#ui/framework/UiFramework.ts";
 import { type PreviewFeatures, PreviewFeaturesProvider } from "#ui/layout/previewFeatures.ts";
 import { useActiveFrontstageDef } from "#ui/stage/frontstage/useActiveFrontstageDef.ts";
@@ -63,7 +66,7 @@ function useScreens(contents: ModelContents | undefined): void {
     for (const provider of providers) UiItemsManager.register(provider, { stageIds });
     const withdrawSettings = offerSettings({
       id: "lumaro:settings",
-      getSettingEntries: () => [getQuantityFormatsSettingsManagerEntry(10)],
+      getSettingEntries: () => [getQuantityFormatsSettingsManagerEntry(10), getUiSettingsManagerEntry(20)],
     });
     return () => {
       withdrawSettings();

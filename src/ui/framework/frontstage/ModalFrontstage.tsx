@@ -55,7 +55,8 @@ export function ModalFrontstage({
       return true;
     },
   });
-  useFocusInside(element, isOpen);
+  // The title is read out first. On the button, its tooltip would cover the page.
+  useFocusInside(element, isOpen, hideHeader ? undefined : "h1");
   return (
     <OverlayPortal zIndex={zIndex}>
       <div
@@ -73,7 +74,7 @@ export function ModalFrontstage({
           <>
             <header>
               {backButton ?? <ModalFrontstageButton onClick={goBack} />}
-              <Text as="h1" variant="headline">
+              <Text as="h1" variant="headline" tabIndex={-1}>
                 {title}
               </Text>
               {appBarRight && <div className="uifw-app-bar-right">{appBarRight}</div>}

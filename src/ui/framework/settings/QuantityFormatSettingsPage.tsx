@@ -17,17 +17,17 @@ import { SettingsItem } from "./SettingsItem.tsx";
 
 const { Length, Area, Volume, Angle, Coordinate, Stationing, LengthSurvey, LengthEngineering, LatLong } = QuantityType;
 
-/** What people choose formats for, each with a typical value in its own unit. */
+/** What people choose formats for, each with a value in its own unit that shows many digits. */
 const quantities = [
-  [Length, "length", 7.1],
-  [Area, "area", 15.5],
-  [Volume, "volume", 24.25],
-  [Angle, "angle", 0.5236],
-  [Coordinate, "coordinate", 1234.5],
-  [Stationing, "stationing", 1234.5],
-  [LengthSurvey, "lengthSurvey", 7.1],
-  [LengthEngineering, "lengthEngineering", 7.1],
-  [LatLong, "latLong", 0.9],
+  [Length, "length", 7.123456],
+  [Area, "area", 15.456789],
+  [Volume, "volume", 24.234567],
+  [Angle, "angle", 0.5234567],
+  [Coordinate, "coordinate", 1234.567891],
+  [Stationing, "stationing", 1234.567891],
+  [LengthSurvey, "lengthSurvey", 7.123456],
+  [LengthEngineering, "lengthEngineering", 7.123456],
+  [LatLong, "latLong", 0.9123456],
 ] as const;
 
 export interface QuantityFormatSettingsPageProps {

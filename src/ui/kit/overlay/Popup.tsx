@@ -1,7 +1,7 @@
 import { type CSSProperties, type ReactNode, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { isHtmlElement } from "#ui/kit/foundation/documents.ts";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
-import { getInitialFocusElement } from "./focus.ts";
+import { getInitialFocusElement, type InitialFocus } from "./focus.ts";
 import { popupPlacements, RelativePosition } from "./RelativePosition.ts";
 import { leaveToOpener } from "./tabStops.ts";
 import { useAnchored } from "./useAnchored.ts";
@@ -206,13 +206,13 @@ export function isInCorePopup(element: Element): boolean {
   return element.closest("div.core-popup") !== null;
 }
 
-/** Moves the focus into a box that opens, and back to where it was when the box closes. */
-export function useFocusInside(box: HTMLElement | null, isWanted = true): void {
+/** Moves the focus into a box that opens, to its first control unless told otherwise, and back when the box closes. */
+export function useFocusInside(box: HTMLElement | null, isWanted = true, initialFocus?: InitialFocus): void {
   useLayoutEffect(() => {
     if (!box || !isWanted) return;
     const before = box.ownerDocument.activeElement;
     if (!box.contains(before))
-      ((getInitialFocusElement(box) as HTMLElement | undefined) ?? box).focus({ preventScroll: true });
+      ((getInitialFocusElement(box, initialFocus) as HTMLElement | undefined) ?? box).focus({ preventScroll: true });
     return () => {
       // Once the box is removed, along with all that was opened from it.
       queueMicrotask(() => {
@@ -222,5 +222,5 @@ export function useFocusInside(box: HTMLElement | null, isWanted = true): void {
         if (isLost && isHtmlElement(before)) before.focus({ preventScroll: true });
       });
     };
-  }, [box, isWanted]);
+  }, [box, isWanted, initialFocus]);
 }
