@@ -2,11 +2,14 @@ import type { ReactElement, ReactNode } from "react";
 import { BackstageAppButton } from "#ui/bars/backstage/BackstageAppButton.tsx";
 import { BackstageComposer } from "#ui/bars/backstage/BackstageComposer.tsx";
 import { StatusBarComposer } from "#ui/bars/statusBar/StatusBarComposer.tsx";
+import { NestedFrontstageAppButton } from "#ui/framework/frontstage/NestedFrontstageAppButton.tsx";
+import { UiFramework } from "#ui/framework/UiFramework.ts";
 import { Breadcrumbs, HeaderBreadcrumbs } from "#ui/kit/frame/Breadcrumbs.tsx";
 import { Icon } from "#ui/kit/icons/Icon.tsx";
 import { SvgStatusError } from "#ui/kit/icons/icons.tsx";
 import { Button } from "#ui/kit/input/Button.tsx";
 import { ProgressRadial } from "#ui/kit/progress/ProgressRadial.tsx";
+import { useActiveFrontstageDef } from "#ui/stage/frontstage/useActiveFrontstageDef.ts";
 import { HostContext } from "./host/HostContext.ts";
 import { HostLog } from "./host/HostLog.tsx";
 import type { HostView } from "./host/useHost.ts";
@@ -54,14 +57,7 @@ export function MainScreen({ host, model, home, onReload }: MainScreenProps) {
     <HostContext value={{ host, ...log }}>
       <div className="screen">
         <header className="title">
-          {hasPanels ? (
-            <>
-              <BackstageAppButton iconNode={<ProductMark />} />
-              <BackstageComposer />
-            </>
-          ) : (
-            <ProductMark />
-          )}
+          {hasPanels ? <AppCorner /> : <ProductMark />}
           <HeaderBreadcrumbs
             aria-label={text("place")}
             items={getPlaces(model, home, host.root?.title ?? document.title)}
@@ -151,6 +147,18 @@ function getSilentPart({ rootFailure, backendFailure }: HostView): "root" | "bac
 }
 
 /** The product's icon. */
+/** Opens the application's menu, or leads back from a screen that was opened from another one. */
+function AppCorner() {
+  const screen = useActiveFrontstageDef();
+  if (screen && screen === UiFramework.frontstages.activeNestedFrontstage) return <NestedFrontstageAppButton />;
+  return (
+    <>
+      <BackstageAppButton iconNode={<ProductMark />} />
+      <BackstageComposer />
+    </>
+  );
+}
+
 function ProductMark() {
   return (
     <svg className="mark" viewBox="0 0 24 24" aria-hidden="true">

@@ -14,8 +14,10 @@ import { TrivecStoreProvider } from "#ui/popups/trivec/trivecStore.tsx";
 import { ConfigurableUiContext, type ConfigurableUiSettings } from "#ui/stage/frontstage/ConfigurableUiContext.ts";
 import { useActiveFrontstageDef } from "#ui/stage/frontstage/useActiveFrontstageDef.ts";
 import { useUiStateStorageHandler } from "#ui/stage/state/UiStateStorageHandler.tsx";
+import { InternalConfigurableUiManager } from "#ui/stage/widgets/InternalConfigurableUiManager.ts";
 import { CursorMenu } from "./CursorMenu.tsx";
 import { ModalFrontstageComposer } from "./frontstage/ModalFrontstageComposer.tsx";
+import "./ConfigurableUiContent.css";
 
 /**
  * Shows the active screen, and what lies over it. The properties are for all screens.
@@ -29,27 +31,29 @@ export const ConfigurableUiContent = memo(function ConfigurableUiContent(setting
   const storage = useUiStateStorageHandler();
   return (
     <ConfigurableUiContext value={context}>
-      <TrivecStoreProvider>
-        {frontstageDef?.initialConfig.layout ?? (
-          <WidgetPanelsFrontstage
-            storage={storage}
-            centerContent={<WidgetPanelsToolbars />}
-            toolSettings={frontstageDef?.toolSettings && <DockedToolSettings />}
-            toolSettingsContent={<ToolSettingsWidgetContent />}
-            statusBar={frontstageDef?.statusBar && <WidgetPanelsStatusBar />}
-          />
-        )}
-      </TrivecStoreProvider>
-      <DocumentOpacity />
-      <ModalFrontstageComposer />
-      <MessageRenderer />
-      <CursorPopupRenderer />
-      <ElementTooltipComponent />
-      <PopupRenderer />
-      <CursorMenu />
-      <ModalDialogRenderer />
-      <ModelessDialogRenderer />
-      <ContentDialogRenderer />
+      <div ref={keepWrapper} className="uifw-configurable-ui">
+        <TrivecStoreProvider>
+          {frontstageDef?.initialConfig.layout ?? (
+            <WidgetPanelsFrontstage
+              storage={storage}
+              centerContent={<WidgetPanelsToolbars />}
+              toolSettings={frontstageDef?.toolSettings && <DockedToolSettings />}
+              toolSettingsContent={<ToolSettingsWidgetContent />}
+              statusBar={frontstageDef?.statusBar && <WidgetPanelsStatusBar />}
+            />
+          )}
+        </TrivecStoreProvider>
+        <DocumentOpacity />
+        <ModalFrontstageComposer />
+        <MessageRenderer />
+        <CursorPopupRenderer />
+        <ElementTooltipComponent />
+        <PopupRenderer />
+        <CursorMenu />
+        <ModalDialogRenderer />
+        <ModelessDialogRenderer />
+        <ContentDialogRenderer />
+      </div>
     </ConfigurableUiContext>
   );
 });
@@ -59,4 +63,9 @@ function DocumentOpacity() {
   useWidgetOpacity();
   useToolbarOpacity();
   return null;
+}
+
+function keepWrapper(element: HTMLElement | null) {
+  InternalConfigurableUiManager.setWrapperElement(element ?? undefined);
+  return () => InternalConfigurableUiManager.setWrapperElement(undefined);
 }

@@ -4,6 +4,7 @@ import { createStateContainer } from "#ui/stage/state/createStateContainer.ts";
 import { frameworkReducer } from "#ui/stage/state/frameworkReducer.ts";
 import { setStateContainer } from "#ui/stage/state/frameworkStore.ts";
 import { ReducerRegistry } from "#ui/stage/state/ReducerRegistry.ts";
+import { varnixAndViewMapStateToProps, varnixMapStateToProps } from "./mapStateToProps.ts";
 import { UiFramework } from "./UiFramework.ts";
 
 afterEach(() => {
@@ -39,4 +40,13 @@ test("an app may keep the state, beside its own", () => {
   UiFramework.dispatchActionToStore("lit", undefined);
   expect(container.getState()).toMatchObject({ lamps: 1, frameworkState: { sessionState: { numItemsSelected: 3 } } });
   expect(UiFramework.getNumItemsSelected()).toBe(3);
+
+  const model = openModel("first");
+  UiFramework.setVarnixConnection(model);
+  const props = { varnixConnection: model, varnix: model };
+  const getLamps = (state: Readonly<Record<string, unknown>>) => ({ lamps: state.lamps });
+  expect(varnixMapStateToProps(getLamps)(container.getState(), {})).toEqual({ ...props, lamps: 1 });
+  expect(varnixMapStateToProps(getLamps)({ lamps: 2 }, {})).toEqual({ lamps: 2 });
+  expect(varnixAndViewMapStateToProps()(container.getState(), { own: 4 })).toEqual({ ...props, own: 4 });
+  expect(varnixAndViewMapStateToProps(getLamps)({ lamps: 2 }, {})).toEqual({});
 });

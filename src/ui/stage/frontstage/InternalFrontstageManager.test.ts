@@ -110,3 +110,23 @@ test("the windows of panels go and come with their screen, and a refused one lea
   await InternalFrontstageManager.setActiveFrontstage("review");
   expect(review.nineZoneState?.popoutWidgets.allIds).toEqual([]);
 });
+
+test("nested screens lead back one by one, also after people have gone elsewhere", async () => {
+  for (const id of ["main", "other", "detail", "part"]) addScreen(id);
+  const getShown = () => InternalFrontstageManager.activeFrontstageId;
+  const open = async (id: string) => {
+    const def = await InternalFrontstageManager.getFrontstageDef(id);
+    if (def) await InternalFrontstageManager.openNestedFrontstage(def);
+  };
+  await InternalFrontstageManager.setActiveFrontstage("main");
+  await open("detail");
+  await open("part");
+  await InternalFrontstageManager.closeNestedFrontstage();
+  expect(getShown()).toBe("detail");
+  await InternalFrontstageManager.setActiveFrontstage("other");
+  await open("part");
+  await InternalFrontstageManager.closeNestedFrontstage();
+  expect(getShown()).toBe("other");
+  await InternalFrontstageManager.closeNestedFrontstage();
+  expect(getShown()).toBe("other");
+});

@@ -219,7 +219,12 @@ export const InternalFrontstageManager = {
 
   /** Shows a screen from which people come back to this one. */
   async openNestedFrontstage(frontstageDef: FrontstageDef): Promise<void> {
-    if (nestedFrontstages.length === 0) primaryFrontstage = getActiveFrontstageDef();
+    const active = getActiveFrontstageDef();
+    // People may have left nested screens for another one in the meantime.
+    if (active !== nestedFrontstages.at(-1)) {
+      nestedFrontstages.length = 0;
+      primaryFrontstage = active;
+    }
     nestedFrontstages.push(frontstageDef);
     await activateFrontstage(frontstageDef);
   },
