@@ -74,7 +74,8 @@ test.each([
   const onReload = vi.fn();
   const screen = await render(createScreen(failures, { contents: createStreet().contents }, { onReload }));
   await expect.element(screen.getByRole("alert")).toMatchTextContent(message);
-  await userEvent.keyboard("{Tab}{Enter}");
+  // The application's menu comes first.
+  await userEvent.keyboard("{Tab}{Tab}{Enter}");
   expect(onReload).toHaveBeenCalledOnce();
 });
 
