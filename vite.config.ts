@@ -3,18 +3,7 @@ import { fileURLToPath } from "node:url";
 import react from "@vitejs/plugin-react";
 import { defineConfig, type Plugin } from "vite";
 import { recordInputs } from "./scripts/recordInputs.js";
-
-/** Libraries that apps in the page import from the host: two copies of them in one page don't work together. */
-const sharedLibraries = [
-  "react",
-  "react/jsx-runtime",
-  "react-dom",
-  "react-dom/client",
-  "@emotion/react",
-  "@emotion/styled",
-  ...listEntries("@mui/material"),
-  ...listEntries("@mui/system"),
-];
+import { sharedLibraries } from "./scripts/sharedLibraries.js";
 
 /** The page: `npm run dev` serves it, `npm run build` bundles it. */
 export default defineConfig({
@@ -34,6 +23,8 @@ export default defineConfig({
         // Few files for many entries. The page itself never loads the last one.
         codeSplitting: {
           groups: [
+            // A file of its own, with all that it imports: it runs before the others are even evaluated.
+            { name: "guard", test: /src\/product\/page\/guardPage\.ts$/, priority: 4 },
             { name: "react", test: /node_modules\/(react|react-dom|scheduler)\//, priority: 3 },
             {
               name: "styles",
@@ -47,14 +38,6 @@ export default defineConfig({
     },
   },
 });
-
-/** Returns the names by which the modules of a package are imported, without those that need a package we don't have. */
-function listEntries(name: string): string[] {
-  const { exports } = JSON.parse(readFileSync(`node_modules/${name}/package.json`, "utf8"));
-  return Object.keys(exports)
-    .filter((entry) => !/\.json$|Pigment/.test(entry))
-    .map((entry) => name + entry.slice(1));
-}
 
 /** Puts an import map into the page, by which these names mean the page's own copies for whatever it loads later. */
 function shareLibraries(names: readonly string[]): Plugin {
@@ -83,6 +66,8 @@ function shareLibraries(names: readonly string[]): Plugin {
 
 /** Returns the source of a module that exports what a library does. */
 async function reexport(name: string): Promise<string> {
+  const [, own] = /^@lumaro\/(\w+)$/.exec(name) ?? [];
+  if (own) return `export * from "${import.meta.dirname}/src/product/api/${own}.ts";`;
   const source = readFileSync(fileURLToPath(import.meta.resolve(name)), "utf8");
   if (/^export /m.test(source)) {
     const hasDefault = /^export default |^export \{[^}]*(as default|\bdefault *[,}])/m.test(source);

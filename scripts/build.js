@@ -1,4 +1,4 @@
-// Bundles the page and the host's processes: those that are out of date, or with --all every one.
+// Bundles the page, the host's processes and the apps of the project: those that are out of date, or with --all every one.
 import { spawn } from "node:child_process";
 import { mkdirSync } from "node:fs";
 import { isStale } from "./recordInputs.js";
@@ -7,6 +7,7 @@ import { isStale } from "./recordInputs.js";
 const commands = {
   page: ["node_modules/vite/bin/vite.js", "build", "--logLevel", "warn"],
   host: ["node_modules/rolldown/bin/cli.mjs", "-c", "--silent"],
+  apps: ["scripts/packApp.js"],
 };
 
 const isStaleOrAll = process.argv.includes("--all") ? () => true : isStale;

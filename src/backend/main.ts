@@ -10,9 +10,11 @@ import { initializeRpcOverIpc } from "#common/rpc/ipc/initializeIpc.ts";
 import { RpcManager } from "#common/rpc/RpcManager.ts";
 import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import { VarnixNative } from "#native/VarnixNative.ts";
+import { offerToApps } from "./apps/offerToApps.ts";
 import { ModelFiles } from "./host/ModelFiles.ts";
 import { NativeHost } from "./host/NativeHost.ts";
 import { VarnixHost } from "./host/VarnixHost.ts";
+import { appBackends } from "./process/appBackends.ts";
 import { backendInitOpts } from "./process/backendInitOpts.ts";
 import { forwardLogs } from "./process/forwardLogs.ts";
 import { ipcHandlers, rpcInterfaces } from "./process/interfaces.ts";
@@ -63,6 +65,8 @@ adoptPageSockets();
 if (loadavg()[0] < availableParallelism()) VarnixNative.startThreads();
 
 onBackendShutdown(() => NativeHost.shutdown());
+offerToApps("@lumaro/backend", new URL(import.meta.url.endsWith(".ts") ? "api/backend.ts" : "api.js", import.meta.url));
+onBackendShutdown(() => appBackends.deactivateAll());
 const { profileName, cacheDir = makeTemporaryFolder(), services } = backendInitOpts ?? {};
 const getAccessToken = () => callRoot.getAccessToken();
 const cloud = services && {

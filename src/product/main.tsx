@@ -1,3 +1,5 @@
+// Before all others: workers and markup go by its rules.
+import "./page/guardPage.ts";
 import { createRoot } from "react-dom/client";
 import { getHostBridge } from "#common/host/HostBridge.ts";
 import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
@@ -102,3 +104,5 @@ initializePropertyValueRenderers().catch(UnexpectedErrors.handle);
 followUser();
 reopenModel();
 createRoot(expectNotNull(document.getElementById("root"), "The page has no root element")).render(<App />);
+// They join the screens that are there.
+import("./apps/startApps.ts").then(({ startApps }) => startApps()).catch(UnexpectedErrors.handle);

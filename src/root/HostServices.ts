@@ -1,4 +1,3 @@
-import type { ApplicationConfig } from "#common/host/ApplicationConfig.ts";
 import type { AppUpdateDetails, PlannedAppUpdate } from "#common/host/AppUpdates.ts";
 import type { BackendInitOptions } from "#common/host/BackendInitOptions.ts";
 import type { FrontendToRootMethods } from "#common/host/FrontendToRootMethods.ts";
@@ -37,15 +36,8 @@ export interface AppResources {
 
 /** Updates of the apps and of the host itself. */
 export interface UpdateService {
-  checkForUpdates(options: {
-    readonly appConfigJson: ApplicationConfig;
-    readonly showSignInPrompt: boolean;
-  }): Promise<void>;
-  getPlannedAppUpdates(
-    type: string | undefined,
-    config: ApplicationConfig,
-    waitForDownloads: boolean,
-  ): Promise<PlannedAppUpdate[]>;
+  checkForUpdates(): Promise<void>;
+  getPlannedAppUpdates(waitForDownloads: boolean): Promise<PlannedAppUpdate[]>;
   getAppUpdateInfo(appId: string): Promise<AppUpdateDetails | undefined>;
   startAppClose(source: string): Promise<void>;
   cancelAppClose(): Promise<void>;

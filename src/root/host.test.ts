@@ -86,13 +86,13 @@ describe("the running host", { timeout }, () => {
   });
 
   test("a reload keeps the policy", async () => {
-    const runInlineScript = `new Promise((resolve) => {
+    const runForeignScript = `new Promise((resolve) => {
       addEventListener("securitypolicyviolation", (event) => resolve(event.violatedDirective));
-      document.body.append(Object.assign(document.createElement("script"), { textContent: "0" }));
+      import("https://elsewhere.example/script.js").catch(() => {});
     })`;
-    expect(await host.page.evaluate(runInlineScript)).toBe("script-src-elem");
+    expect(await host.page.evaluate(runForeignScript)).toBe("script-src-elem");
     await host.page.reload();
-    expect(await host.page.evaluate(runInlineScript)).toBe("script-src-elem");
+    expect(await host.page.evaluate(runForeignScript)).toBe("script-src-elem");
   });
 
   test("other programs and sites get 403", async () => {

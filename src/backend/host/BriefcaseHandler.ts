@@ -17,7 +17,7 @@ import { findBriefcase, resolveFileName } from "./openedByPages.ts";
 
 type BriefcaseMethods = Omit<
   FrontendToBackendMethods,
-  "getFrontendInitData" | "getSessionPlugins" | "getFileSizeFromUrl"
+  "activateAppBackend" | "deactivateAppBackend" | "getFrontendInitData" | "getSessionPlugins" | "getFileSizeFromUrl"
 >;
 
 /** Looks after the local copies of shared models for the page. */

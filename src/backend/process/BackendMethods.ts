@@ -2,13 +2,21 @@ import { BriefcaseHandler } from "#backend/host/BriefcaseHandler.ts";
 import { resolveAddress } from "#clients/request/createSend.ts";
 import type { FrontendToBackendMethods } from "#common/host/FrontendToBackendMethods.ts";
 import type { RootToBackendMethods, SessionPlugin } from "#common/host/RootToBackend.ts";
+import { appBackends } from "./appBackends.ts";
 import { backendInitOpts } from "./backendInitOpts.ts";
 
 /** The application interface of this process, for the page and the root. */
 export class BackendMethods extends BriefcaseHandler implements FrontendToBackendMethods, RootToBackendMethods {
-  /** Only the backend of a startup app prepares something. */
-  async getFrontendInitData(): Promise<object | undefined> {
-    return undefined;
+  activateAppBackend(appId: string): Promise<void> {
+    return appBackends.activate(appId);
+  }
+
+  deactivateAppBackend(appId: string): Promise<void> {
+    return appBackends.deactivate(appId);
+  }
+
+  async getFrontendInitData(appId = backendInitOpts?.applicationConfig?.appId): Promise<object | undefined> {
+    return appId === undefined ? undefined : appBackends.getFrontendInitData(appId);
   }
 
   async getFileSizeFromUrl(url: string): Promise<number> {
@@ -22,8 +30,10 @@ export class BackendMethods extends BriefcaseHandler implements FrontendToBacken
     return Number(size);
   }
 
-  /** Only a startup app brings plugins along. */
   async getSessionPlugins(): Promise<readonly SessionPlugin[] | undefined> {
-    return undefined;
+    const { apps, applicationConfig } = backendInitOpts ?? {};
+    return apps
+      ?.filter(({ id }) => id !== applicationConfig?.appId)
+      .map(({ id, offlineModeSupported }) => ({ id, offlineModeSupported }));
   }
 }

@@ -1,6 +1,7 @@
 import type { LoggerLevelsConfig } from "#core/logging/Logger.ts";
 import type { ApplicationConfig } from "./ApplicationConfig.ts";
 import type { ServiceAddresses } from "./ServiceAddresses.ts";
+import type { SessionApp } from "./SessionApp.ts";
 
 /** With what the root starts the backend of a profile: the value of its argument "--initState", as JSON. */
 export interface BackendInitOptions {
@@ -8,6 +9,8 @@ export interface BackendInitOptions {
   readonly applicationConfig?: ApplicationConfig;
   /** Folders of apps that are loaded from disk instead of their installed versions. */
   readonly localAppOverrides?: readonly string[];
+  /** The apps of the profile: the startup app, if there is one, then its plugins. */
+  readonly apps?: readonly SessionApp[];
   readonly versions: { readonly lumaro: string };
   readonly loggerLevels?: LoggerLevelsConfig;
   readonly profileName?: string;

@@ -15,8 +15,12 @@ export type ElementChange = { readonly id: Id64String } & Readonly<Record<string
 
 /** What the page may ask of the backend's application interface, on `backendChannel`. */
 export interface FrontendToBackendMethods {
-  /** What the startup app's backend has prepared for its page; `undefined` while there is none. */
-  getFrontendInitData(): Promise<object | undefined>;
+  /** Runs the backend part of an app, if it has one. Rejects with what it throws. */
+  activateAppBackend(appId: string): Promise<void>;
+  deactivateAppBackend(appId: string): Promise<void>;
+  /** What an app's backend has prepared for its page; `undefined` while there is none. It is the startup app unless named. */
+  getFrontendInitData(appId?: string): Promise<object | undefined>;
+  /** The apps of the profile besides the startup app. */
   getSessionPlugins(): Promise<readonly SessionPlugin[] | undefined>;
 
   /** In bytes, of what an address of the cloud services leads to. */

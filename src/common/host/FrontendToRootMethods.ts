@@ -83,12 +83,13 @@ export interface FrontendToRootMethods {
   /** The startup app and its plugins are active. */
   notifyAppActivated(): Promise<void>;
   getAppUpdateInfo(appId: string): Promise<AppUpdateDetails | undefined>;
-  getPlannedAppUpdates(type?: string, waitForDownloads?: boolean): Promise<PlannedAppUpdate[]>;
+  /** The versions of apps that the next start runs. Those that are being downloaded are among them, or waited for. */
+  getPlannedAppUpdates(waitForDownloads?: boolean): Promise<PlannedAppUpdate[]>;
   /** Records that the user has dealt with the announcement of an app. */
   onUserInteractionWithAnnouncement(appId: string): Promise<void>;
   hasUserInteractedWithAnnouncement(appId: string): Promise<boolean>;
 
-  checkForUpdates(options?: Readonly<Record<string, unknown>>): Promise<void>;
+  checkForUpdates(): Promise<void>;
   /** `source` says what the host closes for, such as "lumaro_update_restart". */
   startAppClose(source: string): Promise<void>;
   cancelAppClose(): Promise<void>;

@@ -11,7 +11,7 @@ export interface RootToBackendEvents {
   onLumaroApiKeysChanged(keys: LumaroApiKeys): void;
 }
 
-/** An app that was loaded together with the startup app. */
+/** An app that the profile runs besides its startup app. */
 export interface SessionPlugin {
   readonly id: string;
   readonly offlineModeSupported?: boolean;

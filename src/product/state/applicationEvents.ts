@@ -10,6 +10,8 @@ export type ApplicationEventHandler = () => boolean | Promise<boolean>;
 
 interface Entry {
   readonly id: string;
+  /** Whose handler it is; the host's own unless given. */
+  readonly appId?: string;
   readonly callback: ApplicationEventHandler;
 }
 
@@ -18,8 +20,12 @@ let counter = 0;
 const logTrace = (message: string) => Logger.logTrace(LogCategory.Frontend, `lifecycle: ${message}`);
 
 /** Has a handler asked before an event. Returns the function that removes it. */
-export function addApplicationEventHandler(type: ApplicationEventType, callback: ApplicationEventHandler): () => void {
-  const entry = { id: `${type}-${++counter}`, callback };
+export function addApplicationEventHandler(
+  type: ApplicationEventType,
+  callback: ApplicationEventHandler,
+  appId?: string,
+): () => void {
+  const entry = { id: `${type}-${++counter}`, appId, callback };
   const list = handlers[type];
   list.push(entry);
   logTrace(`registered new handler for application event ${type} (id: ${entry.id})`);
@@ -31,16 +37,27 @@ export function addApplicationEventHandler(type: ApplicationEventType, callback:
   };
 }
 
+export function removeApplicationEventHandlers(appId: string): void {
+  for (const list of Object.values(handlers))
+    for (let index = list.length - 1; index >= 0; index--) if (list[index].appId === appId) list.splice(index, 1);
+}
+
+/** The app whose handler hasn't answered yet, if there is one, by the event that it was asked about. */
+export const unansweredApps = new Map<ApplicationEventType, string>();
+
 /** Asks the handlers of an event one after another, until one objects. One that fails objects, too. */
 export async function checkEventReady(type: ApplicationEventType): Promise<boolean> {
   logTrace(`checking ${type}`);
-  for (const { id, callback } of [...handlers[type]]) {
+  for (const { id, appId, callback } of [...handlers[type]]) {
     try {
+      if (appId) unansweredApps.set(type, appId);
       if (await callback()) continue;
       logTrace(`handler ${id} prevented ${type}`);
     } catch (error) {
       const message = `lifecycle: error occurred in handler ${id}: ${CorvaneError.getErrorMessage(error)}`;
       Logger.logError(LogCategory.Frontend, message);
+    } finally {
+      unansweredApps.delete(type);
     }
     return false;
   }

@@ -16,6 +16,7 @@ import { UiFramework } from "#ui/framework/UiFramework.ts";
 import { type PreviewFeatures, PreviewFeaturesProvider } from "#ui/layout/previewFeatures.ts";
 import { useActiveFrontstageDef } from "#ui/stage/frontstage/useActiveFrontstageDef.ts";
 import { UiItemsManager } from "#ui/stage/items/UiItemsManager.ts";
+import { StageUsage } from "#ui/stage/items/UiItemsProvider.ts";
 import { MainViewProvider } from "./MainViewContext.tsx";
 import { workspaceMenu } from "./menu.tsx";
 import { OpenModelContext } from "./OpenModelContext.ts";
@@ -54,7 +55,6 @@ function useScreens(contents: ModelContents | undefined): void {
   useEffect(() => {
     const { frontstages } = UiFramework;
     for (const screen of screens) frontstages.addFrontstage(screen);
-    const stageIds = screens.map(({ id }) => id);
     const providers = [
       workspacePanels,
       workspaceFields,
@@ -63,7 +63,7 @@ function useScreens(contents: ModelContents | undefined): void {
       new StandardNavigationToolsUiItemsProvider({ horizontal: {} }),
       new EmphasizeToolsUiItemsProvider(),
     ];
-    for (const provider of providers) UiItemsManager.register(provider, { stageIds });
+    for (const provider of providers) UiItemsManager.register(provider, { stageUsages: [StageUsage.General] });
     const withdrawSettings = offerSettings({
       id: "lumaro:settings",
       getSettingEntries: () => [getQuantityFormatsSettingsManagerEntry(10), getUiSettingsManagerEntry(20)],

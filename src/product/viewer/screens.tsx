@@ -4,6 +4,7 @@ import { createStandardBars } from "#ui/framework/frontstage/FrontstageUtilities
 import { ContentGroup } from "#ui/stage/content/ContentGroup.ts";
 import { StandardContentLayouts } from "#ui/stage/content/ContentLayoutDef.ts";
 import type { FrontstageConfig } from "#ui/stage/frontstage/FrontstageConfig.ts";
+import type { ShowFirstView } from "./MainView.ts";
 import { MainViewPlace } from "./MainViewContext.tsx";
 import { SecondView } from "./SecondView.tsx";
 import { isDrawing, loadSavedView } from "./savedViews.ts";
@@ -19,19 +20,24 @@ const panels = {
   bottomPanel: {},
 } as const;
 
-/** The screens of the workspace. Their panels, tools and fields come from items providers. */
-export const screens: readonly FrontstageConfig[] = [
-  {
-    id: reviewScreenId,
+/** Describes a screen that shows the model in one view. */
+export function createModelScreen(id: string, showFirst?: ShowFirstView): FrontstageConfig {
+  return {
+    id,
     version: 1,
     ...panels,
-    ...createStandardBars({ id: reviewScreenId }),
+    ...createStandardBars({ id }),
     contentGroup: new ContentGroup({
-      id: reviewScreenId,
+      id,
       layout: StandardContentLayouts.singleView,
-      contents: [{ id: "view", classId: "", content: <MainViewPlace screenId={reviewScreenId} /> }],
+      contents: [{ id: "view", classId: "", content: <MainViewPlace screenId={id} showFirst={showFirst} /> }],
     }),
-  },
+  };
+}
+
+/** The screens of the workspace. Their panels, tools and fields come from items providers. */
+export const screens: readonly FrontstageConfig[] = [
+  createModelScreen(reviewScreenId),
   {
     id: coordinateScreenId,
     version: 1,
@@ -46,19 +52,7 @@ export const screens: readonly FrontstageConfig[] = [
       ],
     }),
   },
-  {
-    id: drawingsScreenId,
-    version: 1,
-    ...panels,
-    ...createStandardBars({ id: drawingsScreenId }),
-    contentGroup: new ContentGroup({
-      id: drawingsScreenId,
-      layout: StandardContentLayouts.singleView,
-      contents: [
-        { id: "view", classId: "", content: <MainViewPlace screenId={drawingsScreenId} showFirst={showDrawing} /> },
-      ],
-    }),
-  },
+  createModelScreen(drawingsScreenId, showDrawing),
 ];
 
 /** Looks into space, unless the view does already. */

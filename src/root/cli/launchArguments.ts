@@ -5,6 +5,10 @@ import { LocalizedStartupError } from "#root/StartupError.ts";
 export interface AdditionalCliArgs {
   /** The project to open. */
   readonly daxelId?: string;
+  /** The id of the startup app. Without one the host shows its home. */
+  readonly app?: string;
+  /** Folders of apps that are loaded from disk, instead of their installed versions. */
+  readonly loadLocalApp?: readonly string[];
 }
 
 /** Set once the arguments are checked. */

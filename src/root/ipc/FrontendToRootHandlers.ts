@@ -198,10 +198,8 @@ export class FrontendToRootHandlers implements FrontendToRootMethods {
     return hostServices.updates?.getAppUpdateInfo(appId);
   }
 
-  async getPlannedAppUpdates(type?: string, waitForDownloads = false): Promise<PlannedAppUpdate[]> {
-    const config = getStartupApp("getPlannedAppUpdates");
-    if (!config) return [];
-    return (await hostServices.updates?.getPlannedAppUpdates(type, config, waitForDownloads)) ?? [];
+  async getPlannedAppUpdates(waitForDownloads = false): Promise<PlannedAppUpdate[]> {
+    return (await hostServices.updates?.getPlannedAppUpdates(waitForDownloads === true)) ?? [];
   }
 
   onUserInteractionWithAnnouncement(appId: string): Promise<void> {
@@ -212,9 +210,8 @@ export class FrontendToRootHandlers implements FrontendToRootMethods {
     return isAnnounced("announcedApps", expectText("appId", appId));
   }
 
-  async checkForUpdates(options: Readonly<Record<string, unknown>> = {}): Promise<void> {
-    const appConfigJson = getStartupApp("checkForUpdates");
-    if (appConfigJson) await getUpdates().checkForUpdates({ ...options, appConfigJson, showSignInPrompt: true });
+  async checkForUpdates(): Promise<void> {
+    await getUpdates().checkForUpdates();
   }
 
   async startAppClose(source: string): Promise<void> {
@@ -252,13 +249,4 @@ function getApps(appId: string): AppResources {
 function getUpdates(): UpdateService {
   if (!hostServices.updates) throw new Error("This build can't update itself");
   return hostServices.updates;
-}
-
-function getStartupApp(caller: string) {
-  const config = ProfilesHandler.profileBasedInvocation?.initOptions.applicationConfig;
-  if (!config) {
-    const message = `${caller} was called without being in the context of a startup app`;
-    Logger.logError(LogCategory.Root, message);
-  }
-  return config;
 }

@@ -1,3 +1,4 @@
+import { existsSync } from "node:fs";
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { LogCategory } from "#common/host/LogCategory.ts";
@@ -15,6 +16,14 @@ export const knownLocalizationNamespaces: string[] = ["DaxelLumaro"];
 
 /** The texts of the root, and the files of texts that it reads for the pages. */
 export class RootLocalization extends DaxelLumaroLocalization {
+  /** Their `locales/` are searched in this order: no app takes the place of the product's own texts. */
+  private static readonly textFolders = new Set([getProductFolder()]);
+
+  /** Has the texts of an app found, too. */
+  static addTextFolder(folder: string): void {
+    RootLocalization.textFolders.add(folder);
+  }
+
   /** Loads the product's texts once. Where it fails, there is no instance. */
   static async initializeSingleton(): Promise<void> {
     if (DaxelLumaroLocalization.instance) {
@@ -51,7 +60,8 @@ export class RootLocalization extends DaxelLumaroLocalization {
   static async _getLocalizationNamespace(language: string, namespace: string): Promise<Record<string, unknown>> {
     const localesPath = DaxelLumaroLocalization.loadLocalesPath(language, namespace);
     if (!localesPath) return {};
-    const path = join(getProductFolder(), localesPath);
+    const paths = Array.from(RootLocalization.textFolders, (folder) => join(folder, localesPath));
+    const path = paths.find((file) => existsSync(file)) ?? paths[0];
     try {
       return await parseTexts(await readFile(path, "utf8"));
     } catch (error) {

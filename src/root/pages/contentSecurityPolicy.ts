@@ -21,6 +21,9 @@ const baselineCsp: Directives = {
   "connect-src": ["'self'", "data:", "blob:", "https:", "wss:"],
   "object-src": ["'none'"],
   "base-uri": ["'none'"],
+  // Plain texts become markup only by way of the page's own policy, which cleans them.
+  "require-trusted-types-for": ["'script'"],
+  "trusted-types": ["default", "dompurify"],
 };
 
 /** The hash sources of the page's inline import maps, which are made when the page is built. */

@@ -3,7 +3,8 @@ import { configLogger } from "#common/host/configLogger.ts";
 import { logCLIMessage } from "#root/cli/cliOutput.ts";
 import { ExitStatus } from "#root/cli/ExitStatus.ts";
 import { EnvOpts, handleEnvOptions, isLaunchUrl } from "#root/cli/environment.ts";
-import { validateAdditionalCliArgs } from "#root/cli/launchArguments.ts";
+import { runInstallCommand } from "#root/cli/installCommand.ts";
+import { type AdditionalCliArgs, validateAdditionalCliArgs } from "#root/cli/launchArguments.ts";
 import { addMacUserPath } from "#root/cli/macUserPath.ts";
 import { runNetworkDiagnosticsCommand } from "#root/cli/networkDiagnosticsCommand.ts";
 import { showCommandDialog } from "#root/cli/showCommandDialog.ts";
@@ -14,10 +15,10 @@ import { knownLocalizationNamespaces, RootLocalization } from "#root/localizatio
 import { RootLogger } from "#root/logging/RootLogger.ts";
 import { QuitHandler } from "#root/quit/QuitHandler.ts";
 import { type LaunchArgs, tryInitializeRootProcess } from "./initializeRootProcess.ts";
+import { openMarketplace } from "./openMarketplace.ts";
 
-interface StartOptions {
+interface StartOptions extends AdditionalCliArgs {
   readonly profile: string;
-  readonly daxelId?: string;
 }
 
 /** Runs what the command line asks for. Returns when that is done, or once the product runs. */
@@ -46,11 +47,29 @@ function createProgram(setStatus: (status: ExitStatus) => void): Command {
     .argument("[launchUrl]", translate("cli.start.launchUrl"), parseLaunchUrl)
     .option("--profile <name>", translate("cli.start.profile"), parseProfileName, "default")
     .option("--daxelId <id>", translate("cli.start.daxelId"))
+    .option("--app <id>", translate("cli.start.app"))
+    .option("--loadLocalApp <folder...>", translate("cli.start.loadLocalApp"))
     // Read before the parser runs, and without its checks: an unknown environment is told, and the start goes on.
     .addOption(
       new Option("--useEnv <environment>", `${translate("cli.start.useEnv")} ${Object.keys(EnvOpts).join(", ")}`),
     )
     .action(async (launchUrl: URL | undefined, options: StartOptions) => setStatus(await start(launchUrl, options)));
+
+  program
+    .command("install")
+    .description(translate("cli.install.description"))
+    .argument("<appPathOrId>", translate("cli.install.appPathOrId"))
+    .option("-o, --overwrite", translate("cli.options.overwrite"), false)
+    .option("--shortcut", translate("cli.options.shortcut"), false)
+    .option("--ignore-lumaro-compatibility", translate("cli.options.ignoreLumaroCompatibility"), false)
+    .action((appPathOrId: string, options) => runInstallCommand(appPathOrId, options, openMarketplace));
+  program
+    .command("apps")
+    .description(translate("cli.apps.description"))
+    .command("run")
+    .description(translate("cli.apps.run"))
+    .argument("<appId>", translate("cli.apps.appId"))
+    .action(async (app: string) => setStatus(await start(undefined, { ...program.opts<StartOptions>(), app })));
 
   const developer = program.command("developer").description(translate("cli.developer.description"));
   const support = new DeveloperSupport({
@@ -95,10 +114,13 @@ function addCommonOptions(command: Command): void {
   for (const nested of command.commands) addCommonOptions(nested);
 }
 
-async function start(launchUrl: URL | undefined, { profile, daxelId }: StartOptions): Promise<ExitStatus> {
+async function start(launchUrl: URL | undefined, options: StartOptions): Promise<ExitStatus> {
+  const { profile, daxelId, app, loadLocalApp } = options;
   const args: LaunchArgs = validateAdditionalCliArgs({
     profileName: profile,
     daxelId: launchUrl?.searchParams.get("daxelId") ?? daxelId,
+    app,
+    loadLocalApp,
     loggerLevels: getLoggerLevels(getVerbosity()),
   });
   if (await tryInitializeRootProcess(args)) return ExitStatus.RUNNING;

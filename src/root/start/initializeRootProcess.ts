@@ -2,10 +2,14 @@ import type { BackendInitOptions } from "#common/host/BackendInitOptions.ts";
 import { LogCategory } from "#common/host/LogCategory.ts";
 import type { LoggerLevelsConfig } from "#core/logging/Logger.ts";
 import { Logger } from "#core/logging/Logger.ts";
+import { createAppResources } from "#root/apps/createAppResources.ts";
+import { findSessionApps } from "#root/apps/findSessionApps.ts";
+import { serveApps } from "#root/apps/serveApps.ts";
 import { getPlainMessage } from "#root/cli/cliOutput.ts";
 import type { AdditionalCliArgs } from "#root/cli/launchArguments.ts";
 import { getLumaroVersion } from "#root/files/getLumaroVersion.ts";
 import { knownPaths } from "#root/files/knownPaths.ts";
+import { hostServices } from "#root/HostServices.ts";
 import { registerRootHandlers } from "#root/ipc/registerRootHandlers.ts";
 import { knownLocalizationNamespaces, RootLocalization } from "#root/localization/RootLocalization.ts";
 import { polyfillNetworkingModules } from "#root/network/PolyfillNetworking.ts";
@@ -17,6 +21,7 @@ import { requestRelaunch } from "#root/quit/relaunch.ts";
 import { StartupError } from "#root/StartupError.ts";
 import { createPermissionQuestion } from "#root/settings/createPermissionQuestion.ts";
 import { UserPermissions } from "#root/settings/UserPermissions.ts";
+import { startAppUpdates } from "./startAppUpdates.ts";
 import { startCloudServices } from "./startCloudServices.ts";
 import { startProfileShell } from "./startProfileShell.ts";
 
@@ -40,7 +45,9 @@ export async function tryInitializeRootProcess(launchArgs: LaunchArgs): Promise<
   }
 }
 
-async function initializeRootProcess({ profileName, loggerLevels, daxelId }: LaunchArgs): Promise<boolean> {
+async function initializeRootProcess(launchArgs: LaunchArgs): Promise<boolean> {
+  const { profileName, loggerLevels, daxelId, app, loadLocalApp } = launchArgs;
+  const sessionApps = await findSessionApps(app, loadLocalApp);
   const shell = await startProfileShell(profileName);
   if (!shell) return false;
   shell.instance?.onSecondStart.addListener(handleSecondStart);
@@ -68,10 +75,14 @@ async function initializeRootProcess({ profileName, loggerLevels, daxelId }: Lau
     cacheDir: knownPaths.backendCacheDir,
     daxelId,
     services: cloud?.addresses,
+    ...sessionApps,
   };
+  hostServices.apps = createAppResources(initOptions);
+  if (hostServices.signIn) startAppUpdates(initOptions, hostServices.signIn, painted.promise);
   ProfilesHandler.profileBasedInvocation = { profileName, initOptions };
   ProfilesHandler.createBackend(profileName, encodeBackendOpts(initOptions));
   injectCsp(profileName, shell.server);
+  serveApps(shell.server, initOptions.apps);
   await ProfilesHandler.openRenderer();
   return true;
 }

@@ -97,6 +97,10 @@ export const InternalFrontstageManager = {
     return providers.has(id);
   },
 
+  get frontstageIds(): readonly string[] {
+    return [...providers.keys()];
+  },
+
   findFrontstageProvider(id?: string): FrontstageProvider | undefined {
     return id === undefined ? undefined : providers.get(id);
   },

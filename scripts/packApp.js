@@ -1,0 +1,79 @@
+// Makes an app installable: bundles its code, and puts all that it needs into an archive in `dist/apps`. Arguments are the
+// folders of apps, or else all in `apps/`.
+import {
+  createWriteStream,
+  globSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { pipeline } from "node:stream/promises";
+import { build } from "vite";
+import { ZipFile } from "yazl";
+import { sharedLibraries } from "./sharedLibraries.js";
+
+/** The files of an app that go along as they are. */
+const copied = ["app.config.json", "package.json", "icon*.{png,ico,icns}", "locales/**/*.json"];
+/** Archives of the same files are equal. */
+const mtime = new Date(2000, 0, 1);
+
+const folders = process.argv.length > 2 ? process.argv.slice(2) : readdirSync("apps").map((name) => join("apps", name));
+const start = Date.now();
+mkdirSync("dist/apps", { recursive: true });
+for (const folder of folders) console.error(await packApp(folder));
+// `npm start` packs the apps of the project again when one of these has changed.
+const files = globSync("apps/**/*.*").concat("package-lock.json", "scripts/packApp.js");
+if (process.argv.length === 2) writeFileSync("dist/apps.inputs.json", JSON.stringify({ start, files }));
+
+/** @param {string} folder */
+async function packApp(folder) {
+  const { version } = JSON.parse(readFileSync(join(folder, "package.json"), "utf8"));
+  const { appId } = JSON.parse(readFileSync(join(folder, "app.config.json"), "utf8"));
+  const bundles = mkdtempSync(join(tmpdir(), "app-"));
+  try {
+    await bundle(folder, "frontend", bundles, sharedLibraries);
+    await bundle(folder, "backend", bundles, ["@lumaro/backend", /^node:/]);
+    const zip = new ZipFile();
+    for (const name of globSync(copied, { cwd: folder })) zip.addFile(join(folder, name), name, { mtime });
+    for (const name of readdirSync(bundles)) zip.addFile(join(bundles, name), `dist/${name}`, { mtime });
+    zip.end();
+    const archive = `dist/apps/${appId}-${version}.zip`;
+    await pipeline(zip.outputStream, createWriteStream(archive));
+    return archive;
+  } finally {
+    rmSync(bundles, { recursive: true });
+  }
+}
+
+/**
+ * Bundles one part of an app. What the host has isn't part of it.
+ * @param {string} folder
+ * @param {"frontend" | "backend"} part
+ * @param {string} outDir
+ * @param {(string | RegExp)[]} external
+ */
+async function bundle(folder, part, outDir, external) {
+  const [entry] = globSync(`src/${part}.{ts,tsx,js}`, { cwd: folder });
+  if (!entry) return;
+  const name = `${part}-bundle`;
+  await build({
+    configFile: false,
+    root: folder,
+    logLevel: "warn",
+    publicDir: false,
+    define: { "process.env.NODE_ENV": '"production"' },
+    build: {
+      outDir,
+      emptyOutDir: false,
+      target: "esnext",
+      ssr: part === "backend",
+      lib: { entry, formats: ["es"], fileName: name, cssFileName: name },
+      rolldownOptions: { external, output: { entryFileNames: `${name}.js` } },
+    },
+  });
+}

@@ -1,0 +1,28 @@
+import { readFileSync } from "node:fs";
+
+/** What apps in the page import from the host: two copies of them in one page don't work together. */
+export const sharedLibraries = [
+  "@lumaro/host",
+  "@lumaro/frontend",
+  "@lumaro/ui",
+  "react",
+  "react/jsx-runtime",
+  "react-dom",
+  "react-dom/client",
+  "@emotion/react",
+  "@emotion/styled",
+  ...listEntries("@mui/material"),
+  ...listEntries("@mui/system"),
+];
+
+/**
+ * Returns the names by which the modules of a package are imported, without those that need a package we don't have.
+ * @param {string} name
+ * @returns {string[]}
+ */
+function listEntries(name) {
+  const { exports } = JSON.parse(readFileSync(`node_modules/${name}/package.json`, "utf8"));
+  return Object.keys(exports)
+    .filter((entry) => !/\.json$|Pigment/.test(entry))
+    .map((entry) => name + entry.slice(1));
+}

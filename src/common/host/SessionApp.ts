@@ -1,0 +1,8 @@
+/** An app that a profile runs. It keeps this version until the profile ends. */
+export interface SessionApp {
+  readonly id: string;
+  readonly version: string;
+  readonly offlineModeSupported: boolean;
+  /** Where its files are. */
+  readonly folder: string;
+}

@@ -1,0 +1,1744 @@
+// What apps in the page import from "@lumaro/ui": the controls of the host, and its screens, panels, toolbars and fields.
+
+export { Backstage, type BackstageProps } from "#ui/bars/backstage/Backstage.tsx";
+export { BackstageAppButton, type BackstageAppButtonProps } from "#ui/bars/backstage/BackstageAppButton.tsx";
+export { BackstageComposer, type BackstageComposerProps } from "#ui/bars/backstage/BackstageComposer.tsx";
+export { BackstageManager } from "#ui/bars/backstage/BackstageManager.ts";
+export { combineItems } from "#ui/bars/backstage/backstageItems.ts";
+export { ActivityMessageContent, useActivityMessage } from "#ui/bars/messages/ActivityMessageContent.tsx";
+export { AppNotificationManager } from "#ui/bars/messages/AppNotificationManager.ts";
+export { MessageCenter, type ReceivedMessage } from "#ui/bars/messages/MessageCenter.ts";
+export { FieldIcon, getIconSpecFromDetails, MessageIcon } from "#ui/bars/messages/MessageIcon.tsx";
+export {
+  type DisplayMessageEventArgs,
+  type InputFieldMessage,
+  MessageManager,
+} from "#ui/bars/messages/MessageManager.ts";
+export { MessageText, type MessageTextProps } from "#ui/bars/messages/MessageText.tsx";
+export { type ActivityMessage, OngoingActivity } from "#ui/bars/messages/OngoingActivity.ts";
+export { PointerMessage } from "#ui/bars/messages/PointerMessage.tsx";
+export { StatusMessageManager } from "#ui/bars/messages/StatusMessageManager.ts";
+export { getIconType, getSeverity } from "#ui/bars/messages/severities.ts";
+export {
+  getDisplayableInstructions,
+  type InstructionFilter,
+} from "#ui/bars/statusBar/fields/displayableInstructions.ts";
+export { SvgMessages, SvgSnap } from "#ui/bars/statusBar/fields/fieldIcons.tsx";
+export { MessageCenterField } from "#ui/bars/statusBar/fields/MessageCenterField.tsx";
+export {
+  SelectionCountField,
+  type SelectionCountFieldProps,
+  SelectionInfoField,
+  SelectionScopeField,
+  type SelectionScopeFieldProps,
+  useSelectionSetSize,
+} from "#ui/bars/statusBar/fields/SelectionFields.tsx";
+export { SnapModeField } from "#ui/bars/statusBar/fields/SnapModeField.tsx";
+export { ToolAssistanceField } from "#ui/bars/statusBar/fields/ToolAssistanceField.tsx";
+export { CursorPrompt, type CursorPromptProps, useCursorPrompt } from "#ui/bars/statusBar/fields/useCursorPrompt.tsx";
+export { StatusBarComposer, type StatusBarComposerProps } from "#ui/bars/statusBar/StatusBarComposer.tsx";
+export {
+  StatusBarDialog,
+  type StatusBarDialogProps,
+  StatusBarField,
+  type StatusBarFieldProps,
+  StatusBarIndicator,
+  type StatusBarIndicatorProps,
+  StatusBarLabelIndicator,
+  type StatusBarLabelIndicatorProps,
+  StatusBarLabelSide,
+  StatusBarPopover,
+} from "#ui/bars/statusBar/StatusBarField.tsx";
+export { getCombinedSectionItemPriority, sortItems } from "#ui/bars/statusBar/statusBarItems.ts";
+export { StatusBarWidgetComposerControl, WidgetPanelsStatusBar } from "#ui/bars/statusBar/WidgetPanelsStatusBar.tsx";
+export { getFirstAvailableChildActionItem, tryFindActiveAction } from "#ui/bars/toolbar/activeAction.ts";
+export { updateActiveItems } from "#ui/bars/toolbar/combineItems.ts";
+export { DefaultNavigationAid } from "#ui/bars/toolbar/DefaultNavigationAid.tsx";
+export { Direction, OrthogonalDirection, ToolbarPanelAlignment } from "#ui/bars/toolbar/Direction.ts";
+export { Item, type ItemProps } from "#ui/bars/toolbar/Item.tsx";
+export { NavigationWidget } from "#ui/bars/toolbar/NavigationWidget.tsx";
+export { OverflowButton } from "#ui/bars/toolbar/OverflowButton.tsx";
+export { Toolbar, type ToolbarProps } from "#ui/bars/toolbar/Toolbar.tsx";
+export {
+  ContentToolWidgetComposer,
+  type ContentToolWidgetComposerProps,
+  NavigationWidgetComposer,
+  type NavigationWidgetComposerProps,
+  ToolWidgetComposer,
+  type ToolWidgetComposerProps,
+  ViewToolWidgetComposer,
+  type ViewToolWidgetComposerProps,
+} from "#ui/bars/toolbar/ToolbarAreas.tsx";
+export { ToolbarComposer, type ToolbarComposerProps } from "#ui/bars/toolbar/ToolbarComposer.tsx";
+export { ToolbarContext, type ToolbarState, useToolbar } from "#ui/bars/toolbar/ToolbarContext.ts";
+export { ItemRenderer } from "#ui/bars/toolbar/ToolbarItems.tsx";
+export { ToolbarMenuItems, type ToolbarMenuItemsProps } from "#ui/bars/toolbar/ToolbarMenuItems.tsx";
+export {
+  ToolbarPopup,
+  type ToolbarPopupProps,
+  toToolbarPopupRelativePosition,
+} from "#ui/bars/toolbar/ToolbarPopup.tsx";
+export { useToolbarOpacity, useWidgetOpacity } from "#ui/bars/toolbar/useDocumentOpacity.ts";
+export { useHolding } from "#ui/bars/toolbar/useHolding.ts";
+export { useProximityOpacity } from "#ui/bars/toolbar/useProximityOpacity.ts";
+export {
+  useProximityOpacitySetting,
+  useSnapWidgetOpacitySetting,
+  useUiVisibility,
+} from "#ui/bars/toolbar/useUiVisibility.ts";
+export { WidgetPanelsToolbars } from "#ui/bars/toolbar/WidgetPanelsToolbars.tsx";
+export { BumpToolSetting } from "#ui/bars/toolSettings/BumpToolSettingTool.ts";
+export {
+  DefaultToolSettingsProvider,
+  ToolSettingsUiDataProvider,
+} from "#ui/bars/toolSettings/DefaultToolSettingsProvider.tsx";
+export { DockedToolSettings } from "#ui/bars/toolSettings/DockedToolSettings.tsx";
+export { getOverflown, type MeasuredEntry } from "#ui/bars/toolSettings/getOverflown.ts";
+export { EmptyToolSettingsLabel, ToolSettingsWidgetContent } from "#ui/bars/toolSettings/ToolSettingsWidgetContent.tsx";
+export {
+  useActiveToolClass,
+  useHorizontalToolSettingEntries,
+  useToolSettingsNode,
+  useVisibleToolSettings,
+} from "#ui/bars/toolSettings/useActiveToolSettings.ts";
+export { CoreTools } from "#ui/bars/tools/CoreTools.tsx";
+export { FrameworkToolAdmin } from "#ui/bars/tools/FrameworkToolAdmin.ts";
+export {
+  ActionButtonItemDef,
+  type ActionItemProps,
+  CommandItemDef,
+  CustomItemDef,
+  type CustomItemProps,
+  GroupItemDef,
+  type GroupItemProps,
+  type ItemDef,
+  ToolItemDef,
+  type ToolItemProps,
+} from "#ui/bars/tools/ItemDef.ts";
+export {
+  type DefaultContentTools,
+  type DefaultNavigationTools,
+  StandardContentToolsUiItemsProvider,
+  StandardNavigationToolsUiItemsProvider,
+} from "#ui/bars/tools/StandardToolsProviders.ts";
+export { FrameworkFerrix, getTrivecSnapMode, useTrivecSnapMode } from "#ui/bars/tools/snapModes.ts";
+export { defineToolIcons, SvgClearSelection, SvgSectionTool } from "#ui/bars/tools/toolIcons.tsx";
+export { constructToolbarItemArray } from "#ui/bars/tools/toToolbarItems.ts";
+export { isCameraOn } from "#ui/bars/tools/viewConditions.ts";
+export { CursorPopup, type CursorPopupProps, CursorPopupRenderer } from "#ui/dialogs/cursor/CursorPopup.tsx";
+export {
+  type CursorPopupInfo,
+  CursorPopupManager,
+  type CursorPopupOptions,
+  fadeOutTime,
+} from "#ui/dialogs/cursor/CursorPopupManager.ts";
+export {
+  adjustOffset,
+  getDimension,
+  getPopupRect,
+  mapToPlacement,
+  type PopupSize,
+} from "#ui/dialogs/cursor/popupPlaces.ts";
+export { DialogButton } from "#ui/dialogs/DialogButton.tsx";
+export {
+  type DialogInfo,
+  DialogManager,
+  ModalDialogManager,
+  ModelessDialogManager,
+} from "#ui/dialogs/DialogManager.ts";
+export {
+  ContentDialogRenderer,
+  DialogRendererBase,
+  ModalDialogRenderer,
+  ModelessDialogRenderer,
+} from "#ui/dialogs/DialogRenderer.tsx";
+export {
+  ElementTooltip,
+  type ElementTooltipChangedEventArgs,
+  ElementTooltipComponent,
+} from "#ui/dialogs/ElementTooltip.tsx";
+export {
+  DialogGridContainer,
+  type DialogGridContainerProps,
+  useDialogRows,
+} from "#ui/dialogs/form/DialogGridContainer.tsx";
+export { DialogItemEditor, type DialogItemProps, EditorLabel, LockEditor } from "#ui/dialogs/form/DialogItemEditor.tsx";
+export { type FormOptions, FormOptionsContext } from "#ui/dialogs/form/FormOptions.ts";
+export { UiDataProvidedDialog, type UiDataProvidedDialogProps } from "#ui/dialogs/form/UiDataProvidedDialog.tsx";
+export { type DialogItemState, useDialogItem } from "#ui/dialogs/form/useDialogItem.ts";
+export { ContentDialog, ModelessDialog, type ModelessDialogProps } from "#ui/dialogs/ModelessDialog.tsx";
+export { getPopupPosition, offsetAndContainInContainer } from "#ui/dialogs/placeInContainer.ts";
+export { StandardMessageBox, type StandardMessageBoxProps } from "#ui/dialogs/StandardMessageBox.tsx";
+export { ConfigurableUiContent } from "#ui/framework/ConfigurableUiContent.tsx";
+export { CursorMenu } from "#ui/framework/CursorMenu.tsx";
+export { EmphasizeToolsUiItemsProvider } from "#ui/framework/emphasize/EmphasizeToolsProvider.tsx";
+export {
+  type EmphasizeElementsChangedArgs,
+  HideIsolateEmphasizeAction,
+  HideIsolateEmphasizeActionHandler,
+} from "#ui/framework/emphasize/HideIsolateEmphasizeActionHandler.ts";
+export { HideIsolateEmphasizeManager } from "#ui/framework/emphasize/HideIsolateEmphasizeManager.ts";
+export { ModelOverrideProvider, SubCategoryOverrideProvider } from "#ui/framework/emphasize/overrideProviders.ts";
+export { FrontstageUtilities, type StandardFrontstageProps } from "#ui/framework/frontstage/FrontstageUtilities.tsx";
+export {
+  ModalFrontstage,
+  ModalFrontstageButton,
+  type ModalFrontstageButtonProps,
+  type ModalFrontstageProps,
+} from "#ui/framework/frontstage/ModalFrontstage.tsx";
+export {
+  ModalFrontstageComposer,
+  useActiveModalFrontstage,
+} from "#ui/framework/frontstage/ModalFrontstageComposer.tsx";
+export {
+  NestedFrontstageAppButton,
+  type NestedFrontstageAppButtonProps,
+} from "#ui/framework/frontstage/NestedFrontstageAppButton.tsx";
+export { OpenSettingsTool } from "#ui/framework/settings/OpenSettingsTool.ts";
+export {
+  QuantityFormatSettingsPage,
+  type QuantityFormatSettingsPageProps,
+} from "#ui/framework/settings/QuantityFormatSettingsPage.tsx";
+export { SettingsItem, type SettingsItemProps } from "#ui/framework/settings/SettingsItem.tsx";
+export { SettingsModalFrontstage } from "#ui/framework/settings/SettingsModalFrontstage.tsx";
+export {
+  getQuantityFormatsSettingsManagerEntry,
+  getUiSettingsManagerEntry,
+  type QuantityFormatsSettingsOptions,
+} from "#ui/framework/settings/settingsEntries.tsx";
+export { UiSettingsPage } from "#ui/framework/settings/UiSettingsPage.tsx";
+export { ColorTheme, ThemeManager, type ThemeManagerProps } from "#ui/framework/ThemeManager.tsx";
+export { type ShowComponentOptions, UiFramework, type UiFrameworkOptions } from "#ui/framework/UiFramework.ts";
+export type { UserSettingsProvider } from "#ui/framework/UserSettingsProvider.ts";
+export {
+  type ListGroup,
+  ListPicker,
+  ListPickerItem,
+  type ListPickerItemProps,
+  ListPickerPopupItem,
+  type ListPickerPopupItemProps,
+  type ListPickerProps,
+} from "#ui/framework/viewSelector/ListPicker.tsx";
+export { ViewSelector, type ViewSelectorProps } from "#ui/framework/viewSelector/ViewSelector.tsx";
+export {
+  DefaultViewOverlay,
+  type DefaultViewOverlayProps,
+  type ViewOverlayFeatureOptions,
+} from "#ui/framework/views/DefaultViewOverlay.tsx";
+export { NavigationAidHost } from "#ui/framework/views/NavigationAidHost.tsx";
+export {
+  CubeNavigationAidControl,
+  createNavigationAidControl,
+  DrawingNavigationAidControl,
+  type NavigationAidOptions,
+  SheetNavigationAidControl,
+  StandardRotationNavigationAidControl,
+} from "#ui/framework/views/navigationAidControls.tsx";
+export { StandardRotationNavigationAid } from "#ui/framework/views/StandardRotationNavigationAid.tsx";
+export {
+  useAnalysisAnimationDataProvider,
+  useScheduleAnimationDataProvider,
+  useSolarDataProvider,
+  useSupportsAnalysisAnimation,
+  useSupportsScheduleScript,
+  useSupportsShadowDisplay,
+} from "#ui/framework/views/timelineProviders.ts";
+export { VarnixConnectedViewport } from "#ui/framework/views/VarnixConnectedViewport.tsx";
+export { ViewOverlayHost, type ViewOverlayHostProps } from "#ui/framework/views/ViewOverlayHost.tsx";
+export {
+  FloatingViewportContentControl,
+  FloatingViewportContentWrapper,
+  VarnixViewportControl,
+  type VarnixViewportControlOptions,
+  ViewportContentControl,
+} from "#ui/framework/views/ViewportContentControl.tsx";
+export type { Conditional } from "#ui/kit/foundation/Conditional.ts";
+export { cloneElementWithRef } from "#ui/kit/foundation/cloneElementWithRef.ts";
+export { getOwnerDocument, getWindow, isDocument } from "#ui/kit/foundation/documents.ts";
+export { useContainerWidth, useIntersection } from "#ui/kit/foundation/elementHooks.ts";
+export type { KitTextKey } from "#ui/kit/foundation/englishTexts.ts";
+export { getFocusableElements } from "#ui/kit/foundation/getFocusableElements.ts";
+export { Instance, useInstance, useSynchronizeInstance } from "#ui/kit/foundation/Instance.ts";
+export { LocalizationContext, useLocalization } from "#ui/kit/foundation/LocalizationContext.ts";
+export {
+  useConditionalCleanup,
+  useDelayed,
+  useDisposable,
+  useInterval,
+  useIsClient,
+  useLatestRef,
+  useUnreactiveCallback,
+} from "#ui/kit/foundation/lifecycleHooks.ts";
+export { matchesWords, type TextRange } from "#ui/kit/foundation/matchesWords.ts";
+export {
+  PackageTexts,
+  type TextGroups,
+  type TextKey,
+  type Translate,
+  usePackageTexts,
+} from "#ui/kit/foundation/PackageTexts.ts";
+export {
+  calculateProximityScale,
+  PROXIMITY_THRESHOLD_DEFAULT,
+  useProximityToMouse,
+  useTargeted,
+  useWidgetOpacityContext,
+  type WidgetElementSet,
+  WidgetOpacityContext,
+  type WidgetOpacityContextProps,
+} from "#ui/kit/foundation/proximity.ts";
+export { Corner, Point, Rectangle, type RectangleProps, type SizeProps } from "#ui/kit/foundation/Rectangle.ts";
+export {
+  ResizableContainerObserver,
+  type ResizableContainerObserverProps,
+} from "#ui/kit/foundation/ResizableContainerObserver.tsx";
+export { ScrollPositionMaintainer } from "#ui/kit/foundation/ScrollPositionMaintainer.ts";
+export {
+  type ProcessSettingsContainerCloseEventArgs,
+  type ProcessSettingsTabActivationEventArgs,
+  SettingsManager,
+  type SettingsTabEntry,
+  type SettingsTabsProvider,
+  useSaveBeforeActivatingNewSettingsTab,
+  useSaveBeforeClosingSettingsContainer,
+} from "#ui/kit/foundation/SettingsManager.ts";
+export { Timer } from "#ui/kit/foundation/Timer.ts";
+export { UiCore } from "#ui/kit/foundation/UiCore.ts";
+export { UiError } from "#ui/kit/foundation/UiError.ts";
+export { UiPackage } from "#ui/kit/foundation/UiPackage.ts";
+export {
+  LocalStateStorage,
+  type UiStateStorage,
+  type UiStateStorageResult,
+  UiStateStorageStatus,
+} from "#ui/kit/foundation/UiStateStorage.ts";
+export { useControlledState } from "#ui/kit/foundation/useControlledState.ts";
+export { useEventHandlers } from "#ui/kit/foundation/useEventHandlers.ts";
+export { useLayoutResizeObserver } from "#ui/kit/foundation/useLayoutResizeObserver.ts";
+export { useMediaQuery } from "#ui/kit/foundation/useMediaQuery.ts";
+export { type PackageTranslation, usePackageTranslation } from "#ui/kit/foundation/usePackageTranslation.ts";
+export { useRefs } from "#ui/kit/foundation/useRefs.ts";
+export { useResizeObserver } from "#ui/kit/foundation/useResizeObserver.ts";
+export { type RovingFocusOptions, useRovingFocus } from "#ui/kit/foundation/useRovingFocus.ts";
+export { useSafeContext } from "#ui/kit/foundation/useSafeContext.ts";
+export { useVirtualScroll } from "#ui/kit/foundation/useVirtualScroll.ts";
+export { useWarnOnInteractiveDescendants } from "#ui/kit/foundation/useWarnOnInteractiveDescendants.ts";
+export { warnOnce } from "#ui/kit/foundation/warnOnce.ts";
+export {
+  type WithIsPressedProps,
+  type WithTimeoutProps,
+  withIsPressed,
+  withTimeout,
+} from "#ui/kit/foundation/wrappers.tsx";
+export { Alert, type AlertProps, NonIdealState, type NonIdealStateProps } from "#ui/kit/frame/Alert.tsx";
+export { AutoclearingHiddenLiveRegion } from "#ui/kit/frame/AutoclearingHiddenLiveRegion.tsx";
+export {
+  Banner,
+  BannerIcon,
+  type BannerIconProps,
+  type BannerProps,
+  BannerProvider,
+  type BannerProviderProps,
+  BannerRoot,
+} from "#ui/kit/frame/Banner.tsx";
+export {
+  Breadcrumbs,
+  BreadcrumbsItem,
+  type BreadcrumbsItemProps,
+  type BreadcrumbsProps,
+  HeaderBreadcrumbs,
+  type HeaderBreadcrumbsProps,
+  HeaderDropdownButton,
+  type HeaderDropdownButtonProps,
+} from "#ui/kit/frame/Breadcrumbs.tsx";
+export {
+  Carousel,
+  CarouselNavigation,
+  type CarouselNavigationProps,
+  type CarouselProps,
+  CarouselSlide,
+  type CarouselSlideProps,
+  CarouselSlider,
+} from "#ui/kit/frame/Carousel.tsx";
+export {
+  ElementSeparator,
+  type ElementSeparatorPointerProps,
+  type ElementSeparatorProps,
+  getStyle,
+  Orientation,
+} from "#ui/kit/frame/ElementSeparator.tsx";
+export {
+  ExpandableBlock,
+  type ExpandableBlockTriggerProps,
+  type ExpandableBlockWrapperProps,
+} from "#ui/kit/frame/ExpandableBlock.tsx";
+export { FailureGuard, type FailureGuardProps } from "#ui/kit/frame/FailureGuard.tsx";
+export { FilteredText, type FilteredTextProps, type TextMatch } from "#ui/kit/frame/FilteredText.tsx";
+export { Divider, Flex, type FlexProps } from "#ui/kit/frame/Flex.tsx";
+export { List, ListItem, type ListItemProps, type ListProps } from "#ui/kit/frame/List.tsx";
+export {
+  MiddleTextTruncation,
+  MiddleTextTruncationContent,
+  type MiddleTextTruncationProps,
+} from "#ui/kit/frame/MiddleTextTruncation.tsx";
+export {
+  NavigationRail,
+  NavigationRailItem,
+  type NavigationRailItemProps,
+  NavigationRailProvider,
+  type NavigationRailProviderProps,
+  NavigationRailToggleButton,
+  type NavigationRailToggleButtonProps,
+} from "#ui/kit/frame/NavigationRail.tsx";
+export {
+  OverflowContainer,
+  type OverflowContainerProps,
+  overflowGuessReducerInitialState,
+} from "#ui/kit/frame/OverflowContainer.tsx";
+export {
+  Grid,
+  GridItem,
+  type GridItemProps,
+  type PageContentProps,
+  PageLayout,
+  type ToolsAreaProps,
+} from "#ui/kit/frame/PageLayout.tsx";
+export {
+  type PanelProps,
+  Panels,
+  PanelsInstanceProvider,
+  type PanelsWrapperProps,
+  type PanelTriggerProps,
+} from "#ui/kit/frame/Panels.tsx";
+export { SettingsContainer, type SettingsContainerProps } from "#ui/kit/frame/SettingsContainer.tsx";
+export { getSurfaceElevationValue, Surface, type SurfaceProps } from "#ui/kit/frame/Surface.tsx";
+export {
+  Tab,
+  TabDescription,
+  TabIcon,
+  TabLabel,
+  TabList,
+  type TabProps,
+  Tabs,
+  TabsActions,
+  TabsPanel,
+  type TabsPanelProps,
+  type TabsType,
+  TabsWrapper,
+  type TabsWrapperProps,
+} from "#ui/kit/frame/Tabs.tsx";
+export {
+  Anchor,
+  type AnchorProps,
+  Text,
+  type TextProps,
+  UnderlinedButton,
+  type UnderlinedButtonProps,
+  VisuallyHidden,
+} from "#ui/kit/frame/Text.tsx";
+export { TextBadge, type TextBadgeProps } from "#ui/kit/frame/TextBadge.tsx";
+export {
+  TreeItemContext,
+  type TreeItemContextValue,
+  TreeItemDecoration,
+  useRenderActions,
+} from "#ui/kit/frame/TreeItem.tsx";
+export {
+  ExpansionToggle,
+  type ExpansionToggleProps,
+  TreeNodePlaceholder,
+  type TreeNodePlaceholderProps,
+} from "#ui/kit/frame/TreeNodeParts.tsx";
+export {
+  WorkflowDiagram,
+  WorkflowDiagramStep,
+  type WorkflowDiagramStepProps,
+} from "#ui/kit/frame/WorkflowDiagramStep.tsx";
+export { FrameSamples } from "#ui/kit/gallery/FrameSamples.tsx";
+export { Gallery } from "#ui/kit/gallery/Gallery.tsx";
+export { InputSamples } from "#ui/kit/gallery/InputSamples.tsx";
+export { LibrarySamples } from "#ui/kit/gallery/LibrarySamples.tsx";
+export { OverlaySamples } from "#ui/kit/gallery/OverlaySamples.tsx";
+export { Sample, type SampleProps } from "#ui/kit/gallery/Sample.tsx";
+export {
+  Badge,
+  type BadgeKind,
+  BadgeType,
+  DeprecatedBadge,
+  NewBadge,
+  TechnicalPreviewBadge,
+} from "#ui/kit/icons/Badge.tsx";
+export { createIconFromPath, type IconComponent, type IconProps } from "#ui/kit/icons/createIcon.tsx";
+export { Svg401 } from "#ui/kit/icons/errors/401.tsx";
+export { Svg404 } from "#ui/kit/icons/errors/404.tsx";
+export { Svg500 } from "#ui/kit/icons/errors/500.tsx";
+export { Svg502 } from "#ui/kit/icons/errors/502.tsx";
+export { Svg503 } from "#ui/kit/icons/errors/503.tsx";
+export { StatusNumber } from "#ui/kit/icons/errors/createErrorPicture.tsx";
+export { SvgError } from "#ui/kit/icons/errors/Error.tsx";
+export { SvgRedirect } from "#ui/kit/icons/errors/Redirect.tsx";
+export { SvgTimedOut } from "#ui/kit/icons/errors/TimedOut.tsx";
+export { Icon, type IconFill, type IconHolderProps } from "#ui/kit/icons/Icon.tsx";
+export { getIconSpecValue, type IconSpec, IconSpecUtilities } from "#ui/kit/icons/IconSpec.ts";
+export {
+  fetchSvg,
+  IconWebComponent,
+  parseSvgFromDataUri,
+  reuseOrCreatePromise,
+  sanitizeSvg,
+} from "#ui/kit/icons/IconWebComponent.ts";
+export {
+  SvgAdd,
+  SvgAngle,
+  SvgArrowLeft,
+  SvgBackCircular,
+  SvgCalendar,
+  SvgCameraAnimation,
+  SvgCameraAnimationDisabled,
+  SvgCaretDown,
+  SvgCaretDownSmall,
+  SvgCaretLeft,
+  SvgCaretRightSmall,
+  SvgCaretUp,
+  SvgCaretUpSmall,
+  SvgCheckmark,
+  SvgCheckmarkSmall,
+  SvgChevronDown,
+  SvgChevronLeft,
+  SvgChevronRight,
+  SvgChevronRightSmall,
+  SvgChevronUp,
+  SvgClose,
+  SvgCloseSmall,
+  SvgCopy,
+  SvgCursor,
+  SvgDelete,
+  SvgDistance,
+  SvgDockBottom,
+  SvgDockLeft,
+  SvgDockRight,
+  SvgDockTop,
+  SvgDragHandleVertical,
+  SvgDrawing,
+  SvgFilter,
+  SvgFilterHollow,
+  SvgFolder,
+  SvgGroupBy,
+  SvgGyroscope,
+  SvgHand,
+  SvgHeight,
+  SvgHelpCircular,
+  SvgHelpCircularHollow,
+  SvgImportantSmall,
+  SvgInfo,
+  SvgInfoCircular,
+  SvgInfoCircularHollow,
+  SvgItem,
+  SvgLayers,
+  SvgLocation,
+  SvgLock,
+  SvgLockUnlocked,
+  SvgLoop,
+  SvgMeasure,
+  SvgMinimize,
+  SvgModel,
+  SvgModelFile,
+  SvgMoon,
+  SvgMore,
+  SvgMoreVertical,
+  SvgMouseClickLeft,
+  SvgMouseClickRight,
+  SvgMouseClickWheel,
+  SvgPainting,
+  SvgPause,
+  SvgPin,
+  SvgPinHollow,
+  SvgPlay,
+  SvgProcess,
+  SvgRedo,
+  SvgRotateLeft,
+  SvgSearch,
+  SvgSheet,
+  SvgSnapsPerpendicular,
+  SvgSolidFill,
+  SvgStar,
+  SvgStatusError,
+  SvgStatusErrorHollow,
+  SvgStatusRejected,
+  SvgStatusRejectedHollow,
+  SvgStatusSuccess,
+  SvgStatusSuccessHollow,
+  SvgStatusWarning,
+  SvgSun,
+  SvgUndo,
+  SvgUpload,
+  SvgViewLayouts,
+  SvgVisibilityHalf,
+  SvgVisibilityHide,
+  SvgVisibilityShow,
+  SvgWalk,
+  SvgWindowArea,
+  SvgWindowMaximize,
+  SvgWindowPopout,
+  SvgWindowSettings,
+  SvgWindowZoomIn,
+  SvgWindowZoomOut,
+} from "#ui/kit/icons/icons.tsx";
+export { SpecIcon, type SpecIconProps } from "#ui/kit/icons/SpecIcon.tsx";
+export { SvgPath, type SvgPathProps } from "#ui/kit/icons/SvgPath.tsx";
+export { toFill } from "#ui/kit/icons/severityIcons.tsx";
+export { AutoSuggest, type AutoSuggestData, type AutoSuggestProps } from "#ui/kit/input/AutoSuggest.tsx";
+export {
+  Button,
+  type ButtonProps,
+  type ButtonSize,
+  type ButtonStyle,
+  IconButton,
+  type IconButtonProps,
+} from "#ui/kit/input/Button.tsx";
+export { ButtonGroup, type ButtonGroupProps } from "#ui/kit/input/ButtonGroup.tsx";
+export {
+  Checkbox,
+  type CheckboxProps,
+  CheckListBoxItem,
+  type CheckListBoxItemProps,
+  Radio,
+  RadioTile,
+  RadioTileGroup,
+  type RadioTileGroupProps,
+  type RadioTileProps,
+  ToggleSwitch,
+  type ToggleSwitchProps,
+} from "#ui/kit/input/Checkbox.tsx";
+export {
+  ColorPalette,
+  type ColorPaletteProps,
+  ColorPicker,
+  type ColorPickerProps,
+  ColorSwatch,
+  type ColorSwatchProps,
+} from "#ui/kit/input/ColorPicker.tsx";
+export { ComboBox, type ComboBoxProps } from "#ui/kit/input/ComboBox.tsx";
+export { DatePicker, type DatePickerProps, getDayClass } from "#ui/kit/input/DatePicker.tsx";
+export {
+  defaultCombinedRenderer,
+  isInDateRange,
+  isSameTime,
+  type Meridiem,
+  type TimePrecision,
+} from "#ui/kit/input/dates.ts";
+export { FieldCollection } from "#ui/kit/input/FieldCollection.tsx";
+export {
+  FileUpload,
+  FileUploadCard,
+  type FileUploadCardProps,
+  type FileUploadProps,
+  FileUploadTemplate,
+  type FileUploadTemplateProps,
+} from "#ui/kit/input/FileUpload.tsx";
+export {
+  IconInput,
+  type IconInputProps,
+  Input,
+  InputLabel,
+  type InputLabelProps,
+  type InputProps,
+  type InputStatus,
+  Textarea,
+  type TextareaProps,
+  TextInput,
+  type TextInputProps,
+} from "#ui/kit/input/Input.tsx";
+export {
+  InputGrid,
+  type InputGridProps,
+  InputGroup,
+  type InputGroupProps,
+  InputWithDecorations,
+  Label,
+  LabelledInput,
+  type LabelledInputProps,
+  type LabelPlacement,
+  type LabelProps,
+} from "#ui/kit/input/InputGrid.tsx";
+export { LabelledSelectField } from "#ui/kit/input/LabelledSelect.tsx";
+export {
+  OptionList,
+  type OptionListOptions,
+  type OptionListProps,
+  type SelectOption,
+  useOptionList,
+} from "#ui/kit/input/OptionList.tsx";
+export { processKeyboardNavigation } from "#ui/kit/input/processKeyboardNavigation.ts";
+export { DebouncedSearchBox, type DebouncedSearchBoxProps, SearchBox } from "#ui/kit/input/SearchBox.tsx";
+export {
+  MultipleSelectButton,
+  Select,
+  type SelectProps,
+  SelectTag,
+  SelectTagContainer,
+  SingleSelectButton,
+} from "#ui/kit/input/Select.tsx";
+export {
+  focusThumb,
+  generateSegments,
+  getPercentageOfRectangle,
+  Slider,
+  type SliderProps,
+} from "#ui/kit/input/Slider.tsx";
+export { StatusMessage, type StatusMessageProps } from "#ui/kit/input/StatusMessage.tsx";
+export { TimePicker, type TimePickerProps } from "#ui/kit/input/TimePicker.tsx";
+export {
+  ContextMenu,
+  type ContextMenuHandle,
+  ContextMenuItem,
+  type ContextMenuItemProps,
+  type ContextMenuProps,
+  ContextSubMenu,
+  type ContextSubMenuProps,
+  GlobalContextMenu,
+  type GlobalContextMenuProps,
+  getContextMenuDirectionFromRelativePosition,
+  PopupContextMenu,
+  type PopupContextMenuProps,
+} from "#ui/kit/overlay/ContextMenu.tsx";
+export { autoFlip, ContextMenuDirection } from "#ui/kit/overlay/ContextMenuDirection.ts";
+export {
+  Dialog,
+  DialogBackdrop,
+  type DialogBackdropProps,
+  DialogButtonBar,
+  DialogContent,
+  DialogMain,
+  type DialogOptions,
+  type DialogPlacement,
+  type DialogProps,
+  DialogTitleBar,
+  type DialogTitleBarProps,
+  DialogWrapper,
+  type DialogWrapperProps,
+  Modal,
+  ModalButtonBar,
+  ModalContent,
+  type ModalProps,
+} from "#ui/kit/overlay/Dialog.tsx";
+export { DivWithOutsideClick, type DivWithOutsideClickProps } from "#ui/kit/overlay/DivWithOutsideClick.tsx";
+export {
+  DropdownButton,
+  type DropdownButtonProps,
+  DropdownMenu,
+  type DropdownMenuProps,
+} from "#ui/kit/overlay/DropdownMenu.tsx";
+export {
+  DropdownMenuItemShortcuts,
+  type DropdownMenuItemShortcutsProps,
+} from "#ui/kit/overlay/DropdownMenuItemShortcuts.tsx";
+export {
+  findFirstFocusableDescendant,
+  getInitialFocusElement,
+  type InitialFocus,
+  isFocusable,
+  processFindLastFocusableDescendant,
+} from "#ui/kit/overlay/focus.ts";
+export {
+  Menu,
+  MenuContext,
+  MenuDivider,
+  MenuNameContext,
+  type MenuProps,
+  PlainMenuItem,
+  type PlainMenuItemProps,
+} from "#ui/kit/overlay/Menu.tsx";
+export { MenuItem, type MenuItemProps } from "#ui/kit/overlay/MenuItem.tsx";
+export {
+  MessageBox,
+  type MessageBoxProps,
+  MessageContainer,
+  type MessageContainerProps,
+} from "#ui/kit/overlay/MessageBox.tsx";
+export { type Message, MessageRenderer, type MessageRendererProps } from "#ui/kit/overlay/MessageRenderer.tsx";
+export { type Layer, layers, type Overlay } from "#ui/kit/overlay/overlays.ts";
+export { Popover, type PopoverProps } from "#ui/kit/overlay/Popover.tsx";
+export { isInCorePopup, Popup, type PopupProps, useFocusInside } from "#ui/kit/overlay/Popup.tsx";
+export { RelativePosition } from "#ui/kit/overlay/RelativePosition.ts";
+export { StandardDialog, type StandardDialogProps } from "#ui/kit/overlay/StandardDialog.tsx";
+export { type FoundHotKey, TildeFinder } from "#ui/kit/overlay/TildeFinder.tsx";
+export {
+  type ShowToast,
+  Toaster,
+  type ToasterActions,
+  type ToastHandle,
+  ToastProvider,
+  type ToastProviderProps,
+  useToaster,
+} from "#ui/kit/overlay/Toaster.tsx";
+export { Tooltip, type TooltipProps } from "#ui/kit/overlay/Tooltip.tsx";
+export {
+  type ToastAction,
+  type ToastCategory,
+  type ToasterSettings,
+  type ToasterState,
+  type ToastOptions,
+  type ToastPlacement,
+  type ToastRecord,
+  toastReducer,
+} from "#ui/kit/overlay/toastReducer.ts";
+export { type AnchorOptions, useAnchored } from "#ui/kit/overlay/useAnchored.ts";
+export { type CloseWatcherOptions, useCloseWatcher } from "#ui/kit/overlay/useCloseWatcher.ts";
+export { OverlayPortal, type OverlayPortalProps, useOverlay, useZIndex } from "#ui/kit/overlay/useOverlay.tsx";
+export { useIsScreenFilled, usePopoverApi } from "#ui/kit/overlay/usePopoverApi.ts";
+export {
+  LoadingBar,
+  type LoadingBarProps,
+  LoadingIndicator,
+  type LoadingIndicatorProps,
+  LoadingOverlay,
+  LoadingSpinner,
+  type LoadingSpinnerProps,
+  LoadingStatus,
+  type LoadingStatusProps,
+} from "#ui/kit/progress/Loading.tsx";
+export { MenuItemSkeleton, type MenuItemSkeletonProps } from "#ui/kit/progress/MenuItemSkeleton.tsx";
+export {
+  ProgressBar,
+  type ProgressBarProps,
+  ProgressLinear,
+  type ProgressLinearProps,
+  Spinner,
+  type SpinnerProps,
+  type Tone,
+} from "#ui/kit/progress/ProgressBar.tsx";
+export { ProgressRadial, type ProgressRadialProps } from "#ui/kit/progress/ProgressRadial.tsx";
+export {
+  type CellProps,
+  type Column,
+  type ColumnWidths,
+  type Density,
+  type FilterFormProps,
+  type FilterTexts,
+  getCellStyle,
+  getStickyStyle,
+  getSubRowStyle,
+  getValue,
+  isNewColumnWidthsValid,
+  isNewTableWidthValid,
+  type ShownColumn,
+} from "#ui/kit/table/Column.ts";
+export {
+  DateRangeFilter,
+  FilterButtonBar,
+  type FilterButtonBarProps,
+  NumberRangeFilter,
+  TextFilter,
+} from "#ui/kit/table/filterForms.tsx";
+export {
+  between,
+  betweenDate,
+  type ColumnFilter,
+  type FilterAction,
+  type FilterType,
+  onFilterHandler,
+  type TableFilter,
+} from "#ui/kit/table/filtering.ts";
+export { HeaderCell, type HeaderCellProps } from "#ui/kit/table/HeaderCell.tsx";
+export { type RowActions, RowView, type RowViewProps } from "#ui/kit/table/RowView.tsx";
+export type { RowGroup, RowSource, ShownRow, SortOrder, TableRow } from "#ui/kit/table/rows.ts";
+export { RowExpander, SubRowExpander, type SubRowExpanderProps } from "#ui/kit/table/SubRowExpander.tsx";
+export {
+  getSelectedData,
+  type OnSelect,
+  onSelectHandler,
+  onShiftSelectHandler,
+  onSingleSelectHandler,
+  type SelectAction,
+  type SelectionMarks,
+  type ShiftSelectAction,
+} from "#ui/kit/table/selection.ts";
+export { ExpanderColumn, type ExpanderColumnOptions } from "#ui/kit/table/slotColumns.tsx";
+export { Table, type TableProps, type TableTexts } from "#ui/kit/table/Table.tsx";
+export {
+  type PaginatorRendererProps,
+  TablePaginator,
+  type TablePaginatorProps,
+} from "#ui/kit/table/TablePaginator.tsx";
+export type { FilterValue, RowIds, TableInstance, TableState } from "#ui/kit/table/TableState.ts";
+export { type ScrollToRowOptions, useScrollToRow } from "#ui/kit/table/useScrollToRow.ts";
+export { type RowPlace, VirtualRows, type VirtualRowsProps } from "#ui/kit/table/VirtualRows.tsx";
+export { FallbackStyles } from "#ui/kit/theme/FallbackStyles.tsx";
+export { type FutureFlags, FutureFlagsProvider, useFutureFlag } from "#ui/kit/theme/FutureFlags.tsx";
+export { PortalContext, usePortals } from "#ui/kit/theme/PortalContext.ts";
+export { PortalProvider, type PortalProviderProps } from "#ui/kit/theme/PortalProvider.tsx";
+export {
+  loadStyles,
+  type PackageIdentity,
+  Root,
+  RootContext,
+  type RootContextValue,
+  type RootProps,
+  type StyleSource,
+  useInit,
+} from "#ui/kit/theme/Root.tsx";
+export { ShadowRoot, type ShadowRootProps } from "#ui/kit/theme/ShadowRoot.tsx";
+export { SynchronizeTheme, type SynchronizeThemeProps, type ThemeAttributes } from "#ui/kit/theme/SynchronizeTheme.tsx";
+export {
+  ThemeContext,
+  type ThemeContextValue,
+  type ThemeOptions,
+  type ThemeRequest,
+} from "#ui/kit/theme/ThemeContext.ts";
+export { ThemeProvider, type ThemeProviderProps, ThemeRoot } from "#ui/kit/theme/ThemeProvider.tsx";
+export { useOwnWindow } from "#ui/kit/theme/useOwnWindow.ts";
+export { type ParentTheme, useParentThemeAndContext } from "#ui/kit/theme/useParentThemeAndContext.ts";
+export { useRootFontSizeWarning } from "#ui/kit/theme/useRootFontSizeWarning.ts";
+export {
+  Calculator,
+  type CalculatorProps,
+  evaluate,
+  OperatorButton,
+  type OperatorButtonProps,
+  SquareButton,
+  ValueButton,
+  type ValueButtonProps,
+} from "#ui/popups/calculator/Calculator.tsx";
+export { CalculatorPopup, type CalculatorPopupProps } from "#ui/popups/calculator/CalculatorPopup.tsx";
+export { FrameworkUiAdmin } from "#ui/popups/FrameworkUiAdmin.ts";
+export type { Command, FoundCommand } from "#ui/popups/findCommands.ts";
+export {
+  InputEditorCommitHandler,
+  InputEditorPopup,
+  type InputEditorPopupProps,
+} from "#ui/popups/InputEditorPopup.tsx";
+export { KeyinPalette, type KeyinPaletteProps } from "#ui/popups/KeyinPalette.tsx";
+export { KeyinPalettePopup, type KeyinPalettePopupProps } from "#ui/popups/KeyinPalettePopup.tsx";
+export { getKeyinsFromToolList, type KeyinEntry, KeyinFieldLocalization } from "#ui/popups/keyins.ts";
+export { MenuButton, MenuButtonPopup, type MenuButtonPopupProps } from "#ui/popups/MenuButtonPopup.tsx";
+export { PlacedPopup, type PlacedPopupProps } from "#ui/popups/PlacedPopup.tsx";
+export {
+  type CardPopupOptions,
+  type PopupInfo,
+  PopupManager,
+  type PopupOptions,
+  PopupRenderer,
+  type ToolbarPopupOptions,
+} from "#ui/popups/PopupManager.tsx";
+export { CardPopup, type CardPopupProps } from "#ui/popups/ToolbarPopup.tsx";
+export { ToolSettingsPopup, type ToolSettingsPopupProps } from "#ui/popups/ToolSettingsPopup.tsx";
+export { FrameworkTrivec } from "#ui/popups/trivec/FrameworkTrivec.ts";
+export { TrivecDialog, type TrivecDialogProps } from "#ui/popups/trivec/TrivecDialog.tsx";
+export {
+  createFieldStyle,
+  TrivecFieldContainer,
+  type TrivecFieldContainerProps,
+  type TrivecFieldLook,
+} from "#ui/popups/trivec/TrivecFieldContainer.tsx";
+export { TrivecWidget, TrivecWidgetControl } from "#ui/popups/trivec/TrivecWidget.tsx";
+export { TrivecStoreProvider, useTrivecStore } from "#ui/popups/trivec/trivecStore.tsx";
+export { AlphaSlider, type AlphaSliderProps } from "#ui/property/color/AlphaSlider.tsx";
+export { ColorBar, type ColorBarProps } from "#ui/property/color/ColorBar.tsx";
+export { ColorOptions, type ColorOptionsProps, getCSSColorFromDef } from "#ui/property/color/ColorSwatch.tsx";
+export { calculateChange, calculateHue, HueSlider, type HueSliderProps } from "#ui/property/color/HueSlider.tsx";
+export type { PlaceInElement, PointerLike } from "#ui/property/color/pointerPlace.ts";
+export { SaturationPicker, type SaturationPickerProps } from "#ui/property/color/SaturationPicker.tsx";
+export { useDraggedValue } from "#ui/property/color/useDraggedValue.ts";
+export { WeightEditor, WeightPickerButton, type WeightPickerButtonProps } from "#ui/property/color/WeightEditor.tsx";
+export type { ComponentTextKey } from "#ui/property/componentTexts.ts";
+export { BooleanTypeConverter } from "#ui/property/convert/BooleanTypeConverter.ts";
+export { CompositeTypeConverter } from "#ui/property/convert/CompositeTypeConverter.ts";
+export { compareStrings } from "#ui/property/convert/compareStrings.ts";
+export { convertRecordToString } from "#ui/property/convert/convertRecordToString.ts";
+export { DateTimeTypeConverter } from "#ui/property/convert/DateTypeConverters.ts";
+export { EnumTypeConverter } from "#ui/property/convert/EnumTypeConverter.ts";
+export { HexadecimalTypeConverter, NavigationPropertyTypeConverter } from "#ui/property/convert/idTypeConverters.ts";
+export { MERGED_VALUE } from "#ui/property/convert/mergedValue.ts";
+export {
+  FloatTypeConverter,
+  IntTypeConverter,
+  NumericTypeConverterBase,
+} from "#ui/property/convert/NumericTypeConverters.ts";
+export {
+  BasePointTypeConverter,
+  Point2dTypeConverter,
+  Point3dTypeConverter,
+} from "#ui/property/convert/PointTypeConverters.ts";
+export { type PendingText, TypeConverter } from "#ui/property/convert/TypeConverter.ts";
+export { TypeConverterManager } from "#ui/property/convert/TypeConverterManager.ts";
+export { useAsyncValue } from "#ui/property/convert/useAsyncValue.ts";
+export { type AsyncValue, useDebouncedAsyncValue } from "#ui/property/convert/useDebouncedAsyncValue.ts";
+export { ChoiceNamesContext } from "#ui/property/edit/ChoiceNamesContext.ts";
+export { CommittingEditor, type CommittingEditorProps } from "#ui/property/edit/CommittingEditor.tsx";
+export { applyNumericConstraints, type EditorFault, type NumericConstraints } from "#ui/property/edit/constraints.ts";
+export { EditorFrame, type EditorFrameProps } from "#ui/property/edit/EditorFrame.tsx";
+export { EditorInterop, type MetadataAndValue } from "#ui/property/edit/EditorInterop.ts";
+export { EditorRenderer, type EditorRendererProps } from "#ui/property/edit/EditorRenderer.tsx";
+export type {
+  EditorMetadata,
+  EditorProps,
+  EditorSpec,
+  EditorValueType,
+  EnumEditorMetadata,
+  PropertyEditorMetadata,
+} from "#ui/property/edit/EditorSpec.ts";
+export {
+  EditorsRegistryProvider,
+  type EditorsRegistryProviderProps,
+  useRegisteredEditors,
+} from "#ui/property/edit/EditorsRegistry.tsx";
+export {
+  areEqual,
+  type BooleanEditorValue,
+  type DateEditorValue,
+  type EditorValue,
+  type EnumEditorValue,
+  getTextValue,
+  type InstanceKeyEditorValue,
+  type NumericEditorValue,
+  type TextEditorValue,
+} from "#ui/property/edit/EditorValue.ts";
+export { BooleanEditor, ToggleEditor } from "#ui/property/edit/editors/BooleanEditors.tsx";
+export { ColorEditor } from "#ui/property/edit/editors/ColorEditor.tsx";
+export { DateInput, type DateInputProps, DateTimeEditor } from "#ui/property/edit/editors/DateEditors.tsx";
+export { EnumButtonGroupEditor, EnumEditor } from "#ui/property/edit/editors/EnumEditors.tsx";
+export {
+  CustomNumberEditor,
+  FormattedNumericInput,
+  type FormattedNumericInputProps,
+  type ParsedNumberInputOptions,
+  useParsedNumberInput,
+} from "#ui/property/edit/editors/formattedNumbers.tsx";
+export { NumericEditor } from "#ui/property/edit/editors/NumericEditor.tsx";
+export {
+  NumericInputEditor,
+  type NumericInputOptions,
+  useNumericInput,
+} from "#ui/property/edit/editors/NumericInputEditor.tsx";
+export { getTickLabels, SliderEditor } from "#ui/property/edit/editors/SliderEditor.tsx";
+export { FallbackEditor, TextAreaEditor, TextEditor, useMergedText } from "#ui/property/edit/editors/TextEditors.tsx";
+export { CustomNumberPropertyEditor } from "#ui/property/edit/legacy/CustomNumberPropertyEditor.tsx";
+export { DateTimePropertyEditor } from "#ui/property/edit/legacy/DateTimePropertyEditor.tsx";
+export {
+  type DecoratedInputProps,
+  LockNumberEditor,
+  LockNumericEditor,
+  type LockNumericEditorProps,
+  LockTextEditor,
+} from "#ui/property/edit/legacy/DecoratedInput.tsx";
+export { EditorContainer, type EditorContainerProps } from "#ui/property/edit/legacy/EditorContainer.tsx";
+export { InteropPropertyEditor } from "#ui/property/edit/legacy/InteropPropertyEditor.tsx";
+export { IntlFormatter } from "#ui/property/edit/legacy/IntlFormatter.ts";
+export { NumericInputPropertyEditor } from "#ui/property/edit/legacy/NumericInputPropertyEditor.tsx";
+export {
+  type CommitResult,
+  type DataController,
+  PropertyEditorBase,
+  type PropertyEditorProps,
+  type PropertyUpdatedArgs,
+  type TypeEditor,
+} from "#ui/property/edit/legacy/PropertyEditor.ts";
+export { hasRegisteredEditor, registerDefaultPropertyEditor } from "#ui/property/edit/legacy/PropertyEditorManager.ts";
+export {
+  IconItem,
+  type IconItemProps,
+  PopupOkCancelButtons,
+  type PopupOkCancelButtonsProps,
+} from "#ui/property/edit/legacy/popupButtons.tsx";
+export { arePrimitiveValuesEqual, shouldCommit } from "#ui/property/edit/legacy/shouldCommit.ts";
+export { TextPropertyEditor } from "#ui/property/edit/legacy/TextPropertyEditor.tsx";
+export { TimeField, type TimeFieldProps, type TimeSpec } from "#ui/property/edit/legacy/TimeField.tsx";
+export { useFieldEditor } from "#ui/property/edit/legacy/useFieldEditor.ts";
+export {
+  type EditorSystem,
+  PropertyRecordEditor,
+  type PropertyRecordEditorProps,
+} from "#ui/property/edit/PropertyRecordEditor.tsx";
+export { useCommitOnFocusOut } from "#ui/property/edit/useCommitOnFocusOut.ts";
+export { type CommittableValueOptions, useCommittableValue } from "#ui/property/edit/useCommittableValue.ts";
+export { useEditor } from "#ui/property/edit/useEditor.ts";
+export { buildPropertyFilter } from "#ui/property/filter/buildPropertyFilter.ts";
+export {
+  PropertyFilterBuilderContext,
+  type PropertyFilterBuilderRuleOperatorProps,
+  PropertyFilterBuilderRuleRenderingContext,
+  type PropertyFilterBuilderRuleValueProps,
+  useFilterBuilder,
+} from "#ui/property/filter/contexts.ts";
+export { convertFilterToState } from "#ui/property/filter/convertFilterToState.ts";
+export {
+  getPropertyFilterBuilderOperators,
+  usePropertyFilterBuilderOperatorLabels,
+} from "#ui/property/filter/operators.ts";
+export {
+  isPropertyFilterRuleGroup,
+  isUnaryPropertyFilterOperator,
+  type PropertyFilter,
+  type PropertyFilterRule,
+  type PropertyFilterRuleGroup,
+  PropertyFilterRuleGroupOperator,
+  type PropertyFilterRuleOperator,
+} from "#ui/property/filter/PropertyFilter.ts";
+export { PropertyFilterBuilder, type PropertyFilterBuilderProps } from "#ui/property/filter/PropertyFilterBuilder.tsx";
+export { PropertyFilterBuilderActions } from "#ui/property/filter/PropertyFilterBuilderActions.ts";
+export {
+  PropertyFilterBuilderRenderer,
+  type PropertyFilterBuilderRendererProps,
+} from "#ui/property/filter/PropertyFilterBuilderRenderer.tsx";
+export {
+  PropertyFilterBuilderLogicalOperator,
+  type PropertyFilterBuilderLogicalOperatorProps,
+  PropertyFilterBuilderRuleGroupRenderer,
+  type PropertyFilterBuilderRuleGroupRendererProps,
+} from "#ui/property/filter/PropertyFilterBuilderRuleGroupRenderer.tsx";
+export { PropertyFilterBuilderRuleOperatorRenderer } from "#ui/property/filter/PropertyFilterBuilderRuleOperatorRenderer.tsx";
+export {
+  getSerializedRangeValue,
+  PropertyFilterBuilderRuleRangeValue,
+  type RangeValue,
+} from "#ui/property/filter/PropertyFilterBuilderRuleRangeValue.ts";
+export {
+  PropertyFilterBuilderRuleRenderer,
+  type PropertyFilterBuilderRuleRendererProps,
+  PropertyFilterBuilderToolbar,
+  type PropertyFilterBuilderToolbarProps,
+} from "#ui/property/filter/PropertyFilterBuilderRuleRenderer.tsx";
+export {
+  FilterBuilderRulePrimitiveValueRenderer,
+  PropertyFilterBuilderRuleValue,
+} from "#ui/property/filter/PropertyFilterBuilderRuleValue.tsx";
+export {
+  findRule,
+  findRuleGroup,
+  isPropertyFilterBuilderRuleGroup,
+  isUnaryPropertyFilterBuilderOperator,
+  type PropertyFilterBuilderPath,
+  type PropertyFilterBuilderRule,
+  type PropertyFilterBuilderRuleGroup,
+  type PropertyFilterBuilderRuleGroupItem,
+  type PropertyFilterBuilderRuleOperator,
+  type PropertyFilterBuilderState,
+  ROOT_GROUP_PATH,
+} from "#ui/property/filter/PropertyFilterBuilderState.ts";
+export {
+  defaultPropertyFilterBuilderRuleValidator,
+  type PropertyFilterBuilderRuleValidator,
+  type UsePropertyFilterBuilderProps,
+  type UsePropertyFilterBuilderResult,
+  usePropertyFilterBuilder,
+} from "#ui/property/filter/usePropertyFilterBuilder.ts";
+export { ColumnBorder, type ColumnBorderProps } from "#ui/property/grid/ColumnBorder.tsx";
+export { CustomCategoryContent, type CustomCategoryContentProps } from "#ui/property/grid/CustomCategoryContent.tsx";
+export {
+  CustomizablePropertyRenderer,
+  type CustomizablePropertyRendererProps,
+  type GridRowProps,
+} from "#ui/property/grid/CustomizablePropertyRenderer.tsx";
+export { createContextWithMandatoryProvider } from "#ui/property/grid/createContextWithMandatoryProvider.ts";
+export { DelayedLoaderRenderer, type DelayedLoaderRendererProps } from "#ui/property/grid/DelayedLoaderRenderer.tsx";
+export { EditedValue, type EditedValueProps, useEditorKey } from "#ui/property/grid/EditedValue.tsx";
+export {
+  FavoritePropertiesRenderer,
+  FavoritePropertyList,
+  type FavoritePropertyListProps,
+} from "#ui/property/grid/FavoritePropertyList.tsx";
+export {
+  FlatGridItemNode,
+  type FlatGridItemNodeProps,
+  type FlatGridSettings,
+} from "#ui/property/grid/FlatGridItemNode.tsx";
+export {
+  FlatItemNestedBorderWrapper,
+  type FlatItemNestedBorderWrapperProps,
+} from "#ui/property/grid/FlatItemNestedBorderWrapper.tsx";
+export {
+  FlatNonPrimitivePropertyRenderer,
+  type FlatNonPrimitivePropertyRendererProps,
+} from "#ui/property/grid/FlatNonPrimitivePropertyRenderer.tsx";
+export {
+  CompositeFilterType,
+  CompositePropertyDataFilterer,
+} from "#ui/property/grid/filtering/CompositePropertyDataFilterer.ts";
+export {
+  type ActiveMatch,
+  type FilteredPropertyData,
+  FilteringPropertyDataProvider,
+} from "#ui/property/grid/filtering/FilteringPropertyDataProvider.ts";
+export {
+  FilteringPropertyGrid,
+  type FilteringPropertyGridProps,
+} from "#ui/property/grid/filtering/FilteringPropertyGrid.tsx";
+export {
+  FilteredType,
+  PropertyCategoryDataFiltererBase,
+  type PropertyDataFilterResult,
+  PropertyRecordDataFiltererBase,
+} from "#ui/property/grid/filtering/PropertyDataFilterer.ts";
+export {
+  DisplayValuePropertyDataFilterer,
+  LabelPropertyDataFilterer,
+  PropertyCategoryLabelFilterer,
+} from "#ui/property/grid/filtering/textFilterers.ts";
+export type { HighlightInfo } from "#ui/property/grid/highlight.ts";
+export { createNewPropertyValue } from "#ui/property/grid/model/createNewPropertyValue.ts";
+export {
+  FlatGridItemType,
+  MutableCategorizedPrimitiveProperty,
+  MutableCategorizedProperty,
+  MutableCustomGridCategory,
+  MutableGridCategory,
+  type MutableGridItem,
+} from "#ui/property/grid/model/GridItem.ts";
+export {
+  usePropertyData,
+  usePropertyGridEventHandler,
+  usePropertyGridModel,
+  usePropertyGridModelSource,
+  useTrackedPropertyGridModelSource,
+} from "#ui/property/grid/model/hooks.ts";
+export { MutableGridItemFactory } from "#ui/property/grid/model/MutableGridItemFactory.ts";
+export { MutablePropertyGridModel, PropertyGridModel } from "#ui/property/grid/model/PropertyGridModel.ts";
+export { PropertyGridEventHandler, PropertyGridModelSource } from "#ui/property/grid/model/PropertyGridModelSource.ts";
+export {
+  NonPrimitivePropertyRenderer,
+  type NonPrimitivePropertyRendererProps,
+} from "#ui/property/grid/NonPrimitivePropertyRenderer.tsx";
+export {
+  CATEGORY_HEADER_HEIGHT,
+  CATEGORY_PROPERTY_HEIGHT,
+  calculateNodeHeight,
+  useNodeHeights,
+  VERTICAL_CATEGORY_PROPERTY_HEIGHT,
+} from "#ui/property/grid/nodeHeights.ts";
+export { PropertyCategoryBlock, type PropertyCategoryBlockProps } from "#ui/property/grid/PropertyCategoryBlock.tsx";
+export {
+  type PropertyCategoryRenderer,
+  PropertyCategoryRendererManager,
+  type PropertyCategoryRendererProps,
+} from "#ui/property/grid/PropertyCategoryRendererManager.ts";
+export { type PropertyCategory, type PropertyData, PropertyDataChangeEvent } from "#ui/property/grid/PropertyData.ts";
+export { PropertyGridCommons } from "#ui/property/grid/PropertyGridCommons.ts";
+export type { PropertyGridContext } from "#ui/property/grid/PropertyGridContext.ts";
+export {
+  ActionButtonList,
+  type ActionButtonListProps,
+  type ActionButtonRenderer,
+  type ActionButtonRendererProps,
+} from "#ui/property/grid/rows/ActionButtonList.tsx";
+export {
+  NonPrimitivePropertyLabelRenderer,
+  type NonPrimitivePropertyLabelRendererProps,
+  PrimitivePropertyLabelRenderer,
+  type PrimitivePropertyLabelRendererProps,
+  PropertyLabelRenderer,
+  type PropertyLabelRendererProps,
+} from "#ui/property/grid/rows/labels.tsx";
+export {
+  PropertyRenderer,
+  type PropertyRendererProps,
+  PropertyRows,
+  type PropertyRowsProps,
+} from "#ui/property/grid/rows/PropertyRows.tsx";
+export { PropertyView, type PropertyViewProps } from "#ui/property/grid/rows/PropertyView.tsx";
+export {
+  ControlledSelectableContent,
+  type ControlledSelectableContentProps,
+  SelectableContent,
+  type SelectableContentDefinition,
+  type SelectableContentProps,
+} from "#ui/property/grid/SelectableContent.tsx";
+export { useHasCustomEditor } from "#ui/property/grid/useHasCustomEditor.ts";
+export {
+  type OnPropertyUpdated,
+  type PropertyEdit,
+  type PropertyEdits,
+  usePropertyEdits,
+} from "#ui/property/grid/usePropertyEdits.ts";
+export { type RowFocusOptions, useRowFocus } from "#ui/property/grid/useRowFocus.ts";
+export {
+  VirtualizedPropertyGrid,
+  type VirtualizedPropertyGridProps,
+} from "#ui/property/grid/VirtualizedPropertyGrid.tsx";
+export {
+  VirtualizedPropertyGridWithDataProvider,
+  type VirtualizedPropertyGridWithDataProviderProps,
+} from "#ui/property/grid/VirtualizedPropertyGridWithDataProvider.tsx";
+export type { ModelComponentTextKey } from "#ui/property/modelComponentTexts.ts";
+export { adjustFormatterSpec, convertValueFromDisplayToPersistence } from "#ui/property/quantity/convertQuantity.ts";
+export {
+  createCheckboxFormatPropEditor,
+  createSelectFormatPropEditor,
+  createTextInputFormatPropEditor,
+} from "#ui/property/quantity/format/createFormatPropEditors.tsx";
+export { FormatPrecision, type FormatPrecisionProps } from "#ui/property/quantity/format/FormatPrecision.tsx";
+export {
+  DecimalSeparatorSelector,
+  ScientificTypeSelector,
+  type ScientificTypeSelectorProps,
+  type SeparatorSelectorProps,
+  SignOptionSelector,
+  type SignOptionSelectorProps,
+  StationSizeSelector,
+  type StationSizeSelectorProps,
+  ThousandsSelector,
+  UomSeparatorSelector,
+} from "#ui/property/quantity/format/FormatSelectors.tsx";
+export { getPossibleUnits } from "#ui/property/quantity/format/getPossibleUnits.ts";
+export {
+  type FormatterParserSpecArgs,
+  getFormatterParserSpec,
+  type QuantitySpecs,
+} from "#ui/property/quantity/getFormatterParserSpec.ts";
+export { getHighPrecisionFormatTraits } from "#ui/property/quantity/getHighPrecisionFormatTraits.ts";
+export { formatKoqValue, KoqPropertyValueRenderer } from "#ui/property/quantity/KoqPropertyValueRenderer.tsx";
+export {
+  QuantityEditor,
+  QuantityInput,
+  type QuantityInputProps,
+  useQuantityInfo,
+  useQuantityInfoOf,
+} from "#ui/property/quantity/QuantityEditor.tsx";
+export { useFormattingChangeVersion } from "#ui/property/quantity/useFormattingChangeVersion.ts";
+export { useVarnixConnection, VarnixConnectionContext } from "#ui/property/quantity/VarnixConnectionContext.ts";
+export {
+  colorDecimalToHex,
+  getBackgroundColor,
+  getForegroundColor,
+  type ItemColorOverrides,
+} from "#ui/property/render/itemColors.ts";
+export { MergedPropertyValueRenderer } from "#ui/property/render/MergedPropertyValueRenderer.tsx";
+export {
+  MultilineTextPropertyValueRenderer,
+  MultilineTextPropertyValueRendererImpl,
+  type MultilineTextPropertyValueRendererImplProps,
+} from "#ui/property/render/MultilineTextPropertyValueRenderer.tsx";
+export { ArrayPropertyValueRenderer, StructPropertyValueRenderer } from "#ui/property/render/nonPrimitiveRenderers.tsx";
+export {
+  DoublePropertyValueRenderer,
+  NavigationPropertyValueRenderer,
+  PrimitivePropertyValueRenderer,
+  PrimitivePropertyValueRendererImpl,
+  type PrimitivePropertyValueRendererImplProps,
+  UrlPropertyValueRenderer,
+  useRenderedStringValue,
+} from "#ui/property/render/PrimitivePropertyValueRenderer.tsx";
+export {
+  PropertyContainerType,
+  type PropertyValueRenderer,
+  type PropertyValueRendererContext,
+  type ValueRenderers,
+} from "#ui/property/render/PropertyValueRenderer.ts";
+export { PropertyValueRendererManager } from "#ui/property/render/PropertyValueRendererManager.ts";
+export {
+  DEFAULT_LINKS_HANDLER,
+  renderText,
+  Tag,
+  type TagProps,
+  URI_PROPERTY_LINK_HANDLER,
+  useTagHref,
+} from "#ui/property/render/renderText.tsx";
+export { withContextStyle } from "#ui/property/render/withContextStyle.tsx";
+export {
+  adjustDateToTimezone,
+  type DateFormatOptions,
+  toDateString,
+  toTimeString,
+} from "#ui/property/text/dateTexts.ts";
+export {
+  HIGHLIGHT_ACTIVE_CLASS_NAME,
+  HighlightedText,
+  type HighlightedTextProps,
+} from "#ui/property/text/HighlightedText.tsx";
+export { type LinkMatch, matchLinks } from "#ui/property/text/matchLinks.ts";
+export { UiComponents } from "#ui/property/UiComponents.ts";
+export { UiVarnixComponents } from "#ui/property/UiVarnixComponents.ts";
+export { ContentControl } from "#ui/stage/content/ContentControl.ts";
+export { ContentGroup, type ContentGroupProps, type ContentProps } from "#ui/stage/content/ContentGroup.ts";
+export { ContentGroupProvider } from "#ui/stage/content/ContentGroupProvider.ts";
+export {
+  ContentLayout,
+  ContentLayoutContext,
+  type ContentLayoutProps,
+  ContentWrapper,
+  type ContentWrapperProps,
+  SingleContentContainer,
+  type SingleContentContainerProps,
+  useRenderActiveStrip,
+  WidgetPanelsFrontstageContent,
+} from "#ui/stage/content/ContentLayout.tsx";
+export {
+  ContentLayoutDef,
+  type ContentPart,
+  type ContentSplit,
+  StandardContentLayouts,
+} from "#ui/stage/content/ContentLayoutDef.ts";
+export { ContentOverlay, type ContentOverlayProps } from "#ui/stage/content/ContentOverlay.tsx";
+export { InternalContentViewManager, useActiveContent } from "#ui/stage/content/InternalContentViewManager.ts";
+export {
+  Pane,
+  type PaneProps,
+  type PaneSplit,
+  Resizer,
+  type ResizerProps,
+  SplitPane,
+  type SplitPaneProps,
+} from "#ui/stage/content/SplitPane.tsx";
+export { useActiveContents } from "#ui/stage/content/useActiveContents.ts";
+export { useContentOverlayStore, useTrackContentOverlay } from "#ui/stage/content/useContentOverlayStore.ts";
+export { useTranslation } from "#ui/stage/frameworkTexts.ts";
+export {
+  ConfigurableUiContext,
+  type ConfigurableUiSettings,
+  useConfigurableUi,
+} from "#ui/stage/frontstage/ConfigurableUiContext.ts";
+export {
+  type FrontstageConfig,
+  type FrontstageProvider,
+  getStagePanel,
+  type StagePanelConfig,
+  StagePanelState,
+} from "#ui/stage/frontstage/FrontstageConfig.ts";
+export { FrontstageDef } from "#ui/stage/frontstage/FrontstageDef.ts";
+export { FrontstageLayout } from "#ui/stage/frontstage/FrontstageLayout.ts";
+export { InternalFrontstageManager } from "#ui/stage/frontstage/InternalFrontstageManager.ts";
+export type { ModalFrontstageInfo } from "#ui/stage/frontstage/ModalFrontstageInfo.ts";
+export { type PanelSectionDef, StagePanelDef } from "#ui/stage/frontstage/StagePanelDef.ts";
+export { FRONTSTAGE_SETTINGS_NAMESPACE, getFrontstageStateSettingName } from "#ui/stage/frontstage/savedLayouts.ts";
+export type { StageWindows } from "#ui/stage/frontstage/stageWindows.ts";
+export { TimeTracker } from "#ui/stage/frontstage/TimeTracker.ts";
+export { useActiveFrontstageDef } from "#ui/stage/frontstage/useActiveFrontstageDef.ts";
+export { useSpecificWidgetDef } from "#ui/stage/frontstage/useSpecificWidgetDef.ts";
+export {
+  type BackstageActionItem,
+  type BackstageItem,
+  type BackstageStageLauncher,
+  isBackstageStageLauncher,
+} from "#ui/stage/items/BackstageItem.ts";
+export {
+  ConditionalBooleanValue,
+  ConditionalIconItem,
+  ConditionalStringValue,
+} from "#ui/stage/items/ConditionalValue.ts";
+export type { CursorMenuItem } from "#ui/stage/items/CursorMenuItem.ts";
+export {
+  isStatusBarCustomItem,
+  type StatusBarActionItem,
+  type StatusBarCustomItem,
+  type StatusBarItem,
+  StatusBarItemUtilities,
+  type StatusBarLabelItem,
+  StatusBarSection,
+} from "#ui/stage/items/StatusBarItem.ts";
+export {
+  isToolbarActionItem,
+  isToolbarCustomItem,
+  isToolbarGroupItem,
+  type ToolbarActionItem,
+  type ToolbarCustomItem,
+  type ToolbarGroupItem,
+  type ToolbarItem,
+  ToolbarItemUtilities,
+  ToolbarOrientation,
+  type ToolbarPlace,
+  ToolbarUsage,
+} from "#ui/stage/items/ToolbarItem.ts";
+export { type BarItem, isProviderItem, type UiItem } from "#ui/stage/items/UiItem.ts";
+export { UiItemsManager, type UiItemsProviderEntry } from "#ui/stage/items/UiItemsManager.ts";
+export { StageUsage, type UiItemsProvider, type UiItemsProviderOverrides } from "#ui/stage/items/UiItemsProvider.ts";
+export { useProvidedItems, useProviderChanges } from "#ui/stage/items/useProvidedItems.ts";
+export { createNineZoneState, createPanelsState } from "#ui/stage/nineZone/createNineZoneState.ts";
+export {
+  addFloatingWidget,
+  bringToFront,
+  createFloatingWidgetState,
+  defaultFloatingPosition,
+  defaultFloatingSize,
+  removeFloatingWidget,
+  updateFloatingWidgetState,
+} from "#ui/stage/nineZone/floatingWidgets.ts";
+export { getSendBackHomeState, type SendBackHomeState } from "#ui/stage/nineZone/getSendBackHomeState.ts";
+export type { DropTarget, LayoutAction, PanelSection, TabArgs } from "#ui/stage/nineZone/LayoutAction.ts";
+export { LayoutError } from "#ui/stage/nineZone/LayoutError.ts";
+export {
+  type FloatingTabLocation,
+  type FloatingWidgetLocation,
+  getTabLocation,
+  getWidgetLocation,
+  isFloatingTabLocation,
+  isFloatingWidgetLocation,
+  isPanelTabLocation,
+  isPopoutTabLocation,
+  isPopoutWidgetLocation,
+  type PanelTabLocation,
+  type PanelWidgetLocation,
+  type PopoutTabLocation,
+  type PopoutWidgetLocation,
+  type TabLocation,
+  type WidgetLocation,
+} from "#ui/stage/nineZone/locations.ts";
+export type {
+  DraggedTabState,
+  FloatingTabHomeState,
+  FloatingWidgetState,
+  NineZoneState,
+  PanelHomeState,
+  PanelSide,
+  PanelSizeSpec,
+  PanelState,
+  PanelsState,
+  PanelTabHomeState,
+  PopoutBounds,
+  PopoutWidgetState,
+  PositionProps,
+  PreferredPanelSize,
+  RecordsById,
+  RemovedTabState,
+  SavedTabState,
+  TabHomeState,
+  TabState,
+  ToolSettingsState,
+  WidgetList,
+  WidgetRecord,
+} from "#ui/stage/nineZone/NineZoneState.ts";
+export { addTabToPanelSection, NineZoneStateReducer } from "#ui/stage/nineZone/NineZoneStateReducer.ts";
+export {
+  addPanelWidget,
+  getPanelPixelSizeFromSpec,
+  getPanelSize,
+  getWidgetPanelSectionId,
+  insertPanelWidget,
+  removePanelWidget,
+  updatePanelState,
+} from "#ui/stage/nineZone/panels.ts";
+export { addPopoutWidget, createPopoutWidgetState, removePopoutWidget } from "#ui/stage/nineZone/popoutWidgets.ts";
+export {
+  getSavedTabIndex,
+  hideTab,
+  openWidgetTab,
+  showWidgetTab,
+  sortIndexes,
+  unhideTab,
+} from "#ui/stage/nineZone/showTabs.ts";
+export {
+  addRemovedTab,
+  addTabToWidget,
+  defaultHomeState,
+  getAllTabsFromWidget,
+  insertTabToWidget,
+  isFloatingWidgetRestoreState,
+  isPanelWidgetRestoreState,
+  removeTab,
+  removeTabFromWidget,
+  removeWidget,
+  setWidgetActiveTabId,
+  updateSavedTabState,
+  updateTabState,
+} from "#ui/stage/nineZone/tabs.ts";
+export { addDockedToolSettings, addWidgetToolSettings } from "#ui/stage/nineZone/toolSettings.ts";
+export { addWidgetState, createWidgetState, updateWidgetState } from "#ui/stage/nineZone/widgetRecords.ts";
+export { StagePanelLocation, StagePanelSection } from "#ui/stage/StagePanelLocation.ts";
+export { type KeyboardShortcut, KeyboardShortcutManager } from "#ui/stage/shortcuts/KeyboardShortcutManager.ts";
+export { useActiveVarnixConnection } from "#ui/stage/state/activeModel.ts";
+export {
+  getActiveViewport,
+  isNoSelectionActive,
+  selectionContextStateFunc,
+  useActiveViewport,
+} from "#ui/stage/state/activeViewport.ts";
+export type {
+  ConfigurableUiState,
+  CursorMenuPayload,
+  FrameworkState,
+  SelectionScope,
+  SessionState,
+} from "#ui/stage/state/FrameworkState.ts";
+export {
+  ConfigurableUiActionId,
+  type FrameworkPayloads,
+  SessionStateActionId,
+  type StateAction,
+} from "#ui/stage/state/frameworkReducer.ts";
+export { type StateContainer, useFrameworkState } from "#ui/stage/state/frameworkStore.ts";
+export { type Reducer, ReducerRegistry, type Reducers } from "#ui/stage/state/ReducerRegistry.ts";
+export { UiStateStorageHandler, useUiStateStorageHandler } from "#ui/stage/state/UiStateStorageHandler.tsx";
+export { getUiStateStorage } from "#ui/stage/state/uiStateStorage.ts";
+export { hasEventOfInterest } from "#ui/stage/sync/hasEventOfInterest.ts";
+export { SyncUiEventDispatcher } from "#ui/stage/sync/SyncUiEventDispatcher.ts";
+export { SyncUiEventId } from "#ui/stage/sync/SyncUiEventId.ts";
+export { type SyncUiEventArgs, UiEventDispatcher } from "#ui/stage/sync/UiEventDispatcher.ts";
+export { useConditionalProp, useConditionalValue, useSyncUiEvents } from "#ui/stage/sync/useConditionalValue.ts";
+export { ToolInformation } from "#ui/stage/toolSettings/ToolInformation.ts";
+export { ToolSettingsManager } from "#ui/stage/toolSettings/ToolSettingsManager.ts";
+export { type ToolSettingsEntry, ToolUiProvider } from "#ui/stage/toolSettings/ToolUiProvider.ts";
+export { ToolUtilities } from "#ui/stage/toolSettings/ToolUtilities.ts";
+export { UiShowHideManager } from "#ui/stage/visibility/UiShowHideManager.ts";
+export type { CanFloatWidgetOptions, WidgetConfig } from "#ui/stage/WidgetConfig.ts";
+export { WidgetState } from "#ui/stage/WidgetState.ts";
+export {
+  ConfigurableBase,
+  type ConfigurableCreateInfo,
+  ConfigurableUiControl,
+  ConfigurableUiControlType,
+  NavigationAidControl,
+  WidgetControl,
+} from "#ui/stage/widgets/ConfigurableUiControl.ts";
+export { getWidgetState } from "#ui/stage/widgets/getWidgetState.ts";
+export {
+  type ConfigurableUiControlConstructor,
+  InternalConfigurableUiManager,
+} from "#ui/stage/widgets/InternalConfigurableUiManager.ts";
+export { TabIdContext } from "#ui/stage/widgets/TabIdContext.ts";
+export { findLocation, useWidget, useWidgetDirection } from "#ui/stage/widgets/useWidget.ts";
+export { WidgetDef, WidgetType } from "#ui/stage/widgets/WidgetDef.ts";
+export { ControlledTree, type ControlledTreeProps } from "#ui/tree/ControlledTree.tsx";
+export { getLabel } from "#ui/tree/getLabel.tsx";
+export {
+  type HighlightableTreeNodeProps,
+  type HighlightableTreeProps,
+  HighlightingEngine,
+} from "#ui/tree/HighlightingEngine.tsx";
+export { DelayedSpinner, type DelayedSpinnerProps, Loader, type LoaderProps } from "#ui/tree/Loader.tsx";
+export {
+  AbstractTreeNodeLoader,
+  type TreeNodeLoader,
+  type TreeNodeLoadResult,
+} from "#ui/tree/load/AbstractTreeNodeLoader.ts";
+export {
+  convertToTreeModelNodeInput,
+  handleLoadedNodeHierarchy,
+  updateChildren,
+} from "#ui/tree/load/handleLoadedNodeHierarchy.ts";
+export { LoadScheduler } from "#ui/tree/load/LoadScheduler.ts";
+export {
+  type LoadedNodeHierarchy,
+  type LoadedNodeHierarchyItem,
+  loadHierarchy,
+  requestLoadedHierarchy,
+} from "#ui/tree/load/loadHierarchy.ts";
+export { PagedTreeNodeLoader } from "#ui/tree/load/PagedTreeNodeLoader.ts";
+export { SimpleTreeDataProvider, type SimpleTreeDataProviderHierarchy } from "#ui/tree/load/SimpleTreeDataProvider.ts";
+export type {
+  LoadedItems,
+  PageOptions,
+  TreeDataProvider,
+  TreeDataSource,
+  TreePagedDataProvider,
+} from "#ui/tree/load/TreeDataProvider.ts";
+export { cloneSubtree, MutableTreeModel, type MutableTreeModelNode } from "#ui/tree/model/MutableTreeModel.ts";
+export {
+  isTreeModelNode,
+  isTreeModelNodePlaceholder,
+  isTreeModelRootNode,
+  type TreeModel,
+  type TreeModelNode,
+  type TreeModelNodeInput,
+  type TreeModelNodePlaceholder,
+  type TreeModelRootNode,
+  type TreeNodeChildren,
+  type TreeNodeEditing,
+} from "#ui/tree/model/TreeModel.ts";
+export { TreeModelSource, useTreeModel } from "#ui/tree/model/TreeModelSource.ts";
+export { CheckBoxState, type ItemStyle, type TreeNodeItem } from "#ui/tree/model/TreeNodeItem.ts";
+export { computeVisibleNodes, getVisibleDescendants, type VisibleTreeNodes } from "#ui/tree/model/visibleNodes.ts";
+export { useNodeLoading, useRootNodeLoader } from "#ui/tree/nodeLoading.ts";
+export type { TreeKeyEvent, TreeKeyHandlers, TreeRowFocus, TreeRowStructure } from "#ui/tree/rows/handleTreeKey.ts";
+export { RowPlaces } from "#ui/tree/rows/RowPlaces.ts";
+export { TreeRowContent, type TreeRowContentProps } from "#ui/tree/rows/TreeRowContent.tsx";
+export {
+  type RowAlignment,
+  type TreeRowSource,
+  TreeRows,
+  type TreeRowsHandle,
+  type TreeRowsProps,
+} from "#ui/tree/rows/TreeRows.tsx";
+export { type RenderedRowsRange, useRowWindow } from "#ui/tree/rows/useRowWindow.ts";
+export { BatchSelectionOperation } from "#ui/tree/select/BatchSelectionOperation.ts";
+export { type NodeClickEvent, TreeEventDispatcher } from "#ui/tree/select/TreeEventDispatcher.ts";
+export type {
+  CheckboxStateChange,
+  SelectionChange,
+  TreeCheckboxStateChangeEventArgs,
+  TreeEvents,
+  TreeNodeEventArgs,
+  TreeSelectionModificationEventArgs,
+  TreeSelectionReplacementEventArgs,
+} from "#ui/tree/select/TreeEvents.ts";
+export {
+  isRangeSelection,
+  type RangeSelection,
+  SelectionMode,
+  type TreeSelection,
+  type TreeSelectionChange,
+} from "#ui/tree/select/TreeSelection.ts";
+export {
+  type ClickModifiers,
+  type TreeKeyActions,
+  TreeSelectionManager,
+} from "#ui/tree/select/TreeSelectionManager.ts";
+export { TreeEventHandler, type TreeEventHandlerParams } from "#ui/tree/TreeEventHandler.ts";
+export { TreeNodeEditor, type TreeNodeEditorProps } from "#ui/tree/TreeNodeEditor.tsx";
+export {
+  PlaceholderNode,
+  type PlaceholderNodeProps,
+  type TreeActions,
+  TreeNodeRenderer,
+  type TreeNodeRendererProps,
+} from "#ui/tree/TreeNodeRenderer.tsx";
+export {
+  TreeRenderer,
+  type TreeRendererHandle,
+  type TreeRendererProps,
+  useScrollToActiveMatch,
+} from "#ui/tree/TreeRenderer.tsx";
+export { Cube, type CubeProps } from "#ui/view/cube/Cube.tsx";
+export { CubeNavigationAid, type CubeNavigationAidProps } from "#ui/view/cube/CubeNavigationAid.tsx";
+export { CubeTurn, type CubeTurnOptions } from "#ui/view/cube/CubeTurn.ts";
+export {
+  getArrowRotationAndFace,
+  snapVectorToCubeFeatures,
+  snapWorldToViewMatrixToCubeFeatures,
+} from "#ui/view/cube/cubeRotations.ts";
+export { Face } from "#ui/view/cube/Face.ts";
+export { NavigationCubeFace, type NavigationCubeFaceProps } from "#ui/view/cube/NavigationCubeFace.tsx";
+export { Pointer } from "#ui/view/cube/Pointer.ts";
+export { PointerButton, type PointerButtonProps } from "#ui/view/cube/PointerButton.tsx";
+export { useCubeDrag } from "#ui/view/cube/useCubeDrag.ts";
+export {
+  DrawingMap,
+  type DrawingMapOptions,
+  findRotatedWindowDimensions,
+  MapMode,
+  type MapPlace,
+} from "#ui/view/drawing/DrawingMap.ts";
+export { DrawingNavigationAid, type DrawingNavigationAidProps } from "#ui/view/drawing/DrawingNavigationAid.tsx";
+export { MapPicture, type PictureFrame } from "#ui/view/drawing/MapPicture.ts";
+export { MapSurface, type MapSurfaceProps } from "#ui/view/drawing/MapSurface.tsx";
+export type { Surroundings } from "#ui/view/getThemedSurroundings.ts";
+export { NavigationLink, type TentativePointSource } from "#ui/view/NavigationLink.ts";
+export { SheetNavigationAid, type SheetNavigationAidProps } from "#ui/view/sheet/SheetNavigationAid.tsx";
+export { AnalysisAnimationTimelineDataProvider } from "#ui/view/timeline/AnalysisAnimationTimelineDataProvider.ts";
+export { BaseTimelineDataProvider, type PlaybackSettings } from "#ui/view/timeline/BaseTimelineDataProvider.ts";
+export { CalendarButton } from "#ui/view/timeline/CalendarButton.tsx";
+export { PlayButton, type PlayButtonProps } from "#ui/view/timeline/PlayButton.tsx";
+export { RailMarkers, type RailMarkersProps } from "#ui/view/timeline/RailMarkers.tsx";
+export { ScheduleAnimationTimelineDataProvider } from "#ui/view/timeline/ScheduleAnimationTimelineDataProvider.ts";
+export { SolarPlayback, type SolarPlaybackState } from "#ui/view/timeline/SolarPlayback.ts";
+export { SolarTimeline, type SolarTimelineProps } from "#ui/view/timeline/SolarTimeline.tsx";
+export { type SolarDataProvider, SolarTimelineDataProvider } from "#ui/view/timeline/SolarTimelineDataProvider.ts";
+export { TimelineComponent, type TimelineComponentProps } from "#ui/view/timeline/TimelineComponent.tsx";
+export { TimelineRail, type TimelineRailProps } from "#ui/view/timeline/TimelineRail.tsx";
+export {
+  generateToolTipText,
+  getDateMarker,
+  type MarkedDate,
+  markDateInTimelineRange,
+  type TimelineDateMarkerProps,
+} from "#ui/view/timeline/timelineTexts.tsx";
+export { type AnimationStep, useAnimation } from "#ui/view/timeline/useAnimation.ts";
+export { useFocusedThumb } from "#ui/view/timeline/useFocusedThumb.ts";
+export { ViewportComponent, type ViewportComponentProps } from "#ui/view/ViewportComponent.tsx";
+export {
+  type CubeRotationChangeEventArgs,
+  type DrawingViewportChangeEventArgs,
+  type StandardRotationChangeEventArgs,
+  type ViewClassFullNameChangedEventArgs,
+  type ViewIdChangedEventArgs,
+  ViewportComponentEvents,
+  type ViewRotationChangeEventArgs,
+} from "#ui/view/ViewportComponentEvents.ts";

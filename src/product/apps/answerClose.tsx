@@ -1,0 +1,70 @@
+import { LogCategory } from "#common/host/LogCategory.ts";
+import { Logger } from "#core/logging/Logger.ts";
+import { DaxelLumaroLocalization } from "#localization/DaxelLumaroLocalization.ts";
+import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
+import { reportFailure } from "#product/logging/reportFailure.ts";
+import { checkEventReady, unansweredApps } from "#product/state/applicationEvents.ts";
+import { modalDialogs } from "#ui/dialogs/DialogManager.ts";
+import { Button } from "#ui/kit/input/Button.tsx";
+import { StandardDialog } from "#ui/kit/overlay/StandardDialog.tsx";
+import { shutdown } from "./appActivator.ts";
+
+const dialogId = "lumaro:appDoesNotAnswer";
+
+/**
+ * Answers the root's question whether the window may close: those with unsaved work are asked first. When an app doesn't
+ * answer, and people close the window once more, they decide. Returns what ends that.
+ */
+export function answerClose(): () => void {
+  let closeAnyway: (() => void) | undefined;
+  // The browser raises it each time that people close the window.
+  const onClose = () => {
+    const appId = unansweredApps.get("close");
+    if (appId && closeAnyway) askToCloseAnyway(appId, closeAnyway).catch(reportFailure);
+  };
+  addEventListener("beforeunload", onClose);
+  const removers = [
+    LumaroIpcApp.onRootCall.cleanupForClose(async () => {
+      const { promise, resolve } = Promise.withResolvers<boolean>();
+      closeAnyway = () => resolve(true);
+      checkEventReady("close").then(resolve);
+      const mayClose = await promise;
+      closeAnyway = undefined;
+      modalDialogs.closeById(dialogId);
+      const message = mayClose ? "Proceeding with shutdown" : "Application cancelled shutdown";
+      Logger.logTrace(LogCategory.Frontend, `onCleanupForClose: ${message}`);
+      return mayClose;
+    }),
+    LumaroIpcApp.rootProcessEvents.onShutdown(() => void shutdown()),
+    () => removeEventListener("beforeunload", onClose),
+  ];
+  return () => {
+    for (const remove of removers) remove();
+  };
+}
+
+async function askToCloseAnyway(appId: string, closeAnyway: () => void): Promise<void> {
+  const appName = (await LumaroIpcApp.callRoot.getAppTitle(appId)) || appId;
+  const translate = (key: string) => DaxelLumaroLocalization.translate(`DaxelLumaro:appClosing.${key}`, { appName });
+  const wait = () => modalDialogs.closeById(dialogId);
+  modalDialogs.open(
+    <StandardDialog
+      opened
+      role="alertdialog"
+      width={440}
+      title={translate("title")}
+      onClose={wait}
+      buttonCluster={
+        <>
+          <Button onClick={closeAnyway}>{translate("close")}</Button>
+          <Button styleType="high-visibility" onClick={wait}>
+            {translate("wait")}
+          </Button>
+        </>
+      }
+    >
+      {translate("detail")}
+    </StandardDialog>,
+    dialogId,
+  );
+}

@@ -1,0 +1,3 @@
+import { initializeTrustedTypes } from "./trustedTypes.ts";
+
+initializeTrustedTypes();

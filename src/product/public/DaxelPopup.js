@@ -1,0 +1,2 @@
+// Markup is cleaned here as in the window that has opened this one.
+opener.guardMarkup(globalThis);

@@ -1,0 +1,155 @@
+import { mkdirSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { afterAll, beforeAll, describe, expect, test, vi } from "vitest";
+import { BrowserPage } from "#testing/BrowserPage.ts";
+import { HostFolder } from "#testing/HostFolder.ts";
+import { HostUnderTest } from "#testing/HostUnderTest.ts";
+import { signInAsLocalUser } from "#testing/PersonalBrowser.ts";
+import { describeApp, packArchive } from "#testing/packArchive.ts";
+import { readZip } from "./install/readZip.ts";
+
+const timeout = 120_000;
+const folder = new HostFolder();
+const env = { LUMARO_E2E_SERVICES: "1" };
+const patience = { timeout: 60_000, interval: 100 };
+let host: HostUnderTest;
+
+beforeAll(() => HostUnderTest.build(), timeout);
+
+afterAll(() => {
+  host?.[Symbol.dispose]();
+  folder[Symbol.dispose]();
+});
+
+const evaluate = (expression: string, { page } = host) => page.evaluate(expression);
+const waitFor = (expression: string, page = host) =>
+  vi.waitUntil(() => evaluate(`!!(${expression})`, page).catch(() => false), patience);
+const findButton = (label: string) =>
+  `[...document.querySelectorAll("button")].find((button) => button.textContent.trim() === ${JSON.stringify(label)})`;
+const readVersion = async (page = host) =>
+  evaluate(
+    `fetch("/lumaro-app/inspections/package.json").then((file) => file.json()).then((json) => json.version)`,
+    page,
+  );
+
+async function click(label: string): Promise<void> {
+  await waitFor(findButton(label));
+  await evaluate(`${findButton(label)}.click()`);
+}
+
+describe("Inspections", { timeout }, () => {
+  test("is installed from the marketplace by its id", async () => {
+    host = await HostUnderTest.start({ folder, env });
+    await signInAsLocalUser(host);
+    const command = new HostUnderTest({ folder, env, args: ["install", "Inspections"] });
+    expect([await command.exited, command.output]).toEqual([
+      0,
+      expect.stringContaining("inspections 1.0.0 is installed"),
+    ]);
+    await host.page.closeWindow();
+    await host.exited;
+  });
+
+  test("keeps notes in the model, which a change can take back", async () => {
+    host = await HostUnderTest.start({ folder, env });
+    await waitFor(`_exposedForE2eTest.getActiveApps?.().includes("inspections")`);
+    await evaluate("_exposedForE2eTest.openSample()");
+    await waitFor("_exposedForE2eTest.VarnixApp.viewManager.selectedView");
+    await click("Inspections");
+    await waitFor(`document.querySelector(".inspections")`);
+    await evaluate(`(async () => {
+      const { varnix } = _exposedForE2eTest.VarnixApp.viewManager.selectedView;
+      const [[id]] = await varnix.createQueryReader("SELECT EntoInstanceId FROM FundoCore.Element WHERE UserLabel='Slab 0'").toArray();
+      varnix.selectionSet.replace(id);
+    })()`);
+    await waitFor(`document.querySelector(".inspections textarea")`);
+    await evaluate(`document.querySelector(".inspections textarea").focus()`);
+    await evaluate(`document.execCommand("insertText", false, "A crack")`);
+    await click("Save note");
+    await waitFor(`document.querySelector(".inspections li")?.textContent.includes("A crack")`);
+    await evaluate("_exposedForE2eTest.VarnixApp.viewManager.selectedView.varnix.txns.reverseSingleTxnAsync()");
+    await waitFor(`!document.querySelector(".inspections li")`);
+  });
+
+  test("is updated at the next start of a profile, and others keep theirs", async () => {
+    const other = await HostUnderTest.start({ folder, env }, "other");
+    await waitFor(`_exposedForE2eTest.getActiveApps?.().includes("inspections")`, other);
+    await offerVersion("1.1.0");
+    await host.callRoot("checkForUpdates");
+    expect(await host.callRoot("getPlannedAppUpdates", true)).toMatchObject([{ newVersion: "1.1.0" }]);
+    expect(await readVersion()).toBe("1.0.0");
+    await host.page.closeWindow();
+    expect(await host.exited).toBe(0);
+
+    host = await HostUnderTest.start({ folder, env });
+    await waitFor(`document.body.textContent.includes("Inspections is now version 1.1.0")`);
+    expect([await readVersion(), await readVersion(other)]).toEqual(["1.1.0", "1.0.0"]);
+    expect(await host.callRoot("getAppUpdateInfo", "inspections")).toBeUndefined();
+    await other.page.closeWindow();
+    expect(await other.exited).toBe(0);
+    await host.page.closeWindow();
+    expect(await host.exited).toBe(0);
+  });
+
+  /** Puts the same app with another version into the marketplace. */
+  async function offerVersion(version: string): Promise<void> {
+    const zip = await readZip("dist/apps/inspections-1.0.0.zip");
+    const files = await Promise.all(zip.entries().map(async (name) => [name, await zip.readAsBuffer(name)] as const));
+    const manifest = { ...JSON.parse(await zip.read("package.json")), version };
+    const marketplace = join(folder.path, "v99", "backend", "marketplace");
+    mkdirSync(marketplace, { recursive: true });
+    const all = { ...Object.fromEntries(files), "package.json": JSON.stringify(manifest) };
+    await packArchive(join(marketplace, "newer.zip"), all);
+  }
+});
+
+describe("apps that misbehave", { timeout }, () => {
+  const apps = {
+    silent: `import { host } from "@lumaro/host";
+      export async function activateFrontend() { host.addApplicationEventHandler("silent", "close", () => new Promise(() => { globalThis.isAsked = true; })); }`,
+    throwing: `export async function activateFrontend() { throw new Error("I don't want to"); }`,
+    writing: `export async function activateFrontend() {
+      const box = document.createElement("div");
+      box.id = "written";
+      box.innerHTML = "<b>bold</b><img src=x onerror='globalThis.isBroken = true'><script>isBroken = true</script>";
+      document.body.append(box);
+    }`,
+  };
+
+  test("harm only themselves", async () => {
+    const folders = Object.entries(apps).map(([id, code]) => {
+      const appFolder = join(folder.path, "local", id);
+      const files = { ...describeApp(id, "1.0.0"), "dist/frontend-bundle.js": code };
+      for (const [name, content] of Object.entries(files)) {
+        mkdirSync(join(appFolder, name, ".."), { recursive: true });
+        writeFileSync(join(appFolder, name), content);
+      }
+      return appFolder;
+    });
+    host = await HostUnderTest.start({ folder, args: ["--loadLocalApp", ...folders] }, "local");
+    await waitFor(`_exposedForE2eTest.getActiveApps?.().includes("writing")`);
+    expect(await evaluate("_exposedForE2eTest.getActiveApps()")).toEqual(["silent", "writing"]);
+    expect(await evaluate("document.querySelector('#written').innerHTML")).toBe(`<b>bold</b><img src="x">`);
+    expect(await evaluate("globalThis.isBroken")).toBeUndefined();
+
+    // The first time it is asked; the second time people decide.
+    await host.page.closeWindow();
+    await waitFor("globalThis.isAsked");
+    await host.page.closeWindow();
+    await click("Close anyway");
+    expect(await host.exited).toBe(0);
+  });
+});
+
+test("people are asked before a file is installed", { timeout }, async () => {
+  using ownFolder = new HostFolder();
+  const install = (args: readonly string[]) => new HostUnderTest({ folder: ownFolder, args: ["install", ...args] });
+  const command = install(["dist/apps/inspections-1.0.0.zip"]);
+  const dialog = await BrowserPage.find(ownFolder.getSessionFolder("command"));
+  expect(await dialog.evaluate("document.body.innerText")).toContain("Install Inspections 1.0.0?");
+  await dialog.evaluate(`${findButton("Cancel")}.click()`).catch(() => {});
+  expect([await command.exited, command.output]).toEqual([0, "Nothing was installed.\n"]);
+
+  const broken = install([await packArchive(join(ownFolder.path, "broken.zip"), { "package.json": "{}" })]);
+  expect([await broken.exited, broken.output]).toEqual([1, 'Entry not found in archive: "app.config.json"\n']);
+});

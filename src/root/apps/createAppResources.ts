@@ -1,0 +1,87 @@
+import { existsSync } from "node:fs";
+import { join, sep } from "node:path";
+import type { BackendInitOptions } from "#common/host/BackendInitOptions.ts";
+import { LogCategory } from "#common/host/LogCategory.ts";
+import { Logger } from "#core/logging/Logger.ts";
+import type { AppResources } from "#root/HostServices.ts";
+import { RootLocalization } from "#root/localization/RootLocalization.ts";
+import {
+  type AppOptions,
+  getIconFileForPlatform,
+  readAppConfig,
+  resolveAppInstallationDirectory,
+  resolveAppPath,
+  resolvePaths,
+} from "./appPaths.ts";
+import { getNativeImage } from "./icons/getNativeImage.ts";
+
+/** Titles, icons and files of the profile's apps. */
+export function createAppResources(options: AppOptions): AppResources {
+  return {
+    resolveAppTitle,
+    resolveAppIcon,
+    resolveThemedIconPath: async (initOptions, appId, theme) => {
+      const path = resolveThemedIconPath(resolvePaths(initOptions, appId).appPath, theme);
+      return path?.endsWith(".png") ? path : undefined;
+    },
+    resolveLumaroAppUrl,
+    async registerAppLocalization(appIds) {
+      for (const appId of appIds) {
+        const folder = resolveAppPath(options, appId);
+        if (folder) RootLocalization.addTextFolder(folder);
+      }
+    },
+  };
+}
+
+/** In the user's language if the app has it, else in English; "" when it has no title. */
+async function resolveAppTitle(initOptions: BackendInitOptions, appId: string): Promise<string> {
+  const { appPath } = resolvePaths(initOptions, appId);
+  const config = readAppConfig(appPath);
+  const fallback = config?.displayNameEnglish?.trim() ?? "";
+  const { displayNameKey } = config ?? {};
+  const [namespace, key] = displayNameKey?.split(":", 2) ?? [];
+  if (!displayNameKey || !namespace || !key) return fallback;
+  RootLocalization.addTextFolder(appPath);
+  await RootLocalization.instance?.registerNamespace(namespace);
+  return RootLocalization.safeTranslate(displayNameKey, { defaultValue: fallback });
+}
+
+/** The English title of an installed app, else its id. */
+export function resolveEnglishAppTitle(appId: string): string {
+  const installDir = resolveAppInstallationDirectory(appId);
+  const appPath = installDir && resolveAppPath({}, appId, installDir);
+  return (appPath && readAppConfig(appPath)?.displayNameEnglish?.trim()) || appId;
+}
+
+async function resolveAppIcon(
+  initOptions: BackendInitOptions,
+  appId: string,
+  theme?: string,
+): Promise<string | undefined> {
+  const { appPath, iconPath } = resolvePaths(initOptions, appId);
+  const themed = theme === "light" || theme === "dark" ? resolveThemedIconPath(appPath, theme) : undefined;
+  const path = themed ?? iconPath;
+  if (!existsSync(path)) {
+    Logger.logWarning(LogCategory.Common, `Icon file does not exist at path ${path}`);
+    return undefined;
+  }
+  const image = await getNativeImage(path);
+  return image && `data:image/png;base64,${image.toString("base64")}`;
+}
+
+/** The icon file for a theme, else that for all. */
+function resolveThemedIconPath(appPath: string, theme: "light" | "dark"): string | undefined {
+  const names = [getIconFileForPlatform(theme), getIconFileForPlatform()];
+  return names.map((name) => join(appPath, name)).find((path) => existsSync(path));
+}
+
+/** The file behind an address such as "lumaro-app://inspections/help.pdf". Throws for what isn't in the app's folder. */
+function resolveLumaroAppUrl(url: string, initOptions: BackendInitOptions): string {
+  const [, appId, path] = /^lumaro-app:\/\/([^/?#]+)\/([^?#]*)/.exec(url) ?? [];
+  if (!appId) throw new Error(`${url} names no file of an app`);
+  const { appPath } = resolvePaths(initOptions, decodeURIComponent(appId));
+  const file = join(appPath, decodeURIComponent(path));
+  if (!file.startsWith(appPath + sep)) throw new Error(`${url} leads out of the app's folder`);
+  return file;
+}

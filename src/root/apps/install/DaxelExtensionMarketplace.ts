@@ -1,0 +1,161 @@
+import { join } from "node:path";
+import { gt, lt, rcompare, valid } from "semver";
+import { DaxelExtensionService, type ExtensionVersion } from "#clients/marketplace/DaxelExtensionService.ts";
+import type { Send } from "#clients/request/Send.ts";
+import { LogCategory } from "#common/host/LogCategory.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { Logger } from "#core/logging/Logger.ts";
+import { FileHandlerError } from "#root/files/FileHandlerError.ts";
+import { FileHandlerIO } from "#root/files/FileHandlerIO.ts";
+import { assertValidAppId } from "./appDetails.ts";
+import { findLocalVersion } from "./InstalledApps.ts";
+
+/** A published version of an app. */
+export interface ExtensionVersionInfo extends ExtensionVersion {
+  readonly appId: string;
+}
+
+export interface DownloadedApp {
+  readonly updateNeeded: true;
+  readonly downloadPath: string;
+  readonly versionInfo: ExtensionVersionInfo;
+}
+
+/** Finds and downloads versions of apps that work with this host. */
+export class DaxelExtensionMarketplace extends DaxelExtensionService {
+  private readonly targetLumaroVersion: string;
+
+  constructor(send: Send, targetLumaroVersion: string) {
+    super(send);
+    this.targetLumaroVersion = targetLumaroVersion;
+  }
+
+  /** The version that an installed app should be updated to; false when there is none, or nobody can tell. */
+  async queryUpdateVersion(accessToken: string, appId: string): Promise<ExtensionVersionInfo | false> {
+    try {
+      const extensionId = await this.findExtensionIdByName(accessToken, appId);
+      if (!extensionId) return false;
+      return await this.getLatestVersionInfo(accessToken, extensionId, appId, await findLocalVersion(appId));
+    } catch (error) {
+      logFailure(`Failed to query update version for app '${appId}'`, error);
+      return false;
+    }
+  }
+
+  /** Saves the archive of a version in a folder, and returns its path. */
+  async downloadVersion(
+    { appId, version, archiveFile }: ExtensionVersionInfo,
+    destination: string,
+    retries = 1,
+  ): Promise<string> {
+    assertValidAppId(appId);
+    const path = join(destination, getArchiveName(appId, version));
+    await downloadVersionArchive(archiveFile.downloadUrl, path, archiveFile.checksum.sha256, retries);
+    return path;
+  }
+
+  /** Downloads the latest version of an app unless it is installed. `name` may have any letter case. */
+  async downloadLatestIfAvailable(
+    accessToken: string,
+    name: string,
+    destination: string,
+    overwrite = false,
+    ignoreLumaroCompatibility = false,
+    retries = 1,
+  ): Promise<DownloadedApp | { readonly updateNeeded: false }> {
+    const extension = await this.findExtension(accessToken, name);
+    if (!extension) {
+      const marketplace = process.env.VRNX_URL_PREFIX?.includes("qa-") ? "QA Marketplace" : "Marketplace";
+      throw new Error(`App with name '${name}' not found in the Daxel Lumaro ${marketplace}.`);
+    }
+    const { id, name: appId } = extension;
+    const installedVersion = overwrite ? undefined : await findLocalVersion(appId);
+    const versionInfo = await this.getLatestVersionInfo(
+      accessToken,
+      id,
+      appId,
+      installedVersion,
+      ignoreLumaroCompatibility,
+    );
+    if (!versionInfo) return { updateNeeded: false };
+    return {
+      updateNeeded: true,
+      downloadPath: await this.downloadVersion(versionInfo, destination, retries),
+      versionInfo,
+    };
+  }
+
+  /** True only when the marketplace says so. */
+  async isAppVersionDeprecated(
+    accessToken: string,
+    appId: string,
+    version: string,
+    extensionId?: string,
+  ): Promise<boolean> {
+    const skip = (what: string) =>
+      Logger.logInfo(LogCategory.Common, `${what} is not published in extension service, skipping deprecation checks.`);
+    try {
+      const id = extensionId ?? (await this.findExtensionIdByName(accessToken, appId));
+      if (!id) {
+        skip(appId);
+        return false;
+      }
+      const published = await this.getVersion(accessToken, id, version);
+      if (!published) skip(`${appId} v${version}`);
+      return published?.version.deprecated ?? false;
+    } catch (error) {
+      logFailure(`Failed to check if version '${version}' of app '${appId}' is deprecated`, error);
+      return false;
+    }
+  }
+
+  async doesAppIdExist(accessToken: string, appId: string): Promise<boolean> {
+    return (await this.findExtensionIdByName(accessToken, appId)) !== undefined;
+  }
+
+  /**
+   * The latest version that isn't deprecated and works with this host; false when the installed one is as new. A deprecated
+   * version that is installed is replaced by an older one, too.
+   */
+  async getLatestVersionInfo(
+    accessToken: string,
+    extensionId: string,
+    appId: string,
+    installedVersion: string | undefined,
+    ignoreLumaroCompatibility = false,
+  ): Promise<ExtensionVersionInfo | false> {
+    const versions = await this.getVersions(accessToken, extensionId);
+    const isCompatible = ({ minLumaroVersion }: ExtensionVersion) =>
+      ignoreLumaroCompatibility || !minLumaroVersion || !lt(this.targetLumaroVersion, minLumaroVersion);
+    const [latest] = versions
+      .filter((version) => valid(version.version) && !version.deprecated && isCompatible(version))
+      .sort((a, b) => rcompare(a.version, b.version));
+    if (!latest) return false;
+    const isLeft = versions.some(({ version, deprecated }) => deprecated && version === installedVersion);
+    const isNeeded = !installedVersion || gt(latest.version, installedVersion) || isLeft;
+    return isNeeded && { ...latest, appId };
+  }
+}
+
+export function getArchiveName(appId: string, version: string): string {
+  return `${appId}-${version}.zip`;
+}
+
+/** What breaks off is tried again, but not what arrives with another checksum. */
+async function downloadVersionArchive(url: string, path: string, sha256: string, retries: number): Promise<void> {
+  for (let attempt = 0; ; attempt++) {
+    try {
+      // The address needs no token, and gets none.
+      const response = await fetch(url);
+      if (!response.ok) throw new Error(`The archive can't be downloaded: the server answered ${response.status}`);
+      await FileHandlerIO.handleDownloadWithChecksum(response, path, sha256, "sha256");
+      return;
+    } catch (error) {
+      if (attempt >= retries || FileHandlerError.isError(error, "file-checksum-mismatch-error")) throw error;
+    }
+  }
+}
+
+function logFailure(message: string, cause: unknown): void {
+  Logger.logError(LogCategory.Common, message, { cause: CorvaneError.getErrorMessage(cause) });
+}

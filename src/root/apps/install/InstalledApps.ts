@@ -1,0 +1,162 @@
+import { randomUUID } from "node:crypto";
+import { existsSync } from "node:fs";
+import { mkdir, readdir, readlink, realpath, rename, rm, stat, utimes } from "node:fs/promises";
+import { dirname, join, resolve } from "node:path";
+import { gt, lt } from "semver";
+import { LogCategory } from "#common/host/LogCategory.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { Logger } from "#core/logging/Logger.ts";
+import { exchangeLink } from "#root/files/exchangeLink.ts";
+import { getLumaroVersion } from "#root/files/getLumaroVersion.ts";
+import { knownPaths } from "#root/files/knownPaths.ts";
+import { withFileLock } from "#root/files/withFileLock.ts";
+import { type AppDetails, getAppDetailsFromDirectory, getAppDetailsFromZip } from "./appDetails.ts";
+import { unpackArchive } from "./unpackArchive.ts";
+
+export interface InstallOptions {
+  /** The path of the archive. */
+  readonly from: string;
+  /** Installs the app also in place of the same version or a newer one. */
+  readonly overwrite?: boolean;
+  /** Installs also what needs a newer host. */
+  readonly ignoreLumaroCompatibility?: boolean;
+  /** What was asked for. An archive that holds something else is refused. */
+  readonly expected?: { readonly appId: string; readonly version?: string };
+}
+
+export interface InstallResult {
+  readonly appId: string;
+  readonly version: string;
+  /** Absent when the app wasn't installed before. */
+  readonly previousVersion?: string;
+}
+
+/** What no link has named for so long isn't run by any profile. */
+const keptMs = 7 * 24 * 3600 * 1000;
+
+/**
+ * The installed apps of this user. Each is a link to the folder of one version, in `.versions/`. A profile follows the links
+ * at its start only: installing another version changes nothing for those that run.
+ */
+export const InstalledApps = {
+  /** Unpacks an archive beside the versions that are there, and has the app's link lead to it. */
+  async install({ from, overwrite, ignoreLumaroCompatibility, expected }: InstallOptions): Promise<InstallResult> {
+    const details = await getAppDetailsFromZip(from);
+    const { appId, version } = details;
+    if (expected) checkExpected(details, expected);
+    if (!ignoreLumaroCompatibility) checkCompatibility(details);
+    const link = getLink(appId);
+    const onLost = (message: string, error: unknown) =>
+      Logger.logWarning(LogCategory.Root, message, { appId, error: CorvaneError.getErrorMessage(error) });
+    await mkdir(getVersionsFolder(appId), { recursive: true });
+    return withFileLock(getVersionsFolder(appId), { patienceMs: 10_000, onLost }, async () => {
+      const previousVersion = await findLocalVersion(appId);
+      if (previousVersion && !overwrite && !gt(version, previousVersion))
+        throw new Error(
+          `${appId} ${previousVersion} is installed already. Use --overwrite to replace it by ${version}.`,
+        );
+      const folder = await unpackVersion(from, details);
+      const left = await findTarget(link);
+      // A folder of an earlier kind of installation becomes a version like any other.
+      if (existsSync(link) && !left)
+        await rename(link, join(getVersionsFolder(appId), `${previousVersion}-${randomUUID()}`));
+      exchangeLink(link, folder);
+      if (left) await markAsLeft(left);
+      await removeOldVersions(appId);
+      return { appId, version, previousVersion };
+    });
+  },
+
+  /** The details of all installed apps, with their folders. One that can't be read is left out. */
+  async list(): Promise<(AppDetails & { readonly folder: string })[]> {
+    const apps = new Map<string, AppDetails & { readonly folder: string }>();
+    for (const installDir of [knownPaths.appInstallDir, knownPaths.oldAppInstallDir]) {
+      const names = await readdir(installDir).catch(() => []);
+      for (const name of names.sort()) {
+        if (name.startsWith(".") || apps.has(name)) continue;
+        const details = await readInstalled(join(installDir, name));
+        if (details?.appId === name) apps.set(name, details);
+      }
+    }
+    return [...apps.values()];
+  },
+};
+
+/** The version of an installed app; `undefined` when it isn't installed. */
+export async function findLocalVersion(appId: string, appInstallDir?: string): Promise<string | undefined> {
+  const installDirs = appInstallDir ? [appInstallDir] : [knownPaths.appInstallDir, knownPaths.oldAppInstallDir];
+  for (const installDir of installDirs) {
+    const details = await readInstalled(join(installDir, appId));
+    if (details) return details.version;
+  }
+  return undefined;
+}
+
+async function readInstalled(path: string): Promise<(AppDetails & { readonly folder: string }) | undefined> {
+  try {
+    const folder = await realpath(path);
+    return { ...(await getAppDetailsFromDirectory(folder)), folder };
+  } catch (error) {
+    if (existsSync(path)) {
+      const details = { path, error: CorvaneError.getErrorMessage(error) };
+      Logger.logWarning(LogCategory.Root, "An installed app can't be read", details);
+    }
+    return undefined;
+  }
+}
+
+function checkExpected({ appId, version }: AppDetails, expected: { appId: string; version?: string }): void {
+  if (appId === expected.appId && version === (expected.version ?? version)) return;
+  const asked = [expected.appId, expected.version].filter(Boolean).join(" ");
+  throw new Error(`The archive holds ${appId} ${version} instead of ${asked}`);
+}
+
+function checkCompatibility({ appId, version, minLumaroVersion }: AppDetails): void {
+  if (!minLumaroVersion || !lt(getLumaroVersion(), minLumaroVersion)) return;
+  throw new Error(`${appId} ${version} needs Lumaro ${minLumaroVersion} or later, and this is ${getLumaroVersion()}`);
+}
+
+function getLink(appId: string): string {
+  return join(knownPaths.appInstallDir, appId);
+}
+
+function getVersionsFolder(appId: string): string {
+  return join(knownPaths.appInstallDir, ".versions", appId);
+}
+
+/** The folder of a version that is there already may be in use: the new one gets a name of its own. */
+async function unpackVersion(archive: string, { appId, version }: AppDetails): Promise<string> {
+  const folder = join(getVersionsFolder(appId), version);
+  const unpacked = `${folder}-${randomUUID()}`;
+  await unpackArchive(archive, unpacked);
+  if (existsSync(folder)) return unpacked;
+  await rename(unpacked, folder);
+  return folder;
+}
+
+/** Where a link leads; `undefined` when there is no link. */
+async function findTarget(link: string): Promise<string | undefined> {
+  const target = await readlink(link).catch(() => undefined);
+  return target && resolve(dirname(link), target);
+}
+
+/** From now on the folder gets old. */
+async function markAsLeft(folder: string): Promise<void> {
+  const now = new Date();
+  await utimes(folder, now, now).catch(() => {});
+}
+
+async function removeOldVersions(appId: string): Promise<void> {
+  const current = await findTarget(getLink(appId));
+  const folder = getVersionsFolder(appId);
+  for (const name of await readdir(folder)) {
+    const path = join(folder, name);
+    try {
+      if (path === current || Date.now() - (await stat(path)).mtimeMs < keptMs) continue;
+      await rm(path, { recursive: true });
+    } catch (error) {
+      const details = { path, error: CorvaneError.getErrorMessage(error) };
+      Logger.logWarning(LogCategory.Root, "An old version of an app could not be removed", details);
+    }
+  }
+}

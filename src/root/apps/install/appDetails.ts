@@ -1,0 +1,73 @@
+import { readFile } from "node:fs/promises";
+import { basename, join, win32 } from "node:path";
+import { valid } from "semver";
+import type { ApplicationConfig } from "#common/host/ApplicationConfig.ts";
+import { appFiles } from "#common/host/appFiles.ts";
+import { isRecord } from "#core/json/isRecord.ts";
+import { fileExists } from "#root/files/FileHandlerIO.ts";
+import { readZip } from "./readZip.ts";
+
+/** What an app says of itself, from both of its files. */
+export type AppDetails = ApplicationConfig & {
+  readonly version: string;
+  readonly publisher?: string;
+  /** The lowest version of the host that the app works with. */
+  readonly minLumaroVersion?: string;
+};
+
+/** Throws unless an id is the name of a single folder, which installing the app may replace. */
+export function assertValidAppId(appId: unknown): asserts appId is string {
+  const isValid =
+    typeof appId === "string" &&
+    appId !== "" &&
+    appId === appId.trim() &&
+    // Windows drops the last dot, and what begins with one belongs to the installation itself.
+    !appId.endsWith(".") &&
+    !appId.startsWith(".") &&
+    basename(appId) === appId &&
+    win32.basename(appId) === appId &&
+    // biome-ignore lint/suspicious/noControlCharactersInRegex: they would add lines to the app's shortcut.
+    !/[\x00-\x1f\x7f]/.test(appId);
+  if (isValid) return;
+  throw new Error(
+    `Invalid appId '${appId}' in app.config.json. An appId must be a single directory name: it cannot be empty, ` +
+      "contain a path separator, have leading or trailing whitespace, or end with a dot.",
+  );
+}
+
+export async function getAppDetailsFromZip(from: string): Promise<AppDetails> {
+  const zip = await readZip(from);
+  return toAppDetails(JSON.parse(await zip.read(appFiles.config)), JSON.parse(await zip.read(appFiles.manifest)));
+}
+
+/** `from` is the folder of an installed app, or that in which somebody develops it. */
+export async function getAppDetailsFromDirectory(from: string): Promise<AppDetails> {
+  const configPath = join(from, appFiles.config);
+  if (!(await fileExists(configPath))) throw new Error(`No app.config.json found in the directory: ${from}`);
+  const config: unknown = JSON.parse(await readFile(configPath, "utf8"));
+  const manifestPath = join(from, appFiles.manifest);
+  if (!(await fileExists(manifestPath))) throw new Error("No package.json found in the given directory.");
+  return toAppDetails(config, JSON.parse(await readFile(manifestPath, "utf8")));
+}
+
+function toAppDetails(config: unknown, manifest: unknown): AppDetails {
+  if (!isRecord(config) || !isRecord(manifest))
+    throw new Error("The app's app.config.json and package.json must each hold an object");
+  const { appId } = config;
+  assertValidAppId(appId);
+  const { version } = manifest;
+  if (typeof version !== "string" || !valid(version))
+    throw new Error(`The version of "${appId}" must be three numbers such as 1.4.0, not ${JSON.stringify(version)}`);
+  return {
+    ...config,
+    appId,
+    version,
+    publisher: getText(manifest.author, "name") ?? getText(manifest.publisher, "name"),
+    minLumaroVersion: getText(manifest.lumaroApp, "minLumaroVersion"),
+  };
+}
+
+function getText(record: unknown, name: string): string | undefined {
+  const text = isRecord(record) ? record[name] : undefined;
+  return typeof text === "string" ? text : undefined;
+}

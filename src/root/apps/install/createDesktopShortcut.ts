@@ -1,0 +1,80 @@
+import { existsSync } from "node:fs";
+import { homedir } from "node:os";
+import { join } from "node:path";
+import { LogCategory } from "#common/host/LogCategory.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { Logger } from "#core/logging/Logger.ts";
+import { getIconFileForPlatform } from "#root/apps/appPaths.ts";
+import { resolveEnglishAppTitle } from "#root/apps/createAppResources.ts";
+import { FileHandlerIO } from "#root/files/FileHandlerIO.ts";
+import { getProductFolder } from "#root/files/getProductFolder.ts";
+import { getOSAppInstallDir, knownPaths } from "#root/files/knownPaths.ts";
+
+export interface ShortcutOptions {
+  /** What the shortcut starts, with the arguments after it. */
+  readonly filePath: string;
+  readonly arguments: readonly string[];
+  readonly name: string;
+  readonly icon: string;
+  readonly outputPath: string;
+}
+
+export type ShortcutType = "desktop" | "startMenu";
+
+/** Lets people start an app from their desktop and from the menu of applications. A failure is only logged. */
+export async function createDesktopShortcut(appId: string): Promise<void> {
+  if (process.platform !== "linux") {
+    // The others keep theirs in forms that only the system's own libraries write.
+    Logger.logError(LogCategory.NodeCommon, "Unsupported platform", { platform: process.platform });
+    return;
+  }
+  for (const shortcutType of ["desktop", "startMenu"] as const) {
+    const options = buildShortcutOptions(appId, shortcutType);
+    try {
+      const path = join(options.outputPath, `lumaro-${appId}.desktop`);
+      await FileHandlerIO.writeFile(path, createDesktopEntry(options), "utf8", 0o700);
+    } catch (error) {
+      const details = { error: CorvaneError.getErrorMessage(error), appid: appId, shortcutType };
+      Logger.logError(LogCategory.NodeCommon, "Unable to create shortcut", details);
+    }
+  }
+}
+
+function buildShortcutOptions(appId: string, shortcutType: ShortcutType): ShortcutOptions {
+  return {
+    filePath: knownPaths.exeInstallPath,
+    arguments: ["apps", "run", appId],
+    name: resolveEnglishAppTitle(appId),
+    // Through the link: the shortcut outlives the version.
+    icon: getFullIconPath(join(knownPaths.appInstallDir, appId)),
+    outputPath: getShortcutsDirectory(shortcutType),
+  };
+}
+
+function getShortcutsDirectory(shortcutType: ShortcutType): string {
+  if (shortcutType === "startMenu") return join(getOSAppInstallDir(), "applications");
+  return process.env.XDG_DESKTOP_DIR || join(homedir(), "Desktop");
+}
+
+/** The app's own icon, else that of the product. */
+function getFullIconPath(appInstallDir: string): string {
+  const path = join(appInstallDir, getIconFileForPlatform());
+  if (existsSync(path)) return path;
+  Logger.logWarning(LogCategory.Common, `Icon file not found at ${path}`);
+  return join(getProductFolder(), "src", "root", "windows", "lumaro.png");
+}
+
+/** The file that desktops on Linux read. A line break in a value would add a line of the app's own. */
+export function createDesktopEntry({ filePath, arguments: args, name, icon }: ShortcutOptions): string {
+  const escapeValue = (value: string) =>
+    value.replaceAll("\\", "\\\\").replaceAll("\n", "\\n").replaceAll("\r", "\\r").replaceAll("\t", "\\t");
+  const quote = (argument: string) => `"${argument.replace(/["`$\\]/g, "\\$&").replaceAll("%", "%%")}"`;
+  return [
+    "[Desktop Entry]",
+    "Type=Application",
+    `Name=${escapeValue(name)}`,
+    `Exec=${escapeValue([filePath, ...args].map(quote).join(" "))}`,
+    `Icon=${escapeValue(icon)}`,
+    "",
+  ].join("\n");
+}
