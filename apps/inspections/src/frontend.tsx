@@ -2,6 +2,7 @@ import { MessageBoxIconType, MessageBoxType, MessageBoxValue, VarnixApp } from "
 import { host } from "@lumaro/host";
 import {
   StagePanelLocation,
+  StagePanelSection,
   StatusBarItemUtilities,
   StatusBarSection,
   ToolbarItemUtilities,
@@ -28,7 +29,7 @@ const items: UiItemsProvider = {
       icon,
       content: <NotesPanel />,
       defaultState: WidgetState.Open,
-      layouts: { standard: { location: StagePanelLocation.Right } },
+      layouts: { standard: { location: StagePanelLocation.Right, section: StagePanelSection.End } },
     },
   ],
   getToolbarItems: () => [
