@@ -1,23 +1,13 @@
 // What the backend parts of apps import from "@lumaro/backend": models and their elements, and the host of the apps.
-export { AppBackends, host } from "#backend/apps/AppBackends.ts";
-export { ChannelAdmin, type ChannelSubjectArgs, type ChannelUpgradeArgs } from "#backend/db/access/ChannelAdmin.ts";
-export {
-  type LockControl,
-  LockOrigin,
-  type LockRecord,
-  type LocksToAcquire,
-  NoLocks,
-} from "#backend/db/access/LockControl.ts";
+export { host } from "#backend/apps/AppBackends.ts";
+export { ChannelAdmin } from "#backend/db/access/ChannelAdmin.ts";
+export { type LockControl, LockOrigin } from "#backend/db/access/LockControl.ts";
 export { ClassRegistry } from "#backend/db/classes/ClassRegistry.ts";
-export { Schema, type SchemaClass } from "#backend/db/classes/Schema.ts";
-export { EditTxn, type ImplicitWriteEnforcement, type ViewStoreProps } from "#backend/db/txn/EditTxn.ts";
+export { Schema } from "#backend/db/classes/Schema.ts";
+export { EditTxn, type ViewStoreProps } from "#backend/db/txn/EditTxn.ts";
 export { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
-export { type CloseOptions, type ComputedExtents, type SaveChangesArgs, VarnixDb } from "#backend/db/VarnixDb.ts";
-export {
-  AnnotationTextStyle,
-  type AnnotationTextStyleCreateArgs,
-  type AnnotationTextStyleProps,
-} from "#backend/elements/AnnotationTextStyle.ts";
+export { type CloseOptions, VarnixDb } from "#backend/db/VarnixDb.ts";
+export { AnnotationTextStyle, type AnnotationTextStyleProps } from "#backend/elements/AnnotationTextStyle.ts";
 export {
   AuxCoordSystem,
   AuxCoordSystem2d,
@@ -25,7 +15,6 @@ export {
   AuxCoordSystem3d,
   AuxCoordSystemSpatial,
 } from "#backend/elements/AuxCoordSystem.ts";
-export { FundoCoreSchema, GenericSchema } from "#backend/elements/coreSchemas.ts";
 export {
   DefinitionContainer,
   DefinitionElement,
@@ -42,30 +31,15 @@ export {
   SubCategory,
 } from "#backend/elements/DefinitionElement.ts";
 export { Document, Drawing, SheetTemplate, type SheetTemplateProps } from "#backend/elements/Document.ts";
-export {
-  Element,
-  type OnElementIdArg,
-  type OnElementInsertArg,
-  type OnElementsDeletedArg,
-  type OnElementUpdateArg,
-  type OnElementWrittenArg,
-  type OnSubModelIdArg,
-  type OnSubModelInsertArg,
-} from "#backend/elements/Element.ts";
-export {
-  ChannelRootAspect,
-  ElementAspect,
-  ElementMultiAspect,
-  ElementUniqueAspect,
-} from "#backend/elements/ElementAspect.ts";
+export { Element } from "#backend/elements/Element.ts";
+export { ChannelRootAspect, ElementUniqueAspect } from "#backend/elements/ElementAspect.ts";
 export { ElementDrivesTextAnnotation } from "#backend/elements/ElementDrivesTextAnnotation.ts";
 export { Entity } from "#backend/elements/Entity.ts";
-export { type ExportGraphicsMesh, ExportGraphicsMeshVisitor } from "#backend/elements/ExportGraphicsMeshVisitor.ts";
-export { GeometricElement, PlacementMonitor } from "#backend/elements/GeometricElement.ts";
+export { ExportGraphicsMeshVisitor } from "#backend/elements/ExportGraphicsMeshVisitor.ts";
+export { GeometricElement } from "#backend/elements/GeometricElement.ts";
 export { GeometricElement2d, GraphicalElement2d } from "#backend/elements/GeometricElement2d.ts";
 export {
   GeometricElement3d,
-  GraphicalElement3d,
   PhysicalElement,
   type PhysicalElementProps,
   SectionDrawingLocation,
@@ -79,14 +53,12 @@ export {
   DocumentPartition,
   GraphicalPartition3d,
   GroupInformationPartition,
-  InformationPartitionElement,
   InformationRecordPartition,
   PhysicalPartition,
   SheetIndexPartition,
   SpatialLocationPartition,
 } from "#backend/elements/InformationPartitionElement.ts";
 export {
-  InformationContentElement,
   InformationReferenceElement,
   LinkElement,
   RepositoryLink,
@@ -95,9 +67,9 @@ export {
   UrlLink,
   type UrlLinkProps,
 } from "#backend/elements/InformationReferenceElement.ts";
-export { isITextAnnotation, type TextBlockAndId } from "#backend/elements/ITextAnnotation.ts";
+export { isITextAnnotation } from "#backend/elements/ITextAnnotation.ts";
 export { LineStyleDefinition } from "#backend/elements/LineStyleDefinition.ts";
-export { GeometricModel, GeometricModel2d, GeometricModel3d } from "#backend/elements/models/GeometricModel.ts";
+export { GeometricModel, GeometricModel2d } from "#backend/elements/models/GeometricModel.ts";
 export {
   DefinitionModel,
   DocumentListModel,
@@ -107,13 +79,7 @@ export {
   InformationRecordModel,
   SheetIndexModel,
 } from "#backend/elements/models/informationModels.ts";
-export type { InsertModel, InsertModel3d } from "#backend/elements/models/insertWithPartition.ts";
-export {
-  Model,
-  type OnBulkModelEventsArg,
-  type OnElementInModelArg,
-  type OnModelIdArg,
-} from "#backend/elements/models/Model.ts";
+export { Model } from "#backend/elements/models/Model.ts";
 export {
   GenericGraphicalModel3d,
   GraphicalModel3d,
@@ -125,29 +91,16 @@ export {
   ElementOwnsChannelRootAspect,
   ExternalSourceAttachmentAttachesSource,
   SubjectOwnsPartitionElements,
-  SubjectOwnsSubjects,
 } from "#backend/elements/navigationValues.ts";
-export {
-  ElementDrivesElement,
-  ElementGroupsMembers,
-  ElementRefersToElements,
-  Relationship,
-} from "#backend/elements/Relationship.ts";
+export { ElementGroupsMembers, ElementRefersToElements, Relationship } from "#backend/elements/Relationship.ts";
 export { RenderMaterialElement } from "#backend/elements/RenderMaterialElement.ts";
-export {
-  SheetIndexEntry,
-  type SheetIndexEntryArg,
-  type SheetIndexEntryCreateArg,
-  type SheetIndexEntryProps,
-  SheetIndexFolder,
-} from "#backend/elements/SheetIndexEntry.ts";
+export { SheetIndexEntry, type SheetIndexEntryProps, SheetIndexFolder } from "#backend/elements/SheetIndexEntry.ts";
 export { Subject, type SubjectProps } from "#backend/elements/Subject.ts";
 export {
   TextAnnotation2d,
   type TextAnnotation2dProps,
   TextAnnotation3d,
   type TextAnnotation3dProps,
-  type TextAnnotationCreateArgs,
   TextAnnotationUsesTextStyleByDefault,
 } from "#backend/elements/TextAnnotationElement.ts";
 export {
@@ -159,118 +112,51 @@ export {
 export { toDegrees } from "#backend/elements/toDegrees.ts";
 export { VarnixElementCloneContext } from "#backend/elements/VarnixElementCloneContext.ts";
 export { ViewAttachment, type ViewAttachmentProps } from "#backend/elements/ViewAttachment.ts";
-export {
-  CategorySelector,
-  DrawingViewDefinition,
-  ModelSelector,
-  OrthographicViewDefinition,
-  SheetViewDefinition,
-  SpatialViewDefinition,
-  ViewDefinition,
-  ViewDefinition2d,
-  ViewDefinition3d,
-} from "#backend/elements/ViewDefinition.ts";
+export { SpatialViewDefinition, ViewDefinition } from "#backend/elements/ViewDefinition.ts";
 export { IpcHandler } from "#backend/host/IpcHandler.ts";
-export { IpcHost, type IpcHostOpts } from "#backend/host/IpcHost.ts";
+export { IpcHost } from "#backend/host/IpcHost.ts";
 export { VarnixHost } from "#backend/host/VarnixHost.ts";
-export { BriefcaseDb, type BriefcaseDbArgs, type OpenBriefcaseOptions } from "#backend/sync/BriefcaseDb.ts";
-export { BriefcaseManager, type DownloadBriefcaseArgs } from "#backend/sync/BriefcaseManager.ts";
+export { BriefcaseDb, type BriefcaseDbArgs } from "#backend/sync/BriefcaseDb.ts";
+export { BriefcaseManager } from "#backend/sync/BriefcaseManager.ts";
 export { CatalogDb, CatalogDbImpl, EditableCatalogDbImpl } from "#backend/sync/CatalogDb.ts";
-export { type CreateSnapshotOptions, SnapshotDb } from "#backend/sync/SnapshotDb.ts";
+export { SnapshotDb } from "#backend/sync/SnapshotDb.ts";
 export { StandaloneDb } from "#backend/sync/StandaloneDb.ts";
-export { type ReverseTxnArgs, TxnManager } from "#backend/sync/TxnManager.ts";
-export type { Setting, SettingsContainer } from "#backend/workspace/Setting.ts";
-export { SettingsDictionaryImpl, type SettingsDictionaryProps } from "#backend/workspace/SettingsDictionaryImpl.ts";
-export { getDaxelSettingsSources, SettingsEditor, settingsWorkspaceDbName } from "#backend/workspace/SettingsEditor.ts";
-export { type SettingEntry, SettingsImpl } from "#backend/workspace/SettingsImpl.ts";
+export { TxnManager } from "#backend/sync/TxnManager.ts";
+export { SettingsDictionaryImpl } from "#backend/workspace/SettingsDictionaryImpl.ts";
+export { getDaxelSettingsSources, settingsWorkspaceDbName } from "#backend/workspace/SettingsEditor.ts";
+export { SettingsImpl } from "#backend/workspace/SettingsImpl.ts";
 export { SettingsPriority } from "#backend/workspace/SettingsPriority.ts";
-export {
-  constructSettingsSchemas,
-  type SettingDefinition,
-  type SettingGroup,
-  SettingsSchemasImpl,
-  type SettingType,
-} from "#backend/workspace/SettingsSchemasImpl.ts";
-export { WorkspaceContainer } from "#backend/workspace/WorkspaceContainer.ts";
-export {
-  type FileResource,
-  isSafeFileExtension,
-  type QueryResourcesArgs,
-  WorkspaceDbImpl,
-  type WorkspaceDbProps,
-} from "#backend/workspace/WorkspaceDbImpl.ts";
-export {
-  type GetWorkspaceDbsArgs,
-  type SettingsSource,
-  throwWorkspaceDbLoadErrors,
-  Workspace,
-  type WorkspaceDbFilter,
-  type WorkspaceDbLoadError,
-  WorkspaceImpl,
-  type WorkspaceOpts,
-} from "#backend/workspace/WorkspaceImpl.ts";
-export { WorkspaceSqliteDb } from "#backend/workspace/WorkspaceSqliteDb.ts";
-export {
-  getWorkspaceCloudContainer,
-  makeWorkspaceCloudCache,
-  type WorkspaceCloudCache,
-  type WorkspaceCloudContainer,
-} from "#backend/workspace/workspaceCloud.ts";
+export { constructSettingsSchemas, SettingsSchemasImpl } from "#backend/workspace/SettingsSchemasImpl.ts";
+export { isSafeFileExtension, WorkspaceDbImpl } from "#backend/workspace/WorkspaceDbImpl.ts";
+export { throwWorkspaceDbLoadErrors, Workspace, WorkspaceImpl } from "#backend/workspace/WorkspaceImpl.ts";
+export { getWorkspaceCloudContainer, makeWorkspaceCloudCache } from "#backend/workspace/workspaceCloud.ts";
 export { BriefcaseIdValue } from "#common/element/BriefcaseIdValue.ts";
-export {
-  type ChangesetFileProps,
-  type ChangesetIdWithIndex,
-  type ChangesetProps,
-  ChangesetType,
-} from "#common/element/ChangesetProps.ts";
+export { type ChangesetProps, ChangesetType } from "#common/element/ChangesetProps.ts";
 export { Code, type CodeProps } from "#common/element/Code.ts";
 export { CodeSpec } from "#common/element/CodeSpec.ts";
-export { type ConflictingLock, ConflictingLocksError } from "#common/element/ConflictingLocksError.ts";
-export type { ChannelRootAspectProps, ElementAspectProps } from "#common/element/ElementAspectProps.ts";
+export { ConflictingLocksError } from "#common/element/ConflictingLocksError.ts";
+export type { ChannelRootAspectProps } from "#common/element/ElementAspectProps.ts";
 export { ElementGeometryChange } from "#common/element/ElementGeometryChange.ts";
 export type {
-  ElementLoadProps,
   ElementProps,
   GeometricElement2dProps,
   GeometricElement3dProps,
   GeometricElementProps,
 } from "#common/element/ElementProps.ts";
-export {
-  type ChangedEntityClass,
-  type EntityChange,
-  type EntityChangeFilter,
-  EntityChanges,
-  type EntityChangesProps,
-  type EntityChangeType,
-} from "#common/element/EntityChanges.ts";
+export { EntityChanges, type EntityChangesProps } from "#common/element/EntityChanges.ts";
 export type { EntityMetaDataProps, PropertyMetaDataProps } from "#common/element/EntityMetaDataProps.ts";
 export type { EntityProps } from "#common/element/EntityProps.ts";
 export { FundoCodeSpec } from "#common/element/FundoCodeSpec.ts";
 export type {
-  ElementGeometryBuilderParams,
+  BRepDataProps,
   ElementGeometryDataEntry,
-  GeometryStreamEntryProps,
   GeometryStreamProps,
   ImageGraphicProps,
   TextStringProps,
 } from "#common/element/GeometryStreamProps.ts";
-export {
-  type GeometrySummaryOptions,
-  type GeometrySummaryRequestProps,
-  GeometrySummaryVerbosity,
-} from "#common/element/GeometrySummaryProps.ts";
+export { GeometrySummaryVerbosity } from "#common/element/GeometrySummaryProps.ts";
 export { LockState } from "#common/element/LockState.ts";
-export type {
-  ElementGeometryChangesProps,
-  ElementIdsAndRangesProps,
-  ModelGeometryChangesProps,
-} from "#common/element/ModelGeometryChangesProps.ts";
-export type {
-  GeometricModel2dProps,
-  GeometricModel3dProps,
-  GeometricModelProps,
-  ModelProps,
-} from "#common/element/ModelProps.ts";
+export type { GeometricModel2dProps, GeometricModelProps, ModelProps } from "#common/element/ModelProps.ts";
 export { Placement2d, type Placement2dProps } from "#common/element/Placement2d.ts";
 export { Placement3d, type Placement3dProps } from "#common/element/Placement3d.ts";
 export { RelatedElement, type RelatedElementProps } from "#common/element/RelatedElement.ts";
@@ -285,52 +171,28 @@ export { Varnix, type VarnixConnectionProps } from "#common/element/Varnix.ts";
 export type { RootSubjectProps, VarnixProps } from "#common/element/VarnixProps.ts";
 export type { VarnixRpcProps } from "#common/element/VarnixRpcProps.ts";
 export type {
-  CategorySelectorProps,
-  ModelSelectorProps,
   SpatialViewDefinitionProps,
-  ViewDefinition2dProps,
-  ViewDefinition3dProps,
   ViewDefinitionProps,
   ViewStateProps,
 } from "#common/element/ViewStateProps.ts";
 export { DbQueryError } from "#common/query/DbQueryError.ts";
-export {
-  type DbBlobRequest,
-  type DbQueryRequest,
-  DbRequestKind,
-  DbValueFormat,
-  type QueryLimit,
-  type QueryOptions,
-} from "#common/query/DbRequest.ts";
-export {
-  type DbBlobResponse,
-  type DbQueryResponse,
-  type DbResponse,
-  DbResponseKind,
-  DbResponseStatus,
-  type DbRuntimeStats,
-} from "#common/query/DbResponse.ts";
+export { DbRequestKind, DbValueFormat } from "#common/query/DbRequest.ts";
+export { DbResponseKind, DbResponseStatus } from "#common/query/DbResponse.ts";
 export { EntoJsNames } from "#common/query/EntoJsNames.ts";
-export { EntoSqlReader, type QueryExecutor } from "#common/query/EntoSqlReader.ts";
+export { EntoSqlReader } from "#common/query/EntoSqlReader.ts";
 export { EntoSqlReaderBase } from "#common/query/EntoSqlReaderBase.ts";
-export type { EntoSqlRow, RowNaming } from "#common/query/EntoSqlRow.ts";
 export { EntoSqlValueType } from "#common/query/EntoSqlValueType.ts";
 export { type PropertyMetaData, PropertyMetaDataMap } from "#common/query/PropertyMetaDataMap.ts";
-export {
-  type ParameterKey,
-  QueryBinder,
-  type QueryParam,
-  type SerializedQueryArgs,
-} from "#common/query/QueryBinder.ts";
+export { QueryBinder } from "#common/query/QueryBinder.ts";
 export { QueryOptionsBuilder } from "#common/query/QueryOptionsBuilder.ts";
 export { QueryParamType } from "#common/query/QueryParamType.ts";
 export { QueryRowFormat } from "#common/query/QueryRowFormat.ts";
 export { VarnixError } from "#common/VarnixError.ts";
-export { CorvaneError, type ErrorProps, type StatusError } from "#core/errors/CorvaneError.ts";
-export { type Listener, QoEvent } from "#core/events/QoEvent.ts";
+export { CorvaneError, type ErrorProps } from "#core/errors/CorvaneError.ts";
+export { QoEvent } from "#core/events/QoEvent.ts";
 export { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
-export { Guid, type GuidString } from "#core/ids/Guid.ts";
-export { Id64, type Id64Arg, type Id64Array, type Id64Set, type Uint32Pair } from "#core/ids/Id64.ts";
+export { Guid } from "#core/ids/Guid.ts";
+export { Id64, type Id64Arg, type Id64Array, type Id64Set } from "#core/ids/Id64.ts";
 export {
   fromLocalAndBriefcaseIds,
   fromString,
@@ -346,19 +208,19 @@ export { OrderedId64Array } from "#core/ids/OrderedId64Array.ts";
 export { OrderedId64Iterable } from "#core/ids/OrderedId64Iterable.ts";
 export { Uint32Map } from "#core/ids/Uint32Map.ts";
 export { Uint32Set } from "#core/ids/Uint32Set.ts";
-export { type LogFunction, Logger, type LoggerLevelsConfig } from "#core/logging/Logger.ts";
-export { Angle, type TrigValues } from "#geometry/foundation/Angle.ts";
-export { AngleSweep, type NumberList } from "#geometry/foundation/AngleSweep.ts";
+export { Logger } from "#core/logging/Logger.ts";
+export { Angle } from "#geometry/foundation/Angle.ts";
+export { AngleSweep } from "#geometry/foundation/AngleSweep.ts";
 export { BoundingSphere } from "#geometry/foundation/BoundingSphere.ts";
 export { Constant } from "#geometry/foundation/Constant.ts";
-export { AxisIndex, AxisOrder, Geometry, type NumberSource, PolygonLocation } from "#geometry/foundation/Geometry.ts";
+export { AxisIndex, AxisOrder, Geometry, PolygonLocation } from "#geometry/foundation/Geometry.ts";
 export type { MultiLineStringDataVariant } from "#geometry/foundation/MultiLineStringDataVariant.ts";
 export { Point2d, Vector2d, XY } from "#geometry/foundation/Point2d.ts";
 export { Point3d, Vector3d, XYZ } from "#geometry/foundation/Point3d.ts";
-export { Point4d, type WeightedPointSource } from "#geometry/foundation/Point4d.ts";
+export { Point4d } from "#geometry/foundation/Point4d.ts";
 export { Range1d } from "#geometry/foundation/Range1d.ts";
 export { Range2d } from "#geometry/foundation/Range2d.ts";
-export { type IndexedPoints, Range3d } from "#geometry/foundation/Range3d.ts";
+export { Range3d } from "#geometry/foundation/Range3d.ts";
 export { RangeBase } from "#geometry/foundation/RangeBase.ts";
 export { Segment1d } from "#geometry/foundation/Segment1d.ts";
 export {
@@ -375,15 +237,11 @@ export {
 export {
   type AngleProps,
   type AngleSweepProps,
-  type LowAndHighXY,
-  type LowAndHighXYZ,
-  type PerpParallelOptions,
   type Range1dProps,
   type Range2dProps,
   type Range3dProps,
-  type WritableXAndY,
-  type WritableXYAndZ,
   XAndY,
   XYAndZ,
+  type XYProps,
   type XYZProps,
 } from "#geometry/foundation/XYZProps.ts";

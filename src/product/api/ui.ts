@@ -2,29 +2,16 @@
 
 export { Backstage, type BackstageProps } from "#ui/bars/backstage/Backstage.tsx";
 export { BackstageAppButton, type BackstageAppButtonProps } from "#ui/bars/backstage/BackstageAppButton.tsx";
-export { BackstageComposer, type BackstageComposerProps } from "#ui/bars/backstage/BackstageComposer.tsx";
 export { BackstageManager } from "#ui/bars/backstage/BackstageManager.ts";
 export { combineItems } from "#ui/bars/backstage/backstageItems.ts";
 export { ActivityMessageContent, useActivityMessage } from "#ui/bars/messages/ActivityMessageContent.tsx";
 export { AppNotificationManager } from "#ui/bars/messages/AppNotificationManager.ts";
-export { MessageCenter, type ReceivedMessage } from "#ui/bars/messages/MessageCenter.ts";
 export { FieldIcon, getIconSpecFromDetails, MessageIcon } from "#ui/bars/messages/MessageIcon.tsx";
-export {
-  type DisplayMessageEventArgs,
-  type InputFieldMessage,
-  MessageManager,
-} from "#ui/bars/messages/MessageManager.ts";
-export { MessageText, type MessageTextProps } from "#ui/bars/messages/MessageText.tsx";
-export { type ActivityMessage, OngoingActivity } from "#ui/bars/messages/OngoingActivity.ts";
+export { MessageManager } from "#ui/bars/messages/MessageManager.ts";
 export { PointerMessage } from "#ui/bars/messages/PointerMessage.tsx";
 export { StatusMessageManager } from "#ui/bars/messages/StatusMessageManager.ts";
 export { getIconType, getSeverity } from "#ui/bars/messages/severities.ts";
-export {
-  getDisplayableInstructions,
-  type InstructionFilter,
-} from "#ui/bars/statusBar/fields/displayableInstructions.ts";
-export { SvgMessages, SvgSnap } from "#ui/bars/statusBar/fields/fieldIcons.tsx";
-export { MessageCenterField } from "#ui/bars/statusBar/fields/MessageCenterField.tsx";
+export { getDisplayableInstructions } from "#ui/bars/statusBar/fields/displayableInstructions.ts";
 export {
   SelectionCountField,
   type SelectionCountFieldProps,
@@ -33,9 +20,8 @@ export {
   type SelectionScopeFieldProps,
   useSelectionSetSize,
 } from "#ui/bars/statusBar/fields/SelectionFields.tsx";
-export { SnapModeField } from "#ui/bars/statusBar/fields/SnapModeField.tsx";
 export { ToolAssistanceField } from "#ui/bars/statusBar/fields/ToolAssistanceField.tsx";
-export { CursorPrompt, type CursorPromptProps, useCursorPrompt } from "#ui/bars/statusBar/fields/useCursorPrompt.tsx";
+export { CursorPrompt, type CursorPromptProps } from "#ui/bars/statusBar/fields/useCursorPrompt.tsx";
 export { StatusBarComposer, type StatusBarComposerProps } from "#ui/bars/statusBar/StatusBarComposer.tsx";
 export {
   StatusBarDialog,
@@ -70,33 +56,21 @@ export {
   type ViewToolWidgetComposerProps,
 } from "#ui/bars/toolbar/ToolbarAreas.tsx";
 export { ToolbarComposer, type ToolbarComposerProps } from "#ui/bars/toolbar/ToolbarComposer.tsx";
-export { ToolbarContext, type ToolbarState, useToolbar } from "#ui/bars/toolbar/ToolbarContext.ts";
 export { ItemRenderer } from "#ui/bars/toolbar/ToolbarItems.tsx";
-export { ToolbarMenuItems, type ToolbarMenuItemsProps } from "#ui/bars/toolbar/ToolbarMenuItems.tsx";
 export {
   ToolbarPopup,
   type ToolbarPopupProps,
   toToolbarPopupRelativePosition,
 } from "#ui/bars/toolbar/ToolbarPopup.tsx";
 export { useToolbarOpacity, useWidgetOpacity } from "#ui/bars/toolbar/useDocumentOpacity.ts";
-export { useHolding } from "#ui/bars/toolbar/useHolding.ts";
 export { useProximityOpacity } from "#ui/bars/toolbar/useProximityOpacity.ts";
-export {
-  useProximityOpacitySetting,
-  useSnapWidgetOpacitySetting,
-  useUiVisibility,
-} from "#ui/bars/toolbar/useUiVisibility.ts";
+export { useProximityOpacitySetting, useSnapWidgetOpacitySetting } from "#ui/bars/toolbar/useUiVisibility.ts";
 export { WidgetPanelsToolbars } from "#ui/bars/toolbar/WidgetPanelsToolbars.tsx";
 export { BumpToolSetting } from "#ui/bars/toolSettings/BumpToolSettingTool.ts";
-export {
-  DefaultToolSettingsProvider,
-  ToolSettingsUiDataProvider,
-} from "#ui/bars/toolSettings/DefaultToolSettingsProvider.tsx";
-export { DockedToolSettings } from "#ui/bars/toolSettings/DockedToolSettings.tsx";
-export { getOverflown, type MeasuredEntry } from "#ui/bars/toolSettings/getOverflown.ts";
+export { ToolSettingsUiDataProvider } from "#ui/bars/toolSettings/DefaultToolSettingsProvider.tsx";
+export { getOverflown } from "#ui/bars/toolSettings/getOverflown.ts";
 export { EmptyToolSettingsLabel, ToolSettingsWidgetContent } from "#ui/bars/toolSettings/ToolSettingsWidgetContent.tsx";
 export {
-  useActiveToolClass,
   useHorizontalToolSettingEntries,
   useToolSettingsNode,
   useVisibleToolSettings,
@@ -111,75 +85,47 @@ export {
   type CustomItemProps,
   GroupItemDef,
   type GroupItemProps,
-  type ItemDef,
   ToolItemDef,
-  type ToolItemProps,
 } from "#ui/bars/tools/ItemDef.ts";
 export {
-  type DefaultContentTools,
-  type DefaultNavigationTools,
   StandardContentToolsUiItemsProvider,
   StandardNavigationToolsUiItemsProvider,
 } from "#ui/bars/tools/StandardToolsProviders.ts";
-export { FrameworkFerrix, getTrivecSnapMode, useTrivecSnapMode } from "#ui/bars/tools/snapModes.ts";
-export { defineToolIcons, SvgClearSelection, SvgSectionTool } from "#ui/bars/tools/toolIcons.tsx";
+export { getTrivecSnapMode } from "#ui/bars/tools/snapModes.ts";
+export { defineToolIcons } from "#ui/bars/tools/toolIcons.tsx";
 export { constructToolbarItemArray } from "#ui/bars/tools/toToolbarItems.ts";
 export { isCameraOn } from "#ui/bars/tools/viewConditions.ts";
-export { CursorPopup, type CursorPopupProps, CursorPopupRenderer } from "#ui/dialogs/cursor/CursorPopup.tsx";
+export { CursorPopup, type CursorPopupProps } from "#ui/dialogs/cursor/CursorPopup.tsx";
 export {
   type CursorPopupInfo,
   CursorPopupManager,
   type CursorPopupOptions,
   fadeOutTime,
 } from "#ui/dialogs/cursor/CursorPopupManager.ts";
-export {
-  adjustOffset,
-  getDimension,
-  getPopupRect,
-  mapToPlacement,
-  type PopupSize,
-} from "#ui/dialogs/cursor/popupPlaces.ts";
+export { adjustOffset, getDimension, getPopupRect, mapToPlacement } from "#ui/dialogs/cursor/popupPlaces.ts";
 export { DialogButton } from "#ui/dialogs/DialogButton.tsx";
-export {
-  type DialogInfo,
-  DialogManager,
-  ModalDialogManager,
-  ModelessDialogManager,
-} from "#ui/dialogs/DialogManager.ts";
+export type { DialogInfo } from "#ui/dialogs/DialogManager.ts";
 export {
   ContentDialogRenderer,
   DialogRendererBase,
   ModalDialogRenderer,
   ModelessDialogRenderer,
 } from "#ui/dialogs/DialogRenderer.tsx";
-export {
-  ElementTooltip,
-  type ElementTooltipChangedEventArgs,
-  ElementTooltipComponent,
-} from "#ui/dialogs/ElementTooltip.tsx";
-export {
-  DialogGridContainer,
-  type DialogGridContainerProps,
-  useDialogRows,
-} from "#ui/dialogs/form/DialogGridContainer.tsx";
-export { DialogItemEditor, type DialogItemProps, EditorLabel, LockEditor } from "#ui/dialogs/form/DialogItemEditor.tsx";
-export { type FormOptions, FormOptionsContext } from "#ui/dialogs/form/FormOptions.ts";
+export { ElementTooltip, ElementTooltipComponent } from "#ui/dialogs/ElementTooltip.tsx";
+export { DialogGridContainer, type DialogGridContainerProps } from "#ui/dialogs/form/DialogGridContainer.tsx";
+export { EditorLabel, LockEditor } from "#ui/dialogs/form/DialogItemEditor.tsx";
 export { UiDataProvidedDialog, type UiDataProvidedDialogProps } from "#ui/dialogs/form/UiDataProvidedDialog.tsx";
-export { type DialogItemState, useDialogItem } from "#ui/dialogs/form/useDialogItem.ts";
 export { ContentDialog, ModelessDialog, type ModelessDialogProps } from "#ui/dialogs/ModelessDialog.tsx";
 export { getPopupPosition, offsetAndContainInContainer } from "#ui/dialogs/placeInContainer.ts";
 export { StandardMessageBox, type StandardMessageBoxProps } from "#ui/dialogs/StandardMessageBox.tsx";
 export { ConfigurableUiContent } from "#ui/framework/ConfigurableUiContent.tsx";
-export { CursorMenu } from "#ui/framework/CursorMenu.tsx";
-export { EmphasizeToolsUiItemsProvider } from "#ui/framework/emphasize/EmphasizeToolsProvider.tsx";
 export {
-  type EmphasizeElementsChangedArgs,
   HideIsolateEmphasizeAction,
   HideIsolateEmphasizeActionHandler,
 } from "#ui/framework/emphasize/HideIsolateEmphasizeActionHandler.ts";
 export { HideIsolateEmphasizeManager } from "#ui/framework/emphasize/HideIsolateEmphasizeManager.ts";
 export { ModelOverrideProvider, SubCategoryOverrideProvider } from "#ui/framework/emphasize/overrideProviders.ts";
-export { FrontstageUtilities, type StandardFrontstageProps } from "#ui/framework/frontstage/FrontstageUtilities.tsx";
+export { FrontstageUtilities } from "#ui/framework/frontstage/FrontstageUtilities.tsx";
 export {
   ModalFrontstage,
   ModalFrontstageButton,
@@ -190,28 +136,25 @@ export {
   ModalFrontstageComposer,
   useActiveModalFrontstage,
 } from "#ui/framework/frontstage/ModalFrontstageComposer.tsx";
+export { NestedFrontstage } from "#ui/framework/frontstage/NestedFrontstage.tsx";
 export {
   NestedFrontstageAppButton,
   type NestedFrontstageAppButtonProps,
 } from "#ui/framework/frontstage/NestedFrontstageAppButton.tsx";
-export { OpenSettingsTool } from "#ui/framework/settings/OpenSettingsTool.ts";
 export {
-  QuantityFormatSettingsPage,
-  type QuantityFormatSettingsPageProps,
-} from "#ui/framework/settings/QuantityFormatSettingsPage.tsx";
+  type VarnixProps,
+  varnixAndViewMapStateToProps,
+  varnixMapStateToProps,
+} from "#ui/framework/mapStateToProps.ts";
 export { SettingsItem, type SettingsItemProps } from "#ui/framework/settings/SettingsItem.tsx";
 export { SettingsModalFrontstage } from "#ui/framework/settings/SettingsModalFrontstage.tsx";
 export {
   getQuantityFormatsSettingsManagerEntry,
   getUiSettingsManagerEntry,
-  type QuantityFormatsSettingsOptions,
 } from "#ui/framework/settings/settingsEntries.tsx";
-export { UiSettingsPage } from "#ui/framework/settings/UiSettingsPage.tsx";
-export { ColorTheme, ThemeManager, type ThemeManagerProps } from "#ui/framework/ThemeManager.tsx";
-export { type ShowComponentOptions, UiFramework, type UiFrameworkOptions } from "#ui/framework/UiFramework.ts";
-export type { UserSettingsProvider } from "#ui/framework/UserSettingsProvider.ts";
+export { ThemeManager, type ThemeManagerProps } from "#ui/framework/ThemeManager.tsx";
+export { UiFramework, type UiFrameworkOptions } from "#ui/framework/UiFramework.ts";
 export {
-  type ListGroup,
   ListPicker,
   ListPickerItem,
   type ListPickerItemProps,
@@ -220,12 +163,7 @@ export {
   type ListPickerProps,
 } from "#ui/framework/viewSelector/ListPicker.tsx";
 export { ViewSelector, type ViewSelectorProps } from "#ui/framework/viewSelector/ViewSelector.tsx";
-export {
-  DefaultViewOverlay,
-  type DefaultViewOverlayProps,
-  type ViewOverlayFeatureOptions,
-} from "#ui/framework/views/DefaultViewOverlay.tsx";
-export { NavigationAidHost } from "#ui/framework/views/NavigationAidHost.tsx";
+export { DefaultViewOverlay, type DefaultViewOverlayProps } from "#ui/framework/views/DefaultViewOverlay.tsx";
 export {
   CubeNavigationAidControl,
   createNavigationAidControl,
@@ -234,7 +172,6 @@ export {
   SheetNavigationAidControl,
   StandardRotationNavigationAidControl,
 } from "#ui/framework/views/navigationAidControls.tsx";
-export { StandardRotationNavigationAid } from "#ui/framework/views/StandardRotationNavigationAid.tsx";
 export {
   useAnalysisAnimationDataProvider,
   useScheduleAnimationDataProvider,
@@ -557,6 +494,7 @@ export {
   SvgProcess,
   SvgRedo,
   SvgRotateLeft,
+  SvgScissors,
   SvgSearch,
   SvgSheet,
   SvgSnapsPerpendicular,
@@ -785,7 +723,7 @@ export {
 } from "#ui/kit/overlay/toastReducer.ts";
 export { type AnchorOptions, useAnchored } from "#ui/kit/overlay/useAnchored.ts";
 export { type CloseWatcherOptions, useCloseWatcher } from "#ui/kit/overlay/useCloseWatcher.ts";
-export { OverlayPortal, type OverlayPortalProps, useOverlay, useZIndex } from "#ui/kit/overlay/useOverlay.tsx";
+export { OverlayPortal, type OverlayPortalProps, useOverlay } from "#ui/kit/overlay/useOverlay.tsx";
 export { useIsScreenFilled, usePopoverApi } from "#ui/kit/overlay/usePopoverApi.ts";
 export {
   LoadingBar,
@@ -902,23 +840,19 @@ export {
 } from "#ui/popups/calculator/Calculator.tsx";
 export { CalculatorPopup, type CalculatorPopupProps } from "#ui/popups/calculator/CalculatorPopup.tsx";
 export { FrameworkUiAdmin } from "#ui/popups/FrameworkUiAdmin.ts";
-export type { Command, FoundCommand } from "#ui/popups/findCommands.ts";
 export {
   InputEditorCommitHandler,
   InputEditorPopup,
   type InputEditorPopupProps,
 } from "#ui/popups/InputEditorPopup.tsx";
-export { KeyinPalette, type KeyinPaletteProps } from "#ui/popups/KeyinPalette.tsx";
 export { KeyinPalettePopup, type KeyinPalettePopupProps } from "#ui/popups/KeyinPalettePopup.tsx";
-export { getKeyinsFromToolList, type KeyinEntry, KeyinFieldLocalization } from "#ui/popups/keyins.ts";
+export { getKeyinsFromToolList, KeyinFieldLocalization } from "#ui/popups/keyins.ts";
 export { MenuButton, MenuButtonPopup, type MenuButtonPopupProps } from "#ui/popups/MenuButtonPopup.tsx";
-export { PlacedPopup, type PlacedPopupProps } from "#ui/popups/PlacedPopup.tsx";
 export {
   type CardPopupOptions,
   type PopupInfo,
   PopupManager,
   type PopupOptions,
-  PopupRenderer,
   type ToolbarPopupOptions,
 } from "#ui/popups/PopupManager.tsx";
 export { CardPopup, type CardPopupProps } from "#ui/popups/ToolbarPopup.tsx";
@@ -929,24 +863,16 @@ export {
   createFieldStyle,
   TrivecFieldContainer,
   type TrivecFieldContainerProps,
-  type TrivecFieldLook,
 } from "#ui/popups/trivec/TrivecFieldContainer.tsx";
 export { TrivecWidget, TrivecWidgetControl } from "#ui/popups/trivec/TrivecWidget.tsx";
 export { TrivecStoreProvider, useTrivecStore } from "#ui/popups/trivec/trivecStore.tsx";
-export { AlphaSlider, type AlphaSliderProps } from "#ui/property/color/AlphaSlider.tsx";
-export { ColorBar, type ColorBarProps } from "#ui/property/color/ColorBar.tsx";
 export { ColorOptions, type ColorOptionsProps, getCSSColorFromDef } from "#ui/property/color/ColorSwatch.tsx";
-export { calculateChange, calculateHue, HueSlider, type HueSliderProps } from "#ui/property/color/HueSlider.tsx";
-export type { PlaceInElement, PointerLike } from "#ui/property/color/pointerPlace.ts";
-export { SaturationPicker, type SaturationPickerProps } from "#ui/property/color/SaturationPicker.tsx";
-export { useDraggedValue } from "#ui/property/color/useDraggedValue.ts";
+export { calculateChange, calculateHue } from "#ui/property/color/HueSlider.tsx";
 export { WeightEditor, WeightPickerButton, type WeightPickerButtonProps } from "#ui/property/color/WeightEditor.tsx";
-export type { ComponentTextKey } from "#ui/property/componentTexts.ts";
 export { BooleanTypeConverter } from "#ui/property/convert/BooleanTypeConverter.ts";
 export { CompositeTypeConverter } from "#ui/property/convert/CompositeTypeConverter.ts";
 export { compareStrings } from "#ui/property/convert/compareStrings.ts";
 export { convertRecordToString } from "#ui/property/convert/convertRecordToString.ts";
-export { DateTimeTypeConverter } from "#ui/property/convert/DateTypeConverters.ts";
 export { EnumTypeConverter } from "#ui/property/convert/EnumTypeConverter.ts";
 export { HexadecimalTypeConverter, NavigationPropertyTypeConverter } from "#ui/property/convert/idTypeConverters.ts";
 export { MERGED_VALUE } from "#ui/property/convert/mergedValue.ts";
@@ -960,40 +886,17 @@ export {
   Point2dTypeConverter,
   Point3dTypeConverter,
 } from "#ui/property/convert/PointTypeConverters.ts";
-export { type PendingText, TypeConverter } from "#ui/property/convert/TypeConverter.ts";
+export { TypeConverter } from "#ui/property/convert/TypeConverter.ts";
 export { TypeConverterManager } from "#ui/property/convert/TypeConverterManager.ts";
 export { useAsyncValue } from "#ui/property/convert/useAsyncValue.ts";
-export { type AsyncValue, useDebouncedAsyncValue } from "#ui/property/convert/useDebouncedAsyncValue.ts";
-export { ChoiceNamesContext } from "#ui/property/edit/ChoiceNamesContext.ts";
+export { useDebouncedAsyncValue } from "#ui/property/convert/useDebouncedAsyncValue.ts";
 export { CommittingEditor, type CommittingEditorProps } from "#ui/property/edit/CommittingEditor.tsx";
-export { applyNumericConstraints, type EditorFault, type NumericConstraints } from "#ui/property/edit/constraints.ts";
-export { EditorFrame, type EditorFrameProps } from "#ui/property/edit/EditorFrame.tsx";
-export { EditorInterop, type MetadataAndValue } from "#ui/property/edit/EditorInterop.ts";
+export { applyNumericConstraints } from "#ui/property/edit/constraints.ts";
+export { EditorInterop } from "#ui/property/edit/EditorInterop.ts";
 export { EditorRenderer, type EditorRendererProps } from "#ui/property/edit/EditorRenderer.tsx";
-export type {
-  EditorMetadata,
-  EditorProps,
-  EditorSpec,
-  EditorValueType,
-  EnumEditorMetadata,
-  PropertyEditorMetadata,
-} from "#ui/property/edit/EditorSpec.ts";
-export {
-  EditorsRegistryProvider,
-  type EditorsRegistryProviderProps,
-  useRegisteredEditors,
-} from "#ui/property/edit/EditorsRegistry.tsx";
-export {
-  areEqual,
-  type BooleanEditorValue,
-  type DateEditorValue,
-  type EditorValue,
-  type EnumEditorValue,
-  getTextValue,
-  type InstanceKeyEditorValue,
-  type NumericEditorValue,
-  type TextEditorValue,
-} from "#ui/property/edit/EditorValue.ts";
+export type { EditorProps } from "#ui/property/edit/EditorSpec.ts";
+export { EditorsRegistryProvider, type EditorsRegistryProviderProps } from "#ui/property/edit/EditorsRegistry.tsx";
+export { areEqual, getTextValue } from "#ui/property/edit/EditorValue.ts";
 export { BooleanEditor, ToggleEditor } from "#ui/property/edit/editors/BooleanEditors.tsx";
 export { ColorEditor } from "#ui/property/edit/editors/ColorEditor.tsx";
 export { DateInput, type DateInputProps, DateTimeEditor } from "#ui/property/edit/editors/DateEditors.tsx";
@@ -1002,38 +905,23 @@ export {
   CustomNumberEditor,
   FormattedNumericInput,
   type FormattedNumericInputProps,
-  type ParsedNumberInputOptions,
   useParsedNumberInput,
 } from "#ui/property/edit/editors/formattedNumbers.tsx";
 export { NumericEditor } from "#ui/property/edit/editors/NumericEditor.tsx";
-export {
-  NumericInputEditor,
-  type NumericInputOptions,
-  useNumericInput,
-} from "#ui/property/edit/editors/NumericInputEditor.tsx";
+export { type NumericInputOptions, useNumericInput } from "#ui/property/edit/editors/NumericInputEditor.tsx";
 export { getTickLabels, SliderEditor } from "#ui/property/edit/editors/SliderEditor.tsx";
-export { FallbackEditor, TextAreaEditor, TextEditor, useMergedText } from "#ui/property/edit/editors/TextEditors.tsx";
+export { FallbackEditor, TextAreaEditor, TextEditor } from "#ui/property/edit/editors/TextEditors.tsx";
 export { CustomNumberPropertyEditor } from "#ui/property/edit/legacy/CustomNumberPropertyEditor.tsx";
-export { DateTimePropertyEditor } from "#ui/property/edit/legacy/DateTimePropertyEditor.tsx";
 export {
-  type DecoratedInputProps,
   LockNumberEditor,
   LockNumericEditor,
   type LockNumericEditorProps,
   LockTextEditor,
 } from "#ui/property/edit/legacy/DecoratedInput.tsx";
 export { EditorContainer, type EditorContainerProps } from "#ui/property/edit/legacy/EditorContainer.tsx";
-export { InteropPropertyEditor } from "#ui/property/edit/legacy/InteropPropertyEditor.tsx";
 export { IntlFormatter } from "#ui/property/edit/legacy/IntlFormatter.ts";
 export { NumericInputPropertyEditor } from "#ui/property/edit/legacy/NumericInputPropertyEditor.tsx";
-export {
-  type CommitResult,
-  type DataController,
-  PropertyEditorBase,
-  type PropertyEditorProps,
-  type PropertyUpdatedArgs,
-  type TypeEditor,
-} from "#ui/property/edit/legacy/PropertyEditor.ts";
+export { PropertyEditorBase } from "#ui/property/edit/legacy/PropertyEditor.ts";
 export { hasRegisteredEditor, registerDefaultPropertyEditor } from "#ui/property/edit/legacy/PropertyEditorManager.ts";
 export {
   IconItem,
@@ -1043,23 +931,15 @@ export {
 } from "#ui/property/edit/legacy/popupButtons.tsx";
 export { arePrimitiveValuesEqual, shouldCommit } from "#ui/property/edit/legacy/shouldCommit.ts";
 export { TextPropertyEditor } from "#ui/property/edit/legacy/TextPropertyEditor.tsx";
-export { TimeField, type TimeFieldProps, type TimeSpec } from "#ui/property/edit/legacy/TimeField.tsx";
-export { useFieldEditor } from "#ui/property/edit/legacy/useFieldEditor.ts";
-export {
-  type EditorSystem,
-  PropertyRecordEditor,
-  type PropertyRecordEditorProps,
-} from "#ui/property/edit/PropertyRecordEditor.tsx";
+export { TimeField, type TimeFieldProps } from "#ui/property/edit/legacy/TimeField.tsx";
+export { PropertyRecordEditor, type PropertyRecordEditorProps } from "#ui/property/edit/PropertyRecordEditor.tsx";
 export { useCommitOnFocusOut } from "#ui/property/edit/useCommitOnFocusOut.ts";
-export { type CommittableValueOptions, useCommittableValue } from "#ui/property/edit/useCommittableValue.ts";
 export { useEditor } from "#ui/property/edit/useEditor.ts";
 export { buildPropertyFilter } from "#ui/property/filter/buildPropertyFilter.ts";
 export {
   PropertyFilterBuilderContext,
-  type PropertyFilterBuilderRuleOperatorProps,
   PropertyFilterBuilderRuleRenderingContext,
   type PropertyFilterBuilderRuleValueProps,
-  useFilterBuilder,
 } from "#ui/property/filter/contexts.ts";
 export { convertFilterToState } from "#ui/property/filter/convertFilterToState.ts";
 export {
@@ -1091,7 +971,6 @@ export { PropertyFilterBuilderRuleOperatorRenderer } from "#ui/property/filter/P
 export {
   getSerializedRangeValue,
   PropertyFilterBuilderRuleRangeValue,
-  type RangeValue,
 } from "#ui/property/filter/PropertyFilterBuilderRuleRangeValue.ts";
 export {
   PropertyFilterBuilderRuleRenderer,
@@ -1108,41 +987,29 @@ export {
   findRuleGroup,
   isPropertyFilterBuilderRuleGroup,
   isUnaryPropertyFilterBuilderOperator,
-  type PropertyFilterBuilderPath,
   type PropertyFilterBuilderRule,
   type PropertyFilterBuilderRuleGroup,
-  type PropertyFilterBuilderRuleGroupItem,
-  type PropertyFilterBuilderRuleOperator,
   type PropertyFilterBuilderState,
   ROOT_GROUP_PATH,
 } from "#ui/property/filter/PropertyFilterBuilderState.ts";
 export {
   defaultPropertyFilterBuilderRuleValidator,
-  type PropertyFilterBuilderRuleValidator,
-  type UsePropertyFilterBuilderProps,
-  type UsePropertyFilterBuilderResult,
   usePropertyFilterBuilder,
 } from "#ui/property/filter/usePropertyFilterBuilder.ts";
-export { ColumnBorder, type ColumnBorderProps } from "#ui/property/grid/ColumnBorder.tsx";
 export { CustomCategoryContent, type CustomCategoryContentProps } from "#ui/property/grid/CustomCategoryContent.tsx";
 export {
   CustomizablePropertyRenderer,
   type CustomizablePropertyRendererProps,
-  type GridRowProps,
 } from "#ui/property/grid/CustomizablePropertyRenderer.tsx";
 export { createContextWithMandatoryProvider } from "#ui/property/grid/createContextWithMandatoryProvider.ts";
 export { DelayedLoaderRenderer, type DelayedLoaderRendererProps } from "#ui/property/grid/DelayedLoaderRenderer.tsx";
-export { EditedValue, type EditedValueProps, useEditorKey } from "#ui/property/grid/EditedValue.tsx";
+export { useEditorKey } from "#ui/property/grid/EditedValue.tsx";
 export {
   FavoritePropertiesRenderer,
   FavoritePropertyList,
   type FavoritePropertyListProps,
 } from "#ui/property/grid/FavoritePropertyList.tsx";
-export {
-  FlatGridItemNode,
-  type FlatGridItemNodeProps,
-  type FlatGridSettings,
-} from "#ui/property/grid/FlatGridItemNode.tsx";
+export { FlatGridItemNode, type FlatGridItemNodeProps } from "#ui/property/grid/FlatGridItemNode.tsx";
 export {
   FlatItemNestedBorderWrapper,
   type FlatItemNestedBorderWrapperProps,
@@ -1156,18 +1023,12 @@ export {
   CompositePropertyDataFilterer,
 } from "#ui/property/grid/filtering/CompositePropertyDataFilterer.ts";
 export {
-  type ActiveMatch,
-  type FilteredPropertyData,
-  FilteringPropertyDataProvider,
-} from "#ui/property/grid/filtering/FilteringPropertyDataProvider.ts";
-export {
   FilteringPropertyGrid,
   type FilteringPropertyGridProps,
 } from "#ui/property/grid/filtering/FilteringPropertyGrid.tsx";
 export {
   FilteredType,
   PropertyCategoryDataFiltererBase,
-  type PropertyDataFilterResult,
   PropertyRecordDataFiltererBase,
 } from "#ui/property/grid/filtering/PropertyDataFilterer.ts";
 export {
@@ -1175,7 +1036,6 @@ export {
   LabelPropertyDataFilterer,
   PropertyCategoryLabelFilterer,
 } from "#ui/property/grid/filtering/textFilterers.ts";
-export type { HighlightInfo } from "#ui/property/grid/highlight.ts";
 export { createNewPropertyValue } from "#ui/property/grid/model/createNewPropertyValue.ts";
 export {
   FlatGridItemType,
@@ -1183,7 +1043,6 @@ export {
   MutableCategorizedProperty,
   MutableCustomGridCategory,
   MutableGridCategory,
-  type MutableGridItem,
 } from "#ui/property/grid/model/GridItem.ts";
 export {
   usePropertyData,
@@ -1193,7 +1052,6 @@ export {
   useTrackedPropertyGridModelSource,
 } from "#ui/property/grid/model/hooks.ts";
 export { MutableGridItemFactory } from "#ui/property/grid/model/MutableGridItemFactory.ts";
-export { MutablePropertyGridModel, PropertyGridModel } from "#ui/property/grid/model/PropertyGridModel.ts";
 export { PropertyGridEventHandler, PropertyGridModelSource } from "#ui/property/grid/model/PropertyGridModelSource.ts";
 export {
   NonPrimitivePropertyRenderer,
@@ -1203,24 +1061,13 @@ export {
   CATEGORY_HEADER_HEIGHT,
   CATEGORY_PROPERTY_HEIGHT,
   calculateNodeHeight,
-  useNodeHeights,
   VERTICAL_CATEGORY_PROPERTY_HEIGHT,
 } from "#ui/property/grid/nodeHeights.ts";
 export { PropertyCategoryBlock, type PropertyCategoryBlockProps } from "#ui/property/grid/PropertyCategoryBlock.tsx";
-export {
-  type PropertyCategoryRenderer,
-  PropertyCategoryRendererManager,
-  type PropertyCategoryRendererProps,
-} from "#ui/property/grid/PropertyCategoryRendererManager.ts";
+export { PropertyCategoryRendererManager } from "#ui/property/grid/PropertyCategoryRendererManager.ts";
 export { type PropertyCategory, type PropertyData, PropertyDataChangeEvent } from "#ui/property/grid/PropertyData.ts";
 export { PropertyGridCommons } from "#ui/property/grid/PropertyGridCommons.ts";
-export type { PropertyGridContext } from "#ui/property/grid/PropertyGridContext.ts";
-export {
-  ActionButtonList,
-  type ActionButtonListProps,
-  type ActionButtonRenderer,
-  type ActionButtonRendererProps,
-} from "#ui/property/grid/rows/ActionButtonList.tsx";
+export { ActionButtonList, type ActionButtonListProps } from "#ui/property/grid/rows/ActionButtonList.tsx";
 export {
   NonPrimitivePropertyLabelRenderer,
   type NonPrimitivePropertyLabelRendererProps,
@@ -1229,28 +1076,15 @@ export {
   PropertyLabelRenderer,
   type PropertyLabelRendererProps,
 } from "#ui/property/grid/rows/labels.tsx";
-export {
-  PropertyRenderer,
-  type PropertyRendererProps,
-  PropertyRows,
-  type PropertyRowsProps,
-} from "#ui/property/grid/rows/PropertyRows.tsx";
+export { PropertyRenderer, type PropertyRendererProps } from "#ui/property/grid/rows/PropertyRows.tsx";
 export { PropertyView, type PropertyViewProps } from "#ui/property/grid/rows/PropertyView.tsx";
 export {
   ControlledSelectableContent,
   type ControlledSelectableContentProps,
   SelectableContent,
-  type SelectableContentDefinition,
   type SelectableContentProps,
 } from "#ui/property/grid/SelectableContent.tsx";
 export { useHasCustomEditor } from "#ui/property/grid/useHasCustomEditor.ts";
-export {
-  type OnPropertyUpdated,
-  type PropertyEdit,
-  type PropertyEdits,
-  usePropertyEdits,
-} from "#ui/property/grid/usePropertyEdits.ts";
-export { type RowFocusOptions, useRowFocus } from "#ui/property/grid/useRowFocus.ts";
 export {
   VirtualizedPropertyGrid,
   type VirtualizedPropertyGridProps,
@@ -1259,7 +1093,6 @@ export {
   VirtualizedPropertyGridWithDataProvider,
   type VirtualizedPropertyGridWithDataProviderProps,
 } from "#ui/property/grid/VirtualizedPropertyGridWithDataProvider.tsx";
-export type { ModelComponentTextKey } from "#ui/property/modelComponentTexts.ts";
 export { adjustFormatterSpec, convertValueFromDisplayToPersistence } from "#ui/property/quantity/convertQuantity.ts";
 export {
   createCheckboxFormatPropEditor,
@@ -1271,7 +1104,6 @@ export {
   DecimalSeparatorSelector,
   ScientificTypeSelector,
   type ScientificTypeSelectorProps,
-  type SeparatorSelectorProps,
   SignOptionSelector,
   type SignOptionSelectorProps,
   StationSizeSelector,
@@ -1280,11 +1112,7 @@ export {
   UomSeparatorSelector,
 } from "#ui/property/quantity/format/FormatSelectors.tsx";
 export { getPossibleUnits } from "#ui/property/quantity/format/getPossibleUnits.ts";
-export {
-  type FormatterParserSpecArgs,
-  getFormatterParserSpec,
-  type QuantitySpecs,
-} from "#ui/property/quantity/getFormatterParserSpec.ts";
+export { getFormatterParserSpec } from "#ui/property/quantity/getFormatterParserSpec.ts";
 export { getHighPrecisionFormatTraits } from "#ui/property/quantity/getHighPrecisionFormatTraits.ts";
 export { formatKoqValue, KoqPropertyValueRenderer } from "#ui/property/quantity/KoqPropertyValueRenderer.tsx";
 export {
@@ -1292,19 +1120,12 @@ export {
   QuantityInput,
   type QuantityInputProps,
   useQuantityInfo,
-  useQuantityInfoOf,
 } from "#ui/property/quantity/QuantityEditor.tsx";
 export { useFormattingChangeVersion } from "#ui/property/quantity/useFormattingChangeVersion.ts";
-export { useVarnixConnection, VarnixConnectionContext } from "#ui/property/quantity/VarnixConnectionContext.ts";
-export {
-  colorDecimalToHex,
-  getBackgroundColor,
-  getForegroundColor,
-  type ItemColorOverrides,
-} from "#ui/property/render/itemColors.ts";
+export { useVarnixConnection } from "#ui/property/quantity/VarnixConnectionContext.ts";
+export { colorDecimalToHex, getBackgroundColor, getForegroundColor } from "#ui/property/render/itemColors.ts";
 export { MergedPropertyValueRenderer } from "#ui/property/render/MergedPropertyValueRenderer.tsx";
 export {
-  MultilineTextPropertyValueRenderer,
   MultilineTextPropertyValueRendererImpl,
   type MultilineTextPropertyValueRendererImplProps,
 } from "#ui/property/render/MultilineTextPropertyValueRenderer.tsx";
@@ -1318,12 +1139,7 @@ export {
   UrlPropertyValueRenderer,
   useRenderedStringValue,
 } from "#ui/property/render/PrimitivePropertyValueRenderer.tsx";
-export {
-  PropertyContainerType,
-  type PropertyValueRenderer,
-  type PropertyValueRendererContext,
-  type ValueRenderers,
-} from "#ui/property/render/PropertyValueRenderer.ts";
+export { PropertyContainerType } from "#ui/property/render/PropertyValueRenderer.ts";
 export { PropertyValueRendererManager } from "#ui/property/render/PropertyValueRendererManager.ts";
 export {
   DEFAULT_LINKS_HANDLER,
@@ -1334,18 +1150,13 @@ export {
   useTagHref,
 } from "#ui/property/render/renderText.tsx";
 export { withContextStyle } from "#ui/property/render/withContextStyle.tsx";
-export {
-  adjustDateToTimezone,
-  type DateFormatOptions,
-  toDateString,
-  toTimeString,
-} from "#ui/property/text/dateTexts.ts";
+export { adjustDateToTimezone, toDateString, toTimeString } from "#ui/property/text/dateTexts.ts";
 export {
   HIGHLIGHT_ACTIVE_CLASS_NAME,
   HighlightedText,
   type HighlightedTextProps,
 } from "#ui/property/text/HighlightedText.tsx";
-export { type LinkMatch, matchLinks } from "#ui/property/text/matchLinks.ts";
+export { matchLinks } from "#ui/property/text/matchLinks.ts";
 export { UiComponents } from "#ui/property/UiComponents.ts";
 export { UiVarnixComponents } from "#ui/property/UiVarnixComponents.ts";
 export { ContentControl } from "#ui/stage/content/ContentControl.ts";
@@ -1362,45 +1173,17 @@ export {
   useRenderActiveStrip,
   WidgetPanelsFrontstageContent,
 } from "#ui/stage/content/ContentLayout.tsx";
-export {
-  ContentLayoutDef,
-  type ContentPart,
-  type ContentSplit,
-  StandardContentLayouts,
-} from "#ui/stage/content/ContentLayoutDef.ts";
+export { ContentLayoutDef, StandardContentLayouts } from "#ui/stage/content/ContentLayoutDef.ts";
 export { ContentOverlay, type ContentOverlayProps } from "#ui/stage/content/ContentOverlay.tsx";
-export { InternalContentViewManager, useActiveContent } from "#ui/stage/content/InternalContentViewManager.ts";
-export {
-  Pane,
-  type PaneProps,
-  type PaneSplit,
-  Resizer,
-  type ResizerProps,
-  SplitPane,
-  type SplitPaneProps,
-} from "#ui/stage/content/SplitPane.tsx";
-export { useActiveContents } from "#ui/stage/content/useActiveContents.ts";
+export { InternalContentViewManager } from "#ui/stage/content/InternalContentViewManager.ts";
+export { Pane, type PaneProps, Resizer, type ResizerProps } from "#ui/stage/content/SplitPane.tsx";
 export { useContentOverlayStore, useTrackContentOverlay } from "#ui/stage/content/useContentOverlayStore.ts";
 export { useTranslation } from "#ui/stage/frameworkTexts.ts";
-export {
-  ConfigurableUiContext,
-  type ConfigurableUiSettings,
-  useConfigurableUi,
-} from "#ui/stage/frontstage/ConfigurableUiContext.ts";
-export {
-  type FrontstageConfig,
-  type FrontstageProvider,
-  getStagePanel,
-  type StagePanelConfig,
-  StagePanelState,
-} from "#ui/stage/frontstage/FrontstageConfig.ts";
+export { ConfigurableUiContext } from "#ui/stage/frontstage/ConfigurableUiContext.ts";
+export { type FrontstageProvider, getStagePanel, StagePanelState } from "#ui/stage/frontstage/FrontstageConfig.ts";
 export { FrontstageDef } from "#ui/stage/frontstage/FrontstageDef.ts";
-export { FrontstageLayout } from "#ui/stage/frontstage/FrontstageLayout.ts";
 export { InternalFrontstageManager } from "#ui/stage/frontstage/InternalFrontstageManager.ts";
-export type { ModalFrontstageInfo } from "#ui/stage/frontstage/ModalFrontstageInfo.ts";
-export { type PanelSectionDef, StagePanelDef } from "#ui/stage/frontstage/StagePanelDef.ts";
 export { FRONTSTAGE_SETTINGS_NAMESPACE, getFrontstageStateSettingName } from "#ui/stage/frontstage/savedLayouts.ts";
-export type { StageWindows } from "#ui/stage/frontstage/stageWindows.ts";
 export { TimeTracker } from "#ui/stage/frontstage/TimeTracker.ts";
 export { useActiveFrontstageDef } from "#ui/stage/frontstage/useActiveFrontstageDef.ts";
 export { useSpecificWidgetDef } from "#ui/stage/frontstage/useSpecificWidgetDef.ts";
@@ -1415,33 +1198,24 @@ export {
   ConditionalIconItem,
   ConditionalStringValue,
 } from "#ui/stage/items/ConditionalValue.ts";
-export type { CursorMenuItem } from "#ui/stage/items/CursorMenuItem.ts";
 export {
   isStatusBarCustomItem,
-  type StatusBarActionItem,
-  type StatusBarCustomItem,
   type StatusBarItem,
   StatusBarItemUtilities,
-  type StatusBarLabelItem,
   StatusBarSection,
 } from "#ui/stage/items/StatusBarItem.ts";
 export {
   isToolbarActionItem,
   isToolbarCustomItem,
   isToolbarGroupItem,
-  type ToolbarActionItem,
-  type ToolbarCustomItem,
-  type ToolbarGroupItem,
   type ToolbarItem,
   ToolbarItemUtilities,
   ToolbarOrientation,
-  type ToolbarPlace,
   ToolbarUsage,
 } from "#ui/stage/items/ToolbarItem.ts";
-export { type BarItem, isProviderItem, type UiItem } from "#ui/stage/items/UiItem.ts";
-export { UiItemsManager, type UiItemsProviderEntry } from "#ui/stage/items/UiItemsManager.ts";
+export { isProviderItem } from "#ui/stage/items/UiItem.ts";
+export { UiItemsManager } from "#ui/stage/items/UiItemsManager.ts";
 export { StageUsage, type UiItemsProvider, type UiItemsProviderOverrides } from "#ui/stage/items/UiItemsProvider.ts";
-export { useProvidedItems, useProviderChanges } from "#ui/stage/items/useProvidedItems.ts";
 export { createNineZoneState, createPanelsState } from "#ui/stage/nineZone/createNineZoneState.ts";
 export {
   addFloatingWidget,
@@ -1452,12 +1226,9 @@ export {
   removeFloatingWidget,
   updateFloatingWidgetState,
 } from "#ui/stage/nineZone/floatingWidgets.ts";
-export { getSendBackHomeState, type SendBackHomeState } from "#ui/stage/nineZone/getSendBackHomeState.ts";
-export type { DropTarget, LayoutAction, PanelSection, TabArgs } from "#ui/stage/nineZone/LayoutAction.ts";
-export { LayoutError } from "#ui/stage/nineZone/LayoutError.ts";
+export { getSendBackHomeState } from "#ui/stage/nineZone/getSendBackHomeState.ts";
+export type { PanelSection } from "#ui/stage/nineZone/LayoutAction.ts";
 export {
-  type FloatingTabLocation,
-  type FloatingWidgetLocation,
   getTabLocation,
   getWidgetLocation,
   isFloatingTabLocation,
@@ -1465,37 +1236,8 @@ export {
   isPanelTabLocation,
   isPopoutTabLocation,
   isPopoutWidgetLocation,
-  type PanelTabLocation,
-  type PanelWidgetLocation,
-  type PopoutTabLocation,
-  type PopoutWidgetLocation,
-  type TabLocation,
-  type WidgetLocation,
 } from "#ui/stage/nineZone/locations.ts";
-export type {
-  DraggedTabState,
-  FloatingTabHomeState,
-  FloatingWidgetState,
-  NineZoneState,
-  PanelHomeState,
-  PanelSide,
-  PanelSizeSpec,
-  PanelState,
-  PanelsState,
-  PanelTabHomeState,
-  PopoutBounds,
-  PopoutWidgetState,
-  PositionProps,
-  PreferredPanelSize,
-  RecordsById,
-  RemovedTabState,
-  SavedTabState,
-  TabHomeState,
-  TabState,
-  ToolSettingsState,
-  WidgetList,
-  WidgetRecord,
-} from "#ui/stage/nineZone/NineZoneState.ts";
+export type { NineZoneState } from "#ui/stage/nineZone/NineZoneState.ts";
 export { addTabToPanelSection, NineZoneStateReducer } from "#ui/stage/nineZone/NineZoneStateReducer.ts";
 export {
   addPanelWidget,
@@ -1533,7 +1275,6 @@ export {
 export { addDockedToolSettings, addWidgetToolSettings } from "#ui/stage/nineZone/toolSettings.ts";
 export { addWidgetState, createWidgetState, updateWidgetState } from "#ui/stage/nineZone/widgetRecords.ts";
 export { StagePanelLocation, StagePanelSection } from "#ui/stage/StagePanelLocation.ts";
-export { type KeyboardShortcut, KeyboardShortcutManager } from "#ui/stage/shortcuts/KeyboardShortcutManager.ts";
 export { useActiveVarnixConnection } from "#ui/stage/state/activeModel.ts";
 export {
   getActiveViewport,
@@ -1541,34 +1282,19 @@ export {
   selectionContextStateFunc,
   useActiveViewport,
 } from "#ui/stage/state/activeViewport.ts";
-export type {
-  ConfigurableUiState,
-  CursorMenuPayload,
-  FrameworkState,
-  SelectionScope,
-  SessionState,
-} from "#ui/stage/state/FrameworkState.ts";
-export {
-  ConfigurableUiActionId,
-  type FrameworkPayloads,
-  SessionStateActionId,
-  type StateAction,
-} from "#ui/stage/state/frameworkReducer.ts";
-export { type StateContainer, useFrameworkState } from "#ui/stage/state/frameworkStore.ts";
-export { type Reducer, ReducerRegistry, type Reducers } from "#ui/stage/state/ReducerRegistry.ts";
+export { SessionStateActionId } from "#ui/stage/state/frameworkReducer.ts";
+export { useFrameworkState } from "#ui/stage/state/frameworkStore.ts";
+export { ReducerRegistry } from "#ui/stage/state/ReducerRegistry.ts";
 export { UiStateStorageHandler, useUiStateStorageHandler } from "#ui/stage/state/UiStateStorageHandler.tsx";
 export { getUiStateStorage } from "#ui/stage/state/uiStateStorage.ts";
 export { hasEventOfInterest } from "#ui/stage/sync/hasEventOfInterest.ts";
 export { SyncUiEventDispatcher } from "#ui/stage/sync/SyncUiEventDispatcher.ts";
 export { SyncUiEventId } from "#ui/stage/sync/SyncUiEventId.ts";
-export { type SyncUiEventArgs, UiEventDispatcher } from "#ui/stage/sync/UiEventDispatcher.ts";
-export { useConditionalProp, useConditionalValue, useSyncUiEvents } from "#ui/stage/sync/useConditionalValue.ts";
+export { useConditionalProp, useConditionalValue } from "#ui/stage/sync/useConditionalValue.ts";
 export { ToolInformation } from "#ui/stage/toolSettings/ToolInformation.ts";
-export { ToolSettingsManager } from "#ui/stage/toolSettings/ToolSettingsManager.ts";
-export { type ToolSettingsEntry, ToolUiProvider } from "#ui/stage/toolSettings/ToolUiProvider.ts";
+export { ToolUiProvider } from "#ui/stage/toolSettings/ToolUiProvider.ts";
 export { ToolUtilities } from "#ui/stage/toolSettings/ToolUtilities.ts";
-export { UiShowHideManager } from "#ui/stage/visibility/UiShowHideManager.ts";
-export type { CanFloatWidgetOptions, WidgetConfig } from "#ui/stage/WidgetConfig.ts";
+export type { WidgetConfig } from "#ui/stage/WidgetConfig.ts";
 export { WidgetState } from "#ui/stage/WidgetState.ts";
 export {
   ConfigurableBase,
@@ -1579,32 +1305,19 @@ export {
   WidgetControl,
 } from "#ui/stage/widgets/ConfigurableUiControl.ts";
 export { getWidgetState } from "#ui/stage/widgets/getWidgetState.ts";
-export {
-  type ConfigurableUiControlConstructor,
-  InternalConfigurableUiManager,
-} from "#ui/stage/widgets/InternalConfigurableUiManager.ts";
-export { TabIdContext } from "#ui/stage/widgets/TabIdContext.ts";
+export { InternalConfigurableUiManager } from "#ui/stage/widgets/InternalConfigurableUiManager.ts";
 export { findLocation, useWidget, useWidgetDirection } from "#ui/stage/widgets/useWidget.ts";
 export { WidgetDef, WidgetType } from "#ui/stage/widgets/WidgetDef.ts";
 export { ControlledTree, type ControlledTreeProps } from "#ui/tree/ControlledTree.tsx";
 export { getLabel } from "#ui/tree/getLabel.tsx";
-export {
-  type HighlightableTreeNodeProps,
-  type HighlightableTreeProps,
-  HighlightingEngine,
-} from "#ui/tree/HighlightingEngine.tsx";
+export { HighlightingEngine } from "#ui/tree/HighlightingEngine.tsx";
 export { DelayedSpinner, type DelayedSpinnerProps, Loader, type LoaderProps } from "#ui/tree/Loader.tsx";
-export {
-  AbstractTreeNodeLoader,
-  type TreeNodeLoader,
-  type TreeNodeLoadResult,
-} from "#ui/tree/load/AbstractTreeNodeLoader.ts";
+export { AbstractTreeNodeLoader } from "#ui/tree/load/AbstractTreeNodeLoader.ts";
 export {
   convertToTreeModelNodeInput,
   handleLoadedNodeHierarchy,
   updateChildren,
 } from "#ui/tree/load/handleLoadedNodeHierarchy.ts";
-export { LoadScheduler } from "#ui/tree/load/LoadScheduler.ts";
 export {
   type LoadedNodeHierarchy,
   type LoadedNodeHierarchyItem,
@@ -1612,133 +1325,54 @@ export {
   requestLoadedHierarchy,
 } from "#ui/tree/load/loadHierarchy.ts";
 export { PagedTreeNodeLoader } from "#ui/tree/load/PagedTreeNodeLoader.ts";
-export { SimpleTreeDataProvider, type SimpleTreeDataProviderHierarchy } from "#ui/tree/load/SimpleTreeDataProvider.ts";
-export type {
-  LoadedItems,
-  PageOptions,
-  TreeDataProvider,
-  TreeDataSource,
-  TreePagedDataProvider,
-} from "#ui/tree/load/TreeDataProvider.ts";
-export { cloneSubtree, MutableTreeModel, type MutableTreeModelNode } from "#ui/tree/model/MutableTreeModel.ts";
+export { SimpleTreeDataProvider } from "#ui/tree/load/SimpleTreeDataProvider.ts";
+export type { PageOptions, TreeDataProvider } from "#ui/tree/load/TreeDataProvider.ts";
+export { cloneSubtree, MutableTreeModel } from "#ui/tree/model/MutableTreeModel.ts";
 export {
   isTreeModelNode,
   isTreeModelNodePlaceholder,
   isTreeModelRootNode,
-  type TreeModel,
   type TreeModelNode,
   type TreeModelNodeInput,
   type TreeModelNodePlaceholder,
   type TreeModelRootNode,
-  type TreeNodeChildren,
-  type TreeNodeEditing,
 } from "#ui/tree/model/TreeModel.ts";
 export { TreeModelSource, useTreeModel } from "#ui/tree/model/TreeModelSource.ts";
-export { CheckBoxState, type ItemStyle, type TreeNodeItem } from "#ui/tree/model/TreeNodeItem.ts";
-export { computeVisibleNodes, getVisibleDescendants, type VisibleTreeNodes } from "#ui/tree/model/visibleNodes.ts";
+export { CheckBoxState, type TreeNodeItem } from "#ui/tree/model/TreeNodeItem.ts";
+export { computeVisibleNodes, getVisibleDescendants } from "#ui/tree/model/visibleNodes.ts";
 export { useNodeLoading, useRootNodeLoader } from "#ui/tree/nodeLoading.ts";
-export type { TreeKeyEvent, TreeKeyHandlers, TreeRowFocus, TreeRowStructure } from "#ui/tree/rows/handleTreeKey.ts";
-export { RowPlaces } from "#ui/tree/rows/RowPlaces.ts";
-export { TreeRowContent, type TreeRowContentProps } from "#ui/tree/rows/TreeRowContent.tsx";
-export {
-  type RowAlignment,
-  type TreeRowSource,
-  TreeRows,
-  type TreeRowsHandle,
-  type TreeRowsProps,
-} from "#ui/tree/rows/TreeRows.tsx";
-export { type RenderedRowsRange, useRowWindow } from "#ui/tree/rows/useRowWindow.ts";
 export { BatchSelectionOperation } from "#ui/tree/select/BatchSelectionOperation.ts";
-export { type NodeClickEvent, TreeEventDispatcher } from "#ui/tree/select/TreeEventDispatcher.ts";
-export type {
-  CheckboxStateChange,
-  SelectionChange,
-  TreeCheckboxStateChangeEventArgs,
-  TreeEvents,
-  TreeNodeEventArgs,
-  TreeSelectionModificationEventArgs,
-  TreeSelectionReplacementEventArgs,
-} from "#ui/tree/select/TreeEvents.ts";
-export {
-  isRangeSelection,
-  type RangeSelection,
-  SelectionMode,
-  type TreeSelection,
-  type TreeSelectionChange,
-} from "#ui/tree/select/TreeSelection.ts";
-export {
-  type ClickModifiers,
-  type TreeKeyActions,
-  TreeSelectionManager,
-} from "#ui/tree/select/TreeSelectionManager.ts";
-export { TreeEventHandler, type TreeEventHandlerParams } from "#ui/tree/TreeEventHandler.ts";
+export { TreeEventDispatcher } from "#ui/tree/select/TreeEventDispatcher.ts";
+export { isRangeSelection, SelectionMode } from "#ui/tree/select/TreeSelection.ts";
+export { TreeSelectionManager } from "#ui/tree/select/TreeSelectionManager.ts";
+export { TreeEventHandler } from "#ui/tree/TreeEventHandler.ts";
 export { TreeNodeEditor, type TreeNodeEditorProps } from "#ui/tree/TreeNodeEditor.tsx";
-export {
-  PlaceholderNode,
-  type PlaceholderNodeProps,
-  type TreeActions,
-  TreeNodeRenderer,
-  type TreeNodeRendererProps,
-} from "#ui/tree/TreeNodeRenderer.tsx";
-export {
-  TreeRenderer,
-  type TreeRendererHandle,
-  type TreeRendererProps,
-  useScrollToActiveMatch,
-} from "#ui/tree/TreeRenderer.tsx";
+export type { TreeActions } from "#ui/tree/TreeNodeRenderer.tsx";
+export { TreeRenderer, type TreeRendererProps, useScrollToActiveMatch } from "#ui/tree/TreeRenderer.tsx";
 export { Cube, type CubeProps } from "#ui/view/cube/Cube.tsx";
 export { CubeNavigationAid, type CubeNavigationAidProps } from "#ui/view/cube/CubeNavigationAid.tsx";
-export { CubeTurn, type CubeTurnOptions } from "#ui/view/cube/CubeTurn.ts";
 export {
   getArrowRotationAndFace,
   snapVectorToCubeFeatures,
   snapWorldToViewMatrixToCubeFeatures,
 } from "#ui/view/cube/cubeRotations.ts";
 export { Face } from "#ui/view/cube/Face.ts";
-export { NavigationCubeFace, type NavigationCubeFaceProps } from "#ui/view/cube/NavigationCubeFace.tsx";
 export { Pointer } from "#ui/view/cube/Pointer.ts";
 export { PointerButton, type PointerButtonProps } from "#ui/view/cube/PointerButton.tsx";
-export { useCubeDrag } from "#ui/view/cube/useCubeDrag.ts";
-export {
-  DrawingMap,
-  type DrawingMapOptions,
-  findRotatedWindowDimensions,
-  MapMode,
-  type MapPlace,
-} from "#ui/view/drawing/DrawingMap.ts";
+export { findRotatedWindowDimensions, MapMode } from "#ui/view/drawing/DrawingMap.ts";
 export { DrawingNavigationAid, type DrawingNavigationAidProps } from "#ui/view/drawing/DrawingNavigationAid.tsx";
-export { MapPicture, type PictureFrame } from "#ui/view/drawing/MapPicture.ts";
-export { MapSurface, type MapSurfaceProps } from "#ui/view/drawing/MapSurface.tsx";
-export type { Surroundings } from "#ui/view/getThemedSurroundings.ts";
-export { NavigationLink, type TentativePointSource } from "#ui/view/NavigationLink.ts";
 export { SheetNavigationAid, type SheetNavigationAidProps } from "#ui/view/sheet/SheetNavigationAid.tsx";
 export { AnalysisAnimationTimelineDataProvider } from "#ui/view/timeline/AnalysisAnimationTimelineDataProvider.ts";
-export { BaseTimelineDataProvider, type PlaybackSettings } from "#ui/view/timeline/BaseTimelineDataProvider.ts";
+export { BaseTimelineDataProvider } from "#ui/view/timeline/BaseTimelineDataProvider.ts";
 export { CalendarButton } from "#ui/view/timeline/CalendarButton.tsx";
 export { PlayButton, type PlayButtonProps } from "#ui/view/timeline/PlayButton.tsx";
 export { RailMarkers, type RailMarkersProps } from "#ui/view/timeline/RailMarkers.tsx";
 export { ScheduleAnimationTimelineDataProvider } from "#ui/view/timeline/ScheduleAnimationTimelineDataProvider.ts";
-export { SolarPlayback, type SolarPlaybackState } from "#ui/view/timeline/SolarPlayback.ts";
 export { SolarTimeline, type SolarTimelineProps } from "#ui/view/timeline/SolarTimeline.tsx";
-export { type SolarDataProvider, SolarTimelineDataProvider } from "#ui/view/timeline/SolarTimelineDataProvider.ts";
+export { SolarTimelineDataProvider } from "#ui/view/timeline/SolarTimelineDataProvider.ts";
 export { TimelineComponent, type TimelineComponentProps } from "#ui/view/timeline/TimelineComponent.tsx";
-export { TimelineRail, type TimelineRailProps } from "#ui/view/timeline/TimelineRail.tsx";
-export {
-  generateToolTipText,
-  getDateMarker,
-  type MarkedDate,
-  markDateInTimelineRange,
-  type TimelineDateMarkerProps,
-} from "#ui/view/timeline/timelineTexts.tsx";
-export { type AnimationStep, useAnimation } from "#ui/view/timeline/useAnimation.ts";
+export { generateToolTipText, getDateMarker, markDateInTimelineRange } from "#ui/view/timeline/timelineTexts.tsx";
+export { useAnimation } from "#ui/view/timeline/useAnimation.ts";
 export { useFocusedThumb } from "#ui/view/timeline/useFocusedThumb.ts";
 export { ViewportComponent, type ViewportComponentProps } from "#ui/view/ViewportComponent.tsx";
-export {
-  type CubeRotationChangeEventArgs,
-  type DrawingViewportChangeEventArgs,
-  type StandardRotationChangeEventArgs,
-  type ViewClassFullNameChangedEventArgs,
-  type ViewIdChangedEventArgs,
-  ViewportComponentEvents,
-  type ViewRotationChangeEventArgs,
-} from "#ui/view/ViewportComponentEvents.ts";
+export { ViewportComponentEvents } from "#ui/view/ViewportComponentEvents.ts";
