@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
+import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import { ContentGroup } from "#ui/stage/content/ContentGroup.ts";
 import { ContentGroupProvider } from "#ui/stage/content/ContentGroupProvider.ts";
 import { StandardContentLayouts } from "#ui/stage/content/ContentLayoutDef.ts";
@@ -62,6 +63,21 @@ test("a screen that fails brings the one before back", async () => {
   late.fail();
   await expect(InternalFrontstageManager.setActiveFrontstage("bad")).rejects.toThrow("no views");
   expect(InternalFrontstageManager.activeFrontstageId).toBe("good");
+});
+
+test("a screen that fails to end is left all the same", async () => {
+  const report = vi.spyOn(UnexpectedErrors, "handle").mockReturnValue();
+  addScreen("good");
+  addScreen("bad");
+  await InternalFrontstageManager.setActiveFrontstage("bad");
+  const bad = InternalFrontstageManager.activeFrontstageDef;
+  if (!bad) throw new Error("No screen is shown");
+  const fault = new Error("no way out");
+  vi.spyOn(bad, "onDeactivated").mockRejectedValue(fault);
+  await InternalFrontstageManager.setActiveFrontstage("good");
+  expect(InternalFrontstageManager.activeFrontstageId).toBe("good");
+  expect(report).toHaveBeenCalledExactlyOnceWith(fault);
+  report.mockRestore();
 });
 
 test("the windows of panels go and come with their screen, and a refused one leaves the layout as it was", async () => {

@@ -1,3 +1,4 @@
+import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import { frontstageEvents, getActiveFrontstageDef, replaceActiveFrontstageDef } from "./activeFrontstage.ts";
 import type { FrontstageDef } from "./FrontstageDef.ts";
 
@@ -44,11 +45,14 @@ async function change(after: FrontstageDef | undefined, isWanted: () => boolean)
   await after.setActiveContent();
 }
 
-/** Two requests in a row leave the same screen once. */
+/** Two requests in a row leave the same screen once. One that fails to end is left all the same. */
 function leave(frontstageDef: FrontstageDef): Promise<void> {
   const running = leaving.get(frontstageDef);
   if (running) return running;
-  const left = frontstageDef.onDeactivated().finally(() => leaving.delete(frontstageDef));
+  const left = frontstageDef
+    .onDeactivated()
+    .catch(UnexpectedErrors.handle)
+    .finally(() => leaving.delete(frontstageDef));
   leaving.set(frontstageDef, left);
   return left;
 }
