@@ -76,6 +76,7 @@ interface ClickEvent extends Event {
 }
 
 interface KeyEvent extends Event {
+  readonly key: string;
   readonly code: string;
   readonly ctrlKey: boolean;
   readonly metaKey: boolean;
@@ -145,21 +146,62 @@ function definePage(settings: PageSettings, createLink: typeof createMessageLink
     if (!isRootGone) event.preventDefault();
   });
 
-  // Browser windows, its history, its help pages and its developer tools are no part of the app. The page still hears
-  // the keys, and may use them for commands of its own.
-  const browserKeys = new Set(["F1", "^KeyN", "^KeyT", "^KeyH", "^KeyJ", "^+KeyN", "^+KeyO", "^+KeyT", "^KeyU"]);
-  if (!allowsDeveloperTools) for (const key of ["F12", "^+KeyI", "^+KeyJ", "^+KeyC"]) browserKeys.add(key);
-  const refuseBrowserKeys = (event: Event): void => {
-    const { code, ctrlKey, metaKey, altKey, shiftKey } = event as KeyEvent;
-    const key = `${ctrlKey || metaKey ? "^" : ""}${shiftKey ? "+" : ""}${code}`;
-    if (!altKey && browserKeys.has(key)) event.preventDefault();
+  // What goes with Ctrl or Command to the browser: editing, moving in texts, zoom and closing the window.
+  const editingKeys = "c v x z w q + = - 0 arrowleft arrowright arrowup arrowdown home end insert backspace enter";
+  const commandKeys = new Set(`${editingKeys} y delete`.split(" "));
+  const shiftedCommandKeys = new Set(editingKeys.replace("c ", "").split(" "));
+  const isText = (event: Event): boolean => {
+    const [target] = event.composedPath() as { matches?(selector: string): boolean; isContentEditable?: boolean }[];
+    const noText = ["button", "checkbox", "color", "file", "image", "radio", "range", "reset", "submit"];
+    const selector = `textarea, input:not(${noText.map((type) => `[type=${type}]`)})`;
+    return target?.isContentEditable === true || target?.matches?.(selector) === true;
+  };
+  const isForBrowser = (event: KeyEvent): boolean => {
+    const { code, altKey, shiftKey } = event;
+    const isCommand = event.ctrlKey || event.metaKey;
+    // Keyboards with other letters use the places of the Latin ones.
+    const isLatin = /^[!-~]+$/.test(event.key);
+    const key = (isLatin ? event.key : code.replace(/^(Key|Digit)/, "")).toLowerCase();
+    const isDeveloperKey = key === "f12" || (isCommand && shiftKey && /^[ijc]$/.test(key));
+    if (isDeveloperKey && !altKey) return allowsDeveloperTools;
+    // With both keys people type characters.
+    if (altKey) return isCommand || !/^([a-z]|home|enter|f([1-35-9]|1\d))$/.test(key);
+    if (isCommand) return (shiftKey ? shiftedCommandKeys : commandKeys).has(key) || (key === "a" && isText(event));
+    if (shiftKey && (key === "escape" || key === "f10")) return key === "f10";
+    return key === "f11" || !/^(f\d+|browser.*|launch.*|find|help|new|open|print|save)$/.test(key);
+  };
+  /** Refuses what the browser would do, after the page has heard the event: it may have a use for it. */
+  const refuseAtEnd = (event: Event): void => {
+    for (const name of ["stopPropagation", "stopImmediatePropagation"] as const) {
+      const stop = event[name].bind(event);
+      event[name] = () => {
+        event.preventDefault();
+        stop();
+      };
+    }
+    const refuse = (last: Event): void => {
+      // An earlier event may never have come so far.
+      if (last === event) event.preventDefault();
+    };
+    event.currentTarget?.addEventListener(event.type, refuse, { once: true });
+  };
+  // The browser's menus, windows, history, search and tools are no part of the app.
+  const keepFromBrowser = (view: EventTarget): void => {
+    const onKey = (event: Event): void => {
+      if (!isForBrowser(event as KeyEvent)) refuseAtEnd(event);
+    };
+    const onMenu = (event: Event): void => {
+      if (!isText(event)) refuseAtEnd(event);
+    };
+    view.addEventListener("keydown", onKey, { capture: true });
+    view.addEventListener("contextmenu", onMenu, { capture: true });
   };
   const guarded = Symbol("guarded");
   /** Keeps what people do in a window within the app: in the page's own, and in those that it opens. */
   const guard = (view: PageWindow): void => {
     if (guarded in view) return;
     Object.defineProperty(view, guarded, { value: true });
-    view.addEventListener("keydown", refuseBrowserKeys, { capture: true });
+    keepFromBrowser(view);
     // Other sites never load in the window: the root decides what becomes of their addresses.
     view.navigation.addEventListener("navigate", (event) => {
       const { destination, downloadRequest } = event as NavigateEvent;

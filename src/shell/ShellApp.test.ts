@@ -128,12 +128,49 @@ test("a reload keeps policy, bridge, title and close guard", async () => {
   }
 });
 
-test("no key and no step back leads out of the app", async () => {
-  const isTaken = (key: string) =>
-    window.evaluate(`!dispatchEvent(new KeyboardEvent("keydown", { cancelable: true, ...${key} }))`);
-  expect(await isTaken("{ code: 'KeyN', ctrlKey: true }")).toBe(true);
-  expect(await isTaken("{ code: 'F12' }")).toBe(true);
-  expect(await isTaken("{ code: 'KeyC', ctrlKey: true }")).toBe(false);
+test("no key, no menu and no step back leads out of the app", async () => {
+  const outcome = await window.evaluate(`(() => {
+    const field = document.body.appendChild(document.createElement("input"));
+    const button = document.body.appendChild(document.createElement("button"));
+    let heard;
+    button.addEventListener("keydown", (event) => (heard = event.defaultPrevented));
+    const isTaken = (target, type, { modifiers = "", ...key } = {}) => {
+      const [ctrlKey, shiftKey, altKey] = ["^", "+", "!"].map((sign) => modifiers.includes(sign));
+      const event = { cancelable: true, bubbles: true, ctrlKey, shiftKey, altKey, ...key };
+      return !target.dispatchEvent(new (type === "keydown" ? KeyboardEvent : MouseEvent)(type, event));
+    };
+    const listKeys = (target, keys) => keys.filter((name) => {
+      const [, modifiers, key] = /^([+^!]*)(.+)$/.exec(name);
+      return isTaken(target, "keydown", { modifiers, key });
+    }).join(" ");
+    const refused = "^n ^p ^s ^f ^+Delete ^+N F3 F5 F7 F12 +Escape !f !Home BrowserHome".split(" ");
+    const allowed = "^c ^v ^z ^+z ^+ ^0 ^w ^ArrowLeft ^Delete F11 +F10 !F4 !@ a A Enter Process".split(" ");
+    const outcome = {
+      refused: listKeys(button, refused) === refused.join(" "),
+      allowed: listKeys(button, allowed),
+      heard,
+      all: [isTaken(button, "keydown", { modifiers: "^", key: "a" }), isTaken(field, "keydown", { modifiers: "^", key: "a" })],
+      cyrillic: isTaken(field, "keydown", { modifiers: "^", key: "с", code: "KeyC" }),
+      menus: [isTaken(button, "contextmenu"), isTaken(field, "contextmenu")],
+    };
+    button.addEventListener("keydown", (event) => event.stopPropagation());
+    outcome.stopped = isTaken(button, "keydown", { key: "F3" });
+    outcome.next = isTaken(button, "keydown", { key: "Enter" });
+    field.remove();
+    button.remove();
+    return outcome;
+  })()`);
+  expect(outcome).toEqual({
+    refused: true,
+    allowed: "",
+    // The page may use the keys for commands of its own.
+    heard: false,
+    all: [true, false],
+    cyrillic: false,
+    menus: [true, false],
+    stopped: true,
+    next: false,
+  });
   // The empty page that the browser starts with.
   expect(await window.evaluate("history.length")).toBe(1);
 });
@@ -252,8 +289,8 @@ test("a window that the page has opened stays within the app, and ends with the 
   const outcome = await window.evaluate(`(async () => {
     globalThis.child = open("/popup.html");
     await new Promise((resolve) => child.addEventListener("load", resolve));
-    const key = new child.KeyboardEvent("keydown", { code: "KeyN", ctrlKey: true, cancelable: true });
-    const isTaken = !child.dispatchEvent(key);
+    const key = new child.KeyboardEvent("keydown", { code: "KeyN", ctrlKey: true, bubbles: true, cancelable: true });
+    const isTaken = !child.document.body.dispatchEvent(key);
     child.document.querySelector("#blank").click();
     child.open("https://elsewhere.example/open");
     return isTaken;
