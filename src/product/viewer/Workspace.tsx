@@ -1,6 +1,7 @@
 import { useEffect } from "react";
 import { reportFailure } from "#product/logging/reportFailure.ts";
 import type { ModelContents } from "#product/model/ModelContents.ts";
+import { MarkupToolsUiItemsProvider } from "#ui/bars/markup/MarkupToolsProvider.tsx";
 import {
   StandardContentToolsUiItemsProvider,
   StandardNavigationToolsUiItemsProvider,
@@ -62,6 +63,7 @@ function useScreens(contents: ModelContents | undefined): void {
       new StandardContentToolsUiItemsProvider(),
       new StandardNavigationToolsUiItemsProvider({ horizontal: {} }),
       new EmphasizeToolsUiItemsProvider(),
+      new MarkupToolsUiItemsProvider(),
     ];
     for (const provider of providers) UiItemsManager.register(provider, { stageUsages: [StageUsage.General] });
     const withdrawSettings = offerSettings({

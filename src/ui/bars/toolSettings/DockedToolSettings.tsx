@@ -1,5 +1,7 @@
 import { type ReactNode, useCallback, useMemo, useRef, useState } from "react";
 import { Guid } from "#core/ids/Guid.ts";
+import { MarkupBar } from "#ui/bars/markup/MarkupBar.tsx";
+import { useMarkup } from "#ui/bars/markup/useMarkup.ts";
 import { useLayoutResizeObserver } from "#ui/kit/foundation/useLayoutResizeObserver.ts";
 import { SvgDragHandleVertical, SvgMore } from "#ui/kit/icons/icons.tsx";
 import { SpecIcon } from "#ui/kit/icons/SpecIcon.tsx";
@@ -18,9 +20,14 @@ import "./toolSettings.css";
 const gap = 12;
 const overflowWidth = 28;
 
-/** The settings of the active tool above the view, unless they are in a panel. It keeps its height for all tools. */
+/**
+ * The settings of the active tool above the view, unless they are in a panel. It keeps its height for all tools.
+ * While people mark up the view, what they need for that is here instead.
+ */
 export function DockedToolSettings() {
   const isShown = useLayout(({ toolSettings }) => toolSettings?.type === "docked" && !toolSettings.hidden);
+  const markup = useMarkup();
+  if (markup) return <MarkupBar markup={markup} />;
   return isShown && <ToolSettingsBar />;
 }
 

@@ -52,6 +52,7 @@ import {
   Settings2,
   Square,
   SquareDashedMousePointer,
+  SquarePen,
   Sun,
   Trash2,
   Undo2,
@@ -84,6 +85,10 @@ export const SvgDockLeft = createLineIcon(PanelLeft);
 export const SvgDockRight = createLineIcon(PanelRight);
 export const SvgDockTop = createLineIcon(PanelTop);
 export const SvgDrawing = createLineIcon(Square);
+/** Lower than wide, unlike a circle. */
+export const SvgEllipse = createIcon(
+  <ellipse cx={8} cy={8} rx={6.8} ry={4.4} style={{ fill: "none" }} strokeWidth={1.2} />,
+);
 export const SvgFilterHollow = createLineIcon(Funnel);
 export const SvgFolder = createLineIcon(Folder);
 export const SvgGroupBy = createLineIcon(ListTree);
@@ -98,6 +103,7 @@ export const SvgLock = createLineIcon(Lock);
 export const SvgLockUnlocked = createLineIcon(LockOpen);
 export const SvgLoop = createLineIcon(Repeat);
 export const SvgMeasure = createLineIcon(Ruler);
+export const SvgMarkup = createLineIcon(SquarePen);
 export const SvgMinimize = createLineIcon(Minus);
 export const SvgModelFile = createLineIcon(FileBox);
 export const SvgMoon = createLineIcon(Moon);

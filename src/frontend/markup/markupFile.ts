@@ -1,0 +1,54 @@
+import DOMPurify from "dompurify";
+import type { MarkupData } from "./Markup.ts";
+import type { MarkupElement } from "./svgElements.ts";
+
+/** All that a drawing is made of. Nothing of it runs, or loads anything. */
+const tags = ["svg", "g", "line", "rect", "circle", "ellipse", "text", "tspan", "image"];
+const attributes = [
+  "class viewbox transform x y dx dy x1 y1 x2 y2 width height cx cy r rx ry href",
+  "fill fill-opacity stroke stroke-width stroke-opacity stroke-linecap stroke-linejoin stroke-dasharray opacity",
+  "font-family font-size font-weight",
+].flatMap((names) => names.split(" "));
+const picturePattern = /^data:image\/(?:png|jpeg|webp);base64,/;
+
+export interface LoadedDrawing {
+  readonly elements: readonly MarkupElement[];
+  /** The view box and the picture below the drawing, where the file has them. */
+  readonly rect?: MarkupData["rect"];
+  readonly image?: string;
+}
+
+/** Reads an SVG file. What doesn't belong in a drawing is left out. Throws when there is no SVG in the text. */
+export function loadDrawing(text: string): LoadedDrawing {
+  const body = DOMPurify.sanitize(text, { ALLOWED_TAGS: tags, ALLOWED_ATTR: attributes, RETURN_DOM: true });
+  const svg = body?.querySelector("svg");
+  if (!svg) throw new Error("The file has no drawing in it");
+  const pictures = [...svg.querySelectorAll("image")];
+  const image = pictures.map((picture) => picture.getAttribute("href") ?? "").find((href) => picturePattern.test(href));
+  for (const picture of pictures) picture.remove();
+  for (const element of svg.querySelectorAll("*"))
+    for (const { name, value } of [...element.attributes]) if (/url\(/i.test(value)) element.removeAttribute(name);
+  const [, , width, height] = (svg.getAttribute("viewBox") ?? "").split(/[\s,]+/).map(Number);
+  const rect = width > 0 && height > 0 ? { width, height } : undefined;
+  // A file of this app has the drawing in a layer, others have it at the top.
+  const layer = svg.querySelector(":scope > g.markup-drawing") ?? svg;
+  const elements = [...layer.children].filter((child) => child.localName !== "tspan");
+  return { elements: elements.map((element) => document.importNode(element, true) as MarkupElement), rect, image };
+}
+
+/** Returns an SVG file with the drawing and the picture below it. `readMarkupFile` opens it again. */
+export function createMarkupFile({ svg = "", image, rect }: MarkupData): string {
+  if (image === undefined) return svg;
+  const file = new DOMParser().parseFromString(svg, "image/svg+xml");
+  const picture = file.createElementNS("http://www.w3.org/2000/svg", "image");
+  for (const [name, value] of Object.entries({ ...rect, href: image })) picture.setAttribute(name, `${value}`);
+  file.documentElement.prepend(picture);
+  return new XMLSerializer().serializeToString(file);
+}
+
+/** Returns what `MarkupApp.start` goes on with. Throws for a file without a drawing or a size. */
+export function readMarkupFile(text: string): MarkupData {
+  const { rect, image } = loadDrawing(text);
+  if (!rect) throw new Error("The drawing has no view box, which says how large it is");
+  return { rect, image, svg: text };
+}

@@ -1,0 +1,124 @@
+import { getScreenTransform, type MarkupElement } from "#frontend/markup/svgElements.ts";
+import { EventHandled, type QoButtonEvent } from "#frontend/tools/input/QoButtonEvent.ts";
+import { MarkupTool } from "./MarkupTool.ts";
+import { getLines, lineHeight, setLines } from "./textLines.ts";
+
+/** What stays with the text field, so that people can type and select in it. */
+const fieldEvents = ["keydown", "keyup", "mousedown", "mousemove", "mouseup", "touchstart", "touchmove", "touchend"];
+
+/** Has people type a text where it stands. A click beside it or Escape ends that, and so does another tool. */
+export class EditTextTool extends MarkupTool {
+  static override toolId = "Markup.Text.Edit";
+  static override iconSpec = "icon-text-medium";
+  private readonly text: SVGTextElement | undefined;
+  private readonly isNew: boolean;
+  private field: HTMLTextAreaElement | undefined;
+
+  /** A new text is in the drawing already, but not yet in its history. */
+  constructor(text?: SVGTextElement, isNew = false) {
+    super();
+    this.text = text;
+    this.isNew = isNew;
+  }
+
+  override async run(): Promise<boolean> {
+    return this.text !== undefined && super.run();
+  }
+
+  override async onPostInstall(): Promise<void> {
+    await super.onPostInstall();
+    const { text, markup } = this;
+    if (!text) return;
+    markup.selected.emptyAll();
+    this.setCursor("default");
+    this.provideToolAssistance(`${MarkupTool.toolKey}Text.Edit.Prompts.Type`);
+    this.field = this.openField(text);
+  }
+
+  /** Lays a text field exactly over the text, which is hidden meanwhile. */
+  private openField(text: SVGTextElement): HTMLTextAreaElement {
+    const field = document.createElement("textarea");
+    field.className = "markup-text-field";
+    field.value = getLines(text);
+    field.spellcheck = false;
+    field.rows = 1;
+    const fontSize = Number.parseFloat(getComputedStyle(text).fontSize);
+    const { markup } = this;
+    const { a, b, c, d, e, f } = markup.getVpToScreenMtx().inverse().multiply(getScreenTransform(text));
+    Object.assign(field.style, {
+      position: "absolute",
+      left: "0",
+      top: "0",
+      // The origin of a text is on its first line, that of the field above it.
+      transform: `matrix(${[a, b, c, d, e, f].join()}) translate(-5px, ${-fontSize * lineHeight * 0.79 - 3}px)`,
+      transformOrigin: "0 0",
+      margin: "0",
+      padding: "2px 4px",
+      border: "1px dashed var(--dxu-accent, #27649c)",
+      outline: "none",
+      background: "#fffc",
+      color: text.getAttribute("fill") ?? "",
+      font: `${text.getAttribute("font-weight") ?? ""} ${fontSize}px/${lineHeight} ${text.getAttribute("font-family") ?? "sans-serif"}`,
+      whiteSpace: "pre",
+      overflow: "hidden",
+      resize: "none",
+      fieldSizing: "content",
+      minWidth: "2em",
+    });
+    for (const type of fieldEvents) field.addEventListener(type, (event) => event.stopPropagation());
+    field.addEventListener("keydown", ({ key }) => {
+      if (key === "Escape") this.exitTool().catch(() => {});
+    });
+    text.style.visibility = "hidden";
+    markup.markupDiv.append(field);
+    field.focus();
+    field.select();
+    return field;
+  }
+
+  override async onDataButtonDown(_event: QoButtonEvent): Promise<EventHandled> {
+    await this.exitTool();
+    return EventHandled.Yes;
+  }
+
+  override async onResetButtonUp(_event: QoButtonEvent): Promise<EventHandled> {
+    await this.exitTool();
+    return EventHandled.Yes;
+  }
+
+  override async onCleanup(): Promise<void> {
+    const { field, text } = this;
+    this.field = undefined;
+    if (!field || !text) return;
+    field.remove();
+    text.removeAttribute("style");
+    this.apply(text, field.value.trimEnd());
+  }
+
+  /** Takes what was typed into the drawing, as one step. Without any letters the text goes. */
+  private apply(text: SVGTextElement, value: string): void {
+    const { undo, selected, getActionName } = this.markup;
+    if (this.isNew) {
+      if (value === "") {
+        text.remove();
+        return;
+      }
+      setLines(text, value);
+      undo.performOperation(getActionName("addText"), () => undo.onAdded(text));
+      selected.restart(text);
+      return;
+    }
+    if (value === getLines(text)) return;
+    undo.performOperation(getActionName("editText"), () => {
+      if (value === "") {
+        undo.onDeleted(text);
+        text.remove();
+        return;
+      }
+      const changed = text.cloneNode(true) as MarkupElement & SVGTextElement;
+      setLines(changed, value);
+      text.replaceWith(changed);
+      undo.onModified(changed, text);
+    });
+  }
+}
