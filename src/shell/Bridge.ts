@@ -190,11 +190,9 @@ function definePage(settings: PageSettings, createLink: typeof createMessageLink
     const onKey = (event: Event): void => {
       if (!isForBrowser(event as KeyEvent)) refuseAtEnd(event);
     };
-    const onMenu = (event: Event): void => {
-      if (!isText(event)) refuseAtEnd(event);
-    };
     view.addEventListener("keydown", onKey, { capture: true });
-    view.addEventListener("contextmenu", onMenu, { capture: true });
+    // Even the menu of a text field searches the web and opens the developer tools.
+    view.addEventListener("contextmenu", refuseAtEnd, { capture: true });
   };
   const guarded = Symbol("guarded");
   /** Keeps what people do in a window within the app: in the page's own, and in those that it opens. */

@@ -167,7 +167,7 @@ test("no key, no menu and no step back leads out of the app", async () => {
     heard: false,
     all: [true, false],
     cyrillic: false,
-    menus: [true, false],
+    menus: [true, true],
     stopped: true,
     next: false,
   });
