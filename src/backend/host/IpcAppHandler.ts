@@ -1,3 +1,4 @@
+import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { VarnixDb } from "#backend/db/VarnixDb.ts";
 import { BriefcaseDb } from "#backend/sync/BriefcaseDb.ts";
 import { RpcBriefcaseUtility, SyncMode } from "#backend/sync/RpcBriefcaseUtility.ts";
@@ -5,9 +6,11 @@ import { SnapshotDb } from "#backend/sync/SnapshotDb.ts";
 import type { ChangesetIdWithIndex } from "#common/element/ChangesetProps.ts";
 import type { VarnixConnectionProps } from "#common/element/Varnix.ts";
 import type { VarnixRpcProps } from "#common/element/VarnixRpcProps.ts";
+import { EcefLocation } from "#common/geo/EcefLocation.ts";
 import type {
   DownloadOptions,
   IpcAppFunctions,
+  LocationChange,
   OpenBriefcaseProps,
   OpenCheckpointProps,
   OpenSnapshotOptions,
@@ -25,6 +28,8 @@ import { PageDownloads } from "./downloadProgress.ts";
 import { IpcHandler } from "./IpcHandler.ts";
 import { findBriefcase, resolveFileName } from "./openedByPages.ts";
 import { cancelTileContentRequests } from "./tiles/tileRequests.ts";
+
+const rootSubjectId = "0x1";
 
 /** The library's application interface for the page. */
 export class IpcAppHandler extends IpcHandler implements IpcAppFunctions {
@@ -86,6 +91,22 @@ export class IpcAppHandler extends IpcHandler implements IpcAppFunctions {
 
   async reverseAllTxn(key: string): Promise<void> {
     await expectDone(findBriefcase(key).txns.reverseAll(), "The local changes could not be undone");
+  }
+
+  async updateLocation(key: string, { ecefLocation, projectExtents }: LocationChange): Promise<void> {
+    const db = findBriefcase(key);
+    const location = ecefLocation && new EcefLocation(ecefLocation);
+    if (location && !location.isValid) throw new VarnixError(VarnixStatus.BadRequest, "No place on the earth");
+    await db.locks.acquireLocks({ exclusive: rootSubjectId });
+    withEditTxn(db, "Change location", (txn) => {
+      if (location) {
+        db.ecefLocation = location;
+        // It says where the model was.
+        db.geographicCoordinateSystem = undefined;
+      }
+      if (projectExtents) txn.updateProjectExtents(projectExtents);
+      else txn.updateVarnixProps();
+    });
   }
 
   async pullChanges(key: string, toIndex?: number, options: DownloadOptions = {}): Promise<ChangesetIdWithIndex> {

@@ -1,9 +1,11 @@
 import type { ChangesetIdWithIndex } from "#common/element/ChangesetProps.ts";
 import type { VarnixConnectionProps } from "#common/element/Varnix.ts";
 import type { VarnixRpcProps } from "#common/element/VarnixRpcProps.ts";
+import type { EcefLocationProps } from "#common/geo/EcefLocationProps.ts";
 import type { TileTreeContentIds } from "#common/tile/TileProps.ts";
 import type { GuidString } from "#core/ids/Guid.ts";
 import type { LogLevel } from "#core/logging/LogLevel.ts";
+import type { Range3dProps } from "#geometry/foundation/XYZProps.ts";
 
 export interface OpenSnapshotOptions {
   /** What the model is found by while it is open; made of its ids unless given. */
@@ -50,6 +52,12 @@ export interface TxnState {
   readonly hasPendingTxns: boolean;
 }
 
+/** What is left out stays. */
+export interface LocationChange {
+  readonly ecefLocation?: EcefLocationProps | undefined;
+  readonly projectExtents?: Range3dProps | undefined;
+}
+
 /** What a page may ask of the backend's library, on `ipcAppStrings.functionChannel`. */
 export interface IpcAppFunctions {
   log(timestamp: number, level: LogLevel, category: string, message: string, metaData?: unknown): Promise<void>;
@@ -74,6 +82,11 @@ export interface IpcAppFunctions {
   cancelElementGraphicsRequests(key: string, requestIds: readonly string[]): Promise<void>;
   /** Undoes all that was changed in a local copy since its last changeset. */
   reverseAllTxn(key: string): Promise<void>;
+  /**
+   * Places a model elsewhere on the earth, changes the volume that holds it, or both, in one transaction, which can be
+   * undone, after locking the model as a whole. Fails with a `ConflictingLocksError` while somebody else has it locked.
+   */
+  updateLocation(key: string, change: LocationChange): Promise<void>;
   /** Brings in what others have pushed, up to a changeset or all. Returns the changeset that the model is at then. */
   pullChanges(key: string, toIndex?: number, options?: DownloadOptions): Promise<ChangesetIdWithIndex>;
   /** Adds the local changes to the history of the model. Returns the changeset that the model is at then. */

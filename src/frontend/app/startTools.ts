@@ -4,6 +4,11 @@ import { ViewClipByPlaneTool } from "#frontend/clip/ViewClipByPlaneTool.ts";
 import { ViewClipByRangeTool } from "#frontend/clip/ViewClipByRangeTool.ts";
 import { ViewClipByShapeTool } from "#frontend/clip/ViewClipByShapeTool.ts";
 import { ViewClipClearTool } from "#frontend/clip/ViewClipClearTool.ts";
+import { editorNamespace } from "#frontend/geolocation/editorTexts.ts";
+import { ProjectGeolocationNorthTool } from "#frontend/geolocation/ProjectGeolocationNorthTool.ts";
+import { ProjectGeolocationPointTool } from "#frontend/geolocation/ProjectGeolocationPointTool.ts";
+import { ProjectLocationTool } from "#frontend/geolocation/ProjectLocationTool.ts";
+import { UndoAllTool } from "#frontend/geolocation/UndoAllTool.ts";
 import { ClearMeasurementsTool } from "#frontend/measure/ClearMeasurementsTool.ts";
 import { MeasureAreaByPointsTool } from "#frontend/measure/MeasureAreaByPointsTool.ts";
 import { MeasureDistanceTool } from "#frontend/measure/MeasureDistanceTool.ts";
@@ -90,6 +95,9 @@ const coreTools = [
   ViewClipClearTool,
 ];
 
+/** They change what a model is as a whole. */
+const editorTools = [ProjectLocationTool, ProjectGeolocationPointTool, ProjectGeolocationNorthTool, UndoAllTool];
+
 /** Starts what a running app needs for tools. Call `toolAdmin.onInitialized` once the other services run. */
 export function startTools(options: ToolOptions, localization: Localization, publicPath: string): RunningTools {
   const running: RunningTools = {
@@ -102,10 +110,15 @@ export function startTools(options: ToolOptions, localization: Localization, pub
     tools: new ToolRegistry(),
   };
   ToolServices.set({ ...running, localization, publicPath });
-  localization
-    .registerNamespace(CoreTools.namespace)
-    .catch((error: unknown) => Logger.logError(FrontendLoggerCategory.Package, error));
-  for (const toolClass of coreTools) running.tools.register(toolClass, CoreTools.namespace);
+  for (const [namespace, toolClasses] of [
+    [CoreTools.namespace, coreTools],
+    [editorNamespace, editorTools],
+  ] as const) {
+    localization
+      .registerNamespace(namespace)
+      .catch((error: unknown) => Logger.logError(FrontendLoggerCategory.Package, error));
+    for (const toolClass of toolClasses) running.tools.register(toolClass, namespace);
+  }
   return running;
 }
 

@@ -24,38 +24,26 @@ export class ViewClipDecoration extends EditManipulator.HandleProvider {
   readonly clipView: ScreenViewport;
   private readonly clipEventHandler: ViewClipEventHandler | undefined;
   /** That of the outline. `undefined` for a clip that can't be edited. */
-  private clipId: Id64String | undefined;
-  private clip: ClipVector | undefined;
-  private sides: ClipSides | undefined;
+  protected clipId: Id64String | undefined;
+  protected clip: ClipVector | undefined;
+  protected sides: ClipSides | undefined;
   private controls: ViewClipControlArrow[] = [];
   private readonly removals: (() => void)[] = [];
 
+  /** Call `start` to show it. */
   constructor(clipView: ScreenViewport, clipEventHandler?: ViewClipEventHandler) {
     super(clipView.varnix);
     this.clipView = clipView;
     this.clipEventHandler = clipEventHandler;
-    if (!this.readClip()) {
-      super.stop();
-      return;
-    }
-    this.clipId = this.varnix.transientIds.getNext();
-    this.updateDecorationListener(true);
-    this.removals.push(
-      AppServices.viewManager.onViewClose.addListener((viewport) => {
-        if (viewport === clipView) this.remove();
-      }),
-      clipView.onChangeView.addListener(() => this.remove()),
-      clipView.view.onViewClipChanged.addListener(() => this.onClipChanged()),
-    );
-    if (clipEventHandler?.selectOnCreate() ?? true) this.varnix.selectionSet.replace(this.clipId);
   }
 
   /** Shows the clip of a view in place of the one that was shown. Returns whether it can be edited. */
   static show(viewport: ScreenViewport, clipEventHandler?: ViewClipEventHandler): boolean {
     ViewClipDecoration.clear();
     const decoration = new ViewClipDecoration(viewport, clipEventHandler);
-    if (decoration.clipId !== undefined) ViewClipDecoration.shown = decoration;
-    return decoration.clipId !== undefined;
+    if (!decoration.start()) return false;
+    ViewClipDecoration.shown = decoration;
+    return true;
   }
 
   /** The one that is shown. */
@@ -68,9 +56,31 @@ export class ViewClipDecoration extends EditManipulator.HandleProvider {
     ViewClipDecoration.shown?.remove();
   }
 
-  private remove(): void {
+  /** Called when the view has gone, or its clip. */
+  protected remove(): void {
     if (ViewClipDecoration.shown === this) ViewClipDecoration.shown = undefined;
     this.stop();
+  }
+
+  /** Shows the clip. Returns `false`, and does nothing, when it can't be edited. */
+  start(): boolean {
+    if (!this.readClip()) {
+      this.stop();
+      return false;
+    }
+    const { clipView } = this;
+    this.clipId ??= this.varnix.transientIds.getNext();
+    this.listen();
+    this.updateDecorationListener(true);
+    this.removals.push(
+      AppServices.viewManager.onViewClose.addListener((viewport) => {
+        if (viewport === clipView) this.remove();
+      }),
+      clipView.onChangeView.addListener(() => this.remove()),
+      clipView.view.onViewClipChanged.addListener(() => this.onClipChanged()),
+    );
+    if (this.clipEventHandler?.selectOnCreate() ?? true) this.varnix.selectionSet.replace(this.clipId);
+    return true;
   }
 
   override stop(): void {
@@ -84,7 +94,7 @@ export class ViewClipDecoration extends EditManipulator.HandleProvider {
   // The clip
 
   /** Reads the clip as the view has it now. Returns whether it can be edited. */
-  private readClip(): boolean {
+  protected readClip(): boolean {
     const clip = this.clipView.view.getViewClip();
     this.clip = clip instanceof ClipVector ? clip : undefined;
     this.sides = this.clip && readClipSides(this.clip, this.clipView.computeViewRange());

@@ -13,15 +13,19 @@ export class MeasureLabel implements CanvasDecoration {
   readonly label: string;
   private colors: MeasureColors | undefined;
 
-  constructor(worldLocation: XYAndZ, label: string) {
+  private readonly lift: number;
+
+  /** @param lift how far above the point, in inches */
+  constructor(worldLocation: XYAndZ, label: string, lift = 0.44) {
     this.worldLocation = Point3d.createFrom(worldLocation);
     this.label = label;
+    this.lift = lift;
   }
 
   /** Returns whether the label lies in the view. */
   setPosition(viewport: ScreenViewport): boolean {
     viewport.worldToView(this.worldLocation, this.position);
-    this.position.y -= Math.floor(viewport.pixelsFromInches(0.44)) + 0.5;
+    this.position.y -= Math.floor(viewport.pixelsFromInches(this.lift)) + 0.5;
     return viewport.viewRect.containsPoint(this.position);
   }
 

@@ -41,6 +41,12 @@ abstract class HandleProvider implements ViewDecorator {
 
   constructor(varnix: VarnixConnection) {
     this.varnix = varnix;
+    this.listen();
+  }
+
+  /** Follows the tools, again after `stop`. */
+  protected listen(): void {
+    if (this.removeToolListener) return;
     const { toolAdmin } = ToolServices;
     this.removeToolListener = toolAdmin.manipulatorToolEvent.addListener((tool, event) =>
       this.onManipulatorToolEvent(tool, event),

@@ -75,6 +75,7 @@ export function FormattedNumericInput({
 const sampleNumber = 123.45;
 
 export interface ParsedNumberInputOptions {
+  /** Another number takes the place of what people have typed. */
   readonly initialValue: number | undefined;
   /** Another function writes the number anew, so callers keep theirs. */
   readonly formatValue: (number: number) => string;
@@ -87,16 +88,23 @@ export function useParsedNumberInput({ initialValue, formatValue, parseValue }: 
     rawValue,
     displayValue: rawValue === undefined ? "" : formatValue(rawValue),
   });
-  const [state, setState] = useState(() => ({ value: write(initialValue), formatValue }));
-  const value = state.formatValue === formatValue ? state.value : write(state.value.rawValue);
-  if (value !== state.value) setState({ value, formatValue });
+  const [state, setState] = useState(() => ({ value: write(initialValue), formatValue, initialValue }));
+  let { value } = state;
+  // The owner has set another number than what was typed here.
+  if (state.initialValue !== initialValue && value.rawValue !== initialValue) value = write(initialValue);
+  else if (state.formatValue !== formatValue) value = write(value.rawValue);
+  if (value !== state.value || state.initialValue !== initialValue) setState({ value, formatValue, initialValue });
   return {
     value,
     inputProps: {
       placeholder: formatValue(sampleNumber),
       value: value.displayValue,
       onChange: ({ target }: ChangeEvent<HTMLInputElement>) =>
-        setState({ value: { rawValue: parseValue(target.value), displayValue: target.value }, formatValue }),
+        setState({
+          value: { rawValue: parseValue(target.value), displayValue: target.value },
+          formatValue,
+          initialValue,
+        }),
     },
   };
 }
