@@ -83,7 +83,7 @@ export interface FrontendToRootMethods {
   /** The startup app and its plugins are active. */
   notifyAppActivated(): Promise<void>;
   getAppUpdateInfo(appId: string): Promise<AppUpdateDetails | undefined>;
-  /** The versions of apps that the next start runs. Those that are being downloaded are among them, or waited for. */
+  /** The versions of apps that the next start runs. Those that are being downloaded are waited for on demand. */
   getPlannedAppUpdates(waitForDownloads?: boolean): Promise<PlannedAppUpdate[]>;
   /** Records that the user has dealt with the announcement of an app. */
   onUserInteractionWithAnnouncement(appId: string): Promise<void>;

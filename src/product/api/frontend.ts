@@ -357,7 +357,7 @@ export {
   imageBufferToCanvas,
   imageElementFromUrl,
 } from "#frontend/services/images.ts";
-export { MessageBoxIconType, MessageBoxType } from "#frontend/services/messageBoxes.ts";
+export { MessageBoxIconType, MessageBoxType, MessageBoxValue } from "#frontend/services/messageBoxes.ts";
 export { NativeApp, Storage } from "#frontend/services/NativeApp.ts";
 export {
   convertMessageType,

@@ -3,6 +3,7 @@ import { Logger } from "#core/logging/Logger.ts";
 import { DaxelLumaroLocalization } from "#localization/DaxelLumaroLocalization.ts";
 import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
 import { reportFailure } from "#product/logging/reportFailure.ts";
+import { promptPushChanges } from "#product/models/promptPushChanges.tsx";
 import { checkEventReady, unansweredApps } from "#product/state/applicationEvents.ts";
 import { modalDialogs } from "#ui/dialogs/DialogManager.ts";
 import { Button } from "#ui/kit/input/Button.tsx";
@@ -27,7 +28,13 @@ export function answerClose(): () => void {
     LumaroIpcApp.onRootCall.cleanupForClose(async () => {
       const { promise, resolve } = Promise.withResolvers<boolean>();
       closeAnyway = () => resolve(true);
-      checkEventReady("close").then(resolve);
+      checkEventReady("close")
+        .then((isReady) => isReady && promptPushChanges())
+        .then(resolve, (error: unknown) => {
+          // Changes stay on this computer: the window may close.
+          reportFailure(error);
+          resolve(true);
+        });
       const mayClose = await promise;
       closeAnyway = undefined;
       modalDialogs.closeById(dialogId);

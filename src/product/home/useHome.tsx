@@ -3,6 +3,7 @@ import type { HomeParts } from "#product/MainScreen.tsx";
 import type { ModelView } from "#product/model/useModel.ts";
 import { isShared } from "#product/models/openBriefcase.ts";
 import { useAppState } from "#product/state/useAppState.ts";
+import { UpdateReady } from "#product/updates/UpdateReady.tsx";
 import { useActiveFrontstageDef } from "#ui/stage/frontstage/useActiveFrontstageDef.ts";
 import { AccountMenu } from "./AccountMenu.tsx";
 import { HomeSidebar } from "./HomeSidebar.tsx";
@@ -32,6 +33,11 @@ export function useHome({ contents, isOpening }: ModelView): HomeParts {
     place: isSample ? text("samples.title") : (daxel?.name ?? text("home")),
     onOpen: () => showHome(homeId),
     sidebar: <HomeSidebar />,
-    account: <AccountMenu />,
+    account: (
+      <>
+        <UpdateReady />
+        <AccountMenu />
+      </>
+    ),
   };
 }

@@ -40,6 +40,7 @@ async function click(label: string): Promise<void> {
 describe("Inspections", { timeout }, () => {
   test("is installed from the marketplace by its id", async () => {
     host = await HostUnderTest.start({ folder, env });
+    await vi.waitUntil(() => host.callRoot("checkConnection"), patience);
     await signInAsLocalUser(host);
     const command = new HostUnderTest({ folder, env, args: ["install", "Inspections"] });
     expect([await command.exited, command.output]).toEqual([

@@ -18,6 +18,7 @@ export function startAppUpdates(options: BackendInitOptions, signIn: SignInServi
   const { services, apps = [], profileName = "default" } = options;
   if (!services) return;
   const { getAccessToken } = signIn;
+  const getSender = () => ProfilesHandler.getProfileRenderer()?.launchedRenderer.send;
   const appIds = excludeLocalOverrideApps(
     options,
     apps.map(({ id }) => id),
@@ -26,7 +27,8 @@ export function startAppUpdates(options: BackendInitOptions, signIn: SignInServi
     marketplace: new DaxelExtensionMarketplace(createSend({ addresses: services, getAccessToken }), getLumaroVersion()),
     getAccessToken,
     getAppIds: () => appIds,
-    onAppDowngrade: (state) => ProfilesHandler.getProfileRenderer()?.launchedRenderer.send.onAppDowngrade(state),
+    onUpdated: () => getSender()?.onUpdate("update-downloaded"),
+    onAppDowngrade: (state) => getSender()?.onAppDowngrade(state),
   });
   hostServices.updates = createUpdateService(updater, async (appId) => {
     const running = apps.find(({ id }) => id === appId);

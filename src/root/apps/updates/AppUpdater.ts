@@ -32,6 +32,8 @@ export interface AppUpdaterProps {
   getAccessToken(): Promise<string>;
   /** The apps to keep up to date. */
   getAppIds(): readonly string[];
+  /** The next start runs another version. */
+  onUpdated(): void;
   /** Older versions are in place, which the next start runs. */
   onAppDowngrade(state: DowngradeState): void;
 }
@@ -71,10 +73,10 @@ export class AppUpdater {
     }
   }
 
-  /** The versions that the next start runs, or will once they are downloaded. */
+  /** The versions that the next start runs. */
   getScheduledUpdates(): PlannedAppUpdate[] {
     return [...this.scheduledApps.values()]
-      .filter(({ status }) => status !== "failed")
+      .filter(({ status }) => status === "downloaded")
       .map(({ versionInfo: { appId, version, displayVersion, releaseDate, releaseNotesUrl } }) => ({
         appId,
         appName: resolveEnglishAppTitle(appId),
@@ -134,6 +136,7 @@ export class AppUpdater {
       await postInstallTelemetry(result, "update");
       Logger.logInfo(LogCategory.Common, `Updated '${appId}'`, { previousVersion, version });
       if (lt(version, previousVersion)) this.props.onAppDowngrade(DowngradeState.Done);
+      this.props.onUpdated();
       return true;
     } catch (error) {
       logFailure(`Failed to update '${appId}' to ${version}`, error);

@@ -1,0 +1,61 @@
+import { VarnixApp } from "#frontend/app/VarnixApp.ts";
+import { BriefcaseConnection } from "#frontend/connection/BriefcaseConnection.ts";
+import { NotifyMessageDetails, OutputMessagePriority } from "#frontend/services/NotificationManager.ts";
+import { DaxelLumaroLocalization } from "#localization/DaxelLumaroLocalization.ts";
+import { reportFailure } from "#product/logging/reportFailure.ts";
+import { modalDialogs } from "#ui/dialogs/DialogManager.ts";
+import { UiFramework } from "#ui/framework/UiFramework.ts";
+import { Button } from "#ui/kit/input/Button.tsx";
+import { StandardDialog } from "#ui/kit/overlay/StandardDialog.tsx";
+import { isShared } from "./openBriefcase.ts";
+
+type Choice = "cancel" | "close" | "send";
+
+const translate = (key: string) => DaxelLumaroLocalization.translate(`DaxelLumaro:pushPrompt.${key}`);
+
+/** Offers to send the changes that only this computer has. Returns whether the window may close. */
+export async function promptPushChanges(): Promise<boolean> {
+  const connection = UiFramework.getVarnixConnection();
+  if (!(connection instanceof BriefcaseConnection) || !isShared(connection) || !connection.hasPendingTxns) return true;
+  const choice = await askWhatToDo();
+  if (choice !== "send") return choice === "close";
+  try {
+    await connection.pushChanges(translate("description"));
+    return true;
+  } catch (error) {
+    const reason = reportFailure(error);
+    const message = new NotifyMessageDetails(OutputMessagePriority.Error, translate("failed"), reason);
+    VarnixApp.notifications.outputMessage(message);
+    return false;
+  }
+}
+
+function askWhatToDo(): Promise<Choice> {
+  const { promise, resolve } = Promise.withResolvers<Choice>();
+  const choose = (choice: Choice) => () => {
+    modalDialogs.closeById(id);
+    resolve(choice);
+  };
+  const id = modalDialogs.open(
+    <StandardDialog
+      opened
+      width={480}
+      title={translate("title")}
+      onClose={choose("cancel")}
+      buttonCluster={
+        <>
+          <Button styleType="borderless" onClick={choose("cancel")}>
+            {translate("cancel")}
+          </Button>
+          <Button onClick={choose("close")}>{translate("close")}</Button>
+          <Button styleType="high-visibility" onClick={choose("send")}>
+            {translate("send")}
+          </Button>
+        </>
+      }
+    >
+      {translate("detail")}
+    </StandardDialog>,
+  );
+  return promise;
+}

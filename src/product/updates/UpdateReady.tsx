@@ -1,0 +1,73 @@
+import { useEffect, useState } from "react";
+import type { PlannedAppUpdate } from "#common/host/AppUpdates.ts";
+import { DaxelLumaroLocalization } from "#localization/DaxelLumaroLocalization.ts";
+import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
+import { reportFailure } from "#product/logging/reportFailure.ts";
+import { Button } from "#ui/kit/input/Button.tsx";
+import { StandardDialog } from "#ui/kit/overlay/StandardDialog.tsx";
+import { restartForUpdate } from "./restartForUpdate.ts";
+import "./UpdateReady.css";
+
+const { callRoot, rootProcessEvents } = LumaroIpcApp;
+const translate = (key: string) => DaxelLumaroLocalization.translate(`DaxelLumaro:updateReady.${key}`);
+
+/** Says in the header that the next start brings newer versions, and offers that start. */
+export function UpdateReady() {
+  const updates = usePlannedUpdates();
+  const [isOpen, setOpen] = useState(false);
+  if (updates.length === 0) return null;
+  const close = () => setOpen(false);
+  return (
+    <>
+      <Button styleType="borderless" aria-haspopup="dialog" onClick={() => setOpen(true)}>
+        {translate("title")}
+      </Button>
+      <StandardDialog
+        opened={isOpen}
+        width={440}
+        title={translate("title")}
+        onClose={close}
+        buttonCluster={
+          <>
+            <Button onClick={close}>{translate("later")}</Button>
+            <Button
+              styleType="high-visibility"
+              onClick={() => {
+                close();
+                void restartForUpdate("app");
+              }}
+            >
+              {translate("restart")}
+            </Button>
+          </>
+        }
+      >
+        <p>{translate("detail")}</p>
+        <ul className="planned-updates">
+          {updates.map(({ appId, appName, newVersion, newDisplayVersion, releaseNotesUrl }) => (
+            <li key={appId}>
+              <strong>{appName}</strong> {newDisplayVersion ?? newVersion}
+              {releaseNotesUrl && (
+                <a href={releaseNotesUrl} target="_blank" rel="noreferrer">
+                  {translate("whatsNew")}
+                </a>
+              )}
+            </li>
+          ))}
+        </ul>
+      </StandardDialog>
+    </>
+  );
+}
+
+function usePlannedUpdates(): readonly PlannedAppUpdate[] {
+  const [updates, setUpdates] = useState<readonly PlannedAppUpdate[]>([]);
+  useEffect(() => {
+    const read = () => callRoot.getPlannedAppUpdates().then(setUpdates, reportFailure);
+    void read();
+    return rootProcessEvents.onUpdate((state) => {
+      if (state === "update-downloaded") void read();
+    });
+  }, []);
+  return updates;
+}

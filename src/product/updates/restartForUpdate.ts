@@ -1,0 +1,25 @@
+import { LogCategory } from "#common/host/LogCategory.ts";
+import { Logger } from "#core/logging/Logger.ts";
+import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
+import { reportFailure } from "#product/logging/reportFailure.ts";
+import { checkEventReady } from "#product/state/applicationEvents.ts";
+
+const { callRoot } = LumaroIpcApp;
+
+/** Starts the host anew with its updates, unless an app with unsaved work objects. Never rejects. */
+export async function restartForUpdate(updateType: "lumaro" | "app"): Promise<void> {
+  Logger.logTrace(LogCategory.Frontend, "Restart requested for downloaded Lumaro update.");
+  try {
+    await callRoot.startAppClose(updateType === "lumaro" ? "lumaro_update_restart" : "app_update_restart");
+    if (await checkEventReady("close")) {
+      const message = "Closing Lumaro to update itself. Lumaro will restart after the update.";
+      Logger.logTrace(LogCategory.Frontend, message);
+      await callRoot.updateAndRestart();
+      return;
+    }
+    Logger.logTrace(LogCategory.Frontend, "App prevented Lumaro from updating and restarting.");
+  } catch (error) {
+    reportFailure(error);
+  }
+  await callRoot.cancelAppClose().catch(reportFailure);
+}
