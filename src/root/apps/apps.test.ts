@@ -10,7 +10,7 @@ import { readZip } from "./install/readZip.ts";
 
 const timeout = 120_000;
 const folder = new HostFolder();
-const env = { LUMARO_E2E_SERVICES: "1" };
+const env = { BROWSER: "true", LUMARO_E2E_SERVICES: "1" };
 const patience = { timeout: 60_000, interval: 100 };
 let host: HostUnderTest;
 

@@ -11,6 +11,7 @@ import { getLumaroVersion } from "#root/files/getLumaroVersion.ts";
 import { knownPaths } from "#root/files/knownPaths.ts";
 import { withFileLock } from "#root/files/withFileLock.ts";
 import { type AppDetails, getAppDetailsFromDirectory, getAppDetailsFromZip } from "./appDetails.ts";
+import { resolveIncrementalUpdatePolicy, syncDirectoryPreservingIdentity } from "./syncDirectory.ts";
 import { unpackArchive } from "./unpackArchive.ts";
 
 export interface InstallOptions {
@@ -60,8 +61,13 @@ export const InstalledApps = {
       // A folder of an earlier kind of installation becomes a version like any other.
       if (existsSync(link) && !left)
         await rename(link, join(getVersionsFolder(appId), `${previousVersion}-${randomUUID()}`));
-      exchangeLink(link, folder);
-      if (left) await markAsLeft(left);
+      const policy = process.platform === "win32" ? resolveIncrementalUpdatePolicy(details) : undefined;
+      if (left && policy) {
+        await syncDirectoryPreservingIdentity(folder, left, policy);
+      } else {
+        exchangeLink(link, folder);
+        if (left) await markAsLeft(left);
+      }
       await removeOldVersions(appId);
       return { appId, version, previousVersion };
     });
