@@ -44,7 +44,7 @@ export function CategoriesTree(props: CategoriesTreeProps) {
   const viewType = useViewType(activeView);
   const load = useCallback(async () => {
     const varnixAccess = createVarnixAccess({ varnix });
-    const counts = await getContentCounts(varnix, getCategoryClasses(viewType).element);
+    const counts = getContentCounts(varnix, getCategoryClasses(viewType).element);
     const idsCache = await CategoriesTreeIdsCache.load({
       queryExecutor: varnixAccess,
       viewType,

@@ -22,8 +22,8 @@ interface CategoriesTreeIdsCacheProps {
   readonly queryExecutor: EntoSqlQueryExecutor;
   readonly viewType: CategoriesViewType;
   readonly hierarchyConfig: CategoriesTreeHierarchyConfig;
-  /** Of the elements that the kind of view shows. */
-  readonly counts: ContentCounts;
+  /** Of the elements that the kind of view shows. They are awaited together with what the cache reads itself. */
+  readonly counts: ContentCounts | Promise<ContentCounts>;
 }
 
 export interface ContainerContent {
@@ -43,7 +43,8 @@ export class CategoriesTreeIdsCache {
   private readonly subCategories: ReadonlyMap<Id64String, readonly Id64String[]>;
 
   private constructor(
-    { viewType, counts }: CategoriesTreeIdsCacheProps,
+    viewType: CategoriesViewType,
+    counts: ContentCounts,
     categories: Parents,
     containers: Parents,
     subCategories: ReadonlyMap<Id64String, readonly Id64String[]>,
@@ -56,7 +57,7 @@ export class CategoriesTreeIdsCache {
   }
 
   static async load(props: CategoriesTreeIdsCacheProps): Promise<CategoriesTreeIdsCache> {
-    const { queryExecutor, viewType, hierarchyConfig, counts } = props;
+    const { queryExecutor, viewType, hierarchyConfig } = props;
     const read = (className: string, parent: "Model" | "Parent") =>
       collect(
         genericExecuteQuery({
@@ -68,7 +69,8 @@ export class CategoriesTreeIdsCache {
           parseQueryRow: (row) => [String(row[0]), String(row[1])] as const,
         }),
       );
-    const [categories, containers, subCategories] = await Promise.all([
+    const [counts, categories, containers, subCategories] = await Promise.all([
+      props.counts,
       read(getCategoryClasses(viewType).category, "Model"),
       read(definitionContainerClass, "Model"),
       read(subCategoryClass, "Parent"),
@@ -77,7 +79,8 @@ export class CategoriesTreeIdsCache {
       hierarchyConfig.showEmptyCategories || counts.modelsWith(id).size > 0;
     const byCategory = Map.groupBy(subCategories, ([, category]) => category);
     return new CategoriesTreeIdsCache(
-      props,
+      viewType,
+      counts,
       new Map(categories.filter(isListed)),
       new Map(containers),
       new Map(byCategory.entries().map(([category, rows]) => [category, rows.map(([id]) => id)])),

@@ -18,7 +18,8 @@ interface SubjectInfo {
 export interface ModelsTreeIdsCacheProps {
   readonly queryExecutor: EntoSqlQueryExecutor;
   readonly hierarchyConfig: ModelsTreeHierarchyConfig;
-  readonly counts: ContentCounts;
+  /** Is awaited together with what the cache reads itself. */
+  readonly counts: ContentCounts | Promise<ContentCounts>;
 }
 
 type KeyPath = readonly VarnixInstanceKey[];
@@ -35,7 +36,8 @@ export class ModelsTreeIdsCache {
     this.hideRootSubject = hideRootSubject;
   }
 
-  static async load({ queryExecutor, hierarchyConfig, counts }: ModelsTreeIdsCacheProps): Promise<ModelsTreeIdsCache> {
+  static async load(props: ModelsTreeIdsCacheProps): Promise<ModelsTreeIdsCache> {
+    const { queryExecutor, hierarchyConfig } = props;
     const { hideRootSubject, showEmptyModels } = hierarchyConfig;
     const read = <Row>(entosql: string) =>
       collect(
@@ -46,7 +48,8 @@ export class ModelsTreeIdsCache {
           parseQueryRow: (row: object) => row as Row,
         }),
       );
-    const [subjectRows, modelRows] = await Promise.all([
+    const [counts, subjectRows, modelRows] = await Promise.all([
+      props.counts,
       read<SubjectRow>(subjectsQuery),
       read<[id: Id64String, parent: Id64String]>(modelsQuery),
     ]);

@@ -23,7 +23,7 @@ export function useModelsTree(
 ): ModelsTreeContent | undefined {
   const load = useCallback(async (): Promise<ModelsTreeContent> => {
     const varnixAccess = createVarnixAccess({ varnix });
-    const counts = await getContentCounts(varnix, hierarchyConfig.elementClassSpecification);
+    const counts = getContentCounts(varnix, hierarchyConfig.elementClassSpecification);
     const idsCache = await ModelsTreeIdsCache.load({ queryExecutor: varnixAccess, hierarchyConfig, counts });
     const definition = new ModelsTreeDefinition({ varnixAccess, idsCache, hierarchyConfig });
     const getHierarchyProvider = createProviderFactory(varnixAccess, definition);
