@@ -1,11 +1,14 @@
-import { CategoriesTreeComponent } from "#features/panels/categories/CategoriesTreeComponent.tsx";
-import { ModelsTreeComponent } from "#features/panels/models/ModelsTreeComponent.tsx";
+import { defineCategoriesTree } from "#features/panels/categories/CategoriesTreeComponent.tsx";
+import { defineModelsTree } from "#features/panels/models/ModelsTreeComponent.tsx";
+import { createTreeWidget } from "#features/panels/tree/widget/createTreeWidget.tsx";
 import { getUnifiedSelectionStorage } from "#features/presentation/selection/unifiedSelection.ts";
 import { HostLog } from "#product/host/HostLog.tsx";
 import { logPanelId } from "#product/host/useLog.ts";
+import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
+import { reportFailure } from "#product/logging/reportFailure.ts";
 import { text } from "#product/texts.ts";
 import { ViewSelector } from "#ui/framework/viewSelector/ViewSelector.tsx";
-import { SvgAngle, SvgInfo, SvgItem, SvgLayers, SvgModel, SvgProcess } from "#ui/kit/icons/icons.tsx";
+import { SvgAngle, SvgInfo, SvgItem, SvgLayers, SvgProcess } from "#ui/kit/icons/icons.tsx";
 import { TrivecWidgetControl } from "#ui/popups/trivec/TrivecWidget.tsx";
 import { useActiveFrontstageDef } from "#ui/stage/frontstage/useActiveFrontstageDef.ts";
 import type { UiItemsProvider } from "#ui/stage/items/UiItemsProvider.ts";
@@ -20,23 +23,32 @@ const { Left, Right, Bottom } = StagePanelLocation;
 const { Start, End } = StagePanelSection;
 const { Open, Hidden } = WidgetState;
 
+const selectionStorage = getUnifiedSelectionStorage();
+const modelsTree = [defineModelsTree({ selectionStorage })];
+const categoriesTree = [defineCategoriesTree({ selectionStorage })];
+
+/** Notes how long trees take to show their first nodes. */
+function recordTreeTime(featureName: string, durationMs: number): void {
+  if (!featureName.endsWith("-initial-load")) return;
+  LumaroIpcApp.callRoot.recordMetric(`Trees.${featureName}`, durationMs / 1000).catch(reportFailure);
+}
+
 /** The panels of the workspace. */
 export const workspacePanels: UiItemsProvider = {
   id: "lumaro:panels",
   getWidgets: () => [
     {
+      ...createTreeWidget({ trees: modelsTree, onPerformanceMeasured: recordTreeTime }),
       id: "lumaro:model",
       label: text("panels.model"),
-      iconNode: <SvgModel />,
-      content: <ModelsTreeComponent selectionStorage={getUnifiedSelectionStorage()} />,
       defaultState: Open,
       layouts: { standard: { location: Left, section: Start } },
     },
     {
+      ...createTreeWidget({ trees: categoriesTree, onPerformanceMeasured: recordTreeTime }),
       id: "lumaro:categories",
       label: text("panels.categories"),
       iconNode: <SvgLayers />,
-      content: <CategoriesTreeComponent selectionStorage={getUnifiedSelectionStorage()} />,
       layouts: { standard: { location: Left, section: Start } },
     },
     {

@@ -7,6 +7,7 @@ import { createVarnixAccess } from "#features/panels/hierarchy/VarnixAccess.ts";
 import { FilterLimitExceededError } from "#features/panels/tree/findInstancesByLabel.ts";
 import type { TreeHeaderButton } from "#features/panels/tree/TreeHeader.tsx";
 import { useFiltering } from "#features/panels/tree/useFiltering.ts";
+import type { TreeDensity } from "#features/panels/tree/widget/TreeDefinition.ts";
 import { useTreeWidgetTranslation } from "#features/panels/treeWidgetTexts.ts";
 import {
   type CategoryInfo,
@@ -35,6 +36,7 @@ export interface CategoriesTreeProps {
   readonly activeView: Viewport;
   readonly selectionStorage: SelectionStorage;
   readonly hierarchyConfig?: CategoriesTreeHierarchyConfig;
+  readonly density?: TreeDensity;
 }
 
 /** The categories of what a view can show. */
@@ -79,6 +81,7 @@ export function CategoriesTree(props: CategoriesTreeProps) {
       getHierarchyProvider={content?.getHierarchyProvider}
       createVisibilityHandler={createVisibilityHandler}
       selectionStorage={selectionStorage}
+      density={props.density}
       search={search}
       getFilteredPaths={getFilteredPaths}
       onFilterChanged={onFilterChanged}
@@ -113,6 +116,7 @@ function useCategoriesTreeButtons(
     id,
     label: translate(`categoriesTree.buttons.${id}.tooltip`),
     icon,
+    featureId: id.toLowerCase(),
     onClick: () => run(act).catch(UnexpectedErrors.handle),
   });
   const enable = (isEnabled: boolean) => (categories: readonly CategoryInfo[]) =>

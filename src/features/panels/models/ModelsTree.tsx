@@ -7,6 +7,7 @@ import { FilterLimitExceededError } from "#features/panels/tree/findInstancesByL
 import { useFocusedKeys, useForeignSelectionChange } from "#features/panels/tree/select/useForeignSelection.ts";
 import type { TreeHeaderButton } from "#features/panels/tree/TreeHeader.tsx";
 import { useFiltering } from "#features/panels/tree/useFiltering.ts";
+import type { TreeDensity } from "#features/panels/tree/widget/TreeDefinition.ts";
 import { useTreeWidgetTranslation } from "#features/panels/treeWidgetTexts.ts";
 import { VisibilityTree, type VisibilityTreeHandle } from "#features/panels/visibility/VisibilityTree.tsx";
 import { createVarnixKey } from "#features/presentation/access/createVarnixKey.ts";
@@ -32,6 +33,7 @@ export interface ModelsTreeProps {
   readonly activeView?: Viewport;
   readonly selectionStorage: SelectionStorage;
   readonly hierarchyConfig?: ModelsTreeHierarchyConfig;
+  readonly density?: TreeDensity;
 }
 
 const sourceName = "Models tree";
@@ -86,6 +88,7 @@ export function ModelsTree(props: ModelsTreeProps) {
       id: "focus",
       label: translate(`modelsTree.buttons.toggleFocusMode.${isFocused ? "disable" : "enable"}.tooltip`),
       icon: <SvgFocus />,
+      featureId: "instancesfocus",
       isPressed: isFocused,
       onClick: () => setFocused(!isFocused),
     },
@@ -108,6 +111,7 @@ export function ModelsTree(props: ModelsTreeProps) {
       getHierarchyProvider={content?.getHierarchyProvider}
       createVisibilityHandler={createVisibilityHandler}
       selectionStorage={selectionStorage}
+      density={props.density}
       search={search}
       isSearchDisabled={isFocused}
       getFilteredPaths={getFilteredPaths}

@@ -43,7 +43,6 @@ interface LevelQuery extends Partial<NodeSelectClauseProps> {
  * these consist of. An element that is modelled in more detail has the categories of that model below it.
  */
 export class ModelsTreeDefinition implements HierarchyDefinition {
-  private readonly access: VarnixAccess;
   private readonly idsCache: ModelsTreeIdsCache;
   private readonly config: ModelsTreeHierarchyConfig;
   private readonly elementClass: string;
@@ -51,7 +50,6 @@ export class ModelsTreeDefinition implements HierarchyDefinition {
   private readonly levels: HierarchyDefinition;
 
   constructor({ varnixAccess, idsCache, hierarchyConfig }: ModelsTreeDefinitionProps) {
-    this.access = varnixAccess;
     this.idsCache = idsCache;
     this.config = hierarchyConfig;
     this.elementClass = quoteClassName(hierarchyConfig.elementClassSpecification);
@@ -102,23 +100,6 @@ export class ModelsTreeDefinition implements HierarchyDefinition {
     const elementCount = this.idsCache.counts.countsByCategory(modelId).get(id);
     return { ...node, extendedData: { ...extendedData, modelIds: [modelId], elementCount } };
   };
-
-  /** Whether the model has the class of elements that the tree is to show, and these are in space. */
-  async isSupported(): Promise<boolean> {
-    const { elementClassSpecification: specification } = this.config;
-    const [schemaName, className] = specification.split(/[.:]/);
-    if (!schemaName || !className)
-      throw new Error(
-        `Provided class specification ${specification} should be in format {SchemaName}:{ClassName} or {SchemaName}.{ClassName}`,
-      );
-    const query = {
-      entosql: `SELECT 1 FROM meta.EntoSchemaDef s JOIN meta.EntoClassDef c ON c.Schema.Id = s.EntoInstanceId
-        WHERE s.Name = ? AND c.Name = ? AND c.EntoInstanceId IS (${modelsTreeClasses.element})`,
-      bindings: [schemaName, className].map((value) => ({ type: "string", value }) as const),
-    };
-    const { done } = await this.access.createQueryReader(query, { rowFormat: "Indexes" }).next();
-    return !done;
-  }
 
   private async defineBelowSubjects(parents: readonly Id64String[]): Promise<HierarchyLevelDefinition> {
     const shown = this.idsCache.getParentSubjectIds();

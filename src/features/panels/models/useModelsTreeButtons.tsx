@@ -48,6 +48,7 @@ export function useModelsTreeButtons({ varnix, viewport, filteredModels }: Model
       id,
       label: translate(`modelsTree.buttons.${id}.tooltip`),
       icon: isActive ? <SvgVisibilityShow /> : <SvgVisibilityHide />,
+      featureId: id === "toggle2d" ? "view2d" : "view3d",
       isPressed: isActive,
       isDisabled: ids.length === 0,
       onClick: () => run(toggleModels(ids, isActive, viewport)),
@@ -61,6 +62,7 @@ export function useModelsTreeButtons({ varnix, viewport, filteredModels }: Model
     id,
     label: translate(`modelsTree.buttons.${id}.tooltip`),
     icon,
+    featureId: id.toLowerCase(),
     onClick: () => run(act(idsOf(models), viewport)),
   });
   return [

@@ -6,6 +6,8 @@ import { DebouncedSearchBox } from "#ui/kit/input/SearchBox.tsx";
 import { DropdownMenu } from "#ui/kit/overlay/DropdownMenu.tsx";
 import { MenuItem } from "#ui/kit/overlay/MenuItem.tsx";
 import { formatNumber } from "./formatNumber.ts";
+import { useTelemetryContext } from "./widget/TelemetryContext.tsx";
+import type { TreeDensity } from "./widget/TreeDefinition.ts";
 import "./TreeHeader.css";
 
 export interface TreeHeaderButton {
@@ -13,6 +15,8 @@ export interface TreeHeaderButton {
   readonly label: string;
   readonly icon: ReactNode;
   readonly isDisabled?: boolean;
+  /** Under which its use is reported. */
+  readonly featureId?: string;
   /** For a switch, whether it is on. */
   readonly isPressed?: boolean;
   readonly onClick: () => void;
@@ -36,13 +40,18 @@ export interface TreeHeaderProps {
   readonly buttons?: readonly TreeHeaderButton[];
   /** Those that are in a menu. */
   readonly menu?: readonly TreeHeaderButton[];
-  readonly density?: "default" | "enlarged";
+  readonly density?: TreeDensity;
 }
 
 /** What stands above a tree: a search, and buttons. */
 export function TreeHeader({ filteringProps, buttons = [], menu = [], density }: TreeHeaderProps) {
   const { translate } = useTreeWidgetTranslation();
+  const { onFeatureUsed } = useTelemetryContext();
   const size = density === "enlarged" ? "large" : undefined;
+  const press = ({ featureId, onClick }: TreeHeaderButton) => {
+    onFeatureUsed({ featureId });
+    onClick();
+  };
   return (
     <div className="tw-header">
       <div className="tw-header-row">
@@ -58,25 +67,31 @@ export function TreeHeader({ filteringProps, buttons = [], menu = [], density }:
             onSearch={(text) => (text.trim() ? filteringProps.onFilterStart(text) : filteringProps.onFilterClear())}
           />
         )}
-        {buttons.map(({ id, label, icon, isDisabled, isPressed, onClick }) => (
+        {buttons.map((button) => (
           <IconButton
-            key={id}
+            key={button.id}
             styleType="borderless"
             size={size}
-            label={label}
-            disabled={isDisabled}
-            aria-pressed={isPressed}
-            onClick={onClick}
+            label={button.label}
+            disabled={button.isDisabled}
+            aria-pressed={button.isPressed}
+            onClick={() => press(button)}
           >
-            {icon}
+            {button.icon}
           </IconButton>
         ))}
         {menu.length > 0 && (
           <DropdownMenu
             placement="bottom-end"
-            menuItems={menu.map(({ id, label, icon, isDisabled, isPressed, onClick }) => (
-              <MenuItem key={id} startIcon={icon} disabled={isDisabled} isSelected={isPressed} onClick={onClick}>
-                {label}
+            menuItems={menu.map((item) => (
+              <MenuItem
+                key={item.id}
+                startIcon={item.icon}
+                disabled={item.isDisabled}
+                isSelected={item.isPressed}
+                onClick={() => press(item)}
+              >
+                {item.label}
               </MenuItem>
             ))}
           >

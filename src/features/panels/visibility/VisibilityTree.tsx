@@ -10,6 +10,8 @@ import { TreeRenderer } from "#features/panels/tree/TreeRenderer.tsx";
 import { findLabelMatches, type TreeFiltering } from "#features/panels/tree/useFiltering.ts";
 import { type GetFilteredPaths, useHierarchyFilter } from "#features/panels/tree/useHierarchyFilter.ts";
 import { useTree } from "#features/panels/tree/useTree.ts";
+import { useTelemetryContext } from "#features/panels/tree/widget/TelemetryContext.tsx";
+import type { TreeDensity } from "#features/panels/tree/widget/TreeDefinition.ts";
 import type { SelectionStorage } from "#features/presentation/selection/SelectionStorage.ts";
 import { useOwnWindow } from "#ui/kit/theme/useOwnWindow.ts";
 import { HighlightedText } from "#ui/property/text/HighlightedText.tsx";
@@ -43,7 +45,7 @@ export interface VisibilityTreeProps {
   readonly onFilterChanged?: (filtering: HierarchyFilter | undefined) => void;
   readonly buttons?: readonly TreeHeaderButton[];
   readonly menu?: readonly TreeHeaderButton[];
-  readonly density?: "default" | "enlarged";
+  readonly density?: TreeDensity;
   readonly ref?: Ref<VisibilityTreeHandle>;
 }
 
@@ -61,7 +63,8 @@ export function VisibilityTree(props: VisibilityTreeProps) {
   } = props;
   const { filtering, error } = useHierarchyFilter(getHierarchyProvider && props.getFilteredPaths);
   useEffect(() => onFilterChanged?.(filtering), [filtering, onFilterChanged]);
-  const tree = useTree({ getHierarchyProvider, filtering });
+  const telemetry = useTelemetryContext();
+  const tree = useTree({ getHierarchyProvider, filtering, onLoad: telemetry.onPerformanceMeasured });
   const { rows, actions } = tree;
   const selection = useUnifiedTreeSelection({ sourceName, selectionStorage });
   const { getStatus, changeVisibility } = useHierarchyVisibility(props.createVisibilityHandler);
@@ -94,6 +97,7 @@ export function VisibilityTree(props: VisibilityTreeProps) {
 
   /** The eye of a selected node stands for all that are selected. */
   const change = (node: TreeModelHierarchyNode, isShown: boolean) => {
+    telemetry.onFeatureUsed({ featureId: "visibility-change" });
     const selected = selection.isNodeSelected(node) ? (rows ?? []).map((row) => row.node) : [node];
     const nodes = selected.filter(isTreeModelHierarchyNode);
     changeVisibility(nodes.length > 1 ? nodes.filter(selection.isNodeSelected) : nodes, isShown);
@@ -111,7 +115,10 @@ export function VisibilityTree(props: VisibilityTreeProps) {
         menu={props.menu}
         filteringProps={{
           label: searchLabel,
-          onFilterStart: search.applyFilter,
+          onFilterStart: (text) => {
+            telemetry.onFeatureUsed({ featureId: "filtering" });
+            search.applyFilter(text);
+          },
           onFilterClear: search.clearFilter,
           onSelectedChanged: (index) => search.setActiveMatchIndex(index - 1),
           resultCount: isSearching ? matches.length : undefined,
