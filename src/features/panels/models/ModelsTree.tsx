@@ -90,7 +90,10 @@ export function ModelsTree(props: ModelsTreeProps) {
       icon: <SvgFocus />,
       featureId: "instancesfocus",
       isPressed: isFocused,
-      onClick: () => setFocused(!isFocused),
+      onClick: () => {
+        search.clearFilter();
+        setFocused(!isFocused);
+      },
     },
   ];
   const menu: TreeHeaderButton[] = [

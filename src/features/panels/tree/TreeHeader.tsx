@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
 import { useTreeWidgetTranslation } from "#features/panels/treeWidgetTexts.ts";
-import { SvgCaretDownSmall, SvgCaretUpSmall, SvgMore } from "#ui/kit/icons/icons.tsx";
+import { SvgChevronDown, SvgChevronUp, SvgMore } from "#ui/kit/icons/icons.tsx";
 import { type ButtonSize, IconButton } from "#ui/kit/input/Button.tsx";
 import { DebouncedSearchBox } from "#ui/kit/input/SearchBox.tsx";
 import { DropdownMenu } from "#ui/kit/overlay/DropdownMenu.tsx";
@@ -64,6 +64,10 @@ export function TreeHeader({ filteringProps, buttons = [], menu = [], density }:
             delay={500}
             disabled={filteringProps.isDisabled}
             className="tw-search"
+            resultCount={filteringProps.resultCount}
+            resultIndex={filteringProps.selectedIndex}
+            onResultIndexChange={filteringProps.onSelectedChanged}
+            hidesResults
             onSearch={(text) => (text.trim() ? filteringProps.onFilterStart(text) : filteringProps.onFilterClear())}
           />
         )}
@@ -138,7 +142,7 @@ export function SearchResultStepper({ selectedIndex = 1, total, onStep, size = "
         aria-disabled={selectedIndex <= 1 || undefined}
         onClick={() => step(selectedIndex - 1)}
       >
-        <SvgCaretUpSmall />
+        <SvgChevronUp />
       </IconButton>
       <IconButton
         styleType="borderless"
@@ -147,7 +151,7 @@ export function SearchResultStepper({ selectedIndex = 1, total, onStep, size = "
         aria-disabled={selectedIndex >= total || undefined}
         onClick={() => step(selectedIndex + 1)}
       >
-        <SvgCaretDownSmall />
+        <SvgChevronDown />
       </IconButton>
     </div>
   );

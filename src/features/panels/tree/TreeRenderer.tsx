@@ -120,6 +120,5 @@ function createRowSource(rows: readonly TreeRow[], selection: TreeSelection): Tr
       const { node } = rows[index];
       return isTreeModelHierarchyNode(node) && selection.isNodeSelected(node);
     },
-    isDisabled: (index) => !isTreeModelHierarchyNode(rows[index].node),
   };
 }

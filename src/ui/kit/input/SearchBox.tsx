@@ -48,6 +48,8 @@ export interface DebouncedSearchBoxProps {
   readonly resultCount?: number;
   readonly resultIndex?: number;
   readonly onResultIndexChange?: (index: number) => void;
+  /** Leaves it to others to show the results. Enter still goes from one to the next. */
+  readonly hidesResults?: boolean;
   readonly className?: string;
 }
 
@@ -65,6 +67,7 @@ export function DebouncedSearchBox({
   resultCount,
   resultIndex = 1,
   onResultIndexChange,
+  hidesResults,
   className,
 }: DebouncedSearchBoxProps) {
   const { translate } = useTranslation();
@@ -89,6 +92,7 @@ export function DebouncedSearchBox({
     if (wait > 0) timer.current = setTimeout(() => onSearch(next), wait);
     else onSearch(next);
   };
+  const shownCount = hidesResults || value === "" ? undefined : resultCount;
   const step = (by: number) => {
     if (resultCount) onResultIndexChange?.(((resultIndex - 1 + by + resultCount) % resultCount) + 1);
   };
@@ -128,12 +132,12 @@ export function DebouncedSearchBox({
           else search("", 0);
         }}
       />
-      {value && resultCount !== undefined && (
+      {shownCount !== undefined && (
         <span role="status" className="dxu-searchbox-count">
-          {resultCount > 0 ? resultIndex : 0}/{resultCount}
+          {shownCount > 0 ? resultIndex : 0}/{shownCount}
         </span>
       )}
-      {value && resultCount !== undefined && resultCount > 1 && (
+      {shownCount !== undefined && shownCount > 1 && (
         <>
           <SearchBox.Button title={translate("search.previous")} onClick={() => step(-1)}>
             <SvgCaretUpSmall />

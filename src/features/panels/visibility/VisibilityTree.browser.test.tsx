@@ -1,0 +1,121 @@
+import axe from "axe-core";
+import { useMemo } from "react";
+import { expect, test } from "vitest";
+import { userEvent } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { QoEvent } from "#core/events/QoEvent.ts";
+import type { HierarchyNode } from "#features/panels/hierarchy/HierarchyNode.ts";
+import type { HierarchyFilter, HierarchyProvider } from "#features/panels/hierarchy/HierarchyProvider.ts";
+import { RowsLimitExceededError } from "#features/panels/hierarchy/reading/RowsLimitExceededError.ts";
+import { useFiltering } from "#features/panels/tree/useFiltering.ts";
+import { createStorage } from "#features/presentation/selection/SelectionStorage.ts";
+import { ThemeProvider } from "#ui/kit/theme/ThemeProvider.tsx";
+import type { VisibilityHandler } from "./VisibilityHandler.ts";
+import { VisibilityTree } from "./VisibilityTree.tsx";
+
+const lamps = ["Lamp 1", "Lamp 2", "Lamp 10", "Mast"];
+
+const getHierarchyProvider = (filtering?: HierarchyFilter): HierarchyProvider => ({
+  hierarchyChanged: new QoEvent(),
+  async *getNodes({ parentNode, hierarchyLevelSizeLimit }) {
+    if (parentNode && hierarchyLevelSizeLimit === undefined) throw new RowsLimitExceededError(1000);
+    const parentKeys = parentNode ? [parentNode.key] : [];
+    for (const [index, label] of lamps.entries()) {
+      if (filtering && !filtering.paths.some((path) => "path" in path && path.path[0].id === label)) continue;
+      const instanceKeys = [{ className: "Street.Lamp", id: `0x${index + 1}`, varnixKey: "street" }];
+      const children = label === "Mast" && !parentNode;
+      yield { key: { type: "instances", instanceKeys }, parentKeys, label, children } satisfies HierarchyNode;
+    }
+  },
+  async *getNodeInstanceKeys() {},
+  setHierarchyFilter() {},
+  [Symbol.dispose]() {},
+});
+
+function createHandler(hidden: Set<string>): VisibilityHandler {
+  const onVisibilityChange = new QoEvent();
+  return {
+    onVisibilityChange,
+    getVisibilityStatus: ({ label }) => {
+      const state = hidden.has(label) ? "hidden" : "visible";
+      return { state, tooltip: state };
+    },
+    async changeVisibility({ label }, isShown) {
+      if (isShown) hidden.delete(label);
+      else hidden.add(label);
+      onVisibilityChange.raiseEvent();
+    },
+    [Symbol.dispose]() {},
+  };
+}
+
+const selectionStorage = createStorage();
+const hidden = new Set<string>();
+const createVisibilityHandler = () => createHandler(hidden);
+
+function Lamps() {
+  const search = useFiltering();
+  const { filter } = search;
+  const getFilteredPaths = useMemo(() => {
+    const found = lamps.filter((label) => label.includes(filter));
+    return filter === "" ? undefined : async () => found.map((id) => ({ path: [{ className: "Street.Lamp", id }] }));
+  }, [filter]);
+  return (
+    <VisibilityTree
+      label="Lamps"
+      sourceName="Lamps"
+      searchLabel="Find a lamp"
+      getHierarchyProvider={getHierarchyProvider}
+      createVisibilityHandler={createVisibilityHandler}
+      selectionStorage={selectionStorage}
+      search={search}
+      getFilteredPaths={getFilteredPaths}
+      getNoDataMessage={() => `No ${filter}`}
+    />
+  );
+}
+
+const show = () =>
+  render(
+    <ThemeProvider style={{ display: "flex", height: 400, width: 300 }}>
+      <Lamps />
+    </ThemeProvider>,
+  );
+
+test("the keyboard finds, selects and hides", async () => {
+  const screen = await show();
+  const row = (name: string) => screen.getByRole("treeitem", { name: new RegExp(`^${name} `) });
+  const eyeOf = (name: string) => row(name).getByRole("checkbox");
+  await expect.element(row("Lamp 10")).toBeVisible();
+  await userEvent.keyboard("{Tab}Lamp 1");
+  await expect.element(screen.getByRole("status")).toMatchTextContent("1 of 2 found");
+  expect(screen.getByRole("treeitem").elements()).toHaveLength(2);
+  await userEvent.keyboard("{Enter}");
+  await expect.element(screen.getByRole("status")).toMatchTextContent("2 of 2 found");
+
+  await userEvent.keyboard("{Escape}");
+  await expect.element(row("Mast")).toBeVisible();
+  await userEvent.keyboard("{Tab}{ArrowDown}{Enter}{ArrowDown}{Shift>}{Enter}{/Shift}");
+  const selected = selectionStorage.getSelection({ varnixKey: "street" }).instanceKeys.get("Street.Lamp");
+  expect([...(selected ?? [])]).toEqual(["0x2", "0x3"]);
+  // The eye of a selected row stands for all that are selected.
+  await userEvent.keyboard(" ");
+  await expect.element(eyeOf("Lamp 2")).not.toBeChecked();
+  expect([...hidden]).toEqual(["Lamp 2", "Lamp 10"]);
+  await eyeOf("Mast").click();
+  expect([...hidden]).toEqual(["Lamp 2", "Lamp 10", "Mast"]);
+  expect([...(selected ?? [])]).toEqual(["0x2", "0x3"]);
+});
+
+test("a search without hits says so, and a level with too many nodes offers more", async () => {
+  const screen = await show();
+  await userEvent.keyboard("{Tab}Tree");
+  await expect.element(screen.getByText("No Tree")).toBeVisible();
+  await userEvent.keyboard("{Escape}");
+  await screen.getByRole("treeitem", { name: /^Mast/ }).getByRole("button", { includeHidden: true }).click();
+  await expect.element(screen.getByText("There are more than 1,000 items here.", { exact: false })).toBeVisible();
+  const { violations } = await axe.run(screen.container);
+  expect(violations.flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html}`))).toEqual([]);
+  await screen.getByRole("button", { name: "Show up to 10,000" }).click();
+  await expect.element(screen.getByRole("treeitem", { name: /^Lamp 10/ }).nth(1)).toBeVisible();
+});
