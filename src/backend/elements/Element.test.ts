@@ -133,6 +133,8 @@ test("a tooltip shows names as text, and an id where there is none", () => {
   expect(wall.getToolTipMessage()[0]).toBe(
     `<b>%{VarnixJs:Element.Id}:</b> ${id}, <b>%{VarnixJs:Element.Type}:</b> Wall`,
   );
+  const odd: Element = Object.create(wall, { className: { value: "<img>" } });
+  expect(odd.getToolTipMessage()[0]).toContain("&lt;img&gt;");
   expect(db.elements.getElement("0x1", Element).getToolTipMessage()).toHaveLength(2);
 });
 

@@ -270,7 +270,7 @@ export class Element extends Entity {
   /** The lines of a tooltip as HTML, with names in them that the page puts into its language. */
   getToolTipMessage(): string[] {
     const label = escapeHtml(this.getDisplayLabel());
-    const title = label || `${toolTipLabel("Id")}${this.id}, ${toolTipLabel("Type")}${this.className}`;
+    const title = label || `${toolTipLabel("Id")}${this.id}, ${toolTipLabel("Type")}${escapeHtml(this.className)}`;
     return [title, ...this.getToolTipDetails(), this.describeInToolTip("Model", this.model)];
   }
 

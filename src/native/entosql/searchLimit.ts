@@ -15,30 +15,29 @@ export const searchLimit = {
   isCanceled: (): boolean => false,
 };
 
-/** The condition of each round of a recursion. */
-export const mayGoOn = "ento_may_go_on()";
+const limitCall = "ento_may_go_on()";
 
 /**
- * The condition of a join: a call costs more than finding a row, so chance picks one row in a thousand for it. `columns` are
- * numbers, one of each joined table, which have it looked at in the innermost loop.
+ * The condition of each round of a recursion. A call costs more than finding a row, and a few bytes until the search ends, so
+ * chance picks one round in a thousand for it.
  */
+export const mayGoOn = `(random()&1023 OR ${limitCall})`;
+
+/** The condition of a join. `columns` are numbers, one of each joined table, which have it looked at in the innermost loop. */
 export function mayJoinOn(columns: readonly Sql[]): Sql {
-  return ["(random()&(1023+0*(", joinSql(columns, "+"), `)) OR ${mayGoOn})`];
+  return ["(random()&(1023+0*(", joinSql(columns, "+"), `)) OR ${limitCall})`];
 }
 
 /** Whether the SQL text of a query has such a condition. */
 export function isLimited(sql: string): boolean {
-  return sql.includes(mayGoOn);
+  return sql.includes(limitCall);
 }
 
 /** When the current search ends; 0 until the clock has been read for it. */
 let deadline = 0;
-let rounds = 0;
 
 export function addSearchLimit({ db }: SqliteConnection): void {
   db.function("ento_may_go_on", () => {
-    // The clock costs more than a round.
-    if ((++rounds & 1023) !== 0) return 1;
     if (searchLimit.isCanceled()) throw new CorvaneError(DbResult.QO_SQLITE_INTERRUPT, "The query was cancelled");
     const now = performance.now();
     if (deadline === 0) deadline = now + searchLimit.longest;

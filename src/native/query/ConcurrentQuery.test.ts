@@ -132,6 +132,17 @@ test("schemas of attached files are known in threads too, as long as they are at
   closeOther();
 });
 
+test("a value that is too large for a thread is refused, and so is a recursion without an end", async () => {
+  const { longest } = searchLimit;
+  searchLimit.longest = 500;
+  const endless = "WITH RECURSIVE t(x) AS (SELECT 1 UNION ALL SELECT x+1 FROM t) SELECT x FROM t WHERE x<0";
+  await expect(createReader(endless).toArray()).rejects.toThrow("is a condition missing");
+  searchLimit.longest = longest;
+  const rows = "WITH RECURSIVE t(x) AS (SELECT 1 UNION ALL SELECT x+1 FROM t WHERE x<300000)";
+  const large = `${rows} SELECT json_group_array('${"x".repeat(1000)}') FROM t`;
+  await expect(createReader(large).toArray()).rejects.toThrow("too big");
+});
+
 describe("a join without its condition", () => {
   const endless = `SELECT count(*) FROM ${Array.from("abcdefghijkl", (alias) => `FundoCore.Element ${alias}`)}`;
 

@@ -17,6 +17,12 @@ import { readBlob } from "./readBlob.ts";
 /** How much of a file each thread keeps in memory, in KB. */
 const pageCacheSize = 16 * 1024;
 
+/**
+ * The largest value that a query may read or make, in bytes. The whole process would end when one is larger than the memory
+ * of a thread.
+ */
+const largestValue = 64 * 2 ** 20;
+
 /** A file as one thread has it open, for reading what is saved. */
 class ThreadFile extends EntoFile implements QueriedFile {
   private readonly cursors = new KeptCursors();
@@ -63,6 +69,8 @@ serveThread({
     searchLimit.longest = request.longestSearch;
     searchLimit.isCanceled = () => token.isCanceled;
     file.attachOnly(request.attached);
+    // Pictures and geometry may be larger: their bytes lie outside the thread's memory.
+    file.connection.db.limits.length = "query" in request ? largestValue : Number.POSITIVE_INFINITY;
     if ("blob" in request) return { result: readBlob(file, request.blob) };
     if ("mass" in request) return { result: measureMass(file.connection, request.mass) };
     if ("area" in request) return { result: findInArea(file.connection, request.area, token) };

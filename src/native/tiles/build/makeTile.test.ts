@@ -9,6 +9,8 @@ import { LineStyleComponentType } from "#common/symbology/LineStyleDefinitionPro
 import { computeChildTileRanges } from "#common/tile/childTiles.ts";
 import type { VxtlSurfacePrimitiveProps } from "#common/tile/VxtlDocumentProps.ts";
 import { expectDefined } from "#core/expectDefined.ts";
+import { Logger } from "#core/logging/Logger.ts";
+import { LogLevel } from "#core/logging/LogLevel.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { Box } from "#geometry/solids/Box.ts";
 import { ModelFonts } from "#native/fonts/ModelFonts.ts";
@@ -542,3 +544,19 @@ function countOpenEdges({ triangles }: DecodedElement): number {
     }
   return [...balance.values()].filter((value) => value !== 0).length;
 }
+
+test("a body that can't be drawn doesn't hide the rest of the tile", () => {
+  const box = createElement(1, [{ box: { origin: [0, 0, 0], baseX: 1, baseY: 1, height: 1 } }]);
+  const getShape = () => {
+    throw new RangeError("Invalid typed array length: -1");
+  };
+  const content = { ...box.content, bodies: [{ ...box.content.bodies[0], getShape }] };
+  const range = new Range3d(0, 0, 0, 2, 2, 2);
+  const warnings: unknown[][] = [];
+  Logger.initialize(undefined, (...warning) => warnings.push(warning));
+  Logger.setLevelDefault(LogLevel.Warning);
+  const shown = decode([{ ...box, id: { lower: 2, upper: 0 }, content }, box], range);
+  Logger.initialize();
+  expect([...shown.keys()]).toEqual(["0x1"]);
+  expect(warnings).toEqual([[expect.anything(), "Some geometry of 0x2 isn't shown", expect.anything()]]);
+});

@@ -1,5 +1,7 @@
 import type { GradientSymbProps } from "#common/symbology/Gradient.ts";
 import { defaultTileScreenSize, minToleranceRatioMultiplier } from "#common/tile/childTiles.ts";
+import { Id64 } from "#core/ids/Id64.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { cloneOffset } from "#geometry/mesh/polyfacePartitions.ts";
 import { type Body, plainLook, type StreamContent } from "#native/tiles/bodies/Body.ts";
@@ -134,11 +136,21 @@ class ElementAdder {
     // Only what reaches out of the tile has to be cut.
     const reach = hasWholeBodies || isWithin(element.range, range) ? undefined : element.range;
     const cut = place === "cut" ? sectionCut : undefined;
-    for (const body of element.content.bodies) this.addBody(body, element, element.matrix, reach, cut);
+    for (const body of element.content.bodies) this.tryAddBody(body, element, element.matrix, reach, cut);
     for (const { part, matrix, look } of element.content.parts) {
       const toTree = multiplyMatrices(element.matrix, matrix);
       for (const body of this.contents.findPart(part)?.bodies ?? [])
-        this.addBody(body.look === plainLook ? { ...body, look } : body, element, toTree, reach, cut);
+        this.tryAddBody(body.look === plainLook ? { ...body, look } : body, element, toTree, reach, cut);
+    }
+  }
+
+  /** A body that can't be drawn is left out, and doesn't keep the rest of the tile from being seen. */
+  private tryAddBody(body: Body, element: TileElement, toTree: Matrix3x4, reach?: Range3d, cut?: SectionCut): void {
+    try {
+      this.addBody(body, element, toTree, reach, cut);
+    } catch (error) {
+      const id = Id64.fromUint32PairObject(element.id);
+      Logger.logWarning("VarnixNative.Tiles", `Some geometry of ${id} isn't shown`, { error: String(error) });
     }
   }
 

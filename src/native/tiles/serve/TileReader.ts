@@ -18,7 +18,7 @@ import {
 } from "#common/tile/TileOptions.ts";
 import type { ElementGraphicsRequestProps } from "#common/tile/TileProps.ts";
 import { parseVarnixTileTreeId } from "#common/tile/VarnixTileTreeId.ts";
-import type { Id64String } from "#core/ids/Id64.ts";
+import { Id64, type Id64String } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
@@ -182,7 +182,7 @@ export class TileReader {
     return this.streams.get(bytes, () => {
       const content = this.parseStream(bytes);
       if (content.unreadable.length > 0) {
-        const id = `0x${((BigInt(owner.upper) << 32n) + BigInt(owner.lower)).toString(16)}`;
+        const id = Id64.fromUint32PairObject(owner);
         Logger.logWarning("VarnixNative.Tiles", `Some geometry of ${id} isn't shown`, { kinds: content.unreadable });
       }
       return content;
