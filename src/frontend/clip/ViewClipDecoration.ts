@@ -1,3 +1,5 @@
+import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
+import { QoEvent } from "#core/events/QoEvent.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import { getMeasureColors } from "#frontend/measure/measureColors.ts";
@@ -5,12 +7,22 @@ import { EditManipulator } from "#frontend/tools/EditManipulator.ts";
 import { CoreTools } from "#frontend/tools/input/CoreTools.ts";
 import type { DecorateContext } from "#frontend/tools/input/DecorateContext.ts";
 import type { HitDetail } from "#frontend/tools/input/HitDetail.ts";
-import type { QoButtonEvent } from "#frontend/tools/input/QoButtonEvent.ts";
+import { EventHandled, QoButton, type QoButtonEvent } from "#frontend/tools/input/QoButtonEvent.ts";
 import { ToolServices } from "#frontend/tools/input/ToolServices.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
+import type { ClipPlane } from "#geometry/clip/ClipPlane.ts";
+import { ClipShape } from "#geometry/clip/ClipPrimitive.ts";
 import { ClipVector } from "#geometry/clip/ClipVector.ts";
-import type { Ray3d } from "#geometry/planes/Ray3d.ts";
+import { ConvexClipPlaneSet } from "#geometry/clip/ConvexClipPlaneSet.ts";
+import { AxisOrder } from "#geometry/foundation/Geometry.ts";
+import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
+import { Range1d } from "#geometry/foundation/Range1d.ts";
+import type { XAndY } from "#geometry/foundation/XYZProps.ts";
+import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
+import { Ray3d } from "#geometry/planes/Ray3d.ts";
 import { type ClipSides, readClipSides } from "./ClipSides.ts";
+import { getLoopPreferredX, getMatchingLoop, getWorldUpPlane } from "./clipLoops.ts";
 import { drawControlArrow, ViewClipControlArrow } from "./ViewClipControlArrow.ts";
 import { ViewClipPlanesModifyTool, ViewClipShapeModifyTool } from "./ViewClipModifyTool.ts";
 import { type ViewClipEventHandler, ViewClipTool } from "./ViewClipTool.ts";
@@ -20,6 +32,10 @@ import { type ViewClipEventHandler, ViewClipTool } from "./ViewClipTool.ts";
  * `show` makes and `clear` removes.
  */
 export class ViewClipDecoration extends EditManipulator.HandleProvider {
+  /** Raised when people want a menu for a side, by its index and where in the view. */
+  static readonly onSideMenuWanted = new QoEvent<
+    (decoration: ViewClipDecoration, side: number, position: XAndY) => void
+  >();
   private static shown: ViewClipDecoration | undefined;
   readonly clipView: ScreenViewport;
   private readonly clipEventHandler: ViewClipEventHandler | undefined;
@@ -159,6 +175,117 @@ export class ViewClipDecoration extends EditManipulator.HandleProvider {
     const isRunning = await tool.run();
     if (isRunning) input.qualifiers = qualifiers;
     return isRunning;
+  }
+
+  /** The right button opens a menu for a side. */
+  override async onDecorationButtonEvent(hit: HitDetail, event: QoButtonEvent): Promise<EventHandled> {
+    const side = this.controlIds.indexOf(hit.sourceId);
+    if (event.button !== QoButton.Reset || side < 0) return super.onDecorationButtonEvent(hit, event);
+    if (!event.isDown) ViewClipDecoration.onSideMenuWanted.raiseEvent(this, side, event.viewPoint);
+    return EventHandled.Yes;
+  }
+
+  // What people can do with a side. Each returns whether it was done.
+
+  /** Whether the clip is made of planes, which can be turned round and removed one by one. */
+  get hasPlanes(): boolean {
+    return this.getPlanes() !== undefined;
+  }
+
+  private getPlanes(): readonly ClipPlane[] | undefined {
+    return this.clip && ViewClipTool.isSingleConvexClipPlaneSet(this.clip)?.planes;
+  }
+
+  /** Shows what a plane has cut away, and cuts away the rest. */
+  doClipPlaneNegate(index: number): boolean {
+    const planes = this.getPlanes();
+    if (!planes?.[index]) return false;
+    return this.applyPlanes(planes.map((plane, i) => (i === index ? plane.cloneNegated() : plane)));
+  }
+
+  doClipPlaneClear(index: number): boolean {
+    const planes = this.getPlanes();
+    if (!planes?.[index]) return false;
+    if (planes.length > 1) return this.applyPlanes(planes.toSpliced(index, 1));
+    if (!ViewClipTool.doClipClear(this.clipView)) return false;
+    this.clipEventHandler?.onClearClip(this.clipView);
+    this.remove();
+    return true;
+  }
+
+  private applyPlanes(planes: readonly ClipPlane[]): boolean {
+    const isApplied = ViewClipTool.doClipToConvexClipPlaneSet(this.clipView, ConvexClipPlaneSet.createPlanes(planes));
+    if (isApplied) this.reportAccepted();
+    return isApplied;
+  }
+
+  private reportAccepted(): void {
+    this.onManipulatorEvent(EditManipulator.EventType.Accept).catch(UnexpectedErrors.handle);
+  }
+
+  /** Turns the view to look straight at a side. */
+  doClipPlaneOrientView(index: number): boolean {
+    const { clipView, sides } = this;
+    if (!this.controls[index] || !sides) return false;
+    const { origin, direction } = this.getAnchor(index);
+    const loops = this.getClipShapeFaceLoops() ?? (sides.shape ? [] : sides.loops);
+    const loop = loops.length === 1 ? loops[0] : getMatchingLoop(loops, Ray3d.create(origin, direction));
+    const x = loop && getLoopPreferredX(loop, direction);
+    const axes =
+      (x && Matrix3d.createRigidFromColumns(direction, x, AxisOrder.ZXY)) ??
+      Matrix3d.createRigidHeadsUp(direction, AxisOrder.ZXY);
+    const turn = Transform.createFixedPointAndMatrix(origin, axes.multiplyMatrixMatrix(clipView.rotation));
+    clipView.view.setupFromFrustum(clipView.getWorldFrustum().transformBy(turn));
+    clipView.synchWithView({ animateFrustumChange: true });
+    return true;
+  }
+
+  /** Returns the faces of a shape in the world: the lower and the upper end, then the sides. */
+  getClipShapeFaceLoops(): Point3d[][] | undefined {
+    if (!this.sides?.shape) return undefined;
+    const { shape, extents } = this.sides;
+    const [low, high] = [extents.low, extents.high].map((z) =>
+      ViewClipTool.getClipShapePoints(shape, z).map(
+        (point) => shape.transformFromClip?.multiplyPoint3d(point) ?? point,
+      ),
+    );
+    const around = low.slice(1).map((next, i) => [low[i], next, high[i + 1], high[i]]);
+    return [low, high, ...around];
+  }
+
+  /** Whether the ends of a shape are level. Then `extents` gets their heights. */
+  isClipShapeAlignedWithWorldUp(extents?: Range1d): boolean {
+    const level = getWorldUpPlane(this.clipView);
+    if (!this.sides?.shape || !level) return false;
+    const { shape } = this.sides;
+    const up = shape.transformFromClip?.matrix.columnZ() ?? Vector3d.unitZ();
+    if (!up.isParallelTo(level.getNormalRef(), true)) return false;
+    if (extents) {
+      const { low, high } = this.sides.extents;
+      const [from, to] = [low, high].map((z) => {
+        const point = Point3d.create(0, 0, z);
+        return level.altitude(shape.transformFromClip?.multiplyPoint3d(point) ?? point);
+      });
+      Range1d.createXX(from, to, extents);
+    }
+    return true;
+  }
+
+  /** Sets the heights of the ends of a shape. */
+  doClipShapeSetZExtents({ low, high }: Range1d): boolean {
+    const level = getWorldUpPlane(this.clipView);
+    const shape = this.sides?.shape;
+    if (low > high || !shape || !level || !this.isClipShapeAlignedWithWorldUp()) return false;
+    const heights = [low, high].map((height) => {
+      const point = level.getOriginRef().plusScaled(level.getNormalRef(), height);
+      return (shape.transformToClip?.multiplyPoint3d(point) ?? point).z;
+    });
+    const { polygon, transformFromClip, isMask, invisible } = shape;
+    const [zLow, zHigh] = [Math.min(...heights), Math.max(...heights)];
+    const changed = ClipShape.createShape(polygon, zLow, zHigh, transformFromClip, isMask, invisible);
+    if (!changed || !ViewClipTool.doClipToShape(this.clipView, changed)) return false;
+    this.reportAccepted();
+    return true;
   }
 
   override testDecorationHit(id: Id64String): boolean {

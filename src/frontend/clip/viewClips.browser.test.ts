@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { expectDefined } from "#core/expectDefined.ts";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import { LocateResponse } from "#frontend/tools/input/LocateResponse.ts";
 import { InputSource } from "#frontend/tools/input/QoButtonEvent.ts";
@@ -6,8 +7,12 @@ import { showBoxes } from "#frontend/tools/testing/showBoxes.ts";
 import { ContextRotationId } from "#frontend/tools/trivec/TrivecHintBuilder.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import { ClipVector } from "#geometry/clip/ClipVector.ts";
-import { Point3d } from "#geometry/foundation/Point3d.ts";
+import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
+import { Range1d } from "#geometry/foundation/Range1d.ts";
+import { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { XAndY } from "#geometry/foundation/XYZProps.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
+import { ViewClipDecoration } from "./ViewClipDecoration.ts";
 import { ViewClipTool } from "./ViewClipTool.ts";
 
 let viewport: ScreenViewport;
@@ -98,4 +103,38 @@ test("cuts by planes whose arrows follow the hand, and shows all again", async (
   expect(await pick(28, 1)).toBe("0x22");
   expect(viewport.varnix.selectionSet.size).toBe(0);
   expect(await VarnixApp.tools.run("ViewClip.Clear"), "without a clip").toBe(false);
+});
+
+test("a side of a cut is looked at, flipped, removed; ends go to heights", async () => {
+  await cut(ContextRotationId.Right, 25, 5);
+  await cut(ContextRotationId.Back, 25, 8);
+  const decoration = expectDefined(ViewClipDecoration.get());
+  await vi.waitUntil(() => decoration.doClipPlaneOrientView(0));
+  await vi.waitUntil(() => viewport.rotation.rowZ().isAlmostEqual(Vector3d.unitX()), { timeout: 10_000 });
+  expect(viewport.rotation.rowY().isAlmostEqual(Vector3d.unitZ()), "with its upper side up").toBe(true);
+
+  const getPlanes = () => {
+    const clip = viewport.view.getViewClip();
+    return (clip instanceof ClipVector && ViewClipTool.isSingleConvexClipPlaneSet(clip)?.planes) || [];
+  };
+  const [right, back] = getPlanes();
+  expect(decoration.doClipPlaneNegate(1)).toBe(true);
+  expect(getPlanes()[0].isAlmostEqual(right)).toBe(true);
+  expect(getPlanes()[1].isAlmostEqual(back.cloneNegated())).toBe(true);
+  expect(decoration.doClipPlaneClear(2), "without such a side").toBe(false);
+  expect(decoration.doClipPlaneClear(0)).toBe(true);
+  expect(getPlanes()).toHaveLength(1);
+  expect(decoration.doClipPlaneClear(0)).toBe(true);
+  expect([viewport.view.getViewClip(), ViewClipDecoration.get()]).toEqual([undefined, undefined]);
+
+  expect(ViewClipTool.doClipToRange(viewport, new Range3d(0, 0, 0, 0, 5, 5)), "a flat one").toBe(false);
+  ViewClipTool.doClipToRange(viewport, new Range3d(1, 1, 1, 9, 9, 9), Transform.createTranslationXYZ(0, 0, 2));
+  ViewClipDecoration.show(viewport);
+  const shape = expectDefined(ViewClipDecoration.get());
+  const heights = Range1d.createNull();
+  expect(shape.isClipShapeAlignedWithWorldUp(heights)).toBe(true);
+  expect([heights.low, heights.high]).toEqual([3, 11]);
+  expect(shape.doClipShapeSetZExtents(Range1d.createXX(4, 6))).toBe(true);
+  shape.isClipShapeAlignedWithWorldUp(heights);
+  expect([heights.low, heights.high]).toEqual([4, 6]);
 });

@@ -295,8 +295,8 @@ export class SelectionTool extends PrimitiveTool {
     return EventHandled.Yes;
   }
 
-  override async onResetButtonUp(_event: QoButtonEvent): Promise<EventHandled> {
-    if (!this.firstPoint) return EventHandled.No;
+  override async onResetButtonUp(event: QoButtonEvent): Promise<EventHandled> {
+    if (!this.firstPoint) return this.selectDecoration(event);
     this.initSelectTool();
     return EventHandled.Yes;
   }

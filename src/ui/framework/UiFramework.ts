@@ -2,6 +2,7 @@ import type { Placement } from "@floating-ui/react";
 import { createElement, type ReactNode, type RefObject } from "react";
 import type { QoUiEvent } from "#core/events/QoUiEvent.ts";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
+import { ViewClipDecoration } from "#frontend/clip/ViewClipDecoration.ts";
 import type { UiLayoutDataProvider } from "#frontend/property/UiLayoutDataProvider.ts";
 import type { ViewState } from "#frontend/view/ViewState.ts";
 import type { XAndY } from "#geometry/foundation/XYZProps.ts";
@@ -44,6 +45,7 @@ import { SyncUiEventId } from "#ui/stage/sync/SyncUiEventId.ts";
 import { ToolSettingsManager } from "#ui/stage/toolSettings/ToolSettingsManager.ts";
 import { UiShowHideManager } from "#ui/stage/visibility/UiShowHideManager.ts";
 import { InternalConfigurableUiManager } from "#ui/stage/widgets/InternalConfigurableUiManager.ts";
+import { createClipSideMenu } from "./createClipSideMenu.ts";
 import { getEmphasizeHandler, setEmphasizeHandler } from "./emphasize/emphasizeHandler.ts";
 import type { HideIsolateEmphasizeActionHandler } from "./emphasize/HideIsolateEmphasizeActionHandler.ts";
 import { followVisibilitySettings, visibilitySettings } from "./settings/visibilitySettings.ts";
@@ -79,6 +81,7 @@ const defaultStateKey = "frameworkState";
 const contextMenuOffset = -8;
 let initialized = false;
 let terminateBars = () => {};
+let stopClipMenus = () => {};
 registerViewControls();
 let frameworkStateKey = defaultStateKey;
 
@@ -130,6 +133,9 @@ export const UiFramework = {
     InternalFrontstageManager.initialize();
     registerLayoutTools();
     terminateBars = initializeBars();
+    stopClipMenus = ViewClipDecoration.onSideMenuWanted.addListener((decoration, side, position) => {
+      UiFramework.openContextMenu(createClipSideMenu(decoration, side), position, decoration.clipView.canvas);
+    });
     InternalConfigurableUiManager.register(TrivecWidgetControl.id, TrivecWidgetControl);
     stopFollowingSettings = followVisibilitySettings();
     await Promise.all([
@@ -149,6 +155,7 @@ export const UiFramework = {
     stopFollowingSettings();
     frameworkTexts.terminate();
     terminateBars();
+    stopClipMenus();
     InternalFrontstageManager.terminate();
     childWindows.closeAll();
     setStageWindows(undefined);
