@@ -9,7 +9,7 @@ import { reportFailure } from "#product/logging/reportFailure.ts";
 import { text } from "#product/texts.ts";
 import { ViewSelector } from "#ui/framework/viewSelector/ViewSelector.tsx";
 import { SvgAngle, SvgInfo, SvgItem, SvgLayers, SvgProcess } from "#ui/kit/icons/icons.tsx";
-import { TrivecWidgetControl } from "#ui/popups/trivec/TrivecWidget.tsx";
+import { TrivecWidget, TrivecWidgetControl } from "#ui/popups/trivec/TrivecWidget.tsx";
 import { useActiveFrontstageDef } from "#ui/stage/frontstage/useActiveFrontstageDef.ts";
 import type { UiItemsProvider } from "#ui/stage/items/UiItemsProvider.ts";
 import { StagePanelLocation, StagePanelSection } from "#ui/stage/StagePanelLocation.ts";
@@ -72,7 +72,7 @@ export const workspacePanels: UiItemsProvider = {
       id: "lumaro:exactPoints",
       label: () => TrivecWidgetControl.label,
       iconNode: <SvgAngle />,
-      classId: TrivecWidgetControl.id,
+      content: <TrivecWidget />,
       preferredPanelSize: "fit-content",
       defaultState: Hidden,
       layouts: { standard: { location: Right, section: End } },

@@ -65,6 +65,15 @@ test("a screen that fails brings the one before back", async () => {
   expect(InternalFrontstageManager.activeFrontstageId).toBe("good");
 });
 
+test("a widget whose class nobody knows stays empty, and its screen is shown", async () => {
+  const report = vi.spyOn(UnexpectedErrors, "handle").mockReturnValue();
+  addScreen("review", { leftPanel: { sections: { start: [{ id: "notes", classId: "unknown" }] } } });
+  await InternalFrontstageManager.setActiveFrontstage("review");
+  expect(InternalFrontstageManager.activeFrontstageDef?.findWidgetDef("notes")?.reactNode).toBeUndefined();
+  expect(report).toHaveBeenCalledOnce();
+  report.mockRestore();
+});
+
 test("a screen that fails to end is left all the same", async () => {
   const report = vi.spyOn(UnexpectedErrors, "handle").mockReturnValue();
   addScreen("good");

@@ -1,4 +1,5 @@
 import type { ReactNode } from "react";
+import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import type { SizeProps } from "#ui/kit/foundation/Rectangle.ts";
 import type { BadgeKind, BadgeType } from "#ui/kit/icons/Badge.tsx";
 import { getActiveFrontstageDef } from "#ui/stage/frontstage/activeFrontstage.ts";
@@ -34,6 +35,7 @@ export class WidgetDef {
   onSaveTransientState: (() => void) | undefined;
   onRestoreTransientState: (() => void) | undefined;
   private control: ConfigurableUiControl | undefined;
+  private hasFailed = false;
   private readonly floating: CanFloatWidgetOptions;
 
   constructor(config: WidgetConfig, type: WidgetType = WidgetType.Panel) {
@@ -161,10 +163,16 @@ export class WidgetDef {
 
   private getControl(): ConfigurableUiControl | undefined {
     const { classId, id } = this.initialConfig;
-    if (this.control || !classId) return this.control;
-    this.control = InternalConfigurableUiManager.create(classId, id);
-    if (this.control instanceof WidgetControl) this.control.widgetDef = this;
-    this.control.initialize();
+    if (this.control || !classId || this.hasFailed) return this.control;
+    try {
+      this.control = InternalConfigurableUiManager.create(classId, id);
+      if (this.control instanceof WidgetControl) this.control.widgetDef = this;
+      this.control.initialize();
+    } catch (error) {
+      // Its panel stays empty, and the screen works.
+      this.hasFailed = true;
+      UnexpectedErrors.handle(error);
+    }
     return this.control;
   }
 }
