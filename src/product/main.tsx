@@ -7,6 +7,7 @@ import { expectDefined, expectNotNull } from "#core/expectDefined.ts";
 import { IpcApp } from "#frontend/services/IpcApp.ts";
 import { DaxelLumaroLocalization } from "#localization/DaxelLumaroLocalization.ts";
 import { getAuthorizationClient } from "./account/getAuthorizationClient.ts";
+import { prefetchAppModule } from "./apps/prefetchAppModule.ts";
 import { exposeForE2eTest } from "./exposeForE2eTest.ts";
 import { LumaroIpcApp } from "./ipc/LumaroIpcApp.ts";
 import { FrontendLogger } from "./logging/FrontendLogger.ts";
@@ -34,6 +35,7 @@ recordFirstContentfulPaint((startTime) => {
   void LumaroIpcApp.callRoot.recordMetric("FrontendProcess.FirstContentfulPaint", startTime / 1000);
 });
 
+prefetchAppModule();
 const loading = loadTexts(windowSettings.language, LumaroIpcApp.callRoot.getLocalizationNamespace);
 // Until the screens are there, the page shows what its HTML has.
 const [

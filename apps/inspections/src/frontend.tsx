@@ -1,6 +1,7 @@
 import { MessageBoxIconType, MessageBoxType, MessageBoxValue, VarnixApp } from "@lumaro/frontend";
 import { host } from "@lumaro/host";
 import {
+  IconSpecUtilities,
   StagePanelLocation,
   StagePanelSection,
   StatusBarItemUtilities,
@@ -11,12 +12,13 @@ import {
   type UiItemsProvider,
   WidgetState,
 } from "@lumaro/ui";
-import icon from "../icon.svg";
+import iconAddress from "../icon.svg";
 import { NotesPanel, OpenNotesField, SettingsPage } from "./NotesPanel.tsx";
 import { store } from "./NotesStore.ts";
 import { PickElementTool } from "./PickElementTool.ts";
 import { text } from "./texts.ts";
 
+const icon = IconSpecUtilities.createWebComponentIconSpec(iconAddress);
 const screenId = "inspections:review";
 
 /** What the app adds to the screens of the workspace. */
@@ -33,8 +35,13 @@ const items: UiItemsProvider = {
     },
   ],
   getToolbarItems: () => [
-    ToolbarItemUtilities.createActionButton(PickElementTool.toolId, 200, icon, text("add"), () =>
-      VarnixApp.tools.run(PickElementTool.toolId),
+    ToolbarItemUtilities.createActionButton(
+      PickElementTool.toolId,
+      10,
+      icon,
+      text("add"),
+      () => VarnixApp.tools.run(PickElementTool.toolId),
+      { groupPriority: 100 },
     ),
   ],
   getStatusBarItems: () => [

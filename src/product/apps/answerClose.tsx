@@ -50,6 +50,11 @@ export function answerClose(): () => void {
   };
 }
 
+/** Enter must not lose anything. The dialog gives its first button the focus. */
+function focusLater(button: HTMLButtonElement | null): void {
+  requestAnimationFrame(() => button?.focus());
+}
+
 async function askToCloseAnyway(appId: string, closeAnyway: () => void): Promise<void> {
   const appName = (await LumaroIpcApp.callRoot.getAppTitle(appId)) || appId;
   const translate = (key: string) => DaxelLumaroLocalization.translate(`DaxelLumaro:appClosing.${key}`, { appName });
@@ -64,7 +69,7 @@ async function askToCloseAnyway(appId: string, closeAnyway: () => void): Promise
       buttonCluster={
         <>
           <Button onClick={closeAnyway}>{translate("close")}</Button>
-          <Button styleType="high-visibility" onClick={wait}>
+          <Button styleType="high-visibility" onClick={wait} ref={focusLater}>
             {translate("wait")}
           </Button>
         </>

@@ -38,16 +38,6 @@ export async function startup(): Promise<void> {
   callRoot.notifyAppActivated().catch(logFailure("The root wasn't told that the apps are active"));
 }
 
-/** Starts to load the startup app, which is activated later. */
-export function prefetchAppModule(): void {
-  const appId = getStartupAppId();
-  if (!appId) return;
-  const start = performance.now();
-  importModule(resolveAppPaths(appId).frontendBundlePath)
-    .then(() => recordDuration("FrontendProcess.AppModulePrefetch", start))
-    .catch(() => {});
-}
-
 async function registerStartupApp(appId: string): Promise<void> {
   Logger.logInfo(LogCategory.Frontend, `Activating startup app '${appId}'`);
   const start = performance.now();

@@ -54,6 +54,7 @@ function createNotice(appName: string, update: AppUpdateDetails): NotifyMessageD
 /** The host opens it in the person's browser. */
 function createLink(label: string, address: string): HTMLElement {
   const link = document.createElement("a");
+  link.className = "dxu-anchor";
   link.textContent = label;
   link.href = address;
   link.target = "_blank";
