@@ -45,8 +45,7 @@ export class Markup {
   readonly undo: MarkupUndoManager;
   /** Of the view box. */
   readonly rect: MarkupData["rect"];
-  /** The picture that an opened drawing belongs to. It hides the view. */
-  readonly image: string | undefined;
+  private heldPicture: string | undefined;
   /** Returns the name that people see of an action. */
   readonly getActionName: (name: string) => string;
 
@@ -55,7 +54,6 @@ export class Markup {
     this.getActionName = getActionName;
     const { width, height } = data?.rect ?? vp.viewRect;
     this.rect = { width, height };
-    this.image = data?.image;
     const drawing = data?.svg === undefined ? [] : loadDrawing(data.svg).elements;
     this.markupDiv = document.createElement("div");
     this.markupDiv.className = "markup";
@@ -67,11 +65,11 @@ export class Markup {
       height: "100%",
     });
     this.svgContainer.style.display = "block";
-    if (this.image) addSvg(this.svgContainer, "image", { href: this.image, width, height, class: "markup-picture" });
     this.svgMarkup = addSvg(this.svgContainer, "g", { class: "markup-drawing", style: halo });
     this.svgDynamics = addSvg(this.svgContainer, "g", { "pointer-events": "none", style: halo });
     this.svgDecorations = addSvg(this.svgContainer, "g");
     this.svgMarkup.append(...drawing);
+    this.holdPicture(data?.image);
     vp.vpDiv.append(this.markupDiv);
     this.selected = new MarkupSelection(this);
     this.undo = new MarkupUndoManager(this.selected);
@@ -80,6 +78,22 @@ export class Markup {
   /** Whether there is nothing in the drawing. */
   get isEmpty(): boolean {
     return this.svgMarkup.childElementCount === 0;
+  }
+
+  /**
+   * The picture that the drawing belongs to, which hides the view: that of an opened drawing, or of the view before it
+   * became another one. `undefined` while the view itself is there.
+   */
+  get image(): string | undefined {
+    return this.heldPicture;
+  }
+
+  /** Lays a picture below the drawing, for good. */
+  holdPicture(image: string | undefined): void {
+    if (image === undefined || this.heldPicture !== undefined) return;
+    this.heldPicture = image;
+    const picture = addSvg(this.svgContainer, "image", { href: image, ...this.rect, preserveAspectRatio: "none" });
+    this.svgContainer.prepend(picture);
   }
 
   destroy(): void {

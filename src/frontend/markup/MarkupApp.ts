@@ -1,3 +1,4 @@
+import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import { ToolServices } from "#frontend/tools/input/ToolServices.ts";
@@ -18,7 +19,7 @@ export const markupTools = [SelectTool, LineTool, RectangleTool, CircleTool, Ell
 let starting: Promise<void> | undefined;
 /** The default tool of before; empty while nothing is marked up. */
 let savedDefaultToolId = "";
-let stopFollowingViews = () => {};
+let stopFollowingView = () => {};
 
 /**
  * Has people draw over a view, which stands still meanwhile:
@@ -123,9 +124,16 @@ async function begin(view: ScreenViewport, markupData?: MarkupData): Promise<voi
   toolAdmin.markupView = view;
   savedDefaultToolId = toolAdmin.defaultToolId;
   toolAdmin.defaultToolId = SelectTool.toolId;
-  stopFollowingViews = AppServices.viewManager.onViewClose.addListener((closed) => {
-    if (closed === view) end().catch(() => {});
-  });
+  const removals = [
+    AppServices.viewManager.onViewClose.addListener((closed) => {
+      if (closed === view) end().catch(UnexpectedErrors.handle);
+    }),
+    // The last frame is still that of the view before. What was drawn belongs to it.
+    view.onChangeView.addListener(() => MarkupApp.markup?.holdPicture(readPicture(view))),
+  ];
+  stopFollowingView = () => {
+    for (const remove of removals) remove();
+  };
   await toolAdmin.startDefaultTool();
   MarkupApp.onChanged.raiseEvent();
 }
@@ -133,7 +141,7 @@ async function begin(view: ScreenViewport, markupData?: MarkupData): Promise<voi
 async function end(): Promise<void> {
   const { markup } = MarkupApp;
   if (!markup) return;
-  stopFollowingViews();
+  stopFollowingView();
   ScreenViewport.setToParentSize(markup.vp.vpDiv);
   markup.destroy();
   activeMarkup.current = undefined;

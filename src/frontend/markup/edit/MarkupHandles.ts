@@ -15,6 +15,9 @@ import { RotateHandle } from "./RotateHandle.ts";
 import { hasFreeSides, StretchHandle } from "./StretchHandle.ts";
 import { VertexHandle } from "./VertexHandle.ts";
 
+/** Handles in the middle of shorter sides would leave nothing to move the element by. In units of the view box. */
+const shortestSide = 60;
+
 /** The handles of one selected element. A drag changes a copy, which takes the element's place. */
 export class MarkupHandles {
   /** The element that the handles change. */
@@ -40,8 +43,11 @@ export class MarkupHandles {
 
   private createHandles(): ModifyHandle[] {
     if (this.el instanceof SVGLineElement) return [new VertexHandle(this, 0), new VertexHandle(this, 1)];
-    const steps = hasFreeSides(this.el) ? [0, 0.5, 1] : [0, 1];
-    const places = steps.flatMap((x) => steps.map((y) => ({ x, y }))).filter(({ x, y }) => x !== 0.5 || y !== 0.5);
+    const { width, height } = this.el.getBBox();
+    const getSteps = (length: number) => (hasFreeSides(this.el) && length >= shortestSide ? [0, 0.5, 1] : [0, 1]);
+    const places = getSteps(width)
+      .flatMap((x) => getSteps(height).map((y) => ({ x, y })))
+      .filter(({ x, y }) => x !== 0.5 || y !== 0.5);
     return [new RotateHandle(this), ...places.map((npc) => new StretchHandle(this, npc))];
   }
 

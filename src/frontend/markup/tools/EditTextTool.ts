@@ -31,8 +31,8 @@ export class EditTextTool extends MarkupTool {
     if (!text) return;
     markup.selected.emptyAll();
     this.setCursor("default");
-    this.provideToolAssistance(`${MarkupTool.toolKey}Text.Edit.Prompts.Type`);
     this.field = this.openField(text);
+    this.provideToolAssistance(`${MarkupTool.toolKey}Text.Edit.Prompts.Type`);
   }
 
   /** Lays a text field exactly over the text, which is hidden meanwhile. */

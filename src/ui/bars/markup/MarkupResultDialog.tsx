@@ -27,6 +27,11 @@ export function MarkupResultDialog({ data, onClose, onGoOn }: MarkupResultDialog
       setMessage(translate("result.cantCopy", { reason }));
     }
   };
+  const save = () => {
+    const link = document.createElement("a");
+    Object.assign(link, { href: url, download: `${translate("result.fileName")}.svg` }).click();
+    setMessage("");
+  };
   return (
     <StandardDialog
       opened
@@ -38,9 +43,7 @@ export function MarkupResultDialog({ data, onClose, onGoOn }: MarkupResultDialog
           <Button styleType="high-visibility" startIcon={<SvgCopy />} onClick={copy}>
             {translate("result.copy")}
           </Button>
-          <Button as="a" {...{ href: url, download: `${translate("result.fileName")}.svg` }}>
-            {translate("result.save")}
-          </Button>
+          <Button onClick={save}>{translate("result.save")}</Button>
           <Button startIcon={<SvgMarkup />} onClick={onGoOn}>
             {translate("result.goOn")}
           </Button>

@@ -20,13 +20,16 @@ export function useCursorPrompt(instruction: ToolAssistanceInstruction | undefin
     const { viewport } = toolAdmin.currentInputState;
     // What everybody does all the time needs no words.
     if (!viewport || toolAdmin.activeTool?.toolId === toolAdmin.defaultToolId) return;
+    const { ownerDocument } = viewport.vpDiv;
+    // The words would cover what somebody types there.
+    if (ownerDocument.activeElement?.matches("textarea") && viewport.vpDiv.contains(ownerDocument.activeElement))
+      return;
     const iconSpec = typeof image === "string" ? image : undefined;
     const getPointer = () => {
       const { left, top } = viewport.vpDiv.getBoundingClientRect();
       const { viewPoint } = toolAdmin.currentInputState;
       return { x: left + viewPoint.x, y: top + viewPoint.y };
     };
-    const { ownerDocument } = viewport.vpDiv;
     const content = <CursorPrompt iconSpec={iconSpec} instruction={text} />;
     CursorPopupManager.open(id, content, getPointer(), offset, RelativePosition.BottomRight, 0, {}, ownerDocument);
     const follow = () => CursorPopupManager.updatePosition(getPointer(), ownerDocument);
