@@ -204,7 +204,7 @@ test("a view stands still until markup ends, and the result goes on elsewhere", 
   expect(VarnixApp.toolAdmin.activeTool?.toolId).toBe("Select");
   expect(data.image).toMatch(/^data:image\/png;base64,.{100}/);
 
-  const file = readMarkupFile(createMarkupFile(data));
+  const file = readMarkupFile(await createMarkupFile(data));
   expect(file).toMatchObject({ rect: { width: 400, height: 200 }, image: data.image });
   // The largest size with these proportions.
   await MarkupApp.start(viewport, { ...file, rect: { width: 400, height: 400 } });

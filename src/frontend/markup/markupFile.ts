@@ -1,6 +1,7 @@
 import DOMPurify from "dompurify";
+import { collectFonts } from "./collectFonts.ts";
 import type { MarkupData } from "./Markup.ts";
-import type { MarkupElement } from "./svgElements.ts";
+import { type MarkupElement, setAttributes } from "./svgElements.ts";
 
 /** All that a drawing is made of. Nothing of it runs, or loads anything. */
 const tags = ["svg", "g", "line", "rect", "circle", "ellipse", "text", "tspan", "image"];
@@ -36,13 +37,21 @@ export function loadDrawing(text: string): LoadedDrawing {
   return { elements: elements.map((element) => document.importNode(element, true) as MarkupElement), rect, image };
 }
 
-/** Returns an SVG file with the drawing and the picture below it. `readMarkupFile` opens it again. */
-export function createMarkupFile({ svg = "", image, rect }: MarkupData): string {
-  if (image === undefined) return svg;
+/**
+ * Returns an SVG file with the drawing, the picture below it and the fonts of its texts: it looks the same everywhere.
+ * `readMarkupFile` opens it again.
+ */
+export async function createMarkupFile({ svg = "", image, rect }: MarkupData): Promise<string> {
   const file = new DOMParser().parseFromString(svg, "image/svg+xml");
-  const picture = file.createElementNS("http://www.w3.org/2000/svg", "image");
-  for (const [name, value] of Object.entries({ ...rect, href: image })) picture.setAttribute(name, `${value}`);
-  file.documentElement.prepend(picture);
+  const root = file.documentElement;
+  const add = (name: string): Element => {
+    const element = file.createElementNS("http://www.w3.org/2000/svg", name);
+    root.prepend(element);
+    return element;
+  };
+  if (image !== undefined) setAttributes(add("image"), { ...rect, href: image });
+  const fonts = await collectFonts([...root.querySelectorAll("text")]);
+  if (fonts !== "") add("style").textContent = fonts;
   return new XMLSerializer().serializeToString(file);
 }
 

@@ -41,8 +41,7 @@ export const markupProps: MarkupProps = {
   text: {
     startValue: undefined,
     edit: { textBox: { stroke: accent, "stroke-dasharray": "4 3" } },
-    // A font that other programs have, too: what people copy or open elsewhere then looks the same.
-    font: { "font-family": "Arial, sans-serif", "font-size": 20, "font-weight": 600 },
+    font: { "font-family": "Inter Variable, sans-serif", "font-size": 20, "font-weight": 600 },
   },
   active: { color: "#d8342a", strokeWidth: 4, fill: "none" },
   result: { includesImage: true },

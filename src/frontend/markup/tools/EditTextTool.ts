@@ -97,7 +97,7 @@ export class EditTextTool extends MarkupTool {
 
   /** Takes what was typed into the drawing, as one step. Without any letters the text goes. */
   private apply(text: SVGTextElement, value: string): void {
-    const { undo, selected, getActionName } = this.markup;
+    const { undo, getActionName } = this.markup;
     if (this.isNew) {
       if (value === "") {
         text.remove();
@@ -105,7 +105,6 @@ export class EditTextTool extends MarkupTool {
       }
       setLines(text, value);
       undo.performOperation(getActionName("addText"), () => undo.onAdded(text));
-      selected.restart(text);
       return;
     }
     if (value === getLines(text)) return;

@@ -1,4 +1,5 @@
 import { useEffect, useState } from "react";
+import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import type { MarkupData } from "#frontend/markup/Markup.ts";
 import { createMarkupFile } from "#frontend/markup/markupFile.ts";
 import { SvgCopy, SvgMarkup } from "#ui/kit/icons/icons.tsx";
@@ -40,10 +41,12 @@ export function MarkupResultDialog({ data, onClose, onGoOn }: MarkupResultDialog
       onClose={onClose}
       buttonCluster={
         <>
-          <Button styleType="high-visibility" startIcon={<SvgCopy />} onClick={copy}>
+          <Button styleType="high-visibility" startIcon={<SvgCopy />} disabled={url === ""} onClick={copy}>
             {translate("result.copy")}
           </Button>
-          <Button onClick={save}>{translate("result.save")}</Button>
+          <Button disabled={url === ""} onClick={save}>
+            {translate("result.save")}
+          </Button>
           <Button startIcon={<SvgMarkup />} onClick={onGoOn}>
             {translate("result.goOn")}
           </Button>
@@ -58,13 +61,23 @@ export function MarkupResultDialog({ data, onClose, onGoOn }: MarkupResultDialog
   );
 }
 
-/** Returns an address of the file with the drawing, which holds while the component is there. */
+/** Returns an address of the file with the drawing, which holds while the component is there; empty until it is made. */
 function useFileUrl(data: MarkupData): string {
   const [url, setUrl] = useState("");
   useEffect(() => {
-    const created = URL.createObjectURL(new Blob([createMarkupFile(data)], { type: "image/svg+xml" }));
-    setUrl(created);
-    return () => URL.revokeObjectURL(created);
+    let created = "";
+    let isWanted = true;
+    const create = async () => {
+      const file = await createMarkupFile(data);
+      if (!isWanted) return;
+      created = URL.createObjectURL(new Blob([file], { type: "image/svg+xml" }));
+      setUrl(created);
+    };
+    create().catch(UnexpectedErrors.handle);
+    return () => {
+      isWanted = false;
+      URL.revokeObjectURL(created);
+    };
   }, [data]);
   return url;
 }
