@@ -38,7 +38,7 @@ export abstract class NewViewClipTool extends ViewClipTool {
   protected async finish(viewport: ScreenViewport): Promise<void> {
     const { settings } = viewport.displayStyle;
     settings.clipStyle = ClipStyle.fromJSON({ ...settings.clipStyle.toJSON(), produceCutGeometry: true });
-    ViewClipDecoration.show(viewport, this.clipEventHandler);
+    ViewClipDecoration.create(viewport, this.clipEventHandler);
     await this.exitTool();
   }
 

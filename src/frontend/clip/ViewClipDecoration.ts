@@ -29,7 +29,7 @@ import { type ViewClipEventHandler, ViewClipTool } from "./ViewClipTool.ts";
 
 /**
  * Shows the clip of a view, and arrows that move its sides while the outline is selected. There is one at a time, which
- * `show` makes and `clear` removes.
+ * `create` makes and `clear` removes.
  */
 export class ViewClipDecoration extends EditManipulator.HandleProvider {
   /** Raised when people want a menu for a side, by its index and where in the view. */
@@ -54,7 +54,7 @@ export class ViewClipDecoration extends EditManipulator.HandleProvider {
   }
 
   /** Shows the clip of a view in place of the one that was shown. Returns whether it can be edited. */
-  static show(viewport: ScreenViewport, clipEventHandler?: ViewClipEventHandler): boolean {
+  static create(viewport: ScreenViewport, clipEventHandler?: ViewClipEventHandler): boolean {
     ViewClipDecoration.clear();
     const decoration = new ViewClipDecoration(viewport, clipEventHandler);
     if (!decoration.start()) return false;
@@ -306,12 +306,15 @@ export class ViewClipDecoration extends EditManipulator.HandleProvider {
   override decorate(context: DecorateContext): void {
     const { clipId, sides } = this;
     if (context.viewport !== this.clipView || clipId === undefined || !sides) return;
-    const { line } = getMeasureColors(this.clipView);
+    const { line, border } = getMeasureColors(this.clipView);
     const weight = ViewClipTool.isHilited(this.clipView, clipId) ? 2 : 1;
     if (sides.shape) ViewClipTool.drawClipShape(context, sides.shape, sides.extents, line, weight, clipId);
     else ViewClipTool.drawClipPlanesLoops(context, sides.loops, line, weight, false, undefined, clipId);
     if (!this.isActive) return;
-    for (const [i, control] of this.controls.entries())
+    for (const [i, control] of this.controls.entries()) {
+      // The background may have changed.
+      Object.assign(control, { fill: line, outline: border });
       drawControlArrow(context, control, this.getAnchor(i), this.controlIds[i]);
+    }
   }
 }

@@ -129,7 +129,7 @@ test("a side of a cut is looked at, flipped, removed; ends go to heights", async
 
   expect(ViewClipTool.doClipToRange(viewport, new Range3d(0, 0, 0, 0, 5, 5)), "a flat one").toBe(false);
   ViewClipTool.doClipToRange(viewport, new Range3d(1, 1, 1, 9, 9, 9), Transform.createTranslationXYZ(0, 0, 2));
-  ViewClipDecoration.show(viewport);
+  ViewClipDecoration.create(viewport);
   const shape = expectDefined(ViewClipDecoration.get());
   const heights = Range1d.createNull();
   expect(shape.isClipShapeAlignedWithWorldUp(heights)).toBe(true);

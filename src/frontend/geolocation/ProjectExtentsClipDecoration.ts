@@ -70,7 +70,7 @@ export class ProjectExtentsClipDecoration extends ViewClipDecoration {
   }
 
   /** Returns whether it can be shown: drawings have no place on the earth. */
-  static override show(viewport: ScreenViewport, fitExtents: unknown = true): boolean {
+  static show(viewport: ScreenViewport, fitExtents = true): boolean {
     if (!viewport.view.isSpatialView()) return false;
     const shown = ProjectExtentsClipDecoration.instance;
     if (shown?.clipView === viewport && shown.clip) {
@@ -164,7 +164,7 @@ export class ProjectExtentsClipDecoration extends ViewClipDecoration {
     const { clipView, range } = this;
     if (!range) return;
     clipView.view.lookAtVolume(range, clipView.viewRect.aspect);
-    clipView.synchWithView({ animateFrustumChange: true });
+    clipView.synchWithView({ animateFrustumChange: true, animationTime: 2000 });
     clipView.viewCmdTargetCenter = undefined;
   }
 
