@@ -56,7 +56,7 @@ export function MainScreen({ host, model, home, onReload }: MainScreenProps) {
   return (
     <HostContext value={{ host, ...log }}>
       <div className="screen">
-        <header className="title">
+        <header className="title" data-nz-region>
           {hasPanels ? <AppCorner /> : <ProductMark />}
           <HeaderBreadcrumbs
             aria-label={text("place")}
