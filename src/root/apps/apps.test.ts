@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { afterAll, beforeAll, describe, expect, test, vi } from "vitest";
 import { BrowserPage } from "#testing/BrowserPage.ts";
 import { HostFolder } from "#testing/HostFolder.ts";
-import { HostUnderTest } from "#testing/HostUnderTest.ts";
+import { type HostOptions, HostUnderTest } from "#testing/HostUnderTest.ts";
 import { signInAsLocalUser } from "#testing/PersonalBrowser.ts";
 import { describeApp, packArchive } from "#testing/packArchive.ts";
 import { readZip } from "./install/readZip.ts";
@@ -13,13 +13,19 @@ const folder = new HostFolder();
 const env = { BROWSER: "true", LUMARO_E2E_SERVICES: "1" };
 const patience = { timeout: 60_000, interval: 100 };
 let host: HostUnderTest;
+/** Those that a failed test leaves running are ended at last. */
+const started = new DisposableStack();
 
 beforeAll(() => HostUnderTest.build(), timeout);
 
 afterAll(() => {
-  host?.[Symbol.dispose]();
+  started.dispose();
   folder[Symbol.dispose]();
 });
+
+async function start(options: Partial<HostOptions> = { env }, profile = "default"): Promise<HostUnderTest> {
+  return started.use(await HostUnderTest.start({ folder, ...options }, profile));
+}
 
 const evaluate = (expression: string, { page } = host) => page.evaluate(expression);
 const waitFor = (expression: string, page = host) =>
@@ -39,7 +45,7 @@ async function click(label: string): Promise<void> {
 
 describe("Inspections", { timeout }, () => {
   test("is installed from the marketplace by its id", async () => {
-    host = await HostUnderTest.start({ folder, env });
+    host = await start();
     await vi.waitUntil(() => host.callRoot("checkConnection"), patience);
     await signInAsLocalUser(host);
     const command = new HostUnderTest({ folder, env, args: ["install", "Inspections"] });
@@ -52,7 +58,7 @@ describe("Inspections", { timeout }, () => {
   });
 
   test("keeps notes in the model, which a change can take back", async () => {
-    host = await HostUnderTest.start({ folder, env });
+    host = await start();
     await waitFor(`_exposedForE2eTest.getActiveApps?.().includes("inspections")`);
     await evaluate("_exposedForE2eTest.openSample()");
     await waitFor("_exposedForE2eTest.VarnixApp.viewManager.selectedView");
@@ -73,7 +79,7 @@ describe("Inspections", { timeout }, () => {
   });
 
   test("is updated at the next start of a profile, and others keep theirs", async () => {
-    const other = await HostUnderTest.start({ folder, env }, "other");
+    const other = await start({ env }, "other");
     await waitFor(`_exposedForE2eTest.getActiveApps?.().includes("inspections")`, other);
     await offerVersion("1.1.0");
     await host.callRoot("checkForUpdates");
@@ -82,7 +88,7 @@ describe("Inspections", { timeout }, () => {
     await host.page.closeWindow();
     expect(await host.exited).toBe(0);
 
-    host = await HostUnderTest.start({ folder, env });
+    host = await start();
     await waitFor(`document.body.textContent.includes("Inspections is now version 1.1.0")`);
     expect([await readVersion(), await readVersion(other)]).toEqual(["1.1.0", "1.0.0"]);
     expect(await host.callRoot("getAppUpdateInfo", "inspections")).toBeUndefined();
@@ -127,7 +133,7 @@ describe("apps that misbehave", { timeout }, () => {
       }
       return appFolder;
     });
-    host = await HostUnderTest.start({ folder, args: ["--loadLocalApp", ...folders] }, "local");
+    host = await start({ args: ["--loadLocalApp", ...folders] }, "local");
     await waitFor(`_exposedForE2eTest.getActiveApps?.().includes("writing")`);
     expect(await evaluate("_exposedForE2eTest.getActiveApps()")).toEqual(["silent", "writing"]);
     expect(await evaluate("document.querySelector('#written').innerHTML")).toBe(`<b>bold</b><img src="x">`);
