@@ -1,3 +1,4 @@
+import { getHeapStatistics } from "node:v8";
 import type {
   ElementGeometryBuilderParams,
   ElementGeometryDataEntry,
@@ -48,6 +49,22 @@ function packEntries(entries: readonly ElementGeometryDataEntry[]): Uint8Array |
     at += 8 + data.length;
   }
   return bytes;
+}
+
+/** How much memory it takes to show a stream, in multiples of its size. */
+const memoryOfJson = 20;
+const memoryOfEntries = 40;
+
+/**
+ * Throws for a stream that is too large to be shown or measured with the memory of this thread. To try it would end the whole
+ * process: V8 doesn't always end the thread alone.
+ */
+export function checkMemoryFor(bytes: Uint8Array): void {
+  const { heap_size_limit: memory } = getHeapStatistics();
+  const longest = memory / (bytes[0] === jsonMark ? memoryOfJson : memoryOfEntries);
+  if (bytes.length <= longest) return;
+  const [size, limit] = [bytes.length, longest].map((length) => (length / 2 ** 20).toFixed(1));
+  throw new CorvaneError(VarnixStatus.NoGeometry, `The geometry takes ${size} MB; there is memory for ${limit} MB`);
 }
 
 /** Geometry in the form in which it was written. Bytes that can't be read throw. */

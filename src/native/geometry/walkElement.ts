@@ -5,7 +5,7 @@ import { Transform } from "#geometry/matrices/Transform.ts";
 import { YawPitchRollAngles } from "#geometry/matrices/YawPitchRollAngles.ts";
 import { idToInteger } from "#native/sqlite/ids.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
-import { unpackGeometry } from "./geometryStream.ts";
+import { checkMemoryFor, unpackGeometry } from "./geometryStream.ts";
 import { walkGeometry } from "./walkGeometry.ts";
 
 /** A piece of an element's geometry, with the way from its coordinates to the world's. */
@@ -45,6 +45,7 @@ function* walkStream(
 ): Generator<PlacedPrimitive> {
   const stream = connection.readRow("SELECT Stream FROM fundo_Geometry WHERE Id=?", id)?.[0];
   if (!(stream instanceof Uint8Array)) return;
+  checkMemoryFor(stream);
   for (const { primitive } of walkGeometry(unpackGeometry(stream))) {
     if (primitive.type !== "partReference") yield { primitive, toWorld };
     else if (!isPart) {

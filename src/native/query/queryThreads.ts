@@ -2,7 +2,7 @@ import { availableParallelism } from "node:os";
 import type { DbBlobRequest, DbQueryRequest } from "#common/query/DbRequest.ts";
 import type { ElementsInAreaRequest } from "#common/rpc/model/ElementsInArea.ts";
 import type { MassPropertiesRequestProps } from "#common/rpc/model/MassProperties.ts";
-import { ThreadPool } from "#native/threads/ThreadPool.ts";
+import { largeHeap, ThreadPool } from "#native/threads/ThreadPool.ts";
 
 /** What a thread is asked: one page of a query, the bytes of a property, or something about the geometry of elements. */
 export type ThreadQuery = (
@@ -29,5 +29,5 @@ export const queryThreadCount = Math.max(2, Math.min(4, availableParallelism() -
 export const queryThreads = new ThreadPool({
   script: { source: "native/query/queryThread.ts", bundle: "threads/queries.js" },
   size: queryThreadCount,
-  maxHeap: 256,
+  maxHeap: largeHeap,
 });

@@ -1,3 +1,4 @@
+import { totalmem } from "node:os";
 import { Worker } from "node:worker_threads";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import type { LoggingMetaData } from "#core/errors/LoggingMetaData.ts";
@@ -7,6 +8,9 @@ import { CancelToken } from "./CancelToken.ts";
 import { type ThreadAnswer, ThreadOrder, type ThreadScript } from "./threadMessages.ts";
 
 const logCategory = "VarnixNative.Threads";
+
+/** In MB: what the heap of a thread may grow to when it meets large elements. Most need a tenth of it. */
+export const largeHeap = Math.min(Math.max(Math.round(totalmem() / 2 ** 20 / 8), 256), 2000);
 
 export interface ThreadPoolOptions {
   readonly script: ThreadScript;

@@ -14,6 +14,9 @@ import { keepByTolerance } from "./simpleBodies.ts";
 /** Texts whose capitals are smaller aren't shown, in multiples of the tolerance: they can't be read. */
 const minHeight = 2;
 
+/** In letters: the rest of longer texts isn't drawn, as there may be no memory for it. */
+const longestText = 10_000;
+
 /** A text with the outlines of its letters; `undefined` when it shows nothing. */
 export function createTextBody(props: TextStringProps, look: Look, fonts: TextFonts): Body | undefined {
   const { height } = props;
@@ -45,7 +48,7 @@ function createTextShape(props: TextStringProps, fonts: TextFonts, tolerance: nu
     for (const corner of corners) triangles.push(first + corner);
   };
   let end = 0;
-  for (const { glyph, x } of placeGlyphs(font, text)) {
+  for (const { glyph, x } of placeGlyphs(font, text.slice(0, longestText))) {
     add(getGlyphMesh(font, glyph, tolerance / scale), x);
     end = x + font.getAdvance(glyph);
   }

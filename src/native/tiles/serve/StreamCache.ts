@@ -2,6 +2,8 @@ import type { StreamContent } from "#native/tiles/bodies/Body.ts";
 
 /** How many bytes of streams one half of the cache holds. What was read from them takes some times as much. */
 const halfSize = 2 ** 20;
+/** There may be no memory for the text of a longer one. */
+const longestKey = 2 ** 27;
 
 /**
  * Geometry streams that were read, by their bytes: repeated elements have the same ones. When the newer half is full, the
@@ -14,6 +16,7 @@ export class StreamCache {
 
   /** @param read is called when the stream isn't in the cache */
   get(bytes: Uint8Array, read: () => StreamContent): StreamContent {
+    if (bytes.length > longestKey) return read();
     const key = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length).toString("latin1");
     const present = this.newer.get(key);
     if (present) return present;

@@ -11,7 +11,7 @@ import { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { Range3dProps } from "#geometry/foundation/XYZProps.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { CancelToken } from "#native/threads/CancelToken.ts";
-import { ThreadPool } from "#native/threads/ThreadPool.ts";
+import { largeHeap, ThreadPool } from "#native/threads/ThreadPool.ts";
 import { readQualifier, type TileModel } from "./readTileModel.ts";
 import { TileCache } from "./TileCache.ts";
 import { readElementRow } from "./TileReader.ts";
@@ -23,7 +23,7 @@ import type { GeneratedTile, TileTaskRequest, TileTaskResults } from "./tileTask
 export const tileThreads = new ThreadPool({
   script: { source: "native/tiles/serve/tileThread.ts", bundle: "threads/tiles.js" },
   size: Math.max(1, Math.min(4, availableParallelism() - 1)),
-  maxHeap: 256,
+  maxHeap: largeHeap,
   maxYoungHeap: 32,
 });
 

@@ -23,7 +23,7 @@ import { Logger } from "#core/logging/Logger.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import { ModelFonts } from "#native/fonts/ModelFonts.ts";
-import { unpackGeometry } from "#native/geometry/geometryStream.ts";
+import { checkMemoryFor, unpackGeometry } from "#native/geometry/geometryStream.ts";
 import { idToInteger } from "#native/sqlite/ids.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import type { StreamContent } from "#native/tiles/bodies/Body.ts";
@@ -192,6 +192,7 @@ export class TileReader {
   /** What is damaged shows nothing, and doesn't keep the rest of a tile from being seen. */
   private parseStream(bytes: Uint8Array): StreamContent {
     try {
+      checkMemoryFor(bytes);
       const { geom, elementGeometryBuilderParams } = unpackGeometry(bytes);
       if (geom) return readGeometry(geom, this.fonts);
       return readEntries(elementGeometryBuilderParams?.entryArray ?? [], this.fonts);
