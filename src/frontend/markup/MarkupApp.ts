@@ -126,7 +126,8 @@ async function begin(view: ScreenViewport, markupData?: MarkupData): Promise<voi
   toolAdmin.defaultToolId = SelectTool.toolId;
   const removals = [
     AppServices.viewManager.onViewClose.addListener((closed) => {
-      if (closed === view) end().catch(UnexpectedErrors.handle);
+      // Tools begin in the selected view, which becomes another one right after this event.
+      if (closed === view) Promise.resolve().then(end).catch(UnexpectedErrors.handle);
     }),
     // The last frame is still that of the view before. What was drawn belongs to it.
     view.onChangeView.addListener(() => MarkupApp.markup?.holdPicture(readPicture(view))),

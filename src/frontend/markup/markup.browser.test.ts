@@ -1,4 +1,5 @@
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from "vitest";
+import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import { showBoxes } from "#frontend/tools/testing/showBoxes.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
@@ -225,6 +226,20 @@ test("nothing of a file runs or loads anything", async () => {
   expect(svgMarkup.querySelector("line")?.getAttribute("x2")).toBe("9");
   await MarkupApp.stop();
   expect(() => readMarkupFile("a text")).toThrow("no drawing");
+});
+
+test("a view that closes takes its drawing along", async () => {
+  const { viewManager, toolAdmin } = VarnixApp;
+  const failures: unknown[] = [];
+  const stopListening = UnexpectedErrors.addTelemetry((error) => failures.push(error));
+  await MarkupApp.start(viewport);
+  viewManager.dropViewport(viewport, false);
+  await vi.waitUntil(() => toolAdmin.activeTool === undefined, { timeout: 10_000 });
+  expect([MarkupApp.markup, toolAdmin.markupView, toolAdmin.defaultToolId]).toEqual([undefined, undefined, "Select"]);
+  viewManager.addViewport(viewport);
+  await vi.waitUntil(() => toolAdmin.activeTool?.toolId === "Select", { timeout: 10_000 });
+  stopListening();
+  expect(failures).toEqual([]);
 });
 
 test("the view is free again when its drawing can't be opened, and when its result can't be read", async () => {
