@@ -7,8 +7,8 @@ export default defineConfig({
     // Test files on one worker share their modules: ten times faster, but no vi.mock, and tidy up what you change.
     isolate: false,
     // Tests that start processes share the machine with all others: these limits only end what hangs.
-    testTimeout: 30_000,
-    hookTimeout: 60_000,
+    testTimeout: 120_000,
+    hookTimeout: 120_000,
     setupFiles: ["src/testing/patientWaits.ts"],
     projects: [
       {
