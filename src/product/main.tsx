@@ -2,6 +2,7 @@
 import "./page/guardPage.ts";
 import { createRoot } from "react-dom/client";
 import { getHostBridge } from "#common/host/HostBridge.ts";
+import { THEME_PREFERENCE_NAME } from "#common/host/preferenceNames.ts";
 import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import { expectDefined, expectNotNull } from "#core/expectDefined.ts";
 import { IpcApp } from "#frontend/services/IpcApp.ts";
@@ -18,7 +19,9 @@ import "./page.css";
 
 const { loggerLevels, versions, windowSettings } = getHostBridge()._rootProcess.initOptions;
 ThemeService.initialize(windowSettings.theme, (theme) => {
-  LumaroIpcApp.callRoot.onThemeChanged(theme).catch(UnexpectedErrors.handle);
+  const { onThemeChanged, saveUserPreferences } = LumaroIpcApp.callRoot;
+  onThemeChanged(theme).catch(UnexpectedErrors.handle);
+  saveUserPreferences({ [THEME_PREFERENCE_NAME]: theme }).catch(UnexpectedErrors.handle);
 });
 // What lies behind everything, such as scroll bars, has the colours of the page's root.
 const colorPage = (theme: Theme) => {

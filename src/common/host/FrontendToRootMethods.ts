@@ -36,6 +36,10 @@ export interface FrontendToRootMethods {
   /** Writes what the page has stored to the disk. */
   flushStorageData(): Promise<void>;
   getHostStatus(): Promise<HostStatus>;
+  /** By name, such as "General/theme". Those without a value, and without a default, are absent. */
+  getAllUserPreferences(): Promise<Readonly<Record<string, unknown>>>;
+  /** Stores what has changed. `null` brings a preference back to its default. Fails, and stores nothing, when one is invalid. */
+  saveUserPreferences(changes: Readonly<Record<string, unknown>>): Promise<void>;
 
   logMessage(record: LogRecordProps): Promise<void>;
   /** Asks where to save the logs as an archive, and writes it. */

@@ -1,6 +1,8 @@
 import { NetworkField } from "#product/host/NetworkField.tsx";
 import { reportFailure } from "#product/logging/reportFailure.ts";
 import { type SidebarItem, useSidebarState } from "#product/state/useSidebarState.ts";
+import { SettingsModalFrontstage } from "#ui/framework/settings/SettingsModalFrontstage.tsx";
+import { SvgWindowSettings } from "#ui/kit/icons/icons.tsx";
 import { text } from "./texts.ts";
 import "./HomeSidebar.css";
 
@@ -10,6 +12,12 @@ export function HomeSidebar() {
     <nav className="home-sidebar" aria-label={text("home")}>
       <SidebarButtons type="default" />
       <span className="gap" />
+      <SidebarButton
+        id="lumaro:settings"
+        label={text("settings")}
+        iconNode={<SvgWindowSettings />}
+        onClick={() => SettingsModalFrontstage.showSettingsStage()}
+      />
       <NetworkField />
     </nav>
   );

@@ -1,6 +1,7 @@
 import { useEffect } from "react";
 import { reportFailure } from "#product/logging/reportFailure.ts";
 import type { ModelContents } from "#product/model/ModelContents.ts";
+import { LanguageSetting } from "#product/settings/LanguageSetting.tsx";
 import { MarkupToolsUiItemsProvider } from "#ui/bars/markup/MarkupToolsProvider.tsx";
 import {
   StandardContentToolsUiItemsProvider,
@@ -68,7 +69,10 @@ function useScreens(contents: ModelContents | undefined): void {
     for (const provider of providers) UiItemsManager.register(provider, { stageUsages: [StageUsage.General] });
     const withdrawSettings = offerSettings({
       id: "lumaro:settings",
-      getSettingEntries: () => [getQuantityFormatsSettingsManagerEntry(10), getUiSettingsManagerEntry(20)],
+      getSettingEntries: () => [
+        getQuantityFormatsSettingsManagerEntry(10),
+        getUiSettingsManagerEntry(5, <LanguageSetting />),
+      ],
     });
     return () => {
       withdrawSettings();

@@ -5,6 +5,7 @@ import type { FrontendToRootMethods, RestartRequest, SignedInUser } from "#commo
 import type { HostStatus } from "#common/host/HostStatus.ts";
 import { LogCategory } from "#common/host/LogCategory.ts";
 import type { LogRecordProps } from "#common/host/LogRecordProps.ts";
+import { isRecord } from "#core/json/isRecord.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { isDevToolsEnabled } from "#root/developer/DeveloperSupport.ts";
 import { isPackaged } from "#root/files/getLumaroVersion.ts";
@@ -13,6 +14,7 @@ import { type AppResources, hostServices, type UpdateService } from "#root/HostS
 import { RootLocalization } from "#root/localization/RootLocalization.ts";
 import { RootLogger } from "#root/logging/RootLogger.ts";
 import type { ConnectivityMonitor } from "#root/network/ConnectivityMonitor.ts";
+import { UserPreferences } from "#root/preferences/UserPreferences.ts";
 import type { ProfileInvocation } from "#root/profiles/ProfileInvocation.ts";
 import { ProfilesHandler } from "#root/profiles/ProfilesHandler.ts";
 import { requestRelaunch } from "#root/quit/relaunch.ts";
@@ -77,6 +79,15 @@ export class FrontendToRootHandlers implements FrontendToRootMethods {
 
   getHostStatus(): Promise<HostStatus> {
     return getHostStatus(this.services.connectivityMonitor);
+  }
+
+  async getAllUserPreferences(): Promise<Readonly<Record<string, unknown>>> {
+    return UserPreferences.userPreferences;
+  }
+
+  async saveUserPreferences(changes: Readonly<Record<string, unknown>>): Promise<void> {
+    if (!isRecord(changes)) throw new TypeError("The changed preferences must be an object");
+    UserPreferences.saveUserPreferences(changes);
   }
 
   async logMessage(record: LogRecordProps): Promise<void> {

@@ -39,6 +39,20 @@ test.each([
   expect(await readdir(folder.path)).toEqual(files);
 });
 
+test("changes are stored beside what the file has, all of them or none", async () => {
+  await using folder = await mkdtempDisposable(join(tmpdir(), "lumaro-"));
+  vi.stubEnv("VRNX_URL_PREFIX", undefined);
+  const options = { preferencesDir: join(folder.path, "new") };
+  UserPreferences.initialize(options);
+  UserPreferences.saveUserPreferences({ "General/theme": "dark", "General/language": "ja" });
+  const attempt = (changes: object) => () => UserPreferences.saveUserPreferences({ "General/theme": null, ...changes });
+  expect(attempt({ "General/language": "xx" })).toThrow('"General/language" can\'t be "xx"');
+  expect(attempt({ "General/colour": "red" })).toThrow('Unknown preference "General/colour"');
+  UserPreferences.saveUserPreferences({ "General/language": null, "General/unitSystem": "Imperial" });
+  UserPreferences.initialize(options);
+  expect(UserPreferences.storedUserPreferences).toEqual({ "General/theme": "dark", "General/unitSystem": "Imperial" });
+});
+
 test("every environment has a file of its own", async () => {
   await using folder = await mkdtempDisposable(join(tmpdir(), "lumaro-"));
   const options = { preferencesDir: folder.path };

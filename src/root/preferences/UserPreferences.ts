@@ -101,6 +101,22 @@ export const UserPreferences = {
     return values;
   },
 
+  /**
+   * Stores what has changed, and keeps all else that the file has. `null` brings a preference back to its default.
+   * Throws, and stores nothing, when a preference is unknown or its schema doesn't allow the value.
+   */
+  saveUserPreferences(changes: PreferenceValues): void {
+    if (!storedValues) throw new Error("User preferences can't be saved before they are initialized");
+    const values = new Map(Object.entries(UserPreferences.storedUserPreferences));
+    for (const [name, value] of Object.entries(changes)) {
+      if (!Object.hasOwn(definitions, name)) throw new Error(`Unknown preference "${name}"`);
+      if (value === null) values.delete(name);
+      else if (isValidPreference(value, definitions[name])) values.set(name, value);
+      else throw new TypeError(`Preference "${name}" can't be ${JSON.stringify(value)}`);
+    }
+    storedValues.writeSync(Object.fromEntries(values));
+  },
+
   getLumaroUserPreference(name: string): unknown {
     return UserPreferences.userPreferences[name];
   },

@@ -4,7 +4,7 @@ import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { isLumaroInE2E, isPackaged } from "#root/files/getLumaroVersion.ts";
 import { HostShell } from "#root/HostShell.ts";
-import { RootLocalization } from "#root/localization/RootLocalization.ts";
+import { getPreferredLanguage, RootLocalization } from "#root/localization/RootLocalization.ts";
 import { QuitHandler } from "#root/quit/QuitHandler.ts";
 import type { ProfileBrowserWindow } from "#root/windows/ProfileBrowserWindow.ts";
 import type { Bounds } from "#shell/ShellWindow.ts";
@@ -105,6 +105,8 @@ export const ProfilesHandler = {
     ProfilesHandler.isRestarting = true;
     replacedBackend = invocation.launchedBackend;
     try {
+      // The user may have chosen another one.
+      await RootLocalization.instance?.changeLanguage(getPreferredLanguage());
       await endBackend(false);
       const { profileName, initOptions, launchedRenderer } = invocation;
       ProfilesHandler.createBackend(profileName, encodeBackendOpts(initOptions), !launchedRenderer);

@@ -1,4 +1,6 @@
 import type { ReactNode } from "react";
+import { Button } from "#ui/kit/input/Button.tsx";
+import { useTranslation } from "#ui/stage/frameworkTexts.ts";
 import "./SettingsItem.css";
 
 export interface SettingsItemProps {
@@ -6,15 +8,26 @@ export interface SettingsItemProps {
   readonly description?: ReactNode;
   /** The control that changes the setting. */
   readonly settingUi: ReactNode;
+  /** Brings the setting back to its default. Given only while it differs from that: then it has a mark, too. */
+  readonly onReset?: () => void;
 }
 
 /** One row of a settings page. */
-export function SettingsItem({ title, description, settingUi }: SettingsItemProps) {
+export function SettingsItem({ title, description, settingUi, onReset }: SettingsItemProps) {
+  const { translate } = useTranslation();
   return (
     <div className="uifw-settings-item">
       <div>
-        <h3>{title}</h3>
+        <h3>
+          {title}
+          {onReset && <span className="uifw-settings-mark" role="img" aria-label={translate("settings.changed")} />}
+        </h3>
         {description && <p>{description}</p>}
+        {onReset && (
+          <Button styleType="borderless" size="small" onClick={onReset}>
+            {translate("settings.quantity-formatting.reset")}
+          </Button>
+        )}
       </div>
       <div>{settingUi}</div>
     </div>

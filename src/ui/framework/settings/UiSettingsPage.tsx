@@ -1,4 +1,4 @@
-import { useSyncExternalStore } from "react";
+import { type ReactNode, useSyncExternalStore } from "react";
 import { ColorTheme } from "#ui/framework/ThemeManager.tsx";
 import { RadioTile, RadioTileGroup, ToggleSwitch } from "#ui/kit/input/Checkbox.tsx";
 import { useTranslation } from "#ui/stage/frameworkTexts.ts";
@@ -15,10 +15,16 @@ const themes = [
   [ColorTheme.HighContrastDark, "highContrastDark"],
 ] as const;
 
+const setTheme = (theme: ColorTheme) => updateFrameworkState(ConfigurableUiActionId.SetTheme, theme);
 const subscribe = (onChange: () => void) => UiShowHideManager.onUiVisibilityChanged.addListener(onChange);
 
+export interface UiSettingsPageProps {
+  /** Further rows of the application, below the colours. */
+  readonly children?: ReactNode;
+}
+
 /** How the user interface looks and behaves. Each change counts at once. */
-export function UiSettingsPage() {
+export function UiSettingsPage({ children }: UiSettingsPageProps) {
   const { translate } = useTranslation();
   const theme = useFrameworkState(({ configurableUiState }) => configurableUiState.theme) ?? ColorTheme.System;
   const autoHideUi = useSyncExternalStore(subscribe, () => UiShowHideManager.autoHideUi);
@@ -35,12 +41,14 @@ export function UiSettingsPage() {
                 name="uifw-theme"
                 label={translate(`settings.uiSettingsPage.themes.${name}`)}
                 checked={value === theme}
-                onChange={() => updateFrameworkState(ConfigurableUiActionId.SetTheme, value)}
+                onChange={() => setTheme(value)}
               />
             ))}
           </RadioTileGroup>
         }
+        onReset={theme === ColorTheme.System ? undefined : () => setTheme(ColorTheme.System)}
       />
+      {children}
       <SettingsItem
         title={translate("settings.uiSettingsPage.toolbars")}
         description={translate("settings.uiSettingsPage.toolbarsDescription")}

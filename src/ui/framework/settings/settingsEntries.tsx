@@ -1,3 +1,4 @@
+import type { ReactNode } from "react";
 import { QuantityType } from "#frontend/quantity/QuantityType.ts";
 import { unitSystemKeys } from "#frontend/quantity/QuantityTypeDefinition.ts";
 import type { UnitSystemKey } from "#quantity/format/FormatsProvider.ts";
@@ -44,14 +45,14 @@ export function getQuantityFormatsSettingsManagerEntry(
   };
 }
 
-/** Returns the tab of the settings for the user interface itself. */
-export function getUiSettingsManagerEntry(itemPriority: number): SettingsTabEntry {
+/** Returns the tab of the settings for the user interface itself, with further rows of the application. */
+export function getUiSettingsManagerEntry(itemPriority: number, rows?: ReactNode): SettingsTabEntry {
   return {
     itemPriority,
     tabId: "uifw:UiStateStorage",
     label: translate("settings.uiSettingsPage.label"),
     tooltip: translate("settings.uiSettingsPage.tooltip"),
-    page: <UiSettingsPage />,
+    page: <UiSettingsPage>{rows}</UiSettingsPage>,
     isDisabled: false,
     icon: <SvgWindowSettings />,
   };
