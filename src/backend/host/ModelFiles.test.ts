@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from "node:fs";
+import { mkdtempSync, rmSync, truncateSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
@@ -26,4 +26,17 @@ test("a sample from an earlier host gets the schemas of this one", () => {
     return current;
   });
   expect(inSample((db) => String(db.querySchemaVersionNumbers("Generic")))).toBe(version);
+});
+
+test("a damaged sample is made anew", () => {
+  const folder = mkdtempSync(join(tmpdir(), "models-"));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const files = new ModelFiles(folder);
+  const damages = [(path: string) => truncateSync(path, 200_000), (path: string) => writeFileSync(path, "no model")];
+  for (const damage of [() => {}, ...damages]) {
+    damage(join(folder, sampleModelName));
+    const db = StandaloneDb.openFile(files.tryResolveFileName(sampleModelName) ?? "");
+    expect(db.nativeDb.connection.readRow("PRAGMA quick_check")).toEqual(["ok"]);
+    db.close();
+  }
 });

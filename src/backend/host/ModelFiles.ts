@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, realpathSync } from "node:fs";
+import { existsSync, mkdirSync, realpathSync, renameSync, rmSync } from "node:fs";
 import { join, resolve, sep } from "node:path";
 import { createSampleModel } from "#backend/sample/createSampleModel.ts";
 import type { SnapshotFileNameResolver } from "#backend/state/hostState.ts";
@@ -6,8 +6,11 @@ import { StandaloneDb } from "#backend/sync/StandaloneDb.ts";
 import { DomainOptions } from "#common/element/upgradeOptions.ts";
 import { LogCategory } from "#common/host/LogCategory.ts";
 import { sampleModelName } from "#common/host/sampleModelName.ts";
+import { DbResult } from "#core/database/DbResult.ts";
 import { OpenMode } from "#core/database/OpenMode.ts";
 import { Logger } from "#core/logging/Logger.ts";
+import { dbResultOf } from "#native/sqlite/errors.ts";
+import { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 
 /** The model files that pages may open: those in one folder, which they name by their names there. */
 export class ModelFiles implements SnapshotFileNameResolver {
@@ -31,8 +34,14 @@ export class ModelFiles implements SnapshotFileNameResolver {
   }
 }
 
-/** The sample is the host's own: it is created when first opened, and upgraded by a newer host. */
+/** The sample is the host's own: it is created when first opened, or when it is damaged, and upgraded by a newer host. */
 function prepareSample(path: string): void {
+  if (existsSync(path) && isDamaged(path)) {
+    Logger.logWarning(LogCategory.Backend, "The sample model is damaged, and made anew", { kept: `${path}.damaged` });
+    renameSync(path, `${path}.damaged`);
+    // The log of the old file would be written to the new one.
+    for (const suffix of ["-wal", "-shm", "-journal"]) rmSync(path + suffix, { force: true });
+  }
   if (!existsSync(path)) {
     createSampleModel(path);
     return;
@@ -43,5 +52,19 @@ function prepareSample(path: string): void {
   } catch (error) {
     // Opening it reports what is wrong, or the file can be read as it is.
     Logger.logWarning(LogCategory.Backend, `The sample model can't be upgraded: ${error}`);
+  }
+}
+
+function isDamaged(path: string): boolean {
+  try {
+    const connection = new SqliteConnection(path, { readonly: true });
+    try {
+      return connection.readRow("PRAGMA quick_check(1)")?.[0] !== "ok";
+    } finally {
+      connection.close();
+    }
+  } catch (error) {
+    const result = dbResultOf(error);
+    return result === DbResult.QO_SQLITE_CORRUPT || result === DbResult.QO_SQLITE_NOTADB;
   }
 }
