@@ -40,15 +40,19 @@ export class CategoriesVisibilityHandler implements VisibilityHandler {
     return this.content.prepare()?.then(getStatus) ?? getStatus();
   }
 
-  async changeVisibility(node: HierarchyNode, isShown: boolean): Promise<void> {
-    if (!HierarchyNode.isInstancesNode(node)) return;
+  async changeVisibility(nodes: readonly HierarchyNode[], isShown: boolean): Promise<void> {
     const preparation = this.content.prepare();
     if (preparation) await preparation;
-    const ids = node.key.instanceKeys.map(({ id }) => id);
-    const { categoryId, isCategory } = node.extendedData ?? {};
     const changes = new ViewedContentChanges(this.content);
-    if (typeof categoryId === "string") changes.changeSubCategories(categoryId, ids, isShown);
-    else changes.changeCategories(isCategory ? ids : this.idsCache.getAllContainedCategories(ids), isShown);
+    const categories = new Set<Id64String>();
+    for (const node of nodes) {
+      if (!HierarchyNode.isInstancesNode(node)) continue;
+      const ids = node.key.instanceKeys.map(({ id }) => id);
+      const { categoryId, isCategory } = node.extendedData ?? {};
+      if (typeof categoryId === "string") changes.changeSubCategories(categoryId, ids, isShown);
+      else for (const id of isCategory ? ids : this.idsCache.getAllContainedCategories(ids)) categories.add(id);
+    }
+    if (categories.size > 0) changes.changeCategories([...categories], isShown);
     changes.apply();
   }
 

@@ -171,7 +171,7 @@ export class ModelsTreeDefinition implements HierarchyDefinition {
     parentNodeInstanceIds: elements,
     instanceFilter,
   }: DefineInstanceNodeChildrenProps): Promise<HierarchyLevelDefinition> {
-    const modeled = this.idsCache.counts.modeledElements.map(({ id }) => id).filter((id) => elements.includes(id));
+    const modeled = elements.filter((id) => this.idsCache.counts.isModeled(id));
     return Promise.all([
       this.defineElementLevel(instanceFilter, (bindings) => formIdBindings("this.Parent.Id", [...elements], bindings)),
       ...(modeled.length > 0 ? [this.createISubModeledElementChildrenQuery(modeled)] : []),
@@ -194,15 +194,14 @@ export class ModelsTreeDefinition implements HierarchyDefinition {
     filter: GenericInstanceFilter | undefined,
     where: LevelQuery["where"],
   ): Promise<HierarchyNodesDefinition> {
-    const { counts } = this.idsCache;
     const hasParts = `EXISTS (SELECT 1 FROM ${this.elementClass} p WHERE p.Parent.Id = this.EntoInstanceId)`;
-    const modeled = counts.modeledElements.map(({ id }) => id);
-    const hasModel = modeled.length > 0 ? ` OR this.EntoInstanceId IN (${modeled.join()})` : "";
+    const isModeled = `EXISTS (SELECT 1 FROM ${modelsTreeClasses.model} m JOIN ${this.elementClass} d
+      ON d.Model.Id = m.EntoInstanceId WHERE m.ModeledElement.Id = this.EntoInstanceId AND m.IsPrivate IS NOT TRUE)`;
     return this.defineLevel({
       from: this.config.elementClassSpecification.replace(":", "."),
       where,
       filter,
-      hasChildren: { selector: `(${hasParts}${hasModel})` },
+      hasChildren: { selector: `(${hasParts}${this.idsCache.counts.hasModeledElements ? ` OR ${isModeled}` : ""})` },
       supportsFiltering: true,
       extendedData: {
         imageId: "icon-item",

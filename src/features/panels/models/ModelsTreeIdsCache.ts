@@ -123,8 +123,8 @@ export class ModelsTreeIdsCache {
     const paths: KeyPath[] = [];
     for (const [subject, { childModels }] of this.subjects)
       if (childModels.has(model)) paths.push([...this.createSubjectInstanceKeysPath(subject), key]);
-    const isSubModel = this.counts.modeledElements.some(({ id }) => id === model);
-    if (isSubModel) paths.push(...this.createElementInstanceKeyPaths(model).map((path) => [...path, key]));
+    if (this.counts.isModeled(model))
+      paths.push(...this.createElementInstanceKeyPaths(model).map((path) => [...path, key]));
     return paths;
   }
 

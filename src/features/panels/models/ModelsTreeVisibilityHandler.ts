@@ -42,36 +42,37 @@ export class ModelsTreeVisibilityHandler implements VisibilityHandler {
   getVisibilityStatus(node: HierarchyNode): VisibilityStatus | Promise<VisibilityStatus> {
     if (!this.content.viewport.view.isSpatialView())
       return createDisabledVisibilityStatus("visibilityTooltips.modelsTree.subject.nonSpatialView");
-    const targets = getVisibilityTargets(node, this.idsCache);
+    const targets = getVisibilityTargets([node], this.idsCache);
     const getStatus = () => createVisibilityStatus(this.getVisibility(targets));
     return this.prepare(targets)?.then(getStatus) ?? getStatus();
   }
 
-  async changeVisibility(node: HierarchyNode, isShown: boolean): Promise<void> {
+  async changeVisibility(nodes: readonly HierarchyNode[], isShown: boolean): Promise<void> {
     if (!this.content.viewport.view.isSpatialView()) return;
-    const nodeId = createHierarchyNodeId(node);
     const change = {};
-    this.changes.set(nodeId, change);
-    const targets = getVisibilityTargets(node, this.idsCache);
-    const preparation = this.prepare(targets);
+    const changed = new Map(nodes.map((node) => [createHierarchyNodeId(node), node]));
+    for (const id of changed.keys()) this.changes.set(id, change);
+    const preparation = this.prepare(getVisibilityTargets(nodes, this.idsCache));
     if (preparation) await preparation;
-    if (this.changes.get(nodeId) !== change) return;
-    this.changes.delete(nodeId);
+    const wanted = [...changed].filter(([id]) => this.changes.get(id) === change);
+    for (const [id] of wanted) this.changes.delete(id);
+    const targets = getVisibilityTargets(
+      wanted.map(([, node]) => node),
+      this.idsCache,
+    );
     await this.apply(targets, isShown);
   }
 
-  private async apply(
-    { models, categories, elements, assemblies }: VisibilityTargets,
-    isShown: boolean,
-  ): Promise<void> {
+  private async apply(targets: VisibilityTargets, isShown: boolean): Promise<void> {
+    const { categories, elements, assemblies } = targets;
+    const models = new Set([...targets.models, ...this.getDetailsOf(assemblies)]);
     const changes = new ViewedContentChanges(this.content);
     let loading: Promise<void> | undefined;
-    if (models.size > 0) {
-      if (isShown) loading = changes.showModels([...models]);
-      else changes.hideModels([...models]);
-    }
-    for (const [model, ofModel] of categories) changes.changeCategoriesInModel(model, [...ofModel], isShown);
-    changes.changeElements([...elements, ...this.iterateAssemblies(assemblies)], isShown);
+    if (!isShown) changes.hideModels(models);
+    else if (models.size > 0) loading = changes.showModels(models);
+    changes.changeCategoriesInModels(categories, isShown);
+    changes.changeElements(elements, isShown);
+    changes.changeElements(this.iterateAssemblies(assemblies), isShown);
     changes.apply();
     await loading;
   }
@@ -86,28 +87,32 @@ export class ModelsTreeVisibilityHandler implements VisibilityHandler {
     return pending.length > 0 ? Promise.all(pending) : undefined;
   }
 
-  private getVisibility({ models, categories, elements, assemblies }: VisibilityTargets): Visibility {
-    const merged = mergeVisibilities(this.iterateVisibilities({ models, categories, elements, assemblies }));
+  private getVisibility(targets: VisibilityTargets): Visibility {
+    const merged = mergeVisibilities(this.iterateVisibilities(targets));
     return merged === "empty" ? "visible" : merged;
   }
 
   private *iterateVisibilities({ models, categories, elements, assemblies }: VisibilityTargets): Generator<Visibility> {
     const { content } = this;
-    const { modeledElements } = content.counts;
-    const ofDetails = (isMeant: (element: (typeof modeledElements)[number]) => boolean) =>
-      modeledElements.filter(isMeant).map(({ id }) => content.getModelVisibility(id));
+    const { counts } = content;
+    const details: Id64String[] = [];
     for (const model of models) {
       yield content.getModelVisibility(model);
-      yield* ofDetails((element) => element.model === model);
+      details.push(...counts.getDetailModels(model));
     }
-    for (const [model, ofModel] of categories)
-      for (const category of ofModel) {
-        yield content.getCategoryVisibility(model, category);
-        yield* ofDetails((element) => element.model === model && element.category === category);
-      }
+    for (const [model, ofModel] of categories) {
+      for (const category of ofModel) yield content.getCategoryVisibility(model, category);
+      details.push(...counts.getDetailModels(model, ofModel));
+    }
     yield* content.iterateElements(elements);
     yield* content.iterateElements(this.iterateAssemblies(assemblies));
-    if (assemblies.size > 0) yield* ofDetails(({ id }) => assemblies.has(id));
+    for (const model of [...details, ...this.getDetailsOf(assemblies)]) yield content.getModelVisibility(model);
+  }
+
+  /** The models that show elements in more detail have their ids. */
+  private getDetailsOf(elements: Iterable<Id64String>): Id64String[] {
+    const { counts } = this.content;
+    return counts.hasModeledElements ? [...elements].filter((id) => counts.isModeled(id)) : [];
   }
 
   private *iterateAssemblies(assemblies: Iterable<Id64String>): Generator<Id64String> {

@@ -73,7 +73,7 @@ test("100,000 elements in 1,300 models", { timeout: 300_000 }, async ({ bench })
   for (const [name, node] of Object.entries({ root, model, category }))
     await bench(`hide and show a ${name}`, async () => {
       for (const isShown of [false, true]) {
-        await handler.changeVisibility(expectDefined(node), isShown);
+        await handler.changeVisibility([expectDefined(node)], isShown);
         for (const shown of [root, model, category]) await handler.getVisibilityStatus(expectDefined(shown));
       }
     }).run(options);

@@ -1,5 +1,6 @@
+import { mkdirSync } from "node:fs";
+import { join } from "node:path";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test } from "vitest";
-import { sampleModelName } from "#common/host/sampleModelName.ts";
 import { Feature } from "#common/render/Feature.ts";
 import { defaultSubCategoryId } from "#common/symbology/defaultSubCategoryId.ts";
 import { expectDefined } from "#core/expectDefined.ts";
@@ -21,6 +22,7 @@ import { createFeatureOverrides } from "#frontend/viewport/createFeatureOverride
 import { OffScreenViewport } from "#frontend/viewport/OffScreenViewport.ts";
 import { seededRandom } from "#geometry/testing/seededRandom.ts";
 import { BackendUnderTest } from "#testing/BackendUnderTest.ts";
+import { createDetailedModel } from "#testing/createDetailedModel.ts";
 import { findModelsTreePaths, type ModelsTreePathsProps } from "./createModelsTreePaths.ts";
 import { ModelsTreeDefinition } from "./ModelsTreeDefinition.ts";
 import { defaultModelsTreeHierarchyConfig } from "./ModelsTreeHierarchyConfig.ts";
@@ -43,7 +45,9 @@ beforeAll(async () => {
   AppServices.set({ renderSystem: new NullRenderSystem(), tileAdmin: new TileAdmin() });
   await backend.start();
   IpcApp.startup(backend.ipc);
-  varnix = await VarnixConnection.openSnapshot(sampleModelName);
+  mkdirSync(backend.modelFolder, { recursive: true });
+  createDetailedModel(join(backend.modelFolder, "Detailed.qvf"));
+  varnix = await VarnixConnection.openSnapshot("Detailed.qvf");
   const varnixAccess = createVarnixAccess({ varnix });
   const hierarchyConfig = defaultModelsTreeHierarchyConfig;
   const counts = await ContentCounts.load(varnix);
@@ -124,18 +128,20 @@ describe("eyes", () => {
     return states.join();
   };
   const change = async (isShown: boolean, tree: HierarchyProvider, ...path: readonly string[]) =>
-    handler.changeVisibility(await find(tree, ...path), isShown);
+    handler.changeVisibility([await find(tree, ...path)], isShown);
 
   test("a category goes alone, and eyes above a part of it are half open", async () => {
     const walls = ["Sample building", "Envelope", "Walls"];
     const all = getDrawn();
     await change(false, provider, ...walls);
     const hidden = all.filter((label) => !getDrawn().includes(label));
-    expect(hidden).toHaveLength(48);
-    expect(hidden).toEqual(hidden.filter((label) => /^(Wall|Parapet)/.test(label)));
+    // With what shows one of them in more detail.
+    expect(hidden).toHaveLength(48 + 1);
+    expect(hidden).toEqual(hidden.filter((label) => /^(Wall|Parapet|Anchor)/.test(label)));
     expect(await getStates(provider, ...walls)).toBe("partial,partial,hidden");
     await change(true, provider, ...walls, "Wall 2.2");
     expect(getDrawn()).toHaveLength(all.length - 47);
+    expect(getDrawn()).toContain("Anchor");
     expect(await getStates(provider, ...walls, "Wall 2.2")).toBe("partial,partial,partial,visible");
     await change(true, provider, ...walls);
     expect(getDrawn()).toEqual(all);
@@ -165,12 +171,12 @@ describe("eyes", () => {
     await change(false, found, ...walls);
     const hidden = all.filter((label) => !getDrawn().includes(label));
     expect(hidden.filter((label) => label.startsWith("Wall"))).toHaveLength(11);
-    expect(hidden.every((label) => /^(Wall|Window) 2\./.test(label))).toBe(true);
+    expect(hidden.filter((label) => !/^(Wall|Window) 2\./.test(label))).toEqual(["Anchor"]);
     expect(await getStates(found, ...walls)).toBe("hidden,hidden,hidden");
     expect(await getStates(provider, ...walls)).toBe("partial,partial,partial");
-    await change(true, found, ...walls, "Wall 2.2", "Window 2.2.1");
+    await change(true, found, ...walls, "Wall 2.3", "Window 2.3.1");
     expect(getDrawn()).toHaveLength(all.length - hidden.length + 1);
-    expect(await getStates(found, ...walls, "Wall 2.2", "Window 2.2.1")).toBe(
+    expect(await getStates(found, ...walls, "Wall 2.3", "Window 2.3.1")).toBe(
       "partial,partial,partial,partial,visible",
     );
   });
@@ -179,21 +185,21 @@ describe("eyes", () => {
     const random = seededRandom(1);
     const pick = <T>(items: readonly T[]) => items[Math.floor(random.next() * items.length)];
     const nodes = await collectNodes(provider, 3);
-    const modelIds = [...new Set(elements.map(({ modelId }) => modelId))];
     for (let click = 0; click < 60; click++) {
       if (click % 15 === 7) viewport.setAlwaysDrawn(new Set(Array.from({ length: 40 }, () => pick(elements).id)), true);
       const node = pick(nodes);
       const isShown = random.next() < 0.5;
-      await handler.changeVisibility(node, isShown);
+      await handler.changeVisibility([node], isShown);
       const drawn = new Set(getDrawn());
       const message = `click ${click} on ${node.label}, ${isShown}`;
       expect((await handler.getVisibilityStatus(node)).state, message).toBe(isShown ? "visible" : "hidden");
-      for (const id of modelIds) {
-        const own = elements.filter(({ modelId }) => modelId === id);
+      for (const model of nodes.filter(({ extendedData }) => extendedData?.isModel)) {
+        const [id] = model.key.type === "instances" ? model.key.instanceKeys.map((key) => key.id) : [];
+        const shown = [id, ...content.idsCache.counts.getDetailModels(id)];
+        const own = elements.filter(({ modelId }) => shown.includes(modelId));
         const count = own.filter(({ label }) => drawn.has(label)).length;
-        const model = nodes.find(({ key }) => key.type === "instances" && key.instanceKeys[0].id === id);
-        const { state } = await handler.getVisibilityStatus(expectDefined(model));
-        expect(state, `${model?.label} after ${message}`).toBe(
+        const { state } = await handler.getVisibilityStatus(model);
+        expect(state, `${model.label} after ${message}`).toBe(
           count === own.length ? "visible" : count === 0 ? "hidden" : "partial",
         );
       }

@@ -7,7 +7,7 @@ import { HierarchyNode, type ParentHierarchyNode } from "#features/panels/hierar
 import { modelsTreeClasses } from "./ModelsTreeHierarchyConfig.ts";
 import type { ModelsTreeIdsCache } from "./ModelsTreeIdsCache.ts";
 
-/** What an eye in the tree of models stands for. */
+/** What eyes in the tree of models stand for. */
 export interface VisibilityTargets {
   readonly models: Set<Id64String>;
   /** By model. */
@@ -19,7 +19,7 @@ export interface VisibilityTargets {
 }
 
 /** In a search, the eye of a node stands only for what was found below it. Below what was found, it stands for all again. */
-export function getVisibilityTargets(node: HierarchyNode, idsCache: ModelsTreeIdsCache): VisibilityTargets {
+export function getVisibilityTargets(nodes: readonly HierarchyNode[], idsCache: ModelsTreeIdsCache): VisibilityTargets {
   const targets: VisibilityTargets = {
     models: new Set(),
     categories: new Map(),
@@ -27,8 +27,9 @@ export function getVisibilityTargets(node: HierarchyNode, idsCache: ModelsTreeId
     assemblies: new Set(),
   };
   const collector = new TargetCollector(targets, idsCache);
-  if (HierarchyNode.isGroupingNode(node)) collector.addGroup(node.groupedInstanceKeys, node.nonGroupingAncestor);
-  else collector.addNode(node);
+  for (const node of nodes)
+    if (HierarchyNode.isGroupingNode(node)) collector.addGroup(node.groupedInstanceKeys, node.nonGroupingAncestor);
+    else collector.addNode(node);
   return targets;
 }
 

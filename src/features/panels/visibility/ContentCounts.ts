@@ -16,11 +16,6 @@ export interface ElementPlace {
   readonly parent?: Id64String;
 }
 
-/** An element that is modelled in more detail, by a model of the same id. */
-export interface ModeledElement extends Omit<ElementPlace, "parent"> {
-  readonly id: Id64String;
-}
-
 const none: ReadonlyMap<Id64String, number> = new Map();
 
 /**
@@ -30,7 +25,8 @@ const none: ReadonlyMap<Id64String, number> = new Map();
 export class ContentCounts {
   /** By model and category. */
   readonly counts: ReadonlyMap<Id64String, ReadonlyMap<Id64String, number>>;
-  readonly modeledElements: readonly ModeledElement[];
+  /** Elements that are modelled in more detail, by models of the same ids. By model and category. */
+  private readonly modeledElements: ReadonlyMap<Id64String, ReadonlyMap<Id64String, Id64String>>;
   private readonly executor: EntoSqlQueryExecutor;
   private readonly elementClass: string;
   private readonly places = new Map<Id64String, ElementPlace | undefined>();
@@ -44,7 +40,7 @@ export class ContentCounts {
     executor: EntoSqlQueryExecutor,
     elementClass: string,
     counts: ContentCounts["counts"],
-    modeledElements: readonly ModeledElement[],
+    modeledElements: ContentCounts["modeledElements"],
   ) {
     this.executor = executor;
     this.elementClass = elementClass;
@@ -69,7 +65,7 @@ export class ContentCounts {
         else counts.set(model, new Map([[category, count]]));
       }
     };
-    const modeledElements: ModeledElement[] = [];
+    const modeledElements = new Map<Id64String, Map<Id64String, Id64String>>();
     const readModeledElements = async () => {
       const rows = readRows<[id: Id64String, model: Id64String, category: Id64String]>(executor, {
         entosql: `SELECT e.EntoInstanceId, e.Model.Id, e.Category.Id
@@ -77,7 +73,8 @@ export class ContentCounts {
           WHERE m.IsPrivate IS NOT TRUE
             AND EXISTS (SELECT 1 FROM ${elementClass} c WHERE c.Model.Id = m.EntoInstanceId)`,
       });
-      for await (const [id, model, category] of rows) modeledElements.push({ id, model, category });
+      for await (const [id, model, category] of rows)
+        modeledElements.set(model, (modeledElements.get(model) ?? new Map<Id64String, Id64String>()).set(id, category));
     };
     await Promise.all([readCounts(), readModeledElements()]);
     return new ContentCounts(executor, elementClass, counts, modeledElements);
@@ -97,6 +94,22 @@ export class ContentCounts {
   modelsWith(category: Id64String): Set<Id64String> {
     const models = this.counts.entries().filter(([, categories]) => categories.has(category));
     return new Set(models.map(([model]) => model));
+  }
+
+  get hasModeledElements(): boolean {
+    return this.modeledElements.size > 0;
+  }
+
+  /** Whether an element is modelled in more detail. */
+  isModeled(element: Id64String): boolean {
+    return this.modeledElements.values().some((elements) => elements.has(element));
+  }
+
+  /** The models that show elements of a model in more detail: all of them, or those of elements in some categories. */
+  getDetailModels(model: Id64String, categories?: ReadonlySet<Id64String>): Id64String[] {
+    const elements = this.modeledElements.get(model);
+    if (!elements) return [];
+    return [...elements].filter(([, category]) => categories?.has(category) ?? true).map(([id]) => id);
   }
 
   /** The categories of the elements in each model that are no parts of others. */

@@ -27,20 +27,25 @@ export class ViewedContentChanges {
   }
 
   /** Resolves when models that weren't loaded are. */
-  async showModels(models: readonly Id64String[]): Promise<void> {
+  async showModels(models: Iterable<Id64String>): Promise<void> {
     const { viewport, counts } = this.content;
+    const shown = new Set(models);
     this.removeAlwaysDrawnExclusive();
-    viewport.perModelCategoryVisibility.clearOverrides(models);
-    const loading = viewport.addViewedModels(models);
-    for (const model of models) this.changeCategoriesInModel(model, [...counts.countsByCategory(model).keys()], true);
+    viewport.perModelCategoryVisibility.clearOverrides(shown);
+    const loading = viewport.addViewedModels(shown);
+    this.changeCategoriesInModels(
+      new Map(Array.from(shown, (model) => [model, new Set(counts.countsByCategory(model).keys())])),
+      true,
+    );
     await loading;
   }
 
   /** Hides models, with all that models their elements in more detail. */
-  hideModels(models: readonly Id64String[]): void {
-    this.content.viewport.changeModelDisplay([...models], false);
-    const below = this.content.counts.modeledElements.filter(({ model }) => models.includes(model)).map(({ id }) => id);
-    if (below.length > 0) this.hideModels(below);
+  hideModels(models: Iterable<Id64String>): void {
+    const hidden = new Set(models);
+    if (hidden.size === 0) return;
+    this.content.viewport.changeModelDisplay(hidden, false);
+    this.hideModels(Array.from(hidden, (model) => this.content.counts.getDetailModels(model)).flat());
   }
 
   /** Changes categories wherever they are used. Models that weren't shown then show nothing else. */
@@ -60,22 +65,29 @@ export class ViewedContentChanges {
     for (const id of subCategories) viewport.changeSubCategoryDisplay(id, isShown);
   }
 
-  /** Changes categories in one model, with all that the topmost elements in them consist of. */
-  changeCategoriesInModel(model: Id64String, categories: readonly Id64String[], isShown: boolean): void {
+  /** Changes categories of single models, with all that the topmost elements in them consist of. */
+  changeCategoriesInModels(
+    categoriesByModel: ReadonlyMap<Id64String, ReadonlySet<Id64String>>,
+    isShown: boolean,
+  ): void {
+    if (categoriesByModel.size === 0) return;
     const { viewport, counts } = this.content;
-    if (isShown) {
-      this.removeAlwaysDrawnExclusive();
-      this.showEmptyModel(model);
+    if (isShown) this.removeAlwaysDrawnExclusive();
+    const all = new Set<Id64String>();
+    const details: Id64String[] = [];
+    for (const [model, categories] of categoriesByModel) {
+      if (isShown) this.showEmptyModel(model);
+      this.setCategoryOverrides(model, categories, isShown);
+      for (const id of categories) all.add(id);
+      details.push(...counts.getDetailModels(model, categories));
     }
-    this.setCategoryOverrides(model, categories, isShown);
-    if (isShown) viewport.updateSubCategories([...categories], true);
-    const changed = new Set(categories);
-    this.clearExceptions((place, category, root) => place === model && (changed.has(category) || changed.has(root)));
-    const below = counts.modeledElements.filter((element) => element.model === model && changed.has(element.category));
-    const models = below.map(({ id }) => id);
-    if (models.length === 0) return;
-    if (isShown) void this.showModels(models);
-    else this.hideModels(models);
+    if (isShown) viewport.updateSubCategories(all, true);
+    this.clearExceptions((model, category, root) => {
+      const changed = categoriesByModel.get(model);
+      return changed !== undefined && (changed.has(category) || changed.has(root));
+    });
+    if (!isShown) this.hideModels(details);
+    else if (details.length > 0) void this.showModels(details);
   }
 
   /** Changes single elements, without what they consist of. */
@@ -113,16 +125,17 @@ export class ViewedContentChanges {
   private showEmptyModel(model: Id64String): void {
     const { viewport, counts } = this.content;
     if (viewport.viewsModel(model)) return;
-    this.setCategoryOverrides(model, [...counts.countsByCategory(model).keys()], false);
+    this.setCategoryOverrides(model, counts.countsByCategory(model).keys(), false);
     for (const id of this.alwaysDrawn) if (counts.getPlace(id)?.model === model) this.alwaysDrawn.delete(id);
     this.hasDrawnChanged = true;
     void viewport.addViewedModels(model);
   }
 
-  private setCategoryOverrides(model: Id64String, categories: readonly Id64String[], isShown: boolean): void {
+  /** Leaves categories without an override that the view shows or hides as wanted by itself. */
+  private setCategoryOverrides(model: Id64String, categories: Iterable<Id64String>, isShown: boolean): void {
     const { view, perModelCategoryVisibility } = this.content.viewport;
-    const [same, other] = [true, false].map((isSame) =>
-      categories.filter((category) => (view.viewsCategory(category) === isShown) === isSame),
+    const { same = [], other = [] } = Object.groupBy(categories, (category) =>
+      view.viewsCategory(category) === isShown ? "same" : "other",
     );
     perModelCategoryVisibility.setOverride(model, same, Override.None);
     perModelCategoryVisibility.setOverride(model, other, isShown ? Override.Show : Override.Hide);

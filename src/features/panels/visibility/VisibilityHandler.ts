@@ -10,6 +10,6 @@ export interface VisibilityHandler extends Disposable {
   readonly onVisibilityChange: QoEvent;
   /** `undefined` when there is no answer. What is at hand comes at once. */
   getVisibilityStatus(node: HierarchyNode): MaybePromise<VisibilityStatus | undefined>;
-  /** Shows or hides what a node stands for. */
-  changeVisibility(node: HierarchyNode, isShown: boolean): Promise<void>;
+  /** Shows or hides what some nodes stand for. */
+  changeVisibility(nodes: readonly HierarchyNode[], isShown: boolean): Promise<void>;
 }

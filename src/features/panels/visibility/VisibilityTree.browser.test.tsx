@@ -40,9 +40,10 @@ function createHandler(hidden: Set<string>): VisibilityHandler {
       const state = hidden.has(label) ? "hidden" : "visible";
       return { state, tooltip: state };
     },
-    async changeVisibility({ label }, isShown) {
-      if (isShown) hidden.delete(label);
-      else hidden.add(label);
+    async changeVisibility(nodes, isShown) {
+      for (const { label } of nodes)
+        if (isShown) hidden.delete(label);
+        else hidden.add(label);
       onVisibilityChange.raiseEvent();
     },
     [Symbol.dispose]() {},

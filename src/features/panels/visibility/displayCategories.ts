@@ -26,9 +26,12 @@ export async function enableCategoryDisplay(
   const { None } = PerModelCategoryVisibility.Override;
   for (const { modelId, categoryId } of overridden) perModelCategoryVisibility.setOverride(modelId, categoryId, None);
   if (enabled) return;
-  const infos = await viewport.varnix.subcategories.getCategoryInfo(ids);
-  for (const { subCategories } of infos.values())
-    for (const id of subCategories.keys()) viewport.changeSubCategoryDisplay(id, false);
+  const { subcategories } = viewport.varnix;
+  const loading = subcategories.load(ids);
+  // Mostly they are loaded, and go at once: somebody may show one of them again the next moment.
+  if (loading) await loading.promise;
+  for (const category of ids)
+    for (const id of subcategories.getSubCategories(category) ?? []) viewport.changeSubCategoryDisplay(id, false);
 }
 
 /** Returns the categories of all elements that the kind of view can show. */

@@ -42,7 +42,8 @@ export function useHierarchyVisibility(createHandler: (() => VisibilityHandler) 
     () => ({
       getStatus: (node) => getStatus(statuses.current, handler, node, () => setVersion((last) => last + 1)),
       changeVisibility(nodes, isShown) {
-        for (const { nodeData } of nodes) handler?.changeVisibility(nodeData, isShown).catch(UnexpectedErrors.handle);
+        const changed = nodes.map(({ nodeData }) => nodeData);
+        handler?.changeVisibility(changed, isShown).catch(UnexpectedErrors.handle);
       },
     }),
     [handler, version],
