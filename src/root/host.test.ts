@@ -164,7 +164,7 @@ describe.concurrent("a process is killed", { timeout }, () => {
     await victim.page.evaluate(loaded);
     const ids = await victim.getProcessIds();
     process.kill(ids[name], "SIGKILL");
-    expect(await victim.exited).toBe({ root: null, backend: 1, browser: 0 }[name]);
+    expect(await victim.exited).toBe({ root: null, backend: 1, browser: 1 }[name]);
     await expectNothingLeft(ids, ownFolder);
   });
 

@@ -81,6 +81,7 @@ export class ShellApp {
   private process: ChildProcess | undefined;
   /** The browser ends by itself after its last real window. */
   private isEnding = false;
+  private isQuitting = false;
 
   /** Starts nothing yet. */
   constructor(options: ShellAppOptions) {
@@ -136,6 +137,7 @@ export class ShellApp {
 
   /** Ends the browser and all windows without asking any close guard; within 3 s in any case. */
   async quit(): Promise<void> {
+    this.isQuitting = this.browser !== undefined;
     const timer = setTimeout(() => this.process && kill(this.process), quitTimeout);
     try {
       // One that is just starting may never get so far.
@@ -299,11 +301,13 @@ export class ShellApp {
     this.browser = undefined;
     this.process = undefined;
     this.isEnding = false;
+    const hasFailed = !this.isQuitting;
+    this.isQuitting = false;
     const windows = [...this.openWindows.values()];
     this.openWindows.clear();
     this.children.clear();
     await removeLocks(this.options.dataFolder, pid);
-    for (const window of windows) window.end();
+    for (const window of windows) window.end(hasFailed);
   }
 }
 

@@ -51,7 +51,8 @@ export class ShellWindow {
   readonly onClosed = new QoEvent<() => void>();
   /**
    * The page's process died, and pending calls have failed. `isReloading` tells whether the page is loaded again. One
-   * that crashes again and again isn't: the window stays, shows nothing, and waits for the listener to close it.
+   * that crashes again and again isn't: the window stays, shows nothing, and waits for the listener to close it. When the
+   * browser itself has died, the window closes right after this.
    */
   readonly onCrashed = new QoEvent<(isReloading: boolean) => void>();
   /** The document has ended: another one takes its place, or the page's process died. */
@@ -213,10 +214,11 @@ export class ShellWindow {
     return this.options.allowsDeveloperTools === true;
   }
 
-  /** For `ShellApp`: the browser's page is gone. */
-  end(): void {
+  /** For `ShellApp`: the browser's page is gone, in a failure of the browser or as somebody wanted it. */
+  end(hasFailed = false): void {
     if (this.hasClosed) return;
     this.hasClosed = true;
+    if (hasFailed) this.onCrashed.raiseEvent(false);
     this.listeners.dispose();
     this.socket?.terminate();
     this.waiting = [];

@@ -6,6 +6,7 @@ import { isLumaroInE2E, isPackaged } from "#root/files/getLumaroVersion.ts";
 import { HostShell } from "#root/HostShell.ts";
 import { getPreferredLanguage, RootLocalization } from "#root/localization/RootLocalization.ts";
 import { QuitHandler } from "#root/quit/QuitHandler.ts";
+import { requestRelaunch } from "#root/quit/relaunch.ts";
 import type { ProfileBrowserWindow } from "#root/windows/ProfileBrowserWindow.ts";
 import type { Bounds } from "#shell/ShellWindow.ts";
 import { openProfileWindow } from "./openProfileWindow.ts";
@@ -53,6 +54,8 @@ export const ProfilesHandler = {
       log(LogCategory.Root, `Backend process for profile ${profileName} exited`, { code });
       if (backend === replacedBackend) return undefined;
       if (hasFailed) return endAfterFailure("backend", isHeadless, code === null ? "killed" : `exit code ${code}`);
+      // Whoever ends the profile also ends the product, with an exit code of their own.
+      if (ProfilesHandler.isTerminating) return undefined;
       ProfilesHandler.isTerminating = true;
       return QuitHandler.quit({ exitImmediately: isHeadless });
     });
@@ -139,7 +142,7 @@ export const ProfilesHandler = {
   },
 };
 
-/** Tells the user what has failed, and ends the product with an exit code that tells it too. */
+/** Tells the user what has failed, and offers to start anew. Ends the product with an exit code that tells it too. */
 async function endAfterFailure(failed: "window" | "backend", isHeadless = false, reason = ""): Promise<void> {
   if (ProfilesHandler.isTerminating) return;
   ProfilesHandler.isTerminating = true;
@@ -147,11 +150,23 @@ async function endAfterFailure(failed: "window" | "backend", isHeadless = false,
   const message = translate(`crashDialog.${failed}`, { reason });
   // A message box would block a test.
   if (!isHeadless && !isLumaroInE2E()) {
-    const details = { title: translate("crashDialog.title"), detail: translate("crashDialog.detail") };
-    const parent = ProfilesHandler.profileBasedInvocation?.launchedRenderer?.window;
-    await HostShell.current?.dialogs
-      .showMessageBox({ type: "error", message, ...details }, parent)
-      .catch((error: unknown) => Logger.logError(LogCategory.Root, error));
+    // Its page could offer another way out, which leads nowhere.
+    await ProfilesHandler.profileBasedInvocation?.launchedRenderer?.window.destroy().catch(() => {});
+    const question = {
+      type: "error" as const,
+      title: translate("crashDialog.title"),
+      message,
+      detail: translate("crashDialog.detail"),
+      buttons: [translate("restartDialog.restart"), translate("notRespondingDialog.close")],
+      defaultId: 0,
+      cancelId: 1,
+    };
+    try {
+      const answer = await HostShell.current?.dialogs.showMessageBox(question);
+      if (answer?.response === 0) requestRelaunch();
+    } catch (error) {
+      Logger.logError(LogCategory.Root, error);
+    }
   }
   if (failed === "window") await endBackend(true);
   await QuitHandler.quit({ exitImmediately: isHeadless, exitCode: 1 });
