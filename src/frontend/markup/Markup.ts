@@ -45,9 +45,9 @@ export class Markup {
   readonly undo: MarkupUndoManager;
   /** Of the view box. */
   readonly rect: MarkupData["rect"];
-  private heldPicture: string | undefined;
   /** Returns the name that people see of an action. */
   readonly getActionName: (name: string) => string;
+  private heldPicture: string | undefined;
 
   constructor(vp: ScreenViewport, getActionName: (name: string) => string, data?: MarkupData) {
     this.vp = vp;
@@ -57,8 +57,13 @@ export class Markup {
     const drawing = data?.svg === undefined ? [] : loadDrawing(data.svg).elements;
     this.markupDiv = document.createElement("div");
     this.markupDiv.className = "markup";
-    Object.assign(this.markupDiv.style, { position: "absolute", inset: "0", zIndex: layerOrder });
-    Object.assign(this.markupDiv.style, { outline: "2px solid var(--dxu-accent, #27649c)", outlineOffset: "-2px" });
+    Object.assign(this.markupDiv.style, {
+      position: "absolute",
+      inset: "0",
+      zIndex: layerOrder,
+      outline: "2px solid var(--dxu-accent, #27649c)",
+      outlineOffset: "-2px",
+    });
     this.svgContainer = addSvg(this.markupDiv, "svg", {
       viewBox: `0 0 ${width} ${height}`,
       width: "100%",

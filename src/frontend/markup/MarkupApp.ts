@@ -76,7 +76,8 @@ export const MarkupApp = {
       if (width * aspect > height) width = Math.floor(height / aspect);
       else height = Math.floor(width * aspect);
     }
-    Object.assign(vpDiv.style, { width: `${width}px`, height: `${height}px` });
+    // In the middle of its place.
+    Object.assign(vpDiv.style, { width: `${width}px`, height: `${height}px`, margin: "auto" });
   },
 
   /** Returns the drawing as the text of an SVG file, without what only helps to draw. */

@@ -209,7 +209,8 @@ test("a view stands still until markup ends, and the result goes on elsewhere", 
   expect(file).toMatchObject({ rect: { width: 400, height: 200 }, image: data.image });
   // The largest size with these proportions.
   await MarkupApp.start(viewport, { ...file, rect: { width: 400, height: 400 } });
-  expect(viewport.vpDiv.style.cssText).toContain("width: 200px; height: 200px");
+  const { left, width, height } = viewport.vpDiv.getBoundingClientRect();
+  expect([left, width, height]).toEqual([100, 200, 200]);
   expect(getMarkup().svgMarkup.querySelector("line")?.getAttribute("x2")).toBe("40");
   await MarkupApp.stop();
 });
