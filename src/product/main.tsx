@@ -58,6 +58,7 @@ const [
   { UiComponents },
   { UiVarnixComponents },
   { TreeWidget },
+  { PropertyGridManager },
   { followUser },
   { openSample },
   { reopenModel },
@@ -78,6 +79,7 @@ const [
   import("#ui/property/UiComponents.ts"),
   import("#ui/property/UiVarnixComponents.ts"),
   import("#features/panels/treeWidgetTexts.ts"),
+  import("#features/panels/properties/propertyGridTexts.ts"),
   import("./account/followUser.ts"),
   import("./models/openSample.ts"),
   import("./models/reopenModel.ts"),
@@ -101,7 +103,7 @@ exposeForE2eTest({ VarnixApp, IpcApp, openSample });
 followColorTheme();
 // Until their texts are loaded they speak English.
 UiFramework.initialize().catch(UnexpectedErrors.handle);
-for (const kit of [UiComponents, UiVarnixComponents, TreeWidget])
+for (const kit of [UiComponents, UiVarnixComponents, TreeWidget, PropertyGridManager])
   kit.initialize(localization).catch(UnexpectedErrors.handle);
 // Its texts may come after the screens.
 Presentation.initialize({ activeLocale: windowSettings.language }).catch(UnexpectedErrors.handle);

@@ -27,7 +27,6 @@ export function followSelectedElements(
   updateElements: FrontendToBackendMethods["updateElements"],
 ): SelectedElements<EditableProperties> {
   const properties = new EditableProperties(varnix, updateElements);
-  properties.includeFieldsWithNoValues = false;
   const onChanged = new QoEvent();
   let current = { count: 0 };
   const stopFollowing = initUnifiedSelectionFromStorage({

@@ -1,26 +1,25 @@
 import { useCallback, useSyncExternalStore } from "react";
+import { PropertyGridContent } from "#features/panels/properties/PropertyGridContent.tsx";
+import { PreferencesContext, type PreferencesStorage } from "#features/panels/properties/useEmptyValuesSetting.ts";
 import { UnifiedSelectionStorageContext } from "#features/presentation/selection/UnifiedSelectionContext.tsx";
 import { getUnifiedSelectionStorage } from "#features/presentation/selection/unifiedSelection.ts";
 import { describeFailure } from "#product/logging/reportFailure.ts";
 import type { ModelContents } from "#product/model/ModelContents.ts";
 import { maxElementsWithProperties } from "#product/model/SelectedElements.ts";
 import { text } from "#product/texts.ts";
-import { useContainerWidth } from "#ui/kit/foundation/elementHooks.ts";
 import { FailureGuard } from "#ui/kit/frame/FailureGuard.tsx";
 import { EditorsRegistryProvider } from "#ui/property/edit/EditorsRegistry.tsx";
-import { usePropertyData } from "#ui/property/grid/model/hooks.ts";
-import { VirtualizedPropertyGridWithDataProvider } from "#ui/property/grid/VirtualizedPropertyGridWithDataProvider.tsx";
 import { quantityEditorSpec } from "#ui/property/quantity/QuantityEditor.tsx";
 import { VarnixConnectionContext } from "#ui/property/quantity/VarnixConnectionContext.ts";
-import { PropertyValueRendererManager } from "#ui/property/render/PropertyValueRendererManager.ts";
 import { useOpenModel } from "./OpenModelContext.ts";
-import "./PropertiesPanel.css";
 
-/** In a panel that is less wide, values stand below their names. */
-const minWidthForTwoColumns = 220;
 const editors = [quantityEditorSpec];
 /** Links to other elements select them there. */
 const pageSelection = { storage: getUnifiedSelectionStorage() };
+const preferences: PreferencesStorage = {
+  get: async (key) => localStorage.getItem(key) ?? undefined,
+  set: async (key, value) => localStorage.setItem(key, value),
+};
 
 /** What is known of the selected elements. What differs between them is marked. */
 export function PropertiesPanel() {
@@ -38,7 +37,9 @@ export function PropertiesPanel() {
       <UnifiedSelectionStorageContext value={pageSelection}>
         <VarnixConnectionContext value={contents.connection}>
           <EditorsRegistryProvider editors={editors}>
-            <SelectedProperties contents={contents} count={count} />
+            <PreferencesContext value={preferences}>
+              <SelectedProperties contents={contents} count={count} />
+            </PreferencesContext>
           </EditorsRegistryProvider>
         </VarnixConnectionContext>
       </UnifiedSelectionStorageContext>
@@ -60,25 +61,12 @@ interface SelectedPropertiesProps {
 }
 
 function SelectedProperties({ contents, count }: SelectedPropertiesProps) {
-  const dataProvider = contents.selected.properties;
-  const { value: data } = usePropertyData({ dataProvider });
-  const [container, width] = useContainerWidth<HTMLDivElement>();
-  const label = data && PropertyValueRendererManager.defaultManager.render(data.label);
   return (
-    <div className="properties">
-      <header>
-        <h2>{count > 1 ? text("elementCount", { count }) : label}</h2>
-        <p>{data?.description}</p>
-      </header>
-      <div ref={container} className="property-grid">
-        <VirtualizedPropertyGridWithDataProvider
-          dataProvider={dataProvider}
-          width={width}
-          horizontalOrientationMinWidth={minWidthForTwoColumns}
-          editorSystem="new"
-          onPropertyUpdated={contents.changeProperty}
-        />
-      </div>
-    </div>
+    <PropertyGridContent
+      dataProvider={contents.selected.properties}
+      title={count > 1 ? text("elementCount", { count }) : undefined}
+      editorSystem="new"
+      onPropertyUpdated={contents.changeProperty}
+    />
   );
 }
