@@ -74,8 +74,14 @@ const cloud = services && {
   hubAccess: new HttpHub(services.hub, getAccessToken),
 };
 if (services) BlobContainer.service = new HttpBlobService(services.containers);
-await NativeHost.startup({ ipcHost: { socket: pageSocket }, varnixHost: { cacheDir, profileName, ...cloud } });
-VarnixHost.snapshotFileNameResolver = new ModelFiles(VarnixHost.modelDir);
+try {
+  await NativeHost.startup({ ipcHost: { socket: pageSocket }, varnixHost: { cacheDir, profileName, ...cloud } });
+  VarnixHost.snapshotFileNameResolver = new ModelFiles(VarnixHost.modelDir);
+} catch (error) {
+  // Half a backend would answer with errors that lead nowhere. The root tells the user, and offers to start anew.
+  await callRoot.reportUnhandledError(describeError(error, true)).catch(() => {});
+  process.exit(1);
+}
 
 /** For a backend that was told no folder: what it keeps goes with it. */
 function makeTemporaryFolder(): string {

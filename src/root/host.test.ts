@@ -168,6 +168,15 @@ describe.concurrent("a process is killed", { timeout }, () => {
     await expectNothingLeft(ids, ownFolder);
   });
 
+  test("one that can't start ends: the backend without a folder for models", async () => {
+    using ownFolder = new HostFolder();
+    const profileFolder = join(ownFolder.path, "v99", "backend", "profiles", "default");
+    mkdirSync(profileFolder, { recursive: true });
+    writeFileSync(join(profileFolder, "Models"), "");
+    using stuck = new HostUnderTest({ folder: ownFolder });
+    expect(await stuck.exited).toBe(1);
+  });
+
   test("that of the page: it comes back", async () => {
     using ownFolder = new HostFolder();
     using victim = await HostUnderTest.start({ folder: ownFolder });

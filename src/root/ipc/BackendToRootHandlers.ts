@@ -2,6 +2,7 @@ import type { BackendToRootMethods } from "#common/host/BackendToRootMethods.ts"
 import type { RestartRequest } from "#common/host/FrontendToRootMethods.ts";
 import type { LogRecordProps } from "#common/host/LogRecordProps.ts";
 import type { MessageBoxOptions } from "#common/host/MessageBoxOptions.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { hostServices } from "#root/HostServices.ts";
 import { RootLogger } from "#root/logging/RootLogger.ts";
 import { getWindowTitle } from "#root/profiles/getWindowTitle.ts";
@@ -44,6 +45,7 @@ export class BackendToRootHandlers implements BackendToRootMethods {
   }
 
   async reportUnhandledError(error: unknown): Promise<void> {
+    ProfilesHandler.lastBackendError = CorvaneError.getErrorMessage(error);
     this.backendErrors.report(error);
   }
 }

@@ -25,6 +25,8 @@ export const ProfilesHandler = {
   profileBasedInvocation: undefined as ProfileInvocation | undefined,
   /** The profile is ending. */
   isTerminating: false,
+  /** What the backend couldn't handle last: where it ends, the likely reason. */
+  lastBackendError: undefined as string | undefined,
   /** Backend and window are being replaced. */
   isRestarting: false,
 
@@ -53,7 +55,8 @@ export const ProfilesHandler = {
       const log = hasFailed ? Logger.logError : Logger.logInfo;
       log(LogCategory.Root, `Backend process for profile ${profileName} exited`, { code });
       if (backend === replacedBackend) return undefined;
-      if (hasFailed) return endAfterFailure("backend", isHeadless, code === null ? "killed" : `exit code ${code}`);
+      const reason = code === null ? "killed" : (ProfilesHandler.lastBackendError ?? `exit code ${code}`);
+      if (hasFailed) return endAfterFailure("backend", isHeadless, reason);
       // Whoever ends the profile also ends the product, with an exit code of their own.
       if (ProfilesHandler.isTerminating) return undefined;
       ProfilesHandler.isTerminating = true;
