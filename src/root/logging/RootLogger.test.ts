@@ -28,5 +28,12 @@ test("records of all processes go to the day's file, and a profile's oldest file
     'warn  Root | here {"number":1}',
     "debug Backend | there",
   ]);
+
+  // More than a day's file may hold.
+  const message = "x".repeat(100_000);
+  for (let i = 0; i < 3000; i++) RootLogger.logMessage({ level: LogLevel.Error, category: "Backend", message });
+  const full = await readFile(today, "utf8");
+  expect(full.length).toBeLessThan(60 * 2 ** 20);
+  expect(full).toMatch(/full for today\n$/);
   expect((await readdir(logs)).sort()).toEqual([...old.slice(2), "a-b-2020-01-01.log", basename(today)].sort());
 });

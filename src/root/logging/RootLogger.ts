@@ -1,4 +1,4 @@
-import { closeSync, openSync, readdirSync, rmSync, writeSync } from "node:fs";
+import { closeSync, fstatSync, openSync, readdirSync, rmSync, writeSync } from "node:fs";
 import { join } from "node:path";
 import type { LogRecordProps } from "#common/host/LogRecordProps.ts";
 import type { LoggingMetaData } from "#core/errors/LoggingMetaData.ts";
@@ -9,6 +9,10 @@ import { getOSLogDir } from "#root/files/knownPaths.ts";
 
 /** How many records the page can ask for. */
 const recentCount = 200;
+/** Longer records are cut, in characters. */
+const longestRecord = 20_000;
+/** What a day's file may grow to, in bytes: a loop that logs mustn't fill the disk. */
+const largestFile = 50 * 2 ** 20;
 /** A profile's logs of so many days are kept. */
 const keptDays = 14;
 
@@ -20,7 +24,7 @@ const levelNames = new Map<LogLevel, string>([
 ]);
 
 let profile: string | undefined;
-let file: { readonly day: string; readonly descriptor: number } | undefined;
+let file: { readonly day: string; readonly descriptor: number; size: number } | undefined;
 let isEchoed = false;
 const recent: LogRecordProps[] = [];
 
@@ -63,7 +67,9 @@ export const RootLogger = {
 function write(record: LogRecordProps): void {
   const levelName = levelNames.get(record.level);
   if (profile === undefined || !levelName) return;
-  const { category, message, metadata } = record;
+  const { category } = record;
+  const message = cut(record.message);
+  const metadata = record.metadata && cut(record.metadata);
   const time = new Date().toISOString();
   const line = `${time} ${levelName.padEnd(5)} ${category} | ${message}${metadata ? ` ${metadata}` : ""}\n`;
   try {
@@ -71,15 +77,24 @@ function write(record: LogRecordProps): void {
     if (file?.day !== day) {
       if (file) closeSync(file.descriptor);
       // Logs may name files and projects: they are the user's own.
-      file = { day, descriptor: openSync(RootLogger.getLogPath(profile), "a", 0o600) };
+      const descriptor = openSync(RootLogger.getLogPath(profile), "a", 0o600);
+      file = { day, descriptor, size: fstatSync(descriptor).size };
     }
-    writeSync(file.descriptor, line);
+    if (file.size < largestFile) {
+      file.size += writeSync(file.descriptor, line);
+      if (file.size >= largestFile) writeSync(file.descriptor, `${time} The log is full for today\n`);
+    }
     if (isEchoed) writeSync(process.stderr.fd, line);
   } catch {
     // A full disk or a closed terminal: the host goes on, and there is nowhere to tell it.
   }
-  if (recent.push(record) > recentCount) recent.shift();
-  RootLogger.onRecord.raiseEvent(record);
+  const written = { ...record, message, metadata };
+  if (recent.push(written) > recentCount) recent.shift();
+  RootLogger.onRecord.raiseEvent(written);
+}
+
+function cut(text: string): string {
+  return text.length > longestRecord ? `${text.slice(0, longestRecord)}…` : text;
 }
 
 function removeOldLogs(profileName: string): void {

@@ -8,9 +8,17 @@ import { getProductFolder } from "#root/files/getProductFolder.ts";
 import { hostServices } from "#root/HostServices.ts";
 import { openWithSystem } from "#shell/openWithSystem.ts";
 
+/** Nobody clicks more links in so many milliseconds. */
+const linkLimit = { count: 10, milliseconds: 10_000 };
+let opened: number[] = [];
+
 /** Opens what the page may not show itself, with the system's program for it. Never fails. */
 export async function openLink(url: string, pageOrigin: string, initOptions: BackendInitOptions): Promise<void> {
+  const now = performance.now();
+  opened = opened.filter((time) => now - time < linkLimit.milliseconds);
   try {
+    if (opened.length >= linkLimit.count) throw new Error("The page opens too many links at once");
+    opened.push(now);
     await openWithSystem(resolveLink(url, pageOrigin, initOptions));
   } catch (error) {
     const details = { url, error: CorvaneError.getErrorMessage(error) };
