@@ -47,16 +47,32 @@ export function createModelRoutes({ db, models, sample, signed, origin, workFold
   const find = async ({ user, params }: Call, right: "varnixs_read" | "varnixs_write" = "varnixs_read") =>
     models.expect(user, params.id, right);
   const answer = async (call: Call) => ({ varnix: models.toRecord(await find(call), origin) });
-  const list = (call: Call, varnixs: readonly VarnixRecord[]) => {
+  const describe = async (user: ServiceUser, varnix: VarnixRecord): Promise<VarnixRecord> => {
+    const { index, pushDate, userCreated } = await models.getHub(user).getLatestChangeset({ varnixId: varnix.id });
+    const { path } = await findLatestCheckpoint(models, user, varnix.id);
+    const changedBy = userCreated || varnix._links?.creator?.href.split("/").at(-1);
+    return {
+      ...varnix,
+      latestChangesetIndex: index,
+      lastChangedDateTime: pushDate || varnix.createdDateTime,
+      lastChangedBy: changedBy && findUser(db, changedBy).displayName,
+      size: (await stat(path)).size,
+    };
+  };
+  const list = async (call: Call, varnixs: readonly VarnixRecord[]) => {
+    // What models are sorted by has to be known of all.
+    const isSorted = /^lastChanged/i.test(call.query.get("$orderBy") ?? "");
+    const known = isSorted ? await Promise.all(varnixs.map((varnix) => describe(call.user, varnix))) : varnixs;
     const { page, count, links } = listRecords(
-      varnixs,
+      known,
       call.query,
       call.url,
       ["name", "description"],
-      ["createdDateTime"],
+      ["createdDateTime", "lastChangedDateTime"],
     );
     call.response.setHeader("x-total-count", count);
-    return { varnixs: page, ...links };
+    const described = isSorted ? page : await Promise.all(page.map((varnix) => describe(call.user, varnix)));
+    return { varnixs: described, ...links };
   };
   const listAll = async ({ user, query }: Call): Promise<VarnixRecord[]> => {
     const daxelId = query.get("daxelId") ?? "";

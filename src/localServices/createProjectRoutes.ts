@@ -2,6 +2,7 @@ import type { SqlRow, StateDb } from "#backend/sqlite/StateDb.ts";
 import type { DaxelRecord } from "#clients/projects/DaxelRecord.ts";
 import { type Call, type Routes, ServiceError } from "./createRequestListener.ts";
 import { Marks } from "./Marks.ts";
+import type { Models } from "./Models.ts";
 import { listRecords } from "./paging.ts";
 import type { Rights } from "./Rights.ts";
 
@@ -10,7 +11,7 @@ const select = "SELECT id,displayName,number,subClass,parentId,image,imageName F
 const account = "Account";
 
 /** Projects, and what people may do in them. */
-export function createProjectRoutes(db: StateDb, rights: Rights): Routes {
+export function createProjectRoutes(db: StateDb, rights: Rights, models: Models): Routes {
   const marks = new Marks(db, "daxels");
   const find = (call: Call, id: string): DaxelRecord => {
     rights.expect(call.user, id, "daxels_read");
@@ -18,14 +19,16 @@ export function createProjectRoutes(db: StateDb, rights: Rights): Routes {
     if (!row) throw new ServiceError(404, "DaxelNotFound", "There is no such project");
     return toRecord(row);
   };
-  const list = (call: Call, daxels: readonly DaxelRecord[]) => {
+  const list = async (call: Call, daxels: readonly DaxelRecord[]) => {
     const subClass = call.query.get("subClass")?.toLowerCase();
     const wanted = daxels.filter((daxel) =>
       subClass ? daxel.subClass?.toLowerCase() === subClass : daxel.subClass !== account,
     );
     const { page, count, links } = listRecords(wanted, call.query, call.url, ["displayName", "number"], ["subClass"]);
     call.response.setHeader("x-total-count", count);
-    return { daxels: page, ...links };
+    const byDaxel = Map.groupBy(await models.system.queryAllVarnixs(), ({ daxelId }) => daxelId);
+    const described = page.map((daxel) => ({ ...daxel, modelCount: byDaxel.get(daxel.id)?.length ?? 0 }));
+    return { daxels: described, ...links };
   };
   const listAll = ({ user }: Call): DaxelRecord[] => {
     const sql = `${select} WHERE id IN (SELECT daxelId FROM rights WHERE userId=? AND name='daxels_read') ORDER BY displayName`;

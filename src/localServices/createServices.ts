@@ -74,7 +74,7 @@ export function createServices({
     },
     routes: {
       ...createHubRoutes(models, workFolder),
-      ...createProjectRoutes(db, rights),
+      ...createProjectRoutes(db, rights, models),
       ...createModelRoutes(modelOptions),
       ...createNamedVersionRoutes(db, models, origin),
       ...createContainerRoutes(folder, rights, signed),

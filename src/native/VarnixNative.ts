@@ -95,6 +95,7 @@ export { ChangedRowReader } from "./txn/ChangedRowReader.ts";
 export { findChangedElements } from "./txn/findNeededLocks.ts";
 export type { InstancePatch, PatchValue } from "./txn/InstancePatch.ts";
 export { mergeInThread } from "./txn/mergeThreads.ts";
+export { type CopyState, readCopyState } from "./txn/readCopyState.ts";
 export { copyTxnsToStash, hasNewTxns, withStashFile } from "./txn/stashedTxns.ts";
 export { TxnArchive } from "./txn/TxnArchive.ts";
 export type { TxnDatabase, TxnListener } from "./txn/TxnListener.ts";

@@ -9,8 +9,10 @@ import type {
   FrontendToBackendMethods,
   LocalBriefcaseProps,
 } from "#common/host/FrontendToBackendMethods.ts";
+import type { LocalCopyProps, LocalElementChange } from "#common/host/LocalChanges.ts";
 import type { DownloadOptions, OpenBriefcaseProps } from "#common/ipc/IpcAppFunctions.ts";
 import { getDownloadBriefcaseIpcChannel } from "#common/ipc/ipcChannels.ts";
+import { DbOpcode } from "#core/database/DbOpcode.ts";
 import type { GuidString } from "#core/ids/Guid.ts";
 import { PageDownloads } from "./downloadProgress.ts";
 import { findBriefcase, resolveFileName } from "./openedByPages.ts";
@@ -19,6 +21,12 @@ type BriefcaseMethods = Omit<
   FrontendToBackendMethods,
   "activateAppBackend" | "deactivateAppBackend" | "getFrontendInitData" | "getSessionPlugins" | "getFileSizeFromUrl"
 >;
+
+const changeKinds = {
+  [DbOpcode.Insert]: "added",
+  [DbOpcode.Update]: "changed",
+  [DbOpcode.Delete]: "deleted",
+} as const;
 
 /** Looks after the local copies of shared models for the page. */
 export class BriefcaseHandler implements BriefcaseMethods {
@@ -29,6 +37,23 @@ export class BriefcaseHandler implements BriefcaseMethods {
   ): Promise<(LocalBriefcaseProps & { readonly isCached: true }) | { readonly isCached: false }> {
     const props = BriefcaseManager.getBriefcaseProps(varnixId);
     return props ? { ...props, isCached: true } : { isCached: false };
+  }
+
+  async getLocalCopies(): Promise<LocalCopyProps[]> {
+    return BriefcaseManager.readBriefcaseStates().map(
+      ({ varnixId, daxelId, name, changeset, changedElementCount }) => ({
+        varnixId,
+        daxelId,
+        name,
+        changesetIndex: changeset.index ?? 0,
+        changedElementCount,
+      }),
+    );
+  }
+
+  async getLocalChanges(key: string): Promise<LocalElementChange[]> {
+    const elements = findBriefcase(key).nativeDb.txns.listPendingElements();
+    return elements.map(({ opcode, label, ...props }) => ({ ...props, kind: changeKinds[opcode], name: label }));
   }
 
   downloadBriefcase(varnixId: GuidString, options: DownloadOptions = {}): Promise<LocalBriefcaseProps> {

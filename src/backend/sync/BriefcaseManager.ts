@@ -12,7 +12,7 @@ import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Guid, type GuidString } from "#core/ids/Guid.ts";
 import { Logger } from "#core/logging/Logger.ts";
-import { VarnixNative } from "#native/VarnixNative.ts";
+import { type CopyState, readCopyState, VarnixNative } from "#native/VarnixNative.ts";
 import type { BriefcaseDb } from "./BriefcaseDb.ts";
 import { CheckpointManager } from "./CheckpointManager.ts";
 import { deleteFolderAndContents, deleteFolderContents, deleteFolderIfEmpty } from "./deleteFolders.ts";
@@ -67,6 +67,23 @@ export const BriefcaseManager = {
     return name === undefined
       ? undefined
       : { varnixId, fileName: join(folder, name), briefcaseId: Number(basename(name, extension)) };
+  },
+
+  /** What all briefcases of this profile say of themselves. One that can't be read is left out. */
+  readBriefcaseStates(): CopyState[] {
+    return list(hostState.modelDir)
+      .filter((name) => Guid.isGuid(name))
+      .flatMap((varnixId) => {
+        const props = BriefcaseManager.getBriefcaseProps(varnixId);
+        try {
+          return props ? readCopyState(props.fileName) : [];
+        } catch (error) {
+          Logger.logWarning(category, `${props?.fileName} can't be read`, {
+            error: CorvaneError.getErrorMessage(error),
+          });
+          return [];
+        }
+      });
   },
 
   /** Returns the briefcase that is there, or makes one at the latest changeset. */

@@ -24,6 +24,14 @@ export interface VarnixRecord {
   readonly createdDateTime: string;
   readonly extent?: ExtentRecord | null;
   readonly _links?: { readonly creator?: Link | null };
+  // What only some hubs tell, so that lists needn't ask for each model:
+  /** How many changesets there are. */
+  readonly latestChangesetIndex?: number;
+  readonly lastChangedDateTime?: string;
+  /** The name of who has changed it last, or made it. */
+  readonly lastChangedBy?: string;
+  /** Of the file with which a new copy begins, in bytes. */
+  readonly size?: number;
 }
 
 /** With what an empty model is created. */

@@ -10,6 +10,8 @@ export interface DaxelRecord {
   /** The address of its picture. */
   readonly image?: string | null;
   readonly imageName?: string | null;
+  /** Only some registries tell it. */
+  readonly modelCount?: number;
 }
 
 /** A project as all screens know it. */

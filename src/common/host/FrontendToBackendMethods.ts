@@ -2,6 +2,7 @@ import type { SchemaState } from "#common/element/SchemaState.ts";
 import type { DownloadOptions, OpenBriefcaseProps } from "#common/ipc/IpcAppFunctions.ts";
 import type { GuidString } from "#core/ids/Guid.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
+import type { LocalCopyProps, LocalElementChange } from "./LocalChanges.ts";
 import type { SessionPlugin } from "./RootToBackend.ts";
 
 /** A copy of a shared model on this machine. It can be opened with this record. */
@@ -32,6 +33,10 @@ export interface FrontendToBackendMethods {
   getBriefcaseProps(
     varnixId: GuidString,
   ): Promise<(LocalBriefcaseProps & { readonly isCached: true }) | { readonly isCached: false }>;
+  /** The local copies of all models. */
+  getLocalCopies(): Promise<LocalCopyProps[]>;
+  /** What was changed in an open model and not sent. */
+  getLocalChanges(key: string): Promise<LocalElementChange[]>;
   /** Returns the local copy of a model, which is downloaded unless it is there. */
   downloadBriefcase(varnixId: GuidString, options?: DownloadOptions): Promise<LocalBriefcaseProps>;
   cancelDownloadBriefcase(varnixId: GuidString): Promise<void>;

@@ -184,6 +184,32 @@ describe("transactions", () => {
     ]);
   });
 
+  test("sum up which elements they have changed, by the names that people know", () => {
+    insertPart(db, 0x100, 0);
+    insertPart(db, 0x101, 0);
+    db.saveChanges();
+    db.txns.deleteAllTxns();
+    insertPart(db, 0x102, 0);
+    insertPart(db, 0x103, 0);
+    renamePart(db, 0x100, "Door");
+    db.saveChanges();
+    renamePart(db, 0x102, "Stairs");
+    deletePart(db, 0x101);
+    deletePart(db, 0x103);
+    db.saveChanges();
+    const list = () => db.txns.listPendingElements().map(({ id, opcode, label }) => [id, opcode, label]);
+    const all = [
+      ["0x101", DbOpcode.Delete, "Part 257"],
+      ["0x100", DbOpcode.Update, "Door"],
+      ["0x102", DbOpcode.Insert, "Stairs"],
+    ];
+    expect(list()).toEqual(all);
+    db.txns.reverseTxns(1);
+    expect(list()).toEqual([all[1], ["0x102", DbOpcode.Insert, "Part 258"], ["0x103", DbOpcode.Insert, "Part 259"]]);
+    db.txns.reinstateTxn();
+    expect(list()).toEqual(all);
+  });
+
   test("tell what somebody has changed from what only followed, also where a row has both", () => {
     for (const id of [0x100, 0x101]) insertPart(db, id, id);
     db.saveChanges();

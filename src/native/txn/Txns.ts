@@ -15,6 +15,7 @@ import type { TransactionListener } from "#native/sqlite/SqliteConnection.ts";
 import { ChangeRecorder } from "./ChangeRecorder.ts";
 import { type ChangedEntity, type EntityKind, readChangedEntities } from "./changedEntities.ts";
 import { findNeededLocks, type NeededLocks } from "./findNeededLocks.ts";
+import { listPendingElements, type PendingElementProps, PendingElements } from "./PendingElements.ts";
 import { readGeometryChanges } from "./readGeometryChanges.ts";
 import { makeChanges, takeChangesBack } from "./replayChanges.ts";
 import type { TxnDatabase } from "./TxnListener.ts";
@@ -33,6 +34,7 @@ export class Txns implements TransactionListener {
   database: TxnDatabase | undefined;
   readonly store: TxnStore;
   readonly recorder: ChangeRecorder;
+  private readonly pendingElements: PendingElements;
   private readonly file: EntoFile;
   private description = "";
   private tableChanges: TableChange[] = [];
@@ -50,6 +52,7 @@ export class Txns implements TransactionListener {
     this.file = file;
     this.store = new TxnStore(file.connection);
     this.recorder = new ChangeRecorder(file.connection);
+    this.pendingElements = new PendingElements(file.connection, this.store);
     file.connection.listener = this;
   }
 
@@ -135,6 +138,11 @@ export class Txns implements TransactionListener {
   /** Whether there are transactions that no changeset has yet. */
   get hasPendingTxns(): boolean {
     return this.store.hasAny;
+  }
+
+  /** The elements that these have changed, in sum, as people know them. */
+  listPendingElements(): PendingElementProps[] {
+    return listPendingElements(this.file, this.pendingElements.read());
   }
 
   /** The id that the next transaction gets; after an undo, that of the earliest transaction taken back. */

@@ -92,10 +92,15 @@ export class FolderHub implements HubAccess {
   }
 
   async queryVarnixs({ daxelId }: { readonly daxelId: GuidString }): Promise<HubVarnix[]> {
+    return (await this.queryAllVarnixs()).filter((varnix) => varnix.daxelId === daxelId);
+  }
+
+  /** Those of all projects. */
+  async queryAllVarnixs(): Promise<HubVarnix[]> {
     const names = existsSync(this.folder) ? readdirSync(this.folder) : [];
     const varnixs = await Promise.allSettled(names.filter(Guid.isGuid).map((varnixId) => this.getVarnix({ varnixId })));
     return varnixs.flatMap((result) => {
-      if (result.status === "fulfilled") return result.value.daxelId === daxelId ? [result.value] : [];
+      if (result.status === "fulfilled") return [result.value];
       Logger.logError(BackendLoggerCategory.VarnixDb, "The hub has a damaged model", { error: result.reason });
       return [];
     });

@@ -1,0 +1,23 @@
+import type { GuidString } from "#core/ids/Guid.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
+
+/** A local copy of a shared model, as lists of models need it. */
+export interface LocalCopyProps {
+  readonly varnixId: GuidString;
+  readonly daxelId: GuidString;
+  readonly name: string;
+  /** How many changesets it has. */
+  readonly changesetIndex: number;
+  /** How many elements were changed since then, and not sent. */
+  readonly changedElementCount: number;
+}
+
+/** What was done to an element and not sent yet. */
+export interface LocalElementChange {
+  readonly id: Id64String;
+  readonly kind: "added" | "changed" | "deleted";
+  /** "Schema:Class". */
+  readonly classFullName: string;
+  /** `undefined` for an element that has none. */
+  readonly name?: string;
+}

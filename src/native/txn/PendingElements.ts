@@ -1,0 +1,101 @@
+import { DbOpcode } from "#core/database/DbOpcode.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
+import { ChangesetCursor } from "#native/changeset/ChangesetCursor.ts";
+import type { EntoFile } from "#native/schema/EntoFile.ts";
+import { fullNameOf } from "#native/schema/readClassMetadata.ts";
+import { idFromInteger } from "#native/sqlite/ids.ts";
+import type { SqliteConnection, SqliteValue } from "#native/sqlite/SqliteConnection.ts";
+import { readChangedRows } from "./changedEntities.ts";
+import { TxnStore } from "./TxnStore.ts";
+
+/** What was done to an element since the last changeset. */
+export interface PendingElement {
+  readonly opcode: DbOpcode;
+  /** Of an element that is gone: its class, and what people knew it by. */
+  readonly deleted?: { readonly classId: SqliteValue; readonly label: string | undefined };
+}
+
+const { Insert, Delete, Update } = DbOpcode;
+
+/** Sums up what the transactions of a file have changed that no changeset has yet. It reads each of them once. */
+export class PendingElements {
+  private readonly connection: SqliteConnection;
+  private readonly store: TxnStore;
+  /** By the id and the time of each transaction: ids come again after an undo. */
+  private known = new Map<string, ReadonlyMap<bigint, PendingElement>>();
+
+  constructor(connection: SqliteConnection, store = new TxnStore(connection)) {
+    this.connection = connection;
+    this.store = store;
+  }
+
+  read(): ReadonlyMap<bigint, PendingElement> {
+    const known = new Map<string, ReadonlyMap<bigint, PendingElement>>();
+    const sum = new Map<bigint, PendingElement>();
+    for (const { id, timestamp } of this.store.readAll(false)) {
+      const key = `${id} ${timestamp}`;
+      const changes = this.known.get(key) ?? this.readTxn(this.store.readChanges(id).changes);
+      known.set(key, changes);
+      for (const [element, change] of changes) {
+        const before = sum.get(element)?.opcode;
+        if (before !== Insert) sum.set(element, before === Delete ? { opcode: Update } : change);
+        // What came and went again is no change.
+        else if (change.opcode === Delete) sum.delete(element);
+      }
+    }
+    this.known = known;
+    return sum;
+  }
+
+  private readTxn(changes: Uint8Array): ReadonlyMap<bigint, PendingElement> {
+    const elements = new Map<bigint, PendingElement>();
+    for (const [id, { opcode }] of readChangedRows(this.connection, changes, "Element")) elements.set(id, { opcode });
+    const columns = this.connection.readRows("SELECT name FROM pragma_table_info('fundo_Element')").flat();
+    const [classColumn, ...labelColumns] = ["EntoClassId", "UserLabel", "CodeValue"].map((name) =>
+      columns.indexOf(name),
+    );
+    const cursor = new ChangesetCursor(changes);
+    while (cursor.next()) {
+      if (cursor.opcode !== Delete || cursor.table.name !== "fundo_Element") continue;
+      const label = labelColumns.map((column) => cursor.oldValue(column)).find((value) => value);
+      const deleted = { classId: cursor.oldValue(classColumn) ?? null, label: label ? String(label) : undefined };
+      elements.set(cursor.keyValue(0) as bigint, { opcode: Delete, deleted });
+    }
+    return elements;
+  }
+}
+
+/** As `PendingElement`, with what people know the element by. */
+export interface PendingElementProps {
+  readonly id: Id64String;
+  readonly opcode: DbOpcode;
+  /** "Schema:Class". */
+  readonly classFullName: string;
+  /** `undefined` for an element without a name. */
+  readonly label: string | undefined;
+}
+
+/** Finds the names and classes of changed elements. */
+export function listPendingElements(
+  { connection, schemas }: EntoFile,
+  changes: ReadonlyMap<bigint, PendingElement>,
+): PendingElementProps[] {
+  const props: PendingElementProps[] = [];
+  const add = (id: bigint, opcode: DbOpcode, classId: SqliteValue, label: SqliteValue | undefined) => {
+    const entoClass = schemas.classById(Number(classId));
+    if (!entoClass) return;
+    props.push({
+      id: idFromInteger(id),
+      opcode,
+      classFullName: fullNameOf(entoClass),
+      label: label ? String(label) : undefined,
+    });
+  };
+  for (const [id, { opcode, deleted }] of changes) if (deleted) add(id, opcode, deleted.classId, deleted.label);
+  for (const [id, classId, userLabel, codeValue] of connection.readRows(
+    "SELECT Id,EntoClassId,UserLabel,CodeValue FROM fundo_Element WHERE Id IN (SELECT value FROM json_each(?)) ORDER BY Id",
+    `[${[...changes.keys()]}]`,
+  ))
+    add(id as bigint, changes.get(id as bigint)?.opcode ?? Update, classId, userLabel || codeValue);
+  return props;
+}
