@@ -15,6 +15,7 @@ import { HostLog } from "./host/HostLog.tsx";
 import type { HostView } from "./host/useHost.ts";
 import { useLog } from "./host/useLog.ts";
 import type { ModelView } from "./model/useModel.ts";
+import { ProductMark } from "./page/ProductMark.tsx";
 import { text } from "./texts.ts";
 import { CommandField } from "./viewer/CommandField.tsx";
 import { ScreenSwitch } from "./viewer/ScreenSwitch.tsx";
@@ -146,7 +147,6 @@ function getSilentPart({ rootFailure, backendFailure }: HostView): "root" | "bac
   return backendFailure === undefined ? undefined : "backend";
 }
 
-/** The product's icon. */
 /** Opens the application's menu, or leads back from a screen that was opened from another one. */
 function AppCorner() {
   const screen = useActiveFrontstageDef();
@@ -156,15 +156,5 @@ function AppCorner() {
       <BackstageAppButton iconNode={<ProductMark />} />
       <BackstageComposer />
     </>
-  );
-}
-
-function ProductMark() {
-  return (
-    <svg className="mark" viewBox="0 0 24 24" aria-hidden="true">
-      <path d="M12 2 22 7.2 12 12.4 2 7.2Z" fill="var(--mark-top)" />
-      <path d="M2 9 11.2 13.8V23L2 18Z" fill="var(--mark-left)" />
-      <path d="M22 9 12.8 13.8V23L22 18Z" fill="var(--mark-right)" />
-    </svg>
   );
 }

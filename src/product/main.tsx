@@ -59,9 +59,8 @@ const [
   { UiVarnixComponents },
   { TreeWidget },
   { PropertyGridManager },
-  { followUser },
   { openSample },
-  { reopenModel },
+  { startPage },
 ] = await Promise.all([
   import("./account/cloudClients.ts"),
   import("./App.tsx"),
@@ -80,9 +79,8 @@ const [
   import("#ui/property/UiVarnixComponents.ts"),
   import("#features/panels/treeWidgetTexts.ts"),
   import("#features/panels/properties/propertyGridTexts.ts"),
-  import("./account/followUser.ts"),
   import("./models/openSample.ts"),
-  import("./models/reopenModel.ts"),
+  import("./start/startPage.ts"),
   loading,
 ]);
 const localization = expectDefined(DaxelLumaroLocalization.instance, "The page has no texts");
@@ -108,8 +106,7 @@ for (const kit of [UiComponents, UiVarnixComponents, TreeWidget, PropertyGridMan
 // Its texts may come after the screens.
 Presentation.initialize({ activeLocale: windowSettings.language }).catch(UnexpectedErrors.handle);
 initializePropertyValueRenderers().catch(UnexpectedErrors.handle);
-followUser();
-reopenModel();
+startPage();
 createRoot(expectNotNull(document.getElementById("root"), "The page has no root element")).render(<App />);
 // They join the screens that are there.
 import("./apps/startApps.ts").then(({ startApps }) => startApps()).catch(UnexpectedErrors.handle);

@@ -80,6 +80,8 @@ export interface FrontendToRootMethods {
   getCachedDaxels(): Promise<DaxelCacheEntry[]>;
   /** The recent models of a project, the latest first. */
   getCachedVarnixs(daxelId: string): Promise<VarnixCacheEntry[]>;
+  /** Remembers an opened model and its project as the latest ones. */
+  addCachedVarnix(daxel: Omit<DaxelCacheEntry, "varnixs">, varnix: VarnixCacheEntry): Promise<void>;
 
   getAppTitle(appId: string): Promise<string>;
   /** As a data URL. */

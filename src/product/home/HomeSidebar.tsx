@@ -1,6 +1,7 @@
 import { NetworkField } from "#product/host/NetworkField.tsx";
 import { reportFailure } from "#product/logging/reportFailure.ts";
 import { type SidebarItem, useSidebarState } from "#product/state/useSidebarState.ts";
+import { SmallBridge } from "./Bridge.tsx";
 import { SettingsModalFrontstage } from "#ui/framework/settings/SettingsModalFrontstage.tsx";
 import { SvgWindowSettings } from "#ui/kit/icons/icons.tsx";
 import { text } from "./texts.ts";
@@ -12,6 +13,7 @@ export function HomeSidebar() {
     <nav className="home-sidebar" aria-label={text("home")}>
       <SidebarButtons type="default" />
       <span className="gap" />
+      <SmallBridge />
       <SidebarButton
         id="lumaro:settings"
         label={text("settings")}

@@ -1,46 +1,53 @@
 import type { ReactNode } from "react";
-import { SvgModelFile } from "#ui/kit/icons/icons.tsx";
+import { SvgModel } from "#ui/kit/icons/icons.tsx";
 import { text } from "./texts.ts";
 import "./ModelTile.css";
-
-export interface TileStatus {
-  readonly icon: ReactNode;
-  readonly text: string;
-}
 
 export interface ModelTileProps {
   readonly name: string;
   readonly description?: string;
+  /** What else people may want to know of it. */
+  readonly title?: string;
   /** The address of a picture. */
   readonly picture?: string;
-  readonly status?: TileStatus;
+  readonly status?: ReactNode;
   /** Stands over the picture. */
   readonly mark?: ReactNode;
-  /** Why the model can't be opened now. The tile is grey then. */
-  readonly obstacle?: string;
-  readonly onOpen: () => void;
+  /** Stands beside the status. */
+  readonly action?: ReactNode;
+  /** Whether the model can't be reached now. The status says why. */
+  readonly isAway?: boolean;
+  /** Absent while the model is being opened. */
+  readonly onOpen: (() => void) | undefined;
 }
 
 /** A model to open, with its picture and where it is. */
-export function ModelTile({ name, description, picture, status, mark, obstacle, onOpen }: ModelTileProps) {
+export function ModelTile({
+  name,
+  description,
+  title,
+  picture,
+  status,
+  mark,
+  action,
+  isAway = false,
+  onOpen,
+}: ModelTileProps) {
+  const canOpen = onOpen !== undefined && !isAway;
   return (
-    <article className="model-tile" data-away={obstacle !== undefined || undefined}>
-      <button type="button" aria-disabled={obstacle !== undefined || undefined} onClick={obstacle ? undefined : onOpen}>
-        <span className="picture" data-action={obstacle ? undefined : text("open")}>
-          {picture ? <img src={picture} alt="" /> : <SvgModelFile className="placeholder" />}
+    <article className="model-tile" data-away={isAway || undefined} data-has-action={Boolean(action) || undefined}>
+      <button type="button" title={title} aria-disabled={!canOpen || undefined} onClick={canOpen ? onOpen : undefined}>
+        <span className="picture" data-action={canOpen ? text("open") : undefined}>
+          {picture ? <img src={picture} alt="" /> : <SvgModel className="placeholder" />}
         </span>
         <span className="text">
           <span className="name">{name}</span>
-          {description && <span className="description">{description}</span>}
-          {status && (
-            <span className="status">
-              {status.icon}
-              {status.text}
-            </span>
-          )}
+          <span className="description">{description}</span>
+          <span className="status">{status}</span>
         </span>
       </button>
-      {mark}
+      {mark && <div className="mark">{mark}</div>}
+      {action && <div className="action">{action}</div>}
     </article>
   );
 }

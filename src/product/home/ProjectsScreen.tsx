@@ -1,90 +1,45 @@
 import { useEffect } from "react";
-import { toDaxel } from "#clients/projects/DaxelRecord.ts";
-import { usePagedList } from "#features/provisioning/browser/PagedList.ts";
 import { PagedListStatus } from "#features/provisioning/browser/pagedListReducer.ts";
-import { openSharedModel } from "#product/models/openSharedModel.ts";
+import { refreshLocalModels } from "#product/models/refreshLocalModels.ts";
 import { useAppState } from "#product/state/useAppState.ts";
 import { useAuthorizationState } from "#product/state/useAuthorizationState.ts";
-import { SvgFolder } from "#ui/kit/icons/icons.tsx";
-import { Button } from "#ui/kit/input/Button.tsx";
-import { signIn } from "./account.ts";
+import { useConnectivityStatus } from "#product/state/useConnectivityStatus.ts";
+import { useLocalModels } from "#product/state/useLocalModels.ts";
 import { daxelList, varnixList } from "./lists.ts";
-import { ModelTile } from "./ModelTile.tsx";
-import { text } from "./texts.ts";
+import { ProjectList } from "./ProjectList.tsx";
+import { ProjectModels } from "./ProjectModels.tsx";
+import { useIsWelcome } from "./useIsWelcome.ts";
+import { Welcome } from "./Welcome.tsx";
 import "./home.css";
 
 /** The projects, and the models of the chosen one. */
 export function ProjectsScreen() {
-  const user = useAppState((state) => state.user);
-  if (!user)
-    return (
-      <section className="home-main">
-        <h2>{text("welcome.title")}</h2>
-        <Button styleType="high-visibility" onClick={signIn}>
-          {text("welcome.signIn")}
-        </Button>
-      </section>
-    );
+  return useIsWelcome() ? <Welcome /> : <Projects />;
+}
+
+function Projects() {
+  const isKnown = useLocalModels((local) => local.isKnown);
+  useEffect(() => void refreshLocalModels(), []);
+  useLists(isKnown);
   return (
     <div className="home">
-      <Projects />
-      <Models />
+      <ProjectList />
+      <ProjectModels />
     </div>
   );
 }
 
-function Projects() {
-  const { items } = usePagedList(daxelList);
-  const chosen = useAppState((state) => state.daxel);
+/** Loads the lists as soon as they can be, and anew when people sign in, or the network comes or goes. */
+function useLists(areLocalModelsKnown: boolean): void {
+  const userId = useAppState(({ user }) => user?.id);
   const hasToken = useAuthorizationState(({ accessToken }) => accessToken !== "");
+  const isOffline = useConnectivityStatus(({ isOnline }) => isOnline === false);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each of them changes what the lists have
   useEffect(() => {
+    if (!areLocalModelsKnown) return;
+    for (const list of [daxelList, varnixList])
+      if (list.state.status === PagedListStatus.Complete) void list.refresh();
+      else if (list.state.status === PagedListStatus.FetchFailed) list.refetch();
     daxelList.start();
-    // Without a token nothing could be loaded.
-    if (hasToken && daxelList.state.status === PagedListStatus.FetchFailed) daxelList.refetch();
-  }, [hasToken]);
-  useEffect(() => {
-    if (!chosen && items[0]) useAppState.setState({ daxel: toDaxel(items[0]) });
-  }, [chosen, items]);
-  return (
-    <section className="projects" aria-label={text("projects.title")}>
-      <h2>{text("projects.title")}</h2>
-      {items.map((item) => (
-        <button
-          key={item.id}
-          type="button"
-          aria-pressed={item.id === chosen?.daxelId}
-          onClick={() => useAppState.setState({ daxel: toDaxel(item) })}
-        >
-          <SvgFolder /> {item.displayName}
-        </button>
-      ))}
-    </section>
-  );
-}
-
-function Models() {
-  const { items } = usePagedList(varnixList);
-  const daxel = useAppState((state) => state.daxel);
-  useEffect(() => {
-    if (!daxel) return;
-    varnixList.setQuery({ daxelId: daxel.daxelId, searchText: "" });
-    varnixList.start();
-  }, [daxel]);
-  return (
-    <section className="home-main" aria-labelledby="project">
-      <div className="home-title">
-        <h2 id="project">{daxel?.name}</h2>
-      </div>
-      <div className="model-grid">
-        {items.map((varnix) => (
-          <ModelTile
-            key={varnix.id}
-            name={varnix.name}
-            description={varnix.description ?? undefined}
-            onOpen={() => void openSharedModel(varnix)}
-          />
-        ))}
-      </div>
-    </section>
-  );
+  }, [areLocalModelsKnown, userId, hasToken, isOffline]);
 }

@@ -21,7 +21,12 @@ export function SamplesScreen() {
           name={name}
           description={text("samples.building")}
           picture="/images/SampleBuilding.jpg"
-          status={{ icon: <SvgHere fill="var(--dxu-positive)" />, text: text("status.here") }}
+          status={
+            <span className="fact">
+              <SvgHere fill="var(--dxu-positive)" />
+              <span>{text("status.here")}</span>
+            </span>
+          }
           onOpen={() => void runOpening(name, openSample)}
         />
       </div>

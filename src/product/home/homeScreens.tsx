@@ -4,7 +4,6 @@ import { UiFramework } from "#ui/framework/UiFramework.ts";
 import { SvgFolder } from "#ui/kit/icons/icons.tsx";
 import { ContentGroup } from "#ui/stage/content/ContentGroup.ts";
 import { StandardContentLayouts } from "#ui/stage/content/ContentLayoutDef.ts";
-import type { FrontstageConfig } from "#ui/stage/frontstage/FrontstageConfig.ts";
 import { SvgSamples } from "./icons.tsx";
 import { ProjectsScreen } from "./ProjectsScreen.tsx";
 import { SamplesScreen } from "./SamplesScreen.tsx";
@@ -12,6 +11,9 @@ import { text } from "./texts.ts";
 
 export const daxelSelectionFrontstageId = "lumaro:projects";
 export const samplesFrontstageId = "lumaro:samples";
+
+/** What the screens at home are for. The panels and tools of models stay out of them. */
+const homeUsage = "Home";
 
 const screens = [
   { id: daxelSelectionFrontstageId, name: "projects.title", icon: <SvgFolder />, layout: <ProjectsScreen /> },
@@ -23,27 +25,18 @@ export function registerHomeScreens(): () => void {
   const { frontstages } = UiFramework;
   const { addSidebarButton, updateSidebarButton } = useSidebarState.getState();
   for (const { id, name, icon, layout } of screens) {
-    frontstages.addFrontstage(createHomeScreen(id, layout));
+    const contentGroup = new ContentGroup({ id, layout: StandardContentLayouts.singleView, contents: [] });
+    frontstages.addFrontstage({ id, version: 1, usage: homeUsage, contentGroup, layout });
     const open = () => frontstages.setActiveFrontstage(id);
     addSidebarButton({ id, label: text(name), iconNode: icon, onClick: open }, productGroup);
   }
   return frontstages.onFrontstageActivatedEvent.addListener(({ activatedFrontstageDef }) => {
-    const id = activatedFrontstageDef?.id;
-    if (id !== undefined && isHomeScreen(id)) updateSidebarButton({ id, isActive: true }, productGroup);
+    const { id, usage } = activatedFrontstageDef ?? {};
+    if (id !== undefined && usage === homeUsage) updateSidebarButton({ id, isActive: true }, productGroup);
   });
 }
 
-/** Leads to the projects. */
+/** Leads to the projects, or to another screen at home. */
 export function showHome(id: string = daxelSelectionFrontstageId): void {
   UiFramework.frontstages.setActiveFrontstage(id).catch(reportFailure);
-}
-
-export function isHomeScreen(id: string): boolean {
-  return screens.some((screen) => screen.id === id);
-}
-
-/** Returns a screen without panels and bars. */
-function createHomeScreen(id: string, layout: FrontstageConfig["layout"]): FrontstageConfig {
-  const contentGroup = new ContentGroup({ id, layout: StandardContentLayouts.singleView, contents: [] });
-  return { id, version: 1, contentGroup, layout };
 }

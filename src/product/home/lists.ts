@@ -8,31 +8,73 @@ import {
   shouldRestartDaxelQuery,
 } from "#features/provisioning/browser/daxelPages.ts";
 import { PagedList } from "#features/provisioning/browser/PagedList.ts";
+import { PagedListStatus } from "#features/provisioning/browser/pagedListReducer.ts";
 import { createVarnixPageRequest } from "#features/provisioning/browser/varnixPages.ts";
 import { getCloudClients } from "#product/account/cloudClients.ts";
+import { useAppState } from "#product/state/useAppState.ts";
+import { useConnectivityStatus } from "#product/state/useConnectivityStatus.ts";
+import { readDaxels, readVarnixs, saveList } from "./savedLists.ts";
+
+/** What the models of a project can be sorted by. */
+export const varnixOrders = { lastChange: "lastChangedDateTime desc", name: "name asc" } as const;
+export type VarnixOrder = keyof typeof varnixOrders;
 
 export interface VarnixListQuery {
   readonly daxelId: string;
   readonly searchText: string;
+  readonly order: VarnixOrder;
 }
 
 const getSend = (): Send => expectDefined(getCloudClients(), "This build has no cloud services").send;
 
+/** Whether only what is on this computer can be listed. */
+export function isOnThisComputerAlone(): boolean {
+  return useConnectivityStatus.getState().isOnline === false || !useAppState.getState().user || !getCloudClients();
+}
+
 /** The projects that home lists. */
 export const daxelList = new PagedList<DaxelListQuery, DaxelRecord>({
-  query: { requestType: "", daxelSubClass: "Project", orderby: "displayName asc" },
+  query: { requestType: "recents", daxelSubClass: "Project", orderby: "displayName asc" },
   shouldRestartQuery: shouldRestartDaxelQuery,
-  fetchPage: (query, page, signal) => fetchDaxelPage({ send: getSend(), query, page, signal }),
+  resolveLocally({ requestType, filterText = "" }) {
+    if (!isOnThisComputerAlone()) return undefined;
+    return { status: PagedListStatus.Complete, items: filterDaxels(readDaxels(requestType), filterText) };
+  },
+  async fetchPage(query, page, signal) {
+    const loaded = await fetchDaxelPage({ send: getSend(), query, page, signal });
+    if (page === 0 && !query.filterText) saveList("daxels", query.requestType, loaded.items);
+    return loaded;
+  },
 });
 
 /** The models of the chosen project. */
 export const varnixList = new PagedList<VarnixListQuery, VarnixRecord>({
-  query: { daxelId: "", searchText: "" },
-  shouldRestartQuery: (before, after) => before.daxelId !== after.daxelId || before.searchText !== after.searchText,
-  async fetchPage({ daxelId, searchText }, page, signal) {
-    const { abortController, fetchVarnixs } = createVarnixPageRequest({ send: getSend(), daxelId, searchText, page });
+  query: { daxelId: "", searchText: "", order: "lastChange" },
+  shouldRestartQuery: (before, after) =>
+    before.daxelId !== after.daxelId || before.searchText !== after.searchText || before.order !== after.order,
+  resolveLocally({ daxelId, searchText }) {
+    if (!isOnThisComputerAlone()) return undefined;
+    const items = readVarnixs(daxelId).filter(({ name }) => contains(name, searchText));
+    return { status: PagedListStatus.Complete, items };
+  },
+  async fetchPage({ daxelId, searchText, order }, page, signal) {
+    const [sortBy, direction] = varnixOrders[order].split(" ");
+    const request = { send: getSend(), daxelId, searchText, page, sortBy, descending: direction === "desc" };
+    const { abortController, fetchVarnixs } = createVarnixPageRequest(request);
     signal.addEventListener("abort", () => abortController.abort());
     const { varnixs, morePagesAvailable } = await fetchVarnixs();
+    if (page === 0 && !searchText) saveList("varnixs", daxelId, varnixs);
     return { items: varnixs, hasMore: morePagesAvailable };
   },
 });
+
+/** Lists that are loaded whole are searched here. */
+export function filterDaxels(daxels: readonly DaxelRecord[], text = ""): readonly DaxelRecord[] {
+  return text.trim()
+    ? daxels.filter(({ displayName, number }) => contains(`${displayName} ${number ?? ""}`, text))
+    : daxels;
+}
+
+function contains(text: string, searched: string): boolean {
+  return text.toLocaleLowerCase().includes(searched.trim().toLocaleLowerCase());
+}

@@ -5,38 +5,34 @@ import { isShared } from "#product/models/openBriefcase.ts";
 import { useAppState } from "#product/state/useAppState.ts";
 import { UpdateReady } from "#product/updates/UpdateReady.tsx";
 import { useActiveFrontstageDef } from "#ui/stage/frontstage/useActiveFrontstageDef.ts";
+import { StageUsage } from "#ui/stage/items/UiItemsProvider.ts";
 import { AccountMenu } from "./AccountMenu.tsx";
 import { HomeSidebar } from "./HomeSidebar.tsx";
-import {
-  daxelSelectionFrontstageId,
-  isHomeScreen,
-  registerHomeScreens,
-  samplesFrontstageId,
-  showHome,
-} from "./homeScreens.tsx";
+import { daxelSelectionFrontstageId, registerHomeScreens, samplesFrontstageId, showHome } from "./homeScreens.tsx";
 import { text } from "./texts.ts";
+import { useIsWelcome } from "./useIsWelcome.ts";
 
 /** Offers home, and leads there when no model is open. */
 export function useHome({ contents, isOpening }: ModelView): HomeParts {
-  const activeId = useActiveFrontstageDef()?.id;
+  const active = useActiveFrontstageDef();
+  const isShown = active !== undefined && active.usage !== StageUsage.General;
   const daxel = useAppState((state) => state.daxel);
+  const isWelcome = useIsWelcome();
   useEffect(registerHomeScreens, []);
   const isModelThere = contents !== undefined || isOpening;
   useEffect(() => {
-    if (!isModelThere && (activeId === undefined || !isHomeScreen(activeId))) showHome();
-  }, [isModelThere, activeId]);
+    if (!isModelThere && !isShown) showHome();
+  }, [isModelThere, isShown]);
   const isSample = contents?.connection !== undefined && !isShared(contents.connection);
-  const homeId = isSample ? samplesFrontstageId : daxelSelectionFrontstageId;
-  const isShown = activeId !== undefined && isHomeScreen(activeId);
   return {
     isShown,
     place: isSample ? text("samples.title") : (daxel?.name ?? text("home")),
-    onOpen: () => showHome(homeId),
-    sidebar: <HomeSidebar />,
+    onOpen: () => showHome(isSample ? samplesFrontstageId : daxelSelectionFrontstageId),
+    sidebar: !isWelcome && <HomeSidebar />,
     account: (
       <>
         <UpdateReady />
-        <AccountMenu />
+        {!isWelcome && <AccountMenu />}
       </>
     ),
   };

@@ -6,6 +6,7 @@ import type { LogRecordProps } from "#common/host/LogRecordProps.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { backendSocket } from "#product/ipc/backendSocket.ts";
 import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
+import { useConnectivityStatus } from "#product/state/useConnectivityStatus.ts";
 
 /** What the page has learned of the host. What isn't known yet is absent. */
 export interface HostView {
@@ -35,8 +36,9 @@ const { callRoot, ipcCall, rootProcessEvents } = LumaroIpcApp;
 /** Asks root and backend, and follows what changes. */
 export function useHost(): HostView {
   const [view, update] = useReducer(applyChange, { logRecords: [] });
+  const { isOnline } = useConnectivityStatus();
   useEffect(() => watchHost(update), []);
-  return view;
+  return { ...view, isOnline };
 }
 
 function applyChange(view: HostView, change: Change): HostView {
@@ -61,17 +63,11 @@ function watchHost(update: (change: Change) => void): () => void {
     const { appConfig } = getHostBridge()._rootProcess.initOptions;
     update({ backend, apps: [...(appConfig ? [appConfig.appId] : []), ...plugins.map(({ id }) => id)] });
   };
-  const checkConnection = async (): Promise<void> => update({ isOnline: await callRoot.checkConnection() });
 
   const failRoot = (error: unknown): void => update({ rootFailure: CorvaneError.getErrorMessage(error) });
   const failBackend = (error: unknown): void => update({ backendFailure: CorvaneError.getErrorMessage(error) });
-  /** What the browser thinks of the network is a hint only: the root finds out. */
-  const onNetworkChanged = (): void => void checkConnection().catch(failRoot);
 
-  addEventListener("online", onNetworkChanged);
-  addEventListener("offline", onNetworkChanged);
   const removers = [
-    rootProcessEvents.onConnectionStatusChange((isOnline) => update({ isOnline })),
     rootProcessEvents.onLogToDevConsole((record) =>
       update(({ logRecords }) => ({ logRecords: [...logRecords, toLogRecord(record)].slice(-shownRecords) })),
     ),
@@ -80,12 +76,9 @@ function watchHost(update: (change: Change) => void): () => void {
       // Mostly the root has ended before: nothing else would tell.
       askRoot().catch(failRoot);
     }),
-    () => removeEventListener("online", onNetworkChanged),
-    () => removeEventListener("offline", onNetworkChanged),
   ];
   askRoot().catch(failRoot);
   askBackend().catch(failBackend);
-  onNetworkChanged();
   return () => {
     for (const remove of removers) remove();
   };

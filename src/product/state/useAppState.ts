@@ -7,6 +7,8 @@ import type { SignedInUser } from "#common/host/FrontendToRootMethods.ts";
 /** What the whole page knows of the signed-in person, the chosen project and the open model. */
 export interface AppState {
   readonly user?: SignedInUser;
+  /** False until the root has said whether somebody is signed in. */
+  readonly isUserKnown: boolean;
   /** The chosen project. It outlives a restart. */
   readonly daxel?: Daxel;
   /** The shared model that is open. */
@@ -26,11 +28,12 @@ export interface AppState {
 export const useAppState = create<AppState>()(
   persist(
     (set) => ({
+      isUserKnown: false,
       canModifyDaxel: false,
       daxelPermissions: [],
       orgPermissions: [],
       canCreateDaxel: false,
-      setUser: (user) => set({ user }),
+      setUser: (user) => set({ user, isUserKnown: true }),
       setCanCreateDaxel: (canCreateDaxel) => set({ canCreateDaxel }),
     }),
     { name: "lumaro:project", version: 1, partialize: ({ daxel }) => ({ daxel }) },

@@ -38,9 +38,9 @@ export interface WorkspaceProps {
 /** The active screen. Those in which people work on the open model share one view of it. */
 export function Workspace({ contents, hidden }: WorkspaceProps) {
   useScreens(contents);
-  const activeId = useActiveFrontstageDef()?.id;
+  const usage = useActiveFrontstageDef()?.usage;
   // A model that has just closed takes its screens with it.
-  const isShown = contents !== undefined || !screens.some(({ id }) => id === activeId);
+  const isShown = contents !== undefined || usage !== StageUsage.General;
   return (
     <OpenModelContext value={contents}>
       <MainViewProvider varnix={contents?.connection}>

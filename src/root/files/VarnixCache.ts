@@ -67,7 +67,7 @@ function isDaxelEntry(entry: unknown): entry is DaxelCacheEntry {
   return isRecord(entry) && hasTexts(entry, "daxelId", "displayName", "daxelNumber") && isRecord(entry.varnixs);
 }
 
-function isVarnixEntry(entry: unknown): entry is VarnixCacheEntry {
+export function isVarnixEntry(entry: unknown): entry is VarnixCacheEntry {
   if (!isRecord(entry) || !hasTexts(entry, "varnixId", "displayName", "description")) return false;
   return isRecord(entry.bimFiles) && hasTexts(entry.bimFiles, "default");
 }

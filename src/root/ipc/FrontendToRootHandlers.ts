@@ -9,7 +9,7 @@ import { isRecord } from "#core/json/isRecord.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { isDevToolsEnabled } from "#root/developer/DeveloperSupport.ts";
 import { isPackaged } from "#root/files/getLumaroVersion.ts";
-import { VarnixCache } from "#root/files/VarnixCache.ts";
+import { isVarnixEntry, VarnixCache } from "#root/files/VarnixCache.ts";
 import { type AppResources, hostServices, type UpdateService } from "#root/HostServices.ts";
 import { RootLocalization } from "#root/localization/RootLocalization.ts";
 import { RootLogger } from "#root/logging/RootLogger.ts";
@@ -189,6 +189,13 @@ export class FrontendToRootHandlers implements FrontendToRootMethods {
 
   getCachedVarnixs(daxelId: string): Promise<VarnixCacheEntry[]> {
     return VarnixCache.getCachedVarnixs(daxelId);
+  }
+
+  async addCachedVarnix(daxel: Omit<DaxelCacheEntry, "varnixs">, varnix: VarnixCacheEntry): Promise<void> {
+    const { daxelId, displayName, daxelNumber } = daxel;
+    for (const text of [daxelId, displayName, daxelNumber]) expectText("daxel", text);
+    if (!isVarnixEntry(varnix)) throw new TypeError("The model needs a record as `getCachedVarnixs` returns them");
+    VarnixCache.addVarnix({ daxelId, displayName, daxelNumber }, varnix);
   }
 
   async getAppTitle(appId: string): Promise<string> {

@@ -6,6 +6,7 @@ import {
   type PagedListAction,
   type PagedListOptions,
   type PagedListState,
+  PagedListStatus,
   type PageRequest,
   pagedListReducer,
 } from "./pagedListReducer.ts";
@@ -14,6 +15,9 @@ export interface PagedListProps<Query, Item> extends PagedListOptions<Query, Ite
   readonly query: Query;
   fetchPage(query: Query, page: number, signal: AbortSignal): Promise<Page<Item>>;
 }
+
+/** In milliseconds. */
+const refreshTimeout = 30_000;
 
 /**
  * A list that loads its pages as they are wanted. It outlives the screens that show it, and cancels what nobody waits for
@@ -50,6 +54,19 @@ export class PagedList<Query, Item> {
 
   refetch(): void {
     this.dispatch({ type: "refetch" });
+  }
+
+  /** Brings the first page up to date, while people go on reading it. What fails changes nothing. */
+  async refresh(): Promise<void> {
+    const { query, status, pendingRequest, lastRequestedPage } = this.current;
+    if (status !== PagedListStatus.Complete || pendingRequest || lastRequestedPage > 0) return;
+    if (this.props.resolveLocally?.(query)) return this.refetch();
+    try {
+      const page = await this.props.fetchPage(query, 0, AbortSignal.timeout(refreshTimeout));
+      this.dispatch({ type: "refreshed", query, page });
+    } catch {
+      // The list is as good as it was.
+    }
   }
 
   readonly subscribe = (listener: () => void): (() => void) => this.onChanged.addListener(listener);

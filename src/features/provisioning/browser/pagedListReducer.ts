@@ -40,6 +40,7 @@ export type PagedListAction<Query, Item> =
   | { readonly type: "start" | "refetch" | "fetchNextPage" }
   | { readonly type: "queryChanged"; readonly query: Query }
   | { readonly type: "pageLoaded"; readonly request: PageRequest; readonly page: Page<Item> }
+  | { readonly type: "refreshed"; readonly query: Query; readonly page: Page<Item> }
   | { readonly type: "pageFailed"; readonly request: PageRequest; readonly error: unknown };
 
 export function createPagedListState<Query, Item>(query: Query): PagedListState<Query, Item> {
@@ -96,6 +97,12 @@ export function pagedListReducer<Query, Item>(
         totalCount: page.totalCount ?? state.totalCount,
         lastRequestedPage: request.page,
       };
+    }
+    case "refreshed": {
+      // Further pages would no longer fit to the first one.
+      const isWhole = state.status === PagedListStatus.Complete && state.lastRequestedPage === 0;
+      if (!isWhole || state.pendingRequest || state.query !== action.query) return state;
+      return { ...state, ...action.page };
     }
     case "pageFailed": {
       const { request, error } = action;

@@ -1,0 +1,133 @@
+import { useEffect, useRef, useState } from "react";
+import { type DaxelRecord, toDaxel } from "#clients/projects/DaxelRecord.ts";
+import { usePagedList } from "#features/provisioning/browser/PagedList.ts";
+import { PagedListStatus } from "#features/provisioning/browser/pagedListReducer.ts";
+import { DaxelService } from "#product/models/DaxelService.ts";
+import { useAppState } from "#product/state/useAppState.ts";
+import { useConnectivityStatus } from "#product/state/useConnectivityStatus.ts";
+import { useLocalModels } from "#product/state/useLocalModels.ts";
+import { useIntersection } from "#ui/kit/foundation/elementHooks.ts";
+import { useRovingFocus } from "#ui/kit/foundation/useRovingFocus.ts";
+import { SvgFolder } from "#ui/kit/icons/icons.tsx";
+import { Button } from "#ui/kit/input/Button.tsx";
+import { DebouncedSearchBox } from "#ui/kit/input/SearchBox.tsx";
+import { addToRecents, loadFavorites } from "./favorites.ts";
+import { SvgAlert } from "./icons.tsx";
+import { daxelList, filterDaxels } from "./lists.ts";
+import { ScopeToggle } from "./ScopeToggle.tsx";
+import { text } from "./texts.ts";
+import "./ProjectList.css";
+
+const chooseDaxel = (daxel: DaxelRecord) => {
+  void DaxelService.setDaxel(toDaxel(daxel));
+  addToRecents("daxels", daxel.id);
+};
+
+/** The projects of which people can choose one. */
+export function ProjectList() {
+  const { query, status, items, hasMore } = usePagedList(daxelList);
+  const chosenId = useAppState(({ daxel }) => daxel?.daxelId);
+  const daxels = query.requestType ? filterDaxels(items, query.filterText) : items;
+  useFirstChoice();
+  const list = useRef<HTMLDivElement>(null);
+  const isEmpty = status === PagedListStatus.Complete && daxels.length === 0;
+  return (
+    <section className="projects" aria-labelledby="projects">
+      <div className="home-title">
+        <h2 id="projects">{text("projects.title")}</h2>
+      </div>
+      <ScopeToggle
+        scope={query.requestType}
+        onChange={(requestType) => daxelList.setQuery({ ...query, requestType })}
+      />
+      <DebouncedSearchBox
+        label={text("projects.find")}
+        onSearch={(filterText) => daxelList.setQuery({ ...daxelList.state.query, filterText })}
+      />
+      <div
+        ref={list}
+        role="listbox"
+        aria-labelledby="projects"
+        tabIndex={daxels.length > 0 ? undefined : -1}
+        onKeyDown={useRovingFocus(list, { orientation: "vertical", selector: "[role=option]" })}
+      >
+        {daxels.map((daxel) => (
+          <ProjectOption key={daxel.id} daxel={daxel} isChosen={daxel.id === chosenId} />
+        ))}
+        {status === PagedListStatus.Complete && hasMore && <NextPage key={items.length} />}
+      </div>
+      {isEmpty && (
+        <p className="hint">
+          {text(query.filterText ? "projects.notFound" : `projects.none.${query.requestType || "all"}`)}
+        </p>
+      )}
+      {status === PagedListStatus.FetchFailed && (
+        <p role="alert" className="failed">
+          <SvgAlert fill="var(--dxu-negative)" />
+          <span>{text(items.length > 0 ? "projects.othersFailed" : "projects.failed")}</span>
+          <Button styleType="borderless" size="small" onClick={() => daxelList.fetchNextPage()}>
+            {text("retry")}
+          </Button>
+        </p>
+      )}
+    </section>
+  );
+}
+
+/** Leads a person without recent projects to all, and chooses the first one for somebody who has chosen none. */
+function useFirstChoice(): void {
+  const { query, status, items } = usePagedList(daxelList);
+  const [hasLooked, setLooked] = useState(false);
+  useEffect(() => {
+    if (hasLooked || status !== PagedListStatus.Complete) return;
+    if (items.length === 0 && query.requestType === "recents") {
+      daxelList.setQuery({ ...query, requestType: "" });
+      return;
+    }
+    setLooked(true);
+    if (!useAppState.getState().daxel && items.length > 0) void DaxelService.setDaxel(toDaxel(items[0]));
+  }, [hasLooked, query, status, items]);
+  useEffect(() => void loadFavorites("daxels"), []);
+}
+
+function NextPage() {
+  return <div ref={useIntersection<HTMLDivElement>(() => daxelList.fetchNextPage())} className="next-page" />;
+}
+
+interface ProjectOptionProps {
+  readonly daxel: DaxelRecord;
+  readonly isChosen: boolean;
+}
+
+function ProjectOption({ daxel, isChosen }: ProjectOptionProps) {
+  const { id, displayName, number, modelCount, image, imageName } = daxel;
+  const isOffline = useConnectivityStatus(({ isOnline }) => isOnline === false);
+  const copyCount = useLocalModels(
+    ({ copies }) =>
+      copies
+        .values()
+        .filter(({ daxelId }) => daxelId === id)
+        .toArray().length,
+  );
+  const isAway = isOffline && copyCount === 0;
+  const models = isAway
+    ? text("status.away")
+    : isOffline
+      ? text("projects.modelsHere", { count: copyCount })
+      : modelCount !== undefined && text("projects.models", { count: modelCount });
+  return (
+    <button
+      type="button"
+      role="option"
+      aria-selected={isChosen}
+      data-away={isAway || undefined}
+      onClick={() => chooseDaxel(daxel)}
+    >
+      <span className="thumbnail">{image ? <img src={image} alt={imageName ?? displayName} /> : <SvgFolder />}</span>
+      <span className="text">
+        <span className="name">{displayName}</span>
+        <span className="facts">{[number, models].filter(Boolean).join(" · ")}</span>
+      </span>
+    </button>
+  );
+}

@@ -1,0 +1,127 @@
+import { useEffect } from "react";
+import { usePagedList } from "#features/provisioning/browser/PagedList.ts";
+import { PagedListStatus } from "#features/provisioning/browser/pagedListReducer.ts";
+import { describeFailure } from "#product/logging/reportFailure.ts";
+import { useAppState } from "#product/state/useAppState.ts";
+import { useConnectivityStatus } from "#product/state/useConnectivityStatus.ts";
+import { Alert } from "#ui/kit/frame/Alert.tsx";
+import { Button } from "#ui/kit/input/Button.tsx";
+import { DebouncedSearchBox } from "#ui/kit/input/SearchBox.tsx";
+import { Select } from "#ui/kit/input/Select.tsx";
+import { FavoriteButton } from "./FavoriteButton.tsx";
+import { loadFavorites } from "./favorites.ts";
+import { SvgRefresh, SvgUsers } from "./icons.tsx";
+import { type VarnixOrder, varnixList, varnixOrders } from "./lists.ts";
+import { ModelGrid } from "./ModelGrid.tsx";
+import { Nothing } from "./Nothing.tsx";
+import { text } from "./texts.ts";
+
+/** The models of the chosen project. */
+export function ProjectModels() {
+  const daxel = useAppState((state) => state.daxel);
+  const canWrite = useAppState(({ daxelPermissions }) => daxelPermissions.includes("varnixs_write"));
+  const canRead = useAppState(({ daxelPermissions }) => daxelPermissions.includes("varnixs_read"));
+  const isOffline = useConnectivityStatus(({ isOnline }) => isOnline === false);
+  const daxelId = daxel?.daxelId;
+  useEffect(() => {
+    if (daxelId === undefined) return;
+    if (varnixList.state.query.daxelId === daxelId) void varnixList.refresh();
+    else varnixList.setQuery({ ...varnixList.state.query, daxelId, searchText: "" });
+    varnixList.start();
+    void loadFavorites("varnixs", daxelId);
+  }, [daxelId]);
+  if (!daxel) return <section className="home-main" />;
+  const right = canWrite ? "canEdit" : canRead ? "canRead" : undefined;
+  return (
+    <section className="home-main" aria-labelledby="project">
+      <div className="home-title">
+        <h2 id="project">{daxel.name}</h2>
+        <FavoriteButton kind="daxels" id={daxel.daxelId} name={daxel.name} transparent />
+      </div>
+      <p className="facts">
+        {daxel.number && <span>{daxel.number}</span>}
+        {right && (
+          <span>
+            <SvgUsers />
+            {text(right)}
+          </span>
+        )}
+      </p>
+      {isOffline && <Alert className="offline">{text("offlineHint")}</Alert>}
+      <ModelsOfProject key={daxel.daxelId} />
+    </section>
+  );
+}
+
+function ModelsOfProject() {
+  const { query, status, items, totalCount, error } = usePagedList(varnixList);
+  const isSearch = query.searchText.trim() !== "";
+  if (status === PagedListStatus.FetchFailed && items.length === 0)
+    return (
+      <Nothing
+        isFailure
+        heading={text("models.failed")}
+        description={describeFailure(error)}
+        actions={
+          <Button styleType="high-visibility" startIcon={<SvgRefresh />} onClick={() => varnixList.refetch()}>
+            {text("retry")}
+          </Button>
+        }
+      />
+    );
+  if (status === PagedListStatus.Complete && items.length === 0 && !isSearch)
+    return <Nothing heading={text("models.none")} description={text("models.noneHint")} />;
+  return (
+    <>
+      <div className="models-bar">
+        <h3>{text("models.title")}</h3>
+        {status === PagedListStatus.Complete && (
+          <span role="status">{text("number", { value: totalCount ?? items.length })}</span>
+        )}
+        <span className="gap" />
+        <DebouncedSearchBox
+          label={text("models.find")}
+          onSearch={(searchText) => varnixList.setQuery({ ...varnixList.state.query, searchText })}
+        />
+        <Select<VarnixOrder>
+          styleType="borderless"
+          aria-label={text("models.order")}
+          value={query.order}
+          options={(Object.keys(varnixOrders) as VarnixOrder[]).map((value) => ({
+            value,
+            label: text(`models.orders.${value}`),
+          }))}
+          onChange={(order) => varnixList.setQuery({ ...varnixList.state.query, order })}
+        />
+      </div>
+      {status === PagedListStatus.Fetching && items.length === 0 ? (
+        <Outlines />
+      ) : items.length === 0 ? (
+        <p className="hint">{text("models.notFound", { text: query.searchText })}</p>
+      ) : (
+        <ModelGrid varnixs={items} label={text("models.title")} onEndReached={() => varnixList.fetchNextPage()}>
+          {status === PagedListStatus.FetchFailed && (
+            <p role="alert" className="hint">
+              {text("models.othersFailed")}{" "}
+              <Button styleType="borderless" size="small" onClick={() => varnixList.fetchNextPage()}>
+                {text("retry")}
+              </Button>
+            </p>
+          )}
+        </ModelGrid>
+      )}
+    </>
+  );
+}
+
+/** The shape of what comes. */
+function Outlines() {
+  return (
+    <div className="model-grid outlines" role="status" aria-label={text("models.loading")}>
+      {Array.from({ length: 6 }, (_, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: they are all the same
+        <div key={index} className="dxu-skeleton" />
+      ))}
+    </div>
+  );
+}

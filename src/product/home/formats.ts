@@ -1,0 +1,30 @@
+import { text } from "./texts.ts";
+
+const units = ["byte", "kilobyte", "megabyte", "gigabyte", "terabyte"];
+const language = () => document.documentElement.lang || undefined;
+
+/** Says how large a file is, in the unit that suits it. */
+export function formatBytes(bytes: number): string {
+  const power = Math.min(Math.floor(Math.log10(Math.max(bytes, 1)) / 3), units.length - 1);
+  const value = bytes / 1000 ** power;
+  const format = { style: "unit", unit: units[power], maximumFractionDigits: value < 10 && power > 1 ? 1 : 0 } as const;
+  return new Intl.NumberFormat(language(), format).format(value);
+}
+
+/** Says when something was changed, shorter the closer it is: "today, 9:12". */
+export function formatTime(time: string, now = new Date()): string {
+  const date = new Date(time);
+  const days = Math.round((startOfDay(now) - startOfDay(date)) / 86_400_000);
+  if (days === 0 || days === 1) {
+    const day = new Intl.RelativeTimeFormat(language(), { numeric: "auto" }).format(-days, "day");
+    const hour = new Intl.DateTimeFormat(language(), { hour: "numeric", minute: "2-digit" }).format(date);
+    return days === 0 ? text("time.today", { day, time: hour }) : day;
+  }
+  const isThisYear = date.getFullYear() === now.getFullYear();
+  const format = { day: "numeric", month: "short", year: isThisYear ? undefined : "numeric" } as const;
+  return new Intl.DateTimeFormat(language(), format).format(date);
+}
+
+function startOfDay(date: Date): number {
+  return new Date(date.getFullYear(), date.getMonth(), date.getDate()).getTime();
+}

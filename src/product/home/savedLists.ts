@@ -1,0 +1,75 @@
+import type { VarnixRecord } from "#clients/models/hubRecords.ts";
+import type { DaxelRecord } from "#clients/projects/DaxelRecord.ts";
+import { useAppState } from "#product/state/useAppState.ts";
+import { useLocalModels } from "#product/state/useLocalModels.ts";
+
+interface Lists {
+  readonly daxels: DaxelRecord;
+  readonly varnixs: VarnixRecord;
+}
+
+const prefix = "lumaro:list:";
+/** Lists that are kept, so that the storage never fills up. */
+const maxLists = 30;
+
+/** Each user sees only what he has seen before. */
+function getKey(kind: keyof Lists, name: string): string {
+  return `${prefix}${useAppState.getState().user?.id ?? ""}:${kind}:${name}`;
+}
+
+/** Keeps a list as the service has sent it, for times without a network. */
+export function saveList<Kind extends keyof Lists>(kind: Kind, name: string, items: readonly Lists[Kind][]): void {
+  const key = getKey(kind, name);
+  localStorage.removeItem(key);
+  const keys = Object.keys(localStorage).filter((known) => known.startsWith(prefix));
+  for (const old of keys.slice(0, Math.max(keys.length - maxLists + 1, 0))) localStorage.removeItem(old);
+  try {
+    localStorage.setItem(key, JSON.stringify(items));
+  } catch {
+    // There is no room: without a network only what was opened is listed then.
+  }
+}
+
+/** Returns the projects as they were last seen; those with models on this computer come first. */
+export function readDaxels(name: string): DaxelRecord[] {
+  const { opened } = useLocalModels.getState();
+  const known = opened.map(({ daxelId: id, displayName, daxelNumber: number }) => ({ id, displayName, number }));
+  return joinLists(readList("daxels", name), known).sort((a, b) => Number(hasCopies(b.id)) - Number(hasCopies(a.id)));
+}
+
+/** Returns the models of a project as they were last seen; those on this computer come first. */
+export function readVarnixs(daxelId: string): VarnixRecord[] {
+  const { opened, copies } = useLocalModels.getState();
+  const models = Object.values(opened.find((daxel) => daxel.daxelId === daxelId)?.varnixs ?? {});
+  const known = models.map(({ varnixId: id, displayName: name, description }) => ({
+    id,
+    name,
+    description,
+    daxelId,
+    state: "initialized",
+    createdDateTime: "",
+  }));
+  const isHere = ({ id }: VarnixRecord) => Number(copies.has(id));
+  return joinLists(readList("varnixs", daxelId), known).sort((a, b) => isHere(b) - isHere(a));
+}
+
+/** Whether a model of this project is on this computer. */
+export function hasCopies(daxelId: string): boolean {
+  return useLocalModels
+    .getState()
+    .copies.values()
+    .some((copy) => copy.daxelId === daxelId);
+}
+
+function readList<Kind extends keyof Lists>(kind: Kind, name: string): readonly Lists[Kind][] {
+  try {
+    return JSON.parse(localStorage.getItem(getKey(kind, name)) ?? "[]");
+  } catch {
+    return [];
+  }
+}
+
+function joinLists<Item extends { readonly id: string }>(first: readonly Item[], second: readonly Item[]): Item[] {
+  const ids = new Set(first.map(({ id }) => id));
+  return [...first, ...second.filter(({ id }) => !ids.has(id))];
+}

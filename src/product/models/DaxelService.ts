@@ -1,0 +1,140 @@
+import type { Daxel } from "#clients/projects/DaxelRecord.ts";
+import { LogCategory } from "#common/host/LogCategory.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { QoEvent } from "#core/events/QoEvent.ts";
+import { Logger } from "#core/logging/Logger.ts";
+import { getCloudClients } from "#product/account/cloudClients.ts";
+import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
+import { type AppState, useAppState } from "#product/state/useAppState.ts";
+import { useConnectivityStatus } from "#product/state/useConnectivityStatus.ts";
+import { UiFramework } from "#ui/framework/UiFramework.ts";
+import { closeConnection } from "./closeConnection.ts";
+import { isShared } from "./openBriefcase.ts";
+
+const category = LogCategory.Frontend;
+/** The right to change a project. */
+const daxelsModify = "daxels_modify";
+
+type Permissions = Pick<AppState, "organization" | "canModifyDaxel" | "daxelPermissions" | "orgPermissions">;
+const noPermissions: Permissions = {
+  organization: undefined,
+  canModifyDaxel: false,
+  daxelPermissions: [],
+  orgPermissions: [],
+};
+
+/** Knows which project people have chosen, and what they may do in it. */
+export const DaxelService = {
+  /** Raised with the chosen project, or with none. */
+  onDaxelSelected: new QoEvent<(daxel: Daxel | undefined) => void>(),
+
+  get daxel(): Daxel | undefined {
+    return useAppState.getState().daxel;
+  },
+
+  /** Begins with what the last run has left. */
+  async initialize(): Promise<void> {
+    const { daxel } = DaxelService;
+    await Promise.all([
+      DaxelService.fetchAccountDaxelPermissions(),
+      daxel && DaxelService.tryFetchingDaxel(daxel.daxelId),
+    ]);
+  },
+
+  /**
+   * Chooses a project, or none. The model of another one is closed first; when somebody objects to that, the project stays.
+   * Returns whether it was chosen.
+   */
+  async setDaxel(daxel: Daxel | undefined): Promise<boolean> {
+    const open = UiFramework.getVarnixConnection();
+    const isForeign = open !== undefined && isShared(open) && open.daxelId !== daxel?.daxelId;
+    if (isForeign && !(await closeConnection("changingDaxel"))) return false;
+    const isSame = daxel !== undefined && daxel.daxelId === DaxelService.daxel?.daxelId;
+    useAppState.setState({ daxel, ...(!isSame && noPermissions) });
+    await DaxelService.fetchDaxelPermissions(daxel?.daxelId);
+    // People may have gone on to another one.
+    if (DaxelService.daxel?.daxelId !== daxel?.daxelId) return false;
+    LumaroIpcApp.callRoot.flushStorageData().catch((error: unknown) => Logger.logError(category, error));
+    DaxelService.onDaxelSelected.raiseEvent(daxel);
+    return true;
+  },
+
+  /** Replaces what is known of the chosen project. */
+  async updateDaxel(change: Partial<Daxel> & Pick<Daxel, "daxelId">, refreshPermissions = true): Promise<void> {
+    if (!change.daxelId) throw new Error("No daxelId on Daxel.");
+    const { daxel } = DaxelService;
+    if (daxel?.daxelId !== change.daxelId) throw new Error("Cannot update Daxel that is not currently selected.");
+    if (refreshPermissions) await DaxelService.fetchDaxelPermissions(daxel.daxelId);
+    useAppState.setState({ daxel: { ...daxel, ...change } });
+    LumaroIpcApp.callRoot.flushStorageData().catch((error: unknown) => Logger.logError(category, error));
+  },
+
+  /** Reads the chosen project anew. It is given up when it was deleted. */
+  async tryFetchingDaxel(daxelId: string): Promise<void> {
+    const isChosen = () => DaxelService.daxel?.daxelId === daxelId;
+    const api = getCloudClients()?.api;
+    if (!api) return;
+    try {
+      const daxel = await api.fetchDaxel(daxelId);
+      // A late answer says nothing of the project that people have chosen since.
+      if (!isChosen()) return;
+      if (!daxel) {
+        Logger.logTrace(category, "tryFetchingDaxel: Daxel deleted, clearing state");
+        await DaxelService.setDaxel(undefined);
+        return;
+      }
+      useAppState.setState({ daxel });
+      await DaxelService.fetchDaxelPermissions(daxelId);
+    } catch (error) {
+      report(error, "tryFetchingDaxel: failed to fetch Daxel");
+    }
+  },
+
+  /** Learns what people may do in a project. What can't be learned, they may not. */
+  async fetchDaxelPermissions(daxelId: string | undefined): Promise<void> {
+    let permissions = noPermissions;
+    const api = getCloudClients()?.api;
+    if (daxelId && api && useConnectivityStatus.getState().isOnline !== false)
+      try {
+        const [names, organization] = await Promise.all([
+          api.fetchDaxelPermissions(daxelId),
+          api.fetchAccountDaxel(daxelId),
+        ]);
+        permissions = {
+          ...permissions,
+          canModifyDaxel: names.includes(daxelsModify),
+          daxelPermissions: names,
+          organization,
+        };
+        if (organization)
+          permissions = { ...permissions, orgPermissions: await api.fetchDaxelPermissions(organization.daxelId) };
+      } catch (error) {
+        report(error, "Failed to fetch Daxel permissions");
+      }
+    if (DaxelService.daxel?.daxelId === daxelId) useAppState.setState(permissions);
+  },
+
+  /** Learns whether people may make projects. */
+  async fetchAccountDaxelPermissions(): Promise<void> {
+    let canCreateDaxel = false;
+    const api = getCloudClients()?.api;
+    if (api && useConnectivityStatus.getState().isOnline !== false)
+      try {
+        canCreateDaxel = (await api.fetchDaxelCreationPermission()).isAuthorized;
+      } catch (error) {
+        report(error, "Failed to fetch account-level Daxel permissions");
+      }
+    else Logger.logInfo(category, "fetchAccountDaxelPermissions: offline, skipping");
+    useAppState.getState().setCanCreateDaxel(canCreateDaxel);
+  },
+
+  /** Forgets the project of somebody who signs out. */
+  async clearDaxel(): Promise<void> {
+    await DaxelService.setDaxel(undefined);
+  },
+};
+
+function report(error: unknown, context: string): void {
+  if (getCloudClients()?.api.maybeLogAndSuppressCorvaneApiError(error, context)) return;
+  Logger.logError(category, `${context}: ${CorvaneError.getErrorMessage(error)}`);
+}

@@ -1,0 +1,15 @@
+import { LogCategory } from "#common/host/LogCategory.ts";
+import { Logger } from "#core/logging/Logger.ts";
+import { getAuthorizationClient } from "#product/account/getAuthorizationClient.ts";
+import { checkEventReady } from "#product/state/applicationEvents.ts";
+import { DaxelService } from "./DaxelService.ts";
+
+/** Signs people out, unless somebody with unsaved work objects. Returns whether they are. */
+export async function handleSignout(): Promise<boolean> {
+  if (!(await checkEventReady("signOut")) || !(await DaxelService.setDaxel(undefined))) {
+    Logger.logTrace(LogCategory.Frontend, "Application cancelled sign out");
+    return false;
+  }
+  await getAuthorizationClient().signOut();
+  return true;
+}

@@ -1,0 +1,16 @@
+import { followConnectivity } from "#product/account/followConnectivity.ts";
+import { followUser } from "#product/account/followUser.ts";
+import { runWhenOnline } from "#product/account/runWhenOnline.ts";
+import { DaxelService } from "#product/models/DaxelService.ts";
+import { reopenModel } from "#product/models/reopenModel.ts";
+import { useAuthorizationState } from "#product/state/useAuthorizationState.ts";
+
+/** Begins to follow who is signed in and whether there is a network, and goes on where the page was before it was loaded anew. */
+export function startPage(): void {
+  followConnectivity();
+  followUser();
+  useAuthorizationState.subscribe(({ accessToken }, before) => {
+    if (accessToken && !before.accessToken) void runWhenOnline(DaxelService.initialize);
+  });
+  reopenModel();
+}
