@@ -89,7 +89,8 @@ export function Landscape() {
         <path d={largeCables} strokeWidth=".75" opacity=".55" />
         <path d={largeDeck} strokeWidth="6" transform="translate(0 3)" />
         <path
-          className="solid"
+          fill="currentcolor"
+          stroke="none"
           d="M430 262 435.5 12H440.5L446 262ZM994 262 999.5 12H1004.5L1010 262ZM412 262H464L459 271H417ZM976 262H1028L1023 271H981ZM33 214H39V266H33ZM97 213H103V266H97ZM1337 213H1343V266H1337ZM1401 214H1407V266H1401Z"
         />
       </g>

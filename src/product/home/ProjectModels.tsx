@@ -7,7 +7,8 @@ import { useConnectivityStatus } from "#product/state/useConnectivityStatus.ts";
 import { Alert } from "#ui/kit/frame/Alert.tsx";
 import { Button } from "#ui/kit/input/Button.tsx";
 import { DebouncedSearchBox } from "#ui/kit/input/SearchBox.tsx";
-import { Select } from "#ui/kit/input/Select.tsx";
+import { DropdownButton } from "#ui/kit/overlay/DropdownMenu.tsx";
+import { MenuItem } from "#ui/kit/overlay/MenuItem.tsx";
 import { FavoriteButton } from "./FavoriteButton.tsx";
 import { loadFavorites } from "./favorites.ts";
 import { SvgRefresh, SvgUsers } from "./icons.tsx";
@@ -83,16 +84,24 @@ function ModelsOfProject() {
           label={text("models.find")}
           onSearch={(searchText) => varnixList.setQuery({ ...varnixList.state.query, searchText })}
         />
-        <Select<VarnixOrder>
-          styleType="borderless"
-          aria-label={text("models.order")}
-          value={query.order}
-          options={(Object.keys(varnixOrders) as VarnixOrder[]).map((value) => ({
-            value,
-            label: text(`models.orders.${value}`),
-          }))}
-          onChange={(order) => varnixList.setQuery({ ...varnixList.state.query, order })}
-        />
+        <div className="order">
+          {text("models.order")}
+          <DropdownButton
+            styleType="borderless"
+            aria-label={`${text("models.order")} ${text(`models.orders.${query.order}`)}`}
+            menuItems={(Object.keys(varnixOrders) as VarnixOrder[]).map((order) => (
+              <MenuItem
+                key={order}
+                isSelected={order === query.order}
+                onClick={() => varnixList.setQuery({ ...varnixList.state.query, order })}
+              >
+                {text(`models.orders.${order}`)}
+              </MenuItem>
+            ))}
+          >
+            {text(`models.orders.${query.order}`)}
+          </DropdownButton>
+        </div>
       </div>
       {status === PagedListStatus.Fetching && items.length === 0 ? (
         <Outlines />

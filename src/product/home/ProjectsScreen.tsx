@@ -14,7 +14,10 @@ import "./home.css";
 
 /** The projects, and the models of the chosen one. */
 export function ProjectsScreen() {
-  return useIsWelcome() ? <Welcome /> : <Projects />;
+  const isWelcome = useIsWelcome();
+  const isUserKnown = useAppState((state) => state.isUserKnown);
+  if (!isUserKnown) return null;
+  return isWelcome ? <Welcome /> : <Projects />;
 }
 
 function Projects() {
