@@ -79,14 +79,25 @@ export class BrowserPage {
     await this.send("Page.close", {}, this.session).catch(() => {}); // The page may be gone before it answers.
   }
 
-  /** Waits until the page has opened other windows, and closes them as their user would. */
+  /** Waits until the page has opened other windows and filled them, and closes them as their user would. */
   async closeOtherWindows(): Promise<void> {
     const others = await poll(async () => {
       const { targetInfos } = await this.send<{ targetInfos: TargetInfo[] }>("Target.getTargets");
       const windows = targetInfos.filter(({ type, targetId }) => type === "page" && targetId !== this.target);
       return windows.length > 0 ? windows : undefined;
     });
-    for (const { targetId } of others) await this.send("Target.closeTarget", { targetId });
+    for (const { targetId } of others) {
+      const { sessionId } = await this.send<{ sessionId: string }>("Target.attachToTarget", {
+        targetId,
+        flatten: true,
+      });
+      const question = { expression: "document.body.innerText !== ''", returnByValue: true };
+      await poll(async () => {
+        const { result } = await this.send<{ result: { value?: unknown } }>("Runtime.evaluate", question, sessionId);
+        return result.value;
+      });
+      await this.send("Target.closeTarget", { targetId });
+    }
   }
 
   async getWindowState(): Promise<string> {
