@@ -1,9 +1,9 @@
 import { NetworkField } from "#product/host/NetworkField.tsx";
 import { reportFailure } from "#product/logging/reportFailure.ts";
 import { type SidebarItem, useSidebarState } from "#product/state/useSidebarState.ts";
-import { SmallBridge } from "./Bridge.tsx";
 import { SettingsModalFrontstage } from "#ui/framework/settings/SettingsModalFrontstage.tsx";
 import { SvgWindowSettings } from "#ui/kit/icons/icons.tsx";
+import { SmallBridge } from "./Bridge.tsx";
 import { text } from "./texts.ts";
 import "./HomeSidebar.css";
 
