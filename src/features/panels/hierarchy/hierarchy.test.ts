@@ -159,6 +159,23 @@ describe("levels", () => {
     expect(await read(provider, { parentNode: envelope, hierarchyLevelSizeLimit: "unbounded" })).toHaveLength(63);
   });
 
+  test("may have more nodes than others where their definition says so", async () => {
+    const createLimited = (limit: number) =>
+      createProvider(
+        {
+          defineHierarchyLevel: async () => [
+            {
+              ...(await select("FundoCore.PhysicalModel", "TRUE", withoutChildren)),
+              limit,
+            } as HierarchyNodesDefinition,
+          ],
+        },
+        { varnixAccess: createVarnixAccess({ varnix: model, hierarchyLevelSizeLimit: 2 }) },
+      );
+    expect(await read(createLimited(6))).toHaveLength(6);
+    await expect(read(createLimited(5))).rejects.toMatchObject({ limit: 5 });
+  });
+
   test("end without nodes when the model changes meanwhile, and are read anew", async () => {
     const varnixChanged = new QoEvent();
     const provider = createProvider(createElementsDefinition({}, withoutChildren), { varnixChanged });

@@ -19,6 +19,7 @@ import {
 import { quoteClassName } from "#features/panels/hierarchy/definition/quoteClassName.ts";
 import { defaultNodesParser } from "#features/panels/hierarchy/reading/readNodes.ts";
 import type { VarnixAccess } from "#features/panels/hierarchy/VarnixAccess.ts";
+import { collect } from "#features/presentation/access/collect.ts";
 import type { EntoSqlBinding } from "#features/presentation/access/EntoSqlQueryExecutor.ts";
 import { formIdBindings } from "#features/presentation/access/formIdBindings.ts";
 import type { GenericInstanceFilter } from "#features/presentation/filter/GenericInstanceFilter.ts";
@@ -30,6 +31,10 @@ export interface ModelsTreeDefinitionProps {
   readonly idsCache: ModelsTreeIdsCache;
   readonly hierarchyConfig: ModelsTreeHierarchyConfig;
 }
+
+/** With more elements than this, a category shows them only in groups, if there are several. */
+const maxElements = 1000;
+const maxGroupedElements = 10_000;
 
 interface LevelQuery extends Partial<NodeSelectClauseProps> {
   readonly from: string;
@@ -43,6 +48,7 @@ interface LevelQuery extends Partial<NodeSelectClauseProps> {
  * these consist of. An element that is modelled in more detail has the categories of that model below it.
  */
 export class ModelsTreeDefinition implements HierarchyDefinition {
+  private readonly access: VarnixAccess;
   private readonly idsCache: ModelsTreeIdsCache;
   private readonly config: ModelsTreeHierarchyConfig;
   private readonly elementClass: string;
@@ -50,6 +56,7 @@ export class ModelsTreeDefinition implements HierarchyDefinition {
   private readonly levels: HierarchyDefinition;
 
   constructor({ varnixAccess, idsCache, hierarchyConfig }: ModelsTreeDefinitionProps) {
+    this.access = varnixAccess;
     this.idsCache = idsCache;
     this.config = hierarchyConfig;
     this.elementClass = quoteClassName(hierarchyConfig.elementClassSpecification);
@@ -159,12 +166,22 @@ export class ModelsTreeDefinition implements HierarchyDefinition {
     instanceFilter,
   }: DefineInstanceNodeChildrenProps): Promise<HierarchyLevelDefinition> {
     const models = parentNode.extendedData?.modelIds as readonly Id64String[];
-    return [
-      await this.defineElementLevel(instanceFilter, (bindings) => {
-        const isInModel = formIdBindings("this.Model.Id", [...models], bindings);
-        return `${isInModel} AND ${formIdBindings("this.Category.Id", [...categories], bindings)} AND this.Parent.Id IS NULL`;
-      }),
-    ];
+    const where = (bindings: EntoSqlBinding[]) => {
+      const isInModel = formIdBindings("this.Model.Id", [...models], bindings);
+      return `${isInModel} AND ${formIdBindings("this.Category.Id", [...categories], bindings)} AND this.Parent.Id IS NULL`;
+    };
+    const level = await this.defineElementLevel(instanceFilter, where);
+    const count = Number(parentNode.extendedData?.elementCount);
+    const isLarge = count > maxElements && count <= maxGroupedElements;
+    return [isLarge && (await this.haveSeveralClasses(where)) ? { ...level, limit: maxGroupedElements } : level];
+  }
+
+  /** Whether elements come in groups by class. */
+  private async haveSeveralClasses(where: LevelQuery["where"]): Promise<boolean> {
+    if (!this.config.elementClassGrouping) return false;
+    const bindings: EntoSqlBinding[] = [];
+    const entosql = `SELECT DISTINCT this.EntoClassId FROM ${this.elementClass} this WHERE ${where(bindings)} LIMIT 2`;
+    return (await collect(this.access.createQueryReader({ entosql, bindings }, { rowFormat: "Indexes" }))).length > 1;
   }
 
   private async defineParts({

@@ -1,7 +1,6 @@
 import type { QoEvent } from "#core/events/QoEvent.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import type { HierarchyNode } from "#features/panels/hierarchy/HierarchyNode.ts";
-import { createHierarchyNodeId } from "#features/panels/hierarchy/HierarchyNodeKey.ts";
 import { ViewedContent } from "#features/panels/visibility/ViewedContent.ts";
 import { ViewedContentChanges } from "#features/panels/visibility/ViewedContentChanges.ts";
 import type { VisibilityHandler } from "#features/panels/visibility/VisibilityHandler.ts";
@@ -27,7 +26,7 @@ export class ModelsTreeVisibilityHandler implements VisibilityHandler {
   private readonly content: ViewedContent;
   private readonly idsCache: ModelsTreeIdsCache;
   /** The latest change of each node. Earlier ones that still wait are dropped. */
-  private readonly changes = new Map<string, object>();
+  private readonly changes = new WeakMap<HierarchyNode, object>();
 
   constructor({ viewport, idsCache }: ModelsTreeVisibilityHandlerProps) {
     this.content = new ViewedContent(viewport, idsCache.counts);
@@ -50,16 +49,14 @@ export class ModelsTreeVisibilityHandler implements VisibilityHandler {
   async changeVisibility(nodes: readonly HierarchyNode[], isShown: boolean): Promise<void> {
     if (!this.content.viewport.view.isSpatialView()) return;
     const change = {};
-    const changed = new Map(nodes.map((node) => [createHierarchyNodeId(node), node]));
-    for (const id of changed.keys()) this.changes.set(id, change);
-    const preparation = this.prepare(getVisibilityTargets(nodes, this.idsCache));
-    if (preparation) await preparation;
-    const wanted = [...changed].filter(([id]) => this.changes.get(id) === change);
-    for (const [id] of wanted) this.changes.delete(id);
-    const targets = getVisibilityTargets(
-      wanted.map(([, node]) => node),
-      this.idsCache,
-    );
+    for (const node of nodes) this.changes.set(node, change);
+    let targets = getVisibilityTargets(nodes, this.idsCache);
+    const preparation = this.prepare(targets);
+    if (preparation) {
+      await preparation;
+      const wanted = nodes.filter((node) => this.changes.get(node) === change);
+      if (wanted.length < nodes.length) targets = getVisibilityTargets(wanted, this.idsCache);
+    }
     await this.apply(targets, isShown);
   }
 

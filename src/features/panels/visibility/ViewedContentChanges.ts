@@ -1,8 +1,10 @@
 import type { Id64String } from "#core/ids/Id64.ts";
 import { PerModelCategoryVisibility } from "#frontend/viewport/PerModelCategoryVisibility.ts";
 import { HideIsolateEmphasizeManager } from "#ui/framework/emphasize/HideIsolateEmphasizeManager.ts";
+import type { ElementPlace } from "./ContentCounts.ts";
 import { enableCategoryDisplay } from "./displayCategories.ts";
 import type { ViewedContent } from "./ViewedContent.ts";
+import type { Visibility } from "./VisibilityStatus.ts";
 
 const { Override } = PerModelCategoryVisibility;
 
@@ -93,11 +95,14 @@ export class ViewedContentChanges {
   /** Changes single elements, without what they consist of. */
   changeElements(elements: Iterable<Id64String>, isShown: boolean): void {
     const { counts } = this.content;
+    const displays = new Map<string, Visibility>();
     for (const id of elements) {
       const place = counts.getPlace(id);
       if (!place) continue;
       if (isShown) this.showEmptyModel(place.model);
-      const display = this.isExclusive ? "hidden" : this.content.getCategoryDisplay(place.model, place.category);
+      const key = `${place.model}/${place.category}`;
+      const display = displays.get(key) ?? this.getDisplay(place);
+      displays.set(key, display);
       const drawn = isShown ? this.alwaysDrawn : this.neverDrawn;
       (isShown ? this.neverDrawn : this.alwaysDrawn).delete(id);
       if (display !== (isShown ? "visible" : "hidden")) drawn.add(id);
@@ -105,6 +110,11 @@ export class ViewedContentChanges {
     }
   }
 
+  private getDisplay({ model, category }: ElementPlace): Visibility {
+    return this.isExclusive ? "hidden" : this.content.getCategoryDisplay(model, category);
+  }
+
+  /** Sets what the viewport always and never draws. */
   apply(): void {
     const { viewport } = this.content;
     if (this.hasDrawnChanged) {

@@ -27,6 +27,8 @@ export interface InstanceNodesQueryDefinition {
   /** The class that all instances are of, "Schema.Class". */
   readonly fullClassName: string;
   readonly query: EntoSqlQueryDef;
+  /** How many rows there may be unless the level is asked for with a limit: more than usual where they come in groups. */
+  readonly limit?: number;
 }
 
 export type HierarchyNodesDefinition = GenericHierarchyNodeDefinition | InstanceNodesQueryDefinition;

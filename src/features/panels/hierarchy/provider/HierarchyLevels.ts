@@ -140,7 +140,7 @@ export class HierarchyLevels {
         return readNodes({
           queryExecutor: varnixAccess,
           query,
-          limit: hierarchyLevelSizeLimit,
+          limit: hierarchyLevelSizeLimit ?? level.limit,
           parser: definition.parseNode,
           parentNode,
         });
