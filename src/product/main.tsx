@@ -45,6 +45,7 @@ const [
   { getCloudClients },
   { App },
   { followColorTheme },
+  { followToolbarPreference },
   { VarnixApp },
   { UiFramework },
   { FrameworkTrivec },
@@ -65,6 +66,7 @@ const [
   import("./account/cloudClients.ts"),
   import("./App.tsx"),
   import("./theme/followColorTheme.ts"),
+  import("./settings/followToolbarPreference.ts"),
   import("#frontend/app/VarnixApp.ts"),
   import("#ui/framework/UiFramework.ts"),
   import("#ui/popups/trivec/FrameworkTrivec.ts"),
@@ -99,6 +101,7 @@ await VarnixApp.startup({
 });
 exposeForE2eTest({ VarnixApp, IpcApp, openSample });
 followColorTheme();
+followToolbarPreference(windowSettings.autoHideUi);
 // Until their texts are loaded they speak English.
 UiFramework.initialize().catch(UnexpectedErrors.handle);
 for (const kit of [UiComponents, UiVarnixComponents, TreeWidget, PropertyGridManager])

@@ -45,6 +45,7 @@ export function LanguageSetting() {
     <SettingsItem
       title={text("language.title")}
       description={text("language.description")}
+      keywords={languages.map(({ label }) => label)}
       onReset={chosen ? () => change(system) : undefined}
       settingUi={
         <div className="uifw-settings-line">

@@ -1,7 +1,7 @@
 import { useEffect } from "react";
 import { reportFailure } from "#product/logging/reportFailure.ts";
 import type { ModelContents } from "#product/model/ModelContents.ts";
-import { LanguageSetting } from "#product/settings/LanguageSetting.tsx";
+import { settingsPages } from "#product/settings/settingsPages.tsx";
 import { MarkupToolsUiItemsProvider } from "#ui/bars/markup/MarkupToolsProvider.tsx";
 import {
   StandardContentToolsUiItemsProvider,
@@ -10,10 +10,6 @@ import {
 import { ConfigurableUiContent } from "#ui/framework/ConfigurableUiContent.tsx";
 import { EmphasizeToolsUiItemsProvider } from "#ui/framework/emphasize/EmphasizeToolsProvider.tsx";
 import { offerSettings } from "#ui/framework/settings/offerSettings.ts";
-import {
-  getQuantityFormatsSettingsManagerEntry,
-  getUiSettingsManagerEntry,
-} from "#ui/framework/settings/settingsEntries.tsx";
 import { UiFramework } from "#ui/framework/UiFramework.ts";
 import { type PreviewFeatures, PreviewFeaturesProvider } from "#ui/layout/previewFeatures.ts";
 import { useActiveFrontstageDef } from "#ui/stage/frontstage/useActiveFrontstageDef.ts";
@@ -67,13 +63,7 @@ function useScreens(contents: ModelContents | undefined): void {
       new MarkupToolsUiItemsProvider(),
     ];
     for (const provider of providers) UiItemsManager.register(provider, { stageUsages: [StageUsage.General] });
-    const withdrawSettings = offerSettings({
-      id: "lumaro:settings",
-      getSettingEntries: () => [
-        getQuantityFormatsSettingsManagerEntry(10),
-        getUiSettingsManagerEntry(5, <LanguageSetting />),
-      ],
-    });
+    const withdrawSettings = offerSettings(settingsPages);
     return () => {
       withdrawSettings();
       for (const { id } of providers) UiItemsManager.unregister(id);

@@ -9,7 +9,6 @@ import {
   useSaveBeforeActivatingNewSettingsTab,
   useSaveBeforeClosingSettingsContainer,
 } from "#ui/kit/foundation/SettingsManager.ts";
-import { Button } from "#ui/kit/input/Button.tsx";
 import { RadioTile, RadioTileGroup } from "#ui/kit/input/Checkbox.tsx";
 import { Select } from "#ui/kit/input/Select.tsx";
 import { useTranslation } from "#ui/stage/frameworkTexts.ts";
@@ -34,6 +33,10 @@ export interface QuantityFormatSettingsPageProps {
   readonly initialQuantityType: QuantityType;
   readonly availableUnitSystems: readonly UnitSystemKey[];
   readonly settingsManager: SettingsManager;
+  /** Shown as changed while another one is in use, with a way back. */
+  readonly defaultUnitSystem?: UnitSystemKey;
+  /** Called when people choose another one. The page doesn't remember it. */
+  readonly onUnitSystemChosen?: (unitSystem: UnitSystemKey) => void;
 }
 
 const subscribe = (onChange: () => void) => {
@@ -53,17 +56,25 @@ export function QuantityFormatSettingsPage({
   initialQuantityType,
   availableUnitSystems,
   settingsManager,
+  defaultUnitSystem,
+  onUnitSystemChosen,
 }: QuantityFormatSettingsPageProps) {
   const { translate } = useTranslation();
   useSaveBeforeClosingSettingsContainer(settingsManager, (close, args) => close(args));
   useSaveBeforeActivatingNewSettingsTab(settingsManager, (showTab, tabId) => showTab(tabId));
   const { quantityFormatter } = VarnixApp;
   const unitSystem = useSyncExternalStore(subscribe, () => quantityFormatter.activeUnitSystem);
+  const choose = (system: UnitSystemKey) => {
+    quantityFormatter.setActiveUnitSystem(system, true).catch(UnexpectedErrors.handle);
+    onUnitSystemChosen?.(system);
+  };
   return (
     <div className="uifw-settings-page">
       <SettingsItem
         title={translate("settings.quantity-formatting.unitSystem")}
         description={translate("settings.quantity-formatting.unitSystemDescription")}
+        keywords={availableUnitSystems.map((system) => translate(`settings.quantity-formatting.systems.${system}`))}
+        onReset={defaultUnitSystem && defaultUnitSystem !== unitSystem ? () => choose(defaultUnitSystem) : undefined}
         settingUi={
           <RadioTileGroup aria-label={translate("settings.quantity-formatting.unitSystem")}>
             {availableUnitSystems.map((system) => (
@@ -73,9 +84,7 @@ export function QuantityFormatSettingsPage({
                 label={translate(`settings.quantity-formatting.systems.${system}`)}
                 description={<Examples system={system} />}
                 checked={system === unitSystem}
-                onChange={() => {
-                  quantityFormatter.setActiveUnitSystem(system, true).catch(UnexpectedErrors.handle);
-                }}
+                onChange={() => choose(system)}
               />
             ))}
           </RadioTileGroup>
@@ -126,10 +135,15 @@ function PrecisionSetting({ initialQuantityType }: { readonly initialQuantityTyp
       .setOverrideFormat(quantityType, { ...spec.format.toJSON(), precision })
       .catch(UnexpectedErrors.handle);
   };
+  const reset = () => {
+    quantityFormatter.clearOverrideFormats(quantityType).catch(UnexpectedErrors.handle);
+  };
   return (
     <SettingsItem
       title={translate("settings.quantity-formatting.precision")}
       description={translate("settings.quantity-formatting.precisionDescription")}
+      keywords={quantities.map(([, name]) => translate(`settings.quantity-formatting.types.${name}`))}
+      onReset={quantityFormatter.hasActiveOverride(quantityType, true) ? reset : undefined}
       settingUi={
         <div className="uifw-settings-line">
           <Select
@@ -151,15 +165,6 @@ function PrecisionSetting({ initialQuantityType }: { readonly initialQuantityTyp
             triggerProps={{ "aria-label": translate("settings.quantity-formatting.precision") }}
           />
           <output>{spec && quantityFormatter.formatQuantity(value, spec)}</output>
-          <Button
-            styleType="borderless"
-            disabled={!quantityFormatter.hasActiveOverride(quantityType, true)}
-            onClick={() => {
-              quantityFormatter.clearOverrideFormats(quantityType).catch(UnexpectedErrors.handle);
-            }}
-          >
-            {translate("settings.quantity-formatting.reset")}
-          </Button>
         </div>
       }
     />

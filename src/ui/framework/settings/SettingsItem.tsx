@@ -1,6 +1,7 @@
 import type { ReactNode } from "react";
 import { Button } from "#ui/kit/input/Button.tsx";
 import { useTranslation } from "#ui/stage/frameworkTexts.ts";
+import { useIsSettingFound } from "./SettingsSearch.tsx";
 import "./SettingsItem.css";
 
 export interface SettingsItemProps {
@@ -10,11 +11,14 @@ export interface SettingsItemProps {
   readonly settingUi: ReactNode;
   /** Brings the setting back to its default. Given only while it differs from that: then it has a mark, too. */
   readonly onReset?: () => void;
+  /** Further texts by which people find it, such as the names of its choices. */
+  readonly keywords?: readonly string[];
 }
 
 /** One row of a settings page. */
-export function SettingsItem({ title, description, settingUi, onReset }: SettingsItemProps) {
+export function SettingsItem({ title, description, settingUi, onReset, keywords = [] }: SettingsItemProps) {
   const { translate } = useTranslation();
+  if (!useIsSettingFound([title, description, ...keywords])) return null;
   return (
     <div className="uifw-settings-item">
       <div>

@@ -1,9 +1,11 @@
 import { useState, useSyncExternalStore } from "react";
 import { UiFramework } from "#ui/framework/UiFramework.ts";
 import { SettingsContainer } from "#ui/kit/frame/SettingsContainer.tsx";
+import { DebouncedSearchBox } from "#ui/kit/input/SearchBox.tsx";
 import { frameworkTexts, useTranslation } from "#ui/stage/frameworkTexts.ts";
 import type { ModalFrontstageInfo } from "#ui/stage/frontstage/ModalFrontstageInfo.ts";
 import { useActiveFrontstageDef } from "#ui/stage/frontstage/useActiveFrontstageDef.ts";
+import { SettingsSearchResults } from "./SettingsSearch.tsx";
 
 export const settingsStageId = "ui-settings-id";
 
@@ -36,16 +38,24 @@ function SettingsPages({ initialTabId }: { readonly initialTabId: string | undef
   const { translate } = useTranslation();
   const frontstageDef = useActiveFrontstageDef();
   const [tabId, setTabId] = useState(initialTabId);
+  const [query, setQuery] = useState("");
   // Another number means that tabs have come or gone.
   useSyncExternalStore(subscribe, () => settingsManager.providers.length);
   const tabs = settingsManager.getSettingEntries(frontstageDef?.id ?? "", frontstageDef?.usage ?? "");
   if (tabs.length === 0) return <p>{translate("settings.noSettingsAvailable")}</p>;
   return (
-    <SettingsContainer
-      tabs={tabs}
-      settingsManager={settingsManager}
-      currentSettingsTab={tabs.find((tab) => tab.tabId === tabId)}
-      onSettingsTabSelected={(tab) => setTabId(tab.tabId)}
-    />
+    <div className="uifw-settings">
+      <DebouncedSearchBox label={translate("settings.search")} onSearch={setQuery} />
+      {query.trim() ? (
+        <SettingsSearchResults tabs={tabs} query={query} />
+      ) : (
+        <SettingsContainer
+          tabs={tabs}
+          settingsManager={settingsManager}
+          currentSettingsTab={tabs.find((tab) => tab.tabId === tabId)}
+          onSettingsTabSelected={(tab) => setTabId(tab.tabId)}
+        />
+      )}
+    </div>
   );
 }

@@ -16,6 +16,10 @@ const themes = [
 ] as const;
 
 const setTheme = (theme: ColorTheme) => updateFrameworkState(ConfigurableUiActionId.SetTheme, theme);
+const showToolbars = () => {
+  UiShowHideManager.autoHideUi = false;
+  UiShowHideManager.useProximityOpacity = false;
+};
 const subscribe = (onChange: () => void) => UiShowHideManager.onUiVisibilityChanged.addListener(onChange);
 
 export interface UiSettingsPageProps {
@@ -46,12 +50,15 @@ export function UiSettingsPage({ children }: UiSettingsPageProps) {
             ))}
           </RadioTileGroup>
         }
+        keywords={themes.map(([, name]) => translate(`settings.uiSettingsPage.themes.${name}`))}
         onReset={theme === ColorTheme.System ? undefined : () => setTheme(ColorTheme.System)}
       />
       {children}
       <SettingsItem
         title={translate("settings.uiSettingsPage.toolbars")}
         description={translate("settings.uiSettingsPage.toolbarsDescription")}
+        keywords={[translate("settings.uiSettingsPage.autoHide"), translate("settings.uiSettingsPage.fade")]}
+        onReset={autoHideUi || useProximityOpacity ? showToolbars : undefined}
         settingUi={
           <div className="uifw-settings-switches">
             <ToggleSwitch

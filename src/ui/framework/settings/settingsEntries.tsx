@@ -6,12 +6,13 @@ import { UiFramework } from "#ui/framework/UiFramework.ts";
 import type { SettingsTabEntry } from "#ui/kit/foundation/SettingsManager.ts";
 import { SvgMeasure, SvgWindowSettings } from "#ui/kit/icons/icons.tsx";
 import { frameworkTexts } from "#ui/stage/frameworkTexts.ts";
-import { QuantityFormatSettingsPage } from "./QuantityFormatSettingsPage.tsx";
+import { QuantityFormatSettingsPage, type QuantityFormatSettingsPageProps } from "./QuantityFormatSettingsPage.tsx";
 import { UiSettingsPage } from "./UiSettingsPage.tsx";
 
 const { translate } = frameworkTexts;
 
-export interface QuantityFormatsSettingsOptions {
+export interface QuantityFormatsSettingsOptions
+  extends Pick<QuantityFormatSettingsPageProps, "defaultUnitSystem" | "onUnitSystemChosen"> {
   /** All four unless given. */
   readonly availableUnitSystems?: Iterable<UnitSystemKey>;
   /** Lengths unless given. */
@@ -24,6 +25,7 @@ export function getQuantityFormatsSettingsManagerEntry(
   {
     availableUnitSystems = unitSystemKeys,
     initialQuantityType = QuantityType.Length,
+    ...choices
   }: QuantityFormatsSettingsOptions = {},
 ): SettingsTabEntry {
   return {
@@ -37,6 +39,7 @@ export function getQuantityFormatsSettingsManagerEntry(
         initialQuantityType={initialQuantityType}
         availableUnitSystems={[...availableUnitSystems]}
         settingsManager={UiFramework.settingsManager}
+        {...choices}
       />
     ),
     isDisabled: false,
