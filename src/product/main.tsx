@@ -13,15 +13,16 @@ import { exposeForE2eTest } from "./exposeForE2eTest.ts";
 import { LumaroIpcApp } from "./ipc/LumaroIpcApp.ts";
 import { FrontendLogger } from "./logging/FrontendLogger.ts";
 import { recordFirstContentfulPaint } from "./logging/recordFirstContentfulPaint.ts";
+import { readWindowSettings, savePreference } from "./settings/preferences.ts";
 import { loadTexts } from "./texts.ts";
 import { type Theme, ThemeService } from "./theme/ThemeService.ts";
 import "./page.css";
 
-const { loggerLevels, versions, windowSettings } = getHostBridge()._rootProcess.initOptions;
+const { loggerLevels, versions } = getHostBridge()._rootProcess.initOptions;
+const windowSettings = readWindowSettings();
 ThemeService.initialize(windowSettings.theme, (theme) => {
-  const { onThemeChanged, saveUserPreferences } = LumaroIpcApp.callRoot;
-  onThemeChanged(theme).catch(UnexpectedErrors.handle);
-  saveUserPreferences({ [THEME_PREFERENCE_NAME]: theme }).catch(UnexpectedErrors.handle);
+  LumaroIpcApp.callRoot.onThemeChanged(theme).catch(UnexpectedErrors.handle);
+  savePreference(THEME_PREFERENCE_NAME, theme);
 });
 // What lies behind everything, such as scroll bars, has the colours of the page's root.
 const colorPage = (theme: Theme) => {

@@ -12,7 +12,7 @@ const { _rootProcess, _rootProcessCalls, _rootProcessEvents } = getHostBridge();
 
 /** The page's one door to the other two processes. A call rejects with the error that it failed with there. */
 export const LumaroIpcApp = {
-  callRoot: createCaller<FrontendToRootMethods>((...call) => _rootProcess.invoke(...call)),
+  callRoot: createCaller<FrontendToRootMethods>((...call) => getHostBridge()._rootProcess.invoke(...call)),
   /** Calls the backend's application interface. */
   ipcCall: createCaller<FrontendToBackendMethods>((methodName, ...args) =>
     backendSocket.invoke(backendChannel, methodName, ...args),

@@ -1,7 +1,7 @@
 import { AUTO_HIDE_UI_PREFERENCE_NAME } from "#common/host/preferenceNames.ts";
 import { UiFramework } from "#ui/framework/UiFramework.ts";
 import { UiShowHideManager } from "#ui/stage/visibility/UiShowHideManager.ts";
-import { savePreference } from "./savePreference.ts";
+import { savePreference } from "./preferences.ts";
 
 /** Has toolbars hide as people prefer, and stores each new choice. */
 export function followToolbarPreference(autoHideUi: boolean): void {

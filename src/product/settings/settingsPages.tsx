@@ -6,7 +6,7 @@ import {
 } from "#ui/framework/settings/settingsEntries.tsx";
 import type { SettingsTabsProvider } from "#ui/kit/foundation/SettingsManager.ts";
 import { LanguageSetting } from "./LanguageSetting.tsx";
-import { savePreference } from "./savePreference.ts";
+import { savePreference } from "./preferences.ts";
 
 /** What people set for themselves on this computer. */
 export const settingsPages: SettingsTabsProvider = {

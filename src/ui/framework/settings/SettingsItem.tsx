@@ -1,4 +1,4 @@
-import type { ReactNode } from "react";
+import { type ReactNode, useRef } from "react";
 import { Button } from "#ui/kit/input/Button.tsx";
 import { useTranslation } from "#ui/stage/frameworkTexts.ts";
 import { useIsSettingFound } from "./SettingsSearch.tsx";
@@ -18,6 +18,7 @@ export interface SettingsItemProps {
 /** One row of a settings page. */
 export function SettingsItem({ title, description, settingUi, onReset, keywords = [] }: SettingsItemProps) {
   const { translate } = useTranslation();
+  const control = useRef<HTMLDivElement>(null);
   if (!useIsSettingFound([title, description, ...keywords])) return null;
   return (
     <div className="uifw-settings-item">
@@ -28,12 +29,20 @@ export function SettingsItem({ title, description, settingUi, onReset, keywords 
         </h3>
         {description && <p>{description}</p>}
         {onReset && (
-          <Button styleType="borderless" size="small" onClick={onReset}>
+          <Button
+            styleType="borderless"
+            size="small"
+            onClick={() => {
+              // The button goes away, but the keyboard stays at this setting.
+              control.current?.querySelector<HTMLElement>("input, [role=combobox], button")?.focus();
+              onReset();
+            }}
+          >
             {translate("settings.quantity-formatting.reset")}
           </Button>
         )}
       </div>
-      <div>{settingUi}</div>
+      <div ref={control}>{settingUi}</div>
     </div>
   );
 }
