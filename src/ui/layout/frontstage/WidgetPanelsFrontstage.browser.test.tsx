@@ -134,6 +134,10 @@ test("a panel goes into a window with what people have typed, menus open there, 
   await expect.element(screen.getByRole("textbox")).toHaveValue("Lamp 3 is out");
   expect(frontstageDef.nineZoneState?.popoutWidgets.allIds).toEqual([]);
   expect(document.querySelector("[role=menu]")).toBeNull();
+
+  frontstageDef.popoutWidget("notes");
+  childWindows.find(frontstageDef.nineZoneState?.popoutWidgets.allIds[0] ?? "")?.window.close();
+  await expect.element(screen.getByRole("tab", { name: "Notes" })).toBeVisible();
   setStageWindows(undefined);
 });
 

@@ -10,6 +10,9 @@ const popupAddress = "/DaxelPopup.html";
 /** How long the page goes on after one of its windows was closed for good, in milliseconds. */
 const closingTime = 300;
 
+/** How often the page looks whether a window that is being loaded is still there, in milliseconds. */
+const loadingInterval = 500;
+
 /** The window of a panel. */
 export interface ChildWindowInfo {
   /** The id of the popout widget that it shows. */
@@ -48,7 +51,17 @@ export class ChildWindowManager implements StageWindows {
     const listeners = new AbortController();
     this.windows.set(childWindowId, { info, listeners });
     const options = { signal: listeners.signal };
-    view.addEventListener("load", () => this.show(info, options), options);
+    // A window that is closed by then tells nobody.
+    const loading = setInterval(() => view.closed && this.onClosed(childWindowId), loadingInterval);
+    listeners.signal.addEventListener("abort", () => clearInterval(loading));
+    view.addEventListener(
+      "load",
+      () => {
+        clearInterval(loading);
+        this.show(info, options);
+      },
+      options,
+    );
     return true;
   };
 
