@@ -2,22 +2,32 @@ import { ConflictingLocksError } from "#common/element/ConflictingLocksError.ts"
 import type { FrontendToBackendMethods } from "#common/host/FrontendToBackendMethods.ts";
 import { EntoJsNames } from "#common/query/EntoJsNames.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
+import { registerTxnListeners } from "#features/presentation/access/registerTxnListeners.ts";
 import type { Content } from "#features/presentation/content/Content.ts";
 import type { Field } from "#features/presentation/content/fields.ts";
 import { getInnerFields } from "#features/presentation/content/records/findField.ts";
 import { PresentationPropertyDataProvider } from "#features/presentation/properties/PresentationPropertyDataProvider.ts";
-import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
+import type { BriefcaseConnection } from "#frontend/connection/BriefcaseConnection.ts";
 import type { PropertyRecord } from "#frontend/property/PropertyRecord.ts";
 import { isPrimitiveValue, type PropertyValue } from "#frontend/property/PropertyValue.ts";
 import { text } from "#product/texts.ts";
 
-/** Gives what is known of elements, and saves what people change of it. */
+/** Gives what is known of elements, follows the changes of their model, and saves what people change. */
 export class EditableProperties extends PresentationPropertyDataProvider {
   private readonly updateElements: FrontendToBackendMethods["updateElements"];
+  private readonly stopWatching: () => void;
 
-  constructor(varnix: VarnixConnection, updateElements: FrontendToBackendMethods["updateElements"]) {
+  constructor(varnix: BriefcaseConnection, updateElements: FrontendToBackendMethods["updateElements"]) {
     super({ varnix });
     this.updateElements = updateElements;
+    this.stopWatching = registerTxnListeners(varnix.txns, () =>
+      this.invalidateCache({ descriptor: true, content: true }),
+    );
+  }
+
+  override [Symbol.dispose](): void {
+    this.stopWatching();
+    super[Symbol.dispose]();
   }
 
   override async getContent(): Promise<Content | undefined> {

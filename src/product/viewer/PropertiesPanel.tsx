@@ -1,5 +1,9 @@
 import { useCallback, useSyncExternalStore } from "react";
-import { PropertyGridContent } from "#features/panels/properties/PropertyGridContent.tsx";
+import { MultiElementPropertyGrid } from "#features/panels/properties/MultiElementPropertyGrid.tsx";
+import {
+  PropertyGridContent,
+  type PropertyGridContentProps,
+} from "#features/panels/properties/PropertyGridContent.tsx";
 import { PreferencesContext, type PreferencesStorage } from "#features/panels/properties/useEmptyValuesSetting.ts";
 import { UnifiedSelectionStorageContext } from "#features/presentation/selection/UnifiedSelectionContext.tsx";
 import { getUnifiedSelectionStorage } from "#features/presentation/selection/unifiedSelection.ts";
@@ -38,7 +42,7 @@ export function PropertiesPanel() {
         <VarnixConnectionContext value={contents.connection}>
           <EditorsRegistryProvider editors={editors}>
             <PreferencesContext value={preferences}>
-              <SelectedProperties contents={contents} count={count} />
+              <SelectedProperties contents={contents} current={current} />
             </PreferencesContext>
           </EditorsRegistryProvider>
         </VarnixConnectionContext>
@@ -57,16 +61,20 @@ function renderFailure(error: unknown) {
 
 interface SelectedPropertiesProps {
   readonly contents: ModelContents;
-  readonly count: number;
+  readonly current: ModelContents["selected"]["current"];
 }
 
-function SelectedProperties({ contents, count }: SelectedPropertiesProps) {
-  return (
-    <PropertyGridContent
-      dataProvider={contents.selected.properties}
-      title={count > 1 ? text("elementCount", { count }) : undefined}
-      editorSystem="new"
-      onPropertyUpdated={contents.changeProperty}
-    />
+function SelectedProperties({ contents, current: { count, instanceKeys } }: SelectedPropertiesProps) {
+  const { access, properties } = contents.selected;
+  const grid: PropertyGridContentProps = {
+    dataProvider: properties,
+    title: count > 1 ? text("elementCount", { count }) : undefined,
+    editorSystem: "new",
+    onPropertyUpdated: contents.changeProperty,
+  };
+  return access && instanceKeys ? (
+    <MultiElementPropertyGrid {...grid} access={access} instanceKeys={instanceKeys} />
+  ) : (
+    <PropertyGridContent {...grid} />
   );
 }

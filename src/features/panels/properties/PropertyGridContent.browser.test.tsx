@@ -1,8 +1,11 @@
 import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
+import { PropertyRecord } from "#frontend/property/PropertyRecord.ts";
 import { ThemeProvider } from "#ui/kit/theme/ThemeProvider.tsx";
 import { createRecord, TestDataProvider } from "#ui/property/testing/createTestData.ts";
+import type { ElementAccess } from "./ElementAccess.ts";
+import { MultiElementPropertyGrid } from "./MultiElementPropertyGrid.tsx";
 import { PropertyGridContent } from "./PropertyGridContent.tsx";
 import { PreferencesContext } from "./useEmptyValuesSetting.ts";
 
@@ -52,4 +55,49 @@ test("people find properties, and hide those without a value for good", async ()
   await screen.unmount();
   const next = await show();
   await expect.element(next.getByText("Next inspection")).toBeVisible();
+});
+
+test("people open one of several elements, then what it is a part of, and go back", async () => {
+  const names = new Map([
+    ["0x1", "Wall 10"],
+    ["0x2", "Wall 9"],
+    ["0x3", "Storey"],
+  ]);
+  const createProvider = (name = "") =>
+    Object.assign(
+      new TestDataProvider({ Element: [withText("Name", name)] }, { label: PropertyRecord.fromString(name) }),
+      {
+        [Symbol.dispose]() {},
+      },
+    );
+  const access: ElementAccess = {
+    getLabels: async (keys) => keys.map(({ id }) => names.get(id) ?? ""),
+    getParentInstanceKey: async ({ id, className }) => (id === "0x3" ? undefined : { className, id: "0x3" }),
+    createDataProvider: ({ id }) => createProvider(names.get(id)),
+  };
+  const toKeys = (...ids: string[]) => ids.map((id) => ({ className: "Building.Part", id }));
+  const all = createProvider("Differs");
+  const create = (instanceKeys: ReturnType<typeof toKeys>) => (
+    <ThemeProvider style={{ display: "flex", height: 500, width: 300 }}>
+      <MultiElementPropertyGrid dataProvider={all} title="Selection" access={access} instanceKeys={instanceKeys} />
+    </ThemeProvider>
+  );
+  const screen = await render(create(toKeys("0x1", "0x2")));
+  const press = (name: string) => screen.getByRole("button", { name, exact: true }).click();
+  const expectHeading = (name: string) =>
+    expect.element(screen.getByRole("heading", { name, exact: true })).toBeVisible();
+  await press("Selected elements");
+  await expect.element(screen.getByRole("listitem").first()).toMatchTextContent("Wall 9");
+  await press("Wall 10");
+  await expectHeading("Wall 10");
+  await press("Parent");
+  await expectHeading("Storey");
+  await expect.element(screen.getByRole("button", { name: "Parent" })).not.toBeInTheDocument();
+  for (const name of ["Wall 10", "Selected elements", "Selection"]) {
+    await press("Back");
+    await expectHeading(name);
+  }
+  await press("Selected elements");
+  await screen.rerender(create(toKeys("0x2")));
+  await expectHeading("Selection");
 });

@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from "react";
+import { type ReactNode, useEffect, useRef, useState } from "react";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { SvgBackCircular, SvgMore } from "#ui/kit/icons/icons.tsx";
 import { IconButton } from "#ui/kit/input/Button.tsx";
@@ -21,11 +21,19 @@ export interface HeaderProps {
 export function Header({ title, className, headerTools, onBackButtonClick, onSearchStringChange }: HeaderProps) {
   const { translate } = usePropertyGridTranslation();
   const [isSearching, setSearching] = useState(false);
+  const backButton = useRef<HTMLButtonElement>(null);
+  // The button that led here is gone, and the focus with it.
+  useEffect(() => backButton.current?.focus(), []);
   return (
     <header className={joinClasses("pg-header", className)} data-expanded={isSearching || undefined}>
       <div className="pg-header-title">
         {onBackButtonClick && (
-          <IconButton styleType="borderless" label={translate("header.back")} onClick={onBackButtonClick}>
+          <IconButton
+            ref={backButton}
+            styleType="borderless"
+            label={translate("header.back")}
+            onClick={onBackButtonClick}
+          >
             <SvgBackCircular />
           </IconButton>
         )}

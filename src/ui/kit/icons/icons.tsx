@@ -1,5 +1,6 @@
 import {
   ArrowLeft,
+  ArrowUp,
   Box,
   Calendar,
   Check,
@@ -19,6 +20,7 @@ import {
   Hand,
   Info,
   Layers,
+  List,
   ListTree,
   Lock,
   LockOpen,
@@ -64,6 +66,7 @@ import { createIcon, createLineIcon, createSolidIcon } from "./createIcon.tsx";
 
 export const SvgAdd = createLineIcon(Plus);
 export const SvgArrowLeft = createLineIcon(ArrowLeft);
+export const SvgArrowUp = createLineIcon(ArrowUp);
 export const SvgBackCircular = createLineIcon(CircleArrowLeft);
 export const SvgCalendar = createLineIcon(Calendar);
 export const SvgCheckmark = createLineIcon(Check);
@@ -98,6 +101,7 @@ export const SvgHand = createLineIcon(Hand);
 export const SvgInfo = createLineIcon(Info);
 export const SvgItem = createLineIcon(Box);
 export const SvgLayers = createLineIcon(Layers);
+export const SvgList = createLineIcon(List);
 export const SvgLocation = createLineIcon(MapPin);
 export const SvgLock = createLineIcon(Lock);
 export const SvgLockUnlocked = createLineIcon(LockOpen);

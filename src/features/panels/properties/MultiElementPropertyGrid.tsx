@@ -1,0 +1,93 @@
+import { useCallback, useEffect, useState } from "react";
+import type { InstanceKey } from "#features/presentation/keys/Key.ts";
+import { SvgArrowUp, SvgList } from "#ui/kit/icons/icons.tsx";
+import { IconButton } from "#ui/kit/input/Button.tsx";
+import { useDebouncedAsyncValue } from "#ui/property/convert/useDebouncedAsyncValue.ts";
+import type { IPropertyDataProvider } from "#ui/property/grid/PropertyData.ts";
+import type { ElementAccess } from "./ElementAccess.ts";
+import { ElementList } from "./ElementList.tsx";
+import { PropertyGridContent, type PropertyGridContentProps } from "./PropertyGridContent.tsx";
+import { usePropertyGridTranslation } from "./propertyGridTexts.ts";
+
+export interface MultiElementPropertyGridProps
+  extends Omit<PropertyGridContentProps, "headerControls" | "onBackButtonClick"> {
+  /** What is selected. Another list leads back from all that was opened. */
+  readonly instanceKeys: readonly InstanceKey[];
+  readonly access: ElementAccess;
+}
+
+/** The list of the selected elements, or one element. */
+type OpenedView = "list" | InstanceKey;
+
+/** The properties of all selected elements. From there people open one of them, or what it is a part of, and go back. */
+export function MultiElementPropertyGrid({ instanceKeys, access, ...grid }: MultiElementPropertyGridProps) {
+  const { translate } = usePropertyGridTranslation();
+  const [opened, setOpened] = useState<{ readonly of: typeof instanceKeys; readonly views: readonly OpenedView[] }>();
+  const views = opened?.of === instanceKeys ? opened.views : [];
+  const open = (view: OpenedView) => setOpened({ of: instanceKeys, views: [...views, view] });
+  const goBack = () => setOpened({ of: instanceKeys, views: views.slice(0, -1) });
+  const view = views.at(-1);
+  if (view === "list")
+    return <ElementList access={access} instanceKeys={instanceKeys} onSelect={open} onBackButtonClick={goBack} />;
+  if (view)
+    return (
+      <SingleElementPropertyGrid
+        {...grid}
+        key={view.id}
+        title={undefined}
+        instanceKey={view}
+        createDataProvider={access.createDataProvider}
+        headerControls={<ParentButton access={access} instanceKey={view} onOpen={open} />}
+        onBackButtonClick={goBack}
+      />
+    );
+  const controls =
+    instanceKeys.length > 1 ? (
+      <IconButton styleType="borderless" label={translate("element-list.title")} onClick={() => open("list")}>
+        <SvgList />
+      </IconButton>
+    ) : (
+      instanceKeys.length === 1 && <ParentButton access={access} instanceKey={instanceKeys[0]} onOpen={open} />
+    );
+  return <PropertyGridContent {...grid} headerControls={controls} />;
+}
+
+interface ParentButtonProps {
+  readonly access: ElementAccess;
+  readonly instanceKey: InstanceKey;
+  readonly onOpen: (parent: InstanceKey) => void;
+}
+
+/** Is there for elements that are a part of another one. */
+function ParentButton({ access, instanceKey, onOpen }: ParentButtonProps) {
+  const { translate } = usePropertyGridTranslation();
+  const { value: parent, inProgress } = useDebouncedAsyncValue(
+    useCallback(() => access.getParentInstanceKey(instanceKey), [access, instanceKey]),
+  );
+  if (!parent || inProgress) return null;
+  return (
+    <IconButton styleType="borderless" label={translate("header.parent")} onClick={() => onOpen(parent)}>
+      <SvgArrowUp />
+    </IconButton>
+  );
+}
+
+export interface SingleElementPropertyGridProps extends Omit<PropertyGridContentProps, "dataProvider"> {
+  readonly instanceKey: InstanceKey;
+  readonly createDataProvider: ElementAccess["createDataProvider"];
+}
+
+/** The properties of one element, whatever is selected. */
+export function SingleElementPropertyGrid({
+  instanceKey,
+  createDataProvider,
+  ...grid
+}: SingleElementPropertyGridProps) {
+  const [dataProvider, setDataProvider] = useState<IPropertyDataProvider>();
+  useEffect(() => {
+    const created = createDataProvider(instanceKey);
+    setDataProvider(created);
+    return () => created[Symbol.dispose]();
+  }, [createDataProvider, instanceKey]);
+  return dataProvider && <PropertyGridContent {...grid} dataProvider={dataProvider} />;
+}
