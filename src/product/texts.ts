@@ -13,7 +13,7 @@ export async function loadTexts(language: string, readNamespace: ReadNamespace):
     interpolation: { escapeValue: false },
   });
   // Without its texts a screen shows their keys, which is better than no screen.
-  await localization.initialize([namespace, "Home"]).catch(UnexpectedErrors.handle);
+  await localization.initialize([namespace, "Home", "Changes"]).catch(UnexpectedErrors.handle);
   DaxelLumaroLocalization.instance = localization;
 }
 

@@ -1,0 +1,173 @@
+import { type FormEvent, useEffect, useState } from "react";
+import { useStore } from "zustand";
+import { VarnixApp } from "#frontend/app/VarnixApp.ts";
+import { NotifyMessageDetails, OutputMessagePriority } from "#frontend/services/NotificationManager.ts";
+import { reportFailure } from "#product/logging/reportFailure.ts";
+import { useConnectivityStatus } from "#product/state/useConnectivityStatus.ts";
+import type { SchemaView } from "#schema/view/SchemaView.ts";
+import { StatusBarDialog } from "#ui/bars/statusBar/StatusBarField.tsx";
+import { Alert } from "#ui/kit/frame/Alert.tsx";
+import { Button } from "#ui/kit/input/Button.tsx";
+import { Input } from "#ui/kit/input/Input.tsx";
+import { ProgressBar } from "#ui/kit/progress/ProgressBar.tsx";
+import { useActiveVarnixConnection } from "#ui/stage/state/activeModel.ts";
+import { groupChanges } from "./groupChanges.ts";
+import { SvgAdded, SvgChanged, SvgDeleted, SvgGet, SvgSend } from "./icons.tsx";
+import type { ChangesState, ModelChanges } from "./ModelChanges.ts";
+import { text } from "./texts.ts";
+import "./ChangesDialog.css";
+
+const icons = { added: SvgAdded, changed: SvgChanged, deleted: SvgDeleted };
+
+/** What this computer and others don't have in common, with the ways to exchange it. */
+export function ChangesDialog({ changes }: { readonly changes: ModelChanges }) {
+  const state = useStore(changes.store);
+  const { local, newer, activity, dropped, failure } = state;
+  const isOffline = useConnectivityStatus(({ isOnline }) => isOnline === false);
+  const findLabel = useClassLabels();
+  useEffect(() => void changes.findNewer(), [changes]);
+  if (activity) return <Progress changes={changes} activity={activity} />;
+  return (
+    <StatusBarDialog title={text("title")} className="changes">
+      {failure !== undefined && (
+        <Alert type="negative" title={text("failed")}>
+          {failure}
+        </Alert>
+      )}
+      {dropped.length > 0 && (
+        <Alert type="warning" title={text("merged")}>
+          <ul>
+            {dropped.map((change, index) => (
+              // biome-ignore lint/suspicious/noArrayIndexKey: the list never changes
+              <li key={index}>
+                {text("dropped", {
+                  name: change?.name ?? (change ? findLabel(change.classFullName) : text("something")),
+                })}
+              </li>
+            ))}
+          </ul>
+        </Alert>
+      )}
+      {isOffline && <p className="hint">{text("offline")}</p>}
+      {local.length > 0 && (
+        <section aria-label={text("yours")}>
+          <h3>
+            {text("yours")} <span>{text("number", { value: local.length })}</span>
+          </h3>
+          <ul>
+            {groupChanges(local).map(({ kind, classFullName, first, count }) => {
+              const Icon = icons[kind];
+              const label = findLabel(classFullName);
+              return (
+                <li key={`${kind} ${classFullName}`}>
+                  <Icon />
+                  <span className="name">
+                    {count === 1 ? (first.name ?? label) : text("several", { count, name: label })}
+                  </span>
+                  <span className="at">{text(`kinds.${kind}`)}</span>
+                </li>
+              );
+            })}
+          </ul>
+        </section>
+      )}
+      {newer.length > 0 && (
+        <section aria-label={text("others")}>
+          <h3>
+            {text("others")} <span>{text("number", { value: newer.length })}</span>
+          </h3>
+          <ul>
+            {newer.map(({ id, sender, description, pushDateTime }) => (
+              <li key={id}>
+                <span className="name">
+                  {sender && <b>{sender}: </b>}
+                  {description || text("noDescription")}
+                </span>
+                <time className="at" dateTime={pushDateTime}>
+                  {formatTime(pushDateTime)}
+                </time>
+              </li>
+            ))}
+          </ul>
+          {local.length === 0 && (
+            <Button
+              styleType="high-visibility"
+              startIcon={<SvgGet />}
+              disabled={isOffline}
+              onClick={() => changes.getNewer().catch(reportFailure)}
+            >
+              {text("get")}
+            </Button>
+          )}
+        </section>
+      )}
+      {local.length === 0 && newer.length === 0 && <p className="hint">{text("upToDate")}</p>}
+      {local.length > 0 && <SendForm changes={changes} isOffline={isOffline} />}
+    </StatusBarDialog>
+  );
+}
+
+interface SendFormProps {
+  readonly changes: ModelChanges;
+  readonly isOffline: boolean;
+}
+
+function SendForm({ changes, isOffline }: SendFormProps) {
+  const [description, setDescription] = useState("");
+  const send = async (event: FormEvent) => {
+    event.preventDefault();
+    const count = changes.store.getState().local.length;
+    if (!(await changes.send(description.trim()))) return;
+    const message = new NotifyMessageDetails(OutputMessagePriority.Success, text("sent", { count }));
+    VarnixApp.notifications.outputMessage(message);
+  };
+  return (
+    <form onSubmit={(event) => send(event).catch(reportFailure)}>
+      <Input
+        aria-label={text("description")}
+        placeholder={text("description")}
+        maxLength={255}
+        value={description}
+        onChange={({ target }) => setDescription(target.value)}
+      />
+      <Button type="submit" styleType="high-visibility" startIcon={<SvgSend />} disabled={isOffline}>
+        {text("send")}
+      </Button>
+    </form>
+  );
+}
+
+interface ProgressProps {
+  readonly changes: ModelChanges;
+  readonly activity: NonNullable<ChangesState["activity"]>;
+}
+
+function Progress({ changes, activity: { kind, progress } }: ProgressProps) {
+  const isDownloading = progress !== undefined && progress.loaded < progress.total;
+  const value = progress && progress.total > 0 ? (100 * progress.loaded) / progress.total : undefined;
+  const title = text(`field.${kind}`);
+  return (
+    <StatusBarDialog title={title} className="changes">
+      <section>
+        <ProgressBar tone="accent" value={isDownloading ? value : undefined} aria-label={title} />
+        <p>{text("goOn")}</p>
+        <Button onClick={() => changes.cancel()}>{text("cancel")}</Button>
+      </section>
+    </StatusBarDialog>
+  );
+}
+
+function formatTime(time: string): string {
+  const format = { dateStyle: "short", timeStyle: "short" } as const;
+  return new Intl.DateTimeFormat(document.documentElement.lang || undefined, format).format(new Date(time));
+}
+
+/** Returns what finds the names that people know classes by. */
+function useClassLabels(): (classFullName: string) => string {
+  const connection = useActiveVarnixConnection();
+  const [schemas, setSchemas] = useState<SchemaView>();
+  useEffect(() => {
+    connection?.getSchemaView().then(setSchemas, reportFailure);
+  }, [connection]);
+  return (name) => schemas?.findClass(name)?.label ?? name.replace(/^.*[:.]/, "");
+}

@@ -1,0 +1,137 @@
+import { createStore, type StoreApi } from "zustand/vanilla";
+import { take } from "#clients/models/EntityListIterator.ts";
+import type { ChangesetRecord } from "#clients/models/hubRecords.ts";
+import type { LocalElementChange } from "#common/host/LocalChanges.ts";
+import type { DownloadProgress } from "#common/ipc/IpcAppFunctions.ts";
+import { VarnixError } from "#common/VarnixError.ts";
+import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
+import type { BriefcaseConnection } from "#frontend/connection/BriefcaseConnection.ts";
+import type { ChangesetStep } from "#frontend/connection/BriefcaseTxns.ts";
+import { getCloudClients } from "#product/account/cloudClients.ts";
+import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
+import { reportFailure } from "#product/logging/reportFailure.ts";
+import { useConnectivityStatus } from "#product/state/useConnectivityStatus.ts";
+
+/** What others have sent, and this copy doesn't have yet. */
+export interface NewerVersion extends Pick<ChangesetRecord, "id" | "index" | "description" | "pushDateTime"> {
+  /** The name of who has sent it. */
+  readonly sender?: string;
+}
+
+export interface ChangesState {
+  /** One's own, which others don't have yet. */
+  readonly local: readonly LocalElementChange[];
+  /** The latest one first. */
+  readonly newer: readonly NewerVersion[];
+  readonly activity?: {
+    readonly kind: "sending" | "getting";
+    /** Of the versions that are downloaded first. */
+    readonly progress?: DownloadProgress;
+  };
+  /** One's own changes that the last merge had to drop, since others had changed or deleted what they need. */
+  readonly dropped: readonly (LocalElementChange | undefined)[];
+  /** Why the last sending or getting has ended early. */
+  readonly failure?: string;
+}
+
+/** At most so many versions are listed. */
+const maxVersions = 50;
+
+/** Knows what of a shared model this computer and others don't have in common, and exchanges it. */
+export class ModelChanges implements Disposable {
+  readonly store: StoreApi<ChangesState> = createStore<ChangesState>(() => ({ local: [], newer: [], dropped: [] }));
+  private readonly connection: BriefcaseConnection;
+  private readonly removals: readonly (() => void)[];
+  private abortController: AbortController | undefined;
+
+  constructor(connection: BriefcaseConnection) {
+    this.connection = connection;
+    const { onCommitted, onAfterUndoRedo, onChangesApplied, onChangesPushed, onPullMergeEnd } = connection.txns;
+    const readLocal = () => void this.readLocal();
+    this.removals = [
+      ...[onCommitted, onAfterUndoRedo, onChangesApplied, onChangesPushed].map((event) => event.addListener(readLocal)),
+      onPullMergeEnd.addListener((step) => this.noteDropped(step)),
+    ];
+    readLocal();
+    void this.findNewer();
+  }
+
+  [Symbol.dispose](): void {
+    for (const remove of this.removals) remove();
+  }
+
+  /** Asks the hub for what others have sent. Without a network nothing changes. */
+  async findNewer(): Promise<void> {
+    const { varnixId, changeset } = this.connection;
+    const hub = getCloudClients()?.hub;
+    if (!varnixId || !hub || useConnectivityStatus.getState().isOnline === false) return;
+    try {
+      const urlParams = { $orderBy: "index desc", $top: maxVersions };
+      const latest = await take(hub.changesets.getMinimalList({ varnixId, urlParams }), maxVersions);
+      const newer = latest.filter(({ index }) => index > (changeset?.index ?? 0));
+      const versions = newer.map(async ({ id, index, description, pushDateTime, getCreator }) => {
+        // The version counts, whoever has sent it.
+        const sender = await getCreator().catch(() => undefined);
+        return { id, index, description, pushDateTime, sender: sender?.displayName };
+      });
+      this.store.setState({ newer: await Promise.all(versions) });
+    } catch (error) {
+      reportFailure(error);
+    }
+  }
+
+  /** Brings in what others have sent. One's own changes stay. */
+  getNewer(): Promise<boolean> {
+    return this.run("getting", (options) => this.connection.pullChanges(undefined, options));
+  }
+
+  /** Sends one's own changes, after those of others were brought in. Returns whether others have them now. */
+  send(description: string): Promise<boolean> {
+    return this.run("sending", (options) => this.connection.pushChanges(description, options));
+  }
+
+  cancel(): void {
+    this.abortController?.abort();
+  }
+
+  private async run(
+    kind: "sending" | "getting",
+    work: (options: {
+      readonly downloadProgressCallback: (progress: DownloadProgress) => void;
+      readonly abortSignal: AbortSignal;
+    }) => Promise<unknown>,
+  ): Promise<boolean> {
+    if (this.store.getState().activity) return false;
+    this.abortController = new AbortController();
+    this.store.setState({ activity: { kind }, failure: undefined, dropped: [] });
+    try {
+      const downloadProgressCallback = (progress: DownloadProgress) =>
+        this.store.setState({ activity: { kind, progress } });
+      await work({ downloadProgressCallback, abortSignal: this.abortController.signal });
+      return true;
+    } catch (error) {
+      if (!VarnixError.isError(error, ChangeSetStatus.DownloadCancelled))
+        this.store.setState({ failure: reportFailure(error) });
+      return false;
+    } finally {
+      await Promise.all([this.readLocal(), this.findNewer()]);
+      this.store.setState({ activity: undefined });
+    }
+  }
+
+  private async readLocal(): Promise<void> {
+    try {
+      const local = await LumaroIpcApp.ipcCall.getLocalChanges(this.connection.key);
+      this.store.setState({ local });
+    } catch (error) {
+      if (this.connection.isOpen) reportFailure(error);
+    }
+  }
+
+  /** The names are those from before the merge: others may have deleted the elements. */
+  private noteDropped({ unkeptChanges = [] }: ChangesetStep): void {
+    const { local } = this.store.getState();
+    const ids = new Set(unkeptChanges.map(({ id }) => id));
+    this.store.setState({ dropped: Array.from(ids, (id) => local.find((change) => change.id === id)) });
+  }
+}
