@@ -6,7 +6,14 @@ import type { NewVarnixRecord } from "#clients/models/hubRecords.ts";
 import type { ThumbnailProps } from "#common/element/ThumbnailProps.ts";
 
 // The classes of models take longer to load than all else here, and most requests don't need them.
-const loadSnapshotDb = async () => (await import("#backend/sync/SnapshotDb.ts")).SnapshotDb;
+const loadSnapshotDb = async () => {
+  const [{ SnapshotDb }, { registerCoreClasses }] = await Promise.all([
+    import("#backend/sync/SnapshotDb.ts"),
+    import("#backend/elements/registerCoreClasses.ts"),
+  ]);
+  registerCoreClasses();
+  return SnapshotDb;
+};
 
 /** Runs an operation with the path of a file that isn't there yet, and deletes the file afterwards. */
 export async function withNewFile<T>(folder: string, operation: (path: string) => Promise<T>): Promise<T> {
