@@ -154,6 +154,24 @@ describe("the running host", { timeout }, () => {
   });
 });
 
+test.concurrent("a window comes back where it was, but never beside the screen", { timeout }, async () => {
+  using ownFolder = new HostFolder();
+  const session = ownFolder.getSessionFolder("default");
+  mkdirSync(session, { recursive: true });
+  const place = join(session, "window.json");
+  const reopen = async (left: number) => {
+    const bounds = { left, top: 20, width: 700, height: 500 };
+    writeFileSync(place, JSON.stringify({ bounds }));
+    using reopened = await HostUnderTest.start({ folder: ownFolder });
+    await vi.waitUntil(() => reopened.page.evaluate(`outerWidth === 700 && screenX < 1000`), { timeout: 30_000 });
+    await reopened.page.closeWindow();
+    expect(await reopened.exited).toBe(0);
+    return JSON.parse(readFileSync(place, "utf8")).bounds;
+  };
+  expect(await reopen(30)).toEqual({ left: 30, top: 20, width: 700, height: 500 });
+  expect(await reopen(9000)).toEqual({ left: 0, top: 0, width: 700, height: 500 });
+});
+
 describe.concurrent("a process is killed", { timeout }, () => {
   test.each(["root", "backend", "browser"] as const)("the %s: everything ends", async (name) => {
     using ownFolder = new HostFolder();

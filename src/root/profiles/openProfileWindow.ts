@@ -3,6 +3,7 @@ import { StartupError } from "#root/StartupError.ts";
 import { createFrontendInitOptions } from "#root/windows/createFrontendInitOptions.ts";
 import { openLink } from "#root/windows/openLink.ts";
 import { ProfileBrowserWindow } from "#root/windows/ProfileBrowserWindow.ts";
+import { keepOnScreen, readWindowPlace } from "#root/windows/windowPlace.ts";
 import { getUserPreferences } from "#root/windows/windowSettings.ts";
 import type { Bounds } from "#shell/ShellWindow.ts";
 import { getWindowTitle } from "./getWindowTitle.ts";
@@ -18,11 +19,13 @@ export async function openProfileWindow(
   const { initOptions } = invocation;
   const windowSettings = getUserPreferences();
   if (!windowSettings) throw new StartupError("The default settings of the product are missing: install it anew.");
+  // A window that replaces another stands where that one did.
+  const place = bounds ? undefined : await readWindowPlace(invocation.profileName);
   const renderer = await ProfileBrowserWindow.open(shell, {
     title: await getWindowTitle(invocation),
     initOptions,
     frontendInitOptions: await createFrontendInitOptions(initOptions, windowSettings),
-    bounds,
+    bounds: bounds ?? place?.bounds,
   });
   invocation.launchedRenderer = renderer;
   renderer.window.onClosed.addOnce(() => onClosed(renderer));
@@ -30,6 +33,8 @@ export async function openProfileWindow(
   renderer.window.onLinkOpened.addListener((url) => openLink(url, origin, initOptions));
   try {
     await renderer.load(`${origin}/`);
+    if (place?.isMaximized) await renderer.window.setState("maximized");
+    else if (place) await keepOnScreen(renderer.window);
   } catch (error) {
     // The user was quick to close it again.
     if (renderer.window.isClosed) return renderer;

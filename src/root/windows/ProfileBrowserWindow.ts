@@ -12,6 +12,7 @@ import type { Bounds, ShellWindow } from "#shell/ShellWindow.ts";
 import { createHostBridge, handshakeChannel } from "./createHostBridge.ts";
 import { WindowIcon } from "./WindowIcon.ts";
 import { watchForHang } from "./watchForHang.ts";
+import { saveWindowPlace } from "./windowPlace.ts";
 
 export interface ProfileWindowOptions {
   readonly title: string;
@@ -37,8 +38,11 @@ export class ProfileBrowserWindow {
   /** Whether the page was loaded or has said something, so that it can answer. */
   isFrontendIpcReady = false;
 
+  private readonly profileName: string;
+
   private constructor(window: ShellWindow, initOptions: BackendInitOptions) {
     this.window = window;
+    this.profileName = initOptions.profileName ?? "default";
     this.icon = new WindowIcon(window, initOptions);
     this.send = createSender((channel, ...args) => {
       if (!window.isClosed) window.messages.send(channel, ...args);
@@ -127,6 +131,7 @@ export class ProfileBrowserWindow {
 
   private async prepareToClose(): Promise<boolean> {
     const mayClose = await this.shouldProceedWithShutdown();
+    if (mayClose) await saveWindowPlace(this.profileName, this.window);
     if (mayClose && this.isFrontendIpcReady) {
       this.send.onShutdown();
       // Messages arrive in order: its answer tells that the page has heard of the end.

@@ -1,0 +1,63 @@
+import { join } from "node:path";
+import { LogCategory } from "#common/host/LogCategory.ts";
+import { isRecord } from "#core/json/isRecord.ts";
+import { Logger } from "#core/logging/Logger.ts";
+import { JSONFileHandler } from "#root/files/JSONFileHandler.ts";
+import { knownPaths } from "#root/files/knownPaths.ts";
+import type { Bounds, ShellWindow } from "#shell/ShellWindow.ts";
+
+/** Where a profile's window was when it was closed. */
+export interface WindowPlace {
+  /** Of the window when it isn't maximized. */
+  readonly bounds?: Bounds;
+  readonly isMaximized: boolean;
+}
+
+/** Smaller ones are of no use, in pixels. */
+const minSize = 300;
+
+/** `undefined` for a window that was never closed. */
+export async function readWindowPlace(profileName: string): Promise<WindowPlace | undefined> {
+  try {
+    const place = await getFile(profileName).read();
+    if (!isRecord(place)) return undefined;
+    return { bounds: isBounds(place.bounds) ? place.bounds : undefined, isMaximized: place.isMaximized === true };
+  } catch {
+    return undefined;
+  }
+}
+
+/** Never fails: a window that can't be remembered has to close all the same. */
+export async function saveWindowPlace(profileName: string, window: ShellWindow): Promise<void> {
+  try {
+    const state = await window.getState();
+    const isMaximized = state === "maximized" || state === "fullscreen";
+    const bounds = state === "normal" ? await window.getBounds() : (await readWindowPlace(profileName))?.bounds;
+    await getFile(profileName).write({ bounds, isMaximized });
+  } catch (error) {
+    Logger.logWarning(LogCategory.Root, "The place of the window can't be kept", { error: String(error) });
+  }
+}
+
+/** Brings a window back whose screen is gone. */
+export async function keepOnScreen(window: ShellWindow): Promise<void> {
+  const screen = await window.evaluate("[screen.availLeft, screen.availTop, screen.availWidth, screen.availHeight]");
+  const [left, top, width, height] = screen as number[];
+  const bounds = await window.getBounds();
+  const isSeen =
+    bounds.left < left + width - minSize / 3 &&
+    bounds.left + bounds.width > left + minSize / 3 &&
+    bounds.top < top + height - minSize / 3 &&
+    bounds.top >= top - minSize / 3;
+  if (!isSeen) await window.setBounds({ left, top });
+}
+
+function getFile(profileName: string): JSONFileHandler {
+  return new JSONFileHandler(join(knownPaths.lumaroProfilesDir, profileName, "window.json"));
+}
+
+function isBounds(value: unknown): value is Bounds {
+  if (!isRecord(value)) return false;
+  const { left, top, width, height } = value;
+  return [left, top, width, height].every(Number.isFinite) && Number(width) >= minSize && Number(height) >= minSize;
+}
