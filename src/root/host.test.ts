@@ -103,7 +103,9 @@ describe("the running host", { timeout }, () => {
   });
 
   test("links open in the system's browser, but no file that the page names", async () => {
-    await host.page.evaluate(`open("file:///bin/true"); open("https://elsewhere.example/"); open("/eula.pdf"); 0`);
+    await host.page.evaluate(
+      `open("file:///bin/true"); open("file:///bin/true?http:"); open("https://elsewhere.example/"); open("/eula.pdf"); 0`,
+    );
     await vi.waitUntil(() => existsSync(openedLinks) && readFileSync(openedLinks, "utf8").split("\n").length > 2);
     const [first, second] = readFileSync(openedLinks, "utf8").split("\n").sort().slice(1);
     expect(first).toMatch(/^file:.*\/public\/eula\.pdf$/);

@@ -1,5 +1,5 @@
 import { createHash } from "node:crypto";
-import { mkdir, mkdtempDisposable, readdir, readFile, writeFile } from "node:fs/promises";
+import { mkdir, mkdtempDisposable, readdir, readFile, stat, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { describe, expect, test } from "vitest";
@@ -45,4 +45,12 @@ describe.each([
 
     await expect(move(next, old)).rejects.toMatchObject({ kind: "file-not-found-error" });
   });
+});
+
+test.skipIf(process.platform === "win32")("a file for its owner alone can't be read by others", async () => {
+  await using folder = await mkdtempDisposable(join(tmpdir(), "lumaro-"));
+  const paths = ["a", "b"].map((name) => join(folder.path, name));
+  await FileHandlerIO.writeFile(paths[0], "secret", "utf8", 0o600);
+  FileHandlerIO.writeFileSync(paths[1], "secret", "utf8", 0o600);
+  for (const path of paths) expect((await stat(path)).mode & 0o777).toBe(0o600);
 });

@@ -49,3 +49,13 @@ test("grants what the app has announced and the user agrees to, and asks once", 
   expect(asked).toEqual(["geolocation", "camera", "microphone"]);
   expect(await permissions.getStored()).toEqual({ geolocation: true, camera: true, microphone: false });
 });
+
+test("an app that has announced the microphone alone doesn't get to ask for the camera", async () => {
+  await using folder = await mkdtempDisposable(join(tmpdir(), "lumaro-"));
+  vi.stubEnv("LUMARO_IN_E2E_TESTS_TEMP_DIR", folder.path);
+  const applicationConfig = { appId: "app", requestedPermissions: { microphone: true } };
+  const askUser = vi.fn(async () => true);
+  const permissions = new UserPermissions({ getProfile: () => ({ initOptions: { applicationConfig } }), askUser });
+  expect(await permissions.handleRequest("media")).toBe(false);
+  expect(askUser).not.toHaveBeenCalled();
+});
