@@ -10,6 +10,7 @@ import { PropertyValueRendererManager } from "#ui/property/render/PropertyValueR
 import { Header, SettingsDropdownMenu } from "./PropertyGridHeader.tsx";
 import { usePropertyGridTranslation } from "./propertyGridTexts.ts";
 import { useEmptyValuesSetting } from "./useEmptyValuesSetting.ts";
+import { useFavoritesMenu } from "./useFavoritesMenu.tsx";
 import { useFilterer } from "./useFilterer.ts";
 import "./PropertyGridContent.css";
 
@@ -33,6 +34,7 @@ export function PropertyGridContent({ title, headerControls, onBackButtonClick, 
   const { showEmptyValues, setShowEmptyValues } = useEmptyValuesSetting();
   const [filterText, setFilterText] = useState("");
   const filterer = useFilterer({ showEmptyValues, filterText });
+  const { menu, onPropertyContextMenu } = useFavoritesMenu(grid.dataProvider);
   const highlightedText = filterText.trim();
   const highlight = useMemo(() => (highlightedText ? { highlightedText } : undefined), [highlightedText]);
   return (
@@ -63,6 +65,7 @@ export function PropertyGridContent({ title, headerControls, onBackButtonClick, 
       <div ref={container} className="pg-grid">
         <FilteringPropertyGrid
           horizontalOrientationMinWidth={minWidthForTwoColumns}
+          onPropertyContextMenu={onPropertyContextMenu}
           {...grid}
           width={width}
           filterer={filterer}
@@ -74,6 +77,7 @@ export function PropertyGridContent({ title, headerControls, onBackButtonClick, 
           }
         />
       </div>
+      {menu}
     </div>
   );
 }
