@@ -1,6 +1,7 @@
 import { sampleModelName } from "#common/host/sampleModelName.ts";
 import { openSample } from "#product/models/openSample.ts";
 import { runOpening } from "#product/models/useOpening.ts";
+import { showWorkspace } from "#product/viewer/showWorkspace.ts";
 import { SvgHere } from "./icons.tsx";
 import { ModelTile } from "./ModelTile.tsx";
 import { text } from "./texts.ts";
@@ -27,7 +28,7 @@ export function SamplesScreen() {
               <span>{text("status.here")}</span>
             </span>
           }
-          onOpen={() => void runOpening(name, openSample)}
+          onOpen={() => runOpening(name, openSample).then(showWorkspace)}
         />
       </div>
     </section>

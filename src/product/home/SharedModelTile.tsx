@@ -5,11 +5,13 @@ import { type ModelDownload, useDownloads } from "#product/models/useDownloads.t
 import { useAppState } from "#product/state/useAppState.ts";
 import { useConnectivityStatus } from "#product/state/useConnectivityStatus.ts";
 import { useLocalModels } from "#product/state/useLocalModels.ts";
+import { showWorkspace } from "#product/viewer/showWorkspace.ts";
 import { VisuallyHidden } from "#ui/kit/frame/Text.tsx";
 import { SvgCloseSmall } from "#ui/kit/icons/icons.tsx";
 import { Button, IconButton } from "#ui/kit/input/Button.tsx";
 import { ProgressBar } from "#ui/kit/progress/ProgressBar.tsx";
 import { FavoriteButton } from "./FavoriteButton.tsx";
+import { addToRecents } from "./favorites.ts";
 import { formatBytes, formatTime } from "./formats.ts";
 import { SvgAlert, SvgCloud, SvgDownload, SvgHere, SvgOffline, SvgSend } from "./icons.tsx";
 import { ModelTile } from "./ModelTile.tsx";
@@ -22,7 +24,12 @@ export function SharedModelTile({ varnix }: { readonly varnix: VarnixRecord }) {
   const download = useDownloads((downloads) => downloads[id]);
   const isHere = useLocalModels(({ copies }) => copies.has(id));
   const isOffline = useConnectivityStatus(({ isOnline }) => isOnline === false);
-  const open = () => void openSharedModel(varnix);
+  const open = async () => {
+    if (!(await openSharedModel(varnix))) return;
+    // It may have been open already.
+    showWorkspace();
+    addToRecents("varnixs", id);
+  };
   return (
     <ModelTile
       name={name}

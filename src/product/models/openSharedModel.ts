@@ -1,12 +1,16 @@
 import type { VarnixRecord } from "#clients/models/hubRecords.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
+import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
 import { reportFailure } from "#product/logging/reportFailure.ts";
+import { useAppState } from "#product/state/useAppState.ts";
 import { downloadAndOpenBriefcase } from "./downloadAndOpenBriefcase.ts";
+import { readOpenModelRecord } from "./openModelRecord.ts";
 import { type ModelDownload, useDownloads } from "./useDownloads.ts";
 
-/** Opens a shared model as people see it: its tile shows how far the download is, and what fails. */
-export async function openSharedModel({ id, daxelId }: Pick<VarnixRecord, "id" | "daxelId">): Promise<void> {
+/** Opens a shared model as people see it: its tile shows how far the download is, and what fails. Returns whether it is open. */
+export async function openSharedModel(varnix: VarnixRecord): Promise<boolean> {
+  const { id, daxelId } = varnix;
   const update = (change: ModelDownload | undefined) => useDownloads.setState({ [id]: change });
   update({});
   try {
@@ -22,10 +26,23 @@ export async function openSharedModel({ id, daxelId }: Pick<VarnixRecord, "id" |
     }
     await handle.downloadOpenPromise;
     update(undefined);
+    remember(varnix);
+    return true;
   } catch (error) {
     // By people, or in favour of another model.
     const isCancelled = VarnixError.isError(error, ChangeSetStatus.DownloadCancelled);
     const { progress } = useDownloads.getState()[id] ?? {};
     update(isCancelled ? undefined : { progress, failure: reportFailure(error) });
+    return false;
   }
+}
+
+/** Without a network, home lists what was opened. */
+function remember({ id: varnixId, name, description }: VarnixRecord): void {
+  const { daxel } = useAppState.getState();
+  const { fileName } = readOpenModelRecord() ?? {};
+  if (!daxel || !fileName) return;
+  const daxelEntry = { daxelId: daxel.daxelId, displayName: daxel.name, daxelNumber: daxel.number ?? "" };
+  const varnixEntry = { varnixId, displayName: name, description: description ?? "", bimFiles: { default: fileName } };
+  LumaroIpcApp.callRoot.addCachedVarnix(daxelEntry, varnixEntry).catch(reportFailure);
 }

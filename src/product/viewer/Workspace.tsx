@@ -20,6 +20,7 @@ import { workspaceMenu } from "./menu.tsx";
 import { OpenModelContext } from "./OpenModelContext.ts";
 import { workspacePanels } from "./panels.tsx";
 import { reviewScreenId, screens } from "./screens.tsx";
+import { followWorkspace } from "./showWorkspace.ts";
 import { workspaceFields } from "./statusFields.tsx";
 
 /** Each panel has one menu of all that can be done with it. Floating ones have few enough actions to show them. */
@@ -70,6 +71,7 @@ function useScreens(contents: ModelContents | undefined): void {
       frontstages.setActiveFrontstageDef(undefined).catch(reportFailure);
     };
   }, []);
+  useEffect(followWorkspace, []);
   useEffect(() => {
     if (contents) UiFramework.frontstages.setActiveFrontstage(reviewScreenId).catch(reportFailure);
   }, [contents]);
