@@ -1,7 +1,7 @@
 import { vi } from "vitest";
 
 /** Tests share a busy machine: a wait only ends what hangs, and doesn't judge how fast something is. */
-const patience = { timeout: 20_000 };
+const patience = { timeout: 60_000 };
 
 // Vitest gives up after one second, and no setting changes that for all tests.
 const { waitFor, waitUntil } = vi;
