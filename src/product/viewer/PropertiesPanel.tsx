@@ -5,9 +5,11 @@ import {
   type PropertyGridContentProps,
 } from "#features/panels/properties/PropertyGridContent.tsx";
 import { PreferencesContext, type PreferencesStorage } from "#features/panels/properties/useEmptyValuesSetting.ts";
+import { TelemetryContextProvider } from "#features/panels/tree/widget/TelemetryContext.tsx";
 import { UnifiedSelectionStorageContext } from "#features/presentation/selection/UnifiedSelectionContext.tsx";
 import { getUnifiedSelectionStorage } from "#features/presentation/selection/unifiedSelection.ts";
-import { describeFailure } from "#product/logging/reportFailure.ts";
+import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
+import { describeFailure, reportFailure } from "#product/logging/reportFailure.ts";
 import type { ModelContents } from "#product/model/ModelContents.ts";
 import { maxElementsWithProperties } from "#product/model/SelectedElements.ts";
 import { text } from "#product/texts.ts";
@@ -25,6 +27,10 @@ const preferences: PreferencesStorage = {
   set: async (key, value) => localStorage.setItem(key, value),
 };
 
+function recordLoadTime(featureName: string, durationMs: number): void {
+  LumaroIpcApp.callRoot.recordMetric(`Properties.${featureName}`, durationMs / 1000).catch(reportFailure);
+}
+
 /** What is known of the selected elements. What differs between them is marked. */
 export function PropertiesPanel() {
   const contents = useOpenModel();
@@ -41,9 +47,11 @@ export function PropertiesPanel() {
       <UnifiedSelectionStorageContext value={pageSelection}>
         <VarnixConnectionContext value={contents.connection}>
           <EditorsRegistryProvider editors={editors}>
-            <PreferencesContext value={preferences}>
-              <SelectedProperties contents={contents} current={current} />
-            </PreferencesContext>
+            <TelemetryContextProvider onPerformanceMeasured={recordLoadTime}>
+              <PreferencesContext value={preferences}>
+                <SelectedProperties contents={contents} current={current} />
+              </PreferencesContext>
+            </TelemetryContextProvider>
           </EditorsRegistryProvider>
         </VarnixConnectionContext>
       </UnifiedSelectionStorageContext>

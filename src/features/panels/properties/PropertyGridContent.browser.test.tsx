@@ -1,6 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
+import { TelemetryContextProvider } from "#features/panels/tree/widget/TelemetryContext.tsx";
 import { PropertyRecord } from "#frontend/property/PropertyRecord.ts";
 import { ThemeProvider } from "#ui/kit/theme/ThemeProvider.tsx";
 import { createRecord, TestDataProvider } from "#ui/property/testing/createTestData.ts";
@@ -26,11 +27,14 @@ test("people find properties, and hide those without a value for good", async ()
     get: async (key: string) => stored.get(key),
     set: async (key: string, value: string) => void stored.set(key, value),
   };
+  const onFeatureUsed = vi.fn();
   const show = () =>
     render(
       <ThemeProvider style={{ display: "flex", height: 500, width: 300 }}>
         <PreferencesContext value={preferences}>
-          <PropertyGridContent dataProvider={wall} />
+          <TelemetryContextProvider onFeatureUsed={onFeatureUsed}>
+            <PropertyGridContent dataProvider={wall} />
+          </TelemetryContextProvider>
         </PreferencesContext>
       </ThemeProvider>,
     );
@@ -51,6 +55,8 @@ test("people find properties, and hide those without a value for good", async ()
   await expect.element(screen.getByText("Nothing matches “upkeeps”.")).toBeVisible();
   await userEvent.keyboard("{Escape}");
   await expectNames("Height", "Net area", "Length", "Installed on", "Next inspection");
+
+  expect(onFeatureUsed.mock.calls.flat()).toEqual(["hide-empty-values-enabled", "hide-empty-values-disabled"]);
 
   await screen.unmount();
   const next = await show();

@@ -12,6 +12,7 @@ import { usePropertyGridTranslation } from "./propertyGridTexts.ts";
 import { useEmptyValuesSetting } from "./useEmptyValuesSetting.ts";
 import { useFavoritesMenu } from "./useFavoritesMenu.tsx";
 import { useFilterer } from "./useFilterer.ts";
+import { useLoadTime } from "./useLoadTime.ts";
 import "./PropertyGridContent.css";
 
 /** In a panel that is less wide, values stand below their names. */
@@ -29,7 +30,8 @@ export interface PropertyGridContentProps
 /** Properties below a header that says whose they are, finds some of them, and hides those without a value. */
 export function PropertyGridContent({ title, headerControls, onBackButtonClick, ...grid }: PropertyGridContentProps) {
   const { translate } = usePropertyGridTranslation();
-  const { value: data } = usePropertyData(grid);
+  const { value: data, inProgress } = usePropertyData(grid);
+  useLoadTime(inProgress);
   const [container, width] = useContainerWidth<HTMLDivElement>();
   const { showEmptyValues, setShowEmptyValues } = useEmptyValuesSetting();
   const [filterText, setFilterText] = useState("");

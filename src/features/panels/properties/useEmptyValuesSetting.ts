@@ -1,5 +1,6 @@
 import { createContext, useContext, useEffect, useRef, useState } from "react";
 import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
+import { type Telemetry, useTelemetryContext } from "#features/panels/tree/widget/TelemetryContext.tsx";
 
 /** Keeps what people prefer, for the next time. */
 export interface PreferencesStorage {
@@ -22,6 +23,7 @@ export interface EmptyValuesSetting {
 /** Whether properties without a value are shown. They are until people decide otherwise. */
 export function useEmptyValuesSetting(): EmptyValuesSetting {
   const storage = useContext(PreferencesContext);
+  const telemetry = useTelemetryContext();
   const [showEmptyValues, show] = useState(true);
   const isDecided = useRef(false);
   useEffect(() => {
@@ -29,20 +31,27 @@ export function useEmptyValuesSetting(): EmptyValuesSetting {
     let isWanted = true;
     readShowEmptyValues(storage).then((stored) => {
       // What people have chosen meanwhile is newer.
-      if (isWanted && !isDecided.current) show(stored);
+      if (!isWanted || isDecided.current) return;
+      reportUse(telemetry, stored);
+      show(stored);
     }, UnexpectedErrors.handle);
     return () => {
       isWanted = false;
     };
-  }, [storage]);
+  }, [storage, telemetry]);
   return {
     showEmptyValues,
     setShowEmptyValues(value, { persist = false } = {}) {
       isDecided.current = true;
+      reportUse(telemetry, value);
       show(value);
       if (persist) storage?.set(showEmptyValuesKey, JSON.stringify(value)).catch(UnexpectedErrors.handle);
     },
   };
+}
+
+function reportUse({ onFeatureUsed }: Telemetry, showEmptyValues: boolean): void {
+  onFeatureUsed({ featureId: `hide-empty-values-${showEmptyValues ? "disabled" : "enabled"}` });
 }
 
 async function readShowEmptyValues(storage: PreferencesStorage): Promise<boolean> {

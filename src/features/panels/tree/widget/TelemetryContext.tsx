@@ -1,7 +1,7 @@
 import { createContext, type ReactNode, useContext, useMemo } from "react";
 import { useLatestRef } from "#ui/kit/foundation/lifecycleHooks.ts";
 
-/** Is told how trees are used. */
+/** Is told how panels are used. */
 export interface TelemetryListener {
   /** The duration is in milliseconds. */
   readonly onPerformanceMeasured?: (featureName: string, durationMs: number) => void;
@@ -22,8 +22,8 @@ export interface Telemetry {
 const TelemetryContext = createContext<Telemetry>({ onPerformanceMeasured() {}, onFeatureUsed() {} });
 
 export interface TelemetryContextProviderProps extends TelemetryListener {
-  /** Names the tree, and is put before the names of its features. */
-  readonly componentIdentifier: string;
+  /** Names the tree, and is put before the names of its features. Without it they stay as they are. */
+  readonly componentIdentifier?: string;
   readonly children?: ReactNode;
 }
 
@@ -34,17 +34,17 @@ export function TelemetryContextProvider({
   ...listener
 }: TelemetryContextProviderProps) {
   const latest = useLatestRef(listener);
-  const telemetry = useMemo(
-    (): Telemetry => ({
+  const telemetry = useMemo((): Telemetry => {
+    const toName = (featureId: string) => (componentIdentifier ? `${componentIdentifier}-${featureId}` : featureId);
+    return {
       onPerformanceMeasured: (featureId, durationMs) =>
-        latest.current.onPerformanceMeasured?.(`${componentIdentifier}-${featureId}`, durationMs),
+        latest.current.onPerformanceMeasured?.(toName(featureId), durationMs),
       onFeatureUsed({ featureId, reportInteraction = true }) {
-        if (reportInteraction) latest.current.onFeatureUsed?.(`use-${componentIdentifier}`);
-        if (featureId !== undefined) latest.current.onFeatureUsed?.(`${componentIdentifier}-${featureId}`);
+        if (componentIdentifier && reportInteraction) latest.current.onFeatureUsed?.(`use-${componentIdentifier}`);
+        if (featureId !== undefined) latest.current.onFeatureUsed?.(toName(featureId));
       },
-    }),
-    [componentIdentifier, latest],
-  );
+    };
+  }, [componentIdentifier, latest]);
   return <TelemetryContext value={telemetry}>{children}</TelemetryContext>;
 }
 
