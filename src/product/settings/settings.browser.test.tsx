@@ -1,8 +1,9 @@
 import axe from "axe-core";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
+import { clearStartupOptionsCache, setStartupOptions } from "#product/state/startupOptions.ts";
 import { loadTexts } from "#product/texts.ts";
 import { ModalFrontstageComposer } from "#ui/framework/frontstage/ModalFrontstageComposer.tsx";
 import { offerSettings } from "#ui/framework/settings/offerSettings.ts";
@@ -18,6 +19,7 @@ const root = {
     return { result: preferences };
   },
 };
+const getTitles = () => Array.from(document.querySelectorAll("[role=dialog] h3"), (title) => title.textContent);
 let withdrawSettings = () => {};
 
 beforeAll(async () => {
@@ -42,14 +44,12 @@ test("the keyboard finds a setting, changes it, brings it back and leaves", asyn
   );
   SettingsModalFrontstage.showSettingsStage();
   const search = screen.getByRole("searchbox", { name: "Find a setting" });
-  const settings = screen.getByRole("heading", { level: 3 });
-  const getNames = () => settings.elements().map((element) => element.textContent);
-  await expect.poll(getNames).toEqual(["Colours", "Language", "Toolbars"]);
+  await expect.poll(getTitles).toEqual(["Colours", "Language", "Toolbars"]);
   await userEvent.tab();
   await expect.element(search).toHaveFocus();
 
   await userEvent.keyboard("imperial uNits");
-  await expect.poll(getNames).toEqual(["Units"]);
+  await expect.poll(getTitles).toEqual(["Units"]);
   await userEvent.tab();
   await userEvent.tab();
   await userEvent.keyboard("{ArrowRight}");
@@ -66,11 +66,26 @@ test("the keyboard finds a setting, changes it, brings it back and leaves", asyn
 
   await userEvent.click(search);
   await userEvent.keyboard("{Escape}");
-  await expect.poll(getNames).toEqual(["Colours", "Language", "Toolbars"]);
+  await expect.poll(getTitles).toEqual(["Colours", "Language", "Toolbars"]);
   await screen.getByRole("combobox", { name: "Language" }).click();
   await screen.getByRole("option", { name: "日本語" }).click();
   await expect.element(screen.getByRole("button", { name: "Restart now" })).toBeVisible();
   expect(preferences["General/language"]).toBe("ja");
   await userEvent.keyboard("{Escape}");
   await expect.element(screen.getByRole("dialog")).not.toBeInTheDocument();
+});
+
+test("the startup app keeps preferences from people", async () => {
+  setStartupOptions({ settingsEditor: { hide: ["General/theme", "General/language", "General/unitSystem"] } });
+  onTestFinished(clearStartupOptionsCache);
+  const screen = await render(
+    <ThemeManager>
+      <ModalFrontstageComposer />
+    </ThemeManager>,
+  );
+  SettingsModalFrontstage.showSettingsStage();
+  await expect.poll(getTitles).toEqual(["Toolbars"]);
+  await screen.getByRole("tab", { name: /Units/ }).click();
+  await expect.poll(getTitles).toEqual(["Precision"]);
+  await userEvent.keyboard("{Escape}");
 });

@@ -31,6 +31,7 @@ const quantities = [
 
 export interface QuantityFormatSettingsPageProps {
   readonly initialQuantityType: QuantityType;
+  /** Without any, people don't choose one. */
   readonly availableUnitSystems: readonly UnitSystemKey[];
   readonly settingsManager: SettingsManager;
   /** Shown as changed while another one is in use, with a way back. */
@@ -70,26 +71,28 @@ export function QuantityFormatSettingsPage({
   };
   return (
     <div className="uifw-settings-page">
-      <SettingsItem
-        title={translate("settings.quantity-formatting.unitSystem")}
-        description={translate("settings.quantity-formatting.unitSystemDescription")}
-        keywords={availableUnitSystems.map((system) => translate(`settings.quantity-formatting.systems.${system}`))}
-        onReset={defaultUnitSystem && defaultUnitSystem !== unitSystem ? () => choose(defaultUnitSystem) : undefined}
-        settingUi={
-          <RadioTileGroup aria-label={translate("settings.quantity-formatting.unitSystem")}>
-            {availableUnitSystems.map((system) => (
-              <RadioTile
-                key={system}
-                name="uifw-unit-system"
-                label={translate(`settings.quantity-formatting.systems.${system}`)}
-                description={<Examples system={system} />}
-                checked={system === unitSystem}
-                onChange={() => choose(system)}
-              />
-            ))}
-          </RadioTileGroup>
-        }
-      />
+      {availableUnitSystems.length > 0 && (
+        <SettingsItem
+          title={translate("settings.quantity-formatting.unitSystem")}
+          description={translate("settings.quantity-formatting.unitSystemDescription")}
+          keywords={availableUnitSystems.map((system) => translate(`settings.quantity-formatting.systems.${system}`))}
+          onReset={defaultUnitSystem && defaultUnitSystem !== unitSystem ? () => choose(defaultUnitSystem) : undefined}
+          settingUi={
+            <RadioTileGroup aria-label={translate("settings.quantity-formatting.unitSystem")}>
+              {availableUnitSystems.map((system) => (
+                <RadioTile
+                  key={system}
+                  name="uifw-unit-system"
+                  label={translate(`settings.quantity-formatting.systems.${system}`)}
+                  description={<Examples system={system} />}
+                  checked={system === unitSystem}
+                  onChange={() => choose(system)}
+                />
+              ))}
+            </RadioTileGroup>
+          }
+        />
+      )}
       <PrecisionSetting initialQuantityType={initialQuantityType} />
     </div>
   );

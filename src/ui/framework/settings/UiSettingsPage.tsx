@@ -25,59 +25,64 @@ const subscribe = (onChange: () => void) => UiShowHideManager.onUiVisibilityChan
 export interface UiSettingsPageProps {
   /** Further rows of the application, below the colours. */
   readonly children?: ReactNode;
+  readonly hiddenSettings?: readonly ("colors" | "toolbars")[];
 }
 
 /** How the user interface looks and behaves. Each change counts at once. */
-export function UiSettingsPage({ children }: UiSettingsPageProps) {
+export function UiSettingsPage({ children, hiddenSettings = [] }: UiSettingsPageProps) {
   const { translate } = useTranslation();
   const theme = useFrameworkState(({ configurableUiState }) => configurableUiState.theme) ?? ColorTheme.System;
   const autoHideUi = useSyncExternalStore(subscribe, () => UiShowHideManager.autoHideUi);
   const useProximityOpacity = useSyncExternalStore(subscribe, () => UiShowHideManager.useProximityOpacity);
   return (
     <div className="uifw-settings-page">
-      <SettingsItem
-        title={translate("settings.uiSettingsPage.colors")}
-        settingUi={
-          <RadioTileGroup aria-label={translate("settings.uiSettingsPage.colors")}>
-            {themes.map(([value, name]) => (
-              <RadioTile
-                key={value}
-                name="uifw-theme"
-                label={translate(`settings.uiSettingsPage.themes.${name}`)}
-                checked={value === theme}
-                onChange={() => setTheme(value)}
-              />
-            ))}
-          </RadioTileGroup>
-        }
-        keywords={themes.map(([, name]) => translate(`settings.uiSettingsPage.themes.${name}`))}
-        onReset={theme === ColorTheme.System ? undefined : () => setTheme(ColorTheme.System)}
-      />
+      {!hiddenSettings.includes("colors") && (
+        <SettingsItem
+          title={translate("settings.uiSettingsPage.colors")}
+          settingUi={
+            <RadioTileGroup aria-label={translate("settings.uiSettingsPage.colors")}>
+              {themes.map(([value, name]) => (
+                <RadioTile
+                  key={value}
+                  name="uifw-theme"
+                  label={translate(`settings.uiSettingsPage.themes.${name}`)}
+                  checked={value === theme}
+                  onChange={() => setTheme(value)}
+                />
+              ))}
+            </RadioTileGroup>
+          }
+          keywords={themes.map(([, name]) => translate(`settings.uiSettingsPage.themes.${name}`))}
+          onReset={theme === ColorTheme.System ? undefined : () => setTheme(ColorTheme.System)}
+        />
+      )}
       {children}
-      <SettingsItem
-        title={translate("settings.uiSettingsPage.toolbars")}
-        description={translate("settings.uiSettingsPage.toolbarsDescription")}
-        keywords={[translate("settings.uiSettingsPage.autoHide"), translate("settings.uiSettingsPage.fade")]}
-        onReset={autoHideUi || useProximityOpacity ? showToolbars : undefined}
-        settingUi={
-          <div className="uifw-settings-switches">
-            <ToggleSwitch
-              label={translate("settings.uiSettingsPage.autoHide")}
-              checked={autoHideUi}
-              onChange={({ target }) => {
-                UiShowHideManager.autoHideUi = target.checked;
-              }}
-            />
-            <ToggleSwitch
-              label={translate("settings.uiSettingsPage.fade")}
-              checked={useProximityOpacity}
-              onChange={({ target }) => {
-                UiShowHideManager.useProximityOpacity = target.checked;
-              }}
-            />
-          </div>
-        }
-      />
+      {!hiddenSettings.includes("toolbars") && (
+        <SettingsItem
+          title={translate("settings.uiSettingsPage.toolbars")}
+          description={translate("settings.uiSettingsPage.toolbarsDescription")}
+          keywords={[translate("settings.uiSettingsPage.autoHide"), translate("settings.uiSettingsPage.fade")]}
+          onReset={autoHideUi || useProximityOpacity ? showToolbars : undefined}
+          settingUi={
+            <div className="uifw-settings-switches">
+              <ToggleSwitch
+                label={translate("settings.uiSettingsPage.autoHide")}
+                checked={autoHideUi}
+                onChange={({ target }) => {
+                  UiShowHideManager.autoHideUi = target.checked;
+                }}
+              />
+              <ToggleSwitch
+                label={translate("settings.uiSettingsPage.fade")}
+                checked={useProximityOpacity}
+                onChange={({ target }) => {
+                  UiShowHideManager.useProximityOpacity = target.checked;
+                }}
+              />
+            </div>
+          }
+        />
+      )}
     </div>
   );
 }

@@ -1,4 +1,3 @@
-import type { ReactNode } from "react";
 import { QuantityType } from "#frontend/quantity/QuantityType.ts";
 import { unitSystemKeys } from "#frontend/quantity/QuantityTypeDefinition.ts";
 import type { UnitSystemKey } from "#quantity/format/FormatsProvider.ts";
@@ -7,7 +6,7 @@ import type { SettingsTabEntry } from "#ui/kit/foundation/SettingsManager.ts";
 import { SvgMeasure, SvgWindowSettings } from "#ui/kit/icons/icons.tsx";
 import { frameworkTexts } from "#ui/stage/frameworkTexts.ts";
 import { QuantityFormatSettingsPage, type QuantityFormatSettingsPageProps } from "./QuantityFormatSettingsPage.tsx";
-import { UiSettingsPage } from "./UiSettingsPage.tsx";
+import { UiSettingsPage, type UiSettingsPageProps } from "./UiSettingsPage.tsx";
 
 const { translate } = frameworkTexts;
 
@@ -48,14 +47,14 @@ export function getQuantityFormatsSettingsManagerEntry(
   };
 }
 
-/** Returns the tab of the settings for the user interface itself, with further rows of the application. */
-export function getUiSettingsManagerEntry(itemPriority: number, rows?: ReactNode): SettingsTabEntry {
+/** Returns the tab of the settings for the user interface itself. */
+export function getUiSettingsManagerEntry(itemPriority: number, options: UiSettingsPageProps = {}): SettingsTabEntry {
   return {
     itemPriority,
     tabId: "uifw:UiStateStorage",
     label: translate("settings.uiSettingsPage.label"),
     tooltip: translate("settings.uiSettingsPage.tooltip"),
-    page: <UiSettingsPage>{rows}</UiSettingsPage>,
+    page: <UiSettingsPage {...options} />,
     isDisabled: false,
     icon: <SvgWindowSettings />,
   };
