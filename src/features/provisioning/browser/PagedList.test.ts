@@ -1,0 +1,63 @@
+import { expect, test, vi } from "vitest";
+import { shouldRestartDaxelQuery } from "./daxelPages.ts";
+import { PagedList } from "./PagedList.ts";
+import { PagedListStatus } from "./pagedListReducer.ts";
+
+const { Complete, FetchFailed } = PagedListStatus;
+
+/** A list of 250 numbers, 100 a page. */
+function createList(fetchPage = async (_query: string, page: number, _signal: AbortSignal) => getPage(page)) {
+  return new PagedList<string, number>({ query: "", shouldRestartQuery: (a, b) => a !== b, fetchPage });
+}
+const getPage = (page: number) => ({
+  items: Array.from({ length: page < 2 ? 100 : 50 }, (_, i) => page * 100 + i),
+  hasMore: page < 2,
+});
+const settle = (list: PagedList<string, number>) => vi.waitUntil(() => !list.state.pendingRequest);
+
+test("a page that fails once is asked for again, so that no item is left out", async () => {
+  let hasFailed = false;
+  const list = createList(async (_query, page) => {
+    if (page !== 1 || hasFailed) return getPage(page);
+    hasFailed = true;
+    throw new Error("lost");
+  });
+  list.start();
+  await settle(list);
+  list.fetchNextPage();
+  await settle(list);
+  expect([list.state.status, list.state.items.length]).toEqual([FetchFailed, 100]);
+  for (let page = 1; page < 4; page++) {
+    list.fetchNextPage();
+    await settle(list);
+  }
+  expect(list.state).toMatchObject({ status: Complete, hasMore: false });
+  expect(list.state.items).toEqual(Array.from({ length: 250 }, (_, i) => i));
+});
+
+test("the answer to an earlier question never shows, and its request is cancelled", async () => {
+  const slow = Promise.withResolvers<ReturnType<typeof getPage>>();
+  const cancelled = vi.fn();
+  const list = createList((query, _page, signal) => {
+    if (query === "old") signal.addEventListener("abort", cancelled);
+    return query === "old" ? slow.promise : Promise.resolve({ items: [7], hasMore: false });
+  });
+  list.setQuery("old");
+  list.start();
+  list.setQuery("new");
+  await settle(list);
+  slow.resolve(getPage(0));
+  await slow.promise;
+  expect(list.state.items).toEqual([7]);
+  expect(cancelled).toHaveBeenCalled();
+});
+
+test.each([
+  ["another text in a whole list of favourites", { requestType: "favorites", filterText: "b" }, false, false],
+  ["another text in a list that goes on", { requestType: "favorites", filterText: "b" }, true, true],
+  ["another order", { requestType: "favorites", orderby: "number asc" }, false, true],
+  ["the same in another record", { requestType: "favorites" }, true, false],
+] as const)("%s: the projects are loaded anew or not", (_, change, hasMore, isRestarted) => {
+  const before = { requestType: "favorites", daxelSubClass: "Project" } as const;
+  expect(shouldRestartDaxelQuery(before, { ...before, ...change }, { hasMore })).toBe(isRestarted);
+});

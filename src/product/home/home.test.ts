@@ -1,0 +1,73 @@
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { HostFolder } from "#testing/HostFolder.ts";
+import { HostUnderTest } from "#testing/HostUnderTest.ts";
+import { PersonalBrowser } from "#testing/PersonalBrowser.ts";
+
+const folder = new HostFolder();
+const env = { BROWSER: "true", LUMARO_E2E_SERVICES: "1" };
+const hosts: HostUnderTest[] = [];
+
+beforeAll(() => HostUnderTest.build());
+afterAll(async () => {
+  for (const host of hosts) {
+    host[Symbol.dispose]();
+    await host.exited;
+  }
+  folder[Symbol.dispose]();
+});
+
+async function start(profile: string): Promise<HostUnderTest> {
+  const host = await HostUnderTest.start({ folder, env }, profile);
+  hosts.push(host);
+  return host;
+}
+
+const waitForText = (host: HostUnderTest, text: string) =>
+  vi.waitFor(async () => expect(await host.page.evaluate("document.body.innerText")).toContain(text));
+
+/** Clicks the first control in sight that begins with this text, as soon as there is one. */
+const click = (host: HostUnderTest, text: string) =>
+  vi.waitUntil(() =>
+    host.page.evaluate(`(() => {
+      const isMeant = (element) => element.checkVisibility() && element.textContent.trim().startsWith(${JSON.stringify(text)});
+      const found = Array.from(document.querySelectorAll("button")).find(isMeant);
+      found?.click();
+      return found !== undefined;
+    })()`),
+  );
+
+const renameWall = `(async () => {
+  const { varnix } = _exposedForE2eTest.VarnixApp.viewManager.selectedView;
+  const [[id]] = await varnix.createQueryReader("SELECT EntoInstanceId FROM SampleBuilding.Wall LIMIT 1").toArray();
+  const backend = _exposedForE2eTest.IpcApp.makeIpcProxy("daxel-lumaro/backend");
+  await backend.updateElements(varnix.key, [{ id, userLabel: "Garden wall" }]);
+})()`;
+
+test("people sign in, open the sample of their project, send a change, and others get it", async () => {
+  const ann = await start("ann");
+  await click(ann, "Continue in the browser");
+  const browser = new PersonalBrowser();
+  await browser.open(String(await vi.waitUntil(() => ann.callRoot("getSignInAddress"))));
+  await browser.click("Continue as Local User");
+  await click(ann, "Sample Building");
+  await waitForText(ann, "All sent");
+
+  const ben = await start("ben");
+  await click(ben, "Sample Building");
+  await waitForText(ben, "All sent");
+
+  await vi.waitUntil(() => ann.page.evaluate("_exposedForE2eTest.VarnixApp.viewManager.selectedView !== undefined"));
+  await ann.page.evaluate(renameWall);
+  await click(ann, "1 change to send");
+  await waitForText(ann, "Garden wall");
+  await click(ann, "Send");
+  await waitForText(ann, "1 change sent");
+
+  await click(ben, "All sent");
+  await click(ben, "Get them");
+  await waitForText(ben, "Everybody has the same version");
+
+  // Back at home, the project has the model on this computer.
+  await click(ben, "Sample Project");
+  await waitForText(ben, "On this computer");
+}, 180_000);
