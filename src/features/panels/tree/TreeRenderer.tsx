@@ -25,6 +25,8 @@ export interface TreeRendererProps {
   /** Called when the space bar is pressed on a row, which selects it otherwise. */
   readonly onSpace?: (node: TreeModelHierarchyNode) => void;
   readonly ref?: Ref<TreeRowsHandle>;
+  /** Takes the element that scrolls. */
+  readonly containerRef?: Ref<HTMLDivElement>;
 }
 
 const rowHeight = 26;
@@ -41,6 +43,7 @@ export function TreeRenderer({
   renderActions,
   onSpace,
   ref,
+  containerRef,
 }: TreeRendererProps) {
   const source = useMemo(() => createRowSource(rows, selection), [rows, selection]);
   /** Where people begin to select several. */
@@ -66,6 +69,7 @@ export function TreeRenderer({
   return (
     <TreeRows
       ref={ref}
+      containerRef={containerRef}
       aria-label={label}
       className="tw-tree"
       isMultiselectable={selectionMode === "multiple" || selectionMode === "extended"}

@@ -18,8 +18,13 @@ export interface TreeState {
   readonly isLoading: boolean;
 }
 
+export interface FilterableTreeState extends TreeState {
+  /** Whether only some nodes are shown. */
+  readonly isFiltered: boolean;
+}
+
 /** Holds the state of a tree. A search has a state of its own. */
-export function useTree({ getHierarchyProvider, filtering, ...listener }: UseTreeProps): TreeState {
+export function useTree({ getHierarchyProvider, filtering, ...listener }: UseTreeProps): FilterableTreeState {
   const all = useTreeState(getHierarchyProvider, listener, "keep");
   const getFilteredProvider = useMemo(
     () => filtering && getHierarchyProvider && (() => getHierarchyProvider(filtering)),
@@ -27,7 +32,8 @@ export function useTree({ getHierarchyProvider, filtering, ...listener }: UseTre
   );
   const found = useTreeState(getFilteredProvider, listener, "discard");
   // Until the hits are there, the tree stays as it was.
-  return filtering && found.rows ? found : all;
+  const isFiltered = filtering !== undefined && found.rows !== undefined;
+  return { ...(isFiltered ? found : all), isFiltered };
 }
 
 function useTreeState(

@@ -9,6 +9,7 @@ import { TreeHeader, type TreeHeaderButton } from "#features/panels/tree/TreeHea
 import { TreeRenderer } from "#features/panels/tree/TreeRenderer.tsx";
 import { findLabelMatches, type TreeFiltering } from "#features/panels/tree/useFiltering.ts";
 import { type GetFilteredPaths, useHierarchyFilter } from "#features/panels/tree/useHierarchyFilter.ts";
+import { useScrollBack } from "#features/panels/tree/useScrollBack.ts";
 import { useTree } from "#features/panels/tree/useTree.ts";
 import { useTelemetryContext } from "#features/panels/tree/widget/TelemetryContext.tsx";
 import type { TreeDensity } from "#features/panels/tree/widget/TreeDefinition.ts";
@@ -65,10 +66,11 @@ export function VisibilityTree(props: VisibilityTreeProps) {
   useEffect(() => onFilterChanged?.(filtering), [filtering, onFilterChanged]);
   const telemetry = useTelemetryContext();
   const tree = useTree({ getHierarchyProvider, filtering, onLoad: telemetry.onPerformanceMeasured });
-  const { rows, actions } = tree;
+  const { rows, actions, isFiltered } = tree;
   const selection = useUnifiedTreeSelection({ sourceName, selectionStorage });
   const { getStatus, changeVisibility } = useHierarchyVisibility(props.createVisibilityHandler);
   const scroller = useRef<TreeRowsHandle>(null);
+  const container = useRef<HTMLDivElement>(null);
   const window = useOwnWindow();
 
   const isSearching = search.filter !== "" && !props.isSearchDisabled && filtering !== undefined;
@@ -107,6 +109,7 @@ export function VisibilityTree(props: VisibilityTreeProps) {
     if (status && !status.isDisabled) change(node, status.state !== "visible");
   };
   const isEmpty = error !== undefined || rows?.length === 0 || filtering?.paths.length === 0;
+  useScrollBack(container, !isEmpty && rows !== undefined && !isFiltered);
   return (
     <div className="tw-tree-with-header">
       <TreeHeader
@@ -133,6 +136,7 @@ export function VisibilityTree(props: VisibilityTreeProps) {
       ) : rows ? (
         <TreeRenderer
           ref={scroller}
+          containerRef={container}
           label={label}
           rows={rows}
           actions={actions}
