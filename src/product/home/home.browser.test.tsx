@@ -1,0 +1,135 @@
+import axe from "axe-core";
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { page } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import type { VarnixRecord } from "#clients/models/hubRecords.ts";
+import type { HostBridge } from "#common/host/HostBridge.ts";
+import { getLocalServiceAddresses } from "#common/host/ServiceAddresses.ts";
+import { useAppState } from "#product/state/useAppState.ts";
+import { useConnectivityStatus } from "#product/state/useConnectivityStatus.ts";
+import { useLocalModels } from "#product/state/useLocalModels.ts";
+import { loadTexts } from "#product/texts.ts";
+import { ThemeProvider } from "#ui/kit/theme/ThemeProvider.tsx";
+import "#product/page.css";
+
+const daxelId = "9c9bbb4f-5a3e-4c2d-8a55-0d1d5ba0f001";
+const daxels = ["Harbour crossing", "Ring road"].map((displayName, i) => ({
+  id: i === 0 ? daxelId : `other-${i}`,
+  displayName,
+  number: `HC-${i}`,
+  modelCount: 9,
+}));
+
+/** The root, which knows nothing but a token. */
+const bridge: HostBridge = {
+  _rootProcess: {
+    initOptions: { env: {}, services: getLocalServiceAddresses("https://api.example") } as never,
+    invoke: async (name) => ({ result: name === "getAccessToken" ? "Bearer abc" : [] }),
+    addListener: () => () => {},
+    onHandshake: () => () => {},
+  },
+  _rootProcessEvents: new Proxy({} as HostBridge["_rootProcessEvents"], { get: () => () => () => {} }),
+  _rootProcessCalls: { cleanupForClose: () => () => {} },
+};
+
+const createVarnix = (index: number): VarnixRecord => ({
+  id: `00000000-0000-4000-8000-${String(index).padStart(12, "0")}`,
+  name: `Model ${index}`,
+  daxelId,
+  state: "initialized",
+  createdDateTime: "2026-12-01T10:00:00Z",
+  latestChangesetIndex: 5,
+  size: 340_000_000,
+});
+
+let varnixCount = 0;
+let areModelsFailing = false;
+const realFetch = globalThis.fetch.bind(globalThis);
+
+function answer(url: URL): Response {
+  const read = (name: string) => Number(url.searchParams.get(name));
+  if (url.pathname.startsWith("/daxels/favorites") || url.pathname.startsWith("/varnixs/favorites"))
+    return Response.json({ daxels: [], varnixs: [] });
+  if (url.pathname === "/daxels/" || url.pathname.startsWith("/daxels/recents")) return Response.json({ daxels });
+  if (url.pathname !== "/varnixs/") return new Response("{}", { status: 404 });
+  if (areModelsFailing)
+    return Response.json({ error: { code: "Busy", message: "The service rests." } }, { status: 400 });
+  const [skip, top] = [read("$skip"), read("$top")];
+  const count = Math.max(Math.min(varnixCount - skip, top), 0);
+  return Response.json({ varnixs: Array.from({ length: count }, (_, i) => createVarnix(skip + i)) });
+}
+
+let Home: typeof import("./ProjectsScreen.tsx").ProjectsScreen;
+let lists: typeof import("./lists.ts");
+
+beforeAll(async () => {
+  await loadTexts("en", async (language, name) => (await realFetch(`/locales/${language}/${name}.json`)).json());
+  Object.assign(globalThis, bridge);
+  vi.spyOn(globalThis, "fetch").mockImplementation(async (input, init) => {
+    const url = new URL(input instanceof Request ? input.url : input, location.href);
+    return url.hostname === "api.example" ? answer(url) : realFetch(input, init);
+  });
+  // They look for the host when they are loaded.
+  [{ ProjectsScreen: Home }, lists] = await Promise.all([import("./ProjectsScreen.tsx"), import("./lists.ts")]);
+});
+
+beforeEach(async () => {
+  await page.viewport(1200, 800);
+  areModelsFailing = false;
+  useConnectivityStatus.setState({ isOnline: true });
+  useLocalModels.setState({ isKnown: true, copies: new Map(), opened: [] });
+  useAppState.setState({ user: { id: "ann" }, isUserKnown: true, daxel: { daxelId, name: "Harbour crossing" } });
+  lists.daxelList.refetch();
+  lists.varnixList.refetch();
+});
+afterEach(() => localStorage.clear());
+
+const show = () =>
+  render(
+    <ThemeProvider themeOptions={{ applyBackground: true }} style={{ height: "100vh" }}>
+      <main style={{ height: "100%" }}>
+        <Home />
+      </main>
+    </ThemeProvider>,
+  );
+
+test("10,000 models scroll like a few: only the tiles in sight are drawn", async () => {
+  varnixCount = 10_000;
+  const screen = await show();
+  await expect.element(screen.getByText("Model 0", { exact: true })).toBeVisible();
+  const scroller = document.querySelector(".model-scroller") as HTMLElement;
+  for (let step = 0; step < 5; step++) {
+    const before = lists.varnixList.state.items.length;
+    scroller.scrollTop = scroller.scrollHeight;
+    await vi.waitUntil(() => lists.varnixList.state.items.length > before);
+  }
+  expect(document.querySelectorAll(".model-tile").length).toBeLessThan(150);
+});
+
+test("models that don't load say why, and come after another try", async () => {
+  varnixCount = 3;
+  areModelsFailing = true;
+  lists.varnixList.refetch();
+  const screen = await show();
+  await expect.element(screen.getByRole("alert")).toMatchTextContent("The service rests.");
+  areModelsFailing = false;
+  await screen.getByRole("button", { name: "Try again" }).click();
+  await expect.element(screen.getByText("Model 2")).toBeVisible();
+});
+
+test("without a network, what is on this computer comes first and opens, and the rest says why it doesn't", async () => {
+  varnixCount = 3;
+  const screen = await show();
+  await expect.element(screen.getByText("Model 2")).toBeVisible();
+  const { id: varnixId, name } = createVarnix(2);
+  const copy = { varnixId, daxelId, name, changesetIndex: 5, changedElementCount: 12 };
+  useLocalModels.setState({ copies: new Map([[varnixId, copy]]) });
+  useConnectivityStatus.setState({ isOnline: false });
+  await expect.element(screen.getByText("You’re offline.", { exact: false })).toBeVisible();
+  const tiles = () => Array.from(document.querySelectorAll(".model-tile"), (tile) => tile.textContent);
+  await vi.waitFor(() => expect(tiles()[0]).toMatch(/Model 2.*12 changes to send/));
+  expect(tiles()[1]).toContain("Not on this computer");
+  await expect.element(screen.getByRole("button", { name: /^Model 0/ })).toHaveAttribute("aria-disabled", "true");
+  const { violations } = await axe.run(document.querySelector("main") ?? document);
+  expect(violations.flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html}`))).toEqual([]);
+});
