@@ -25,6 +25,8 @@ beforeEach(async () => {
     logged += JSON.stringify(record);
   };
   Logger.initialize(log, log, log, log);
+  // Tests that ran before in this process may have left other levels.
+  Logger.configureLevels({ defaultLevel: "Trace" });
 });
 afterEach(async () => {
   Logger.initialize();
