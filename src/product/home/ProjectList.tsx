@@ -3,6 +3,7 @@ import { type DaxelRecord, toDaxel } from "#clients/projects/DaxelRecord.ts";
 import { usePagedList } from "#features/provisioning/browser/PagedList.ts";
 import { PagedListStatus } from "#features/provisioning/browser/pagedListReducer.ts";
 import { DaxelService } from "#product/models/DaxelService.ts";
+import { useAction } from "#product/page/keybindings.ts";
 import { useAppState } from "#product/state/useAppState.ts";
 import { useConnectivityStatus } from "#product/state/useConnectivityStatus.ts";
 import { useLocalModels } from "#product/state/useLocalModels.ts";
@@ -29,10 +30,12 @@ export function ProjectList() {
   const chosenId = useAppState(({ daxel }) => daxel?.daxelId);
   const daxels = query.requestType ? filterDaxels(items, query.filterText) : items;
   useFirstChoice();
+  const section = useRef<HTMLElement>(null);
+  useAction("find", () => section.current?.querySelector("input")?.focus());
   const list = useRef<HTMLDivElement>(null);
   const isEmpty = status === PagedListStatus.Complete && daxels.length === 0;
   return (
-    <section className="projects" aria-labelledby="projects">
+    <section ref={section} className="projects" aria-labelledby="projects">
       <div className="home-title">
         <h2 id="projects">{text("projects.title")}</h2>
       </div>

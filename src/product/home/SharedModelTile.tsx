@@ -14,6 +14,7 @@ import { FavoriteButton } from "./FavoriteButton.tsx";
 import { addToRecents } from "./favorites.ts";
 import { formatBytes, formatTime } from "./formats.ts";
 import { SvgAlert, SvgCloud, SvgDownload, SvgHere, SvgOffline, SvgSend } from "./icons.tsx";
+import { ModelMenu } from "./ModelMenu.tsx";
 import { ModelTile } from "./ModelTile.tsx";
 import { usePicture } from "./pictures.ts";
 import { text } from "./texts.ts";
@@ -38,7 +39,12 @@ export function SharedModelTile({ varnix }: { readonly varnix: VarnixRecord }) {
       picture={usePicture(id)}
       status={<Status varnix={varnix} download={download} />}
       isAway={isOffline && !isHere}
-      mark={<FavoriteButton kind="varnixs" id={id} name={name} />}
+      mark={
+        <>
+          <ModelMenu varnix={varnix} />
+          <FavoriteButton kind="varnixs" id={id} name={name} />
+        </>
+      }
       action={download && <DownloadAction download={download} onRetry={open} />}
       onOpen={download && download.failure === undefined ? undefined : open}
     />
