@@ -48,6 +48,7 @@ export default defineConfig({
             "delaunator",
             "rxjs",
             "three",
+            "valibot",
             "zustand",
             "zustand/middleware",
             "zustand/vanilla",
