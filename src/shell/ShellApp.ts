@@ -184,7 +184,7 @@ export class ShellApp {
         resolve();
       });
       child.once("exit", () => resolve());
-    }).then(() => this.cleanUp(child.pid));
+    }).then(() => this.cleanUp(child));
     const cdp = new Cdp(child.stdio[3] as Writable, child.stdio[4] as Readable);
     this.listen(cdp);
     try {
@@ -297,11 +297,12 @@ export class ShellApp {
   }
 
   /** After the browser's end, however it came. */
-  private async cleanUp(pid: number | undefined): Promise<void> {
+  private async cleanUp({ pid, exitCode }: ChildProcess): Promise<void> {
     this.browser = undefined;
     this.process = undefined;
     this.isEnding = false;
-    const hasFailed = !this.isQuitting;
+    // It ends in order after its last window, which may be known here before the window's own end is.
+    const hasFailed = !this.isQuitting && exitCode !== 0;
     this.isQuitting = false;
     const windows = [...this.openWindows.values()];
     this.openWindows.clear();
