@@ -56,11 +56,13 @@ export default defineConfig({
         },
         test: {
           name: "browser",
+          // Screens keep state for as long as their page lives: each file gets a page of its own.
+          isolate: true,
           setupFiles: ["src/testing/clearPage.ts"],
           include: ["src/**/*.browser.test.{ts,tsx}"],
           benchmark: { include: ["src/**/*.browser.bench.ts"] },
-          // Each worker loads the page anew: more than two only wait for the dev server.
-          maxWorkers: 2,
+          // More than four only wait for the dev server.
+          maxWorkers: 4,
           sequence: { groupOrder: 1 },
           browser: {
             enabled: true,
