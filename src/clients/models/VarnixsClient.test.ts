@@ -65,11 +65,17 @@ test.each([
   const { client } = createClient([{ varnix: { id: "m" } }, ...details, { varnix: { name: "new" } }]);
   const varnixProperties = { daxelId: "d", name: "new" };
   const creating = client.varnixs.createEmpty({ varnixProperties, timeOutInMs: 5000 });
-  const outcome = creating.catch((error: Error) => error.message);
+  // Others in this process may have timers that run longer.
+  let end = 0;
+  const outcome = creating
+    .catch((error: Error) => error.message)
+    .finally(() => {
+      end = Date.now();
+    });
   await vi.runAllTimersAsync();
   if (typeof expected === "string") expect(await outcome).toBe(expected);
   else expect(await outcome).toMatchObject(expected);
-  expect(Date.now()).toBe(duration);
+  expect(end).toBe(duration);
 });
 
 test("an access token has a type and no more blanks than one", () => {
