@@ -104,6 +104,29 @@ test("draws nothing while nothing changes, and asks for a better frame once a vi
   draw.mockRestore();
 });
 
+test("draws in haste as long as frames take, however long that is", async () => {
+  const { target } = createTarget(1);
+  target.antialiasSamples = 4;
+  const { gl } = scene.system.context;
+  const smooth = vi.spyOn(gl, "renderbufferStorageMultisample");
+  const wait = vi.spyOn(gl, "clientWaitSync").mockReturnValue(gl.TIMEOUT_EXPIRED);
+  const wanted = vi.fn();
+  target.onRefinementWanted.addListener(wanted);
+  target.drawFrame();
+  // Longer than a view needs to be at rest.
+  await vi.waitUntil(() => wait.mock.calls.length > 30, { timeout: 20_000 });
+  expect(wanted).not.toHaveBeenCalled();
+  showPlan(target, 1);
+  target.drawFrame();
+  expect(smooth).not.toHaveBeenCalled();
+
+  wait.mockRestore();
+  await vi.waitUntil(() => wanted.mock.calls.length > 0, { timeout: 20_000 });
+  target.drawFrame();
+  expect(smooth).toHaveBeenCalled();
+  smooth.mockRestore();
+});
+
 test("waits a moment for the model with the first frame, before a plain background", async () => {
   const { canvas, target } = createTarget(1);
   const wanted = vi.fn();

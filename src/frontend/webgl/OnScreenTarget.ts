@@ -2,6 +2,7 @@ import type { CanvasDecoration, Decorations } from "#frontend/render/Decorations
 import type { Scene } from "#frontend/render/Scene.ts";
 import type { XAndY } from "#geometry/foundation/XYZProps.ts";
 import type { SceneCompositor } from "./frame/SceneCompositor.ts";
+import { waitUntilDrawn } from "./gl/waitUntilDrawn.ts";
 import { findGraphic } from "./graphics/Graphic.ts";
 import { Sky } from "./graphics/Sky.ts";
 import type { System } from "./System.ts";
@@ -9,6 +10,8 @@ import { Target } from "./Target.ts";
 
 /** How long a view has to stay as it is to be at rest, in milliseconds. */
 const restDelay = 250;
+/** How often to look whether a scene is drawn, in milliseconds. */
+const pollInterval = 20;
 /** How long the first frame waits for something of the model, in milliseconds. */
 const emptyDelay = 1000;
 
@@ -20,16 +23,19 @@ export class OnScreenTarget extends Target {
   private readonly canvas: HTMLCanvasElement;
   private canvasDecorations: readonly CanvasDecoration[] = [];
   private sky: Sky | undefined;
-  /** When the scene was drawn last, in milliseconds. */
-  private lastSceneTime = Number.NEGATIVE_INFINITY;
+  /** How many times the scene was drawn. */
+  private sceneCount = 0;
   private isSceneNew = false;
+  /** Whether the scene as it is could be drawn better. */
+  private isSceneHasty = false;
+  /** Whether the view has come to rest, so that the next scene is drawn well. */
+  private isAtRest = false;
   private isSceneComplete = false;
   private isSceneEmpty = true;
   /** Whether the first frame has been drawn, or waits no longer. */
   private hasBegun = false;
   private emptyTimer: ReturnType<typeof setTimeout> | undefined;
-  private refinementTimer: ReturnType<typeof setTimeout> | undefined;
-  private pickTimer: ReturnType<typeof setTimeout> | undefined;
+  private restTimer: ReturnType<typeof setTimeout> | undefined;
   private isToScreen = false;
   /** Whether the 2D canvas has anything on it. */
   private needsClear = false;
@@ -76,10 +82,8 @@ export class OnScreenTarget extends Target {
 
   override changeScene(scene: Scene): void {
     super.changeScene(scene);
-    const wasComplete = this.isSceneComplete;
     this.isSceneComplete = scene.isComplete;
     this.isSceneEmpty = scene.foreground.length + scene.background.length + scene.overlay.length === 0;
-    if (scene.isComplete && !wasComplete) this.preparePicksLater();
   }
 
   override changeDecorations(decorations: Decorations): void {
@@ -114,44 +118,42 @@ export class OnScreenTarget extends Target {
   override dispose(): void {
     super.dispose();
     clearTimeout(this.emptyTimer);
-    clearTimeout(this.refinementTimer);
-    clearTimeout(this.pickTimer);
+    clearTimeout(this.restTimer);
+    this.sceneCount++;
     this.canvasDecorations = [];
   }
 
-  /** Without a graphics card, scenes that follow each other closely are drawn in haste, and the last one again at rest. */
+  /** Without a graphics card, the scene is drawn in haste, and again once the view is at rest. */
   protected override isHasty(): boolean {
     const mayBeBetter = this.antialiasSamples > 1 || this.plan.viewFlags.ambientOcclusion;
-    const isHasty = mayBeBetter && this.system.isSoftware && performance.now() - this.lastSceneTime < restDelay * 2;
+    this.isSceneHasty = mayBeBetter && this.system.isSoftware && !this.isAtRest;
+    this.isAtRest = false;
     this.isSceneNew = true;
-    clearTimeout(this.refinementTimer);
-    clearTimeout(this.pickTimer);
-    if (isHasty) this.refineLater();
-    else this.preparePicksLater();
-    return isHasty;
+    this.sceneCount++;
+    clearTimeout(this.restTimer);
+    return this.isSceneHasty;
   }
 
-  /** Has the scene drawn well once the view is at rest and lacks no tiles. */
-  private refineLater(): void {
-    this.refinementTimer = setTimeout(() => {
-      if (!this.isSceneComplete) {
-        this.refineLater();
-        return;
-      }
-      this.lastSceneTime = Number.NEGATIVE_INFINITY;
+  /**
+   * Has the scene drawn well once the view is at rest and lacks no tiles, and then all that picks need. A view can't be at
+   * rest before its scene is drawn: meanwhile the next movement waits in line.
+   */
+  private async waitForRest(): Promise<void> {
+    // On a graphics card, neither takes time worth mentioning.
+    if (!this.system.isSoftware) return;
+    const scene = this.sceneCount;
+    if (!(await waitUntilDrawn(this.system.context, pollInterval)) || scene !== this.sceneCount) return;
+    this.restTimer = setTimeout(() => this.handleRest(), this.isSceneHasty ? restDelay : restDelay * 2);
+  }
+
+  private handleRest(): void {
+    if (!this.isSceneComplete) {
+      this.restTimer = setTimeout(() => this.handleRest(), restDelay);
+    } else if (this.isSceneHasty) {
+      this.isAtRest = true;
       this.redrawScene();
       this.onRefinementWanted.raiseEvent();
-    }, restDelay);
-  }
-
-  /** Has the next pick find everything drawn, once the view is at rest and lacks no tiles. */
-  private preparePicksLater(): void {
-    // On a graphics card, picks take no time worth mentioning.
-    if (!this.system.isSoftware) return;
-    clearTimeout(this.pickTimer);
-    this.pickTimer = setTimeout(() => {
-      if (this.isSceneComplete) this.preparePicks();
-    }, restDelay * 2);
+    } else this.preparePicks();
   }
 
   protected override present({ output }: SceneCompositor): void {
@@ -167,7 +169,7 @@ export class OnScreenTarget extends Target {
     gl.blitFramebuffer(0, 0, width, height, 0, 0, width, height, gl.COLOR_BUFFER_BIT, gl.NEAREST);
     gl.bindFramebuffer(gl.FRAMEBUFFER, null);
 
-    if (this.isSceneNew) this.lastSceneTime = performance.now();
+    if (this.isSceneNew) void this.waitForRest();
     this.isSceneNew = false;
     // A canvas without a context takes no memory.
     if (this.isToScreen && !this.needsClear && this.canvasDecorations.length === 0) return;

@@ -36,9 +36,7 @@ export class VertexLookup {
     this.aux = auxChannels && new AuxLookup(context, auxChannels);
     const vertices = new GpuBuffer(context, table.data);
     this.texture = new DataTexture(context, table.width, table.height, () => vertices.read(), texelFormats.rgba8ui);
-    const colors = table.uniformColor
-      ? undefined
-      : new GpuBuffer(context, () => spreadColors(table), false, table.numVertices * 4);
+    const colors = table.uniformColor ? undefined : createColorBuffer(context, table);
     this.buffers = colors ? [vertices, colors] : [vertices];
     this.attributes = getAttributes(context.gl, table, vertices, colors);
   }
@@ -129,6 +127,11 @@ function getAttributes(
     attributes.push({ ...rgba, buffer: colors, location });
   }
   return attributes;
+}
+
+/** A function of its own: what one closure uses stays in memory as long as any other closure of the same function. */
+function createColorBuffer(context: GlContext, table: VertexTable): GpuBuffer {
+  return new GpuBuffer(context, () => spreadColors(table), false, table.numVertices * 4);
 }
 
 /** Returns the colour of each vertex: red, green, blue and alpha, not premultiplied. */

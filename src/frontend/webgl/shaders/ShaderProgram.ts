@@ -83,8 +83,11 @@ export class Uniform {
 /** Sets a uniform from what is being drawn. */
 export type Bind<T> = (uniform: Uniform, params: T) => void;
 
-/** A uniform's GLSL type, such as "vec4" or "highp usampler2D", and what sets it. */
-export type UniformSource<T> = readonly [type: string, bind: Bind<T>];
+/**
+ * A uniform's GLSL type, such as "vec4" or "highp usampler2D", and what sets it. Programs with `PLAIN` have the value at
+ * the end as a constant, if there is one, so that compilers leave out what it makes needless.
+ */
+export type UniformSource<T> = readonly [type: string, bind: Bind<T>, plainValue?: string];
 
 /**
  * A piece of a program: uniforms, what sets them, and the GLSL that reads them. `F` is what stays the same for a whole
@@ -262,7 +265,10 @@ export class ShaderProgram<F, D> {
     for (const [name, value] of Object.entries(this.defines)) lines.push(`#define ${name} ${value}`);
     this.snippets.forEach((snippet, i) => {
       for (const uniforms of [snippet.frameUniforms, snippet.drawUniforms]) {
-        for (const [name, [glslType]] of Object.entries(uniforms ?? {})) lines.push(`uniform ${glslType} ${name};`);
+        for (const [name, [glslType, , plainValue]] of Object.entries(uniforms ?? {})) {
+          const isConstant = this.defines.PLAIN === 1 && plainValue !== undefined;
+          lines.push(isConstant ? `const ${glslType} ${name} = ${plainValue};` : `uniform ${glslType} ${name};`);
+        }
       }
       const source = isVertex ? snippet.vertex : snippet.fragment;
       lines.push(`#line 1 ${i + 1}`, snippet.common ?? "", `#line 1 ${i + 1}`, source ?? "");

@@ -12,7 +12,7 @@ import { layers } from "./layers.ts";
 import { edge, lineSymbology, pointString, polyline } from "./lines.ts";
 import { pointCloud } from "./pointCloud.ts";
 import { ShaderProgram } from "./ShaderProgram.ts";
-import { surface, viewColors } from "./surface.ts";
+import { isPlain, surface, viewColors } from "./surface.ts";
 import { thematic } from "./thematic.ts";
 import { clips, type DrawSnippet, features, instances, outputs, vertexTable, view } from "./vertices.ts";
 
@@ -61,8 +61,10 @@ const ProgramSwitch = {
   Contoured: 1024,
   /** Surfaces that are as uneven as a picture says. */
   NormalMapped: 2048,
+  /** Lit surfaces in their own colours, see `isPlain`. */
+  Plain: 4096,
 } as const;
-const allSwitches = 4095;
+const allSwitches = 8191;
 
 export type DrawProgram = ShaderProgram<FrameParams, DrawParams>;
 
@@ -74,6 +76,8 @@ export class Techniques implements IDisposable {
   private hasBegun = false;
   /** Common variants that haven't been compiled ahead of need. */
   private readonly idleWork: (readonly [TechniqueId, ProgramOutput, number])[] = [
+    ["surface", ProgramOutput.Color, ProgramSwitch.Culled | ProgramSwitch.Plain],
+    ["surface", ProgramOutput.Color, ProgramSwitch.Plain],
     ["surface", ProgramOutput.Color, ProgramSwitch.Culled],
     ["surface", ProgramOutput.Color, 0],
     ["edge", ProgramOutput.Color, ProgramSwitch.Thin],
@@ -90,18 +94,9 @@ export class Techniques implements IDisposable {
   }
 
   /** Returns the program for a draw. */
-  findProgram({
-    command,
-    frame,
-    lookup,
-    clip,
-    classification: map,
-    thematic,
-    contours: lines,
-    animation,
-    isThin,
-    isCulled,
-  }: DrawParams): DrawProgram {
+  findProgram(draw: DrawParams): DrawProgram {
+    const { command, frame, lookup, clip, classification: map, thematic, contours: lines, animation } = draw;
+    const { isThin, isCulled } = draw;
     const { primitive, branch } = command;
     const { geometry } = primitive;
     const surface = geometry instanceof SurfaceGeometry && !thematic ? geometry : undefined;
@@ -119,7 +114,8 @@ export class Techniques implements IDisposable {
       (primitive.layers ? ProgramSwitch.Layered : 0) |
       (map ? ProgramSwitch.Classified : 0) |
       (isThin ? ProgramSwitch.Thin : 0) |
-      (isCulled ? ProgramSwitch.Culled : 0);
+      (isCulled ? ProgramSwitch.Culled : 0) |
+      (isPlain(draw) ? ProgramSwitch.Plain : 0);
     return this.getProgram(geometry.technique, frame.output, switches);
   }
 
@@ -183,6 +179,7 @@ export class Techniques implements IDisposable {
         ANIMATED: isOn(ProgramSwitch.Animated),
         CONTOURED: isOn(ProgramSwitch.Contoured),
         NORMAL_MAPPED: isOn(ProgramSwitch.NormalMapped),
+        PLAIN: isOn(ProgramSwitch.Plain),
       };
       program = new ShaderProgram(this.context, technique, snippetsOf[technique], defines, vertexAttributes);
       this.programs.set(key, program);
@@ -206,6 +203,7 @@ function getPossibleSwitches(technique: TechniqueId, output: ProgramOutput): num
     Layered,
     Contoured,
     NormalMapped,
+    Plain,
   } = ProgramSwitch;
   if (technique === "grid") return Clip;
   const mayBeClassified = output !== ProgramOutput.Depth && output !== ProgramOutput.Classifier;
@@ -216,6 +214,7 @@ function getPossibleSwitches(technique: TechniqueId, output: ProgramOutput): num
     Features |
     Clip |
     Animated |
+    (technique === "surface" && output === ProgramOutput.Color ? Plain : 0) |
     (technique === "surface" && isColor ? Textured | Culled | Thematic | Contoured | NormalMapped : 0) |
     (technique === "surface" && output <= ProgramOutput.Pick ? Layered : 0) |
     (technique === "surface" && mayBeClassified ? Classified : 0) |

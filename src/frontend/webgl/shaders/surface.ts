@@ -21,8 +21,9 @@ export const viewColors: DrawSnippet = {
         const mode = monochromeMode === MonochromeMode.Flat ? 1 : 2;
         uniform.set4(r / 255, g / 255, b / 255, command.branch.viewFlags.monochrome ? mode : 0);
       },
+      "vec4(0.0)",
     ],
-    u_reverseWhiteOnWhite: ["bool", (uniform, draw) => uniform.setInt(wantWhiteReversal(draw) ? 1 : 0)],
+    u_reverseWhiteOnWhite: ["bool", (uniform, draw) => uniform.setInt(wantWhiteReversal(draw) ? 1 : 0), "false"],
   },
   common: /* glsl */ `
     vec3 applyMonochrome(vec3 rgb) {
@@ -57,6 +58,30 @@ function getSurface({ command }: DrawParams): SurfaceGeometry | undefined {
   return geometry instanceof SurfaceGeometry ? geometry : undefined;
 }
 
+/**
+ * Whether a surface is drawn lit, opaque and in its own colours, as most are: then `PLAIN` programs, which have constants
+ * in place of many uniforms, draw the same.
+ */
+export function isPlain(draw: DrawParams): boolean {
+  const { command, alphaTest, lookup } = draw;
+  const { viewFlags, isViewCoords } = command.branch;
+  const geometry = getSurface(draw);
+  return (
+    geometry?.isLit === true &&
+    !geometry.material &&
+    (geometry.surface.fillFlags & FillFlags.Background) === 0 &&
+    !geometry.vertices.table.hasTranslucency &&
+    viewFlags.renderMode === RenderMode.SmoothShade &&
+    viewFlags.lighting &&
+    // Features and instances may be translucent where their mesh isn't.
+    (viewFlags.transparency || (!lookup && !command.primitive.instances)) &&
+    !viewFlags.monochrome &&
+    !isViewCoords &&
+    alphaTest === 0 &&
+    !wantWhiteReversal(draw)
+  );
+}
+
 /** Triangles, with the light worked out at their corners. */
 export const surface: DrawSnippet = {
   name: "surface",
@@ -76,6 +101,7 @@ export const surface: DrawSnippet = {
           surface?.isLit && reflectsLight && viewFlags.lighting && viewFlags.renderMode === RenderMode.SmoothShade;
         uniform.setInt(isLit ? (isViewCoords ? 2 : 1) : 0);
       },
+      "1",
     ],
     /** The colour that a material or the view gives the surface; alpha is -1 for none. */
     u_surfaceColor: [
@@ -89,6 +115,7 @@ export const surface: DrawSnippet = {
         else if (material?.diffuseColor) setColor(uniform, material.diffuseColor);
         else uniform.set4(0, 0, 0, -1);
       },
+      "vec4(0.0, 0.0, 0.0, -1.0)",
     ],
     /** Brightness in light, strength and exponent of highlights, alpha. */
     u_material: [
@@ -102,6 +129,7 @@ export const surface: DrawSnippet = {
           material?.alpha ?? 1,
         );
       },
+      "vec4(1.0, 0.0, 1.0, 1.0)",
     ],
     /** Surfaces that aren't more opaque than this are left out; -1 for none. */
     u_omittedAlpha: [
@@ -112,6 +140,7 @@ export const surface: DrawSnippet = {
         const hasHiddenLines = renderMode === RenderMode.HiddenLine || renderMode === RenderMode.SolidFill;
         uniform.setFloat(hasHiddenLines && edges ? Math.min(1.001 - edges.transThreshold, 0.998) : -1);
       },
+      "-1.0",
     ],
     u_texture: [
       "sampler2D",

@@ -233,9 +233,13 @@ export const features: DrawSnippet = {
     ],
     u_featureLUTWidth: ["int", (uniform, { lookup }) => uniform.setInt(lookup?.texture.width ?? 1)],
     /** Which vertices are drawn: 0 all, 1 the opaque ones, 2 the translucent ones. */
-    u_alphaTest: ["int", (uniform, { alphaTest }) => uniform.setInt(alphaTest)],
+    u_alphaTest: ["int", (uniform, { alphaTest }) => uniform.setInt(alphaTest), "0"],
     /** Whether the view draws what is translucent as if it were opaque. */
-    u_isOpaque: ["bool", (uniform, { command }) => uniform.setInt(command.branch.viewFlags.transparency ? 0 : 1)],
+    u_isOpaque: [
+      "bool",
+      (uniform, { command }) => uniform.setInt(command.branch.viewFlags.transparency ? 0 : 1),
+      "false",
+    ],
     /** Added to the index of a feature; 0 where there are no features. */
     u_batchBase: [
       "uint",
