@@ -29,7 +29,17 @@ export function createMeshShape(
     Array.from({ length: normals.length / 3 }, (_, i) =>
       parts.addNormal(normals[3 * i], normals[3 * i + 1], normals[3 * i + 2]),
     );
+  const facetNormals = new Map<number, number>();
+  // Facets in one plane share their vertices.
+  const addFacetNormal = ([x, y, z]: readonly number[]) => {
+    const round = (value: number) => Math.round((value + 1) * 2 ** 15);
+    const key = (round(x) * 2 ** 17 + round(y)) * 2 ** 17 + round(z);
+    const index = facetNormals.get(key) ?? parts.addNormal(x, y, z);
+    facetNormals.set(key, index);
+    return index;
+  };
   const seenEdges = new Set<number>();
+  const closure = new Closure(points);
   let start = 0;
   for (let end = 0; end <= pointIndex.length; end++) {
     if (end < pointIndex.length && pointIndex[end] !== 0) continue;
@@ -42,7 +52,8 @@ export function createMeshShape(
     const corners = facet.map((index) => Math.abs(index) - 1);
     if (!corners.every((corner) => corner >= 0 && corner < pointCount)) return undefined;
     const flatNormal = computeNormal(points, corners);
-    const facetNormal = parts.addNormal(...flatNormal);
+    const facetNormal = addFacetNormal(flatNormal);
+    closure.addFacet(corners);
     const indices = corners.map((corner, i) => {
       const normal = normalsOfFacet?.[i] ?? facetNormal;
       const aux = auxData?.indices[firstCorner + i];
@@ -69,8 +80,44 @@ export function createMeshShape(
       parts.addTriangle(indices[a], indices[b], indices[c], codeOf(a, b), codeOf(b, c), codeOf(c, a));
     }
   }
-  const shape = parts.toShape();
+  const shape = parts.toShape(closure.isClosed);
   return auxData ? { ...shape, analysis: { channels: auxData.channels, indexOfVertex: auxOfVertex } } : shape;
+}
+
+/** Finds out whether facets enclose a body that they turn their fronts away from. */
+class Closure {
+  private readonly points: Float64Array;
+  /** 0 when each edge has facets on both sides, which go along it in opposite directions. */
+  private openEdges = 0;
+  /** Six times that of the body. */
+  private volume = 0;
+
+  constructor(points: Float64Array) {
+    this.points = points;
+  }
+
+  get isClosed(): boolean {
+    return this.openEdges === 0 && this.volume > 0;
+  }
+
+  addFacet(corners: readonly number[]): void {
+    const { points: p } = this;
+    const [originX, originY, originZ] = p;
+    const first = 3 * corners[0];
+    const [x, y, z] = [p[first] - originX, p[first + 1] - originY, p[first + 2] - originZ];
+    for (let i = 0; i < corners.length; i++) {
+      const from = corners[i];
+      const to = corners[i + 1 === corners.length ? 0 : i + 1];
+      // The numbers of both directions add up to 0, those of different edges hardly ever.
+      const mixed = Math.imul(Math.min(from, to) + 0x9e3779b9, 0x85ebca6b) ^ Math.imul(Math.max(from, to), 0xc2b2ae35);
+      const edge = Math.imul(mixed ^ (mixed >>> 15), 0x27d4eb2f);
+      this.openEdges = (this.openEdges + (from < to ? edge : -edge)) | 0;
+      const [a, b] = [3 * from, 3 * to];
+      const [ax, ay, az] = [p[a] - originX, p[a + 1] - originY, p[a + 2] - originZ];
+      const [bx, by, bz] = [p[b] - originX, p[b + 1] - originY, p[b + 2] - originZ];
+      this.volume += x * (ay * bz - az * by) + y * (az * bx - ax * bz) + z * (ax * by - ay * bx);
+    }
+  }
 }
 
 /** Edges are visible where the mesh says so. Without normals of its own, its facets are flat. */
@@ -171,14 +218,16 @@ export function simplifyShape(shape: Shape, tolerance: number): Shape {
       .filter((corner) => edges[i + corner] === VxtlEdgeVisibility.Silhouette)
       .map(() => silhouette++);
     if (corners[0] === corners[1] || corners[1] === corners[2] || corners[2] === corners[0]) continue;
-    // Both sides of what has become flat are the same.
-    const key = corners.sort((x, y) => x - y).join();
-    if (seen.has(key)) continue;
-    seen.add(key);
+    // Both sides of what has become flat are the same. Closed shapes keep both, as only fronts are drawn.
+    if (!shape.isClosed) {
+      const key = corners.sort((x, y) => x - y).join();
+      if (seen.has(key)) continue;
+      seen.add(key);
+    }
     parts.addTriangle(vertexOf(a), vertexOf(b), vertexOf(c), ...edgesOf(edges, i));
     for (const pair of pairs) parts.addSilhouette(silhouettes[2 * pair], silhouettes[2 * pair + 1]);
   }
-  return parts.toShape();
+  return parts.toShape(shape.isClosed);
 }
 
 /** Fewer triangles aren't worth the work. */
