@@ -23,7 +23,7 @@ const areas = {
       "constructions clip+topology mesh regions solids faceting serialization",
   },
   quantity: { imports: "core", floors: "units format parse" },
-  pointcloud: { imports: "core geometry" },
+  pointcloud: { imports: "core geometry", floors: "base space crs points file view" },
   common: {
     imports: "core localization geometry quantity",
     floors:

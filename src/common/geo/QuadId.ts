@@ -1,0 +1,21 @@
+/**
+ * Names a tile of a map. Its children have the next level, twice its column and row, and one more each. Level −1 is the
+ * root of a tree of tiles, which stands for the whole earth.
+ */
+export interface QuadId {
+  readonly level: number;
+  readonly column: number;
+  readonly row: number;
+}
+
+/** Functions over the names of tiles. */
+export const QuadId = {
+  /** Returns a text that is unique among the tiles of one map. */
+  getTileContentId(level: number, column: number, row: number): string {
+    return `${level}_${column}_${row}`;
+  },
+
+  getContentId({ level, column, row }: QuadId): string {
+    return QuadId.getTileContentId(level, column, row);
+  },
+};
