@@ -69,6 +69,12 @@ const areas = {
 };
 
 /**
+ * Folders with a ladder of their own, from the ground up.
+ * @type {Record<string, string>}
+ */
+const inner = { "features/provisioning": "geo queries browser sitemap form projects" };
+
+/**
  * Folders that get less than the floors below them: all that they may import besides themselves.
  * @type {Record<string, string>}
  */
@@ -140,6 +146,11 @@ function findFault(path, name, isType) {
   const { imports, floors, typesFromAbove } = areas[area];
   if (toArea !== area)
     return imports.split(" ").includes(toArea) ? undefined : `${area} may import only ${imports || "itself"}`;
+  const steps = inner[here]?.split(" ");
+  if (steps && toFolder === folder) {
+    const [from, to] = [path.split("/")[3], name.split("/")[2]].map((step) => steps.indexOf(step));
+    return from < 0 || to <= from ? undefined : `from the ground up: ${steps.join(", ")}`;
+  }
   const floor = getFloor(area, folder);
   if (floor < 0 || getFloor(area, toFolder) <= floor || (isType && typesFromAbove)) return undefined;
   return `${toFolder} stands above ${folder}; from the ground up: ${floors}`;

@@ -1,7 +1,8 @@
 import { join } from "node:path";
 import { getLocalServiceAddresses } from "#common/host/ServiceAddresses.ts";
 import type { LoggerLevelsConfig } from "#core/logging/Logger.ts";
-import { addSampleData } from "./addSampleData.ts";
+import { addSampleData, sampleDaxelId } from "./addSampleData.ts";
+import { addSampleSite } from "./addSampleSite.ts";
 import { createBlobRoutes, createContainerRoutes } from "./createContainerRoutes.ts";
 import { createHubRoutes } from "./createHubRoutes.ts";
 import { createIdentityRoutes, getSecret, type SignInTexts } from "./createIdentityRoutes.ts";
@@ -10,11 +11,13 @@ import { createCheckpointRoutes, createModelRoutes } from "./createModelRoutes.t
 import { createNamedVersionRoutes } from "./createNamedVersionRoutes.ts";
 import { createProjectRoutes } from "./createProjectRoutes.ts";
 import type { ServiceOptions } from "./createRequestListener.ts";
+import { createSitePictureRoutes, createSiteRoutes } from "./createSiteRoutes.ts";
 import { Models } from "./Models.ts";
 import { openStore } from "./openStore.ts";
 import { Rights } from "./Rights.ts";
 import { SampleModel } from "./SampleModel.ts";
 import { SignedAddresses } from "./SignedAddresses.ts";
+import { Sites } from "./Sites.ts";
 import { TokenStore } from "./TokenStore.ts";
 
 /** With what the root starts the process. */
@@ -44,6 +47,8 @@ export function createServices({
   const db = openStore(folder);
   const rights = new Rights(db);
   addSampleData(db, rights);
+  const sites = new Sites(db);
+  addSampleSite(sites, sampleDaxelId);
   const models = new Models(db, folder, rights);
   const signed = new SignedAddresses(getSecret(db, "addresses"));
   const workFolder = join(folder, "services");
@@ -60,6 +65,7 @@ export function createServices({
       ...createArchiveRoutes(archives),
       ...createBlobRoutes(folder, signed),
       ...createCheckpointRoutes(modelOptions),
+      ...createSitePictureRoutes(),
       "GET /health": () => undefined,
       ...createIdentityRoutes({
         db,
@@ -79,6 +85,7 @@ export function createServices({
       ...createNamedVersionRoutes(db, models, origin),
       ...createContainerRoutes(folder, rights, signed),
       ...createMarketplaceRoutes(db, archives, origin),
+      ...createSiteRoutes(sites, rights),
       // There are no service keys: who lacks one asks nobody.
       "GET /settings/*": () => ({ properties: {} }),
     },

@@ -19,6 +19,8 @@ CREATE TABLE IF NOT EXISTS recents(userId TEXT NOT NULL, kind TEXT NOT NULL, id 
 CREATE TABLE IF NOT EXISTS varnixs(id TEXT PRIMARY KEY, creator TEXT NOT NULL, created TEXT NOT NULL, extent TEXT) WITHOUT ROWID;
 CREATE TABLE IF NOT EXISTS namedVersions(id TEXT PRIMARY KEY, varnixId TEXT NOT NULL, name TEXT NOT NULL, description TEXT,
   changesetId TEXT, changesetIndex INT, creator TEXT NOT NULL, created TEXT NOT NULL, UNIQUE(varnixId,name)) WITHOUT ROWID;
+CREATE TABLE IF NOT EXISTS sites(daxelId TEXT NOT NULL, name TEXT NOT NULL, value TEXT NOT NULL,
+  PRIMARY KEY(daxelId,name)) WITHOUT ROWID;
 CREATE TABLE IF NOT EXISTS deprecated(appId TEXT NOT NULL, version TEXT NOT NULL, PRIMARY KEY(appId,version)) WITHOUT ROWID;`;
 
 /** Opens the records of the local services, which the processes of all profiles share. Only their owner can read the file. */

@@ -2,7 +2,10 @@ import type { ServiceAddresses } from "#common/host/ServiceAddresses.ts";
 import type { RetryPolicy } from "./RetryPolicy.ts";
 
 /** The services that clients send requests to, by the names of their addresses. */
-export type ServiceName = keyof Pick<ServiceAddresses, "api" | "marketplace" | "settings" | "provisionApiUrl">;
+export type ServiceName = keyof Pick<
+  ServiceAddresses,
+  "api" | "marketplace" | "settings" | "provisionApiUrl" | "mapService" | "crs"
+>;
 
 export interface SendOptions {
   /** "GET" unless given. */
@@ -11,7 +14,7 @@ export interface SendOptions {
   readonly accept?: string;
   readonly contentType?: string;
   readonly headers?: Readonly<Record<string, string>>;
-  readonly body?: string;
+  readonly body?: string | Blob;
   /** With its type in front, as in "Bearer abc". That of the signed-in user unless given. */
   readonly accessToken?: string;
   /** For GET, HEAD and PUT. What others have done may stay done although the answer got lost: they are sent once. */

@@ -54,8 +54,8 @@ export function createSend({ addresses, getAccessToken }: SendProps): Send {
 /** The address as a URL. Throws unless it belongs to a known service: to no other may tokens go. */
 export function resolveAddress(addresses: ServiceAddresses, address: string): URL {
   const url = new URL(address);
-  const { api, hub, containers, marketplace, settings, provisionApiUrl } = addresses;
-  const known = [api, hub, containers, marketplace, settings, provisionApiUrl];
+  const { api, hub, containers, marketplace, settings, provisionApiUrl, mapService, crs } = addresses;
+  const known = [api, hub, containers, marketplace, settings, provisionApiUrl, mapService, crs];
   if (known.some((service) => new URL(service).origin === url.origin)) return url;
   throw new Error(`${url.origin} is none of the known services`);
 }

@@ -22,6 +22,10 @@ export interface ServiceAddresses {
   readonly settings: string;
   /** Makes new projects. */
   readonly provisionApiUrl: string;
+  /** Maps of projects' sites: their boundaries, pins and pictures. */
+  readonly mapService: string;
+  /** The coordinate systems that people chose for projects. */
+  readonly crs: string;
 }
 
 /** Where the services of this machine are. */
@@ -37,5 +41,7 @@ export function getLocalServiceAddresses(origin: string): ServiceAddresses {
     marketplace: `${origin}/marketplace`,
     settings: `${origin}/settings`,
     provisionApiUrl: `${origin}/provisioning`,
+    mapService: `${origin}/map`,
+    crs: `${origin}/crs`,
   };
 }

@@ -13,7 +13,8 @@ export function injectCsp(profileName: string, server: PageServer): void {
     throw new Error(RootLocalization.translate("errors.profileNotFound", { profileName }));
   const { services } = ProfilesHandler.profileBasedInvocation.initOptions;
   // Those elsewhere are allowed by "https:".
-  const sources = { "connect-src": services?.api.startsWith("http:") ? [new URL(services.api).origin] : [] };
+  const local = services?.api.startsWith("http:") ? [new URL(services.api).origin] : [];
+  const sources = { "connect-src": local, "img-src": local };
   const devServerUrl = isPackaged() ? undefined : process.env.LUMARO_DEV_SERVER;
   if (devServerUrl)
     registerHttpProtocol(server, devServerUrl, (html) => injectDevelopmentCsp(html, devServerUrl, sources));
@@ -21,9 +22,14 @@ export function injectCsp(profileName: string, server: PageServer): void {
 }
 
 /** The development server puts scripts of its own into the page, and tells it over a web socket what has changed. */
-function injectDevelopmentCsp(html: string, devServerUrl: string, sources: Record<"connect-src", string[]>): string {
+function injectDevelopmentCsp(
+  html: string,
+  devServerUrl: string,
+  sources: Record<"connect-src" | "img-src", string[]>,
+): string {
   const scripts = html.matchAll(/<script\b[^>]*>(.+?)<\/script>/gs);
   return injectCspHeader(html, {
+    ...sources,
     "script-src": Array.from(scripts, ([, content]) => getHashSource(content)),
     "connect-src": [...sources["connect-src"], devServerUrl.replace("http", "ws")],
   });

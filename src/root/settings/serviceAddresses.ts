@@ -32,6 +32,8 @@ export function readServiceAddresses(
     marketplace: withPrefix(known.marketplace),
     settings: withPrefix(known.settings),
     provisionApiUrl: withPrefix(known.provisionApiUrl),
+    mapService: withPrefix(known.mapService),
+    crs: withPrefix(known.crs),
   };
 }
 

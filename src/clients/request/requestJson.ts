@@ -1,0 +1,37 @@
+import { CorvaneRequestError, extractCorvaneErrorBody } from "./CorvaneRequestError.ts";
+import type { Send, SendOptions, ServiceName } from "./Send.ts";
+
+/** Sends a request and returns the answer. Throws a `CorvaneRequestError` with the service's words when it refuses. */
+export async function request(
+  send: Send,
+  service: ServiceName,
+  path: string,
+  { accept = "application/json", ...options }: SendOptions = {},
+): Promise<Response> {
+  const response = await send(service, path, { accept, ...options });
+  if (response.ok) return response;
+  const text = await response.text().catch(() => "");
+  const errorBody = extractCorvaneErrorBody(parse(text));
+  const message = errorBody?.message || text || response.statusText || `Status ${response.status}`;
+  throw new CorvaneRequestError({ message, response, errorBody });
+}
+
+/** The same with a JSON body, if there is one. Returns the JSON that was answered; `undefined` when there is none. */
+export async function requestJson<T>(
+  send: Send,
+  service: ServiceName,
+  path: string,
+  { json, ...options }: SendOptions & { readonly json?: unknown } = {},
+): Promise<T> {
+  const body = json === undefined ? {} : { body: JSON.stringify(json), contentType: "application/json" };
+  const response = await request(send, service, path, { ...body, ...options });
+  return response.status === 204 ? (undefined as T) : ((await response.json()) as T);
+}
+
+function parse(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}

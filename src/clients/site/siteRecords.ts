@@ -1,0 +1,106 @@
+/** A place on the earth, in degrees. */
+export interface CoordinateDto {
+  readonly longitude: number;
+  readonly latitude: number;
+}
+
+/** `low` is south-west, `high` north-east. Across 180°, the longitude of `low` is the greater one. */
+export interface BoundingBoxDto {
+  readonly low: CoordinateDto;
+  readonly high: CoordinateDto;
+}
+
+/** The outline of a project's site: a ring, whose last place is the first one again. */
+export interface ProjectBoundaryDto {
+  readonly coordinates: readonly CoordinateDto[];
+  readonly boundingBox?: BoundingBoxDto;
+  readonly center?: CoordinateDto;
+}
+
+/** A layer that the map service has for a project's site. */
+export interface LayerDescription {
+  /** "symbol", "tile", "boundary", "gis" or "polygon"; services may know more. */
+  readonly type: string;
+  readonly layerId: string;
+  readonly name?: string;
+  /** The id of the picture of its pins, which ends in "_pin". */
+  readonly image?: string;
+  /** The ring of a polygon. */
+  readonly coordinates?: readonly CoordinateDto[];
+  readonly fillColor?: string;
+  /** From 0 to 1. */
+  readonly fillOpacity?: number;
+  readonly strokeColor?: string;
+}
+
+/** A form item at its place, such as an issue. */
+export interface PinRecord {
+  readonly id: string;
+  readonly location: CoordinateDto;
+  /** As people know the item. */
+  readonly formId: string;
+  readonly title: string;
+  readonly assignedTo: string;
+  readonly priority: string;
+  readonly status: string;
+  /** In ISO 8601. */
+  readonly dueDate: string;
+  readonly isSynced: boolean;
+  /** Ids of pictures. */
+  readonly upperLeftIconId?: string;
+  readonly upperRightIconId?: string;
+  readonly isClosed: boolean;
+}
+
+/** A photo of the site, at the place where it was taken. */
+export interface PhotoRecord {
+  readonly id: string;
+  readonly location: CoordinateDto;
+  readonly title: string;
+  /** Ids of pictures. */
+  readonly thumbnailId: string;
+  readonly imageId: string;
+}
+
+/** What kind of geographic data a project has. */
+export interface GisLayerRecord {
+  readonly type: string;
+  readonly gisInfo: readonly unknown[];
+}
+
+/** Geographic data in GeoJSON. */
+export interface FeatureCollection {
+  readonly type: "FeatureCollection";
+  readonly features: readonly Feature[];
+}
+
+export interface Feature {
+  readonly type: "Feature";
+  readonly id?: string | number;
+  readonly properties: Readonly<Record<string, unknown>> | null;
+  readonly geometry: Geometry | null;
+}
+
+export interface Geometry {
+  readonly type: "Point" | "MultiPoint" | "LineString" | "MultiLineString" | "Polygon" | "MultiPolygon";
+  /** Longitude and latitude, in lists as deep as the type has them. */
+  readonly coordinates: readonly unknown[];
+}
+
+/** A still picture of the map. */
+export interface SnapshotOptions {
+  /** In pixels. */
+  readonly width: number;
+  readonly height: number;
+  readonly zoom: number;
+  /** The size of the pin in the middle; none with 0. */
+  readonly pinScale?: number;
+}
+
+/** A place that was found by its name. */
+export interface PlaceRecord {
+  readonly name: string;
+  /** Of two letters, as in ISO 3166. */
+  readonly country: string;
+  readonly location: CoordinateDto;
+}

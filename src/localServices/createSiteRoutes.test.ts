@@ -1,0 +1,60 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { createSend } from "#clients/request/createSend.ts";
+import { getSiteImageUrl, SiteClient } from "#clients/site/SiteClient.ts";
+import { getLocalServiceAddresses } from "#common/host/ServiceAddresses.ts";
+import { addDaxel, sampleDaxelId } from "./addSampleData.ts";
+import { Rights } from "./Rights.ts";
+import { ServicesUnderTest } from "./testing/ServicesUnderTest.ts";
+
+const otherId = "11111111-5a3e-4c2d-8a55-0d1d5ba0f001";
+let services: ServicesUnderTest;
+let site: SiteClient;
+
+beforeAll(async () => {
+  services = await ServicesUnderTest.start();
+  const token = await services.signIn();
+  const addresses = getLocalServiceAddresses(services.origin);
+  site = new SiteClient(createSend({ addresses, getAccessToken: async () => token }));
+  addDaxel(services.db, { id: otherId, displayName: "Road", subClass: "Project" });
+  new Rights(services.db).grant("local-user", otherId, ["daxels_read"]);
+});
+afterAll(() => services[Symbol.dispose]());
+
+test("the sample project has a site with pins, photos and geographic data", async () => {
+  const layers = await site.getLayers(sampleDaxelId);
+  const images = layers.flatMap(({ image }) => image ?? []);
+  for (const { layerId, type } of layers) {
+    if (type !== "symbol") continue;
+    const pins = await site.getPins(sampleDaxelId, layerId);
+    expect(pins.length, layerId).toBeGreaterThan(0);
+    images.push(
+      ...pins.flatMap(({ upperLeftIconId = [], upperRightIconId = [] }) => [upperLeftIconId, upperRightIconId].flat()),
+    );
+  }
+  const photos = await site.getPhotos(sampleDaxelId);
+  images.push(...photos.flatMap(({ thumbnailId, imageId }) => [thumbnailId, imageId]));
+  const { mapService } = getLocalServiceAddresses(services.origin);
+  for (const id of new Set(images)) {
+    const response = await fetch(getSiteImageUrl(mapService, id));
+    expect([id, response.status, (await response.text()).slice(0, 4)]).toEqual([id, 200, "<svg"]);
+  }
+  expect((await site.getGisLayers(sampleDaxelId)).map(({ type }) => type)).toEqual(["geojson"]);
+  expect((await site.getGisLayerData(sampleDaxelId))?.features.length).toBeGreaterThan(0);
+});
+
+test("a boundary is saved, read and deleted by those who may change the project", async () => {
+  const before = await site.getProjectBoundary(sampleDaxelId);
+  const coordinates = [
+    { longitude: 179, latitude: 1 },
+    { longitude: -179, latitude: 2 },
+  ];
+  await site.setProjectBoundary(sampleDaxelId, { coordinates });
+  expect([before?.coordinates.length, await site.getProjectBoundary(sampleDaxelId)]).toEqual([6, { coordinates }]);
+  await site.deleteProjectBoundary(sampleDaxelId);
+  expect(await site.getProjectBoundary(sampleDaxelId)).toBeUndefined();
+
+  await expect(site.setProjectBoundary(otherId, { coordinates })).rejects.toMatchObject({ status: 403 });
+  const outside = { coordinates: [{ longitude: 181, latitude: 0 }] };
+  await expect(site.setProjectBoundary(sampleDaxelId, outside)).rejects.toMatchObject({ status: 422 });
+  expect(await site.getProjectBoundary(sampleDaxelId)).toBeUndefined();
+});

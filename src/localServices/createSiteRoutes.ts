@@ -1,0 +1,70 @@
+import type { CoordinateDto, ProjectBoundaryDto } from "#clients/site/siteRecords.ts";
+import { isRecord } from "#core/json/isRecord.ts";
+import { type Call, type PublicCall, type Routes, readJson, ServiceError } from "./createRequestListener.ts";
+import type { Rights } from "./Rights.ts";
+import type { SiteRecordName, Sites } from "./Sites.ts";
+import { readSitePicture } from "./sitePictures.ts";
+
+/** The map service: what the maps of projects' sites show. The chosen coordinate systems of projects are beside it. */
+export function createSiteRoutes(sites: Sites, rights: Rights): Routes {
+  const read = ({ user, params }: Call, name: SiteRecordName) => {
+    rights.expect(user, params.id, "daxels_read");
+    return sites.read(params.id, name);
+  };
+  const save = ({ user, params }: Call, name: SiteRecordName, value: unknown) => {
+    rights.expect(user, params.id, "daxels_modify");
+    sites.save(params.id, name, value);
+    return value;
+  };
+  const remove = ({ user, params }: Call, name: SiteRecordName) => {
+    rights.expect(user, params.id, "daxels_modify");
+    sites.delete(params.id, name);
+  };
+  return {
+    "GET /map/daxels/{id}/boundary": (call) => read(call, "boundary"),
+    "POST /map/daxels/{id}/boundary": async (call) =>
+      save(call, "boundary", readBoundary(await readJson(call.request))),
+    "DELETE /map/daxels/{id}/boundary": (call) => remove(call, "boundary"),
+    "GET /map/daxels/{id}/layers": (call) => ({
+      layers: read(call, "layers") ?? [{ type: "boundary", layerId: "projectboundary" }],
+    }),
+    "GET /map/daxels/{id}/layers/{layerId}/pins": (call) => ({
+      pins: read(call, `pins/${call.params.layerId}`) ?? [],
+    }),
+    "GET /map/daxels/{id}/photos": (call) => ({ photos: read(call, "photos") ?? [] }),
+    "GET /map/daxels/{id}/gis": (call) => ({ layers: read(call, "gis") ?? [] }),
+    "GET /map/daxels/{id}/gis/data": (call) => read(call, "gis/data"),
+    "GET /map/daxels/{id}/gis/options": (call) => read(call, "gis/options") ?? {},
+
+    "GET /crs/{id}": (call) => read(call, "crs"),
+    "PUT /crs/{id}": async (call) => save(call, "crs", await readJson(call.request)),
+    "DELETE /crs/{id}": (call) => remove(call, "crs"),
+  };
+}
+
+/** The pictures of pins and photos. They need no token, so that they can stand in a page. */
+export function createSitePictureRoutes(): Routes<PublicCall> {
+  return {
+    "GET /map/images/{id}"({ response, params }) {
+      const picture = readSitePicture(params.id);
+      if (!picture) throw new ServiceError(404, "ImageNotFound", "There is no such picture");
+      const headers = { "content-type": "image/svg+xml; charset=utf-8", "cache-control": "max-age=300" };
+      response.writeHead(200, headers).end(picture);
+    },
+  };
+}
+
+function readBoundary({ coordinates, boundingBox, center }: Readonly<Record<string, unknown>>): ProjectBoundaryDto {
+  const isBox = isRecord(boundingBox) && isPlace(boundingBox.low) && isPlace(boundingBox.high);
+  const isGood = Array.isArray(coordinates) && coordinates.every(isPlace);
+  if (!isGood || (boundingBox && !isBox) || (center && !isPlace(center)))
+    throw new ServiceError(422, "InvalidBoundary", "A boundary has coordinates, each with longitude and latitude", [
+      { target: "coordinates", message: "Longitudes go from -180 to 180, latitudes from -90 to 90" },
+    ]);
+  return { coordinates, boundingBox, center } as ProjectBoundaryDto;
+}
+
+function isPlace(value: unknown): value is CoordinateDto {
+  const { longitude, latitude } = isRecord(value) ? value : {};
+  return Math.abs(Number(longitude ?? Number.NaN)) <= 180 && Math.abs(Number(latitude ?? Number.NaN)) <= 90;
+}
