@@ -13,6 +13,7 @@ import { createProjectRoutes } from "./createProjectRoutes.ts";
 import type { ServiceOptions } from "./createRequestListener.ts";
 import { createSitePictureRoutes, createSiteRoutes } from "./createSiteRoutes.ts";
 import { Models } from "./Models.ts";
+import { createMapRoutes } from "./maps/createMapRoutes.ts";
 import { openStore } from "./openStore.ts";
 import { Rights } from "./Rights.ts";
 import { SampleModel } from "./SampleModel.ts";
@@ -67,6 +68,7 @@ export function createServices({
       ...createCheckpointRoutes(modelOptions),
       ...createSitePictureRoutes(),
       "GET /health": () => undefined,
+      ...createMapRoutes(origin),
       ...createIdentityRoutes({
         db,
         tokens,

@@ -1,0 +1,26 @@
+import { setTimeout } from "node:timers/promises";
+import type { Handler, PublicCall, Routes } from "#localServices/createRequestListener.ts";
+import { createTerrainRoutes } from "./createTerrainRoutes.ts";
+
+/**
+ * Map services of a made-up place around the sample building, to work and to test with. All show the marks of
+ * `madeUpPlace.ts` where they are. `?delay=` (milliseconds), `?status=` and `?redirect=` have any of them answer as bad
+ * servers do.
+ */
+export function createMapRoutes(origin: string): Routes<PublicCall> {
+  const routes = { ...createTerrainRoutes(origin) };
+  return Object.fromEntries(Object.entries(routes).map(([path, handler]) => [path, misbehaveOnDemand(handler)]));
+}
+
+function misbehaveOnDemand(handler: Handler<PublicCall>): Handler<PublicCall> {
+  return async (call) => {
+    const { query, response } = call;
+    const delay = query.getNumber("delay", 0, 0, 600_000);
+    if (delay > 0) await setTimeout(delay, undefined, { ref: false });
+    const location = query.get("redirect");
+    if (location) return void response.writeHead(302, { location }).end();
+    const status = query.getNumber("status", 0, 200, 599);
+    if (status > 0) return void response.writeHead(status).end();
+    return handler(call);
+  };
+}
