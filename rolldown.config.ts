@@ -1,17 +1,20 @@
 import { defineConfig } from "rolldown";
 import { recordInputs } from "./scripts/recordInputs.js";
 
+/** What the host's processes and threads begin with. */
+export const entries = {
+  "root/main": "src/root/main.ts",
+  "backend/main": "src/backend/main.ts",
+  "backend/api": "src/backend/api/backend.ts",
+  "localServices/main": "src/localServices/main.ts",
+  "threads/tiles": "src/native/tiles/serve/tileThread.ts",
+  "threads/queries": "src/native/query/queryThread.ts",
+  "threads/merges": "src/native/txn/mergeThread.ts",
+};
+
 /** The two Node processes and their threads; Vite builds the page. */
 export default defineConfig({
-  input: {
-    "root/main": "src/root/main.ts",
-    "backend/main": "src/backend/main.ts",
-    "backend/api": "src/backend/api/backend.ts",
-    "localServices/main": "src/localServices/main.ts",
-    "threads/tiles": "src/native/tiles/serve/tileThread.ts",
-    "threads/queries": "src/native/query/queryThread.ts",
-    "threads/merges": "src/native/txn/mergeThread.ts",
-  },
+  input: entries,
   platform: "node",
   plugins: [recordInputs("host")],
   output: { dir: "dist/host", cleanDir: true, sourcemap: true, chunkFileNames: "chunks/[name]-[hash].js" },

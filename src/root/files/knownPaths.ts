@@ -2,7 +2,8 @@ import { readdir, rm, rmdir } from "node:fs/promises";
 import { homedir } from "node:os";
 import { dirname, isAbsolute, join } from "node:path";
 import { fileExists } from "./FileHandlerIO.ts";
-import { getLumaroVersion, isLumaroInE2E } from "./getLumaroVersion.ts";
+import { getLumaroVersion, isLumaroInE2E, isPackaged } from "./getLumaroVersion.ts";
+import { getProductFolder } from "./getProductFolder.ts";
 import { makePrivateFolder } from "./makePrivateFolder.ts";
 
 /** What users type, and what shortcuts start. */
@@ -40,6 +41,8 @@ export const knownPaths = {
     return join(dirname(knownPaths.exeInstallPath), "resources", "app-update.yml");
   },
   get exeInstallPath(): string {
+    // The running version lies in the folder "versions" beside it, wherever that was installed.
+    if (isPackaged()) return join(getProductFolder(), "..", "..", executableName);
     return join(getOSAppInstallDir(), "Corvane", "Daxel Lumaro", executableName);
   },
 };

@@ -2,7 +2,7 @@ import { dirname, extname, join } from "node:path";
 import { LogCategory } from "#common/host/LogCategory.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { Logger } from "#core/logging/Logger.ts";
-import { isLumaroInE2E, isPackaged } from "#root/files/getLumaroVersion.ts";
+import { isLumaroInE2E } from "#root/files/getLumaroVersion.ts";
 import { HostShell } from "#root/HostShell.ts";
 import { getPreferredLanguage, RootLocalization } from "#root/localization/RootLocalization.ts";
 import { QuitHandler } from "#root/quit/QuitHandler.ts";
@@ -188,6 +188,5 @@ async function endBackend(applyAppUpdates: boolean): Promise<void> {
 
 function getBackendPath(): string {
   const rootMain = process.argv[1];
-  const folder = dirname(rootMain);
-  return isPackaged() ? join(folder, "backend.js") : join(folder, "..", "backend", `main${extname(rootMain)}`);
+  return join(dirname(rootMain), "..", "backend", `main${extname(rootMain)}`);
 }

@@ -1,4 +1,6 @@
 import { spawn } from "node:child_process";
+import { isPackaged } from "#root/files/getLumaroVersion.ts";
+import { knownPaths } from "#root/files/knownPaths.ts";
 
 let relaunchArgs: readonly string[] | undefined;
 
@@ -10,6 +12,11 @@ export function requestRelaunch(args: readonly string[] = process.argv.slice(2))
 /** The last thing that a process does: what it held is free by now. */
 export function relaunchIfRequested(): void {
   if (!relaunchArgs) return;
+  // The launcher knows whether another version is there by now.
+  if (isPackaged()) {
+    spawn(knownPaths.exeInstallPath, relaunchArgs, { detached: true, stdio: "ignore" }).unref();
+    return;
+  }
   const script = process.argv.slice(1, 2);
   const command = [...process.execArgv, ...script, ...relaunchArgs];
   spawn(process.execPath, command, { detached: true, stdio: "ignore" }).unref();

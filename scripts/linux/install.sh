@@ -1,0 +1,52 @@
+#!/bin/sh
+# Installs Daxel Lumaro for the person who runs this, without an administrator. An installed version stays beside it.
+set -eu
+package=$(dirname "$(readlink -f "$0")")
+version=$(sed -n 's/^  "version": "\(.*\)",*$/\1/p' "$package/package.json")
+share=${XDG_DATA_HOME:-$HOME/.local/share}
+home="$share/Corvane/Daxel Lumaro"
+commands="$HOME/.local/bin"
+
+mkdir -p "$home/versions" "$share/applications" "$commands"
+cp -R "$package" "$home/versions/.$version.$$"
+if [ -e "$home/versions/$version" ]; then
+  mv "$home/versions/$version" "$home/versions/.replaced.$$"
+fi
+mv "$home/versions/.$version.$$" "$home/versions/$version"
+rm -rf "$home/versions/.replaced.$$"
+
+rm -rf "$home/resources"
+cp -R "$package/resources" "$home/resources"
+for script in lumaro uninstall; do
+  cp "$package/$script" "$home/.$script.$$"
+  mv "$home/.$script.$$" "$home/$script"
+done
+
+# If this version doesn't start, the next start takes the one before.
+before=$(basename "$(readlink "$home/current" || true)")
+rm -f "$home/failed" "$home/trial"
+if [ -n "$before" ] && [ "$before" != "$version" ]; then
+  echo "$before" >"$home/trial"
+fi
+ln -sfn "versions/$version" "$home/next.$$"
+mv -T "$home/next.$$" "$home/current"
+
+ln -sfn "$home/lumaro" "$commands/lumaro"
+cat >"$share/applications/lumaro.desktop" <<ENTRY
+[Desktop Entry]
+Type=Application
+Name=Daxel Lumaro
+Comment=Look into digital twins of infrastructure
+Exec="$home/lumaro" %u
+Icon=$home/current/src/root/windows/lumaro.png
+Categories=Engineering;Graphics;
+MimeType=x-scheme-handler/daxel-lumaro;
+ENTRY
+if command -v update-desktop-database >/dev/null; then
+  update-desktop-database -q "$share/applications" || true
+fi
+
+echo "Daxel Lumaro $version is installed. Start it from the menu, or with: $commands/lumaro"
+if [ -z "${CHROMIUM:-}" ] && ! command -v chromium chromium-browser google-chrome google-chrome-stable >/dev/null; then
+  echo "It draws its windows with Chromium, which wasn't found: install it first."
+fi

@@ -1,0 +1,104 @@
+// Makes the folder and the archive from which people on Linux install the product: `npm run package -- --help` says how.
+import { execFileSync } from "node:child_process";
+import { createHash, createPrivateKey, createPublicKey, sign } from "node:crypto";
+import { cpSync, globSync, mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
+import { basename, dirname, join, resolve } from "node:path";
+import { parseArgs } from "node:util";
+
+const help = `Options:
+  --version 1.2.3        the product's version, else that of package.json
+  --services FILE        where the cloud services are: a "services.json"
+  --feed ADDRESS         the folder on a server where installed products look for updates
+  --key FILE             the Ed25519 key (PEM) that signs updates; needed with --feed
+  --out FOLDER           dist/package unless given
+Put the archive and the two "latest" files into the folder that --feed names: all installed products update themselves.
+A new key: openssl genpkey -algorithm ed25519 -out update-key.pem`;
+
+/** What the code reads beside itself, at the same places as in the project. */
+const readFiles = [
+  "locales",
+  "src/native/assets",
+  "src/backend/host/assets",
+  "src/root/preferences/*.json",
+  "src/root/windows/lumaro.png",
+  "node_modules/@expo-google-fonts/noto-sans/{400Regular,700Bold}{,_Italic}/*.ttf",
+  "node_modules/@expo-google-fonts/noto-sans/{package.json,LICENSE_FONT}",
+];
+
+const { values: options } = parseArgs({
+  options: {
+    version: { type: "string" },
+    services: { type: "string" },
+    feed: { type: "string" },
+    key: { type: "string" },
+    out: { type: "string", default: "dist/package" },
+    help: { type: "boolean" },
+  },
+});
+if (options.help) {
+  console.log(help);
+  process.exit();
+}
+if (Boolean(options.feed) !== Boolean(options.key)) throw new Error("--feed and --key belong together");
+
+process.env.NODE_ENV = "production";
+await import("./build.js");
+if (process.exitCode) process.exit();
+
+const project = JSON.parse(readFileSync("package.json", "utf8"));
+const version = options.version ?? project.version;
+const name = `lumaro-${version}-linux-${process.arch}`;
+const folder = resolve(options.out, name);
+rmSync(folder, { recursive: true, force: true });
+mkdirSync(join(folder, "resources"), { recursive: true });
+
+const copy = (/** @type {string} */ from, /** @type {string} */ to) =>
+  cpSync(from, join(folder, to), { recursive: true, filter: (path) => !path.endsWith(".map") });
+for (const path of globSync(readFiles)) copy(path, path);
+for (const script of globSync("scripts/linux/*")) copy(script, basename(script));
+copy("dist/page", "dist/page");
+copy(process.execPath, "bin/node");
+copy(join(dirname(process.execPath), "..", "LICENSE"), "bin/LICENSE");
+await bundleHost(join(folder, "dist", "host"));
+const { description, type } = project;
+writeFileSync(
+  join(folder, "package.json"),
+  `${JSON.stringify({ name: "lumaro", version, description, type }, null, 2)}\n`,
+);
+if (options.services) copy(options.services, "resources/services.json");
+const key = options.key && createPrivateKey(readFileSync(options.key));
+if (key) {
+  const publicKey = createPublicKey(key).export({ type: "spki", format: "der" }).toString("base64");
+  writeFileSync(join(folder, "resources", "app-update.yml"), `url: ${options.feed}\npublicKey: ${publicKey}\n`);
+}
+
+const archive = `${folder}.tar.gz`;
+execFileSync("tar", ["-czf", archive, "--owner=0", "--group=0", "-C", dirname(folder), name]);
+console.log(archive);
+if (key) {
+  const sha512 = createHash("sha512").update(readFileSync(archive)).digest("hex");
+  const feed = `version: ${version}\nfile: ${basename(archive)}\nsize: ${statSync(archive).size}\nsha512: ${sha512}\n`;
+  const feedPath = join(
+    dirname(folder),
+    process.arch === "x64" ? "latest-linux.yml" : `latest-linux-${process.arch}.yml`,
+  );
+  writeFileSync(feedPath, feed);
+  writeFileSync(`${feedPath}.sig`, sign(null, Buffer.from(feed), key).toString("base64"));
+  console.log(feedPath);
+}
+
+/**
+ * Bundles the processes of the host, without the services that stand in for the cloud.
+ * @param {string} dir
+ */
+async function bundleHost(dir) {
+  const { build } = await import("rolldown");
+  const { default: config, entries } = await import("../rolldown.config.ts");
+  const { "localServices/main": _, "root/main": __, ...input } = entries;
+  await build({
+    ...config,
+    plugins: [],
+    input: { ...input, "root/packaged": "src/root/packaged.ts" },
+    output: { ...config.output, dir, sourcemap: false },
+  });
+}
