@@ -1,0 +1,159 @@
+import proj4 from "proj4";
+import { describe, expect, test } from "vitest";
+import { AList } from "#pointcloud/base/AList.ts";
+import { Coordinate } from "#pointcloud/space/Coordinate.ts";
+import type { CRS } from "./CRS.ts";
+import { createKnownCRS } from "./createKnownCRS.ts";
+import { Operation } from "./Operation.ts";
+import { Registry } from "./Registry.ts";
+import { TarsiCrsTransform } from "./TarsiCrsTransform.ts";
+import { TarsiUnit } from "./TarsiUnit.ts";
+import { WellKnownText } from "./WellKnownText.ts";
+
+const bessel = 'SPHEROID["Bessel 1841",6377397.155,299.1528128]';
+const greenwich = 'PRIMEM["Greenwich",0],UNIT["degree",0.0174532925199433]';
+const shift = "565.417,50.3319,465.552,-0.398957,0.343988,-1.8774,4.0725";
+const dutch = `PROJCS["RD New",GEOGCS["Amersfoort",DATUM["Amersfoort",${bessel},TOWGS84[${shift}]],${greenwich}],
+  PROJECTION["Oblique_Stereographic"],PARAMETER["latitude_of_origin",52.15616055555555],
+  PARAMETER["central_meridian",5.38763888888889],PARAMETER["scale_factor",0.9999079],
+  PARAMETER["false_easting",155000],PARAMETER["false_northing",463000],UNIT["metre",1]]`;
+const borneo = `PROJCS["Timbalai / RSO Borneo",GEOGCS["Timbalai",DATUM["Timbalai 1948",
+  SPHEROID["Everest",6377298.556,300.8017]],${greenwich}],PROJECTION["Hotine_Oblique_Mercator_Azimuth_Center"],
+  PARAMETER["latitude_of_center",4],PARAMETER["longitude_of_center",115],PARAMETER["azimuth",53.31582047222222],
+  PARAMETER["rectified_grid_angle",53.13010236111111],PARAMETER["scale_factor",0.99984],
+  PARAMETER["false_easting",590476.87],PARAMETER["false_northing",442857.65],UNIT["metre",1]]`;
+const feet = `PROJCS["Somewhere in feet",GEOGCS["GCS",DATUM["D",SPHEROID["GRS 1980",6378137,298.257222101]],${greenwich}],
+  PROJECTION["Transverse_Mercator"],PARAMETER["central_meridian",11],PARAMETER["latitude_of_origin",48],
+  PARAMETER["scale_factor",0.9999],PARAMETER["false_easting",1000],UNIT["US survey foot",0.3048006096012192]]`;
+
+function parse(text: string): CRS {
+  const crs = WellKnownText.parseSpatialReferenceSystem(77, text);
+  if (!crs) throw new Error("Not a known kind of system");
+  return crs;
+}
+
+function convert(source: CRS, target: CRS, ...[x, y, z]: [number, number, number]): [number, number, number] {
+  const point = new Coordinate(x, y, z);
+  TarsiCrsTransform.transformCRS(source, point, target, point);
+  return [point.x, point.y, point.z];
+}
+
+describe("projections", () => {
+  // The examples of EPSG Guidance Note 7-2.
+  test.each([
+    ["oblique stereographic", dutch, [6, 53], [196105.283, 557057.739]],
+    ["oblique Mercator", borneo, [115.80550544, 5.38725359], [679245.73, 596562.78]],
+  ])("%s", (_, text, [longitude, latitude], [x, y]) => {
+    const crs = parse(text);
+    const projected = crs.toProjected(new Coordinate(longitude, latitude, 7));
+    expect(projected.x).toBeCloseTo(x, 2);
+    expect(projected.y).toBeCloseTo(y, 2);
+    const back = crs.fromProjected(projected);
+    expect([back.x, back.y, back.z]).toEqual([expect.closeTo(longitude, 9), expect.closeTo(latitude, 9), 7]);
+  });
+});
+
+describe("from one system to another", () => {
+  const wgs84 = Registry.getCRS(4326);
+  const places: [number, number, number][] = [
+    [5.4, 52.2, 10],
+    [6.5, 51.7, -3],
+    [4.1, 53, 30],
+  ];
+
+  test.each([
+    [
+      "with another datum",
+      dutch,
+      `+proj=sterea +lat_0=52.15616055555555 +lon_0=5.38763888888889 +k=0.9999079
+      +x_0=155000 +y_0=463000 +a=6377397.155 +rf=299.1528128 +towgs84=${shift} +units=m`,
+      1,
+    ],
+    [
+      "in feet",
+      feet,
+      `+proj=tmerc +lat_0=48 +lon_0=11 +k=0.9999 +x_0=304.8006096012192 +ellps=GRS80 +units=us-ft`,
+      0.3048006096012192,
+    ],
+  ])("%s, as proj4 does", (_, text, definition, metres) => {
+    const crs = parse(text);
+    const known = createKnownCRS(990_000 + text.length, {
+      name: `known ${text.length}`,
+      proj4: definition.replace(/\s+/g, " "),
+    });
+    const peer = proj4("+proj=longlat +datum=WGS84", definition.replace(/\s+/g, " "));
+    for (const place of places) {
+      const [x, y] = peer.forward([...place]);
+      const projected = convert(wgs84, crs, ...place);
+      expect(projected[0]).toBeCloseTo(x, 2);
+      expect(projected[1]).toBeCloseTo(y, 2);
+      const back = convert(crs, wgs84, ...projected);
+      for (const [index, value] of back.entries()) expect(value).toBeCloseTo(place[index], 6);
+      const other = convert(wgs84, known, ...place);
+      expect(other).toEqual([expect.closeTo(x, 2), expect.closeTo(y, 2), expect.closeTo(place[2] / metres, 6)]);
+    }
+  });
+
+  test("a system of its own datum needs no way through WGS 84", () => {
+    const crs = parse(dutch);
+    const base = crs.getBaseCRS();
+    if (!base) throw new Error("No base");
+    const { getTransformPath } = TarsiCrsTransform;
+    expect(getTransformPath(crs, base)).toBe(TarsiCrsTransform._INVERSE_PROJECTION);
+    expect(getTransformPath(base, crs)).toBe(TarsiCrsTransform._FORWARD_PROJECTION);
+    expect(getTransformPath(crs, wgs84)).toBe(TarsiCrsTransform._TO_WGS);
+    expect(getTransformPath(crs, parse(dutch))).toBe(TarsiCrsTransform._SAME_CRS);
+  });
+
+  test("grads from Paris", () => {
+    const paris = parse(`GEOGCS["NTF (Paris)",DATUM["NTF",SPHEROID["Clarke 1880 (IGN)",6378249.2,293.4660212936269],
+      TOWGS84[-168,-60,320]],PRIMEM["Paris",2.33722917],UNIT["grad",0.01570796326794897]]`);
+    const peer = proj4(
+      "+proj=longlat +a=6378249.2 +rf=293.4660212936269 +towgs84=-168,-60,320",
+      "+proj=longlat +datum=WGS84",
+    );
+    const [longitude, latitude] = peer.forward([2.33722917 + 0.9 * 3, 0.9 * 50]);
+    const [x, y] = convert(paris, wgs84, 3, 50, 0);
+    expect([x, y]).toEqual([expect.closeTo(longitude, 8), expect.closeTo(latitude, 8)]);
+  });
+});
+
+test.each([
+  ["seconds", "dmsToDeg", 10.3, 10.5],
+  ["to the south", "dmsToDeg", -10.3, -10.5],
+  ["minutes", "dmToDeg", 10.3, 10.5],
+] as const)("packed degrees: %s", (_, method, packed, degrees) => {
+  expect(TarsiUnit[method](packed)).toBeCloseTo(degrees, 9);
+  const back = method === "dmsToDeg" ? TarsiUnit.degToDms : TarsiUnit.degToDm;
+  expect(back(degrees)).toBeCloseTo(packed, 7);
+});
+
+test("packed degrees carry over what is just below a full minute, and refuse 60", () => {
+  expect(TarsiUnit.dmsToDeg(10.295999999)).toBeCloseTo(10.5, 9);
+  expect(() => TarsiUnit.dmsToDeg(10.6)).toThrow("Assert failed: Invalid min (60) in DMS 10.6");
+});
+
+test("the latest transformation is the first one of the greatest version", () => {
+  const list = new AList<Operation>();
+  for (const name of ["A (3)", "B (7)", "C (7)", "D (x)", "E"]) {
+    list.add(new Operation(1, name, Operation.TRANSFORMATION, 1, 2, 0));
+  }
+  expect(Operation.getLatestTransformation(list)?.getName()).toBe("B (7)");
+});
+
+test.each([
+  ['COMPD_CS["both",1]', undefined],
+  ['geogcs["a",DATUM["d",SPHEROID["s",1,2]],PRIMEM["p",0],UNIT["u",1],AUTHORITY["epsg",4326]]', 4326],
+  ['GEOGCS["a",DATUM["d",SPHEROID["s",1,2]],PRIMEM["p",0],UNIT["u",1],AUTHORITY["ESRI","4326"]]', 77],
+])("the code of %s", (text, code) => {
+  expect(WellKnownText.parseSpatialReferenceSystem(77, text)?.getCode()).toBe(code);
+});
+
+test.each([
+  ['GEOGCS["a"', "The brackets of GEOGCS are not closed"],
+  ["GEOGCS[a]", "Name 'a' does not start with a quote"],
+  ["[".repeat(1000), "Unexpected [ in the text"],
+  [`${"A[".repeat(100_000)}`, "Unexpected A in the text"],
+])("refuses the damaged text %.20s", (text, message) => {
+  expect(() => WellKnownText.parseSpatialReferenceSystem(77, text)).toThrow(message);
+});
