@@ -1,21 +1,29 @@
 import type { StateDb } from "#backend/sqlite/StateDb.ts";
 import { allRights, type Rights } from "./Rights.ts";
+import { addSampleTemplate } from "./templates.ts";
 
 export const sampleUserId = "local-user";
 const organizationId = "5f2d1c0e-94a4-4f0a-9d0c-2b6c3d1e7a10";
 export const sampleDaxelId = "9c9bbb4f-5a3e-4c2d-8a55-0d1d5ba0f001";
 
-/** Adds a user with a project, unless the records have some already. */
+/** Adds a user with a project and a template, unless the records have some already. */
 export function addSampleData(db: StateDb, rights: Rights): void {
   db.transact(() => {
-    if (db.readRow("SELECT id FROM users LIMIT 1")) return;
-    const user = [sampleUserId, "Local User", "Local", "User", "local.user@example.invalid", "Sample Organization"];
-    db.write("can't add the sample user", "INSERT INTO users VALUES(?,?,?,?,?,?)", ...user);
-    addDaxel(db, { id: organizationId, displayName: "Sample Organization", subClass: "Account" });
-    const daxel = { id: sampleDaxelId, displayName: "Sample Project", number: "S-001", parentId: organizationId };
-    addDaxel(db, { ...daxel, subClass: "Project" });
-    for (const daxelId of [organizationId, sampleDaxelId]) rights.grant(sampleUserId, daxelId, allRights);
+    addUser(db, rights);
+    const templateId =
+      db.readRow("SELECT 1 FROM daxels WHERE id=?", organizationId) && addSampleTemplate(db, organizationId);
+    if (templateId) rights.grant(sampleUserId, templateId, allRights);
   });
+}
+
+function addUser(db: StateDb, rights: Rights): void {
+  if (db.readRow("SELECT id FROM users LIMIT 1")) return;
+  const user = [sampleUserId, "Local User", "Local", "User", "local.user@example.invalid", "Sample Organization"];
+  db.write("can't add the sample user", "INSERT INTO users VALUES(?,?,?,?,?,?)", ...user);
+  addDaxel(db, { id: organizationId, displayName: "Sample Organization", subClass: "Account" });
+  const daxel = { id: sampleDaxelId, displayName: "Sample Project", number: "S-001", parentId: organizationId };
+  addDaxel(db, { ...daxel, subClass: "Project" });
+  for (const daxelId of [organizationId, sampleDaxelId]) rights.grant(sampleUserId, daxelId, allRights);
 }
 
 interface NewDaxel {

@@ -1,28 +1,26 @@
-import type { SqlRow, StateDb } from "#backend/sqlite/StateDb.ts";
+import type { StateDb } from "#backend/sqlite/StateDb.ts";
 import type { DaxelRecord } from "#clients/projects/DaxelRecord.ts";
 import { type Call, type Routes, ServiceError } from "./createRequestListener.ts";
 import { Marks } from "./Marks.ts";
 import type { Models } from "./Models.ts";
+import { account, type Projects } from "./Projects.ts";
 import { listRecords } from "./paging.ts";
-import type { Rights } from "./Rights.ts";
+import { templateSubClass } from "./templates.ts";
 
-const select = "SELECT id,displayName,number,subClass,parentId,image,imageName FROM daxels";
-/** The class of organisations. They are listed only when they are asked for. */
-const account = "Account";
+/** Classes that are listed only when they are asked for. */
+const hidden: readonly string[] = [account, templateSubClass];
 
 /** Projects, and what people may do in them. */
-export function createProjectRoutes(db: StateDb, rights: Rights, models: Models): Routes {
+export function createProjectRoutes(db: StateDb, projects: Projects, models: Models): Routes {
+  const { rights } = projects;
   const marks = new Marks(db, "daxels");
-  const find = (call: Call, id: string): DaxelRecord => {
-    rights.expect(call.user, id, "daxels_read");
-    const row = db.readRow(`${select} WHERE id=?`, id);
-    if (!row) throw new ServiceError(404, "DaxelNotFound", "There is no such project");
-    return toRecord(row);
-  };
   const list = async (call: Call, daxels: readonly DaxelRecord[]) => {
     const subClass = call.query.get("subClass")?.toLowerCase();
-    const wanted = daxels.filter((daxel) =>
-      subClass ? daxel.subClass?.toLowerCase() === subClass : daxel.subClass !== account,
+    const parentId = call.query.get("parentId");
+    const wanted = daxels.filter(
+      (daxel) =>
+        (parentId === undefined || daxel.parentId === parentId) &&
+        (subClass ? daxel.subClass?.toLowerCase() === subClass : !hidden.includes(daxel.subClass ?? "")),
     );
     const { page, count, links } = listRecords(wanted, call.query, call.url, ["displayName", "number"], ["subClass"]);
     call.response.setHeader("x-total-count", count);
@@ -30,12 +28,8 @@ export function createProjectRoutes(db: StateDb, rights: Rights, models: Models)
     const described = page.map((daxel) => ({ ...daxel, modelCount: byDaxel.get(daxel.id)?.length ?? 0 }));
     return { daxels: described, ...links };
   };
-  const listAll = ({ user }: Call): DaxelRecord[] => {
-    const sql = `${select} WHERE id IN (SELECT daxelId FROM rights WHERE userId=? AND name='daxels_read') ORDER BY displayName`;
-    return db.readRows(sql, user.id).map(toRecord);
-  };
   const listMarked = (call: Call, name: "favorites" | "recents") => {
-    const visible = new Map(listAll(call).map((daxel) => [daxel.id, daxel]));
+    const visible = new Map(projects.list(call.user).map((daxel) => [daxel.id, daxel]));
     return list(
       call,
       marks.list(call.user, name).flatMap((id) => visible.get(id) ?? []),
@@ -43,15 +37,15 @@ export function createProjectRoutes(db: StateDb, rights: Rights, models: Models)
   };
 
   return {
-    "GET /daxels": (call) => list(call, listAll(call)),
+    "GET /daxels": (call) => list(call, projects.list(call.user)),
     "GET /daxels/favorites": (call) => listMarked(call, "favorites"),
     "GET /daxels/recents": (call) => listMarked(call, "recents"),
     ...marks.createRoutes((user, id) => rights.expect(user, id, "daxels_read")),
-    "GET /daxels/{id}": (call) => ({ daxel: find(call, call.params.id) }),
+    "GET /daxels/{id}": (call) => ({ daxel: projects.expect(call.user, call.params.id) }),
     "GET /daxels/{id}/account": (call) => {
-      const { parentId } = find(call, call.params.id);
+      const { parentId } = projects.expect(call.user, call.params.id);
       if (!parentId) throw new ServiceError(404, "AccountNotFound", "The project belongs to no organisation");
-      return { daxel: find(call, parentId) };
+      return { daxel: projects.expect(call.user, parentId) };
     },
     "GET /accesscontrol/daxels/permissions": ({ user }) => {
       const sql = "SELECT DISTINCT name FROM rights WHERE userId=? ORDER BY name";
@@ -61,11 +55,5 @@ export function createProjectRoutes(db: StateDb, rights: Rights, models: Models)
       rights.expect(user, params.id, "daxels_read");
       return { permissions: rights.list(user, params.id) };
     },
-    "GET /provisioning/api/v3/provisions/authorizationinformation": () => ({ isAuthorized: false }),
   };
-}
-
-function toRecord([id, displayName, ...others]: SqlRow): DaxelRecord {
-  const [number, subClass, parentId, image, imageName] = others.map((value) => (value === null ? null : String(value)));
-  return { id: String(id), displayName: String(displayName), number, subClass, parentId, image, imageName };
 }

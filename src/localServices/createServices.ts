@@ -9,12 +9,15 @@ import { createIdentityRoutes, getSecret, type SignInTexts } from "./createIdent
 import { AppArchives, createArchiveRoutes, createMarketplaceRoutes } from "./createMarketplaceRoutes.ts";
 import { createCheckpointRoutes, createModelRoutes } from "./createModelRoutes.ts";
 import { createNamedVersionRoutes } from "./createNamedVersionRoutes.ts";
+import { createPictureRoutes, createProjectEditRoutes } from "./createProjectEditRoutes.ts";
 import { createProjectRoutes } from "./createProjectRoutes.ts";
+import { createProvisioningRoutes } from "./createProvisioningRoutes.ts";
 import type { ServiceOptions } from "./createRequestListener.ts";
 import { createSitePictureRoutes, createSiteRoutes } from "./createSiteRoutes.ts";
 import { Models } from "./Models.ts";
 import { createMapRoutes } from "./maps/createMapRoutes.ts";
 import { openStore } from "./openStore.ts";
+import { Projects } from "./Projects.ts";
 import { Rights } from "./Rights.ts";
 import { SampleModel } from "./SampleModel.ts";
 import { SignedAddresses } from "./SignedAddresses.ts";
@@ -50,6 +53,7 @@ export function createServices({
   addSampleData(db, rights);
   const sites = new Sites(db);
   addSampleSite(sites, sampleDaxelId);
+  const projects = new Projects(db, rights, origin);
   const models = new Models(db, folder, rights);
   const signed = new SignedAddresses(getSecret(db, "addresses"));
   const workFolder = join(folder, "services");
@@ -66,6 +70,7 @@ export function createServices({
       ...createArchiveRoutes(archives),
       ...createBlobRoutes(folder, signed),
       ...createCheckpointRoutes(modelOptions),
+      ...createPictureRoutes(projects),
       ...createSitePictureRoutes(),
       "GET /health": () => undefined,
       ...createMapRoutes(origin),
@@ -82,7 +87,9 @@ export function createServices({
     },
     routes: {
       ...createHubRoutes(models, workFolder),
-      ...createProjectRoutes(db, rights, models),
+      ...createProjectRoutes(db, projects, models),
+      ...createProjectEditRoutes(db, projects, models),
+      ...createProvisioningRoutes(db, projects),
       ...createModelRoutes(modelOptions),
       ...createNamedVersionRoutes(db, models, origin),
       ...createContainerRoutes(folder, rights, signed),
