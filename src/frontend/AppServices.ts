@@ -1,5 +1,6 @@
 import type { Localization } from "#localization/Localization.ts";
 import type { FormatsProvider } from "#quantity/format/FormatsProvider.ts";
+import type { MapLayerFormatRegistry } from "./maps/imagery/MapLayerFormatRegistry.ts";
 import type { QuantityFormatter } from "./quantity/QuantityFormatter.ts";
 import type { RenderSystem } from "./render/RenderSystem.ts";
 import type { NotificationManager } from "./services/NotificationManager.ts";
@@ -16,6 +17,7 @@ interface Services {
   quantityFormatter: QuantityFormatter;
   formatsProvider: FormatsProvider;
   notifications: NotificationManager;
+  mapLayerFormatRegistry: MapLayerFormatRegistry;
   publicPath: string;
   applicationVersion: string;
   eventLoop: {
@@ -63,6 +65,11 @@ export const AppServices = {
 
   get notifications(): NotificationManager {
     return expectService("notifications");
+  },
+
+  /** The formats of map layers. */
+  get mapLayerFormatRegistry(): MapLayerFormatRegistry {
+    return expectService("mapLayerFormatRegistry");
   },
 
   /** Where the page's images are served from. Ends in "/" unless it is empty. */

@@ -17,6 +17,8 @@ import {
 import { modelStateClasses } from "#frontend/connection/ModelState.ts";
 import { type ElevationProvider, type GeoidProvider, heightProviders } from "#frontend/connection/ProjectHeights.ts";
 import { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
+import { MapLayerFormatRegistry, type MapLayerOptions } from "#frontend/maps/imagery/MapLayerFormatRegistry.ts";
+import { registerImageryFormats } from "#frontend/maps/imagery/registerImageryFormats.ts";
 import { FormatsProviderManager } from "#frontend/quantity/FormatsProviderManager.ts";
 import { QuantityFormatter } from "#frontend/quantity/QuantityFormatter.ts";
 import { QuantityTypeFormatsProvider } from "#frontend/quantity/QuantityTypeFormatsProvider.ts";
@@ -74,6 +76,7 @@ export interface VarnixAppOptions extends ToolOptions {
   readonly authorizationClient?: AuthorizationClient;
   /** The client of the hub that shares models. The app only keeps it, for what needs it. */
   readonly hubAccess?: object;
+  readonly mapLayerOptions?: MapLayerOptions;
   /** Where the page's images and scripts are served from. */
   readonly publicPath?: string;
   readonly applicationId?: string;
@@ -95,6 +98,7 @@ interface RunningApp extends RequestContextSource, RunningTools {
   readonly quantityFormatter: QuantityFormatter;
   readonly formatsProvider: FormatsProviderManager;
   readonly uiAdmin: UiAdmin;
+  readonly mapLayerFormatRegistry: MapLayerFormatRegistry;
   readonly authorizationClient?: AuthorizationClient;
   readonly hubAccess?: object;
 }
@@ -145,6 +149,8 @@ export const VarnixApp = {
     const formatsProvider = new FormatsProviderManager(noFormats);
     const quantityFormatter = new QuantityFormatter(options.unitSystem, formatsProvider);
     formatsProvider.formatsProvider = new QuantityTypeFormatsProvider(quantityFormatter);
+    const mapLayerFormatRegistry = new MapLayerFormatRegistry(options.mapLayerOptions);
+    registerImageryFormats(mapLayerFormatRegistry);
     const localization = options.localization ?? new EmptyLocalization();
     const publicUrl = publicPath === "" || publicPath.endsWith("/") ? publicPath : `${publicPath}/`;
     running = {
@@ -156,6 +162,7 @@ export const VarnixApp = {
       quantityFormatter,
       formatsProvider,
       uiAdmin,
+      mapLayerFormatRegistry,
       authorizationClient,
       hubAccess,
       localization,
@@ -176,6 +183,7 @@ export const VarnixApp = {
       quantityFormatter,
       formatsProvider,
       notifications: running.notifications,
+      mapLayerFormatRegistry,
       publicPath: publicUrl,
       applicationVersion: running.applicationVersion,
     });
@@ -335,6 +343,11 @@ export const VarnixApp = {
 
   get hubAccess(): object | undefined {
     return expectRunning().hubAccess;
+  },
+
+  /** The formats of map layers, and who may get their credentials. */
+  get mapLayerFormatRegistry(): MapLayerFormatRegistry {
+    return expectRunning().mapLayerFormatRegistry;
   },
 
   /** What tools may ask of the user interface. */

@@ -1,6 +1,8 @@
+import type { Cartographic } from "#common/geo/Cartographic.ts";
 import type { MapCartoRectangle } from "#common/geo/MapCartoRectangle.ts";
 import type { QuadId } from "#common/geo/QuadId.ts";
 import type { ImageSource } from "#common/render/ImageSource.ts";
+import type { MapFeatureInfoOptions, MapLayerFeatureInfo } from "#frontend/view/mapServices.ts";
 
 /**
  * What the pictures of a map layer come from: square ones that each cover a tile of the web-mercator map, which has one
@@ -13,9 +15,29 @@ export interface ImagerySource {
   readonly maximumZoomLevel: number;
   /** Where there are pictures; everywhere when absent. */
   readonly cartoRange?: MapCartoRectangle | undefined;
-  /** Resolves to `undefined` where there is no picture: a coarser one stands in. A bitmap is closed by the caller. */
+  /**
+   * Asks the server what it has: call it before all others, which the values above are only right after. Rejects when the
+   * server can't answer now: call it again later.
+   */
+  initialize?(): Promise<void>;
+  /**
+   * Resolves to `undefined` where there is no picture: a coarser one stands in. Rejects when the server can't answer now:
+   * ask again later. A bitmap is closed by the caller.
+   */
   loadTile(row: number, column: number, zoomLevel: number): Promise<ImageSource | ImageBitmap | undefined>;
   /** For sources that know where they have pictures: resolves to those of the four tiles below that exist. */
   getChildIds?(parent: QuadId): Promise<readonly QuadId[]>;
-  addAttributions?(cards: HTMLTableElement, viewport: object): Promise<void>;
+  /** Adds what is known of a place to the texts of a tooltip. A text may be markup, which is safe to show. */
+  getToolTip?(strings: string[], quad: QuadId, place: Cartographic): Promise<void>;
+  /** Whether `getFeatureInfo` may find something. */
+  readonly supportsMapFeatureInfo?: boolean;
+  /** Adds what the layer knows of a place in a tile. */
+  getFeatureInfo?(
+    found: MapLayerFeatureInfo[],
+    quad: QuadId,
+    place: Cartographic,
+    options?: MapFeatureInfoOptions,
+  ): Promise<void>;
+  /** `tiles` are those whose pictures the viewport shows. */
+  addAttributions?(cards: HTMLTableElement, viewport: object, tiles?: readonly QuadId[]): Promise<void>;
 }

@@ -1,0 +1,103 @@
+import { DaxelError } from "#core/errors/DaxelError.ts";
+import { getHttpOrigin } from "./httpOrigin.ts";
+
+/** How long a server may take to begin its answer, and how long for all of it. */
+const defaultTimeoutMs = 10_000;
+const bodyTimeoutMs = 60_000;
+
+/**
+ * The way to servers of map layers. People are asked once for each server that they haven't added themselves: its owner
+ * learns that they look at the model. Servers that the page can't read itself are asked through its own server.
+ */
+export class MapServerAccess {
+  /** Asks people whether the page may use a server. Without it all servers are used. */
+  confirm: ((origin: string) => Promise<boolean>) | undefined;
+  /**
+   * Has the page's own server fetch from a server for it, at the returned address: for those on plain `http:`, and those
+   * that don't allow pages of others. Without it they can't be read.
+   */
+  openRoute: ((origin: string) => Promise<string>) | undefined;
+
+  private readonly answers = new Map<string, Promise<boolean>>();
+  /** By origin, of servers that the page can't read itself. */
+  private readonly routes = new Map<string, Promise<string>>();
+
+  /** Says that people have chosen this address themselves. */
+  allow(url: string): void {
+    const origin = getHttpOrigin(url);
+    if (origin) this.answers.set(origin, Promise.resolve(true));
+  }
+
+  /**
+   * Sends a GET. Rejects with "MapServerRefused" when people don't want the server, and with a "TimeoutError" when it
+   * doesn't begin to answer.
+   */
+  async fetch(url: string, options: MapRequestOptions = {}): Promise<Response> {
+    const origin = getHttpOrigin(url);
+    if (!origin) throw new TypeError(`"${url}" is no web address`);
+    if (!(await this.isAllowed(origin)))
+      throw new DaxelError({
+        daxelErrorId: { scope: "map-layers", key: "MapServerRefused" },
+        message: `Nobody has allowed to load maps from ${origin}`,
+      });
+    const { timeoutMs = defaultTimeoutMs, ...init } = options;
+    const controller = new AbortController();
+    const timer = setTimeout(
+      () => controller.abort(new DOMException(`${origin} doesn't answer`, "TimeoutError")),
+      timeoutMs,
+    );
+    try {
+      const signal = AbortSignal.any([controller.signal, AbortSignal.timeout(timeoutMs + bodyTimeoutMs)]);
+      return await this.send(origin, url, { credentials: "omit", ...init, signal });
+    } finally {
+      clearTimeout(timer);
+    }
+  }
+
+  private isAllowed(origin: string): Promise<boolean> {
+    let answer = this.answers.get(origin);
+    if (!answer) {
+      answer = this.confirm?.(origin) ?? Promise.resolve(true);
+      this.answers.set(origin, answer);
+      // Who couldn't be asked is asked again.
+      answer.catch(() => this.answers.delete(origin));
+    }
+    return answer;
+  }
+
+  private async send(origin: string, url: string, init: RequestInit): Promise<Response> {
+    const { openRoute } = this;
+    if (openRoute && origin.startsWith("http:")) this.openRouteTo(origin, openRoute);
+    const route = await this.routes.get(origin);
+    if (route !== undefined) return sendThrough(route, url, init);
+    try {
+      return await fetch(url, init);
+    } catch (error) {
+      // A page isn't told whether the server is dead or only doesn't want to be read by it.
+      if (!openRoute || init.signal?.aborted || init.credentials === "include") throw error;
+      const response = await sendThrough(await openRoute(origin), url, init);
+      if (response.ok) this.openRouteTo(origin, openRoute);
+      return response;
+    }
+  }
+
+  private openRouteTo(origin: string, openRoute: (origin: string) => Promise<string>): void {
+    if (this.routes.has(origin)) return;
+    const route = openRoute(origin);
+    this.routes.set(origin, route);
+    route.catch(() => this.routes.delete(origin));
+  }
+}
+
+export interface MapRequestOptions {
+  readonly headers?: Headers;
+  /** "include" sends what the browser itself knows of the user. */
+  readonly credentials?: "omit" | "include";
+  readonly redirect?: RequestRedirect;
+  readonly timeoutMs?: number;
+}
+
+/** The page's own server wants the page's cookie, and sends none on. */
+function sendThrough(route: string, url: string, init: RequestInit): Promise<Response> {
+  return fetch(`${route}?url=${encodeURIComponent(url)}`, { ...init, credentials: "same-origin" });
+}
