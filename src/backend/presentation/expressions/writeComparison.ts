@@ -1,4 +1,5 @@
 import { entoSql, joinTexts, type QueryText } from "#backend/presentation/queries/entoSql.ts";
+import { createContainsPattern } from "#common/presentation/containsPattern.ts";
 import { PresentationStatus } from "#common/presentation/PresentationStatus.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { Id64 } from "#core/ids/Id64.ts";
@@ -48,11 +49,9 @@ export function writeComparison(
 
 /** Writes the condition that a value contains a text, in any case. */
 export function writeContains(value: QueryText, text: string): QueryText {
-  const wanted = text.normalize();
-  // SQLite knows capitals of ASCII alone. It finds the candidates much faster, though.
-  const pattern = `%${wanted.replace(/[\\%_]/g, "\\$&").replace(/\P{ASCII}+/gu, "%")}%`;
+  const { pattern, exactText } = createContainsPattern(text);
   const isLike = entoSql`${value} LIKE ${pattern} ESCAPE '\\'`;
-  return /^\p{ASCII}*$/u.test(wanted) ? isLike : entoSql`(${isLike} AND contains_text(${value}, ${wanted}))`;
+  return exactText === undefined ? isLike : entoSql`(${isLike} AND contains_text(${value}, ${exactText}))`;
 }
 
 /** How far numbers may be apart that count as equal, as a part of the greater one. */

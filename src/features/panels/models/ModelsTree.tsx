@@ -2,6 +2,7 @@ import { Focus, ListTree } from "lucide-react";
 import { useCallback, useMemo, useRef, useState } from "react";
 import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
+import type { HierarchyNode } from "#features/panels/hierarchy/HierarchyNode.ts";
 import type { HierarchyFilter } from "#features/panels/hierarchy/HierarchyProvider.ts";
 import { FilterLimitExceededError } from "#features/panels/tree/findInstancesByLabel.ts";
 import { useFocusedKeys, useForeignSelectionChange } from "#features/panels/tree/select/useForeignSelection.ts";
@@ -17,6 +18,7 @@ import type { SelectionStorage } from "#features/presentation/selection/Selectio
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import type { Viewport } from "#frontend/viewport/Viewport.ts";
 import { createLineIcon } from "#ui/kit/icons/createIcon.tsx";
+import { createChildrenRuleset } from "./createChildrenRuleset.ts";
 import { createSelectionPaths, findModelsTreePaths, toFilteringPaths } from "./createModelsTreePaths.ts";
 import { getFilteredModels } from "./getFilteredModels.ts";
 import { defaultModelsTreeHierarchyConfig, type ModelsTreeHierarchyConfig } from "./ModelsTreeHierarchyConfig.ts";
@@ -68,6 +70,10 @@ export function ModelsTree(props: ModelsTreeProps) {
   );
   const displayButtons = useModelsTreeButtons({ varnix, viewport: activeView, filteredModels });
 
+  const levelFilterSource = useMemo(
+    () => ({ varnix, getRuleset: (node: HierarchyNode) => createChildrenRuleset(hierarchyConfig, node) }),
+    [varnix, hierarchyConfig],
+  );
   const tree = useRef<VisibilityTreeHandle>(null);
   const reveal = async (keys: Iterable<InstanceKey>) => {
     const [path] = content ? await createSelectionPaths(content, keys) : [];
@@ -115,6 +121,7 @@ export function ModelsTree(props: ModelsTreeProps) {
       createVisibilityHandler={createVisibilityHandler}
       selectionStorage={selectionStorage}
       density={props.density}
+      levelFilterSource={levelFilterSource}
       search={search}
       isSearchDisabled={isFocused}
       getFilteredPaths={getFilteredPaths}

@@ -154,6 +154,7 @@ export class ModelsTreeDefinition implements HierarchyDefinition {
             WHERE e.Model.Id = ? AND e.Category.Id = this.EntoInstanceId AND e.Parent.Id IS NULL)`;
         },
         hasChildren: true,
+        supportsFiltering: true,
         extendedData: { imageId: "icon-layers", isCategory: true, modelId },
       });
     });

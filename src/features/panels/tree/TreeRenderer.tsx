@@ -22,6 +22,8 @@ export interface TreeRendererProps {
   readonly renderLabel?: (node: TreeModelHierarchyNode) => ReactNode;
   /** Draws what stands at the end of a row. */
   readonly renderActions?: (node: TreeModelHierarchyNode) => ReactNode;
+  /** Returns what asks for a filter of the level below a node; nothing when it can't be filtered. */
+  readonly getFilterOpener?: (nodeId: string | undefined) => (() => void) | undefined;
   /** Called when the space bar is pressed on a row, which selects it otherwise. */
   readonly onSpace?: (node: TreeModelHierarchyNode) => void;
   readonly ref?: Ref<TreeRowsHandle>;
@@ -41,6 +43,7 @@ export function TreeRenderer({
   getIcon,
   renderLabel = ({ label }) => label,
   renderActions,
+  getFilterOpener,
   onSpace,
   ref,
   containerRef,
@@ -87,7 +90,8 @@ export function TreeRenderer({
       }
       renderRow={(index) => {
         const { node } = rows[index];
-        if (!isTreeModelHierarchyNode(node)) return <InfoNodeLabel node={node} actions={actions} />;
+        if (!isTreeModelHierarchyNode(node))
+          return <InfoNodeLabel node={node} actions={actions} onFilterClick={getFilterOpener?.(node.parentId)} />;
         return (
           <TreeRowContent
             isExpanded={source.getExpanded(index)}

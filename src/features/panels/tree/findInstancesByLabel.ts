@@ -1,7 +1,9 @@
+import { createContainsPattern } from "#common/presentation/containsPattern.ts";
 import { quoteClassName } from "#features/panels/hierarchy/definition/quoteClassName.ts";
 import type { VarnixInstanceKey } from "#features/panels/hierarchy/HierarchyNodeKey.ts";
 import type { VarnixAccess } from "#features/panels/hierarchy/VarnixAccess.ts";
 import { collect } from "#features/presentation/access/collect.ts";
+import type { EntoSqlBinding } from "#features/presentation/access/EntoSqlQueryExecutor.ts";
 import { genericExecuteQuery } from "#features/presentation/access/genericExecuteQuery.ts";
 import { createFundoInstanceLabelSelectClauseFactory } from "#features/presentation/access/InstanceLabelSelectClauseFactory.ts";
 
@@ -25,13 +27,13 @@ export async function findInstancesByLabel(
 ): Promise<VarnixInstanceKey[]> {
   const labels = createFundoInstanceLabelSelectClauseFactory({ classHierarchyInspector: varnixAccess });
   const selector = await labels.createSelectClause({ classAlias: "this", className });
-  const pattern = `%${label.replaceAll(/[\\%_]/g, "\\$&")}%`;
+  const { pattern, exactText } = createContainsPattern(label);
+  const bindings: EntoSqlBinding[] = [{ type: "string", value: pattern }];
+  if (exactText !== undefined) bindings.push({ type: "string", value: exactText });
   const query = {
-    entosql: `SELECT this.EntoInstanceId FROM ${quoteClassName(className)} this WHERE ${selector} LIKE ? ESCAPE '\\' LIMIT ?`,
-    bindings: [
-      { type: "string", value: pattern },
-      { type: "int", value: maxFilteringPaths + 1 },
-    ] as const,
+    entosql: `SELECT this.EntoInstanceId FROM ${quoteClassName(className)} this WHERE ${selector} LIKE ? ESCAPE '\\'
+      ${exactText === undefined ? "" : `AND contains_text(${selector}, ?)`} LIMIT ?`,
+    bindings: [...bindings, { type: "int", value: maxFilteringPaths + 1 } as const],
   };
   return collect(
     genericExecuteQuery({

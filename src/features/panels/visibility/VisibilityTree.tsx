@@ -1,6 +1,7 @@
 import { type ReactNode, type Ref, useCallback, useEffect, useImperativeHandle, useMemo, useRef } from "react";
 import type { Id64String } from "#core/ids/Id64.ts";
 import type { HierarchyFilter, HierarchyProvider } from "#features/panels/hierarchy/HierarchyProvider.ts";
+import { type LevelFilterSource, useLevelFilter } from "#features/panels/tree/filter/useLevelFilter.tsx";
 import { formatNumber } from "#features/panels/tree/formatNumber.ts";
 import type { SelectionMode } from "#features/panels/tree/select/getSelectionAction.ts";
 import { useUnifiedTreeSelection } from "#features/panels/tree/select/useUnifiedTreeSelection.ts";
@@ -47,6 +48,8 @@ export interface VisibilityTreeProps {
   readonly buttons?: readonly TreeHeaderButton[];
   readonly menu?: readonly TreeHeaderButton[];
   readonly density?: TreeDensity;
+  /** Lets people filter the levels of the tree. Searches take no other filters. */
+  readonly levelFilterSource?: LevelFilterSource | undefined;
   readonly ref?: Ref<VisibilityTreeHandle>;
 }
 
@@ -69,6 +72,9 @@ export function VisibilityTree(props: VisibilityTreeProps) {
   const { rows, actions, isFiltered } = tree;
   const selection = useUnifiedTreeSelection({ sourceName, selectionStorage });
   const { getStatus, changeVisibility } = useHierarchyVisibility(props.createVisibilityHandler);
+  const levelFilter = useLevelFilter(isFiltered ? undefined : props.levelFilterSource, actions, () =>
+    telemetry.onFeatureUsed({ featureId: "hierarchy-level-filtering" }),
+  );
   const scroller = useRef<TreeRowsHandle>(null);
   const container = useRef<HTMLDivElement>(null);
   const window = useOwnWindow();
@@ -152,10 +158,12 @@ export function VisibilityTree(props: VisibilityTreeProps) {
           )}
           renderActions={(node) => (
             <>
+              {levelFilter.renderButtons(node)}
               <NodeCount node={node} />
               <EyeButton status={getStatus(node)} onChange={(isShown) => change(node, isShown)} />
             </>
           )}
+          getFilterOpener={levelFilter.getOpener}
           onSpace={toggle}
         />
       ) : (
@@ -163,6 +171,7 @@ export function VisibilityTree(props: VisibilityTreeProps) {
           <DelayedSpinner />
         </div>
       )}
+      {levelFilter.dialog}
     </div>
   );
 }

@@ -1,3 +1,4 @@
+import { createContainsPattern } from "#common/presentation/containsPattern.ts";
 import type { EntoClassHierarchyInspector } from "#features/presentation/access/EntoClassHierarchyInspector.ts";
 import type { EntoSchemaProvider } from "#features/presentation/access/EntoSchemaProvider.ts";
 import { getClass } from "#features/presentation/access/getClass.ts";
@@ -128,7 +129,10 @@ function isComparison(operator: GenericInstanceFilterRuleOperator): operator is 
   return operator in operators;
 }
 
-function writeComparison(alias: string, { propertyName, operator, value }: GenericInstanceFilterRule): string {
+function writeComparison(
+  alias: string,
+  { propertyName, propertyTypeName, operator, value }: GenericInstanceFilterRule,
+): string {
   const property = `${alias}.${quoteName(propertyName)}`;
   if (operator === "is-true") return `${property} = TRUE`;
   if (operator === "is-false") return `${property} = FALSE`;
@@ -137,9 +141,12 @@ function writeComparison(alias: string, { propertyName, operator, value }: Gener
     const isMissing = operator === "is-null" || operator === "is-equal";
     return `${property} IS ${isMissing ? "" : "NOT "}NULL`;
   }
-  const { rawValue, roundingError = 0 } = value;
+  const { roundingError = 0 } = value;
+  // The rules engine gives dates as texts.
+  const isDateText = /^datetime$/i.test(propertyTypeName) && typeof value.rawValue === "string";
+  const rawValue = isDateText ? new Date(String(value.rawValue)) : value.rawValue;
   const sign = getEntoSqlComparisonOperator(operator);
-  if (operator === "like") return `${property} LIKE ${createContainsPattern(String(rawValue))} ESCAPE '\\'`;
+  if (operator === "like") return writeContains(property, String(rawValue));
   if (typeof rawValue === "number" && roundingError > 0 && /equal$/.test(operator) && /^is/.test(operator)) {
     const range = `BETWEEN ${rawValue - roundingError} AND ${rawValue + roundingError}`;
     return `${property} ${operator === "is-equal" ? "" : "NOT "}${range}`;
@@ -155,7 +162,10 @@ function writeComparison(alias: string, { propertyName, operator, value }: Gener
   return `${property} ${sign} ${typeof rawValue === "string" ? createTextLiteral(rawValue) : createRawPrimitiveValueSelector(rawValue)}`;
 }
 
-/** Matches all texts that contain this one. */
-function createContainsPattern(text: string): string {
-  return createTextLiteral(`%${text.replaceAll(/[\\%_]/g, "\\$&")}%`);
+function writeContains(property: string, text: string): string {
+  const { pattern, exactText } = createContainsPattern(text);
+  const isLike = `${property} LIKE ${createTextLiteral(pattern)} ESCAPE '\\'`;
+  return exactText === undefined
+    ? isLike
+    : `(${isLike} AND contains_text(${property}, ${createTextLiteral(exactText)}))`;
 }

@@ -94,9 +94,20 @@ export class TreeActions {
     return this.changeLevel(nodeId, { hierarchyLimit });
   }
 
-  /** Leaves only some instances in the level below a node, and opens it. */
-  setInstanceFilter(nodeId: string | undefined, instanceFilter: GenericInstanceFilter | undefined): Promise<void> {
-    return this.changeLevel(nodeId, { instanceFilter, ...(nodeId !== undefined && { isExpanded: true }) });
+  /** Leaves only some instances in the level below a node, and opens it. Without a filter, all are there again. */
+  async setInstanceFilter(
+    nodeId: string | undefined,
+    instanceFilter: GenericInstanceFilter | undefined,
+  ): Promise<void> {
+    const owner = this.model.getLevelOwner(nodeId);
+    if (!owner || owner.instanceFilter === instanceFilter) return;
+    if (owner.id === undefined || instanceFilter || owner.isExpanded)
+      return this.changeLevel(nodeId, { instanceFilter, ...(owner.id !== undefined && { isExpanded: true }) });
+    // It is read when people open the node.
+    this.loads.delete(nodeId);
+    this.model.update(nodeId, { instanceFilter, isLoading: false });
+    this.model.removeSubTree(nodeId);
+    this.onModelChanged(this.model);
   }
 
   reloadTree({ parentNodeId, state = "keep" }: ReloadTreeOptions = {}): Promise<void> {
@@ -122,6 +133,13 @@ export class TreeActions {
       reached = next?.id ?? reached;
     }
     return isFound ? reached : undefined;
+  }
+
+  /** Returns the node whose level people see below another one: groups divide the level of a node further up. */
+  getLevelParent(nodeId: string | undefined): TreeModelHierarchyNode | undefined {
+    let owner = this.model.getLevelOwner(nodeId);
+    while (owner?.id !== undefined && isGroup(owner)) owner = this.model.getLevelOwner(owner.parentId);
+    return owner?.id === undefined ? undefined : owner;
   }
 
   private async findChild(
@@ -213,9 +231,7 @@ export class TreeActions {
 
   /** Groups have those of the node whose level they divide. */
   private getLevelOptions(parent: TreeModelRootNode | TreeModelHierarchyNode): HierarchyLevelOptions {
-    let owner = parent;
-    while (owner.id !== undefined && isGroup(owner)) owner = this.model.getLevelOwner(owner.parentId) ?? {};
-    return owner;
+    return parent.id === undefined ? parent : (this.getLevelParent(parent.id) ?? this.model.rootNode);
   }
 
   private tell(levels: readonly TreeLevel[], type: TreeLoadType, duration: number): void {

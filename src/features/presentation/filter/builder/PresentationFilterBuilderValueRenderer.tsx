@@ -1,0 +1,12 @@
+import { PropertyFilterBuilderRuleValue } from "#ui/property/filter/PropertyFilterBuilderRuleValue.tsx";
+import {
+  UniquePropertyValuesSelector,
+  type UniquePropertyValuesSelectorProps,
+} from "./UniquePropertyValuesSelector.tsx";
+
+/** Edits what a rule compares with. What it has to be equal to is chosen among the values that there are. */
+export function PresentationFilterBuilderValueRenderer(props: UniquePropertyValuesSelectorProps) {
+  const { varnix, descriptor, descriptorInputKeys, selectedClasses, ...valueProps } = props;
+  const isChosen = props.operator === "is-equal" || props.operator === "is-not-equal";
+  return isChosen ? <UniquePropertyValuesSelector {...props} /> : <PropertyFilterBuilderRuleValue {...valueProps} />;
+}
