@@ -43,18 +43,23 @@ export class ABufferInStream implements InStream {
 /** Collects what is written. */
 export class BytesOutStream implements OutStream {
   private bytes = new Uint8Array(256);
-  private length = 0;
+  private _length = 0;
+
+  /** How much was written so far. */
+  get length(): number {
+    return this._length;
+  }
 
   write(byte: number): void {
-    if (this.length === this.bytes.length) {
+    if (this._length === this.bytes.length) {
       const grown = new Uint8Array(2 * this.length);
       grown.set(this.bytes);
       this.bytes = grown;
     }
-    this.bytes[this.length++] = byte;
+    this.bytes[this._length++] = byte;
   }
 
   toBytes(): Uint8Array<ArrayBuffer> {
-    return this.bytes.slice(0, this.length);
+    return this.bytes.slice(0, this._length);
   }
 }
