@@ -1,6 +1,11 @@
 import { setTimeout } from "node:timers/promises";
 import type { Handler, PublicCall, Routes } from "#localServices/createRequestListener.ts";
+import { createArcGisRoutes } from "./createArcGisRoutes.ts";
+import { createOgcFeatureRoutes } from "./createOgcFeatureRoutes.ts";
 import { createTerrainRoutes } from "./createTerrainRoutes.ts";
+import { createWmsRoutes } from "./createWmsRoutes.ts";
+import { createWmtsRoutes } from "./createWmtsRoutes.ts";
+import { tileRoutes } from "./tileRoutes.ts";
 
 /**
  * Map services of a made-up place around the sample building, to work and to test with. All show the marks of
@@ -8,7 +13,14 @@ import { createTerrainRoutes } from "./createTerrainRoutes.ts";
  * servers do.
  */
 export function createMapRoutes(origin: string): Routes<PublicCall> {
-  const routes = { ...createTerrainRoutes(origin) };
+  const routes = {
+    ...createTerrainRoutes(origin),
+    ...tileRoutes,
+    ...createWmsRoutes(origin),
+    ...createWmtsRoutes(origin),
+    ...createArcGisRoutes(origin),
+    ...createOgcFeatureRoutes(origin),
+  };
   return Object.fromEntries(Object.entries(routes).map(([path, handler]) => [path, misbehaveOnDemand(handler)]));
 }
 
