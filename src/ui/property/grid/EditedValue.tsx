@@ -1,6 +1,7 @@
 import { useLayoutEffect, useRef, useState } from "react";
 import type { PropertyRecord } from "#frontend/property/PropertyRecord.ts";
 import { isPrimitiveValue, type PropertyValue } from "#frontend/property/PropertyValue.ts";
+import { useUnreactiveCallback } from "#ui/kit/foundation/lifecycleHooks.ts";
 import { type EditorSystem, PropertyRecordEditor } from "#ui/property/edit/PropertyRecordEditor.tsx";
 import { getShownRecord, type PropertyEdit } from "./usePropertyEdits.ts";
 
@@ -9,20 +10,25 @@ export interface EditedValueProps {
   readonly editorSystem: EditorSystem;
   readonly onCommit: (newValue: PropertyValue) => void;
   readonly onCancel: () => void;
-  readonly onHeightChanged: (height: number) => void;
+  /** Hears nothing when the editor has gone: the row then has the height of its value. */
+  readonly onHeightChanged: (height: number | undefined) => void;
 }
 
 /** The editor in a row. It gets higher when it has something to say. */
 export function EditedValue({ edit, editorSystem, onCommit, onCancel, onHeightChanged }: EditedValueProps) {
   const element = useRef<HTMLDivElement>(null);
   const editor = useEditorKey({ propertyRecord: edit.record, onCancel });
+  const reportHeight = useUnreactiveCallback(onHeightChanged);
   useLayoutEffect(() => {
     const { current } = element;
     if (!current) return;
-    const observer = new ResizeObserver(() => onHeightChanged(current.offsetHeight));
+    const observer = new ResizeObserver(() => reportHeight(current.offsetHeight));
     observer.observe(current);
-    return () => observer.disconnect();
-  }, [onHeightChanged]);
+    return () => {
+      observer.disconnect();
+      reportHeight(undefined);
+    };
+  }, [reportHeight]);
   return (
     <div ref={element} className="components-edited-value">
       <PropertyRecordEditor

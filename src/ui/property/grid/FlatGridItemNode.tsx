@@ -124,7 +124,7 @@ function PrimitiveNode({ item, settings, edit, isSelected, isTextExpanded }: Pro
   const canEdit = useCanEdit(record, settings);
   const { highlight, edits, editorSystem } = settings;
   const onHeightChanged = useCallback(
-    (height: number) => settings.onHeightChanged(item, isTextExpanded || edit ? height : undefined),
+    (height: number | undefined) => settings.onHeightChanged(item, isTextExpanded || edit ? height : undefined),
     [settings, item, isTextExpanded, edit],
   );
   const context = useMemo(

@@ -86,6 +86,8 @@ describe("editing", () => {
     await vi.waitFor(() => expect(onPropertyUpdated).toHaveBeenCalledTimes(2));
     await userEvent.keyboard("{Escape}");
     await expect.element(page.getByText("Wall")).toBeVisible();
+    const row = page.getByRole("treeitem").elements()[1];
+    await vi.waitFor(() => expect(row.getBoundingClientRect().height, "the row is as low as before").toBe(28));
   });
 
   test("ends when others change the data, but not with one's own change of another row", async () => {
@@ -94,8 +96,9 @@ describe("editing", () => {
     await userEvent.keyboard("7{Enter}");
     await startEdit("Height");
     await userEvent.keyboard("4");
-    dataProvider.change({ Dimensions: [createRecord("Length", 7), dimensions[1]] });
-    await expect.element(page.getByText("7.0")).toBeVisible();
+    // The value that was saved differs from the typed one, so it shows when the data is there.
+    dataProvider.change({ Dimensions: [createRecord("Length", 7.5), dimensions[1]] });
+    await expect.element(page.getByText("7.5")).toBeVisible();
     await expect.element(page.getByRole("textbox")).toHaveValue("4");
     dataProvider.change({ Dimensions: dimensions });
     await expect.element(page.getByRole("textbox")).not.toBeInTheDocument();
