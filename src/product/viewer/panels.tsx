@@ -33,6 +33,9 @@ function recordTreeTime(featureName: string, durationMs: number): void {
   LumaroIpcApp.callRoot.recordMetric(`Trees.${featureName}`, durationMs / 1000).catch(reportFailure);
 }
 
+/** Lists as long as the model have no size of their own. */
+const canFloat = { defaultSize: { width: 340, height: 480 } };
+
 /** The panels of the workspace. */
 export const workspacePanels: UiItemsProvider = {
   id: "lumaro:panels",
@@ -42,6 +45,7 @@ export const workspacePanels: UiItemsProvider = {
       id: "lumaro:model",
       label: text("panels.model"),
       defaultState: Open,
+      canFloat,
       layouts: { standard: { location: Left, section: Start } },
     },
     {
@@ -49,6 +53,7 @@ export const workspacePanels: UiItemsProvider = {
       id: "lumaro:categories",
       label: text("panels.categories"),
       iconNode: <SvgLayers />,
+      canFloat,
       layouts: { standard: { location: Left, section: Start } },
     },
     {
@@ -65,6 +70,7 @@ export const workspacePanels: UiItemsProvider = {
       label: text("properties.title"),
       iconNode: <SvgInfo />,
       content: <PropertiesPanel />,
+      canFloat,
       defaultState: Open,
       layouts: { standard: { location: Right, section: Start } },
     },
@@ -82,6 +88,7 @@ export const workspacePanels: UiItemsProvider = {
       label: text("status.log"),
       iconNode: <SvgProcess />,
       content: <HostLog />,
+      canFloat: { defaultSize: { width: 640, height: 320 } },
       defaultState: Hidden,
       layouts: { standard: { location: Bottom, section: Start } },
     },

@@ -5,7 +5,7 @@ import { LogCategory } from "#common/host/LogCategory.ts";
 import type { RootEvents, RootToFrontendMethods } from "#common/host/RootToFrontend.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
 import { Logger } from "#core/logging/Logger.ts";
-import { timeoutResolve } from "#root/async/timeoutResolve.ts";
+import { timeoutResolve } from "#core/time/timeoutResolve.ts";
 import type { HostShell } from "#root/HostShell.ts";
 import { RootLocalization } from "#root/localization/RootLocalization.ts";
 import type { Bounds, ShellWindow } from "#shell/ShellWindow.ts";

@@ -77,6 +77,7 @@ export function CategoriesTree(props: CategoriesTreeProps) {
     <VisibilityTree
       label={translate("categoriesTree.label")}
       sourceName="Categories tree"
+      owner={varnix}
       searchLabel={translate("categoriesTree.searchBox")}
       getHierarchyProvider={content?.getHierarchyProvider}
       createVisibilityHandler={createVisibilityHandler}

@@ -116,6 +116,7 @@ export function ModelsTree(props: ModelsTreeProps) {
       ref={tree}
       label={translate("widget.label")}
       sourceName={sourceName}
+      owner={varnix}
       searchLabel={translate("modelsTree.searchBox")}
       getHierarchyProvider={content?.getHierarchyProvider}
       createVisibilityHandler={createVisibilityHandler}

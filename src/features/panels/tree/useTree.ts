@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useState } from "react";
 import type { HierarchyFilter, HierarchyProvider } from "#features/panels/hierarchy/HierarchyProvider.ts";
 import { useLatestRef } from "#ui/kit/foundation/lifecycleHooks.ts";
+import { keepTree, takeKeptTree } from "./state/keptTrees.ts";
 import { listTreeRows, type TreeRow } from "./state/listTreeRows.ts";
 import { TreeActions, type TreeLoadListener } from "./state/TreeActions.ts";
 
@@ -9,6 +10,9 @@ export interface UseTreeProps extends TreeLoadListener {
   readonly getHierarchyProvider: ((filtering?: HierarchyFilter) => HierarchyProvider) | undefined;
   /** Shows only the ways to some nodes. Without it, the tree is again as people have left it. */
   readonly filtering?: HierarchyFilter;
+  /** What the tree is about. Another tree of the same name that comes later begins with what was open in this one. */
+  readonly owner: object;
+  readonly name: string;
 }
 
 export interface TreeState {
@@ -24,8 +28,15 @@ export interface FilterableTreeState extends TreeState {
 }
 
 /** Holds the state of a tree. A search has a state of its own. */
-export function useTree({ getHierarchyProvider, filtering, ...listener }: UseTreeProps): FilterableTreeState {
+export function useTree(props: UseTreeProps): FilterableTreeState {
+  const { getHierarchyProvider, filtering, owner, name, ...listener } = props;
   const all = useTreeState(getHierarchyProvider, listener, "keep");
+  const { actions } = all;
+  useEffect(() => {
+    const kept = takeKeptTree(owner, name);
+    if (kept) actions.setModel(kept);
+    return () => keepTree(owner, name, actions.model);
+  }, [actions, owner, name]);
   const getFilteredProvider = useMemo(
     () => filtering && getHierarchyProvider && (() => getHierarchyProvider(filtering)),
     [filtering, getHierarchyProvider],

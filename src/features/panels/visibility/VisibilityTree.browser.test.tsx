@@ -65,6 +65,7 @@ function Lamps() {
     <VisibilityTree
       label="Lamps"
       sourceName="Lamps"
+      owner={lamps}
       searchLabel="Find a lamp"
       getHierarchyProvider={getHierarchyProvider}
       createVisibilityHandler={createVisibilityHandler}
@@ -108,7 +109,7 @@ test("the keyboard finds, selects and hides", async () => {
   expect([...(selected ?? [])]).toEqual(["0x2", "0x3"]);
 });
 
-test("a search without hits says so, and a level with too many nodes offers more", async () => {
+test("a search without hits says so, a level with too many nodes offers more, and stays open", async () => {
   const screen = await show();
   await userEvent.keyboard("{Tab}Tree");
   await expect.element(screen.getByText("No Tree")).toBeVisible();
@@ -119,4 +120,8 @@ test("a search without hits says so, and a level with too many nodes offers more
   expect(violations.flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html}`))).toEqual([]);
   await screen.getByRole("button", { name: "Show up to 10,000" }).click();
   await expect.element(screen.getByRole("treeitem", { name: /^Lamp 10/ }).nth(1)).toBeVisible();
+
+  await screen.unmount();
+  const next = await show();
+  await expect.element(next.getByRole("treeitem", { name: /^Lamp 10/ }).nth(1), "still open").toBeVisible();
 });

@@ -33,6 +33,8 @@ export interface VisibilityTreeProps {
   readonly label: string;
   /** Names the tree as the source of what people select in it. */
   readonly sourceName: string;
+  /** The model, or whatever else the tree is about. Later trees of the same name begin with what was open in this one. */
+  readonly owner: object;
   readonly searchLabel: string;
   /** `undefined` until it is known what the tree is about. */
   readonly getHierarchyProvider: ((filtering?: HierarchyFilter) => HierarchyProvider) | undefined;
@@ -68,7 +70,13 @@ export function VisibilityTree(props: VisibilityTreeProps) {
   const { filtering, error } = useHierarchyFilter(getHierarchyProvider && props.getFilteredPaths);
   useEffect(() => onFilterChanged?.(filtering), [filtering, onFilterChanged]);
   const telemetry = useTelemetryContext();
-  const tree = useTree({ getHierarchyProvider, filtering, onLoad: telemetry.onPerformanceMeasured });
+  const tree = useTree({
+    getHierarchyProvider,
+    filtering,
+    owner: props.owner,
+    name: sourceName,
+    onLoad: telemetry.onPerformanceMeasured,
+  });
   const { rows, actions, isFiltered } = tree;
   const selection = useUnifiedTreeSelection({ sourceName, selectionStorage });
   const { getStatus, changeVisibility } = useHierarchyVisibility(props.createVisibilityHandler);

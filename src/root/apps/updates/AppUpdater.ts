@@ -4,11 +4,11 @@ import { DowngradeState, type PlannedAppUpdate } from "#common/host/AppUpdates.t
 import { LogCategory } from "#common/host/LogCategory.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { Logger } from "#core/logging/Logger.ts";
+import { timeoutResolve } from "#core/time/timeoutResolve.ts";
 import { resolveEnglishAppTitle } from "#root/apps/createAppResources.ts";
 import type { DaxelExtensionMarketplace, ExtensionVersionInfo } from "#root/apps/install/DaxelExtensionMarketplace.ts";
 import { findLocalVersion, InstalledApps } from "#root/apps/install/InstalledApps.ts";
 import { postInstallTelemetry } from "#root/apps/install/postInstallTelemetry.ts";
-import { timeoutResolve } from "#root/async/timeoutResolve.ts";
 import { knownPaths } from "#root/files/knownPaths.ts";
 import { clearFailedAppUpdate, recordFailedAppUpdate, recordInstalledUpdate } from "./updateRecords.ts";
 

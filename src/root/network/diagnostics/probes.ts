@@ -2,7 +2,7 @@ import { lookup } from "node:dns/promises";
 import https from "node:https";
 import { TLSSocket } from "node:tls";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
-import { timeoutResolve } from "#root/async/timeoutResolve.ts";
+import { timeoutResolve } from "#core/time/timeoutResolve.ts";
 import { sanitizeProxyCredentialsForLogging } from "#root/network/ProxyUtils.ts";
 import type { Session } from "#shell/Session.ts";
 import type { CertificateSummary, DnsProbe, RuntimeStackProbe, ShellStackProbe } from "./NetworkDiagnosticsReport.ts";

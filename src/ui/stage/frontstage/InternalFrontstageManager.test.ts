@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
+import { expectDefined } from "#core/expectDefined.ts";
 import { ContentGroup } from "#ui/stage/content/ContentGroup.ts";
 import { ContentGroupProvider } from "#ui/stage/content/ContentGroupProvider.ts";
 import { StandardContentLayouts } from "#ui/stage/content/ContentLayoutDef.ts";
@@ -74,13 +75,26 @@ test("a widget whose class nobody knows stays empty, and its screen is shown", a
   report.mockRestore();
 });
 
+test("a screen that never ends is left all the same", async () => {
+  vi.useFakeTimers();
+  addScreen("good");
+  addScreen("bad");
+  await InternalFrontstageManager.setActiveFrontstage("bad");
+  const bad = expectDefined(InternalFrontstageManager.activeFrontstageDef);
+  vi.spyOn(bad, "onDeactivated").mockReturnValue(new Promise(() => {}));
+  const shown = InternalFrontstageManager.setActiveFrontstage("good");
+  await vi.advanceTimersByTimeAsync(60_000);
+  vi.useRealTimers();
+  await shown;
+  expect(InternalFrontstageManager.activeFrontstageId).toBe("good");
+});
+
 test("a screen that fails to end is left all the same", async () => {
   const report = vi.spyOn(UnexpectedErrors, "handle").mockReturnValue();
   addScreen("good");
   addScreen("bad");
   await InternalFrontstageManager.setActiveFrontstage("bad");
-  const bad = InternalFrontstageManager.activeFrontstageDef;
-  if (!bad) throw new Error("No screen is shown");
+  const bad = expectDefined(InternalFrontstageManager.activeFrontstageDef);
   const fault = new Error("no way out");
   vi.spyOn(bad, "onDeactivated").mockRejectedValue(fault);
   await InternalFrontstageManager.setActiveFrontstage("good");

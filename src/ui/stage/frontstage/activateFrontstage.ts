@@ -1,4 +1,5 @@
 import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
+import { timeoutResolve } from "#core/time/timeoutResolve.ts";
 import { frontstageEvents, getActiveFrontstageDef, replaceActiveFrontstageDef } from "./activeFrontstage.ts";
 import type { FrontstageDef } from "./FrontstageDef.ts";
 
@@ -7,6 +8,8 @@ let wanted: { readonly frontstageDef: FrontstageDef | undefined; readonly shown:
 /** The screen that was told that it is shown, and not yet that it is left. */
 let entered: FrontstageDef | undefined;
 const leaving = new Map<FrontstageDef, Promise<void>>();
+/** How long a screen may take to end. Those of apps may never answer, and people want to go on. */
+const leavingTimeoutMs = 5000;
 
 /**
  * Leaves the active screen and shows another one, or none. Resolves when it is ready.
@@ -45,12 +48,11 @@ async function change(after: FrontstageDef | undefined, isWanted: () => boolean)
   await after.setActiveContent();
 }
 
-/** Two requests in a row leave the same screen once. One that fails to end is left all the same. */
+/** Two requests in a row leave the same screen once. One that fails to end, or doesn't answer, is left all the same. */
 function leave(frontstageDef: FrontstageDef): Promise<void> {
   const running = leaving.get(frontstageDef);
   if (running) return running;
-  const left = frontstageDef
-    .onDeactivated()
+  const left = timeoutResolve(frontstageDef.onDeactivated(), leavingTimeoutMs, undefined)
     .catch(UnexpectedErrors.handle)
     .finally(() => leaving.delete(frontstageDef));
   leaving.set(frontstageDef, left);

@@ -49,7 +49,7 @@ interface LoadOptions {
 
 /** Changes the state of a tree, and reads the levels that people reach. */
 export class TreeActions {
-  readonly model = new TreeModel();
+  model = new TreeModel();
   private readonly onModelChanged: (model: TreeModel) => void;
   private readonly listener: TreeLoadListener;
   private provider: HierarchyProvider | undefined;
@@ -57,7 +57,7 @@ export class TreeActions {
   /** The latest load of each level. Others are out of date. */
   private readonly loads = new Map<string | undefined, object>();
 
-  /** The model is the same one at each call. */
+  /** `onModelChanged` mostly gets the same object again. */
   constructor(onModelChanged: (model: TreeModel) => void, listener: TreeLoadListener = {}) {
     this.onModelChanged = onModelChanged;
     this.listener = listener;
@@ -67,6 +67,12 @@ export class TreeActions {
   setHierarchyProvider(provider: HierarchyProvider | undefined): void {
     this.provider = provider;
     this.loads.clear();
+  }
+
+  /** Goes on with the nodes of a tree that was there before. */
+  setModel(model: TreeModel): void {
+    this.model = model;
+    this.onModelChanged(model);
   }
 
   /** Forgets all nodes. */
