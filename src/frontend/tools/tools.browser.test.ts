@@ -278,8 +278,11 @@ test("keys walk on the level, and the view never turns over", async () => {
   view.lookAt({ eyePoint, targetPoint, upVector: Vector3d.unitZ() });
   viewport.synchWithView();
   await VarnixApp.tools.run("View.LookAndMove", viewport);
-  await press("w");
-  await vi.waitUntil(() => view.getEyePoint().x > eyePoint.x + 0.1);
+  // A key repeats while it is held; tests of other pages may take the focus in between.
+  await vi.waitUntil(async () => {
+    await press("w");
+    return view.getEyePoint().x > eyePoint.x + 0.1;
+  });
   // Another window gets the release of the key.
   dispatchEvent(new Event("blur"));
   await vi.waitUntil(async () => {
