@@ -123,5 +123,5 @@ test("a search without hits says so, a level with too many nodes offers more, an
 
   await screen.unmount();
   const next = await show();
-  await expect.element(next.getByRole("treeitem", { name: /^Lamp 10/ }).nth(1), "still open").toBeVisible();
+  await expect.element(next.getByRole("treeitem", { name: /^Lamp 10/ }).nth(1)).toBeVisible();
 });
