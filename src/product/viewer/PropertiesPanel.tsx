@@ -14,9 +14,11 @@ import type { ModelContents } from "#product/model/ModelContents.ts";
 import { maxElementsWithProperties } from "#product/model/SelectedElements.ts";
 import { text } from "#product/texts.ts";
 import { FailureGuard } from "#ui/kit/frame/FailureGuard.tsx";
+import { Button, IconButton } from "#ui/kit/input/Button.tsx";
 import { EditorsRegistryProvider } from "#ui/property/edit/EditorsRegistry.tsx";
 import { quantityEditorSpec } from "#ui/property/quantity/QuantityEditor.tsx";
 import { VarnixConnectionContext } from "#ui/property/quantity/VarnixConnectionContext.ts";
+import { SvgTable, showElementsTable } from "./ElementsTable.tsx";
 import { useOpenModel } from "./OpenModelContext.ts";
 
 const editors = [quantityEditorSpec];
@@ -41,7 +43,15 @@ export function PropertiesPanel() {
   );
   const { count } = current;
   if (count === 0) return <p className="hint">{text("properties.hint")}</p>;
-  if (count > maxElementsWithProperties) return <p className="hint">{text("properties.tooMany", { count })}</p>;
+  if (count > maxElementsWithProperties)
+    return (
+      <div className="hint">
+        <p>{text("properties.tooMany", { count })}</p>
+        <Button startIcon={<SvgTable />} onClick={showElementsTable}>
+          {text("properties.showTable")}
+        </Button>
+      </div>
+    );
   return (
     <FailureGuard resetKey={current} fallback={renderFailure}>
       <UnifiedSelectionStorageContext value={pageSelection}>
@@ -81,7 +91,16 @@ function SelectedProperties({ contents, current: { count, instanceKeys } }: Sele
     onPropertyUpdated: contents.changeProperty,
   };
   return access && instanceKeys ? (
-    <MultiElementPropertyGrid {...grid} access={access} instanceKeys={instanceKeys} />
+    <MultiElementPropertyGrid
+      {...grid}
+      access={access}
+      instanceKeys={instanceKeys}
+      selectionControls={
+        <IconButton styleType="borderless" label={text("properties.showTable")} onClick={showElementsTable}>
+          <SvgTable />
+        </IconButton>
+      }
+    />
   ) : (
     <PropertyGridContent {...grid} />
   );

@@ -14,6 +14,7 @@ import { useActiveFrontstageDef } from "#ui/stage/frontstage/useActiveFrontstage
 import type { UiItemsProvider } from "#ui/stage/items/UiItemsProvider.ts";
 import { StagePanelLocation, StagePanelSection } from "#ui/stage/StagePanelLocation.ts";
 import { WidgetState } from "#ui/stage/WidgetState.ts";
+import { ElementsTable, elementsTableId, SvgTable } from "./ElementsTable.tsx";
 import { useOpenModel } from "./OpenModelContext.ts";
 import { PropertiesPanel } from "./PropertiesPanel.tsx";
 import { drawingsScreenId } from "./screens.tsx";
@@ -82,6 +83,14 @@ export const workspacePanels: UiItemsProvider = {
       preferredPanelSize: "fit-content",
       defaultState: Hidden,
       layouts: { standard: { location: Right, section: End } },
+    },
+    {
+      id: elementsTableId,
+      label: text("panels.table"),
+      iconNode: <SvgTable />,
+      content: <ElementsTable />,
+      defaultState: Hidden,
+      layouts: { standard: { location: Bottom, section: Start } },
     },
     {
       id: logPanelId,

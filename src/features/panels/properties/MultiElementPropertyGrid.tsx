@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useState } from "react";
+import { type ReactNode, useCallback, useEffect, useState } from "react";
 import type { InstanceKey } from "#features/presentation/keys/Key.ts";
 import { SvgArrowUp, SvgList } from "#ui/kit/icons/icons.tsx";
 import { IconButton } from "#ui/kit/input/Button.tsx";
@@ -14,13 +14,20 @@ export interface MultiElementPropertyGridProps
   /** What is selected. Another list leads back from all that was opened. */
   readonly instanceKeys: readonly InstanceKey[];
   readonly access: ElementAccess;
+  /** Buttons in the header while several elements are selected. */
+  readonly selectionControls?: ReactNode;
 }
 
 /** The list of the selected elements, or one element. */
 type OpenedView = "list" | InstanceKey;
 
 /** The properties of all selected elements. From there people open one of them, or what it is a part of, and go back. */
-export function MultiElementPropertyGrid({ instanceKeys, access, ...grid }: MultiElementPropertyGridProps) {
+export function MultiElementPropertyGrid({
+  instanceKeys,
+  access,
+  selectionControls,
+  ...grid
+}: MultiElementPropertyGridProps) {
   const { translate } = usePropertyGridTranslation();
   const [opened, setOpened] = useState<{ readonly of: typeof instanceKeys; readonly views: readonly OpenedView[] }>();
   const views = opened?.of === instanceKeys ? opened.views : [];
@@ -43,9 +50,12 @@ export function MultiElementPropertyGrid({ instanceKeys, access, ...grid }: Mult
     );
   const controls =
     instanceKeys.length > 1 ? (
-      <IconButton styleType="borderless" label={translate("element-list.title")} onClick={() => open("list")}>
-        <SvgList />
-      </IconButton>
+      <>
+        {selectionControls}
+        <IconButton styleType="borderless" label={translate("element-list.title")} onClick={() => open("list")}>
+          <SvgList />
+        </IconButton>
+      </>
     ) : (
       instanceKeys.length === 1 && <ParentButton access={access} instanceKey={instanceKeys[0]} onOpen={open} />
     );

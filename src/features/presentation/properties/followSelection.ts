@@ -28,8 +28,10 @@ export function initUnifiedSelectionFromStorage({
   const varnixKey = createVarnixKey(varnix);
   // Keys that take long to load must not take the place of a newer selection.
   let latest = 0;
-  const report = async (level: number) => {
+  const report = async (changedLevel: number) => {
     const own = ++latest;
+    // When nothing is selected there any more, what lies above counts again.
+    const level = selectionStorage.getSelectionLevels({ varnixKey }).findLast((other) => other <= changedLevel) ?? 0;
     const selectables = selectionStorage.getSelection({ varnixKey, level });
     const size = Selectables.size(selectables);
     const selection = isOverLimit(size, limit) ? size : await loadKeys(selectables);
@@ -85,7 +87,8 @@ function isOverLimit(size: number, limit: number | undefined): boolean {
   return limit !== undefined && size > limit;
 }
 
-async function loadKeys(selectables: Selectables): Promise<KeySet> {
+/** Returns the keys of what is selected, also of what stands for several instances. */
+export async function loadKeys(selectables: Selectables): Promise<KeySet> {
   const all = [...Selectables.iterate(selectables)];
   const keys = new KeySet(all.filter(Selectable.isInstanceKey));
   for (const selectable of all)

@@ -83,6 +83,8 @@ export interface TableProps<Data> extends RowSource<Data>, Omit<ComponentPropsWi
   readonly isSortable?: boolean;
   readonly onSort?: (order: SortOrder | undefined, state: TableState) => void;
   readonly onFilter?: (filters: readonly TableFilter[], state: TableState) => void;
+  /** Whether the owner sorts and filters the rows, once it hears of it: it may have only some of them yet. */
+  readonly isArrangedByOwner?: boolean;
   /** Lets people put rows with the same value together. */
   readonly isGroupable?: boolean;
   /** Makes what an expanded row shows below it; `undefined` for rows without any. */
@@ -131,6 +133,7 @@ export function Table<Data>(props: TableProps<Data>) {
     isSortable = false,
     onSort,
     onFilter,
+    isArrangedByOwner = false,
     isGroupable = false,
     subComponent,
     expanderCell,
@@ -183,13 +186,13 @@ export function Table<Data>(props: TableProps<Data>) {
 
   const initialRows = useMemo(() => buildRows(data, { getRowId, getSubRows }), [data, getRowId, getSubRows]);
   const instance = useMemo<TableInstance<Data>>(() => {
-    const filteredRows = applyFilters(initialRows, givenColumns, filters);
+    const filteredRows = isArrangedByOwner ? initialRows : applyFilters(initialRows, givenColumns, filters);
     const find = (id: string) => givenColumns.filter((column) => column.id === id);
-    const [sorted] = sortOrder ? find(sortOrder.id) : [];
+    const [sorted] = sortOrder && !isArrangedByOwner ? find(sortOrder.id) : [];
     const sortedRows = sorted ? sortRows(filteredRows, sorted, sortOrder?.isDescending ?? false) : filteredRows;
     const rows = groupRows(sortedRows, groupBy.flatMap(find));
     return { columns: givenColumns, initialRows, filteredRows, rows, selectSubRows };
-  }, [initialRows, givenColumns, filters, sortOrder, groupBy, selectSubRows]);
+  }, [initialRows, givenColumns, filters, sortOrder, isArrangedByOwner, groupBy, selectSubRows]);
   const { rows } = instance;
 
   const hasPages = paginatorRenderer !== undefined;

@@ -1,35 +1,17 @@
 import { useMemo } from "react";
-import type { ClassInfo } from "#common/presentation/DescriptorProps.ts";
-import { collect } from "#features/presentation/access/collect.ts";
-import type { Descriptor } from "#features/presentation/content/Descriptor.ts";
 import { findField } from "#features/presentation/content/records/findField.ts";
 import { readUniqueValues } from "#features/presentation/filter/convert/toGenericInstanceFilter.ts";
-import { createFilterClassExpression } from "#features/presentation/filter/definition/writeFilterExpression.ts";
+import { loadUniqueValues, type UniqueValuesSource } from "#features/presentation/filter/loadUniqueValues.ts";
 import { formatOptionLabel } from "#features/presentation/filter/properties/formatOptionLabel.ts";
 import { getInstanceFilterFieldName } from "#features/presentation/filter/properties/InstanceFilterPropertyInfo.ts";
-import { serializeUniqueValues, type UniqueValue } from "#features/presentation/filter/uniqueValues.ts";
-import type { Key } from "#features/presentation/keys/Key.ts";
-import { KeySet } from "#features/presentation/keys/KeySet.ts";
-import { Presentation } from "#features/presentation/Presentation.ts";
+import { serializeUniqueValues } from "#features/presentation/filter/uniqueValues.ts";
 import { usePresentationTranslation } from "#features/presentation/presentationTexts.ts";
-import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
-import type { PropertyDescription } from "#frontend/property/PropertyDescription.ts";
 import { isPrimitiveValue, PropertyValueFormat } from "#frontend/property/PropertyValue.ts";
 import { Select } from "#ui/kit/input/Select.tsx";
 import { useDebouncedAsyncValue } from "#ui/property/convert/useDebouncedAsyncValue.ts";
 import type { PropertyFilterBuilderRuleValueProps } from "#ui/property/filter/contexts.ts";
 
-/** More values than this are no longer a choice: people then ask for a part of the text. */
-const maxValues = 5000;
-
-export interface UniquePropertyValuesSelectorProps extends PropertyFilterBuilderRuleValueProps {
-  readonly varnix: VarnixConnection;
-  readonly descriptor: Descriptor;
-  /** What the descriptor was made for. */
-  readonly descriptorInputKeys?: readonly Key[] | undefined;
-  /** Only values of their instances are offered. */
-  readonly selectedClasses?: readonly ClassInfo[] | undefined;
-}
+export interface UniquePropertyValuesSelectorProps extends PropertyFilterBuilderRuleValueProps, UniqueValuesSource {}
 
 /** Offers the values that a property has, to choose one or several of them. */
 export function UniquePropertyValuesSelector({
@@ -47,10 +29,11 @@ export function UniquePropertyValuesSelector({
     () => (value && isPrimitiveValue(value) && readUniqueValues({ operator, value })) || [],
     [operator, value],
   );
-  const load = useMemo(
-    () => () => loadValues({ property, varnix, descriptor, descriptorInputKeys, selectedClasses }),
-    [property, varnix, descriptor, descriptorInputKeys, selectedClasses],
-  );
+  const load = useMemo(() => {
+    const field = findField(descriptor, getInstanceFilterFieldName(property));
+    const source = { varnix, descriptor, descriptorInputKeys, selectedClasses };
+    return field?.isPropertiesField() ? () => loadUniqueValues(field, source) : undefined;
+  }, [property, varnix, descriptor, descriptorInputKeys, selectedClasses]);
   const { value: loaded } = useDebouncedAsyncValue(load);
   const values = useMemo(() => {
     const offered = new Set(loaded?.map(({ displayValue }) => displayValue));
@@ -86,36 +69,4 @@ export function UniquePropertyValuesSelector({
       onChange={change}
     />
   );
-}
-
-type ValuesSource = Pick<
-  UniquePropertyValuesSelectorProps,
-  "varnix" | "descriptor" | "descriptorInputKeys" | "selectedClasses"
-> & { readonly property: PropertyDescription };
-
-async function loadValues({
-  property,
-  varnix,
-  descriptor,
-  descriptorInputKeys = [],
-  selectedClasses = [],
-}: ValuesSource): Promise<UniqueValue[]> {
-  const field = findField(descriptor, getInstanceFilterFieldName(property));
-  if (!field?.isPropertiesField() || !descriptor.ruleset) return [];
-  const { items } = await Presentation.presentation.getDistinctValuesIterator({
-    varnix,
-    rulesetOrId: descriptor.ruleset,
-    keys: new KeySet(descriptorInputKeys),
-    fieldDescriptor: field.getFieldDescriptor(),
-    descriptor: {
-      ...(selectedClasses.length > 0 && {
-        instanceFilter: {
-          expression: createFilterClassExpression(selectedClasses.map(({ name }) => name)),
-          selectClassName: "",
-        },
-      }),
-    },
-    paging: { size: maxValues },
-  });
-  return collect(items);
 }

@@ -75,7 +75,7 @@ export function createPointComparison(point: XAndY | XYAndZ, operator: string, p
     .join(operator === "=" ? " AND " : " OR ");
 }
 
-function writeValue(value: Exclude<GenericInstanceFilterRuleValue["rawValue"], XAndY | XYAndZ>): string {
+export function writeValue(value: Exclude<GenericInstanceFilterRuleValue["rawValue"], XAndY | XYAndZ>): string {
   if (value instanceof Date) return quoteExpressionText(value.toISOString());
   if (typeof value === "object") return quoteExpressionText(value.id);
   if (typeof value === "string") return quoteExpressionText(value);

@@ -1,0 +1,157 @@
+import { useCallback, useMemo } from "react";
+import { ELEMENT_PROPERTIES_RULESET } from "#common/presentation/rulesets/ELEMENT_PROPERTIES_RULESET.ts";
+import { createVarnixKey } from "#features/presentation/access/createVarnixKey.ts";
+import type { UniqueValue } from "#features/presentation/filter/uniqueValues.ts";
+import type { InstanceKey } from "#features/presentation/keys/Key.ts";
+import { usePresentationTranslation } from "#features/presentation/presentationTexts.ts";
+import { loadKeys } from "#features/presentation/properties/followSelection.ts";
+import { stripTransientElementKeys } from "#features/presentation/requests/PresentationManager.ts";
+import type { SelectionStorage } from "#features/presentation/selection/SelectionStorage.ts";
+import {
+  ColumnValuesFilter,
+  createValuesExpression,
+  isFilterable,
+} from "#features/presentation/table/ColumnValuesFilter.tsx";
+import type { TableRowDefinition } from "#features/presentation/table/RowsBuilder.ts";
+import { TableCellRenderer } from "#features/presentation/table/TableCellRenderer.tsx";
+import type { TableColumnDefinition } from "#features/presentation/table/useColumns.ts";
+import { usePresentationTable } from "#features/presentation/table/usePresentationTable.ts";
+import { useUnifiedSelectionKeys } from "#features/presentation/table/useUnifiedSelectionKeys.ts";
+import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
+import type { PropertyRecord } from "#frontend/property/PropertyRecord.ts";
+import { useLatestRef } from "#ui/kit/foundation/lifecycleHooks.ts";
+import type { Column } from "#ui/kit/table/Column.ts";
+import { Table } from "#ui/kit/table/Table.tsx";
+import "./SelectionTable.css";
+
+export interface SelectionTableProps {
+  readonly varnix: VarnixConnection;
+  readonly selectionStorage: SelectionStorage;
+}
+
+interface Row extends Omit<TableRowDefinition, "cells"> {
+  readonly records: ReadonlyMap<string, PropertyRecord>;
+}
+
+const pageSize = 500;
+const sourceName = "Selection table";
+
+const getKey = ({ key }: Row) => key;
+
+const toRow = ({ key, label, cells }: TableRowDefinition): Row => ({
+  key,
+  label,
+  records: new Map(cells.map((cell) => [cell.key, cell.record])),
+});
+
+/**
+ * All that is selected, in a table that people sort and filter. A click on a row selects within the selection: panels of
+ * properties then show this one alone.
+ */
+export function SelectionTable({ varnix, selectionStorage }: SelectionTableProps) {
+  const { translate } = usePresentationTranslation();
+  const varnixKey = createVarnixKey(varnix);
+  const selection = useMemo(
+    () => ({
+      getSelection: async ({ level }: { readonly level: number }) =>
+        stripTransientElementKeys(await loadKeys(selectionStorage.getSelection({ varnixKey, level }))),
+      selectionChange: {
+        addListener: (listener: () => void) =>
+          selectionStorage.selectionChangeEvent.addListener((args) => {
+            if (args.varnixKey === varnixKey && args.level === 0) listener();
+          }),
+      },
+    }),
+    [selectionStorage, varnixKey],
+  );
+  const { keys } = useUnifiedSelectionKeys(selection);
+  const latestKeys = useLatestRef(keys);
+  const columnMapper = useCallback(
+    (definition: TableColumnDefinition): Column<Row> => ({
+      id: definition.name,
+      header: definition.field.label,
+      width: 150,
+      minWidth: 80,
+      disableSorting: !isFilterable(definition.field),
+      cell: ({ row }) => {
+        const record = row.original.records.get(definition.name);
+        return record && <TableCellRenderer record={record} />;
+      },
+      ...(isFilterable(definition.field) && {
+        filterForm: (props) => (
+          <ColumnValuesFilter {...props} varnix={varnix} keys={latestKeys.current} definition={definition} />
+        ),
+      }),
+    }),
+    [varnix, latestKeys],
+  );
+  const table = usePresentationTable({
+    varnix,
+    keys,
+    ruleset: ELEMENT_PROPERTIES_RULESET.id,
+    pageSize,
+    columnMapper,
+    rowMapper: toRow,
+  });
+  const { columns, rows, isLoading, loadMoreRows, sort, filter } = table;
+  const allColumns = useMemo((): readonly Column<Row>[] => {
+    const name: Column<Row> = {
+      id: "label",
+      header: translate("table.name"),
+      accessor: ({ label }) => label,
+      width: 180,
+      minWidth: 80,
+      sticky: "left",
+      disableSorting: true,
+    };
+    return [name, ...(columns ?? [])];
+  }, [columns, translate]);
+  const select = (selected: readonly Row[]) => {
+    const place = { varnixKey, source: sourceName, level: 1 };
+    const [row] = selected;
+    if (row) selectionStorage.replaceSelection({ ...place, selectables: [JSON.parse(row.key) as InstanceKey] });
+    else selectionStorage.clearSelection(place);
+  };
+  if (keys.isEmpty) return <p className="selection-table-hint">{translate("table.nothing-selected")}</p>;
+  if (!columns) return null;
+  return (
+    <Table
+      // Other columns begin anew: without a filter, by name.
+      key={getNumber(columns)}
+      aria-label={translate("table.selected")}
+      className="selection-table"
+      density="extra-condensed"
+      columns={allColumns}
+      data={rows}
+      getRowId={getKey}
+      emptyTableContent={translate("table.no-matches")}
+      isLoading={isLoading && rows.length === 0}
+      isSelectable
+      selectionMode="single"
+      onSelect={select}
+      isSortable
+      isArrangedByOwner
+      onSort={(order) => sort(order?.id, order?.isDescending)}
+      onFilter={(filters) =>
+        filter(
+          filters.map(({ id, value }) => createValuesExpression({ name: id }, value as UniqueValue[])).join(" AND "),
+        )
+      }
+      isResizable
+      columnResizeMode="expand"
+      enableColumnReordering
+      enableVirtualization
+      onBottomReached={loadMoreRows}
+    />
+  );
+}
+
+const numbers = new WeakMap<object, number>();
+let lastNumber = 0;
+
+/** Tells objects apart in keys of components. */
+function getNumber(object: object): number {
+  const number = numbers.get(object) ?? ++lastNumber;
+  numbers.set(object, number);
+  return number;
+}

@@ -1,0 +1,111 @@
+import { type FormEvent, useMemo, useState } from "react";
+import { PropertyValueFormat } from "#common/presentation/DescriptorProps.ts";
+import type { Field, PropertiesField } from "#features/presentation/content/fields.ts";
+import { writeValue } from "#features/presentation/filter/definition/writeFilterExpression.ts";
+import { loadUniqueValues } from "#features/presentation/filter/loadUniqueValues.ts";
+import { formatOptionLabel } from "#features/presentation/filter/properties/formatOptionLabel.ts";
+import type { UniqueValue } from "#features/presentation/filter/uniqueValues.ts";
+import type { KeySet } from "#features/presentation/keys/KeySet.ts";
+import { usePresentationTranslation } from "#features/presentation/presentationTexts.ts";
+import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
+import { Checkbox } from "#ui/kit/input/Checkbox.tsx";
+import { TextInput } from "#ui/kit/input/Input.tsx";
+import type { FilterFormProps } from "#ui/kit/table/Column.ts";
+import { FilterButtonBar } from "#ui/kit/table/filterForms.tsx";
+import { useDebouncedAsyncValue } from "#ui/property/convert/useDebouncedAsyncValue.ts";
+import type { TableColumnDefinition } from "./useColumns.ts";
+import "./ColumnValuesFilter.css";
+
+/** So many are offered at once. People find others by typing. */
+const maxOffered = 200;
+
+/** Whether the values of a field can be compared with others as a whole. */
+export function isFilterable(field: Field): field is PropertiesField {
+  const { valueFormat, typeName } = field.type;
+  return field.isPropertiesField() && valueFormat === PropertyValueFormat.Primitive && !/^point/i.test(typeName);
+}
+
+/** Writes that a field has one of some values, for `fieldsFilterExpression`. */
+export function createValuesExpression({ name }: Pick<Field, "name">, values: readonly UniqueValue[]): string {
+  const all = values.flatMap(({ groupedRawValues }) => groupedRawValues);
+  const known = all.filter((value) => value !== null).map((value) => writeValue(toRuleValue(value)));
+  const conditions = known.length > 0 ? [`[${name}] = (${known.join(", ")})`] : [];
+  if (known.length < all.length) conditions.push(`[${name}] = NULL`);
+  return `(${conditions.join(" OR ")})`;
+}
+
+/** Of filterable fields, only instances are no plain values. */
+function toRuleValue(value: NonNullable<UniqueValue["groupedRawValues"][number]>): Parameters<typeof writeValue>[0] {
+  if (typeof value !== "object") return value;
+  return { className: "", id: "id" in value ? String(value.id) : "" };
+}
+
+export interface ColumnValuesFilterProps<Row> extends FilterFormProps<Row> {
+  readonly varnix: VarnixConnection;
+  readonly keys: KeySet;
+  readonly definition: TableColumnDefinition;
+}
+
+/** Offers the values of a column, to leave only rows that have one of them. The filter's value is a list of `UniqueValue`. */
+export function ColumnValuesFilter<Row>({
+  varnix,
+  keys,
+  definition: { field, descriptor },
+  column: { filterValue },
+  setFilter,
+  clearFilter,
+  translatedLabels,
+}: ColumnValuesFilterProps<Row>) {
+  const { translate } = usePresentationTranslation();
+  const [chosen, setChosen] = useState((filterValue ?? []) as readonly UniqueValue[]);
+  const [text, setText] = useState("");
+  const load = useMemo(
+    () =>
+      isFilterable(field)
+        ? () => loadUniqueValues(field, { varnix, descriptor, descriptorInputKeys: keys })
+        : undefined,
+    [field, varnix, descriptor, keys],
+  );
+  const { value: values = [] } = useDebouncedAsyncValue(load);
+  const offered = useMemo(() => {
+    const wanted = text.trim().toLowerCase();
+    return values
+      .map((value) => ({ value, label: formatOptionLabel(value.displayValue, field.type.typeName) }))
+      .filter(({ label }) => label.toLowerCase().includes(wanted))
+      .slice(0, maxOffered);
+  }, [values, text, field]);
+  const toggle = (value: UniqueValue, isChosen: boolean) => {
+    const others = chosen.filter(({ displayValue }) => displayValue !== value.displayValue);
+    setChosen(isChosen ? [...others, value] : others);
+  };
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    if (chosen.length > 0) setFilter(chosen);
+    else clearFilter();
+  };
+  return (
+    <form className="dxu-column-filter presentation-values-filter" onSubmit={submit}>
+      <TextInput
+        size="small"
+        autoFocus
+        aria-label={translate("table.find-value")}
+        placeholder={translate("table.find-value")}
+        value={text}
+        onChange={({ target }) => setText(target.value)}
+      />
+      <ul>
+        {offered.map(({ value, label }) => (
+          <li key={value.displayValue}>
+            <Checkbox
+              label={label}
+              checked={chosen.some(({ displayValue }) => displayValue === value.displayValue)}
+              onChange={({ target }) => toggle(value, target.checked)}
+            />
+          </li>
+        ))}
+      </ul>
+      {/* The button submits the form, which filters. */}
+      <FilterButtonBar setFilter={() => {}} clearFilter={clearFilter} translatedLabels={translatedLabels} />
+    </form>
+  );
+}

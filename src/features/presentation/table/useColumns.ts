@@ -1,0 +1,61 @@
+import { useEffect, useState } from "react";
+import { DefaultContentDisplayTypes } from "#common/presentation/DescriptorProps.ts";
+import type { Descriptor } from "#features/presentation/content/Descriptor.ts";
+import type { Field } from "#features/presentation/content/fields.ts";
+import { Presentation } from "#features/presentation/Presentation.ts";
+import type { RowsSource } from "./createRowsLoader.ts";
+
+export interface TableColumnDefinition {
+  /** The name of the field. The cells of the column have it as their key. */
+  readonly name: string;
+  readonly field: Field;
+  /** What the column comes from. */
+  readonly descriptor: Descriptor;
+}
+
+const noColumns: readonly TableColumnDefinition[] = [];
+
+/** Returns the columns for some keys; `undefined` until the first ones are there. */
+export function useColumns({
+  varnix,
+  ruleset,
+  keys,
+}: Omit<RowsSource, "options">): readonly TableColumnDefinition[] | undefined {
+  const [state, setState] = useState<{
+    readonly columns?: readonly TableColumnDefinition[];
+    readonly failure?: { readonly error: unknown };
+  }>({});
+  useEffect(() => {
+    if (keys.isEmpty) return setState({ columns: noColumns });
+    let isWanted = true;
+    loadColumns({ varnix, ruleset, keys }).then(
+      (columns) => isWanted && setState({ columns }),
+      (error: unknown) => isWanted && setState({ failure: { error } }),
+    );
+    return () => {
+      isWanted = false;
+    };
+  }, [varnix, ruleset, keys]);
+  // The nearest error boundary shows it.
+  if (state.failure) throw state.failure.error;
+  return state.columns;
+}
+
+/** Related instances have no columns. */
+async function loadColumns({
+  varnix,
+  ruleset,
+  keys,
+}: Omit<RowsSource, "options">): Promise<readonly TableColumnDefinition[]> {
+  const descriptor = await Presentation.presentation.getContentDescriptor({
+    varnix,
+    rulesetOrId: ruleset,
+    keys,
+    displayType: DefaultContentDisplayTypes.Grid,
+  });
+  if (!descriptor) return noColumns;
+  return descriptor.fields
+    .filter((field) => !field.isNestedContentField())
+    .sort((a, b) => b.category.priority - a.category.priority)
+    .map((field) => ({ name: field.name, field, descriptor }));
+}
