@@ -11,7 +11,15 @@ export interface WorldOutlines {
   /** Lines between countries. They end at 180°. */
   readonly borders: readonly LongitudeLatitude[][];
   /** Countries with the middle of their largest part, the largest country first. */
-  readonly countries: readonly { readonly name: string; readonly place: LongitudeLatitude }[];
+  readonly countries: readonly CountryOutline[];
+}
+
+export interface CountryOutline {
+  /** In English. */
+  readonly name: string;
+  /** Its number in ISO 3166, with three digits. Some disputed countries have none. */
+  readonly code?: string;
+  readonly place: LongitudeLatitude;
 }
 
 type WorldAtlas = Topology<{ land: GeometryCollection; countries: GeometryCollection<{ name: string }> }>;
@@ -36,9 +44,9 @@ async function readWorldAtlas(): Promise<WorldOutlines> {
   ]);
   const atlas = data as unknown as WorldAtlas;
   const borders = mesh(atlas, atlas.objects.countries, (one, other) => one !== other);
-  const countries = feature(atlas, atlas.objects.countries).features.map(({ properties, geometry }) => {
+  const countries = feature(atlas, atlas.objects.countries).features.map(({ id, properties, geometry }) => {
     const centers = toPolygons(geometry).map(([outer]) => findCenter(unwrapRing(outer)));
-    return { name: properties.name, ...centers.reduce((a, b) => (b.area > a.area ? b : a)) };
+    return { name: properties.name, code: id === undefined ? undefined : String(id), ...centers.reduce((a, b) => (b.area > a.area ? b : a)) };
   });
   return {
     land: feature(atlas, atlas.objects.land)

@@ -1,11 +1,6 @@
-import { Coordinate, type CoordinateDto } from "./Coordinate.ts";
+import type { BoundingBoxDto, CoordinateDto } from "#clients/site/siteRecords.ts";
+import { Coordinate } from "./Coordinate.ts";
 import { getEastwardDistance, getLongitudeRange } from "./longitudes.ts";
-
-/** The corners of a box as plain records. */
-export interface BoundingBoxDto {
-  readonly low: CoordinateDto;
-  readonly high: CoordinateDto;
-}
 
 /** Degrees. Gives a single position a box. */
 const approx150m = 0.00135;

@@ -1,10 +1,5 @@
+import type { CoordinateDto } from "#clients/site/siteRecords.ts";
 import { approximatelyEqual } from "./approximatelyEqual.ts";
-
-/** A position on the earth as plain record, in degrees. */
-export interface CoordinateDto {
-  readonly longitude: number;
-  readonly latitude: number;
-}
 
 /** [longitude, latitude] in degrees. */
 export type Position = readonly [longitude: number, latitude: number];

@@ -1,13 +1,7 @@
-import { BoundingBox, type BoundingBoxDto, calculateCoordinateBoundingBox } from "./BoundingBox.ts";
-import { Coordinate, type CoordinateDto } from "./Coordinate.ts";
+import type { ProjectBoundaryDto } from "#clients/site/siteRecords.ts";
+import { BoundingBox, calculateCoordinateBoundingBox } from "./BoundingBox.ts";
+import { Coordinate } from "./Coordinate.ts";
 import { type CameraBounds, normalizeViewportBoundingBox } from "./camera.ts";
-
-/** An outline as services and layers exchange it. */
-export interface ProjectBoundaryDto {
-  readonly coordinates: readonly CoordinateDto[];
-  readonly boundingBox?: BoundingBoxDto;
-  readonly center?: CoordinateDto;
-}
 
 /** The outline of a project on the earth. */
 export class ProjectBoundary {

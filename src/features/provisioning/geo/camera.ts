@@ -1,5 +1,5 @@
-import type { BoundingBoxDto } from "./BoundingBox.ts";
-import type { CoordinateDto, Position } from "./Coordinate.ts";
+import type { BoundingBoxDto, CoordinateDto } from "#clients/site/siteRecords.ts";
+import type { Position } from "./Coordinate.ts";
 import { calculateCoordinateDistance, metersToDegrees } from "./distances.ts";
 
 /** West, south, east and north. East is above 180 if the box lies across that line. */

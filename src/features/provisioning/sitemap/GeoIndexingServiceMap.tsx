@@ -1,0 +1,160 @@
+import { useEffect, useRef, useState } from "react";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
+import { Alert } from "#ui/kit/frame/Alert.tsx";
+import { Button } from "#ui/kit/input/Button.tsx";
+import { ProgressRadial } from "#ui/kit/progress/ProgressRadial.tsx";
+import { BoundaryButton, BoundaryTools } from "./controls/BoundaryTools.tsx";
+import { LayerInputsBox } from "./controls/LayerInputsBox.tsx";
+import { OfflineIndicator } from "./controls/OfflineIndicator.tsx";
+import { ZoomControl } from "./controls/ZoomControl.tsx";
+import { BoundaryDrawing } from "./drawing/BoundaryDrawing.ts";
+import { readMapColors } from "./layers/readMapColors.ts";
+import { PinList } from "./pins/PinList.tsx";
+import { PinPopup } from "./popups/PinPopup.tsx";
+import { SiteMap, type SiteMapProps } from "./SiteMap.ts";
+import { SiteMapContext, useMapSelector, useSiteMap } from "./SiteMapContext.ts";
+import { useSiteMapTranslation } from "./siteMapTexts.ts";
+import "./GeoIndexingServiceMap.css";
+
+export interface GeoIndexingServiceMapProps extends Omit<SiteMapProps, "isOnline"> {
+  readonly isOnline: boolean;
+  /** Whether people may change the boundary. */
+  readonly canEdit: boolean;
+  /** Called with the id of a form item that somebody wants to open. */
+  readonly onPopupClick?: (symbolId: string) => void;
+  readonly className?: string;
+}
+
+/**
+ * The map of a project's site: its boundary, pins, photos and areas. For another project it begins anew, so nothing of the
+ * former one can appear.
+ */
+export function GeoIndexingServiceMap(props: GeoIndexingServiceMapProps) {
+  return <ProjectMap key={`${props.userId} ${props.daxelId}`} {...props} />;
+}
+
+function ProjectMap(props: GeoIndexingServiceMapProps) {
+  const { isOnline, className } = props;
+  const { translate } = useSiteMapTranslation();
+  const canvas = useRef<HTMLDivElement>(null);
+  const latest = useRef(props);
+  latest.current = props;
+  const [siteMap, setSiteMap] = useState<SiteMap>();
+  const [failure, setFailure] = useState<string>();
+  useEffect(() => {
+    if (!canvas.current) return;
+    const { signal, abort } = createAbort();
+    SiteMap.create(canvas.current, { ...latest.current, isOnline: () => latest.current.isOnline }, signal).then(
+      (created) => {
+        setSiteMap(created);
+        void created.load();
+      },
+      (error: unknown) => {
+        if (!signal.aborted) setFailure(CorvaneError.getErrorMessage(error));
+      },
+    );
+    return abort;
+  }, []);
+  useTheme(siteMap);
+  useReconnection(siteMap, isOnline);
+  return (
+    <section className={joinClasses("mapls-map-wrapper", className)} aria-label={translate("title")}>
+      <div ref={canvas} className="mapls-canvas" data-ready={siteMap !== undefined || undefined} />
+      {siteMap && (
+        <SiteMapContext value={siteMap}>
+          <Controls {...props} />
+        </SiteMapContext>
+      )}
+      {!siteMap && failure === undefined && (
+        <ProgressRadial className="mapls-loading" aria-label={translate("common.loading")} />
+      )}
+      {failure !== undefined && (
+        <Alert type="negative" className="mapls-failure">
+          {translate("failed", { reason: failure })}
+        </Alert>
+      )}
+    </section>
+  );
+}
+
+/** What lies over the map, in its corners. */
+function Controls({ isOnline, canEdit, onPopupClick }: GeoIndexingServiceMapProps) {
+  const siteMap = useSiteMap();
+  const { translate } = useSiteMapTranslation();
+  const failure = useMapSelector((state) => state.failure);
+  const [drawing, setDrawing] = useState<BoundaryDrawing>();
+  const draw = () => {
+    const { map, store, pins } = siteMap;
+    pins.close();
+    const getCornerLabel = (number: number) => translate("boundary.corner", { number });
+    const colors = readMapColors(map.control.getContainer());
+    setDrawing(new BoundaryDrawing({ map, store, colors, boundary: store.getState().boundary.data, getCornerLabel }));
+  };
+  const endDrawing = () => {
+    drawing?.dispose();
+    setDrawing(undefined);
+    siteMap.map.control.getCanvas().focus();
+  };
+  return (
+    <>
+      <PinList />
+      <PinPopup onPopupClick={onPopupClick} />
+      <div className="mapls-top-left">
+        {drawing ? (
+          <BoundaryTools drawing={drawing} onEnd={endDrawing} />
+        ) : (
+          canEdit && (
+            <div className="mapls-float mapls-bar">
+              <BoundaryButton onClick={draw} />
+            </div>
+          )
+        )}
+        {failure !== undefined && (
+          <Alert type="negative">
+            {translate("layersFailed", { reason: failure })}{" "}
+            <Button styleType="borderless" size="small" onClick={() => siteMap.loadLayers()}>
+              {translate("retry")}
+            </Button>
+          </Alert>
+        )}
+      </div>
+      <div className="mapls-top-right">
+        <LayerInputsBox />
+      </div>
+      <div className="mapls-bottom-left">
+        <OfflineIndicator isOnline={isOnline} />
+      </div>
+      <div className="mapls-bottom-right">
+        <ZoomControl />
+      </div>
+    </>
+  );
+}
+
+/** The map's own colours follow the theme around it. */
+function useTheme(siteMap: SiteMap | undefined): void {
+  useEffect(() => {
+    const marked = siteMap?.map.control.getContainer().closest("[data-dxu-theme]");
+    if (!siteMap || !marked) return;
+    const observer = new MutationObserver(() => siteMap.updateColors());
+    observer.observe(marked, { attributeFilter: ["data-dxu-theme", "data-dxu-contrast"] });
+    return () => observer.disconnect();
+  }, [siteMap]);
+}
+
+/** Sends what waits, and loads the layers anew, once the network is back. */
+function useReconnection(siteMap: SiteMap | undefined, isOnline: boolean): void {
+  const wasOnline = useRef(isOnline);
+  useEffect(() => {
+    if (!siteMap) return;
+    if (isOnline) void siteMap.boundary.saveWaiting();
+    if (isOnline && !wasOnline.current) void siteMap.loadLayers();
+    wasOnline.current = isOnline;
+  }, [siteMap, isOnline]);
+}
+
+function createAbort(): { readonly signal: AbortSignal; readonly abort: () => void } {
+  const controller = new AbortController();
+  return { signal: controller.signal, abort: () => controller.abort() };
+}

@@ -1,0 +1,206 @@
+import type { SiteClient } from "#clients/site/SiteClient.ts";
+import type { PhotoRecord } from "#clients/site/siteRecords.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { fetchLayerProviders } from "./layers/fetchLayerProviders.ts";
+import { GeoJsonLayer } from "./layers/GeoJsonLayer.ts";
+import { createGroundStyle, Ground } from "./layers/Ground.ts";
+import { LayerManager } from "./layers/LayerManager.ts";
+import { readMapColors } from "./layers/readMapColors.ts";
+import { toPolygon } from "./layers/toPolygon.ts";
+import { ExtendedMap, emptyFeatures } from "./model/ExtendedMap.ts";
+import type { LayerProvider, SymbolLayerProvider, ThumbnailLayerProvider } from "./model/LayerProvider.ts";
+import type { MapLayer } from "./model/MapLayer.ts";
+import { addDefaultPin, loadMapImage } from "./pins/mapImages.ts";
+import { PinController } from "./pins/PinController.ts";
+import { SymbolLayer } from "./pins/SymbolLayer.ts";
+import { ThumbnailLayer } from "./pins/ThumbnailLayer.ts";
+import { KeptValues } from "./store/KeptValues.ts";
+import { ProjectBoundaryStore } from "./store/ProjectBoundaryStore.ts";
+import { SiteArchive } from "./store/SiteArchive.ts";
+import { createSiteMapStore, type SiteMapStore } from "./store/SiteMapState.ts";
+
+/** What a map needs from the application. */
+export interface SiteMapProps {
+  readonly site: SiteClient;
+  /** Returns the address of a picture of the map service, by its id. */
+  readonly getImageUrl: (imageId: string) => string;
+  readonly daxelId: string;
+  readonly userId: string;
+  readonly isOnline: () => boolean;
+}
+
+const pinHeight = 32;
+const signHeight = 14;
+const defaultPin = "default-pin";
+
+/** The map of one project's site, without its controls. */
+export class SiteMap {
+  readonly map: ExtendedMap;
+  readonly store: SiteMapStore;
+  readonly archive: SiteArchive;
+  readonly boundary: ProjectBoundaryStore;
+  readonly pins: PinController;
+  readonly layers: LayerManager;
+  private readonly props: SiteMapProps;
+  private readonly container: HTMLElement;
+  private readonly ground: Ground;
+  private readonly signal: AbortSignal;
+  private boundaryLayer: GeoJsonLayer | undefined;
+
+  private constructor(
+    props: SiteMapProps,
+    container: HTMLElement,
+    parts: Pick<SiteMap, "map" | "store" | "archive" | "boundary"> & { readonly kept: KeptValues },
+    signal: AbortSignal,
+  ) {
+    this.props = props;
+    this.container = container;
+    this.signal = signal;
+    this.map = parts.map;
+    this.store = parts.store;
+    this.archive = parts.archive;
+    this.boundary = parts.boundary;
+    const colors = readMapColors(container);
+    this.ground = new Ground(this.map, colors);
+    this.pins = new PinController(this.map, this.store, colors);
+    addDefaultPin(this.map.control, defaultPin, colors.accent);
+    this.layers = new LayerManager(this.store, parts.kept, (provider, zIndex) => this.createLayer(provider, zIndex));
+    signal.addEventListener("abort", () => this.layers.forget());
+  }
+
+  /** Resolves with a map that shows the project's place. It lives until the signal is aborted. */
+  static async create(container: HTMLElement, props: SiteMapProps, signal: AbortSignal): Promise<SiteMap> {
+    const { site, getImageUrl, daxelId, userId, isOnline } = props;
+    const store = createSiteMapStore();
+    const name = `site-map:${userId}`;
+    const archive = new SiteArchive({ site, getImageUrl, name, isOnline });
+    const kept = new KeptValues(localStorage, `${name}:${daxelId}`);
+    const boundary = new ProjectBoundaryStore({ store, archive, kept, daxelId, isOnline, signal });
+    const style = createGroundStyle(readMapColors(container));
+    const [map] = await Promise.all([
+      ExtendedMap.create({ container, style, center: [10, 30], zoom: 1.5 }, signal),
+      boundary.fetchProjectBoundary(),
+    ]);
+    signal.throwIfAborted();
+    map.showPlaces(store.getState().boundary.data?.coordinates ?? [], { animate: false });
+    return new SiteMap(props, container, { map, store, archive, boundary, kept }, signal);
+  }
+
+  /** Loads the world below, and the project's layers. */
+  async load(): Promise<void> {
+    await Promise.all([this.ground.addWorld(this.signal), this.loadLayers()]);
+  }
+
+  /** Call this when the theme has changed. */
+  updateColors(): void {
+    const colors = readMapColors(this.container);
+    this.ground.setColors(colors);
+    this.pins.setColors(colors);
+    this.boundaryLayer?.setStrokeColor(colors.accent);
+  }
+
+  /** Loads the layers anew: after a failure, or because the network is back. */
+  async loadLayers(): Promise<void> {
+    try {
+      const providers = await fetchLayerProviders(this.archive, this.props.daxelId, this.signal);
+      if (this.signal.aborted) return;
+      this.store.setState({ failure: undefined });
+      await this.layers.setProviders(providers);
+    } catch (error) {
+      if (!this.signal.aborted) this.store.setState({ failure: CorvaneError.getErrorMessage(error) });
+    }
+  }
+
+  private async createLayer(provider: LayerProvider, zIndex: number): Promise<MapLayer> {
+    const { id } = provider;
+    switch (provider.type) {
+      case "symbol":
+        return this.createSymbolLayer(provider, zIndex);
+      case "thumbnail":
+        return this.createThumbnailLayer(provider, zIndex);
+      case "boundary":
+        return this.createBoundaryLayer(id, zIndex);
+      case "polygon": {
+        const { data, strokeColor = readMapColors(this.container).accent, fillColor, fillOpacity } = provider;
+        const layer = new GeoJsonLayer(this.map, id, zIndex, { strokeColor, fillColor, fillOpacity });
+        layer.setData(toPolygon(data));
+        return layer;
+      }
+      case "gis": {
+        const data = provider.data ?? (await this.archive.getGeoJson(this.props.daxelId, this.signal));
+        this.signal.throwIfAborted();
+        const layer = new GeoJsonLayer(this.map, id, zIndex, { strokeColor: readMapColors(this.container).label });
+        layer.setData((data ?? emptyFeatures) as GeoJSON.GeoJSON);
+        return layer;
+      }
+    }
+  }
+
+  private async createSymbolLayer({ id, data, pinImage }: SymbolLayerProvider, zIndex: number): Promise<MapLayer> {
+    const records = data ?? (await this.archive.getPins(this.props.daxelId, id, this.signal));
+    const signs = new Set(records.flatMap((pin) => [pin.upperLeftIconId ?? [], pin.upperRightIconId ?? []].flat()));
+    const images = [...signs].map((sign) => this.loadImage(sign, signHeight));
+    const hasImage = pinImage !== undefined && (await this.loadImage(pinImage, pinHeight));
+    await Promise.all(images);
+    this.signal.throwIfAborted();
+    const image = hasImage ? pinImage : defaultPin;
+    const { source } = this.pins;
+    const layer = new SymbolLayer(this.map, source, { id, zIndex, image });
+    this.pins.addLayer(id, image);
+    source.setPins(
+      id,
+      records.map((record) => ({ kind: "symbol", layerId: id, record })),
+      true,
+    );
+    return {
+      setVisible: (isVisible) => layer.setVisible(isVisible),
+      dispose: () => {
+        this.pins.removeLayer(id);
+        layer.dispose();
+      },
+    };
+  }
+
+  private async createThumbnailLayer({ id, data }: ThumbnailLayerProvider, zIndex: number): Promise<MapLayer> {
+    return new ThumbnailLayer(this.map, {
+      id,
+      zIndex,
+      photos: data,
+      getThumbnail: async ({ thumbnailId }) => URL.createObjectURL(await this.archive.getPicture(thumbnailId)),
+      getLabel: (photos: readonly PhotoRecord[]) => photos.map(({ title }) => title).join(", "),
+      onClick: (pins, place) => this.pins.show(pins, 0, place),
+    });
+  }
+
+  private createBoundaryLayer(id: string, zIndex: number): MapLayer {
+    const layer = new GeoJsonLayer(this.map, id, zIndex, { strokeColor: readMapColors(this.container).accent });
+    this.boundaryLayer = layer;
+    // While somebody draws a new one, the old one would only be in the way.
+    const update = ({ boundary, drawing }: ReturnType<SiteMapStore["getState"]>) =>
+      layer.setData(drawing ? emptyFeatures : toPolygon(boundary.data?.coordinates ?? []));
+    update(this.store.getState());
+    const stop = this.store.subscribe((state, before) => {
+      if (state.boundary !== before.boundary || state.drawing !== before.drawing) update(state);
+    });
+    return {
+      setVisible: (isVisible) => layer.setVisible(isVisible),
+      dispose: () => {
+        stop();
+        layer.dispose();
+      },
+    };
+  }
+
+  /** Returns whether the map has the picture then. */
+  private async loadImage(id: string, height: number): Promise<boolean> {
+    const { control } = this.map;
+    try {
+      const picture = await this.archive.getPicture(id);
+      if (this.signal.aborted) return false;
+      await loadMapImage(control, id, picture, height);
+      return true;
+    } catch {
+      return false;
+    }
+  }
+}

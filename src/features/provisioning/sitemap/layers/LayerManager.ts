@@ -1,0 +1,120 @@
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { Logger } from "#core/logging/Logger.ts";
+import type { LayerProvider } from "#features/provisioning/sitemap/model/LayerProvider.ts";
+import { defaultLayerOrdering } from "#features/provisioning/sitemap/model/LayerProvider.ts";
+import type { LayerChoice, LayerState } from "#features/provisioning/sitemap/model/LayerState.ts";
+import type { MapLayer } from "#features/provisioning/sitemap/model/MapLayer.ts";
+import type { KeptValues } from "#features/provisioning/sitemap/store/KeptValues.ts";
+import type { SiteMapStore } from "#features/provisioning/sitemap/store/SiteMapState.ts";
+import { siteMapLogCategory } from "#features/provisioning/sitemap/store/siteMapLogCategory.ts";
+
+/** Makes the layer of a provider, with all that it shows. */
+export type CreateLayer = (provider: LayerProvider, zIndex: number) => Promise<MapLayer>;
+
+interface Entry {
+  provider: LayerProvider;
+  layer?: MapLayer;
+  failure?: string;
+}
+
+const choicesName = "layers";
+
+/** Keeps the layers of a map as its providers have them, and as people choose. */
+export class LayerManager {
+  private readonly store: SiteMapStore;
+  private readonly createLayer: CreateLayer;
+  private readonly kept: KeptValues;
+  private readonly entries = new Map<string, Entry>();
+  private choices: Readonly<Record<string, LayerChoice>>;
+
+  constructor(store: SiteMapStore, kept: KeptValues, createLayer: CreateLayer) {
+    this.store = store;
+    this.kept = kept;
+    this.createLayer = createLayer;
+    this.choices = kept.read(choicesName) ?? {};
+  }
+
+  /** Removes, adds and updates layers until they are those of the providers. */
+  async setProviders(providers: readonly LayerProvider[]): Promise<void> {
+    const wanted = new Map(providers.map((provider) => [provider.id, provider]));
+    for (const [id, entry] of this.entries) {
+      const provider = wanted.get(id);
+      if (provider && JSON.stringify(provider) === JSON.stringify(entry.provider) && !entry.failure) wanted.delete(id);
+      else {
+        this.entries.delete(id);
+        entry.layer?.dispose();
+      }
+    }
+    const added = [...wanted.values()].map((provider): Entry => ({ provider }));
+    for (const entry of added) this.entries.set(entry.provider.id, entry);
+    this.publish();
+    await Promise.all(added.map((entry) => this.load(entry)));
+  }
+
+  setVisible(id: string, isVisible: boolean): void {
+    this.choose(id, { isVisible });
+    this.entries.get(id)?.layer?.setVisible(isVisible);
+  }
+
+  setOpacity(id: string, opacity: number): void {
+    this.choose(id, { opacity });
+    this.entries.get(id)?.layer?.setOpacity?.(opacity);
+  }
+
+  /** Ends all work on layers, without touching the map: it is gone. */
+  forget(): void {
+    this.entries.clear();
+  }
+
+  private choose(id: string, choice: LayerChoice): void {
+    this.choices = { ...this.choices, [id]: { ...this.choices[id], ...choice } };
+    this.kept.save(choicesName, this.choices);
+    this.publish();
+  }
+
+  /** One layer that fails leaves the others alone. */
+  private async load(entry: Entry): Promise<void> {
+    const { provider } = entry;
+    const isWanted = () => this.entries.get(provider.id) === entry;
+    try {
+      const layer = await this.createLayer(provider, provider.zIndex ?? defaultLayerOrdering[provider.type]);
+      if (!isWanted()) {
+        layer.dispose();
+        return;
+      }
+      entry.layer = layer;
+      const { isVisible, opacity } = this.describe(entry);
+      if (!isVisible) layer.setVisible(false);
+      if (opacity < 1) layer.setOpacity?.(opacity);
+    } catch (error) {
+      if (!isWanted()) return;
+      entry.failure = CorvaneError.getErrorMessage(error);
+      Logger.logError(siteMapLogCategory, `The layer "${provider.id}" can't be shown: ${entry.failure}`);
+    }
+    this.publish();
+  }
+
+  private publish(): void {
+    const layers = [...this.entries.values()].map((entry) => this.describe(entry));
+    this.store.setState({ layers: layers.sort((a, b) => a.index - b.index) });
+  }
+
+  private describe({ provider, layer, failure }: Entry): LayerState {
+    const { id, name, orderIndex = 0, groupName } = provider;
+    const choice = this.choices[id];
+    return {
+      id,
+      name,
+      type: provider.type,
+      iconSrc: provider.type === "symbol" ? provider.icon : undefined,
+      color: provider.type === "polygon" ? provider.strokeColor : undefined,
+      index: orderIndex,
+      isLoaded: layer !== undefined || failure !== undefined,
+      failure,
+      isVisible: choice?.isVisible ?? provider.isVisible ?? true,
+      opacity: choice?.opacity ?? 1,
+      showOpacitySlider: layer?.setOpacity !== undefined,
+      groupName,
+    };
+  }
+}

@@ -1,0 +1,39 @@
+import type { LayerDescription } from "#clients/site/siteRecords.ts";
+import { Logger } from "#core/logging/Logger.ts";
+import type { LayerProvider } from "#features/provisioning/sitemap/model/LayerProvider.ts";
+import type { SiteArchive } from "#features/provisioning/sitemap/store/SiteArchive.ts";
+import { siteMapLogCategory } from "#features/provisioning/sitemap/store/siteMapLogCategory.ts";
+
+/** Returns what the map service has for a project's site. Layers of an unknown type are left out. */
+export async function fetchLayerProviders(
+  archive: SiteArchive,
+  daxelId: string,
+  signal: AbortSignal,
+): Promise<readonly LayerProvider[]> {
+  const [descriptions, photos] = await Promise.all([
+    archive.getLayers(daxelId, signal),
+    archive.getPhotos(daxelId, signal),
+  ]);
+  const providers = descriptions.flatMap((description, orderIndex) => toLayerProvider(description, orderIndex) ?? []);
+  if (photos.length === 0) return providers;
+  return [...providers, { type: "thumbnail", id: "photos", data: photos, orderIndex: providers.length }];
+}
+
+function toLayerProvider(description: LayerDescription, orderIndex: number): LayerProvider | undefined {
+  const { type, layerId: id, name, image } = description;
+  const common = { id, name, orderIndex };
+  switch (type) {
+    case "symbol":
+      return { ...common, type, pinImage: image, icon: image?.replace("_pin", "_icon") };
+    case "boundary":
+    case "gis":
+      return { ...common, type };
+    case "polygon": {
+      const { coordinates: data = [], fillColor, fillOpacity, strokeColor } = description;
+      return { ...common, type, data, fillColor, fillOpacity, strokeColor };
+    }
+    default:
+      Logger.logWarning(siteMapLogCategory, `The layer "${id}" has the unknown type "${type}"`);
+      return undefined;
+  }
+}

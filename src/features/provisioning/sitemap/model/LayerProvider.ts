@@ -1,0 +1,71 @@
+import type { CoordinateDto, FeatureCollection, PhotoRecord, PinRecord } from "#clients/site/siteRecords.ts";
+
+interface BaseProvider {
+  /** Unique among the layers of a map. What somebody chooses for the layer is kept under it. */
+  readonly id: string;
+  readonly name?: string;
+  /** Counts until somebody chooses. Layers are visible unless it is `false`. */
+  readonly isVisible?: boolean;
+  /** Layers with a larger number are drawn above others. That of the layer's type unless given. */
+  readonly zIndex?: number;
+  /** The place in the list of layers. */
+  readonly orderIndex?: number;
+  /** Layers of one group stand together. */
+  readonly groupName?: string;
+}
+
+/** Form items at their places, such as issues. */
+export interface SymbolLayerProvider extends BaseProvider {
+  readonly type: "symbol";
+  /** Asked of the map service unless given. */
+  readonly data?: readonly PinRecord[];
+  /** The address of the pins' picture. */
+  readonly pinImage?: string;
+  /** The address of the layer's own icon. */
+  readonly icon?: string;
+}
+
+/** Photos at the places where they were taken. */
+export interface ThumbnailLayerProvider extends BaseProvider {
+  readonly type: "thumbnail";
+  readonly data: readonly PhotoRecord[];
+}
+
+export interface ProjectBoundaryLayerProvider extends BaseProvider {
+  readonly type: "boundary";
+}
+
+/** An area in colour. */
+export interface PolygonLayerProvider extends BaseProvider {
+  readonly type: "polygon";
+  /** A ring: its last position is the first one again. */
+  readonly data: readonly CoordinateDto[];
+  /** From 0 to 1. */
+  readonly fillOpacity?: number;
+  readonly fillColor?: string;
+  readonly strokeColor?: string;
+}
+
+/** Points, lines and areas of the project's geographic data. */
+export interface GeoJsonLayerProvider extends BaseProvider {
+  readonly type: "gis";
+  /** Asked of the map service unless given. */
+  readonly data?: FeatureCollection;
+}
+
+/** Says what a map shows: each provider becomes a layer. */
+export type LayerProvider =
+  | SymbolLayerProvider
+  | ThumbnailLayerProvider
+  | ProjectBoundaryLayerProvider
+  | PolygonLayerProvider
+  | GeoJsonLayerProvider;
+
+/** The drawing order of the types of layers. */
+export const defaultLayerOrdering: Readonly<Record<LayerProvider["type"], number>> = {
+  gis: 40,
+  polygon: 50,
+  boundary: 60,
+  symbol: 70,
+  thumbnail: 80,
+};

@@ -1,0 +1,8 @@
+/** A layer on a map. Its owner calls `dispose` when the map no longer shows it. */
+export interface MapLayer {
+  /** Shows or hides it. */
+  setVisible(isVisible: boolean): void;
+  /** From 0 to 1. Layers without it are always opaque. */
+  setOpacity?(opacity: number): void;
+  dispose(): void;
+}

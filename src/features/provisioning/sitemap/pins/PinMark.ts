@@ -1,0 +1,62 @@
+import type { GeoJSONSource } from "maplibre-gl";
+import type { Position } from "#features/provisioning/geo/Coordinate.ts";
+import type { MapColors } from "#features/provisioning/sitemap/layers/readMapColors.ts";
+import { type ExtendedMap, emptyFeatures } from "#features/provisioning/sitemap/model/ExtendedMap.ts";
+import { bubbleRadius } from "./ClusterLayer.ts";
+
+const sourceId = "chosen-pin";
+const ringId = "chosen-bubble";
+/** Above pins and bubbles. */
+const zIndex = 110;
+
+/** Draws the chosen pin larger, or a ring around the bubble that it is in. */
+export class PinMark {
+  private readonly map: ExtendedMap;
+  private readonly source: GeoJSONSource;
+
+  constructor(map: ExtendedMap, colors: MapColors) {
+    this.map = map;
+    this.source = map.addSource(sourceId);
+    map.addLayer(
+      {
+        id: ringId,
+        type: "circle",
+        source: sourceId,
+        filter: ["!", ["has", "image"]],
+        paint: { "circle-radius": bubbleRadius + 3, "circle-opacity": 0, "circle-stroke-width": 3 },
+      },
+      zIndex,
+    );
+    map.addLayer(
+      {
+        id: sourceId,
+        type: "symbol",
+        source: sourceId,
+        filter: ["has", "image"],
+        layout: {
+          "icon-image": ["get", "image"],
+          "icon-size": 1.3,
+          "icon-anchor": "bottom",
+          "icon-allow-overlap": true,
+          "icon-ignore-placement": true,
+        },
+      },
+      zIndex,
+    );
+    this.setColors(colors);
+  }
+
+  setColors({ ink }: MapColors): void {
+    this.map.control.setPaintProperty(ringId, "circle-stroke-color", ink);
+  }
+
+  /** Without an image it marks a bubble. */
+  show([longitude, latitude]: Position, image?: string): void {
+    const geometry: GeoJSON.Point = { type: "Point", coordinates: [longitude, latitude] };
+    void this.source.setData({ type: "Feature", properties: image === undefined ? {} : { image }, geometry });
+  }
+
+  hide(): void {
+    void this.source.setData(emptyFeatures);
+  }
+}

@@ -1,0 +1,125 @@
+import { type GeoJSONSource, Marker } from "maplibre-gl";
+import type { PhotoRecord } from "#clients/site/siteRecords.ts";
+import { type ExtendedMap, emptyFeatures } from "#features/provisioning/sitemap/model/ExtendedMap.ts";
+import type { MapLayer } from "#features/provisioning/sitemap/model/MapLayer.ts";
+import type { MapPin } from "./MapPin.ts";
+import "./ThumbnailLayer.css";
+
+/** Pixels. Photos that are nearer to each other than this share a marker. */
+const clusterRadius = 60;
+
+export interface ThumbnailLayerOptions {
+  readonly id: string;
+  readonly zIndex: number;
+  readonly photos: readonly PhotoRecord[];
+  /** Returns the address of a photo's small picture. */
+  readonly getThumbnail: (photo: PhotoRecord) => Promise<string>;
+  /** Names a marker for screen readers. */
+  readonly getLabel: (photos: readonly PhotoRecord[]) => string;
+  readonly onClick: (pins: readonly MapPin[], place: readonly [longitude: number, latitude: number]) => void;
+}
+
+/** Shows photos as small pictures. Those of one place share a picture, with their number on it. */
+export class ThumbnailLayer implements MapLayer {
+  private readonly map: ExtendedMap;
+  private readonly options: ThumbnailLayerOptions;
+  private readonly sourceId: string;
+  private readonly source: GeoJSONSource;
+  private readonly features: GeoJSON.FeatureCollection;
+  /** By what they stand for: what stays in view keeps its marker. */
+  private readonly markers = new Map<string, Marker>();
+  private isVisible = true;
+
+  constructor(map: ExtendedMap, options: ThumbnailLayerOptions) {
+    this.map = map;
+    this.options = options;
+    this.sourceId = `photos:${options.id}`;
+    this.source = map.addSource(this.sourceId, { cluster: true, clusterRadius, clusterMaxZoom: 23, maxzoom: 24 });
+    // A source without a layer loads nothing.
+    map.addLayer({ id: this.sourceId, type: "circle", source: this.sourceId, paint: { "circle-radius": 0 } }, 0);
+    const features = options.photos.map(({ location }, index): GeoJSON.Feature => {
+      const geometry: GeoJSON.Point = { type: "Point", coordinates: [location.longitude, location.latitude] };
+      return { type: "Feature", properties: { index }, geometry };
+    });
+    this.features = { type: "FeatureCollection", features };
+    void this.source.setData(this.features);
+    map.control.on("idle", this.update);
+  }
+
+  setVisible(isVisible: boolean): void {
+    this.isVisible = isVisible;
+    void this.source.setData(isVisible ? this.features : emptyFeatures);
+    if (!isVisible) this.removeMarkers();
+  }
+
+  dispose(): void {
+    this.map.control.off("idle", this.update);
+    this.removeMarkers();
+    this.map.remove(this.sourceId, [this.sourceId]);
+  }
+
+  private readonly update = async (): Promise<void> => {
+    const found = this.map.control.querySourceFeatures(this.sourceId);
+    const wanted = new Map(found.map((feature) => [getKey(feature.properties), feature]));
+    for (const [key, marker] of this.markers)
+      if (!wanted.has(key)) {
+        marker.remove();
+        this.markers.delete(key);
+      }
+    for (const [key, { properties, geometry }] of wanted) {
+      if (this.markers.has(key) || geometry.type !== "Point") continue;
+      const [longitude, latitude] = geometry.coordinates;
+      const element = document.createElement("button");
+      const marker = new Marker({ element, anchor: "bottom", offset: [0, -7] }).setLngLat([longitude, latitude]);
+      this.markers.set(key, marker);
+      const photos = await this.findPhotos(properties);
+      // People may have gone on meanwhile.
+      if (!this.isVisible || this.markers.get(key) !== marker || photos.length === 0) continue;
+      this.fill(element, photos, [longitude, latitude]);
+      marker.addTo(this.map.control);
+    }
+  };
+
+  private async findPhotos(properties: GeoJSON.GeoJsonProperties): Promise<readonly PhotoRecord[]> {
+    const { cluster_id: clusterId, point_count: count, index } = properties ?? {};
+    const { photos } = this.options;
+    if (clusterId === undefined) return photos.slice(index, index + 1);
+    // The cluster may be gone after a change of the data.
+    const leaves = await this.source.getClusterLeaves(clusterId, count, 0).catch(() => []);
+    return leaves.flatMap((leaf) => photos[leaf.properties?.index] ?? []);
+  }
+
+  private fill(element: HTMLButtonElement, photos: readonly PhotoRecord[], place: readonly [number, number]): void {
+    const { id: layerId, getLabel, getThumbnail, onClick } = this.options;
+    element.type = "button";
+    element.className = "mapls-thumbnail-pin";
+    element.title = getLabel(photos);
+    element.setAttribute("aria-label", element.title);
+    const image = element.appendChild(document.createElement("img"));
+    image.alt = "";
+    // Without its picture a marker still says where a photo is.
+    getThumbnail(photos[0]).then(
+      (address) => {
+        image.src = address;
+      },
+      () => element.classList.add("mapls-thumbnail-pin-empty"),
+    );
+    if (photos.length > 1) element.appendChild(document.createElement("span")).textContent = String(photos.length);
+    element.addEventListener("click", (event) => {
+      event.stopPropagation();
+      onClick(
+        photos.map((record) => ({ kind: "thumbnail", layerId, record })),
+        place,
+      );
+    });
+  }
+
+  private removeMarkers(): void {
+    for (const marker of this.markers.values()) marker.remove();
+    this.markers.clear();
+  }
+}
+
+function getKey(properties: GeoJSON.GeoJsonProperties): string {
+  return properties?.cluster_id === undefined ? `photo ${properties?.index}` : `cluster ${properties.cluster_id}`;
+}

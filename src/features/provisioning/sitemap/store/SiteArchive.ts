@@ -1,0 +1,103 @@
+import type { SiteClient } from "#clients/site/SiteClient.ts";
+import type {
+  FeatureCollection,
+  LayerDescription,
+  PhotoRecord,
+  PinRecord,
+  ProjectBoundaryDto,
+} from "#clients/site/siteRecords.ts";
+
+export interface SiteArchiveProps {
+  readonly site: SiteClient;
+  /** Returns the address of a picture of the map service, by its id. */
+  readonly getImageUrl: (imageId: string) => string;
+  /** Under this name the answers are kept in the browser: another one for each user. */
+  readonly name: string;
+  readonly isOnline: () => boolean;
+}
+
+/** Reads from the map service, and keeps each answer for times without a network. */
+export class SiteArchive {
+  private readonly props: SiteArchiveProps;
+
+  constructor(props: SiteArchiveProps) {
+    this.props = props;
+  }
+
+  getBoundary(daxelId: string, signal: AbortSignal): Promise<ProjectBoundaryDto | undefined> {
+    return this.read(`${daxelId}/boundary`, () => this.props.site.getProjectBoundary(daxelId, signal));
+  }
+
+  /** Returns the boundary as it is saved. */
+  async saveBoundary(daxelId: string, boundary: ProjectBoundaryDto): Promise<ProjectBoundaryDto> {
+    const saved = await this.props.site.setProjectBoundary(daxelId, boundary);
+    await this.keep(toAddress(`${daxelId}/boundary`), Response.json({ value: saved }));
+    return saved;
+  }
+
+  getLayers(daxelId: string, signal: AbortSignal): Promise<readonly LayerDescription[]> {
+    return this.read(`${daxelId}/layers`, () => this.props.site.getLayers(daxelId, signal));
+  }
+
+  getPins(daxelId: string, layerId: string, signal: AbortSignal): Promise<readonly PinRecord[]> {
+    return this.read(`${daxelId}/pins/${layerId}`, () => this.props.site.getPins(daxelId, layerId, signal));
+  }
+
+  getPhotos(daxelId: string, signal: AbortSignal): Promise<readonly PhotoRecord[]> {
+    return this.read(`${daxelId}/photos`, () => this.props.site.getPhotos(daxelId, signal));
+  }
+
+  /** The project's data in GeoJSON; `undefined` when it has none. */
+  getGeoJson(daxelId: string, signal: AbortSignal): Promise<FeatureCollection | undefined> {
+    return this.read(`${daxelId}/gis`, async () => {
+      const layers = await this.props.site.getGisLayers(daxelId, signal);
+      const layer = layers.find(({ type }) => type === "geojson");
+      return layer && layer.gisInfo.length > 0 ? this.props.site.getGisLayerData(daxelId, signal) : undefined;
+    });
+  }
+
+  /** Pictures need no token, and get none. */
+  async getPicture(imageId: string): Promise<Blob> {
+    const address = this.props.getImageUrl(imageId);
+    if (!this.props.isOnline()) {
+      const kept = await this.find(address);
+      if (kept) return kept.blob();
+    }
+    const answer = await fetch(address);
+    if (!answer.ok) throw new Error(`The picture "${imageId}" can't be loaded: ${answer.status}`);
+    await this.keep(address, answer.clone());
+    return answer.blob();
+  }
+
+  /** Deletes all that is kept of a user. */
+  static async clear(name: string): Promise<void> {
+    await caches.delete(name);
+  }
+
+  private async read<T>(path: string, load: () => Promise<T>): Promise<T> {
+    const address = toAddress(path);
+    if (!this.props.isOnline()) {
+      const kept = await this.find(address);
+      if (kept) return (await kept.json()).value;
+    }
+    const value = await load();
+    await this.keep(address, Response.json({ value }));
+    return value;
+  }
+
+  private async find(address: string): Promise<Response | undefined> {
+    return (await caches.open(this.props.name)).match(address);
+  }
+
+  /** Where there is no room, the answer still counts: it is only missing without a network. */
+  private async keep(address: string, answer: Response): Promise<void> {
+    try {
+      await (await caches.open(this.props.name)).put(address, answer);
+    } catch {}
+  }
+}
+
+/** The browser keeps answers by addresses. Nothing is ever asked there. */
+function toAddress(path: string): string {
+  return `/site-map/${path.split("/").map(encodeURIComponent).join("/")}`;
+}
