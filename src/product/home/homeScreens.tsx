@@ -1,15 +1,17 @@
 import { reportFailure } from "#product/logging/reportFailure.ts";
 import { productGroup, useSidebarState } from "#product/state/useSidebarState.ts";
 import { UiFramework } from "#ui/framework/UiFramework.ts";
-import { SvgFolder } from "#ui/kit/icons/icons.tsx";
+import { SvgFolder, SvgLocation } from "#ui/kit/icons/icons.tsx";
 import { ContentGroup } from "#ui/stage/content/ContentGroup.ts";
 import { StandardContentLayouts } from "#ui/stage/content/ContentLayoutDef.ts";
 import { SvgSamples } from "./icons.tsx";
 import { ProjectsScreen } from "./ProjectsScreen.tsx";
 import { SamplesScreen } from "./SamplesScreen.tsx";
+import { SiteMapScreen } from "./SiteMapScreen.tsx";
 import { text } from "./texts.ts";
 
 export const daxelSelectionFrontstageId = "lumaro:projects";
+export const siteMapFrontstageId = "lumaro:siteMap";
 export const samplesFrontstageId = "lumaro:samples";
 
 /** What the screens at home are for. The panels and tools of models stay out of them. */
@@ -17,6 +19,12 @@ const homeUsage = "Home";
 
 const screens = [
   { id: daxelSelectionFrontstageId, name: "projects.title", icon: <SvgFolder />, layout: <ProjectsScreen /> },
+  {
+    id: siteMapFrontstageId,
+    name: "siteMap.title",
+    icon: <SvgLocation />,
+    layout: <SiteMapScreen onShowProjects={() => showHome()} />,
+  },
   { id: samplesFrontstageId, name: "samples.title", icon: <SvgSamples />, layout: <SamplesScreen /> },
 ] as const;
 

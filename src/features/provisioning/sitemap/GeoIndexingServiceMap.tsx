@@ -48,7 +48,7 @@ function ProjectMap(props: GeoIndexingServiceMapProps) {
     SiteMap.create(canvas.current, { ...latest.current, isOnline: () => latest.current.isOnline }, signal).then(
       (created) => {
         setSiteMap(created);
-        void created.load();
+        void created.loadLayers();
       },
       (error: unknown) => {
         if (!signal.aborted) setFailure(CorvaneError.getErrorMessage(error));

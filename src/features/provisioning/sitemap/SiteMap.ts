@@ -61,7 +61,7 @@ export class SiteMap {
     this.archive = parts.archive;
     this.boundary = parts.boundary;
     const colors = readMapColors(container);
-    this.ground = new Ground(this.map, colors);
+    this.ground = new Ground(this.map, colors, signal);
     this.pins = new PinController(this.map, this.store, colors);
     addDefaultPin(this.map.control, defaultPin, colors.accent);
     this.layers = new LayerManager(this.store, parts.kept, (provider, zIndex) => this.createLayer(provider, zIndex));
@@ -86,11 +86,6 @@ export class SiteMap {
     return new SiteMap(props, container, { map, store, archive, boundary, kept }, signal);
   }
 
-  /** Loads the world below, and the project's layers. */
-  async load(): Promise<void> {
-    await Promise.all([this.ground.addWorld(this.signal), this.loadLayers()]);
-  }
-
   /** Call this when the theme has changed. */
   updateColors(): void {
     const colors = readMapColors(this.container);
@@ -99,7 +94,7 @@ export class SiteMap {
     this.boundaryLayer?.setStrokeColor(colors.accent);
   }
 
-  /** Loads the layers anew: after a failure, or because the network is back. */
+  /** Loads the project's layers. Call it again after a failure, or when the network is back. */
   async loadLayers(): Promise<void> {
     try {
       const providers = await fetchLayerProviders(this.archive, this.props.daxelId, this.signal);

@@ -11,8 +11,8 @@ import "./BoundaryDrawing.css";
 
 const sourceId = "drawing";
 const layerIds = ["drawing:area", "drawing:edges", "drawing:preview"];
-/** Above all layers. */
-const zIndex = 120;
+/** Above areas, below pins. */
+const zIndex = 65;
 /** Pixels that a key moves a corner by; with Shift held, one. */
 const keyStep = 10;
 const directions: Readonly<Record<string, readonly [x: number, y: number]>> = {

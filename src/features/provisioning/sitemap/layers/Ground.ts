@@ -1,5 +1,6 @@
 import type { ExpressionSpecification, StyleSpecification } from "maplibre-gl";
 import { loadWorldOutlines } from "#common/geo/worldOutlines.ts";
+import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import type { ExtendedMap } from "#features/provisioning/sitemap/model/ExtendedMap.ts";
 import { createGrid } from "./createGrid.ts";
 import type { MapColors } from "./readMapColors.ts";
@@ -18,14 +19,35 @@ export class Ground {
   private readonly map: ExtendedMap;
   private colors: MapColors;
 
-  constructor(map: ExtendedMap, colors: MapColors) {
+  /** The signal ends all work, as the map is gone then. */
+  constructor(map: ExtendedMap, colors: MapColors, signal: AbortSignal) {
     this.map = map;
     this.colors = colors;
     this.addGrid();
+    const { control } = map;
+    const addWorldOnce = () => {
+      if (control.getZoom() > nearZoom + 1) return;
+      control.off("zoom", addWorldOnce);
+      this.addWorld(signal).catch(UnexpectedErrors.handle);
+    };
+    control.on("zoom", addWorldOnce);
+    addWorldOnce();
   }
 
-  /** Adds the outlines of the world, once they are loaded. */
-  async addWorld(signal: AbortSignal): Promise<void> {
+  setColors(colors: MapColors): void {
+    this.colors = colors;
+    const { control } = this.map;
+    control.setPaintProperty("background", "background-color", getBackground(colors));
+    control.setPaintProperty("grid", "line-color", colors.grid);
+    if (!control.getLayer("countries")) return;
+    control.setPaintProperty("land", "fill-color", colors.land);
+    control.setPaintProperty("borders", "line-color", colors.border);
+    control.setPaintProperty("countries", "text-color", colors.label);
+    control.setPaintProperty("countries", "text-halo-color", colors.land);
+  }
+
+  /** Adds the outlines of the world. They are loaded when somebody first sees so much of it. */
+  private async addWorld(signal: AbortSignal): Promise<void> {
     const { land, borders, countries } = await loadWorldOutlines();
     if (signal.aborted) return;
     const { control } = this.map;
@@ -67,18 +89,6 @@ export class Ground {
       first,
     );
     this.setColors(this.colors);
-  }
-
-  setColors(colors: MapColors): void {
-    this.colors = colors;
-    const { control } = this.map;
-    control.setPaintProperty("background", "background-color", getBackground(colors));
-    control.setPaintProperty("grid", "line-color", colors.grid);
-    if (!control.getLayer("countries")) return;
-    control.setPaintProperty("land", "fill-color", colors.land);
-    control.setPaintProperty("borders", "line-color", colors.border);
-    control.setPaintProperty("countries", "text-color", colors.label);
-    control.setPaintProperty("countries", "text-halo-color", colors.land);
   }
 
   private addGrid(): void {

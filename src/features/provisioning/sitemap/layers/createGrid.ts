@@ -1,5 +1,5 @@
 /** About how many pixels lie between two lines at least. */
-const minSpacing = 60;
+const minSpacing = 40;
 const metersPerDegree = 111_195;
 /** The size of a pixel at zoom 0 on the equator, in metres. */
 const widestPixel = 78_271.5;

@@ -1,0 +1,63 @@
+import { lazy, Suspense, useMemo } from "react";
+import { getSiteImageUrl, SiteClient } from "#clients/site/SiteClient.ts";
+import { getHostBridge } from "#common/host/HostBridge.ts";
+import { getCloudClients } from "#product/account/cloudClients.ts";
+import { describeFailure } from "#product/logging/reportFailure.ts";
+import { useAppState } from "#product/state/useAppState.ts";
+import { useConnectivityStatus } from "#product/state/useConnectivityStatus.ts";
+import { FailureGuard } from "#ui/kit/frame/FailureGuard.tsx";
+import { Button } from "#ui/kit/input/Button.tsx";
+import { Nothing } from "./Nothing.tsx";
+import { text } from "./texts.ts";
+
+/** The map control is large: it is loaded with the first map. */
+const GeoIndexingServiceMap = lazy(async () => {
+  const { GeoIndexingServiceMap } = await import("#features/provisioning/sitemap/GeoIndexingServiceMap.tsx");
+  return { default: GeoIndexingServiceMap };
+});
+
+/** The site of the chosen project on a map. */
+export function SiteMapScreen({ onShowProjects }: { readonly onShowProjects: () => void }) {
+  const daxel = useAppState((state) => state.daxel);
+  const user = useAppState((state) => state.user);
+  const canEdit = useAppState((state) => state.canModifyDaxel);
+  const isOffline = useConnectivityStatus(({ isOnline }) => isOnline === false);
+  const site = useMemo(createSite, []);
+  if (!daxel || !user || !site)
+    return (
+      <Nothing
+        heading={text("siteMap.noProject")}
+        description={text("siteMap.noProjectHint")}
+        actions={
+          <Button styleType="high-visibility" onClick={onShowProjects}>
+            {text("siteMap.toProjects")}
+          </Button>
+        }
+      />
+    );
+  return (
+    <FailureGuard
+      resetKey={daxel.daxelId}
+      fallback={(error) => <Nothing isFailure heading={text("siteMap.failed")} description={describeFailure(error)} />}
+    >
+      <Suspense>
+        <GeoIndexingServiceMap
+          {...site}
+          daxelId={daxel.daxelId}
+          userId={user.id}
+          isOnline={!isOffline}
+          // Rights are known while there is a network. Without one, the service has the last word later.
+          canEdit={canEdit || isOffline}
+        />
+      </Suspense>
+    </FailureGuard>
+  );
+}
+
+function createSite() {
+  const clients = getCloudClients();
+  const { services } = getHostBridge()._rootProcess.initOptions;
+  if (!clients || !services) return undefined;
+  const getImageUrl = (imageId: string) => getSiteImageUrl(services.mapService, imageId);
+  return { site: new SiteClient(clients.send), getImageUrl };
+}
