@@ -46,7 +46,11 @@ async function readWorldAtlas(): Promise<WorldOutlines> {
   const borders = mesh(atlas, atlas.objects.countries, (one, other) => one !== other);
   const countries = feature(atlas, atlas.objects.countries).features.map(({ id, properties, geometry }) => {
     const centers = toPolygons(geometry).map(([outer]) => findCenter(unwrapRing(outer)));
-    return { name: properties.name, code: id === undefined ? undefined : String(id), ...centers.reduce((a, b) => (b.area > a.area ? b : a)) };
+    return {
+      name: properties.name,
+      code: id === undefined ? undefined : String(id),
+      ...centers.reduce((a, b) => (b.area > a.area ? b : a)),
+    };
   });
   return {
     land: feature(atlas, atlas.objects.land)
