@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from "react";
 import { type DaxelRecord, toDaxel } from "#clients/projects/DaxelRecord.ts";
 import { usePagedList } from "#features/provisioning/browser/PagedList.ts";
 import { PagedListStatus } from "#features/provisioning/browser/pagedListReducer.ts";
+import { reportFailure } from "#product/logging/reportFailure.ts";
 import { DaxelService } from "#product/models/DaxelService.ts";
 import { useAction } from "#product/page/keybindings.ts";
 import { useAppState } from "#product/state/useAppState.ts";
@@ -9,12 +10,14 @@ import { useConnectivityStatus } from "#product/state/useConnectivityStatus.ts";
 import { useLocalModels } from "#product/state/useLocalModels.ts";
 import { useIntersection } from "#ui/kit/foundation/elementHooks.ts";
 import { useRovingFocus } from "#ui/kit/foundation/useRovingFocus.ts";
-import { SvgFolder } from "#ui/kit/icons/icons.tsx";
+import { SvgAdd, SvgFolder } from "#ui/kit/icons/icons.tsx";
 import { Button } from "#ui/kit/input/Button.tsx";
 import { DebouncedSearchBox } from "#ui/kit/input/SearchBox.tsx";
+import { useAllowsDaxelCreation } from "./daxelProvisioning.ts";
 import { addToRecents, loadFavorites } from "./favorites.ts";
 import { SvgAlert } from "./icons.tsx";
 import { daxelList, filterDaxels } from "./lists.ts";
+import { loadDialogs, ProjectRuns } from "./ProjectRuns.tsx";
 import { ScopeToggle } from "./ScopeToggle.tsx";
 import { text } from "./texts.ts";
 import "./ProjectList.css";
@@ -27,6 +30,8 @@ const chooseDaxel = (daxel: DaxelRecord) => {
 /** The projects of which people can choose one. */
 export function ProjectList() {
   const { query, status, items, hasMore } = usePagedList(daxelList);
+  const isCreationAllowed = useAllowsDaxelCreation();
+  const isOffline = useConnectivityStatus(({ isOnline }) => isOnline === false);
   const chosenId = useAppState(({ daxel }) => daxel?.daxelId);
   const daxels = query.requestType ? filterDaxels(items, query.filterText) : items;
   useFirstChoice();
@@ -38,6 +43,16 @@ export function ProjectList() {
     <section ref={section} className="projects" aria-labelledby="projects">
       <div className="home-title">
         <h2 id="projects">{text("projects.title")}</h2>
+        {isCreationAllowed && (
+          <Button
+            startIcon={<SvgAdd />}
+            aria-disabled={isOffline || undefined}
+            title={isOffline ? text("needsConnection") : undefined}
+            onClick={() => !isOffline && loadDialogs().then(({ openNewProject }) => openNewProject(), reportFailure)}
+          >
+            {text("projects.new")}
+          </Button>
+        )}
       </div>
       <ScopeToggle
         scope={query.requestType}
@@ -47,6 +62,7 @@ export function ProjectList() {
         label={text("projects.find")}
         onSearch={(filterText) => daxelList.setQuery({ ...daxelList.state.query, filterText })}
       />
+      <ProjectRuns />
       <div
         ref={list}
         role="listbox"

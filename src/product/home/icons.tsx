@@ -8,6 +8,7 @@ import {
   CloudOff,
   CloudUpload,
   ExternalLink,
+  FolderPlus,
   RefreshCw,
   Users,
 } from "lucide-react";
@@ -19,6 +20,7 @@ export const SvgDownload = createLineIcon(CloudDownload);
 export const SvgExternalLink = createLineIcon(ExternalLink);
 export const SvgHelp = createLineIcon(CircleQuestionMark);
 export const SvgHere = createLineIcon(CircleCheck);
+export const SvgNewFolder = createLineIcon(FolderPlus);
 export const SvgOffline = createLineIcon(CloudOff);
 export const SvgRefresh = createLineIcon(RefreshCw);
 export const SvgSamples = createLineIcon(BookOpen);

@@ -1,0 +1,147 @@
+import { type FormEvent, useId, useRef, useState } from "react";
+import { CorvaneRequestError } from "#clients/request/CorvaneRequestError.ts";
+import { LogCategory } from "#common/host/LogCategory.ts";
+import { Logger } from "#core/logging/Logger.ts";
+import type { ProjectType } from "#features/provisioning/form/ProjectTypeSelection.tsx";
+import { text } from "#features/provisioning/provisioningTexts.ts";
+import { setMediaIndexing, uploadImage } from "#features/provisioning/queries/changeProject.ts";
+import { useProvisioning } from "#features/provisioning/queries/useQueries.ts";
+import { Button } from "#ui/kit/input/Button.tsx";
+import { StandardDialog } from "#ui/kit/overlay/StandardDialog.tsx";
+import { DaxelCreationAlert } from "./DaxelCreationAlert.tsx";
+import { describeRefusal } from "./describeRefusal.ts";
+import { ProjectFields } from "./ProjectFields.tsx";
+import {
+  createProjectForm,
+  type ProjectFormErrors,
+  type ProvisioningFeatureFlags,
+  toCreateDaxel,
+  validateForm,
+} from "./projectForm.ts";
+import type { ProjectRun } from "./projectRuns.ts";
+import { startRun } from "./startRun.ts";
+import { TemplateChoice, type TemplateSelection, useTemplates } from "./TemplateChoice.tsx";
+import { useFocusOnError } from "./useFocusOnError.ts";
+
+export interface NewProjectDialogProps {
+  readonly flags: ProvisioningFeatureFlags;
+  /** Those of the templates unless given. */
+  readonly projectTypes?: readonly ProjectType[];
+  readonly onClose: () => void;
+  /** Called when the service has begun: the rest goes on by itself. */
+  readonly onStarted: (projectId: string) => void;
+  readonly onEnd: (run: ProjectRun) => void;
+}
+
+/** Has people describe a new project and choose a template for it. */
+export function NewProjectDialog({ flags, projectTypes, onClose, onStarted, onEnd }: NewProjectDialogProps) {
+  const services = useProvisioning();
+  const [form, setForm] = useState(() => createProjectForm(flags));
+  const [selection, setSelection] = useState<TemplateSelection>({});
+  const templates = useTemplates(selection, flags, projectTypes);
+  const [errors, setErrors] = useState<ProjectFormErrors>({});
+  const [failure, setFailure] = useState<unknown>();
+  const [isCreating, setCreating] = useState(false);
+  const formId = useId();
+  const element = useRef<HTMLFormElement>(null);
+  const focusError = useFocusOnError(element);
+
+  const create = async (event: FormEvent) => {
+    event.preventDefault();
+    const { chosen } = templates;
+    if (isCreating) return;
+    setFailure(undefined);
+    const found = Object.entries(validateForm(form)).map(([field, key]) => [field, text(key)]);
+    setErrors(Object.fromEntries(found));
+    if (found.length > 0 || !chosen?.isAllowed) {
+      focusError();
+      return;
+    }
+    setCreating(true);
+    try {
+      const { template, graph } = chosen;
+      const started = await services.provisioning.startProvision(toCreateDaxel(form, template, graph));
+      const daxelId = started.projectId;
+      const image = form.image?.file;
+      startRun(services, {
+        ...started,
+        name: form.name.trim(),
+        configurations: graph.getSorted().filter(({ id }) => graph.isEnabled(id)),
+        ownSteps: image
+          ? [
+              {
+                id: "set-daxel-image",
+                name: text("register.saveDaxelImage"),
+                run: () => uploadImage(services, { daxelId, image }),
+              },
+            ]
+          : [],
+        stepsAfterSuccess:
+          flags.showEnableMediaIndexing && form.enableMediaIndexing
+            ? [
+                {
+                  id: "set-media-indexing",
+                  name: text("register.enableIndexing"),
+                  run: () => setMediaIndexing(services, { daxelId, isEnabled: true }),
+                },
+              ]
+            : [],
+        onEnd,
+      });
+      onStarted(daxelId);
+    } catch (error) {
+      Logger.logError(LogCategory.Frontend, error);
+      const refused = describeRefusal(error);
+      setErrors(refused);
+      if (Object.keys(refused).length === 0) setFailure(error);
+      setCreating(false);
+      focusError();
+    }
+  };
+  const request = failure instanceof CorvaneRequestError ? failure : undefined;
+  return (
+    <StandardDialog
+      opened
+      width="58rem"
+      title={text("newProject.title")}
+      onClose={onClose}
+      data-testid="zpv-registration-modal"
+      buttonCluster={
+        <>
+          <span className="zpv-hint zpv-footer-hint">{text("newProject.placeHint")}</span>
+          <Button onClick={onClose}>{text("common.cancel")}</Button>
+          <Button type="submit" form={formId} styleType="high-visibility" aria-disabled={isCreating || undefined}>
+            {text(isCreating ? "newProject.creating" : "newProject.create")}
+          </Button>
+        </>
+      }
+    >
+      <form ref={element} id={formId} onSubmit={create} noValidate className="zpv-halves">
+        <section aria-labelledby={`${formId}-about`}>
+          <h3 id={`${formId}-about`}>{text("newProject.about")}</h3>
+          <ProjectFields
+            form={form}
+            errors={errors}
+            flags={flags}
+            disabled={isCreating}
+            onChange={(change) => {
+              setForm({ ...form, ...change });
+              // What was wrong is only known of the value before.
+              const kept = Object.entries(errors).filter(([field]) => !(field in change));
+              if (kept.length < Object.keys(errors).length) setErrors(Object.fromEntries(kept));
+            }}
+          />
+        </section>
+        <section aria-labelledby={`${formId}-template`}>
+          <h3 id={`${formId}-template`}>{text("newProject.template")}</h3>
+          <TemplateChoice templates={templates} selection={selection} onChange={setSelection} disabled={isCreating} />
+        </section>
+        {failure !== undefined && (
+          <div className="zpv-wide">
+            <DaxelCreationAlert conflict={request?.status === 409} traceId={request?.correlationId} />
+          </div>
+        )}
+      </form>
+    </StandardDialog>
+  );
+}

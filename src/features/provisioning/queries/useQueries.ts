@@ -1,0 +1,111 @@
+import { type QueryKey, QueryObserver, type QueryObserverOptions, useQuery } from "@tanstack/react-query";
+import { createContext } from "react";
+import {
+  finalStates,
+  isProvisionComplete,
+  type Owner,
+  type ProjectRecord,
+  type ProvisionStarted,
+  type ProvisionStatus,
+  type SelectedCrs,
+  type Template,
+} from "#clients/provisioning/provisioningRecords.ts";
+import { ProjectBoundary } from "#features/provisioning/geo/ProjectBoundary.ts";
+import { useSafeContext } from "#ui/kit/foundation/useSafeContext.ts";
+import type { ProvisioningServices } from "./ProvisioningServices.ts";
+import { DaxelsApiKeys, MapServiceApiKeys, ProvisionApiKeys, PssApiKeys, type TemplateType } from "./queryKeys.ts";
+
+/** Gives screens the services of the signed-in person. */
+export const ProvisioningContext = createContext<ProvisioningServices | undefined>(undefined);
+ProvisioningContext.displayName = "ProvisioningContext";
+
+export const useProvisioning = (): ProvisioningServices => useSafeContext(ProvisioningContext);
+
+const pollingMilliseconds = 1000;
+
+function useServiceQuery<T>(
+  queryKey: QueryKey,
+  request: (services: ProvisioningServices, signal: AbortSignal) => Promise<T>,
+  enabled = true,
+) {
+  const services = useProvisioning();
+  return useQuery({ queryKey, queryFn: ({ signal }) => request(services, signal), enabled }, services.queries);
+}
+
+export function useDaxel(projectId: string) {
+  const key = DaxelsApiKeys.daxel(projectId);
+  return useServiceQuery<ProjectRecord>(key, ({ projects }, signal) => projects.getDaxel(projectId, signal));
+}
+
+/** `null` for a project without one. */
+export function useProjectBoundary(projectId: string) {
+  return useServiceQuery(MapServiceApiKeys.projectBoundary(projectId), async ({ site }, signal) => {
+    const boundary = await site.getProjectBoundary(projectId, signal);
+    return boundary?.coordinates.length ? ProjectBoundary.FromDto(boundary) : null;
+  });
+}
+
+/** `null` when none was chosen. */
+export function useSelectedCrs(projectId: string) {
+  return useServiceQuery<SelectedCrs | null>(
+    PssApiKeys.selectedCrs(projectId),
+    async ({ projects }, signal) => (await projects.getSelectedCrs(projectId, signal)) ?? null,
+  );
+}
+
+/** The templates that come with the service. */
+export function useCorvaneTemplates(projectType = "", subClasses = "") {
+  return useServiceQuery<readonly Template[]>(
+    ProvisionApiKeys.templates("corvane", projectType, subClasses),
+    ({ provisioning }, signal) => provisioning.globalTemplates({ projectType, subClasses }, signal),
+  );
+}
+
+/** The templates of the person's organisation. */
+export function useOrganisationTemplates(projectType = "", subClasses = "") {
+  return useServiceQuery<readonly Template[]>(
+    ProvisionApiKeys.templates("organisation", projectType, subClasses),
+    ({ provisioning }, signal) => provisioning.organisationTemplates({ projectType, subClasses }, signal),
+  );
+}
+
+/** Who owns the project that a template is. Nobody has to for those of the service, nor for administrators. */
+export function useDaxelOwners(id: string, templateType: TemplateType, isForEdit = false) {
+  const { isAdministrator } = useProvisioning().user;
+  const isAsked = !isAdministrator && (isForEdit || templateType !== "project-template");
+  return useServiceQuery<readonly Owner[]>(
+    DaxelsApiKeys.owners(id, templateType, isForEdit),
+    async ({ projects }, signal) => (isAsked ? projects.daxelOwners(id, signal) : []),
+    id !== "",
+  );
+}
+
+/** The provision that ended last, whatever its end was; `null` when there is none. */
+export function useLatestProvision(projectId: string) {
+  const key = ProvisionApiKeys.provisionList(projectId, ...finalStates);
+  return useServiceQuery<ProvisionStatus | null>(key, async ({ provisioning }, signal) => {
+    const lists = await Promise.all(
+      finalStates.map((state) =>
+        provisioning.provisionList({ targetProjectId: projectId, state, maxProvisions: 1 }, signal),
+      ),
+    );
+    const getTime = ({ endTime = "" }: ProvisionStatus) => Date.parse(endTime) || 0;
+    return lists.flat().sort((a, b) => getTime(b) - getTime(a))[0] ?? null;
+  });
+}
+
+/** Calls `onStatus` each second with how far a provision is, or why that isn't known. Returns what stops that. */
+export function followProvision(
+  { queries, provisioning }: ProvisioningServices,
+  started: ProvisionStarted,
+  onStatus: (status: ProvisionStatus | undefined, error: Error | null) => void,
+): () => void {
+  const options: QueryObserverOptions<ProvisionStatus> = {
+    queryKey: ProvisionApiKeys.provisionStatus(started.projectId, started.provisionId),
+    queryFn: ({ signal }) => provisioning.provisionStatus(started, signal),
+    refetchInterval: ({ state: { data } }) => (data && isProvisionComplete(data) ? false : pollingMilliseconds),
+    // People look at other windows meanwhile.
+    refetchIntervalInBackground: true,
+  };
+  return new QueryObserver(queries, options).subscribe(({ data, error }) => onStatus(data, error));
+}

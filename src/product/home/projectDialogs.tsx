@@ -1,0 +1,74 @@
+import type { ReactNode } from "react";
+import { toDaxel } from "#clients/projects/DaxelRecord.ts";
+import { expectDefined } from "#core/expectDefined.ts";
+import { MakingDialog } from "#features/provisioning/projects/MakingDialog.tsx";
+import { NewProjectDialog } from "#features/provisioning/projects/NewProjectDialog.tsx";
+import { type ProjectRun, removeRun } from "#features/provisioning/projects/projectRuns.ts";
+import { provisioningTexts } from "#features/provisioning/provisioningTexts.ts";
+import { ProvisioningServices } from "#features/provisioning/queries/ProvisioningServices.ts";
+import { ProvisioningContext } from "#features/provisioning/queries/useQueries.ts";
+import { DaxelLumaroLocalization } from "#localization/DaxelLumaroLocalization.ts";
+import { getCloudClients } from "#product/account/cloudClients.ts";
+import { reportFailure } from "#product/logging/reportFailure.ts";
+import { DaxelService } from "#product/models/DaxelService.ts";
+import { useAppState } from "#product/state/useAppState.ts";
+import { UiFramework } from "#ui/framework/UiFramework.ts";
+import { getDaxelProvisioningFeatureFlags, getDaxelProvisioningProjectTypes } from "./daxelProvisioning.ts";
+import { addToRecents } from "./favorites.ts";
+import { daxelList } from "./lists.ts";
+
+let services: ProvisioningServices | undefined;
+
+/** The services of the signed-in person. Somebody else begins without what was cached. */
+function getServices(): ProvisioningServices {
+  const { user, orgPermissions } = useAppState.getState();
+  const id = user?.id ?? "";
+  const isAdministrator = orgPermissions.includes("daxels_modify");
+  if (services?.user.id !== id || services.user.isAdministrator !== isAdministrator)
+    services = new ProvisioningServices(expectDefined(getCloudClients(), "This build has no cloud services").send, {
+      id,
+      isAdministrator,
+    });
+  return services;
+}
+
+/** Opens a dialog about projects once its texts are there. `render` gets what closes it. */
+async function open(id: string, render: (close: () => void) => ReactNode): Promise<void> {
+  const localization = DaxelLumaroLocalization.instance;
+  // Without them it speaks English.
+  if (localization && !provisioningTexts.initialized)
+    await provisioningTexts.initialize(localization).catch(reportFailure);
+  const { modal } = UiFramework.dialogs;
+  const close = () => void modal.closeById(id);
+  modal.open(<ProvisioningContext value={getServices()}>{render(close)}</ProvisioningContext>, id);
+}
+
+export async function openNewProject(): Promise<void> {
+  await open("lumaro:newProject", (close) => (
+    <NewProjectDialog
+      flags={getDaxelProvisioningFeatureFlags()}
+      projectTypes={getDaxelProvisioningProjectTypes()}
+      onClose={close}
+      onStarted={(projectId) => {
+        close();
+        void openMaking(projectId);
+      }}
+      onEnd={(run) => endRun(run).catch(reportFailure)}
+    />
+  ));
+}
+
+/** Shows how far a project is. */
+export async function openMaking(projectId: string): Promise<void> {
+  await open("lumaro:makingProject", (close) => <MakingDialog projectId={projectId} onClose={close} />);
+}
+
+/** Puts a new project into the list, and chooses it unless people are at work in a model. */
+async function endRun({ projectId, state }: ProjectRun): Promise<void> {
+  addToRecents("daxels", projectId);
+  const daxel = await getServices().projects.getDaxel(projectId);
+  if (!UiFramework.getVarnixConnection()) await DaxelService.setDaxel(toDaxel(daxel));
+  // What has failed stays to be read.
+  if (state === "succeeded") removeRun(projectId);
+  await daxelList.refresh();
+}
