@@ -47,6 +47,7 @@ export default defineConfig({
             "lucide-react",
             "maplibre-gl",
             "delaunator",
+            "ol/format/WMSCapabilities.js",
             "rxjs",
             "three",
             "topojson-client",
@@ -61,6 +62,7 @@ export default defineConfig({
           // Screens keep state for as long as their page lives: each file gets a page of its own.
           isolate: true,
           setupFiles: ["src/testing/clearPage.ts"],
+          globalSetup: ["src/testing/provideMapServer.ts"],
           include: ["src/**/*.browser.test.{ts,tsx}"],
           benchmark: { include: ["src/**/*.browser.bench.ts"] },
           // More than four only wait for the dev server.

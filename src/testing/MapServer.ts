@@ -9,6 +9,8 @@ export class MapServer {
   readonly origin: string;
   /** What was asked, the latest last. */
   readonly requests: { readonly url: string; readonly authorization?: string }[] = [];
+  /** Whether the pages of others may read the answers. */
+  allowsPages = false;
   /** Answers in place of the server, as long as it is set. */
   listener: RequestListener | undefined;
   private readonly server: Server;
@@ -27,6 +29,12 @@ export class MapServer {
     server.on("request", (request: IncomingMessage, response) => {
       const { authorization } = request.headers;
       this.requests.push({ url: request.url ?? "", ...(authorization !== undefined && { authorization }) });
+      if (this.allowsPages) {
+        // The services themselves know one page only.
+        delete request.headers.origin;
+        response.setHeader("access-control-allow-origin", "*");
+        response.setHeader("access-control-allow-headers", "authorization, accept");
+      }
       if (this.listener) this.listener(request, response);
       else void answer(request, response);
     });

@@ -41,7 +41,11 @@ export function createWmsRoutes(origin: string): Routes<PublicCall> {
           const pixel = toPixel(extent, mark, width, height);
           return kinds.includes(mark.kind) && Math.hypot(pixel.x - x, pixel.y - y) < 5;
         });
-        sendBytes(response, "text/html", Buffer.from(found.map(({ name }) => `<b>${name}</b>`).join("<br>")));
+        sendBytes(
+          response,
+          "text/html",
+          Buffer.from(found.map(({ name }) => `<b onclick="alert(1)">${name}</b>`).join("<br>")),
+        );
       } else throw new ServiceError(400, "OperationNotSupported", "Ask for GetCapabilities, GetMap or GetFeatureInfo");
     },
   };

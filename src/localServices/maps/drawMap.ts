@@ -44,7 +44,8 @@ export function drawMap(extent: MapExtent, options: MapPictureOptions = {}): Uin
   ])
     picture.fill(x, y, w, h, lineColor);
   picture.write(label, 8, 8, lineColor);
-  for (const mark of marks) {
+  // The first one lies on top of all.
+  for (const mark of marks.toReversed()) {
     if (options.kinds && !options.kinds.includes(mark.kind)) continue;
     const { x, y } = toPixel(extent, mark, width, height);
     picture.fill(Math.floor(x) - 2, Math.floor(y) - 2, 5, 5, markColors[mark.kind]);

@@ -12,8 +12,9 @@ import { Logger } from "#core/logging/Logger.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import { NotifyMessageDetails, OutputMessagePriority } from "#frontend/services/NotificationManager.ts";
 import { HttpResponseError } from "#frontend/services/request.ts";
+import type { MapFeatureInfoOptions, MapLayerFeatureInfo } from "#frontend/view/mapServices.ts";
 import { appendQueryParams } from "./appendQueryParams.ts";
-import { headersIncludeAuthMethod, setBasicAuthorization } from "./basicAuthorization.ts";
+import { headersIncludeAuthMethod, setBasicAuthorization, ssoMethods } from "./basicAuthorization.ts";
 import { getHttpOrigin } from "./httpOrigin.ts";
 import type { ImagerySource } from "./ImagerySource.ts";
 import type { MapLayerFormatRegistry } from "./MapLayerFormatRegistry.ts";
@@ -29,8 +30,6 @@ export const MapLayerImageryProviderStatus = {
 export type MapLayerImageryProviderStatus =
   (typeof MapLayerImageryProviderStatus)[keyof typeof MapLayerImageryProviderStatus];
 
-/** With what a server asks for the user's account on the computer. */
-const ssoMethods = ["NTLM", "Negotiate"];
 /** Up to this level a server's picture for missing tiles is shown: a map full of it is better than an empty one. */
 const maxMissingTileLevel = 8;
 
@@ -79,6 +78,13 @@ export abstract class MapLayerImageryProvider implements ImagerySource {
   }
 
   async getToolTip(_strings: string[], _quadId: QuadId, _carto: Cartographic): Promise<void> {}
+
+  async getFeatureInfo(
+    _found: MapLayerFeatureInfo[],
+    _quadId: QuadId,
+    _carto: Cartographic,
+    _options?: MapFeatureInfoOptions,
+  ): Promise<void> {}
 
   // Pictures
 

@@ -97,7 +97,8 @@ export interface MapRequestOptions {
   readonly timeoutMs?: number;
 }
 
-/** The page's own server wants the page's cookie, and sends none on. */
-function sendThrough(route: string, url: string, init: RequestInit): Promise<Response> {
-  return fetch(`${route}?url=${encodeURIComponent(url)}`, { ...init, credentials: "same-origin" });
+/** The page's own server wants the page's cookie, and sends none on. It follows no redirects. */
+async function sendThrough(route: string, url: string, init: RequestInit): Promise<Response> {
+  const response = await fetch(`${route}?url=${encodeURIComponent(url)}`, { ...init, credentials: "same-origin" });
+  return Object.defineProperty(response, "url", { value: url });
 }

@@ -5,6 +5,9 @@ export interface Credentials {
   readonly password?: string | undefined;
 }
 
+/** With what a server asks for the user's account on the computer. */
+export const ssoMethods: readonly string[] = ["NTLM", "Negotiate"];
+
 /** Whether a server asks for one of these ways to authorize, such as "NTLM". */
 export function headersIncludeAuthMethod(headers: Headers, methods: readonly string[]): boolean {
   const offered = headers

@@ -1,7 +1,9 @@
 import type { MapLayerFormatRegistry } from "./MapLayerFormatRegistry.ts";
+import { WmsMapLayerFormat } from "./ogc/WmsMapLayerImageryProvider.ts";
+import { WmtsMapLayerFormat } from "./ogc/WmtsMapLayerImageryProvider.ts";
 import { TileUrlMapLayerFormat } from "./TileUrlImageryProvider.ts";
 
 /** Adds the formats that every app has. */
 export function registerImageryFormats(registry: MapLayerFormatRegistry): void {
-  for (const format of [TileUrlMapLayerFormat]) registry.register(format);
+  for (const format of [TileUrlMapLayerFormat, WmsMapLayerFormat, WmtsMapLayerFormat]) registry.register(format);
 }

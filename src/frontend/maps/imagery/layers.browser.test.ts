@@ -1,0 +1,121 @@
+import { afterAll, beforeAll, describe, expect, test } from "vitest";
+import { type ImageMapLayerProps, ImageMapLayerSettings } from "#common/display/MapLayerSettings.ts";
+import { Cartographic } from "#common/geo/Cartographic.ts";
+import { ImageSource } from "#common/render/ImageSource.ts";
+import { AppServices } from "#frontend/AppServices.ts";
+import { NotificationManager } from "#frontend/services/NotificationManager.ts";
+import type { MapLayerFeatureInfo } from "#frontend/view/mapServices.ts";
+import { EmptyLocalization } from "#localization/EmptyLocalization.ts";
+import { mapServerOrigin as origin } from "#testing/mapServerOrigin.ts";
+import { MapLayerFormatRegistry } from "./MapLayerFormatRegistry.ts";
+import type { MapLayerImageryProvider } from "./MapLayerImageryProvider.ts";
+import { MapLayerSourceStatus } from "./MapLayerSource.ts";
+import { registerImageryFormats } from "./registerImageryFormats.ts";
+
+const registry = new MapLayerFormatRegistry();
+
+beforeAll(() => {
+  registerImageryFormats(registry);
+  const localization = new EmptyLocalization();
+  const notifications = new NotificationManager(localization);
+  AppServices.set({ mapLayerFormatRegistry: registry, localization, notifications });
+});
+afterAll(() => AppServices.clear());
+
+async function open(formatId: string, path: string, props: ImageMapLayerProps = {}): Promise<MapLayerImageryProvider> {
+  const url = `${origin}/maps/${path}`;
+  const provider = registry.createImageryProvider(
+    new ImageMapLayerSettings({ formatId, url, name: "Marks", ...props }),
+  );
+  if (!provider) throw new Error(`The format "${formatId}" is unknown`);
+  await provider.initialize();
+  return provider;
+}
+
+/** The corner of the building, which all services show as a red square of five pixels. */
+const corner = { longitude: 11.58, latitude: 48.14 };
+
+function findTile(level: number): { row: number; column: number; x: number; y: number } {
+  const sine = Math.sin((corner.latitude * Math.PI) / 180);
+  const x = (corner.longitude / 360 + 0.5) * 2 ** level;
+  const y = (0.5 - Math.log((1 + sine) / (1 - sine)) / (4 * Math.PI)) * 2 ** level;
+  return { column: Math.floor(x), row: Math.floor(y), x: (x % 1) * 256, y: (y % 1) * 256 };
+}
+
+/** Returns how far a mark of a colour is from where it should be, in pixels. */
+async function measure(provider: MapLayerImageryProvider, level: number, color: readonly number[]): Promise<number> {
+  const { row, column, x, y } = findTile(level);
+  const picture = await provider.loadTile(row, column, level);
+  if (!picture) return Number.POSITIVE_INFINITY;
+  const isEncoded = picture instanceof ImageSource;
+  const bitmap = isEncoded ? await createImageBitmap(new Blob([picture.data])) : picture;
+  const context = new OffscreenCanvas(256, 256).getContext("2d");
+  context?.drawImage(bitmap, 0, 0);
+  const pixels = context?.getImageData(0, 0, 256, 256).data ?? [];
+  const found = { x: 0, y: 0, count: 0 };
+  for (let i = 0; i < pixels.length; i += 4) {
+    const [left, top] = [(i / 4) % 256, Math.floor(i / 4 / 256)];
+    const isNear = Math.hypot(left - x, top - y) < 8;
+    if (!isNear || !color.every((value, channel) => Math.abs(pixels[i + channel] - value) < 3)) continue;
+    found.x += left + 0.5;
+    found.y += top + 0.5;
+    found.count++;
+  }
+  return found.count === 0
+    ? Number.POSITIVE_INFINITY
+    : Math.hypot(found.x / found.count - x, found.y / found.count - y);
+}
+
+const red = [200, 30, 30];
+const blue = [20, 60, 200];
+const subLayer = (name: string) => ({ subLayers: [{ name, visible: true }] });
+
+describe("marks lie where they are", () => {
+  test.each([
+    ["TileURL", "tiles", {}, red],
+    ["WMS", "wms", subLayer("corners"), red],
+    ["WMTS", "wmts", subLayer("marks"), red],
+    ["WMTS", "wmts", subLayer("near"), red],
+    // Its only system has other rows than the map. At these levels the well lies less than a pixel from the corner.
+    ["WMS", "wms", subLayer("wells"), blue],
+  ])("%s, %s %j", async (formatId, path, props, color) => {
+    const provider = await open(formatId, path, props);
+    for (const level of color === blue ? [1, 5] : [1, 5, 18])
+      expect(await measure(provider, level, color), `level ${level}`).toBeLessThan(1);
+  });
+});
+
+test("a WMS answers what is at a place, and no markup of it harms the page", async () => {
+  const provider = await open("WMS", "wms", subLayer("corners"));
+  expect(provider.supportsMapFeatureInfo).toBe(true);
+  const { row, column } = findTile(18);
+  const place = Cartographic.fromDegrees(corner);
+  const found: MapLayerFeatureInfo[] = [];
+  await provider.getFeatureInfo(found, { level: 18, row, column }, place);
+  expect(found.map(({ subLayerInfos }) => subLayerInfos instanceof HTMLElement && subLayerInfos.textContent)).toEqual([
+    "Corner 1",
+  ]);
+  const strings: string[] = [];
+  await provider.getToolTip(strings, { level: 18, row, column }, place);
+  expect(strings).toEqual(["<b>Corner 1</b>"]);
+});
+
+test.each([
+  ["WMS", "wms", MapLayerSourceStatus.Valid, ["", "corners", "trees", "wells"]],
+  ["WMTS", "wmts", MapLayerSourceStatus.Valid, ["marks", "near"]],
+  ["WMS", "wmts", MapLayerSourceStatus.InvalidUrl, undefined],
+  ["WMTS", "wmts?status=404", MapLayerSourceStatus.InvalidUrl, undefined],
+  ["WMS", "wms?status=401", MapLayerSourceStatus.RequireAuth, undefined],
+  ["TileURL", "tiles", MapLayerSourceStatus.InvalidUrl, undefined],
+])("asks %s at %s what it is", async (formatId, path, status, names) => {
+  const answer = await registry.validateSource(formatId, `${origin}/maps/${path}`);
+  expect([answer.status, answer.subLayers?.map(({ name }) => name)]).toEqual([status, names]);
+});
+
+test("a layer that ends at a level's limits has only the tiles within", async () => {
+  const provider = await open("WMTS", "wmts", subLayer("near"));
+  const { row, column } = findTile(10);
+  const children = await provider.getChildIds({ level: 10, row, column });
+  const child = findTile(11);
+  expect(children).toEqual([{ level: 11, row: child.row, column: child.column }]);
+});

@@ -1,0 +1,91 @@
+import type { MapSubLayerProps } from "#common/display/MapSubLayerSettings.ts";
+import { MapCartoRectangle } from "#common/geo/MapCartoRectangle.ts";
+import type { Credentials } from "#frontend/maps/imagery/basicAuthorization.ts";
+import { requestDocument } from "#frontend/maps/imagery/requestDocument.ts";
+
+/** West, south, east and north. */
+type Box = readonly number[];
+
+/** A layer as the reader of capabilities returns it. What groups say is repeated in their layers. */
+export interface WmsLayerProps {
+  readonly Name?: string;
+  readonly Title?: string;
+  readonly queryable?: boolean;
+  readonly Layer?: readonly WmsLayerProps[];
+  readonly CRS?: readonly string[];
+  readonly SRS?: readonly string[];
+  readonly LatLonBoundingBox?: Box | { readonly extent: Box };
+  readonly EX_GeographicBoundingBox?: Box;
+  readonly BoundingBox?: readonly {
+    readonly crs?: string | null;
+    readonly srs?: string | null;
+    readonly extent: Box;
+  }[];
+}
+
+/** What a WMS says of itself. */
+export class WmsCapabilities {
+  readonly version: string;
+  /** Under which all others lie. */
+  readonly layer: WmsLayerProps | undefined;
+  readonly layers: readonly WmsLayerProps[];
+
+  constructor(version: string, layer: WmsLayerProps | undefined) {
+    this.version = version;
+    this.layer = layer;
+    this.layers = layer ? flatten(layer) : [];
+  }
+
+  static async create(url: string, credentials?: Credentials): Promise<WmsCapabilities> {
+    const [{ default: Reader }, response] = await Promise.all([
+      import("ol/format/WMSCapabilities.js"),
+      requestDocument(url, credentials),
+    ]);
+    const { version, Capability } = new Reader().read(await response.text()) ?? {};
+    if (!version || !Capability) throw new Error("The answer has no WMS capabilities");
+    return new WmsCapabilities(String(version), Capability.Layer);
+  }
+
+  /** Whether boxes have the order of their system, as in version 1.3. */
+  get isVersion13(): boolean {
+    const [major, minor] = this.version.split(".").map(Number);
+    return major > 1 || minor >= 3;
+  }
+
+  /** For people to choose from: groups have no name, and hold others. */
+  getSubLayers(): MapSubLayerProps[] {
+    const subLayers: MapSubLayerProps[] = [];
+    const add = (layer: WmsLayerProps, parent?: number): number => {
+      const id = subLayers.length;
+      subLayers.push({});
+      const children = layer.Layer?.map((child) => add(child, id));
+      subLayers[id] = {
+        name: layer.Name ?? "",
+        title: layer.Title ?? layer.Name ?? "",
+        visible: true,
+        id,
+        ...(parent !== undefined && { parent }),
+        ...(children && { children }),
+      };
+      return id;
+    };
+    if (this.layer) add(this.layer);
+    return subLayers;
+  }
+}
+
+/** Returns where a layer lies; `undefined` when it doesn't say. */
+export function rangeFromJSON(layer: WmsLayerProps): MapCartoRectangle | undefined {
+  const { LatLonBoundingBox: old, EX_GeographicBoundingBox: geographic, BoundingBox = [] } = layer;
+  const isByDegrees = (name?: string | null) => name === "CRS:84" || name === "EPSG:4326";
+  const box =
+    (old && ("extent" in old ? old.extent : old)) ??
+    geographic ??
+    BoundingBox.find(({ crs, srs }) => isByDegrees(crs ?? srs))?.extent;
+  if (box?.length !== 4 || !box.every(Number.isFinite)) return undefined;
+  return MapCartoRectangle.fromDegrees(box[0], box[1], box[2], box[3]);
+}
+
+function flatten(layer: WmsLayerProps): WmsLayerProps[] {
+  return [layer, ...(layer.Layer ?? []).flatMap(flatten)];
+}

@@ -1,0 +1,10 @@
+import { inject } from "vitest";
+
+declare module "vitest" {
+  interface ProvidedContext {
+    mapServerOrigin: string;
+  }
+}
+
+/** Of a real `MapServer`, for tests in the browser, which can't start one. */
+export const mapServerOrigin = inject("mapServerOrigin");
