@@ -40,7 +40,7 @@ const areas = {
   clients: { imports: "core common" },
   backend: {
     imports: "core localization geometry quantity pointcloud common schema native clients",
-    floors: "state sqlite workspace db elements sync sample presentation apps host process api",
+    floors: "state storage sqlite workspace db elements sync sample presentation apps host process api",
     typesFromAbove: true,
   },
   localServices: { imports: "core localization geometry pointcloud common schema native clients backend" },

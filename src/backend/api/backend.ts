@@ -116,6 +116,22 @@ export { SpatialViewDefinition, ViewDefinition } from "#backend/elements/ViewDef
 export { IpcHandler } from "#backend/host/IpcHandler.ts";
 export { IpcHost } from "#backend/host/IpcHost.ts";
 export { VarnixHost } from "#backend/host/VarnixHost.ts";
+export { AzureClientStorage } from "#backend/storage/azure/AzureClientStorage.ts";
+export { AzureServerStorage, type AzureServerStorageConfig } from "#backend/storage/azure/AzureServerStorage.ts";
+export { AzureServerStorageDependency } from "#backend/storage/azure/AzureServerStorageDependency.ts";
+export { ClientStorage, type TransferInput } from "#backend/storage/ClientStorage.ts";
+export {
+  assertInstanceType,
+  assertPrimitiveType,
+  ConfigError,
+  FalsyValueError,
+  InvalidTypeError,
+} from "#backend/storage/dependencies/checkedValues.ts";
+export { DIContainer, MemoryContainer } from "#backend/storage/dependencies/DIContainer.ts";
+export type { ObjectDirectory, ObjectReference, TransferConfig } from "#backend/storage/objects.ts";
+export { type ObjectProperties, ServerStorage, ServerStorageDependency } from "#backend/storage/ServerStorage.ts";
+export { Types } from "#backend/storage/Types.ts";
+export * from "#backend/storage/transfers.ts";
 export { BriefcaseDb, type BriefcaseDbArgs } from "#backend/sync/BriefcaseDb.ts";
 export { BriefcaseManager } from "#backend/sync/BriefcaseManager.ts";
 export { CatalogDb, CatalogDbImpl, EditableCatalogDbImpl } from "#backend/sync/CatalogDb.ts";

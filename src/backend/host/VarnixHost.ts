@@ -7,6 +7,7 @@ import { hostState, type VarnixHostConfiguration } from "#backend/state/hostStat
 import { defaultCacheDir, KnownLocations } from "#backend/state/KnownLocations.ts";
 import { RpcTrace } from "#backend/state/RpcTrace.ts";
 import { TileStorage } from "#backend/state/TileStorage.ts";
+import { AzureServerStorage } from "#backend/storage/azure/AzureServerStorage.ts";
 import { FolderHub } from "#backend/sync/hub/FolderHub.ts";
 import { V2CheckpointManager } from "#backend/sync/V2CheckpointManager.ts";
 import { BlobContainer } from "#backend/workspace/cloud/BlobContainerService.ts";
@@ -18,6 +19,7 @@ import { WorkspaceImpl } from "#backend/workspace/WorkspaceImpl.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { DbResult } from "#core/database/DbResult.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { VarnixNative } from "#native/VarnixNative.ts";
 import { ApplicationSettings } from "./settings/ApplicationSettings.ts";
@@ -47,7 +49,7 @@ export const VarnixHost = Object.assign(hostState, {
     RpcTrace.start();
     try {
       setUpCacheDir(configuration);
-      setUpTileCache(configuration);
+      await setUpTileCache(configuration);
       initializeWorkspace(configuration);
       shareThroughFolders(configuration);
     } catch (error) {
@@ -79,7 +81,18 @@ export const VarnixHost = Object.assign(hostState, {
   },
 });
 
-function setUpTileCache({ tileCacheStorage, maxTileCacheDbSize = defaultMaxTileCacheDbSize }: VarnixHostConfiguration) {
+async function setUpTileCache(configuration: VarnixHostConfiguration): Promise<void> {
+  const { tileCacheAzureCredentials: credentials, maxTileCacheDbSize = defaultMaxTileCacheDbSize } = configuration;
+  let { tileCacheStorage } = configuration;
+  if (credentials) {
+    if (tileCacheStorage)
+      throw new VarnixError(
+        CorvaneStatus.ERROR,
+        "Cannot use both Azure and custom cloud storage providers for tile cache.",
+      );
+    const { account, accessKey, baseUrl = `https://${account}.blob.core.windows.net` } = credentials;
+    tileCacheStorage = await AzureServerStorage.create({ accountName: account, accountKey: accessKey, baseUrl });
+  }
   hostState.tileStorage = tileCacheStorage && new TileStorage(tileCacheStorage);
   VarnixNative.setMaxTileCacheSize(tileCacheStorage ? 0 : maxTileCacheDbSize, join(hostState.cacheDir, "tiles"));
 }

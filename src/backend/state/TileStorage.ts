@@ -4,7 +4,7 @@ import type { GuidString } from "#core/ids/Guid.ts";
 /** A store of objects on the internet, as far as tiles need it. */
 export interface TileObjectStore {
   /** Makes the place for the tiles of a model, where a store needs that. */
-  initialize?(baseDirectory: string): Promise<void>;
+  createBaseDirectory?(baseDirectory: string): Promise<void>;
   upload(reference: ObjectReference, data: Uint8Array, metadata?: Readonly<Record<string, string>>): Promise<void>;
 }
 
@@ -18,7 +18,7 @@ export class TileStorage {
 
   /** Prepares the store for the tiles of a model. */
   async initialize(varnixId: GuidString): Promise<void> {
-    await this.store.initialize?.(varnixId);
+    await this.store.createBaseDirectory?.(varnixId);
   }
 
   async uploadTile(

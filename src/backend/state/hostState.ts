@@ -14,6 +14,12 @@ export interface VarnixHostConfiguration {
   readonly workspace?: WorkspaceOpts;
   /** Where tiles go that pages fetch by themselves. Then none are kept on this machine's disk. */
   readonly tileCacheStorage?: TileObjectStore;
+  /** The same, in an account of Azure Blob Storage. `baseUrl` is that of the account unless given. */
+  readonly tileCacheAzureCredentials?: {
+    readonly account: string;
+    readonly accessKey: string;
+    readonly baseUrl?: string;
+  };
   /** How many bytes tiles of models may take on the disk; 1 GB unless given, and none are kept with 0. */
   readonly maxTileCacheDbSize?: number;
   /** Where models are shared; a folder in `cacheDir` unless given. */

@@ -1,0 +1,34 @@
+import { ClientStorage, type DownloadInput, type UploadInput } from "#backend/storage/ClientStorage.ts";
+import {
+  assertFileNotEmpty,
+  assertLocalPath,
+  type TransferResults,
+  type TransferType,
+} from "#backend/storage/objects.ts";
+import { createClientAbortSignal, streamToTransferType } from "#backend/storage/transfers.ts";
+import { BlockBlobClientWrapperFactory } from "./blobClients.ts";
+
+/** Reads and writes objects of Azure Blob Storage with the access that `AzureServerStorage` has given. */
+export class AzureClientStorage extends ClientStorage {
+  private readonly factory: BlockBlobClientWrapperFactory;
+
+  constructor(factory = new BlockBlobClientWrapperFactory()) {
+    super();
+    this.factory = factory;
+  }
+
+  async download<T extends TransferType>(input: DownloadInput<T>): Promise<TransferResults[T]> {
+    const { transferType, localPath, abortSignal } = input;
+    if (transferType === "local") assertLocalPath(localPath);
+    const client = await this.factory.create(input);
+    const stream = await client.download(abortSignal && createClientAbortSignal(abortSignal));
+    return streamToTransferType(stream, transferType, localPath);
+  }
+
+  async upload(input: UploadInput): Promise<void> {
+    const { data, headers } = input;
+    if (typeof data === "string") await assertFileNotEmpty(data);
+    const client = await this.factory.create(input);
+    await client.upload(data, undefined, headers);
+  }
+}
