@@ -11,6 +11,7 @@ const help = `Options:
   --feed ADDRESS         the folder on a server where installed products look for updates
   --key FILE             the Ed25519 key (PEM) that signs updates; needed with --feed
   --out FOLDER           dist/package unless given
+  --folder-only          makes no archive
 Put the archive and the two "latest" files into the folder that --feed names: all installed products update themselves.
 A new key: openssl genpkey -algorithm ed25519 -out update-key.pem`;
 
@@ -32,6 +33,7 @@ const { values: options } = parseArgs({
     feed: { type: "string" },
     key: { type: "string" },
     out: { type: "string", default: "dist/package" },
+    "folder-only": { type: "boolean" },
     help: { type: "boolean" },
   },
 });
@@ -71,6 +73,9 @@ if (key) {
   const publicKey = createPublicKey(key).export({ type: "spki", format: "der" }).toString("base64");
   writeFileSync(join(folder, "resources", "app-update.yml"), `url: ${options.feed}\npublicKey: ${publicKey}\n`);
 }
+
+console.log(folder);
+if (options["folder-only"]) process.exit();
 
 const archive = `${folder}.tar.gz`;
 execFileSync("tar", ["-czf", archive, "--owner=0", "--group=0", "-C", dirname(folder), name]);

@@ -39,6 +39,7 @@ Name=Daxel Lumaro
 Comment=Look into digital twins of infrastructure
 Exec="$home/lumaro" %u
 Icon=$home/current/src/root/windows/lumaro.png
+StartupWMClass=lumaro
 Categories=Engineering;Graphics;
 MimeType=x-scheme-handler/daxel-lumaro;
 ENTRY

@@ -6,6 +6,7 @@ import { useHome } from "./home/useHome.tsx";
 import { useHost } from "./host/useHost.ts";
 import { MainScreen } from "./MainScreen.tsx";
 import { useModel } from "./model/useModel.ts";
+import { LumaroUpdateWrapper } from "./updates/LumaroUpdateWrapper.tsx";
 
 export function App() {
   const model = useModel();
@@ -13,9 +14,11 @@ export function App() {
   return (
     <LocalizationContext value={DaxelLumaroLocalization.instance}>
       <ThemeManager>
-        <UiStateStorageHandler>
-          <MainScreen host={useHost()} model={model} home={home} onReload={() => location.reload()} />
-        </UiStateStorageHandler>
+        <LumaroUpdateWrapper>
+          <UiStateStorageHandler>
+            <MainScreen host={useHost()} model={model} home={home} onReload={() => location.reload()} />
+          </UiStateStorageHandler>
+        </LumaroUpdateWrapper>
       </ThemeManager>
     </LocalizationContext>
   );

@@ -1,4 +1,4 @@
-import type { AppUpdateDetails, PlannedAppUpdate } from "#common/host/AppUpdates.ts";
+import type { AppUpdateDetails, HostUpdateState, PlannedAppUpdate, UpdateProgress } from "#common/host/AppUpdates.ts";
 import type { BackendInitOptions } from "#common/host/BackendInitOptions.ts";
 import type { FrontendToRootMethods } from "#common/host/FrontendToRootMethods.ts";
 import type { ShellWindow } from "#shell/ShellWindow.ts";
@@ -36,12 +36,15 @@ export interface AppResources {
 
 /** Updates of the apps and of the host itself. */
 export interface UpdateService {
-  checkForUpdates(): Promise<void>;
+  notifyStarted(): Promise<void>;
+  checkForUpdates(options: { readonly updateToBlacklisted: boolean }): Promise<HostUpdateState | undefined>;
+  getUpdateProgress(): UpdateProgress;
   getPlannedAppUpdates(waitForDownloads: boolean): Promise<PlannedAppUpdate[]>;
   getAppUpdateInfo(appId: string): Promise<AppUpdateDetails | undefined>;
   startAppClose(source: string): Promise<void>;
   cancelAppClose(): Promise<void>;
   updateAndRestart(): Promise<void>;
+  getEarlierVersions(): string[];
   rollback(version: string): Promise<void>;
   /** Puts older versions of apps in place that were downloaded. */
   finishDowngrades(): Promise<unknown>;
@@ -56,6 +59,7 @@ export interface LogCollection {
     initOptions: BackendInitOptions,
     parentWindow: ShellWindow | undefined,
   ): Promise<{ readonly canceled: boolean; readonly filePath?: string }>;
+  selectScreenshots(parentWindow: ShellWindow | undefined): Promise<{ canceled: boolean; filePaths: string[] }>;
   clearScreenshots(): void;
 }
 

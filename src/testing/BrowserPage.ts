@@ -3,6 +3,8 @@ import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout } from "node:timers/promises";
 import { WebSocket } from "ws";
+import type { FrontendToRootMethods } from "#common/host/FrontendToRootMethods.ts";
+import type { IpcAnswer } from "#common/ipc/ipcErrors.ts";
 
 interface TargetInfo {
   readonly targetId: string;
@@ -58,6 +60,14 @@ export class BrowserPage {
     return result.value;
   }
 
+  /** What the host's page gets when it calls the root. Rejects with the error's message when the call fails. */
+  async callRoot(methodName: keyof FrontendToRootMethods, ...args: unknown[]): Promise<unknown> {
+    const call = JSON.stringify([methodName, ...args]).slice(1, -1);
+    const answer = (await this.evaluate(`_rootProcess.invoke(${call})`)) as IpcAnswer;
+    if ("error" in answer) throw new Error(answer.error.message);
+    return answer.result;
+  }
+
   /** When the page first showed something, in milliseconds since 1970. */
   async getFirstPaint(): Promise<number> {
     const time = await this.evaluate(`new Promise((resolve) => {
@@ -66,6 +76,11 @@ export class BrowserPage {
       new PerformanceObserver(report).observe({ type: "paint", buffered: true });
     })`);
     return Number(time);
+  }
+
+  /** Waits for the end of the browser. */
+  async waitUntilClosed(): Promise<void> {
+    if (this.browser.readyState !== WebSocket.CLOSED) await once(this.browser, "close");
   }
 
   async reload(): Promise<void> {

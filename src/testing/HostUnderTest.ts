@@ -4,7 +4,6 @@ import { join } from "node:path";
 import { vi } from "vitest";
 import type { FrontendToRootMethods } from "#common/host/FrontendToRootMethods.ts";
 import type { HostStatus } from "#common/host/HostStatus.ts";
-import type { IpcAnswer } from "#common/ipc/ipcErrors.ts";
 import { expectDefined } from "#core/expectDefined.ts";
 import { BrowserPage } from "./BrowserPage.ts";
 import type { HostFolder } from "./HostFolder.ts";
@@ -56,11 +55,8 @@ export class HostUnderTest {
   }
 
   /** What the page gets when it calls the root. Rejects with the error's message when the call fails. */
-  async callRoot(methodName: keyof FrontendToRootMethods, ...args: unknown[]): Promise<unknown> {
-    const call = JSON.stringify([methodName, ...args]).slice(1, -1);
-    const answer = (await this.page.evaluate(`_rootProcess.invoke(${call})`)) as IpcAnswer;
-    if ("error" in answer) throw new Error(answer.error.message);
-    return answer.result;
+  callRoot(methodName: keyof FrontendToRootMethods, ...args: unknown[]): Promise<unknown> {
+    return this.page.callRoot(methodName, ...args);
   }
 
   /** Opens the building that comes with the host, as a click on its tile does. */

@@ -6,21 +6,45 @@ export type HostUpdateState =
   /** The only newer version is one that the user went back from. */
   | "update-blacklisted";
 
+/** By this id the host is named among the apps. */
+export const lumaroAppId = "DaxelLumaro";
+
+export interface FrameworkProgress {
+  readonly status: "idle" | "checking" | "downloading" | "downloaded";
+  /** While it is being downloaded, and 100 afterwards. */
+  readonly percent?: number;
+  readonly bytes?: number;
+}
+
+export interface MarketplaceProgress {
+  readonly status: "idle" | "downloading" | "downloaded";
+  readonly totalItems: number;
+  readonly completedItems: number;
+  readonly failedItems: number;
+}
+
+/** How far the updates of the host and those of its apps are. */
+export interface UpdateProgress {
+  readonly framework: FrameworkProgress;
+  readonly marketplace: MarketplaceProgress;
+}
+
 /** `Done`: older versions of apps are downloaded, and a restart puts them in place. */
 export const DowngradeState = { Done: "done" } as const;
 export type DowngradeState = (typeof DowngradeState)[keyof typeof DowngradeState];
 
-/** A newer version of an app that is put in place when the host ends. */
+/** A newer version of an app, or of the host, that the next start runs. */
 export interface PlannedAppUpdate {
   readonly appId: string;
   readonly appName: string;
   readonly newVersion: string;
+  readonly installedVersion?: string;
   readonly newDisplayVersion?: string;
   readonly releaseDate?: string;
   readonly releaseNotesUrl?: string;
 }
 
-/** What became of an app's update at the end of the last run. */
+/** What has become of an update of an app, or of the host, since the profile ran for the last time. */
 export interface AppUpdateDetails {
   readonly hasUpdated: boolean;
   readonly rolledBack: boolean;

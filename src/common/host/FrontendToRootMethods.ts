@@ -1,8 +1,10 @@
-import type { AppUpdateDetails, PlannedAppUpdate } from "./AppUpdates.ts";
+import type { AppUpdateDetails, HostUpdateState, PlannedAppUpdate, UpdateProgress } from "./AppUpdates.ts";
 import type { DaxelCacheEntry, VarnixCacheEntry } from "./DaxelCacheEntry.ts";
 import type { ThemePreference } from "./FrontendInitOptions.ts";
 import type { HostStatus } from "./HostStatus.ts";
 import type { LogRecordProps } from "./LogRecordProps.ts";
+import type { NetworkReport } from "./NetworkReport.ts";
+import type { AnalyticsEvent, TelemetryEvent } from "./telemetryRecords.ts";
 
 export interface RestartRequest {
   /** Whether the user is asked first. */
@@ -44,10 +46,17 @@ export interface FrontendToRootMethods {
   logMessage(record: LogRecordProps): Promise<void>;
   /** Asks where to save the logs as an archive, and writes it. */
   collectLogs(): Promise<{ readonly canceled: boolean; readonly filePath?: string }>;
+  /** Asks for pictures that go into the next archive. */
+  selectScreenshotsForLogs(): Promise<{ readonly canceled: boolean; readonly filePaths: readonly string[] }>;
   /** Forgets the pictures that were chosen for the next archive. */
   clearScreenshotsForLogs(): Promise<void>;
   /** Opens the log with the program that the system uses for it. Tells whether it could. */
   openLogFileInDevMode(): Promise<boolean>;
+  /** Finds out which hosts of the product can't be reached, and why. */
+  getNetworkReport(): Promise<NetworkReport>;
+  /** Records an event, if this machine records any. */
+  postTelemetry(event: TelemetryEvent): Promise<void>;
+  trackInternalAnalyticsEvent(event: AnalyticsEvent): Promise<void>;
   /** A moment of the start, in seconds. */
   recordMetric(name: string, seconds: number, properties?: Readonly<Record<string, unknown>>): Promise<void>;
   /** Whether the page shows the errors that come on `unhandledBackendErrorChannel`. */
@@ -89,19 +98,28 @@ export interface FrontendToRootMethods {
   /** The startup app and its plugins are active. */
   notifyAppActivated(): Promise<void>;
   getAppUpdateInfo(appId: string): Promise<AppUpdateDetails | undefined>;
-  /** The versions of apps that the next start runs. Those that are being downloaded are waited for on demand. */
+  /** The versions of host and apps that the next start runs. Those that are being downloaded are waited for on demand. */
   getPlannedAppUpdates(waitForDownloads?: boolean): Promise<PlannedAppUpdate[]>;
   /** Records that the user has dealt with the announcement of an app. */
   onUserInteractionWithAnnouncement(appId: string): Promise<void>;
   hasUserInteractedWithAnnouncement(appId: string): Promise<boolean>;
 
-  checkForUpdates(): Promise<void>;
+  /** The page shows its screens and the backend answers: this version of the host works. */
+  notifyStarted(): Promise<void>;
+  /**
+   * Gets what is newer. Returns what has become of the host's own update; `undefined` when it is up to date. With
+   * `updateToBlacklisted` it may be a version that the user went back from. Fails when the host can't be updated.
+   */
+  checkForUpdates(options?: { readonly updateToBlacklisted?: boolean }): Promise<HostUpdateState | undefined>;
+  getUpdateProgress(): Promise<UpdateProgress>;
   /** `source` says what the host closes for, such as "lumaro_update_restart". */
   startAppClose(source: string): Promise<void>;
   cancelAppClose(): Promise<void>;
   /** Ends the host, puts the downloaded update in place and starts it again. */
   updateAndRestart(): Promise<void>;
-  /** Goes back to an earlier version of the host. */
+  /** The versions of the host to which it can go back, the newest first. */
+  getEarlierVersions(): Promise<string[]>;
+  /** Ends the host, and starts an earlier version of it. The present one isn't offered again. */
   rollback(version: string): Promise<void>;
   /** This change isn't announced again. */
   markWhatIsNewAnnounced(change: string): Promise<void>;

@@ -1,4 +1,4 @@
-import type { AppUpdateDetails } from "#common/host/AppUpdates.ts";
+import { type AppUpdateDetails, lumaroAppId } from "#common/host/AppUpdates.ts";
 import { LogCategory } from "#common/host/LogCategory.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { Logger } from "#core/logging/Logger.ts";
@@ -11,14 +11,14 @@ const { callRoot } = LumaroIpcApp;
 /** The apps whose update people have been told of. */
 const updateNotificationsShown = new Set<string>();
 
-/** Tells people once that an app has another version than in their last session. Never rejects. */
+/** Tells people once that an app, or the host itself, has another version than in their last session. Never rejects. */
 export async function showPendingUpdateNotification(appId: string): Promise<void> {
   if (updateNotificationsShown.has(appId)) return;
   try {
     const update = await callRoot.getAppUpdateInfo(appId);
     if (!update?.hasUpdated) return;
     Logger.logInfo(LogCategory.Frontend, `Update info for app '${appId}'`, { ...update });
-    const appName = (await callRoot.getAppTitle(appId)) || appId;
+    const appName = appId === lumaroAppId ? "Lumaro" : (await callRoot.getAppTitle(appId)) || appId;
     // Another call may have been quicker.
     if (updateNotificationsShown.has(appId)) return;
     if (!update.rolledBack && !update.version) {

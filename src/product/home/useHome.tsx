@@ -3,6 +3,7 @@ import type { HomeParts } from "#product/MainScreen.tsx";
 import type { ModelView } from "#product/model/useModel.ts";
 import { isShared } from "#product/models/openBriefcase.ts";
 import { useAppState } from "#product/state/useAppState.ts";
+import { HelpMenu } from "#product/support/HelpMenu.tsx";
 import { UpdateReady } from "#product/updates/UpdateReady.tsx";
 import { useActiveFrontstageDef } from "#ui/stage/frontstage/useActiveFrontstageDef.ts";
 import { StageUsage } from "#ui/stage/items/UiItemsProvider.ts";
@@ -32,6 +33,7 @@ export function useHome({ contents, isOpening }: ModelView): HomeParts {
     account: (
       <>
         <UpdateReady />
+        <HelpMenu />
         {!isWelcome && <AccountMenu />}
       </>
     ),

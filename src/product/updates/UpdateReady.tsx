@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react";
-import type { PlannedAppUpdate } from "#common/host/AppUpdates.ts";
+import { lumaroAppId, type PlannedAppUpdate } from "#common/host/AppUpdates.ts";
 import { DaxelLumaroLocalization } from "#localization/DaxelLumaroLocalization.ts";
 import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
 import { reportFailure } from "#product/logging/reportFailure.ts";
@@ -34,7 +34,7 @@ export function UpdateReady() {
               styleType="high-visibility"
               onClick={() => {
                 close();
-                void restartForUpdate("app");
+                void restartForUpdate(updates.some(({ appId }) => appId === lumaroAppId) ? "lumaro" : "app");
               }}
             >
               {translate("restart")}
@@ -44,9 +44,10 @@ export function UpdateReady() {
       >
         <p>{translate("detail")}</p>
         <ul className="planned-updates">
-          {updates.map(({ appId, appName, newVersion, newDisplayVersion, releaseNotesUrl }) => (
+          {updates.map(({ appId, appName, installedVersion, newVersion, newDisplayVersion, releaseNotesUrl }) => (
             <li key={appId}>
-              <strong>{appName}</strong> {newDisplayVersion ?? newVersion}
+              <strong>{appName}</strong> {installedVersion && `${installedVersion} → `}
+              {newDisplayVersion ?? newVersion}
               {releaseNotesUrl && (
                 <a href={releaseNotesUrl} target="_blank" rel="noreferrer">
                   {translate("whatsNew")}

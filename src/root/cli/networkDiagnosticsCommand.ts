@@ -1,10 +1,10 @@
-import type { ServiceAddresses } from "#common/host/ServiceAddresses.ts";
 import { knownPaths } from "#root/files/knownPaths.ts";
 import { RootLocalization } from "#root/localization/RootLocalization.ts";
 import {
   createIssueDescriber,
   formatNetworkDiagnosticsReport,
 } from "#root/network/diagnostics/formatNetworkDiagnosticsReport.ts";
+import { getServiceUrls } from "#root/network/diagnostics/getServiceUrls.ts";
 import { runNetworkDiagnostics } from "#root/network/diagnostics/runNetworkDiagnostics.ts";
 import { internetTestUrls } from "#root/network/isInternetConnected.ts";
 import { getPolyfillPromise, polyfillNetworkingModules } from "#root/network/PolyfillNetworking.ts";
@@ -31,12 +31,4 @@ export async function runNetworkDiagnosticsCommand(): Promise<void> {
     logCLIException(error);
     QuitHandler.exitImmediately(1);
   }
-}
-
-/** By the names of the services. */
-function getServiceUrls(services: ServiceAddresses | undefined): Record<string, string> {
-  const urls = Object.entries(services ?? {}).filter((entry): entry is [string, string] =>
-    URL.canParse(String(entry[1])),
-  );
-  return Object.fromEntries(urls);
 }

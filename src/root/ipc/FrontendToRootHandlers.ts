@@ -1,10 +1,12 @@
-import type { AppUpdateDetails, PlannedAppUpdate } from "#common/host/AppUpdates.ts";
+import type { AppUpdateDetails, HostUpdateState, PlannedAppUpdate, UpdateProgress } from "#common/host/AppUpdates.ts";
 import type { DaxelCacheEntry, VarnixCacheEntry } from "#common/host/DaxelCacheEntry.ts";
 import type { ThemePreference } from "#common/host/FrontendInitOptions.ts";
 import type { FrontendToRootMethods, RestartRequest, SignedInUser } from "#common/host/FrontendToRootMethods.ts";
 import type { HostStatus } from "#common/host/HostStatus.ts";
 import { LogCategory } from "#common/host/LogCategory.ts";
 import type { LogRecordProps } from "#common/host/LogRecordProps.ts";
+import type { NetworkReport } from "#common/host/NetworkReport.ts";
+import type { AnalyticsEvent, TelemetryEvent } from "#common/host/telemetryRecords.ts";
 import { isRecord } from "#core/json/isRecord.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { isDevToolsEnabled } from "#root/developer/DeveloperSupport.ts";
@@ -20,9 +22,11 @@ import { ProfilesHandler } from "#root/profiles/ProfilesHandler.ts";
 import { requestRelaunch } from "#root/quit/relaunch.ts";
 import { isAnnounced, markAnnounced } from "#root/settings/announcements.ts";
 import { recordStartupMetric } from "#root/telemetry/recordStartupMetric.ts";
+import { postTelemetry, trackInternalAnalyticsEvent } from "#root/telemetry/TelemetrySink.ts";
 import { isThemePreference } from "#root/windows/windowSettings.ts";
 import { openWithSystem } from "#shell/openWithSystem.ts";
 import { expectLogRecord, expectText } from "./checkArguments.ts";
+import { createNetworkReport } from "./createNetworkReport.ts";
 import { getHostStatus } from "./getHostStatus.ts";
 import { askToRestart, showErrorBox } from "./messageBoxes.ts";
 import type { UnhandledBackendErrors } from "./UnhandledBackendErrors.ts";
@@ -102,6 +106,11 @@ export class FrontendToRootHandlers implements FrontendToRootMethods {
     return hostServices.logCollection.collectLogs(profileName, initOptions, launchedRenderer?.window);
   }
 
+  async selectScreenshotsForLogs(): Promise<{ readonly canceled: boolean; readonly filePaths: readonly string[] }> {
+    const window = ProfilesHandler.getProfileRenderer()?.launchedRenderer.window;
+    return (await hostServices.logCollection?.selectScreenshots(window)) ?? { canceled: true, filePaths: [] };
+  }
+
   async clearScreenshotsForLogs(): Promise<void> {
     hostServices.logCollection?.clearScreenshots();
   }
@@ -113,6 +122,20 @@ export class FrontendToRootHandlers implements FrontendToRootMethods {
       () => true,
       () => false,
     );
+  }
+
+  getNetworkReport(): Promise<NetworkReport> {
+    return createNetworkReport(ProfilesHandler.profileBasedInvocation?.initOptions.services);
+  }
+
+  async postTelemetry(event: TelemetryEvent): Promise<void> {
+    if (!isRecord(event) || !isRecord(event.additionalProperties)) throw new TypeError("An event needs its properties");
+    postTelemetry({ ...event, eventName: expectText("eventName", event.eventName) }, "frontend");
+  }
+
+  async trackInternalAnalyticsEvent(event: AnalyticsEvent): Promise<void> {
+    if (!isRecord(event)) throw new TypeError("An event must be an object");
+    trackInternalAnalyticsEvent({ ...event, event_name: expectText("event_name", event.event_name) });
   }
 
   async recordMetric(name: string, seconds: number, properties?: Readonly<Record<string, unknown>>): Promise<void> {
@@ -228,8 +251,22 @@ export class FrontendToRootHandlers implements FrontendToRootMethods {
     return isAnnounced("announcedApps", expectText("appId", appId));
   }
 
-  async checkForUpdates(): Promise<void> {
-    await getUpdates().checkForUpdates();
+  async notifyStarted(): Promise<void> {
+    await hostServices.updates?.notifyStarted();
+  }
+
+  async checkForUpdates(
+    options: { readonly updateToBlacklisted?: boolean } = {},
+  ): Promise<HostUpdateState | undefined> {
+    return getUpdates().checkForUpdates({ updateToBlacklisted: options.updateToBlacklisted === true });
+  }
+
+  async getUpdateProgress(): Promise<UpdateProgress> {
+    return getUpdates().getUpdateProgress();
+  }
+
+  async getEarlierVersions(): Promise<string[]> {
+    return hostServices.updates?.getEarlierVersions() ?? [];
   }
 
   async startAppClose(source: string): Promise<void> {
@@ -245,7 +282,7 @@ export class FrontendToRootHandlers implements FrontendToRootMethods {
   }
 
   async rollback(version: string): Promise<void> {
-    await getUpdates().rollback(version);
+    await getUpdates().rollback(expectText("version", version));
   }
 
   markWhatIsNewAnnounced(change: string): Promise<void> {

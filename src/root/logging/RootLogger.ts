@@ -97,12 +97,16 @@ function cut(text: string): string {
   return text.length > longestRecord ? `${text.slice(0, longestRecord)}…` : text;
 }
 
+/** Whether a file in the folder of logs belongs to a profile. */
+export function isLogOf(profileName: string, name: string): boolean {
+  const start = `${profileName}-`;
+  return name.startsWith(start) && /^\d{4}-\d\d-\d\d\.log$/.test(name.slice(start.length));
+}
+
 function removeOldLogs(profileName: string): void {
   const folder = getOSLogDir();
-  const start = `${profileName}-`;
-  const isOwn = (name: string): boolean =>
-    name.startsWith(start) && /^\d{4}-\d\d-\d\d\.log$/.test(name.slice(start.length));
-  for (const name of readdirSync(folder).filter(isOwn).sort().slice(0, -keptDays)) {
+  const logs = readdirSync(folder).filter((name) => isLogOf(profileName, name));
+  for (const name of logs.sort().slice(0, -keptDays)) {
     rmSync(join(folder, name), { force: true });
   }
 }

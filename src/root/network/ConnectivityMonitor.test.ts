@@ -1,6 +1,7 @@
 import { afterEach, describe, expect, test, vi } from "vitest";
+import type { AnalyticsEvent } from "#common/host/telemetryRecords.ts";
 import type { ProfileEvents } from "#root/ProfileReceivers.ts";
-import { type AnalyticsEvent, installTelemetrySink } from "#root/telemetry/TelemetrySink.ts";
+import { installTelemetrySink } from "#root/telemetry/TelemetrySink.ts";
 import { ConnectivityMonitor } from "./ConnectivityMonitor.ts";
 
 afterEach(() => {

@@ -1,5 +1,6 @@
 import { LogCategory } from "#common/host/LogCategory.ts";
 import { Logger } from "#core/logging/Logger.ts";
+import { postponeTrialWhenClosedAtOnce } from "#root/files/installedVersions.ts";
 import { VarnixCache } from "#root/files/VarnixCache.ts";
 import { hostServices } from "#root/HostServices.ts";
 import { HostShell } from "#root/HostShell.ts";
@@ -31,6 +32,7 @@ export const QuitHandler = {
 
 async function finish({ skipUpdate = false, exitImmediately = false, exitCode }: QuitOptions): Promise<void> {
   await VarnixCache.flushCache();
+  if (!exitCode) postponeTrialWhenClosedAtOnce();
   if (!skipUpdate) await putUpdatesInPlace(exitImmediately);
   if (!exitImmediately) await HostShell.current?.quit();
   relaunchIfRequested();

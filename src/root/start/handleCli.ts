@@ -11,6 +11,7 @@ import { showCommandDialog } from "#root/cli/showCommandDialog.ts";
 import { runUninstallCommand } from "#root/cli/uninstallCommand.ts";
 import { getLoggerLevels, getVerbosity, parseVerbosity } from "#root/cli/verbosity.ts";
 import { DeveloperSupport } from "#root/developer/DeveloperSupport.ts";
+import { postponeTrial } from "#root/files/installedVersions.ts";
 import { knownLocalizationNamespaces, RootLocalization } from "#root/localization/RootLocalization.ts";
 import { RootLogger } from "#root/logging/RootLogger.ts";
 import { QuitHandler } from "#root/quit/QuitHandler.ts";
@@ -34,7 +35,10 @@ export async function handleCli(): Promise<void> {
     await program.parseAsync();
   } catch (error) {
     // The parser has printed what is wrong, or the help that was asked for.
-    if (error instanceof CommanderError) return QuitHandler.exitImmediately(error.exitCode);
+    if (error instanceof CommanderError) {
+      postponeTrial();
+      return QuitHandler.exitImmediately(error.exitCode);
+    }
     throw error;
   }
   if (status === ExitStatus.COMPLETED) QuitHandler.exitImmediately(Number(process.exitCode ?? 0));
@@ -124,12 +128,15 @@ async function start(launchUrl: URL | undefined, options: StartOptions): Promise
     loggerLevels: getLoggerLevels(getVerbosity()),
   });
   if (await tryInitializeRootProcess(args)) return ExitStatus.RUNNING;
+  postponeTrial();
   logCLIMessage(RootLocalization.translateCli("cli.start.isRunning", { profile }));
   return ExitStatus.COMPLETED;
 }
 
 /** Commands log beside the profiles. */
 function startLogging(command: Command): void {
+  // A command says nothing of whether this version can open a window.
+  if (command.parent) postponeTrial();
   const verbosity = getVerbosity();
   configLogger(getLoggerLevels(verbosity));
   RootLogger.initialize(command.parent ? "command" : command.opts<StartOptions>().profile, {

@@ -12,6 +12,7 @@ import { knownPaths } from "#root/files/knownPaths.ts";
 import { hostServices } from "#root/HostServices.ts";
 import { registerRootHandlers } from "#root/ipc/registerRootHandlers.ts";
 import { knownLocalizationNamespaces, RootLocalization } from "#root/localization/RootLocalization.ts";
+import { logCollection } from "#root/logging/collectLogs.ts";
 import { polyfillNetworkingModules } from "#root/network/PolyfillNetworking.ts";
 import { injectCsp } from "#root/pages/injectCsp.ts";
 import { UserPreferences } from "#root/preferences/UserPreferences.ts";
@@ -21,6 +22,7 @@ import { requestRelaunch } from "#root/quit/relaunch.ts";
 import { StartupError } from "#root/StartupError.ts";
 import { createPermissionQuestion } from "#root/settings/createPermissionQuestion.ts";
 import { UserPermissions } from "#root/settings/UserPermissions.ts";
+import { createUpdateService } from "./createUpdateService.ts";
 import { startAppUpdates } from "./startAppUpdates.ts";
 import { startCloudServices } from "./startCloudServices.ts";
 import { startProfileShell } from "./startProfileShell.ts";
@@ -78,7 +80,12 @@ async function initializeRootProcess(launchArgs: LaunchArgs): Promise<boolean> {
     ...sessionApps,
   };
   hostServices.apps = createAppResources(initOptions);
-  if (hostServices.signIn) startAppUpdates(initOptions, hostServices.signIn, painted.promise);
+  hostServices.logCollection = logCollection;
+  const { signIn } = hostServices;
+  hostServices.updates = await createUpdateService(
+    initOptions,
+    signIn && startAppUpdates(initOptions, signIn, painted.promise),
+  );
   ProfilesHandler.profileBasedInvocation = { profileName, initOptions };
   ProfilesHandler.createBackend(profileName, encodeBackendOpts(initOptions));
   injectCsp(profileName, shell.server);

@@ -1,17 +1,7 @@
 import { LogCategory } from "#common/host/LogCategory.ts";
+import type { AnalyticsEvent, TelemetryEvent } from "#common/host/telemetryRecords.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { Logger } from "#core/logging/Logger.ts";
-
-export interface TelemetryEvent {
-  /** Begins with "DaxelLumaro.". */
-  readonly eventName: string;
-  readonly additionalProperties: object;
-}
-
-export interface AnalyticsEvent {
-  readonly event_name: string;
-  readonly [property: string]: unknown;
-}
 
 export interface TelemetryMetric {
   readonly metricName: string;

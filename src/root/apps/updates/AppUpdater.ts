@@ -1,6 +1,6 @@
 import { rm } from "node:fs/promises";
 import { lt } from "semver";
-import { DowngradeState, type PlannedAppUpdate } from "#common/host/AppUpdates.ts";
+import { DowngradeState, type MarketplaceProgress, type PlannedAppUpdate } from "#common/host/AppUpdates.ts";
 import { LogCategory } from "#common/host/LogCategory.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { Logger } from "#core/logging/Logger.ts";
@@ -19,19 +19,14 @@ interface ScheduledApp {
   readonly done: Promise<void>;
 }
 
-export interface MarketplaceProgress {
-  readonly status: "idle" | "downloading" | "downloaded";
-  readonly totalItems: number;
-  readonly completedItems: number;
-  readonly failedItems: number;
-}
-
 export interface AppUpdaterProps {
   readonly marketplace: DaxelExtensionMarketplace;
   /** With its type in front; "" while nobody is signed in. */
   getAccessToken(): Promise<string>;
   /** The apps to keep up to date. */
   getAppIds(): readonly string[];
+  /** The download of a version begins. */
+  onDownloading(): void;
   /** The next start runs another version. */
   onUpdated(): void;
   /** Older versions are in place, which the next start runs. */
@@ -70,6 +65,7 @@ export class AppUpdater {
         }),
       };
       this.scheduledApps.set(appId, app);
+      this.props.onDownloading();
     }
   }
 

@@ -1,0 +1,70 @@
+import { type ReactNode, useEffect } from "react";
+import { lumaroAppId } from "#common/host/AppUpdates.ts";
+import { showPendingUpdateNotification } from "#product/apps/updateNotices.ts";
+import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
+import { reportFailure } from "#product/logging/reportFailure.ts";
+import { createPlannedUpdatesStore } from "#product/state/createPlannedUpdatesStore.ts";
+import { type ToasterActions, type ToastHandle, useToaster } from "#ui/kit/overlay/Toaster.tsx";
+import { LiveLumaroUpdateToaster } from "./LumaroUpdateToaster.tsx";
+import { describeProgress, isDownloading, type PlannedUpdates } from "./plannedUpdates.ts";
+
+const { callRoot, ipcCall, rootProcessEvents } = LumaroIpcApp;
+const refreshMs = 500;
+
+/** Tells people of updates, wherever they are in the host. */
+export function LumaroUpdateWrapper({ children }: { readonly children: ReactNode }) {
+  const toaster = useToaster();
+  useEffect(() => {
+    tellOfStart().catch(reportFailure);
+    return followDownloads(toaster);
+  }, [toaster]);
+  return children;
+}
+
+/** With its screens there and an answer of the backend, this version of the host has proved itself. */
+async function tellOfStart(): Promise<void> {
+  await ipcCall.getSessionPlugins();
+  await callRoot.notifyStarted();
+  await showPendingUpdateNotification(lumaroAppId);
+}
+
+/** Shows one toast for as long as something is downloaded, unless people close it. Returns what ends that. */
+function followDownloads(toaster: ToasterActions): () => void {
+  const store = createPlannedUpdatesStore<PlannedUpdates | undefined>(undefined);
+  let toast: ToastHandle | undefined;
+  let isDismissed = false;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+
+  const refresh = async (): Promise<void> => {
+    clearTimeout(timer);
+    const progress = await callRoot.getUpdateProgress();
+    if (!isDownloading(progress)) {
+      store.setSnapshot(undefined);
+      isDismissed = false;
+      toast?.close();
+      return;
+    }
+    store.setSnapshot(describeProgress(progress));
+    if (!isDismissed) toast ??= show();
+    clearTimeout(timer);
+    timer = setTimeout(() => refresh().catch(reportFailure), refreshMs);
+  };
+  const show = (): ToastHandle =>
+    toaster.informational(<LiveLumaroUpdateToaster store={store} />, {
+      type: "persisting",
+      hasCloseButton: true,
+      onRemove: () => {
+        toast = undefined;
+        // What is closed while it still has something to tell, people have closed.
+        isDismissed = store.getSnapshot() !== undefined;
+      },
+    });
+  const stopListening = rootProcessEvents.onUpdate((state) => {
+    if (state === "update-available" || state === "update-downloaded") refresh().catch(reportFailure);
+  });
+  return () => {
+    stopListening();
+    clearTimeout(timer);
+    toast?.close();
+  };
+}

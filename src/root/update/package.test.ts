@@ -1,0 +1,138 @@
+import { execFileSync } from "node:child_process";
+import { createHash } from "node:crypto";
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import type { BrowserPage } from "#testing/BrowserPage.ts";
+import { PackagedHost } from "#testing/PackagedHost.ts";
+import { replaceFile, UpdateServer } from "#testing/UpdateServer.ts";
+
+const packages = mkdtempSync(join(tmpdir(), "lumaro-package-"));
+const packageFolder = join(packages, `lumaro-1.0.0-linux-${process.arch}`);
+let feed: UpdateServer;
+let host: PackagedHost;
+let page: BrowserPage;
+/** What the feed says of an archive that holds the word "right". */
+const latest = {
+  version: "1.1.0",
+  file: "lumaro.tar.gz",
+  size: 5,
+  sha512: createHash("sha512").update("right").digest("hex"),
+};
+
+beforeAll(async () => {
+  feed = await UpdateServer.listen();
+  const key = join(packages, "key.pem");
+  writeFileSync(key, feed.keys.privateKey.export({ type: "pkcs8", format: "pem" }));
+  const options = ["--version", "1.0.0", "--feed", feed.url, "--key", key, "--out", packages, "--folder-only"];
+  execFileSync(process.execPath, ["scripts/package.js", ...options], { stdio: "inherit" });
+  host = new PackagedHost();
+  host.install(packageFolder);
+});
+
+afterAll(() => {
+  host?.[Symbol.dispose]();
+  feed?.[Symbol.dispose]();
+  rmSync(packages, { recursive: true, force: true });
+});
+
+test("it opens the sample, with the texts of its panels", async () => {
+  host.run();
+  page = await host.findPage();
+  await openSample();
+});
+
+test.each([
+  ["a feed with a wrong signature", () => feed.offer(latest, "AAAA"), /signature of .* is wrong/],
+  ["one that leads elsewhere", () => redirect("/latest"), /leads elsewhere, to http:..elsewhere/],
+  ["an archive that does", () => redirect("/lumaro"), /leads elsewhere/],
+  ["an archive with other bytes", () => writeFileSync(join(feed.folder, latest.file), "other"), /signed checksum/],
+  ["a larger one", () => writeFileSync(join(feed.folder, latest.file), "larger"), /larger than it should be/],
+  ["an archive of another version", () => feed.publish(packageFolder, "1.1.0", renumber), /holds version 1.0.5/],
+])("it refuses %s, and says why", async (_, spoil, reason) => {
+  writeFileSync(join(feed.folder, latest.file), "right");
+  feed.offer(latest);
+  spoil();
+  await expect(page.callRoot("checkForUpdates")).rejects.toThrow(reason);
+  feed.intercept = () => false;
+  expect(readdirSync(join(host.folder, "versions")).filter((name) => !name.startsWith("."))).toEqual(["1.0.0"]);
+});
+
+test("it takes no older version, and updates itself to a newer one", async () => {
+  feed.publish(packageFolder, "0.9.0");
+  expect(await page.callRoot("checkForUpdates")).toBeUndefined();
+  feed.publish(packageFolder, "1.1.0");
+  expect(await page.callRoot("checkForUpdates")).toBe("update-downloaded");
+  await restart("updateAndRestart");
+  expect([host.version, await getNotice()]).toEqual(["1.1.0", "Lumaro is now version 1.1.0"]);
+});
+
+test("a version that doesn't start is taken back, but not because of a mistyped option", async () => {
+  feed.publish(packageFolder, "1.2.0", (folder) => {
+    const main = join(folder, "dist", "host", "root", "packaged.js");
+    replaceFile(main, `if (process.argv.length < 3) throw new Error("Broken");\n${readFileSync(main, "utf8")}`);
+  });
+  expect(await page.callRoot("checkForUpdates")).toBe("update-downloaded");
+  await page.closeWindow();
+  await page.waitUntilClosed();
+  await vi.waitUntil(() => host.version === "1.2.0");
+  expect(await host.run("--nonsense").exited).toBe(1);
+  expect(await host.run().exited).toBe(1);
+  expect(host.version).toBe("1.2.0");
+  host.run();
+  page = await host.findPage();
+  expect(host.version).toBe("1.1.0");
+  expect(await getNotice()).toContain("version 1.2.0 doesn’t start");
+  expect(await page.callRoot("checkForUpdates")).toBe("update-blacklisted");
+});
+
+test("people can go back, and aren't offered what they have left", async () => {
+  expect(await page.callRoot("getEarlierVersions")).toEqual(["1.0.0"]);
+  await restart("rollback", "1.0.0");
+  expect(host.version).toBe("1.0.0");
+  feed.publish(packageFolder, "1.1.0");
+  expect(await page.callRoot("checkForUpdates")).toBe("update-blacklisted");
+  feed.publish(packageFolder, "1.3.0");
+  expect(await page.callRoot("checkForUpdates")).toBe("update-downloaded");
+  await page.closeWindow();
+  await vi.waitUntil(() => host.version === "1.3.0");
+});
+
+function redirect(start: string): void {
+  feed.intercept = ({ url }, response) => {
+    if (!url?.startsWith(start)) return false;
+    response.writeHead(302, { location: "http://elsewhere.example/" }).end();
+    return true;
+  };
+}
+
+function renumber(folder: string): void {
+  replaceFile(join(folder, "package.json"), `{ "version": "1.0.5" }`);
+}
+
+/** Goes the way that people go, since tests get no other one into the product. */
+async function openSample(): Promise<void> {
+  for (const name of ["Samples", "Sample building"])
+    await vi.waitUntil(() =>
+      page.evaluate(`(() => {
+        const button = [...document.querySelectorAll("button")].find(({ innerText }) => innerText.includes("${name}"));
+        button?.click();
+        return button !== undefined;
+      })()`),
+    );
+  // The one is in the model, the other one in the texts of a panel.
+  await vi.waitUntil(() => page.evaluate(`/Services[^]*Properties/.test(document.body.innerText)`));
+}
+
+/** Has the host start anew, and goes on with its next window. */
+async function restart(...call: Parameters<BrowserPage["callRoot"]>): Promise<void> {
+  await page.callRoot(...call).catch(() => {});
+  await page.waitUntilClosed();
+  page = await host.findPage();
+}
+
+/** What people are told after the start. */
+async function getNotice(): Promise<unknown> {
+  return vi.waitUntil(() => page.evaluate(`document.querySelector(".dxu-toast-content")?.innerText`));
+}

@@ -1,0 +1,68 @@
+import { type ChildProcess, execFileSync, spawn } from "node:child_process";
+import { once } from "node:events";
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { findChromium } from "#shell/findChromium.ts";
+import { BrowserPage } from "./BrowserPage.ts";
+
+/** The product as people have it: installed from a package, into a home folder of its own. */
+export class PackagedHost {
+  readonly home = mkdtempSync(join(tmpdir(), "lumaro-home-"));
+  /** What its processes have written to the terminal. */
+  output = "";
+  private readonly processes = new Set<ChildProcess>();
+
+  constructor() {
+    // Tests control the page from outside, without a visible window.
+    const browser = `#!/bin/sh\nexec "${findChromium()}" "$@" --headless --remote-debugging-port=0\n`;
+    writeFileSync(join(this.home, "browser"), browser, { mode: 0o755 });
+  }
+
+  /** Where the product lies. */
+  get folder(): string {
+    return join(this.home, ".local", "share", "Corvane", "Daxel Lumaro");
+  }
+
+  get env(): NodeJS.ProcessEnv {
+    return {
+      PATH: "/usr/bin:/bin",
+      HOME: this.home,
+      CHROMIUM: join(this.home, "browser"),
+      DISPLAY: ":0",
+      LANG: "C.UTF-8",
+    };
+  }
+
+  install(packageFolder: string): void {
+    execFileSync(join(packageFolder, "install.sh"), { env: this.env });
+  }
+
+  /** Starts what people start. Returns the exit code; `null` when it was killed. */
+  run(...args: string[]): { readonly process: ChildProcess; readonly exited: Promise<number | null> } {
+    const started = spawn(join(this.home, ".local", "bin", "lumaro"), args, { env: this.env });
+    this.processes.add(started);
+    for (const stream of [started.stdout, started.stderr])
+      stream.on("data", (text) => {
+        this.output += text;
+      });
+    return { process: started, exited: once(started, "close").then(([code]) => code) };
+  }
+
+  /** Waits for the window of a profile that was started, or starts itself anew. */
+  findPage(profile = "default"): Promise<BrowserPage> {
+    const major = this.version.split(".")[0];
+    return BrowserPage.find(join(this.home, ".config", "Corvane", "Daxel Lumaro", `v${major}`, "profiles", profile));
+  }
+
+  /** The version that the next start runs. */
+  get version(): string {
+    return JSON.parse(readFileSync(join(this.folder, "current", "package.json"), "utf8")).version;
+  }
+
+  /** Ends what a failed test has left running, and removes everything. */
+  [Symbol.dispose](): void {
+    for (const started of this.processes) started.kill("SIGKILL");
+    rmSync(this.home, { recursive: true, force: true, maxRetries: 10, retryDelay: 200 });
+  }
+}
