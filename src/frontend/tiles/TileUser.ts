@@ -3,7 +3,7 @@ import type { ViewFlags } from "#common/render/ViewFlags.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import type { RenderTarget } from "#frontend/render/RenderTarget.ts";
 import type { ClipPlaneContainment } from "#geometry/clip/PolygonClipper.ts";
-import type { Point3d } from "#geometry/foundation/Point3d.ts";
+import type { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import type { Map4d } from "#geometry/matrices/Map4d.ts";
 import type { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 import type { Transform } from "#geometry/matrices/Transform.ts";
@@ -43,6 +43,18 @@ export interface SceneView {
   };
 }
 
+/** From where a view is seen, and how much of the world it shows. */
+export interface ViewedSpace {
+  /** From the world to the view: its rows are the view's axes. */
+  readonly rotation: Matrix3d;
+  /** The lower left rear corner of what is shown. */
+  readonly viewOrigin: Point3d;
+  /** The lengths of that along the view's axes. */
+  readonly viewDelta: Vector3d;
+  /** `undefined` without a camera. */
+  readonly eyePoint?: Point3d;
+}
+
 /** What tiles read of a viewport to choose what to draw in a frame. */
 export interface SceneViewport extends TileUser {
   readonly view: SceneView;
@@ -52,6 +64,7 @@ export interface SceneViewport extends TileUser {
   readonly rotation: Matrix3d;
   /** From the world to view pixels and back. */
   readonly worldToViewMap: Map4d;
+  readonly viewingSpace?: ViewedSpace;
   /** Returns what the viewport sees, in world coordinates. */
   getWorldFrustum(): Frustum;
   /** How many times coarser than usual tiles may be: 2 accepts tiles that look half as sharp. */

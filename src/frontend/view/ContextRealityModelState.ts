@@ -24,8 +24,15 @@ export class ContextRealityModelState extends ContextRealityModel {
       name: this.name,
       classifiers: this.classifiers,
       getDisplaySettings: () => this.displaySettings,
+      getAppearanceOverrides: () => this.appearanceOverrides,
+      getPlanarClipMask: () => this.planarClipMaskSettings,
     });
     return this.reference;
+  }
+
+  /** `modelId` if it has been asked for. */
+  get knownModelId(): Id64String | undefined {
+    return this.reference?.modelId ?? this.ownModelId;
   }
 
   /** What the features of the model have as the id of their model. It is never saved. */

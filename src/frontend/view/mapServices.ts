@@ -1,10 +1,12 @@
 import type { GlobeMode } from "#common/display/BackgroundMapSettings.ts";
 import type { MapLayerSettings } from "#common/display/MapLayerSettings.ts";
+import type { PlanarClipMaskSettings } from "#common/display/PlanarClipMaskSettings.ts";
 import type { RealityDataSourceKey } from "#common/display/RealityDataSourceKey.ts";
 import type { RealityModelDisplaySettings } from "#common/display/RealityModelDisplaySettings.ts";
 import type { SpatialClassifiers } from "#common/display/SpatialClassifiers.ts";
 import type { Frustum } from "#common/frustum/Frustum.ts";
 import type { Cartographic } from "#common/geo/Cartographic.ts";
+import type { FeatureAppearance } from "#common/render/FeatureAppearance.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import type { TiledGraphicsProvider, TileHit, TileTreeReference } from "#frontend/tiles/TileTreeReference.ts";
@@ -110,6 +112,10 @@ export interface RealityModelReferenceProps {
   readonly name: string;
   readonly classifiers?: SpatialClassifiers;
   readonly getDisplaySettings: () => RealityModelDisplaySettings;
+  /** Returns a colour, a transparency or the like that the model is given. */
+  readonly getAppearanceOverrides?: () => FeatureAppearance | undefined;
+  /** Returns what cuts holes into the model. */
+  readonly getPlanarClipMask?: () => PlanarClipMaskSettings | undefined;
 }
 
 /** What maps and reality data add to views. They set it when an app starts with them; else views do without. */

@@ -1,5 +1,6 @@
+import type { SpatialClassifiers } from "#common/display/SpatialClassifiers.ts";
 import type { IDisposable } from "#core/disposal/dispose.ts";
-import type { SpatialClassifiersState } from "#frontend/connection/SpatialClassifiersState.ts";
+import { SpatialClassifiersState } from "#frontend/connection/SpatialClassifiersState.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import { PlanarClassification, type PlanarClassificationSources } from "#frontend/tiles/PlanarClassification.ts";
 import type { SceneContext } from "#frontend/tiles/SceneContext.ts";
@@ -11,13 +12,26 @@ import { type ClassifierStyle, ClassifierTreeReference } from "./ClassifierTreeR
  * calls `addToScene` before it adds its own tiles.
  */
 export class RealityClassification implements IDisposable {
-  private readonly classifiers: SpatialClassifiersState;
+  private readonly classifiers: SpatialClassifiers;
   private readonly reference: ClassifierTreeReference;
   private readonly planar = new PlanarClassification();
 
-  constructor(classifiers: SpatialClassifiersState, varnix: VarnixConnection, style?: ClassifierStyle) {
+  constructor(classifiers: SpatialClassifiers, varnix: VarnixConnection, style?: ClassifierStyle) {
     this.classifiers = classifiers;
     this.reference = new ClassifierTreeReference(classifiers, varnix, style);
+  }
+
+  /** Draws what colours the model; `undefined` without a classifier in use. */
+  get activeReference(): TileTreeReference | undefined {
+    const settings = this.activeClassifier;
+    if (!settings) return undefined;
+    const own = "tileTreeReference" in settings ? settings.tileTreeReference : undefined;
+    return own instanceof TileTreeReference ? own : this.reference;
+  }
+
+  private get activeClassifier() {
+    const { classifiers } = this;
+    return classifiers instanceof SpatialClassifiersState ? classifiers.activeClassifier : classifiers.active;
   }
 
   /**
@@ -25,11 +39,9 @@ export class RealityClassification implements IDisposable {
    * @param mask cuts holes into it
    */
   addToScene(context: SceneContext, modelId: string, mask?: PlanarClassificationSources["mask"]): void {
-    const settings = this.classifiers.activeClassifier;
-    const own = settings && "tileTreeReference" in settings ? settings.tileTreeReference : undefined;
-    const reference = own instanceof TileTreeReference ? own : this.reference;
-    if (!settings?.isVolumeClassifier) {
-      this.planar.addToScene(context, modelId, { classifier: settings && { settings, reference }, mask });
+    const { activeClassifier: settings, activeReference: reference } = this;
+    if (!settings?.isVolumeClassifier || !reference) {
+      this.planar.addToScene(context, modelId, { classifier: settings && reference && { settings, reference }, mask });
       return;
     }
     this.planar.addToScene(context, modelId, { mask });

@@ -1,0 +1,94 @@
+import { Cartographic } from "#common/geo/Cartographic.ts";
+import { EcefLocation } from "#common/geo/EcefLocation.ts";
+import { GeoCoordStatus } from "#common/geo/GeoCoordStatus.ts";
+import { heightProviders } from "#frontend/connection/ProjectHeights.ts";
+import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
+import { getGcsConverterAvailable } from "#frontend/maps/ground/getGcsConverterAvailable.ts";
+import { Point3d } from "#geometry/foundation/Point3d.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
+import type { CRS } from "#pointcloud/crs/CRS.ts";
+import { Registry } from "#pointcloud/crs/Registry.ts";
+import { TarsiCrsTransform } from "#pointcloud/crs/TarsiCrsTransform.ts";
+import type { Bounds } from "#pointcloud/space/Bounds.ts";
+import { Coordinate } from "#pointcloud/space/Coordinate.ts";
+
+/** Finds out where a cloud lies in a model. */
+export class CloudPlacement {
+  private readonly crs: CRS;
+  private readonly varnix: VarnixConnection;
+  /** Of the whole cloud. */
+  private readonly center: Coordinate;
+  private isProjected: Promise<boolean> | undefined;
+
+  constructor(crs: CRS, varnix: VarnixConnection, cloud: Bounds) {
+    this.crs = crs;
+    this.varnix = varnix;
+    this.center = cloud.getCenter();
+  }
+
+  /**
+   * Returns what takes a part of the cloud to the model as a whole: exactly at its middle, to a few millimetres at the ends
+   * of a kilometre. Coordinates count from the middle of the cloud.
+   */
+  async computeTransform(part: Bounds): Promise<Transform> {
+    const middle = part.getCenter();
+    const sizes = [part.high.x - part.low.x, part.high.y - part.low.y, part.high.z - part.low.z];
+    // A step to both sides: so neighbours have the same error where they meet. Degrees are long.
+    const smallest = this.crs.isGeographic() ? 1e-5 : 1;
+    const steps = sizes.map((size, axis) => Math.max(size / 2, axis < 2 ? smallest : 1));
+    const points = [middle];
+    for (const [axis, step] of steps.entries()) {
+      for (const distance of [step, -step]) {
+        const [x, y, z] = [0, 1, 2].map((own) => (own === axis ? distance : 0));
+        points.push(new Coordinate(middle.x + x, middle.y + y, middle.z + z));
+      }
+    }
+    const placed = await this.toModel(points);
+    const [x, y, z] = steps.map((step, axis) => placed[2 * axis + 2].vectorTo(placed[2 * axis + 1]).scale(0.5 / step));
+    const { x: dx, y: dy, z: dz } = middle.subtract(this.center);
+    const toMiddle = Transform.createTranslationXYZ(-dx, -dy, -dz);
+    return Transform.createOriginAndMatrixColumns(placed[0], x, y, z).multiplyTransformTransform(toMiddle);
+  }
+
+  private async toModel(points: readonly Coordinate[]): Promise<Point3d[]> {
+    const { varnix } = this;
+    const places = await this.toWgs84(points);
+    this.isProjected ??= getGcsConverterAvailable(varnix);
+    const converter = (await this.isProjected) ? varnix.geoServices.getConverter("WGS84") : undefined;
+    if (converter) {
+      const { varnixCoords } = await converter.getVarnixCoordinatesFromGeoCoordinates(places);
+      if (varnixCoords.every(({ s: status }) => status === GeoCoordStatus.Success))
+        return varnixCoords.map(({ p }) => Point3d.fromJSON(p));
+    }
+    const ecef = places.map(({ x, y, z }) =>
+      Cartographic.fromDegrees({ longitude: x, latitude: y, height: z }).toEcef(),
+    );
+    return (await this.getEcefToDb()).multiplyPoint3dArray(ecef);
+  }
+
+  /** A model that lies nowhere has the middle of the cloud at its origin, with the right side up. */
+  private async getEcefToDb(): Promise<Transform> {
+    if (this.varnix.isGeoLocated) return this.varnix.getMapEcefToDb(0);
+    const [{ x: longitude, y: latitude, z: height }] = await this.toWgs84([this.center]);
+    const place = Cartographic.fromDegrees({ longitude, latitude, height });
+    return EcefLocation.createFromCartographicOrigin(place).getTransform().inverse() ?? Transform.createIdentity();
+  }
+
+  /** Returns longitudes, latitudes and heights above the ellipsoid. */
+  private async toWgs84(points: readonly Coordinate[]): Promise<Coordinate[]> {
+    const wgs84 = Registry.getCRS(4326);
+    const places = points.map((point) => {
+      const place = new Coordinate();
+      TarsiCrsTransform.transformCRS(this.crs, point, wgs84, place);
+      return place;
+    });
+    if (!this.crs.hasVerticalComponent()) return places;
+    // Its heights count from the level of the sea.
+    const { x: longitude, y: latitude } = places[0];
+    const offset = await heightProviders.geoid?.getGeodeticToSeaLevelOffset(
+      Cartographic.fromDegrees({ longitude, latitude }),
+    );
+    for (const place of places) place.z += offset ?? 0;
+    return places;
+  }
+}

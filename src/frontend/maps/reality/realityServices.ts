@@ -1,0 +1,21 @@
+import type { RealityDataAccess } from "./RealityDataAccess.ts";
+import type { RealityDataSourceProviderRegistry } from "./RealityDataSourceProviderRegistry.ts";
+
+/** A coordinate system as registries describe it, in the notation of `proj4`. */
+export interface CoordinateSystemDefinition {
+  readonly name: string;
+  readonly proj4: string;
+}
+
+/** What reality data need of the app. `VarnixApp` sets it when it starts. */
+export const realityServices: {
+  sourceProviders?: RealityDataSourceProviderRegistry;
+  /** The service that keeps reality data of projects. */
+  access?: RealityDataAccess;
+  /** Resolves to an empty text when no user is signed in. */
+  getAccessToken?: () => Promise<string>;
+  /** Where the assets of the Orrery service are, without a slash at the end. */
+  orreryUrl?: string;
+  /** Finds a coordinate system by its code in the EPSG registry. */
+  findCoordinateSystem?: (code: number) => Promise<CoordinateSystemDefinition | undefined>;
+} = {};
