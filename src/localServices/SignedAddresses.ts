@@ -11,7 +11,7 @@ export class SignedAddresses {
 
   /** The query that lets somebody use `path`, in the way that `permissions` says: "r" or "rw". */
   sign(path: string, permissions: "r" | "rw", seconds = 3600): string {
-    const se = String(Math.floor(Date.now() / 1000) + seconds);
+    const se = new Date(Date.now() + seconds * 1000).toISOString();
     return new URLSearchParams({ se, sp: permissions, sig: this.compute(path, permissions, se) }).toString();
   }
 
@@ -21,7 +21,7 @@ export class SignedAddresses {
     const expected = Buffer.from(this.compute(path, sp, se));
     const given = Buffer.from(sig);
     const isGenuine = given.length === expected.length && timingSafeEqual(given, expected);
-    if (!isGenuine || !sp.includes(permission) || Number(se) * 1000 < Date.now())
+    if (!isGenuine || !sp.includes(permission) || !(Date.parse(se) >= Date.now()))
       throw new ServiceError(403, "InvalidSignature", "This address gives no access, or none any more");
   }
 

@@ -12,6 +12,7 @@ import { createNamedVersionRoutes } from "./createNamedVersionRoutes.ts";
 import { createPictureRoutes, createProjectEditRoutes } from "./createProjectEditRoutes.ts";
 import { createProjectRoutes } from "./createProjectRoutes.ts";
 import { createProvisioningRoutes } from "./createProvisioningRoutes.ts";
+import { createRealityDataRoutes } from "./createRealityDataRoutes.ts";
 import type { ServiceOptions } from "./createRequestListener.ts";
 import { createSitePictureRoutes, createSiteRoutes } from "./createSiteRoutes.ts";
 import { Models } from "./Models.ts";
@@ -94,6 +95,7 @@ export function createServices({
       ...createNamedVersionRoutes(db, models, origin),
       ...createContainerRoutes(folder, rights, signed),
       ...createMarketplaceRoutes(db, archives, origin),
+      ...createRealityDataRoutes(origin, signed),
       ...createSiteRoutes(sites, rights),
       // There are no service keys: who lacks one asks nobody.
       "GET /settings/*": () => ({ properties: {} }),

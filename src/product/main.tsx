@@ -99,6 +99,8 @@ await VarnixApp.startup({
   unitSystem: unitSystems[windowSettings.unitSystem],
   authorizationClient: getAuthorizationClient(),
   hubAccess: getCloudClients()?.hubAccess,
+  realityDataAccess: getCloudClients()?.realityData,
+  findCoordinateSystem: (code) => LumaroIpcApp.ipcCall.findCoordinateSystem(code),
 });
 exposeForE2eTest({ VarnixApp, IpcApp, openSample });
 followColorTheme();

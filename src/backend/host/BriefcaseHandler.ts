@@ -19,7 +19,12 @@ import { findBriefcase, resolveFileName } from "./openedByPages.ts";
 
 type BriefcaseMethods = Omit<
   FrontendToBackendMethods,
-  "activateAppBackend" | "deactivateAppBackend" | "getFrontendInitData" | "getSessionPlugins" | "getFileSizeFromUrl"
+  | "activateAppBackend"
+  | "deactivateAppBackend"
+  | "getFrontendInitData"
+  | "getSessionPlugins"
+  | "getFileSizeFromUrl"
+  | "findCoordinateSystem"
 >;
 
 const changeKinds = {

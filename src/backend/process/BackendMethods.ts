@@ -1,7 +1,9 @@
 import { BriefcaseHandler } from "#backend/host/BriefcaseHandler.ts";
 import { resolveAddress } from "#clients/request/createSend.ts";
+import type { CoordinateSystemDefinition } from "#common/geo/CoordinateSystemDefinition.ts";
 import type { FrontendToBackendMethods } from "#common/host/FrontendToBackendMethods.ts";
 import type { RootToBackendMethods, SessionPlugin } from "#common/host/RootToBackend.ts";
+import { findSystemDefinition } from "#native/qvf/CoordinateSystem.ts";
 import { appBackends } from "./appBackends.ts";
 import { backendInitOpts } from "./backendInitOpts.ts";
 
@@ -28,6 +30,10 @@ export class BackendMethods extends BriefcaseHandler implements FrontendToBacken
     if (!response.ok || !size)
       throw new Error(`${address.origin}${address.pathname} tells no size: ${response.status}`);
     return Number(size);
+  }
+
+  async findCoordinateSystem(epsg: number): Promise<CoordinateSystemDefinition | undefined> {
+    return findSystemDefinition(epsg);
   }
 
   async getSessionPlugins(): Promise<readonly SessionPlugin[] | undefined> {

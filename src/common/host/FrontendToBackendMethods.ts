@@ -1,4 +1,5 @@
 import type { SchemaState } from "#common/element/SchemaState.ts";
+import type { CoordinateSystemDefinition } from "#common/geo/CoordinateSystemDefinition.ts";
 import type { DownloadOptions, OpenBriefcaseProps } from "#common/ipc/IpcAppFunctions.ts";
 import type { GuidString } from "#core/ids/Guid.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
@@ -26,6 +27,9 @@ export interface FrontendToBackendMethods {
 
   /** In bytes, of what an address of the cloud services leads to. */
   getFileSizeFromUrl(url: string): Promise<number>;
+
+  /** Finds a coordinate system by its code in the EPSG registry; `undefined` for one that can't be used. */
+  findCoordinateSystem(epsg: number): Promise<CoordinateSystemDefinition | undefined>;
 
   // Local copies of shared models
 

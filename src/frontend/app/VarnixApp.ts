@@ -1,3 +1,4 @@
+import type { CoordinateSystemDefinition } from "#common/geo/CoordinateSystemDefinition.ts";
 import { DbResult } from "#core/database/DbResult.ts";
 import { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
 import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
@@ -19,6 +20,9 @@ import { type ElevationProvider, type GeoidProvider, heightProviders } from "#fr
 import { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import { MapLayerFormatRegistry, type MapLayerOptions } from "#frontend/maps/imagery/MapLayerFormatRegistry.ts";
 import { registerImageryFormats } from "#frontend/maps/imagery/registerImageryFormats.ts";
+import type { RealityDataAccess } from "#frontend/maps/reality/RealityDataAccess.ts";
+import type { RealityDataSourceProviderRegistry } from "#frontend/maps/reality/RealityDataSourceProviderRegistry.ts";
+import { startRealityModels } from "#frontend/maps/startRealityModels.ts";
 import { FormatsProviderManager } from "#frontend/quantity/FormatsProviderManager.ts";
 import { QuantityFormatter } from "#frontend/quantity/QuantityFormatter.ts";
 import { QuantityTypeFormatsProvider } from "#frontend/quantity/QuantityTypeFormatsProvider.ts";
@@ -77,6 +81,12 @@ export interface VarnixAppOptions extends ToolOptions {
   /** The client of the hub that shares models. The app only keeps it, for what needs it. */
   readonly hubAccess?: object;
   readonly mapLayerOptions?: MapLayerOptions;
+  /** Asks the service that keeps reality data of projects. */
+  readonly realityDataAccess?: RealityDataAccess;
+  /** Where the assets of the Orrery service are. */
+  readonly orreryUrl?: string;
+  /** Finds a coordinate system by its code in the EPSG registry, for point clouds that name theirs by it. */
+  readonly findCoordinateSystem?: (code: number) => Promise<CoordinateSystemDefinition | undefined>;
   /** Where the page's images and scripts are served from. */
   readonly publicPath?: string;
   readonly applicationId?: string;
@@ -99,6 +109,8 @@ interface RunningApp extends RequestContextSource, RunningTools {
   readonly formatsProvider: FormatsProviderManager;
   readonly uiAdmin: UiAdmin;
   readonly mapLayerFormatRegistry: MapLayerFormatRegistry;
+  readonly realityDataSourceProviders: RealityDataSourceProviderRegistry;
+  readonly realityDataAccess?: RealityDataAccess;
   readonly authorizationClient?: AuthorizationClient;
   readonly hubAccess?: object;
 }
@@ -151,6 +163,8 @@ export const VarnixApp = {
     formatsProvider.formatsProvider = new QuantityTypeFormatsProvider(quantityFormatter);
     const mapLayerFormatRegistry = new MapLayerFormatRegistry(options.mapLayerOptions);
     registerImageryFormats(mapLayerFormatRegistry);
+    const { realityDataAccess, orreryUrl, findCoordinateSystem } = options;
+    const getAccessToken = async () => (await authorizationClient?.getAccessToken()) ?? "";
     const localization = options.localization ?? new EmptyLocalization();
     const publicUrl = publicPath === "" || publicPath.endsWith("/") ? publicPath : `${publicPath}/`;
     running = {
@@ -163,6 +177,13 @@ export const VarnixApp = {
       formatsProvider,
       uiAdmin,
       mapLayerFormatRegistry,
+      realityDataSourceProviders: startRealityModels({
+        access: realityDataAccess,
+        getAccessToken,
+        orreryUrl,
+        findCoordinateSystem,
+      }),
+      realityDataAccess,
       authorizationClient,
       hubAccess,
       localization,
@@ -171,7 +192,7 @@ export const VarnixApp = {
       applicationVersion: options.applicationVersion ?? "",
       sessionId: options.sessionId ?? Guid.createValue(),
       security: options.security,
-      getAccessToken: async () => (await authorizationClient?.getAccessToken()) ?? "",
+      getAccessToken,
     };
     const { renderSystem } = render;
     AppServices.set({
@@ -348,6 +369,15 @@ export const VarnixApp = {
   /** The formats of map layers, and who may get their credentials. */
   get mapLayerFormatRegistry(): MapLayerFormatRegistry {
     return expectRunning().mapLayerFormatRegistry;
+  },
+
+  /** The kinds of reality data that views can show. */
+  get realityDataSourceProviders(): RealityDataSourceProviderRegistry {
+    return expectRunning().realityDataSourceProviders;
+  },
+
+  get realityDataAccess(): RealityDataAccess | undefined {
+    return expectRunning().realityDataAccess;
   },
 
   /** What tools may ask of the user interface. */

@@ -1,11 +1,13 @@
 import { setTimeout } from "node:timers/promises";
 import type { Handler, PublicCall, Routes } from "#localServices/createRequestListener.ts";
 import { createArcGisRoutes } from "./createArcGisRoutes.ts";
+import { cloudRoutes } from "./createCloudRoutes.ts";
 import { createOgcFeatureRoutes } from "./createOgcFeatureRoutes.ts";
 import { createTerrainRoutes } from "./createTerrainRoutes.ts";
 import { createWmsRoutes } from "./createWmsRoutes.ts";
 import { createWmtsRoutes } from "./createWmtsRoutes.ts";
 import { tileRoutes } from "./tileRoutes.ts";
+import { tilesetRoutes } from "./tilesetRoutes.ts";
 
 /**
  * Map services of a made-up place around the sample building, to work and to test with. All show the marks of
@@ -20,6 +22,8 @@ export function createMapRoutes(origin: string): Routes<PublicCall> {
     ...createWmtsRoutes(origin),
     ...createArcGisRoutes(origin),
     ...createOgcFeatureRoutes(origin),
+    ...cloudRoutes,
+    ...tilesetRoutes,
   };
   return Object.fromEntries(Object.entries(routes).map(([path, handler]) => [path, misbehaveOnDemand(handler)]));
 }

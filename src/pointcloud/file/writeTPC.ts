@@ -152,27 +152,26 @@ class PointWriter {
 /** Writes the tiles of a level block by block, and returns the blocks. */
 function writeLevel(
   level: number,
-  tiles: ReadonlyMap<string, readonly number[]>,
+  tiles: readonly GridTile[],
   points: PointWriter,
   counters: { tiles: number },
   tileStream: BytesOutStream,
 ): BlockIndex[] {
-  const byBlock = new Map<string, { gridIndex: GridIndex; tiles: [GridIndex, readonly number[]][] }>();
-  for (const [key, indices] of tiles) {
-    const [x, y, z] = key.split("/").map(Number);
-    const gridIndex = new GridIndex(
-      ...([x, y, z].map((i) => Math.floor(i / tilesPerBlock)) as [number, number, number]),
-    );
+  const byBlock = new Map<string, { gridIndex: GridIndex; tiles: GridTile[] }>();
+  for (const tile of tiles) {
+    const { x, y, z } = tile.gridIndex;
+    const [blockX, blockY, blockZ] = [x, y, z].map((index) => Math.floor(index / tilesPerBlock));
+    const gridIndex = new GridIndex(blockX, blockY, blockZ);
     const block = byBlock.get(String(gridIndex)) ?? { gridIndex, tiles: [] };
     byBlock.set(String(gridIndex), block);
-    block.tiles.push([new GridIndex(x, y, z), indices]);
+    block.tiles.push(tile);
   }
   let [firstTile, firstPoint] = [0, 0];
   return [...byBlock.values()].map((block) => {
     const bounds = new Bounds();
     const record = { level, gridIndex: block.gridIndex, tileCount: block.tiles.length, firstTile, firstPoint };
     const tilesOffset = counters.tiles;
-    for (const [gridIndex, indices] of block.tiles) {
+    for (const { gridIndex, indices } of block.tiles) {
       const location = points.write(indices);
       bounds.add(location.bounds.low);
       bounds.add(location.bounds.high);
@@ -198,12 +197,9 @@ function getBounds(positions: Float64Array): Bounds {
 /** Returns the largest size of tiles at which none has too many points. */
 function findCellSize(positions: Float64Array, bounds: Bounds, spacing: number): number {
   const { low, high } = bounds;
-  const all = Uint32Array.from({ length: positions.length / 3 }, (_, i) => i);
   let cellSize = Math.max(high.x - low.x, high.y - low.y, high.z - low.z, spacing) * (1 + 1e-9);
-  for (; cellSize > spacing; cellSize /= 2) {
-    const tiles = divide(positions, all, low, createGrid(bounds, cellSize));
-    if (tiles.values().every(({ length }) => length <= maxTilePoints)) break;
-  }
+  while (cellSize > spacing && countFullest(positions, low, createGrid(bounds, cellSize)) > maxTilePoints)
+    cellSize /= 2;
   return cellSize;
 }
 
@@ -212,23 +208,40 @@ function createGrid({ low, high }: Bounds, cellSize: number): Grid {
   return { cellSize, size: new GridIndex(count(low.x, high.x), count(low.y, high.y), count(low.z, high.z)) };
 }
 
+interface GridTile {
+  readonly gridIndex: GridIndex;
+  readonly indices: readonly number[];
+}
+
 /** Sorts points into the cells of a grid. */
-function divide(positions: Float64Array, indices: Uint32Array, low: Coordinate, { cellSize }: Grid) {
-  const tiles = new Map<string, number[]>();
-  let [lastKey, last]: [string, number[]] = ["", []];
+function divide(positions: Float64Array, indices: Uint32Array, low: Coordinate, { cellSize, size }: Grid): GridTile[] {
+  const tiles = new Map<number, GridTile & { readonly indices: number[] }>();
   for (const index of indices) {
     const x = Math.floor((positions[3 * index] - low.x) / cellSize);
     const y = Math.floor((positions[3 * index + 1] - low.y) / cellSize);
     const z = Math.floor((positions[3 * index + 2] - low.z) / cellSize);
-    const key = `${x}/${y}/${z}`;
-    if (key !== lastKey) {
-      lastKey = key;
-      last = tiles.get(key) ?? [];
-      if (last.length === 0) tiles.set(key, last);
-    }
-    last.push(index);
+    const key = (x * size.y + y) * size.z + z;
+    const tile = tiles.get(key);
+    if (tile) tile.indices.push(index);
+    else tiles.set(key, { gridIndex: new GridIndex(x, y, z), indices: [index] });
   }
-  return tiles;
+  return [...tiles.values()];
+}
+
+/** Returns how many points the fullest cell of a grid has. */
+function countFullest(positions: Float64Array, low: Coordinate, { cellSize, size }: Grid): number {
+  const counts = new Map<number, number>();
+  let fullest = 0;
+  for (let i = 0; i < positions.length; i += 3) {
+    const x = Math.floor((positions[i] - low.x) / cellSize);
+    const y = Math.floor((positions[i + 1] - low.y) / cellSize);
+    const z = Math.floor((positions[i + 2] - low.z) / cellSize);
+    const key = (x * size.y + y) * size.z + z;
+    const count = (counts.get(key) ?? 0) + 1;
+    counts.set(key, count);
+    if (count > fullest) fullest = count;
+  }
+  return fullest;
 }
 
 /** Keeps the first point in each cube of the spacing. */

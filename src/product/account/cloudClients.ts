@@ -1,4 +1,5 @@
 import { FrontendVarnixsAccess } from "#clients/models/FrontendVarnixsAccess.ts";
+import { RealityDataClient } from "#clients/models/RealityDataClient.ts";
 import { VarnixsClient } from "#clients/models/VarnixsClient.ts";
 import { CorvaneApi } from "#clients/projects/CorvaneApi.ts";
 import { createSend } from "#clients/request/createSend.ts";
@@ -17,6 +18,7 @@ export interface CloudClients {
   /** Shared models with their history. */
   readonly hub: VarnixsClient;
   readonly hubAccess: FrontendVarnixsAccess;
+  readonly realityData: RealityDataClient;
   /** Favourites and recent ones. */
   readonly projectMarks: MarksClient;
   readonly modelMarks: MarksClient;
@@ -43,6 +45,7 @@ export function getCloudClients(): CloudClients | undefined {
     api,
     hub,
     hubAccess: new FrontendVarnixsAccess(hub),
+    realityData: new RealityDataClient(send, addresses.api),
     projectMarks: new MarksClient(send, "daxels"),
     modelMarks: new MarksClient(send, "varnixs"),
   };

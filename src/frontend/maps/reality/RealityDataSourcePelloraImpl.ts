@@ -87,7 +87,8 @@ export class RealityDataSourcePelloraImpl implements RealityDataSource {
     return getContentType(url);
   }
 
-  async getBlobUrl(): Promise<string> {
+  async getBlobUrl(): Promise<string | undefined> {
+    if (!(await getAccessToken())) return undefined;
     return (await this.getFiles()).baseUrl.href;
   }
 
@@ -112,7 +113,9 @@ export class RealityDataSourcePelloraImpl implements RealityDataSource {
     if (this.key.format === RealityDataFormat.ThreeDTile)
       return ThreeDTileFormatInterpreter.getSpatialLocationAndExtents(await this.getRootDocument());
     if (this.key.format !== RealityDataFormat.TPC || !this.record?.rootDocument) return undefined;
-    const reader = await TPCFormatInterpreter.getFileReaderFromBlobFileURL(await this.getBlobUrl());
+    const url = await this.getBlobUrl();
+    if (!url) return undefined;
+    const reader = await TPCFormatInterpreter.getFileReaderFromBlobFileURL(url);
     return TPCFormatInterpreter.getSpatialLocationAndExtents(reader);
   }
 

@@ -14,7 +14,7 @@ import { createTileParams, RealityModelTile, type RealityModelTileParams } from 
 import { RealityModelTileLoader } from "./RealityModelTileLoader.ts";
 import { RealityModelTileTreeProps } from "./RealityModelTileTreeProps.ts";
 import { isOnEarth } from "./ThreeDTileFormatInterpreter.ts";
-import { expectTileset, readTileTransform, type TilesetTileProps } from "./tilesetSchema.ts";
+import { expectTileset, readTileTransform, type TilesetProps, type TilesetTileProps } from "./tilesetSchema.ts";
 import { readTileVolume } from "./tileVolumes.ts";
 
 /** The radius of the earth at the equator, in metres. */
@@ -56,7 +56,10 @@ export class RealityModelTileTree extends RealityTileTree {
   ): Promise<RealityModelTileTree | undefined> {
     const source = await RealityDataSource.fromKey(sourceKey, varnix.daxelId);
     if (!source) return undefined;
-    const props = await getTileTreeProps(source, tilesetToDb, varnix);
+    const document = await source.getRootDocument(varnix.daxelId);
+    // Nobody is signed in.
+    if (document === undefined) return undefined;
+    const props = await getTileTreeProps(source, expectTileset(document), tilesetToDb, varnix);
     const loader = new RealityModelTileLoader(props, new BatchedTileIdMap(varnix), {
       deduplicateVertices,
       produceGeometry,
@@ -82,10 +85,10 @@ export class RealityModelTileTree extends RealityTileTree {
 /** Reads the root document, and finds out where the tileset lies in the model. */
 async function getTileTreeProps(
   source: RealityDataSource,
+  tileset: TilesetProps,
   tilesetToDb: Transform | undefined,
   varnix: VarnixConnection,
 ): Promise<RealityModelTileTreeProps> {
-  const tileset = expectTileset(await source.getRootDocument(varnix.daxelId));
   const root = await expandSubTree(tileset.root, source);
   const transform = readTileTransform(root.transform);
   const tilesetToEcef = isOnEarth(root) ? (transform ?? Transform.createIdentity()) : undefined;

@@ -1,11 +1,6 @@
+import type { CoordinateSystemDefinition } from "#common/geo/CoordinateSystemDefinition.ts";
 import type { RealityDataAccess } from "./RealityDataAccess.ts";
 import type { RealityDataSourceProviderRegistry } from "./RealityDataSourceProviderRegistry.ts";
-
-/** A coordinate system as registries describe it, in the notation of `proj4`. */
-export interface CoordinateSystemDefinition {
-  readonly name: string;
-  readonly proj4: string;
-}
 
 /** What reality data need of the app. `VarnixApp` sets it when it starts. */
 export const realityServices: {

@@ -1,3 +1,5 @@
+// Apps that use the page's library have no other way to it.
+/// <reference path="./draco3d.d.ts" />
 import type { GltfNumbers } from "./GltfBufferView.ts";
 import type { DracoExtension } from "./gltfSchema.ts";
 

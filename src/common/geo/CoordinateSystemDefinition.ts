@@ -1,0 +1,6 @@
+/** A coordinate system as registries describe it. */
+export interface CoordinateSystemDefinition {
+  readonly name: string;
+  /** In the notation of `proj4`. */
+  readonly proj4: string;
+}

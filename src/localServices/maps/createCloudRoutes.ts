@@ -1,0 +1,75 @@
+import type { IncomingMessage } from "node:http";
+import { type PublicCall, type Routes, ServiceError } from "#localServices/createRequestListener.ts";
+import type { CRS } from "#pointcloud/crs/CRS.ts";
+import { createKnownCRS } from "#pointcloud/crs/createKnownCRS.ts";
+import { WellKnownText } from "#pointcloud/crs/WellKnownText.ts";
+import { writeTPC } from "#pointcloud/file/writeTPC.ts";
+import { type BuildingScan, scanBuilding, scanSpacing, toCoordinateSystem } from "./scanBuilding.ts";
+
+const usFoot = 12 / 39.37;
+
+/** A system that nobody but the surveyors of the building uses. */
+const feetSystem = `PROJCS["Site grid in feet",GEOGCS["ETRS89",DATUM["ETRS89",SPHEROID["GRS 1980",6378137,298.257222101],
+  TOWGS84[0,0,0]],PRIMEM["Greenwich",0],UNIT["degree",0.017453292519943295]],PROJECTION["Transverse_Mercator"],
+  PARAMETER["latitude_of_origin",48],PARAMETER["central_meridian",11.5],PARAMETER["scale_factor",1],
+  PARAMETER["false_easting",100000],PARAMETER["false_northing",0],UNIT["US survey foot",${usFoot}]]`;
+
+/** The surfaces of the building as point clouds: in a system of the registry, and in feet. */
+const clouds: Readonly<Record<string, { readonly crs: string; readonly unit: number; readonly findCRS: () => CRS }>> = {
+  "building.tpc": {
+    ...{ crs: "EPSG:25832", unit: 1 },
+    findCRS: () =>
+      createKnownCRS(25832, { name: "ETRS89 / UTM zone 32N", proj4: "+proj=utm +zone=32 +ellps=GRS80 +units=m" }),
+  },
+  "building-feet.tpc": {
+    ...{ crs: feetSystem, unit: usFoot },
+    findCRS: () => {
+      const crs = WellKnownText.parseSpatialReferenceSystem(1, feetSystem);
+      if (!crs) throw new Error("The site has no grid");
+      return crs;
+    },
+  },
+};
+
+let scan: BuildingScan | undefined;
+const files = new Map<string, Uint8Array>();
+
+/** Made when somebody first asks for it: that takes a second. */
+export function getCloudFile(name: string): Uint8Array | undefined {
+  const known = files.get(name);
+  if (known || !Object.hasOwn(clouds, name)) return known;
+  const { crs, unit, findCRS } = clouds[name];
+  scan ??= scanBuilding();
+  const positions = toCoordinateSystem(scan.positions, findCRS());
+  const file = writeTPC({ crs, positions, colors: scan.colors, spacing: scanSpacing / unit });
+  files.set(name, file);
+  return file;
+}
+
+/** Point clouds, whole or by ranges of bytes. */
+export const cloudRoutes: Routes<PublicCall> = {
+  "GET /maps/clouds/{name}": (call) => sendFile(call, true),
+  "HEAD /maps/clouds/{name}": (call) => sendFile(call, false),
+};
+
+function sendFile({ request, response, params }: PublicCall, withBody: boolean): void {
+  const file = getCloudFile(params.name);
+  if (!file) throw new ServiceError(404, "NoCloud", "There is no such point cloud");
+  const range = readRange(request, file.length);
+  const part = range ? file.subarray(range.start, range.end) : file;
+  const headers = {
+    ...{ "content-type": "application/octet-stream", "content-length": part.length, "accept-ranges": "bytes" },
+    ...(range && { "content-range": `bytes ${range.start}-${range.end - 1}/${file.length}` }),
+  };
+  response.writeHead(range ? 206 : 200, headers);
+  response.end(withBody ? part : undefined);
+}
+
+function readRange({ headers }: IncomingMessage, length: number): { start: number; end: number } | undefined {
+  const [, first, last] = /^bytes=(\d+)-(\d*)$/.exec(headers.range ?? "") ?? [];
+  if (first === undefined) return undefined;
+  const start = Number(first);
+  const end = Math.min(length, last ? Number(last) + 1 : length);
+  if (start < end) return { start, end };
+  throw new ServiceError(416, "NoSuchRange", `The file has ${length} bytes`);
+}
