@@ -50,7 +50,8 @@ export function scanBuilding(): BuildingScan {
           positions.push(x, y, z);
         });
       // Walls aren't quite clean.
-      for (let i = before; i < positions.length; i++) rgb.push((color?.[i % 3] ?? 0) * (0.9 + 0.1 * Math.sin(i * i)));
+      for (let i = before; i < positions.length; i++)
+        rgb.push((color?.[i % 3] ?? 0) * (0.92 + 0.08 * Math.sin(Math.floor(i / 3) ** 2)));
     }
     children?.forEach(scan);
   };
