@@ -114,5 +114,8 @@ Presentation.initialize({ activeLocale: windowSettings.language }).catch(Unexpec
 initializePropertyValueRenderers().catch(UnexpectedErrors.handle);
 startPage();
 createRoot(expectNotNull(document.getElementById("root"), "The page has no root element")).render(<App />);
+import("#features/presentation/editors/registerEditors.ts")
+  .then(({ registerEditors }) => registerEditors())
+  .catch(UnexpectedErrors.handle);
 // They join the screens that are there.
 import("./apps/startApps.ts").then(({ startApps }) => startApps()).catch(UnexpectedErrors.handle);

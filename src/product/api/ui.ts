@@ -1,5 +1,74 @@
-// What apps in the page import from "@lumaro/ui": the controls of the host, and its screens, panels, toolbars and fields.
+// What apps in the page import from "@lumaro/ui": the controls of the host, its screens, panels, toolbars and fields, and
+// what is known of models.
 
+export { CategoriesTreeComponent, defineCategoriesTree } from "#features/panels/categories/CategoriesTreeComponent.tsx";
+export {
+  defineModelsTree,
+  ModelsTreeComponent,
+  type ModelsTreeComponentProps,
+} from "#features/panels/models/ModelsTreeComponent.tsx";
+export { type CreatePropertyGridProps, createPropertyGrid } from "#features/panels/properties/createPropertyGrid.tsx";
+export {
+  PropertyGridComponent,
+  type PropertyGridComponentProps,
+} from "#features/panels/properties/PropertyGridComponent.tsx";
+export type { PreferencesStorage } from "#features/panels/properties/useEmptyValuesSetting.ts";
+export { SelectionTable, type SelectionTableProps } from "#features/panels/table/SelectionTable.tsx";
+export { createTreeWidget } from "#features/panels/tree/widget/createTreeWidget.tsx";
+export type { SelectableTreeContentProps } from "#features/panels/tree/widget/SelectableTreeContent.tsx";
+export type { TreeDefinition, TreeRenderProps } from "#features/panels/tree/widget/TreeDefinition.ts";
+export { Content } from "#features/presentation/content/Content.ts";
+export { Descriptor } from "#features/presentation/content/Descriptor.ts";
+export {
+  PresentationInstanceFilterBuilder,
+  type PresentationInstanceFilterBuilderProps,
+} from "#features/presentation/filter/builder/PresentationInstanceFilterBuilder.tsx";
+export { createInstanceFilterDefinition } from "#features/presentation/filter/definition/createInstanceFilterDefinition.ts";
+export type { PresentationInstanceFilterPropertiesSource } from "#features/presentation/filter/dialog/FilterDialogContent.tsx";
+export {
+  PresentationInstanceFilterDialog,
+  type PresentationInstanceFilterDialogProps,
+} from "#features/presentation/filter/dialog/PresentationInstanceFilterDialog.tsx";
+export { GenericInstanceFilter } from "#features/presentation/filter/GenericInstanceFilter.ts";
+export {
+  PresentationInstanceFilter,
+  type PresentationInstanceFilterInfo,
+} from "#features/presentation/filter/PresentationInstanceFilter.ts";
+export { createSchemaClasses } from "#features/presentation/filter/properties/narrowing.ts";
+export { Key, NodeKey } from "#features/presentation/keys/Key.ts";
+export { KeySet } from "#features/presentation/keys/KeySet.ts";
+export { Presentation } from "#features/presentation/Presentation.ts";
+export { PresentationPropertyDataProvider } from "#features/presentation/properties/PresentationPropertyDataProvider.ts";
+export { Selectables } from "#features/presentation/selection/Selectables.ts";
+export type { SelectionStorage } from "#features/presentation/selection/SelectionStorage.ts";
+export { getUnifiedSelectionStorage } from "#features/presentation/selection/unifiedSelection.ts";
+export type { TableCellDefinition, TableRowDefinition } from "#features/presentation/table/RowsBuilder.ts";
+export { TableCellRenderer } from "#features/presentation/table/TableCellRenderer.tsx";
+export type { TableColumnDefinition } from "#features/presentation/table/useColumns.ts";
+export { usePresentationTable } from "#features/presentation/table/usePresentationTable.ts";
+export { useUnifiedSelectionKeys } from "#features/presentation/table/useUnifiedSelectionKeys.ts";
+export { createTreeNodeItem, customizeTreeNodeItem } from "#features/presentation/tree/createTreeNodeItem.ts";
+export {
+  PresentationTree,
+  type PresentationTreeProps,
+  PresentationTreeRenderer,
+  type PresentationTreeRendererProps,
+} from "#features/presentation/tree/PresentationTree.tsx";
+export {
+  PresentationTreeDataProvider,
+  type PresentationTreeDataProviderProps,
+} from "#features/presentation/tree/PresentationTreeDataProvider.ts";
+export {
+  createInfoNode,
+  isPresentationTreeNodeItem,
+  type PresentationTreeNodeItem,
+} from "#features/presentation/tree/PresentationTreeNodeItem.ts";
+export { useTreeLoaderReload } from "#features/presentation/tree/reload/useTreeReload.ts";
+export { useControlledPresentationTreeFiltering } from "#features/presentation/tree/search/useFilteredNodeLoader.ts";
+export {
+  type UsePresentationTreeStateProps,
+  usePresentationTreeState,
+} from "#features/presentation/tree/usePresentationTreeState.ts";
 export { Backstage, type BackstageProps } from "#ui/bars/backstage/Backstage.tsx";
 export { BackstageAppButton, type BackstageAppButtonProps } from "#ui/bars/backstage/BackstageAppButton.tsx";
 export { BackstageManager } from "#ui/bars/backstage/BackstageManager.ts";

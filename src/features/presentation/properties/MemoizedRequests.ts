@@ -2,15 +2,22 @@
 export class MemoizedRequests<Args extends readonly unknown[], Answer> {
   private readonly request: (...args: Args) => Promise<Answer>;
   private readonly maxKept: number;
+  private readonly getKey: (...args: Args) => unknown;
   private readonly answers = new Map<string, Promise<Answer>>();
 
-  constructor(request: (...args: Args) => Promise<Answer>, maxKept = 10) {
+  /** Requests with the same key, as JSON, have the same answer. */
+  constructor(
+    request: (...args: Args) => Promise<Answer>,
+    maxKept = 10,
+    getKey: (...args: Args) => unknown = (...args) => args,
+  ) {
     this.request = request;
     this.maxKept = maxKept;
+    this.getKey = getKey;
   }
 
   get(...args: Args): Promise<Answer> {
-    const key = JSON.stringify(args);
+    const key = JSON.stringify(this.getKey(...args));
     const known = this.answers.get(key);
     if (known) return known;
     const answer = this.request(...args);

@@ -1,4 +1,5 @@
 import { useEffect, useState } from "react";
+import type { KeySet } from "#features/presentation/keys/KeySet.ts";
 import type { SelectionStorage } from "#features/presentation/selection/SelectionStorage.ts";
 import { initUnifiedSelectionFromPresentationFrontend, initUnifiedSelectionFromStorage } from "./followSelection.ts";
 import type { PresentationPropertyDataProvider } from "./PresentationPropertyDataProvider.ts";
@@ -21,15 +22,17 @@ export function usePropertyDataProviderWithUnifiedSelection({
 }: UsePropertyDataProviderWithUnifiedSelectionProps): {
   readonly isOverLimit: boolean;
   readonly numSelectedElements: number;
+  /** What the provider shows; `undefined` over the limit. */
+  readonly keys: KeySet | undefined;
 } {
-  const [numSelectedElements, setCount] = useState(0);
+  const [selected, setSelected] = useState<KeySet | number>(0);
   const [failure, setFailure] = useState<{ readonly error: unknown }>();
   // The nearest error boundary shows it.
   if (failure) throw failure.error;
   useEffect(() => {
     const { varnix, rulesetId } = dataProvider;
-    const onSelectionChanged = (selection: typeof dataProvider.keys | number) => {
-      setCount(typeof selection === "number" ? selection : selection.size);
+    const onSelectionChanged = (selection: KeySet | number) => {
+      setSelected(selection);
       if (typeof selection !== "number") dataProvider.keys = selection;
     };
     const props = { varnix, limit, onSelectionChanged, onError: (error: unknown) => setFailure({ error }) };
@@ -37,5 +40,10 @@ export function usePropertyDataProviderWithUnifiedSelection({
       ? initUnifiedSelectionFromStorage({ ...props, selectionStorage })
       : initUnifiedSelectionFromPresentationFrontend({ ...props, rulesetId });
   }, [dataProvider, selectionStorage, limit]);
-  return { isOverLimit: numSelectedElements > limit, numSelectedElements };
+  const numSelectedElements = typeof selected === "number" ? selected : selected.size;
+  return {
+    isOverLimit: numSelectedElements > limit,
+    numSelectedElements,
+    keys: typeof selected === "number" ? undefined : selected,
+  };
 }

@@ -1,6 +1,8 @@
 import { createContext, useContext, useMemo } from "react";
 import { assert } from "#core/assert.ts";
+import { SchemaMetadataContextProvider } from "#features/presentation/editors/SchemaMetadataContext.tsx";
 import { usePresentationTranslation } from "#features/presentation/presentationTexts.ts";
+import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import { Select } from "#ui/kit/input/Select.tsx";
 import type { PropertyFilterBuilderRuleValueProps } from "#ui/property/filter/contexts.ts";
 import {
@@ -58,13 +60,17 @@ export function InstanceFilterBuilder({
         />
       )}
       <VarnixConnectionContext value={varnix}>
-        <ValuesSourceContext value={source}>
-          <PropertyFilterBuilderRenderer {...builder} isDisabled={isShownDisabled} ruleValueRenderer={RuleValue} />
-        </ValuesSourceContext>
+        <SchemaMetadataContextProvider varnix={varnix} schemaContextProvider={getSchemaContext}>
+          <ValuesSourceContext value={source}>
+            <PropertyFilterBuilderRenderer {...builder} isDisabled={isShownDisabled} ruleValueRenderer={RuleValue} />
+          </ValuesSourceContext>
+        </SchemaMetadataContextProvider>
       </VarnixConnectionContext>
     </div>
   );
 }
+
+const getSchemaContext = ({ schemaContext }: VarnixConnection) => schemaContext;
 
 type ValuesSource = Omit<UniquePropertyValuesSelectorProps, keyof PropertyFilterBuilderRuleValueProps>;
 

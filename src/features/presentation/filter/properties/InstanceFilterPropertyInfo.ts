@@ -8,6 +8,7 @@ import {
   createFieldInfo,
   createPropertyDescriptionFromFieldInfo,
 } from "#features/presentation/content/records/FieldInfo.ts";
+import { PresentationEditorNames } from "#features/presentation/editors/PresentationEditorNames.ts";
 import type { PropertyDescription } from "#frontend/property/PropertyDescription.ts";
 
 /** A property that filters can be about. */
@@ -51,12 +52,16 @@ export function createPropertyInfoFromPropertiesField(field: PropertiesField): I
     parentNames.reduce((all, name) => combineFieldNames(name, all), ""),
   );
   const sourceClassIds = getPropertySourceClassInfos(field).map(({ id }) => id);
+  const propertyDescription = createPropertyDescriptionFromFieldInfo({
+    ...fieldInfo,
+    name: getCategorizedFieldName(fieldInfo.name, category.name),
+  });
   return {
     field,
-    propertyDescription: createPropertyDescriptionFromFieldInfo({
-      ...fieldInfo,
-      name: getCategorizedFieldName(fieldInfo.name, category.name),
-    }),
+    // Measured numbers are typed with their units.
+    propertyDescription: propertyDescription.kindOfQuantityName
+      ? { ...propertyDescription, editor: { name: PresentationEditorNames.Quantity } }
+      : propertyDescription,
     sourceClassIds,
     sourceClassId: sourceClassIds[0],
     ...(category.label !== undefined && { categoryLabel: category.label }),
