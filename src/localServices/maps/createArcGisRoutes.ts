@@ -123,7 +123,7 @@ function answerDrawnMap({ query, response }: PublicCall, [operation]: readonly s
       })),
       fullExtent: getWorld(),
     };
-  const ids = (query.get("layers") ?? "").replace(/^[a-z]+:/, "");
+  const ids = (query.get("layers") ?? "").split(":").at(1) ?? "";
   const wanted = ids === "" ? kinds : kinds.filter((_, id) => ids.split(",").includes(String(id)));
   if (operation === "export") {
     const [width, height] = (query.get("size") ?? "256,256").split(",").map(Number);

@@ -33,13 +33,7 @@ export class MapServerAccess {
    * doesn't begin to answer.
    */
   async fetch(url: string, options: MapRequestOptions = {}): Promise<Response> {
-    const origin = getHttpOrigin(url);
-    if (!origin) throw new TypeError(`"${url}" is no web address`);
-    if (!(await this.isAllowed(origin)))
-      throw new DaxelError({
-        daxelErrorId: { scope: "map-layers", key: "MapServerRefused" },
-        message: `Nobody has allowed to load maps from ${origin}`,
-      });
+    const origin = await this.expectAllowed(url);
     const { timeoutMs = defaultTimeoutMs, ...init } = options;
     const controller = new AbortController();
     const timer = setTimeout(
@@ -52,6 +46,27 @@ export class MapServerAccess {
     } finally {
       clearTimeout(timer);
     }
+  }
+
+  /**
+   * Posts a form with credentials, for a token. It never goes on to where the server may send it. Servers on plain `http:`
+   * can't be asked.
+   */
+  async postForm(url: string, form: URLSearchParams): Promise<Response> {
+    await this.expectAllowed(url);
+    const signal = AbortSignal.timeout(defaultTimeoutMs);
+    return fetch(url, { method: "POST", body: form, credentials: "omit", redirect: "error", signal });
+  }
+
+  /** Returns the origin of an address. */
+  private async expectAllowed(url: string): Promise<string> {
+    const origin = getHttpOrigin(url);
+    if (!origin) throw new TypeError(`"${url}" is no web address`);
+    if (await this.isAllowed(origin)) return origin;
+    throw new DaxelError({
+      daxelErrorId: { scope: "map-layers", key: "MapServerRefused" },
+      message: `Nobody has allowed to load maps from ${origin}`,
+    });
   }
 
   private isAllowed(origin: string): Promise<boolean> {

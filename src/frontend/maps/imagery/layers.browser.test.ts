@@ -1,12 +1,16 @@
 import { afterAll, beforeAll, describe, expect, test } from "vitest";
 import { type ImageMapLayerProps, ImageMapLayerSettings } from "#common/display/MapLayerSettings.ts";
 import { Cartographic } from "#common/geo/Cartographic.ts";
+import type { QuadId } from "#common/geo/QuadId.ts";
 import { ImageSource } from "#common/render/ImageSource.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import { NotificationManager } from "#frontend/services/NotificationManager.ts";
 import type { MapLayerFeatureInfo } from "#frontend/view/mapServices.ts";
 import { EmptyLocalization } from "#localization/EmptyLocalization.ts";
 import { mapServerOrigin as origin } from "#testing/mapServerOrigin.ts";
+import { ArcGISTileMap } from "./arcgis/ArcGISTileMap.ts";
+import { ArcGisUtilities } from "./arcgis/ArcGisUtilities.ts";
+import { getServiceDirectorySources } from "./arcgis/findArcGisSources.ts";
 import { MapLayerFormatRegistry } from "./MapLayerFormatRegistry.ts";
 import type { MapLayerImageryProvider } from "./MapLayerImageryProvider.ts";
 import { MapLayerSourceStatus } from "./MapLayerSource.ts";
@@ -76,6 +80,8 @@ describe("marks lie where they are", () => {
     ["WMS", "wms", subLayer("corners"), red],
     ["WMTS", "wmts", subLayer("marks"), red],
     ["WMTS", "wmts", subLayer("near"), red],
+    ["ArcGIS", "arcgis/rest/services/World/MapServer", {}, red],
+    ["ArcGIS", "arcgis/rest/services/Drawn/MapServer", {}, red],
     // Its only system has other rows than the map. At these levels the well lies less than a pixel from the corner.
     ["WMS", "wms", subLayer("wells"), blue],
   ])("%s, %s %j", async (formatId, path, props, color) => {
@@ -100,7 +106,50 @@ test("a WMS answers what is at a place, and no markup of it harms the page", asy
   expect(strings).toEqual(["<b>Corner 1</b>"]);
 });
 
+test("a map service has only the tiles of its tile map, and more when that can't be had", async () => {
+  const path = "arcgis/rest/services/World/MapServer";
+  const provider = await open("ArcGIS", path);
+  const far = { level: 14, column: 0, row: 0 };
+  const { row, column } = findTile(14);
+  const count = async (quad: QuadId) => (await provider.getChildIds(quad)).length;
+  expect([await count({ level: 14, column, row }), await count(far)]).toEqual([4, 0]);
+  const failing = new ArcGISTileMap(`${origin}/maps/${path}`, (url) => fetch(`${url}&status=503`));
+  expect(await failing.getChildrenAvailability([far])).toEqual([true]);
+  expect(failing.collectTilesMissingFromCache([far])).toEqual([far]);
+});
+
+test("a map service answers what is at a place", async () => {
+  const provider = await open("ArcGIS", "arcgis/rest/services/Drawn/MapServer");
+  const { row, column } = findTile(18);
+  const strings: string[] = [];
+  await provider.getToolTip(strings, { level: 18, row, column }, Cartographic.fromDegrees(corner));
+  expect(strings).toEqual(["name: Corner 1"]);
+});
+
+test("lists the services of a server with its folders", async () => {
+  const sources = await getServiceDirectorySources(`${origin}/maps/arcgis/rest/services`);
+  const path = `${origin}/maps/arcgis/rest/services`;
+  expect(sources.map(({ url }) => url.replace(path, ""))).toEqual([
+    "/Secured/World/MapServer",
+    "/Secured/Drawn/MapServer",
+    "/World/MapServer",
+    "/Drawn/MapServer",
+  ]);
+});
+
+test("levels follow scales", () => {
+  const [first, second] = ArcGisUtilities.computeZoomLevelsScales(0, 1, 0, 256).map(({ scale }) => scale);
+  expect(first / second).toBeCloseTo(2);
+  expect(ArcGisUtilities.getZoomLevelsScales(20, 256, 0, 0)).toEqual({});
+  expect(ArcGisUtilities.getZoomLevelsScales(20, 256, first * 2, second)).toEqual({ minLod: 0, maxLod: 1 });
+  expect(ArcGisUtilities.getZoomLevelsScales(20, 256, second - 1, undefined, 2)).toEqual({ minLod: 1 });
+});
+
 test.each([
+  ["ArcGIS", "arcgis/rest/services/World/MapServer", MapLayerSourceStatus.Valid, ["Marks"]],
+  ["ArcGIS", "arcgis/REST/services/Marks/featureserver", MapLayerSourceStatus.IncompatibleFormat, undefined],
+  ["ArcGIS", "World/MapServer", MapLayerSourceStatus.InvalidUrl, undefined],
+  ["ArcGIS", "arcgis/rest/services/Secured/World/MapServer", MapLayerSourceStatus.RequireAuth, undefined],
   ["WMS", "wms", MapLayerSourceStatus.Valid, ["", "corners", "trees", "wells"]],
   ["WMTS", "wmts", MapLayerSourceStatus.Valid, ["marks", "near"]],
   ["WMS", "wmts", MapLayerSourceStatus.InvalidUrl, undefined],

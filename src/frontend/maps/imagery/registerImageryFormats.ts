@@ -1,3 +1,4 @@
+import { ArcGISMapLayerFormat } from "./arcgis/ArcGISMapLayerImageryProvider.ts";
 import type { MapLayerFormatRegistry } from "./MapLayerFormatRegistry.ts";
 import { WmsMapLayerFormat } from "./ogc/WmsMapLayerImageryProvider.ts";
 import { WmtsMapLayerFormat } from "./ogc/WmtsMapLayerImageryProvider.ts";
@@ -5,5 +6,6 @@ import { TileUrlMapLayerFormat } from "./TileUrlImageryProvider.ts";
 
 /** Adds the formats that every app has. */
 export function registerImageryFormats(registry: MapLayerFormatRegistry): void {
-  for (const format of [TileUrlMapLayerFormat, WmsMapLayerFormat, WmtsMapLayerFormat]) registry.register(format);
+  for (const format of [ArcGISMapLayerFormat, TileUrlMapLayerFormat, WmsMapLayerFormat, WmtsMapLayerFormat])
+    registry.register(format);
 }

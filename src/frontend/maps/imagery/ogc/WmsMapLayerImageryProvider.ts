@@ -3,11 +3,11 @@ import type { ImageMapLayerSettings } from "#common/display/MapLayerSettings.ts"
 import type { Cartographic } from "#common/geo/Cartographic.ts";
 import type { QuadId } from "#common/geo/QuadId.ts";
 import type { ImageSource } from "#common/render/ImageSource.ts";
+import { getFailureStatus, reportFailure } from "#frontend/maps/imagery/failures.ts";
 import { createMapLayerFormat } from "#frontend/maps/imagery/ImageryMapLayerFormat.ts";
 import { MapLayerImageryProvider } from "#frontend/maps/imagery/MapLayerImageryProvider.ts";
 import { MapLayerSourceStatus } from "#frontend/maps/imagery/MapLayerSource.ts";
 import type { MapLayerFeatureInfo } from "#frontend/view/mapServices.ts";
-import { getFailureStatus, reportFailure } from "./failures.ts";
 import { toMercatorPicture } from "./toMercatorPicture.ts";
 import { rangeFromJSON, WmsCapabilities, type WmsLayerProps } from "./WmsCapabilities.ts";
 import { WmsUtilities } from "./WmsUtilities.ts";

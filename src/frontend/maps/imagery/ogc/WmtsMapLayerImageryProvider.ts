@@ -2,10 +2,10 @@ import type { ImageMapLayerSettings } from "#common/display/MapLayerSettings.ts"
 import type { QuadId } from "#common/geo/QuadId.ts";
 import { ServerError } from "#common/rpc/ServerError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
+import { getFailureStatus, reportFailure } from "#frontend/maps/imagery/failures.ts";
 import { createMapLayerFormat } from "#frontend/maps/imagery/ImageryMapLayerFormat.ts";
 import { MapLayerImageryProvider } from "#frontend/maps/imagery/MapLayerImageryProvider.ts";
 import { MapLayerSourceStatus } from "#frontend/maps/imagery/MapLayerSource.ts";
-import { getFailureStatus, reportFailure } from "./failures.ts";
 import { WmsUtilities } from "./WmsUtilities.ts";
 import {
   type TileMatrixSet,

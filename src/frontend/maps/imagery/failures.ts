@@ -1,11 +1,8 @@
-import type { Credentials } from "#frontend/maps/imagery/basicAuthorization.ts";
-import {
-  type MapLayerImageryProvider,
-  MapLayerImageryProviderStatus,
-} from "#frontend/maps/imagery/MapLayerImageryProvider.ts";
-import { MapLayerSourceStatus } from "#frontend/maps/imagery/MapLayerSource.ts";
-import { MapLayerUntrustedOriginError } from "#frontend/maps/imagery/requestDocument.ts";
 import { HttpResponseError } from "#frontend/services/request.ts";
+import type { Credentials } from "./basicAuthorization.ts";
+import { type MapLayerImageryProvider, MapLayerImageryProviderStatus } from "./MapLayerImageryProvider.ts";
+import { MapLayerSourceStatus } from "./MapLayerSource.ts";
+import { MapLayerUntrustedOriginError } from "./requestDocument.ts";
 
 /** Has a provider show why its server can't be read. Throws what isn't about credentials. */
 export function reportFailure(provider: MapLayerImageryProvider, error: unknown): void {
