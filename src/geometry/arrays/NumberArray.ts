@@ -142,8 +142,9 @@ function packInto(
   let index = start;
   for (let i = 0; i < sizes[level]; i++) {
     const entry = source[i];
-    if (typeof entry === "object") index = packInto(packed, index, entry, sizes, level + 1);
-    else packed[index++] = entry;
+    if (Array.isArray(entry)) index = packInto(packed, index, entry, sizes, level + 1);
+    // Files may hold something else.
+    else packed[index++] = typeof entry === "number" ? entry : Number.NaN;
   }
   return index;
 }

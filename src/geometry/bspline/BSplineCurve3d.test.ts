@@ -220,3 +220,17 @@ test.each<[string, number[], number[]]>([
 ])("Bezier polynomials with %s", (_, coffs, roots) => {
   expect(findBezierRoots(coffs)).toEqual(roots.map((root) => expect.closeTo(root, 7)));
 });
+
+test("the length counts sharp turns", () => {
+  const poles = [
+    [0, 0],
+    [100, 20],
+    [0, 20],
+    [100, 0],
+  ].map(([x, y]) => Point3d.create(x, y));
+  const curve = BSplineCurve3d.createUniformKnots(poles, 4);
+  let expected = 0;
+  for (let i = 0; i < 100_000; i++)
+    expected += curve?.fractionToPoint(i / 100_000).distance(curve.fractionToPoint((i + 1) / 100_000)) ?? 0;
+  expect(curve?.curveLength()).toBeCloseTo(expected, 5);
+});

@@ -5,6 +5,7 @@ import { Arc3d } from "#geometry/curves/Arc3d.ts";
 import type { Clipper } from "#geometry/curves/Clipper.ts";
 import type { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
 import { LineSegment3d } from "#geometry/curves/LineSegment3d.ts";
+import { LineString3d } from "#geometry/curves/LineString3d.ts";
 import { Angle } from "#geometry/foundation/Angle.ts";
 import { AngleSweep } from "#geometry/foundation/AngleSweep.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
@@ -203,13 +204,14 @@ describe.each(scales)("inside and outside make up the whole: $name", ({ center, 
   const random = seededRandom(7);
   const clippers = Array.from({ length: 10 }, () => createClippers(random, center, size)).flat();
 
-  test("segments and arcs", () => {
+  test("segments, line strings and arcs", () => {
     for (const [name, inside, outside] of clippers) {
       const segment = LineSegment3d.create(randomPoint(random, center, size), randomPoint(random, center, size));
       const sweep = AngleSweep.createStartEndRadians(random.between(-3, 3), random.between(-3, 3));
       const [x, y] = [randomPoint(random, Point3d.createZero(), size), randomPoint(random, Point3d.createZero(), size)];
       const arc = Arc3d.create(center, Vector3d.createFrom(x), Vector3d.createFrom(y), sweep);
-      for (const curve of [segment, arc] as CurvePrimitive[]) {
+      const lineString = LineString3d.createPoints([0, 1, 2, 3].map(() => randomPoint(random, center, size)));
+      for (const curve of [segment, lineString, arc] as CurvePrimitive[]) {
         const lengths = [inside, outside].map((clipper) =>
           ClipUtilities.collectClippedCurves(curve, clipper).reduce((sum, part) => sum + part.curveLength(), 0),
         );

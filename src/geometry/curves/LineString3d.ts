@@ -546,10 +546,12 @@ export class LineString3d extends LineString3dBase {
       ((fraction0: number, fraction1: number) =>
         announce((index + fraction0) / numSegment, (index + fraction1) / numSegment, this));
     let isAnyInside = false;
+    const start = new Point3d();
+    const end = new Point3d();
     for (; index < numSegment; index++) {
-      this.pointAtUnchecked(index, scratchPointA);
-      this.pointAtUnchecked(index + 1, scratchPointB);
-      if (clipper.announceClippedSegmentIntervals(0, 1, scratchPointA, scratchPointB, announceLocal)) {
+      this.pointAtUnchecked(index, start);
+      this.pointAtUnchecked(index + 1, end);
+      if (clipper.announceClippedSegmentIntervals(0, 1, start, end, announceLocal)) {
         isAnyInside = true;
       }
     }

@@ -15,7 +15,7 @@ const defaultJoints: JointOptions = { maxExtendedTurnDegrees: 100, transition: "
 export class OffsetOptions {
   /** Positive to the left of the curve's direction. */
   leftOffsetDistance: number;
-  /** For curves that are offset through their strokes. Unless set, no stroke turns by more than 2 degrees. */
+  /** For curves that are offset through their strokes. Unless set, they turn by 2 degrees and are off by 1 mm at most. */
   strokeOptions: StrokeOptions;
   joints: JointOptions;
 
@@ -46,5 +46,6 @@ export class OffsetOptions {
 function createFineStrokes(): StrokeOptions {
   const options = StrokeOptions.createForCurves();
   options.angleTol = Angle.createDegrees(2);
+  options.chordTol = 1e-3;
   return options;
 }

@@ -329,6 +329,7 @@ describe("close approach", () => {
     ["circles", circle(0, 0, 1), circle(3, 0, 1), 2, [1]],
     ["circle and line", circle(0, 0, 1), segment(-3, 2, 3, 2), 1.5, [1]],
     ["spline and arc", spline(3, [0, 0], [1, 2], [2, 0]), arc(1, 3, 1, 1, 180, 360), 1.2, [1]],
+    ["corner of a spline", spline(3, [0, 0], [5, 0], [10, 0], [10, 0], [10, 5], [10, 10]), circle(13, -4, 2), 4, [3]],
     ["chain", Path.create(segment(0, 0, 1, 0), segment(1, 0, 2, 0)), segment(1, 0.5, 1, 2), 0.6, [0.5]],
   ])("%s", (_, a, b, limit, expected) => {
     const pairs = CurveCurve.closeApproachProjectedXYPairs(a, b, limit);

@@ -131,8 +131,9 @@ export class CurveCurveCloseApproachXY extends GeometryHandler {
     if (from instanceof ArcPiece && from.isFullEllipse) return;
     for (const end of [0, 1]) {
       const fraction = from.toCurveFraction(end);
-      // The spans of a B-spline have no ends where they join.
-      if (!(from instanceof SegmentPiece) && fraction !== 0 && fraction !== 1) continue;
+      // The spans of a B-spline have no ends where they join, but for corners.
+      const isInside = !(from instanceof SegmentPiece) && fraction !== 0 && fraction !== 1;
+      if (isInside && !hasCorner(from.curve, fraction)) continue;
       let target: number | undefined;
       if (to instanceof SegmentPiece) {
         const { x, y } = from.evaluate(end, place);
@@ -159,6 +160,14 @@ export class CurveCurveCloseApproachXY extends GeometryHandler {
     pair.detailB.setIntervalRole(CurveIntervalRole.isolated);
     this.results.insert(pair);
   }
+}
+
+/** Whether a curve goes on in another direction. */
+function hasCorner(curve: CurvePrimitive, fraction: number): boolean {
+  const step = 1e-7;
+  const { direction: before } = curve.fractionToPointAndDerivative(fraction - step);
+  const { direction: behind } = curve.fractionToPointAndDerivative(fraction + step);
+  return Math.abs(before.angleToXY(behind).radians) > 1e-3;
 }
 
 function unwrap(geometry: GeometryQuery | undefined): GeometryQuery | undefined {

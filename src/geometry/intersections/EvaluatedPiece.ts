@@ -41,6 +41,11 @@ export class EvaluatedPiece extends CurvePiece {
   }
 
   evaluate(parameter: number, result: PlaceXY): PlaceXY {
+    // A search that has left the curve ends here: far beyond its ends a spiral takes long to evaluate.
+    if (!(parameter > -1 && parameter < 2)) {
+      result.x = result.y = result.dx = result.dy = Number.NaN;
+      return result;
+    }
     const { origin, direction } = this.moved.fractionToPointAndDerivative(parameter, ray);
     this.view.project(origin.x, origin.y, origin.z, 0, image, 0);
     this.view.project(direction.x, direction.y, direction.z, 0, image, 3);

@@ -5,12 +5,14 @@ import { Loop } from "#geometry/curves/chains/Loop.ts";
 import type { GeometryQuery } from "#geometry/curves/GeometryQuery.ts";
 import { LineSegment3d } from "#geometry/curves/LineSegment3d.ts";
 import { LineString3d } from "#geometry/curves/LineString3d.ts";
+import { StrokeOptions } from "#geometry/curves/strokes/StrokeOptions.ts";
 import { Geometry } from "#geometry/foundation/Geometry.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { CurveCurve } from "#geometry/intersections/CurveCurve.ts";
 import type { HalfEdge } from "#geometry/topology/HalfEdge.ts";
 import { HalfEdgeGraph } from "#geometry/topology/HalfEdgeGraph.ts";
 import { HalfEdgeGraphMerge } from "#geometry/topology/HalfEdgeGraphMerge.ts";
+import { HalfEdgeGraphSearch } from "#geometry/topology/HalfEdgeGraphSearch.ts";
 import { HalfEdgeMask } from "#geometry/topology/HalfEdgeMask.ts";
 import {
   directCreateFaceLoopFromCoordinates,
@@ -24,6 +26,9 @@ import { RegionBinaryOpType, RegionGroupOpType } from "./RegionOpTypes.ts";
 
 /** A region, curves, or loops of points. */
 export type RegionMember = GeometryQuery | readonly LoopData[];
+
+/** In metres: how far polylines may lie from curves that can't be merged. */
+const strokeTolerance = 1e-3;
 
 /**
  * A boolean operation of two groups of regions: add members to the groups, merge their edges in a graph, then classify its
@@ -47,21 +52,31 @@ export class RegionBooleanContext {
   /** Makes the graph of all edges, cut where they meet. */
   annotateAndMergeCurvesInGraph(mergeTolerance: number = Geometry.smallMetricDistance): void {
     const members = [this.groupA, this.groupB, this.extraGeometry].flatMap((group) => group.members);
+    const isAnyCurved = !members.every(({ region }) => isStraight(region));
+    if (isAnyCurved && this.mergeCurves(members, mergeTolerance)) return;
     this.graph = new HalfEdgeGraph();
-    if (members.every(({ region }) => isStraight(region))) {
-      for (const member of members) for (const loop of listLoops(member.region)) this.addLoop(loop, member);
-      HalfEdgeGraphMerge.splitIntersectingEdges(this.graph, mergeTolerance);
-      HalfEdgeGraphMerge.clusterAndMergeXYTheta(this.graph, undefined, mergeTolerance);
-      return;
-    }
+    for (const member of members) for (const loop of listLoops(strokeCurves(member.region))) this.addLoop(loop, member);
+    HalfEdgeGraphMerge.splitIntersectingEdges(this.graph, mergeTolerance);
+    HalfEdgeGraphMerge.clusterAndMergeXYTheta(this.graph, undefined, mergeTolerance);
+  }
+
+  /**
+   * Curves whose distance is about the tolerance may be sorted differently at their two ends. The graph isn't planar then,
+   * and a finer tolerance mostly tells them apart. Returns whether the graph is good.
+   */
+  private mergeCurves(members: readonly RegionGroupMember[], mergeTolerance: number): boolean {
     const primitives: CurvePrimitive[] = [];
     for (const member of members) {
       const first = primitives.length;
       collectCurves(member.region, primitives);
       for (let i = first; i < primitives.length; i++) primitives[i].parent = member;
     }
-    const intersections = CurveCurve.allIntersectionsAmongPrimitivesXY(primitives, mergeTolerance);
-    this.graph = PlanarSubdivision.assembleHalfEdgeGraph(primitives, intersections, mergeTolerance);
+    return [1, 1e-2, 1e-3].some((factor) => {
+      const tolerance = factor * mergeTolerance;
+      const intersections = CurveCurve.allIntersectionsAmongPrimitivesXY(primitives, tolerance);
+      this.graph = PlanarSubdivision.assembleHalfEdgeGraph(primitives, intersections, tolerance);
+      return HalfEdgeGraphSearch.isPlanar(this.graph);
+    });
   }
 
   private addLoop(loop: LoopData, member: RegionGroupMember): void {
@@ -103,6 +118,17 @@ function isStraight(region: RegionMember): boolean {
   if (region instanceof LineString3d || region instanceof LineSegment3d) return true;
   if (region instanceof CurveCollection) return region.children.every(isStraight);
   return Array.isArray(region);
+}
+
+/** Returns the region with polylines for its curves; the same one if it has none. */
+function strokeCurves(region: RegionMember): RegionMember {
+  if (isStraight(region)) return region;
+  const options = new StrokeOptions();
+  options.chordTol = strokeTolerance;
+  if (region instanceof CurveCollection) return region.cloneStroked(options);
+  const strokes = LineString3d.create();
+  if (region instanceof CurvePrimitive) region.emitStrokes(strokes, options);
+  return strokes;
 }
 
 /** The corners of all loops of straight curves. */

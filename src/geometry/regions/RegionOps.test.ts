@@ -1,4 +1,5 @@
 import { describe, expect, test } from "vitest";
+import { expectDefined } from "#core/expectDefined.ts";
 import { GrowableXYZArray } from "#geometry/arrays/GrowableXYZArray.ts";
 import { BSplineCurve3d } from "#geometry/bspline/BSplineCurve3d.ts";
 import { Arc3d } from "#geometry/curves/Arc3d.ts";
@@ -252,6 +253,51 @@ describe("booleans of curved regions", () => {
       const [union, intersection, onlyA, onlyB, parity] = areas;
       expect(Math.abs(union - onlyA - onlyB - intersection) + Math.abs(parity - onlyA - onlyB)).toBeLessThan(1e-4);
     }
+  });
+
+  test("nothing is lost where edges nearly coincide", () => {
+    const random = seededRandom(5);
+    const round = ({ x, y }: Point3d) => Point3d.create(Number(x.toFixed(5)), Number(y.toFixed(5)));
+    /** A plot with two round corners, and the same one as a file with five decimals has it. */
+    const createPlots = () => {
+      const [width, depth, radius] = [random.between(10, 30), random.between(10, 30), random.between(2, 9)];
+      const place = Transform.createOriginAndMatrix(
+        Point3d.create(random.between(0, 100), random.between(0, 100)),
+        Matrix3d.createRotationAroundVector(Vector3d.unitZ(), Angle.createRadians(random.between(0, 7))),
+      );
+      const points = [
+        [0, 0],
+        [width, 0],
+        [width, depth - radius],
+        [width - radius * (1 - Math.SQRT1_2), depth - radius * (1 - Math.SQRT1_2)],
+        [width - radius, depth],
+        [0, depth],
+      ].map(([x, y]) => place.multiplyXYZ(x, y, 0));
+      return [points, points.map(round)].map(([a, b, c, d, e, f]) =>
+        Loop.create(
+          LineSegment3d.create(a, b),
+          LineSegment3d.create(b, c),
+          expectDefined(Arc3d.createCircularStartMiddleEnd(c, d, e)),
+          LineSegment3d.create(e, f),
+          LineSegment3d.create(f, a),
+        ),
+      );
+    };
+    for (let i = 0; i < 100; i++) {
+      const [plot, copy] = createPlots();
+      const area = areaOfRegion(plot);
+      for (const operation of [Union, Intersection])
+        expect(areaOfRegion(RegionOps.polygonBooleanXYToLoops([plot], operation, [copy]))).toBeCloseTo(area, 1);
+    }
+    // No tolerance tells these arcs apart.
+    const disc = Loop.create(
+      LineSegment3d.createXYXY(0, 0, 500, 0),
+      arc(0, 0, 500, 0, pi / 2),
+      LineSegment3d.createXYXY(0, 500, 0, 0),
+    );
+    const moved = expectDefined(disc.cloneTransformed(Transform.createTranslationXYZ(3e-6, 0, 0)));
+    const union = areaOfRegion(RegionOps.polygonBooleanXYToLoops([disc], Union, [moved]));
+    expect(union / (pi * 62_500)).toBeCloseTo(1, 4);
   });
 
   test("curves that were cut inside the result are whole again", () => {

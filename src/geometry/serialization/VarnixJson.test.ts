@@ -226,6 +226,33 @@ describe("what can't be read gives nothing, and is left out of lists", () => {
   });
 });
 
+test.each([
+  {
+    bcurve: {
+      points: [
+        [[1, 2], null, 0],
+        [1, 2, 3],
+      ],
+      knots: [0, 0, 1, 1],
+      order: 2,
+    },
+  },
+  ...["__proto__", "toString"].map((type) => ({
+    transitionSpiral: {
+      type,
+      origin: [0, 0, 0],
+      length: 100,
+      endRadius: 300,
+      xyVectors: [
+        [1, 0, 0],
+        [0, 1, 0],
+      ],
+    },
+  })),
+])("%j is no geometry", (json) => {
+  expect(Reader.parse(json)).toBeUndefined();
+});
+
 test("writes records of numbers bare, and nothing for what is no geometry", () => {
   const tags = Reader.parseTaggedNumericProps({ tagA: 5, intData: [], doubleData: [1] });
   expect(Writer.toVarnixJson(tags as unknown)).toEqual({ tagA: 5, tagB: 0, doubleData: [1] });

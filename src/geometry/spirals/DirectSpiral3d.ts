@@ -79,7 +79,9 @@ export class DirectSpiral3d extends TransitionSpiral3d {
     nominalR1: number,
     activeInterval?: Segment1d,
   ): DirectSpiral3d | undefined {
-    const evaluator = isDesign(nominalL1, nominalR1) ? evaluators[spiralType]?.(nominalL1, nominalR1) : undefined;
+    // Files may name any type, "toString" too.
+    const isKnown = Object.hasOwn(evaluators, spiralType) && isDesign(nominalL1, nominalR1);
+    const evaluator = isKnown ? evaluators[spiralType](nominalL1, nominalR1) : undefined;
     return (
       evaluator &&
       new DirectSpiral3d(

@@ -10,7 +10,7 @@ import { findRootBetween } from "#geometry/curves/queries/findRootBetween.ts";
 import type { IStrokeHandler } from "#geometry/curves/strokes/IStrokeHandler.ts";
 import { StrokeOptions } from "#geometry/curves/strokes/StrokeOptions.ts";
 import { Geometry } from "#geometry/foundation/Geometry.ts";
-import { type Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
+import type { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { Segment1d } from "#geometry/foundation/Segment1d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
@@ -167,27 +167,40 @@ export abstract class TransitionSpiral3d extends CurvePrimitive {
     return plane;
   }
 
-  /** Looks for the places between samples where a coordinate turns back. */
   override rangeBetweenFractions(fraction0: number, fraction1: number, transform?: Transform): Range3d {
     const range = Range3d.createNull();
+    const slopes = axes.map((axis) => (direction: Vector3d) => {
+      transform?.multiplyVector(direction, direction);
+      return direction[axis];
+    });
+    for (const fraction of [
+      fraction0,
+      ...slopes.flatMap((slope) => this.findTurns(slope, fraction0, fraction1)),
+      fraction1,
+    ])
+      range.extendPoint(this.fractionToPoint(fraction, scratchRay.origin), transform);
+    return range;
+  }
+
+  /** Returns where a coordinate turns back, in order, given how fast it changes along a direction. */
+  private findTurns(getSlope: (direction: Vector3d) => number, fraction0: number, fraction1: number): number[] {
+    const slope = new CoordinateSlope(this, getSlope);
     const numSteps = Geometry.clamp(Math.ceil(30 * Math.abs(fraction1 - fraction0)), 5, 30);
-    const before = new Vector3d();
-    let fractionBefore = fraction0;
+    const turns: number[] = [];
+    let [fractionBefore, slopeBefore] = [fraction0, 0];
     for (let i = 0; i <= numSteps; i++) {
       const fraction = Geometry.interpolate(fraction0, i / numSteps, fraction1);
-      const { origin, direction } = this.fractionToPointAndDerivative(fraction, sampleRay);
-      range.extendPoint(origin, transform);
-      transform?.multiplyVector(direction, direction);
-      for (const axis of axes) {
-        if (!(before[axis] * direction[axis] < 0)) continue;
-        const slope = new CoordinateSlope(this, axis, transform);
-        const turn = findRootBetween(slope, fractionBefore, before[axis], fraction, direction[axis]);
-        if (turn !== undefined) range.extendPoint(this.fractionToPoint(turn, scratchRay.origin), transform);
-      }
-      before.setFromVector3d(direction);
-      fractionBefore = fraction;
+      slope.evaluate(fraction);
+      const { currentF } = slope;
+      const turn =
+        slopeBefore * currentF < 0
+          ? findRootBetween(slope, fractionBefore, slopeBefore, fraction, currentF)
+          : undefined;
+      if (turn !== undefined) turns.push(turn);
+      // A coordinate that stands still for a moment has turned when it runs the other way afterwards.
+      if (currentF !== 0) [fractionBefore, slopeBefore] = [fraction, currentF];
     }
-    return range;
+    return turns;
   }
 
   extendRange(range: Range3d, transform?: Transform): void {
@@ -206,7 +219,9 @@ export abstract class TransitionSpiral3d extends CurvePrimitive {
 
   appendPlaneIntersectionPoints(plane: Plane3d, result: CurveLocationDetail[]): number {
     const numBefore = result.length;
-    this.emitStrokableParts(new PlaneCrossingHandler(plane, result));
+    // Between two turns the curve only comes nearer, or only goes away: it can't cross the plane twice.
+    const turns = this.findTurns((direction) => plane.velocity(direction), 0, 1);
+    new PlaneCrossingHandler(plane, result).search(this, [0, ...turns, 1]);
     return result.length - numBefore;
   }
 
@@ -256,23 +271,19 @@ export abstract class TransitionSpiral3d extends CurvePrimitive {
   }
 }
 
-/** How fast a coordinate of a curve, or of its image, changes. */
+/** How fast a coordinate changes along a curve. */
 class CoordinateSlope extends NewtonEvaluatorRtoR {
   private readonly curve: CurvePrimitive;
-  private readonly axis: "x" | "y" | "z";
-  private readonly transform: Transform | undefined;
+  private readonly getSlope: (direction: Vector3d) => number;
 
-  constructor(curve: CurvePrimitive, axis: "x" | "y" | "z", transform: Transform | undefined) {
+  constructor(curve: CurvePrimitive, getSlope: (direction: Vector3d) => number) {
     super();
     this.curve = curve;
-    this.axis = axis;
-    this.transform = transform;
+    this.getSlope = getSlope;
   }
 
   evaluate(fraction: number): boolean {
-    const { direction } = this.curve.fractionToPointAndDerivative(fraction, scratchRay);
-    this.transform?.multiplyVector(direction, direction);
-    this.currentF = direction[this.axis];
+    this.currentF = this.getSlope(this.curve.fractionToPointAndDerivative(fraction, scratchRay).direction);
     return true;
   }
 }
@@ -285,6 +296,16 @@ class PlaneCrossingHandler extends CurveRootStrokeHandler {
     super();
     this.plane = plane;
     this.details = details;
+  }
+
+  /** Looks for one crossing between each two neighbours of the fractions. */
+  search(curve: CurvePrimitive, fractions: readonly number[]): void {
+    this.startCurvePrimitive(curve);
+    const values = fractions.map((fraction) => {
+      this.evaluate(fraction);
+      return this.currentF;
+    });
+    this.searchSamples(fractions, values);
   }
 
   protected evaluateRay({ origin }: Ray3d): number {
@@ -301,5 +322,4 @@ class PlaneCrossingHandler extends CurveRootStrokeHandler {
 // Hold nothing between calls.
 const place = createSpiralPlace();
 const scratchPlane = Plane3dByOriginAndVectors.createXYPlane();
-const sampleRay = Ray3d.createZero();
 const scratchRay = Ray3d.createZero();

@@ -1,4 +1,5 @@
 import { describe, expect, test } from "vitest";
+import type { CurveLocationDetail } from "#geometry/curves/CurveLocationDetail.ts";
 import { LineSegment3d } from "#geometry/curves/LineSegment3d.ts";
 import { LineString3d } from "#geometry/curves/LineString3d.ts";
 import { StrokeOptions } from "#geometry/curves/strokes/StrokeOptions.ts";
@@ -10,6 +11,7 @@ import { Segment1d } from "#geometry/foundation/Segment1d.ts";
 import { CurveCurve } from "#geometry/intersections/CurveCurve.ts";
 import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
+import { Plane3dByOriginAndUnitNormal } from "#geometry/planes/Plane3dByOriginAndUnitNormal.ts";
 import { DirectSpiral3d } from "./DirectSpiral3d.ts";
 import { IntegratedSpiral3d } from "./IntegratedSpiral3d.ts";
 import { TransitionConditionalProperties } from "./TransitionConditionalProperties.ts";
@@ -178,10 +180,28 @@ test("design values agree when the length fits the radii and bearings", () => {
   expect(properties.numDefinedProperties()).toBe(5);
 });
 
+test("a plane cuts a spiral twice, however close the places are", () => {
+  const spiral = between(0, 300, 0, 0.2)?.cloneTransformed(frame.inverse() ?? frame);
+  if (!spiral) throw new Error("no spiral");
+  for (const [start, end] of [
+    [0.77, 0.98],
+    [0.5, 0.51],
+    [0.1, 0.9],
+  ]) {
+    const [a, b] = [spiral.fractionToPoint(start), spiral.fractionToPoint(end)];
+    const plane = Plane3dByOriginAndUnitNormal.create(a, a.vectorTo(b).crossProduct(Vector3d.unitZ()));
+    const found: CurveLocationDetail[] = [];
+    if (plane) spiral.appendPlaneIntersectionPoints(plane, found);
+    expect(found.map(({ fraction }) => fraction)).toEqual([expect.closeTo(start, 6), expect.closeTo(end, 6)]);
+  }
+});
+
 test("each point of an offset is as far to the left as asked", () => {
   const spiral = between(0, 100, 0, 0.5)?.cloneTransformed(frame.inverse() ?? frame);
   const offset = spiral?.constructOffsetXY(2);
   if (!spiral || !(offset instanceof LineString3d)) throw new Error("no offset");
   expect(offset.numPoints()).toBeGreaterThan(10);
   for (const point of offset.points) expect(spiral.closestPointXY(point)?.a).toBeCloseTo(2, 9);
+  const middles = offset.points.slice(1).map((point, i) => point.interpolate(0.5, offset.points[i]));
+  for (const middle of middles) expect(Math.abs((spiral.closestPointXY(middle)?.a ?? 0) - 2)).toBeLessThan(1.1e-3);
 });

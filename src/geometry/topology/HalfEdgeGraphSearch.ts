@@ -92,6 +92,13 @@ export const HalfEdgeGraphSearch = {
     return components;
   },
 
+  /** By Euler's formula: vertices and faces outnumber the edges by two in each connected part. */
+  isPlanar(graph: HalfEdgeGraph): boolean {
+    const parts = HalfEdgeGraphSearch.collectConnectedComponentsWithExteriorParityMasks(graph);
+    const faceCount = parts.reduce((count, faces) => count + faces.length, 0);
+    return graph.countVertexLoops() - graph.countNodes() / 2 + faceCount === 2 * parts.length;
+  },
+
   /** 1 if the point is inside the loop of the face, 0 on its edges, -1 outside, even for the face that lies there. */
   pointInOrOnFaceXY(seed: HalfEdge, x: number, y: number): 1 | 0 | -1 {
     const context = new XYParitySearchContext(x, y);

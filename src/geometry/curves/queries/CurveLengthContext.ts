@@ -4,6 +4,8 @@ import type { Point3d } from "#geometry/foundation/Point3d.ts";
 import { GaussMapper } from "#geometry/numerics/GaussMapper.ts";
 import { Ray3d } from "#geometry/planes/Ray3d.ts";
 
+const mostHalvings = 12;
+
 /** Adds up the length of a curve between two fractions while the curve announces itself. */
 export class CurveLengthContext implements IStrokeHandler {
   private readonly _fraction0: number;
@@ -43,18 +45,34 @@ export class CurveLengthContext implements IStrokeHandler {
     const high = Math.min(Math.max(this._fraction0, this._fraction1), Math.max(fraction0, fraction1));
     const count = Math.max(1, Math.floor(numStrokes));
     const step = Math.abs(fraction1 - fraction0) / count;
-    const { _gaussMapper: mapper, _ray: ray } = this;
     const start = Math.min(fraction0, fraction1);
     for (let i = 0; i < count; i++) {
       const a = Math.max(low, start + i * step);
       const b = i + 1 === count ? high : Math.min(high, start + (i + 1) * step);
-      if (!(a < b)) continue;
-      const numPoints = mapper.mapXAndW(a, b);
-      for (let k = 0; k < numPoints; k++) {
-        curve.fractionToPointAndDerivative(mapper.gaussX[k], ray);
-        this._sum += mapper.gaussW[k] * ray.direction.magnitude();
-      }
+      if (a < b) this._sum += this.refine(curve, a, b, this.integrate(curve, a, b), mostHalvings);
     }
+  }
+
+  /** Halves a stretch for as long as that makes a difference: where a curve turns sharply, its speed changes suddenly. */
+  private refine(curve: CurvePrimitive, a: number, b: number, length: number, numHalvings: number): number {
+    const middle = 0.5 * (a + b);
+    const [before, behind] = [this.integrate(curve, a, middle), this.integrate(curve, middle, b)];
+    const sum = before + behind;
+    if (numHalvings === 0 || !(Math.abs(sum - length) > 1e-9 * sum)) return sum;
+    return (
+      this.refine(curve, a, middle, before, numHalvings - 1) + this.refine(curve, middle, b, behind, numHalvings - 1)
+    );
+  }
+
+  private integrate(curve: CurvePrimitive, a: number, b: number): number {
+    const { _gaussMapper: mapper, _ray: ray } = this;
+    const numPoints = mapper.mapXAndW(a, b);
+    let length = 0;
+    for (let k = 0; k < numPoints; k++) {
+      curve.fractionToPointAndDerivative(mapper.gaussX[k], ray);
+      length += mapper.gaussW[k] * ray.direction.magnitude();
+    }
+    return length;
   }
 
   announceSegmentInterval(
