@@ -46,6 +46,7 @@ export default defineConfig({
             "linkify-it",
             "lucide-react",
             "maplibre-gl",
+            "meshoptimizer",
             "delaunator",
             "ol/format/WMSCapabilities.js",
             "rxjs",

@@ -67,6 +67,11 @@ export function checkMemoryFor(bytes: Uint8Array): void {
   throw new CorvaneError(VarnixStatus.NoGeometry, `The geometry takes ${size} MB; there is memory for ${limit} MB`);
 }
 
+/** The text of a stream that is stored as JSON; `undefined` for others. */
+export function getGeometryText(bytes: Uint8Array): Buffer | undefined {
+  return bytes[0] === jsonMark ? Buffer.from(bytes.buffer, bytes.byteOffset + 1, bytes.length - 1) : undefined;
+}
+
 /** Geometry in the form in which it was written. Bytes that can't be read throw. */
 export function unpackGeometry(bytes: Uint8Array): StoredGeometry {
   if (bytes[0] === jsonMark)

@@ -34,11 +34,20 @@ export interface BodyPicture {
   readonly isUpperRight?: boolean;
 }
 
+/** A part of a body with very many facets. */
+export interface BodyPiece {
+  /** Low and high x, low and high y, low and high z. */
+  readonly box: readonly number[];
+  getShape(): Shape;
+}
+
 /** One piece of the geometry of an element or a part. */
 export interface Body {
   readonly look: Look;
   /** The second largest of its three extents, in metres: long thin bodies have a small one. */
   readonly breadth: number;
+  /** The area that it covers at most, in square metres, if that is known. */
+  readonly cover?: number;
   /** From the shape's coordinates to those of the stream. */
   readonly matrix: Matrix3x4;
   /** Whether it has curves, so that a smaller tolerance gives more facets. */
@@ -54,7 +63,9 @@ export interface Body {
   /** Whether it is a symbol of a line style, whose own lines are plain. */
   readonly isOnLine?: boolean;
   /** Of a mesh: all of its facets, however small. */
-  readonly fullShape?: Shape;
+  getFullShape?(): Shape;
+  /** The same as `getShape` in pieces, of which some may be left out; `undefined` when it has none for this tolerance. */
+  getPieces?(tolerance: number): readonly BodyPiece[] | undefined;
   /** What drawings show instead; absent when it is the same. */
   getOutline?(tolerance: number): LineShape;
 }

@@ -14,6 +14,7 @@ import { type Matrix3x4, toMatrix3x4 } from "#native/tiles/shapes/Shape.ts";
 import { type Body, type Look, type PartReference, plainLook, type StreamContent } from "./Body.ts";
 import { readAnyGeometry } from "./geometryBodies.ts";
 import { addBody } from "./hatchBodies.ts";
+import type { LargeMesh } from "./LargeMesh.ts";
 import { readIndexedMesh } from "./meshBodies.ts";
 import { createPictureBodies } from "./pictureBodies.ts";
 import { readPath, readPointString, readRegion, readSweep } from "./readFlatGeometry.ts";
@@ -48,8 +49,13 @@ const readers: Readonly<Record<string, BodyReader>> = {
 /**
  * Reads the JSON form of a geometry stream. What can't be read is left out and named.
  * @param fonts that texts are drawn with
+ * @param largeMeshes those that entries `{ largeMesh: index }` stand for
  */
-export function readGeometry(stream: GeometryStreamProps, fonts: TextFonts): StreamContent {
+export function readGeometry(
+  stream: GeometryStreamProps,
+  fonts: TextFonts,
+  largeMeshes: readonly LargeMesh[] = [],
+): StreamContent {
   const bodies: Body[] = [];
   const parts: PartReference[] = [];
   const unreadable = new Set<string>();
@@ -71,6 +77,10 @@ export function readGeometry(stream: GeometryStreamProps, fonts: TextFonts): Str
     else {
       const [kind, value] = Object.entries(entry)[0] ?? ["nothing", undefined];
       if (silentKinds.has(kind)) continue;
+      if (kind === "largeMesh" && typeof value === "number" && value in largeMeshes) {
+        bodies.push(largeMeshes[value].createBody(look));
+        continue;
+      }
       const body = (Object.hasOwn(readers, kind) && readers[kind](value, look)) || readAnyGeometry(kind, value, look);
       if (body) addBody(body, pattern, bodies, parts);
       else unreadable.add(kind);

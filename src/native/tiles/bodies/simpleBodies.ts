@@ -121,7 +121,8 @@ const thinShapes: readonly Shape[] = [
   createRidge([0, 0, 1, 1], "x"),
   getBoxShape(true),
 ];
-const thinCylinder = createRidge([-1, -1, 1, 1]);
+/** For the cylinder around z from 0 to 1, with radius 1. */
+export const thinCylinder = createRidge([-1, -1, 1, 1]);
 
 /** A square through the middle of the cube from 0 to 1, across an axis. */
 function createSheet(axis: "x" | "y" | "z"): Shape {

@@ -9,7 +9,7 @@ import type {
 } from "#common/tile/VxtlDocumentProps.ts";
 import type { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { BodyPicture } from "#native/tiles/bodies/Body.ts";
-import { cutLines, cutShape } from "#native/tiles/shapes/cutShape.ts";
+import { cutLines, cutShape, tileSideSlack } from "#native/tiles/shapes/cutShape.ts";
 import { measurePoints } from "#native/tiles/shapes/measurePoints.ts";
 import {
   determinantOf,
@@ -75,6 +75,8 @@ export interface PositionOptions {
   readonly isUnquantized?: boolean;
   /** Whether they count from the tree's origin instead of the middle of the tile. */
   readonly isAbsolute?: boolean;
+  /** How far whole bodies may reach out of the tile, in metres. */
+  readonly margin?: number;
 }
 
 /** Merges the pieces that a tile shows, and writes its content. */
@@ -104,10 +106,11 @@ export class TileBuilder {
     const { low, high } = range;
     const { x, y, z } = options.isAbsolute ? { x: 0, y: 0, z: 0 } : range.center;
     this.center = [x, y, z];
-    const scale = (size: number) => (size > 0 ? 65535 / size : 1);
+    const { margin = 0 } = options;
+    const scale = (size: number) => (size > 0 ? 65535 / (size + 2 * margin) : 1);
     if (!options.isUnquantized)
       this.tableScale = {
-        origin: [low.x - x, low.y - y, low.z - z],
+        origin: [low.x - x - margin, low.y - y - margin, low.z - z - margin],
         scale: [scale(high.x - low.x), scale(high.y - low.y), scale(high.z - low.z)],
       };
   }
@@ -139,6 +142,7 @@ export class TileBuilder {
     feature: number,
     hasEdges: boolean,
     elementRange?: Range3d,
+    hem?: number,
   ): void {
     const facing = determinantOf(matrix) < 0 ? turnInsideOut(shape) : shape;
     const placed = this.toTile(matrix);
@@ -149,13 +153,33 @@ export class TileBuilder {
       if (picked.triangles.length > 0) this.analyzedMeshes.push([symbology, this.placeOf(symbology), mesh]);
       return;
     }
-    const cut = elementRange ? cutShape(facing, placed, this.range, elementRange, this.center) : facing;
+    const cut = elementRange ? cutShape(facing, placed, this.range, elementRange, this.center, hem) : facing;
     if (cut.triangles.length === 0) return;
     this.triangleCount += cut.triangles.length / 3;
     // Bodies at many places can't be moved apart.
     if (this.options.allowInstancing && !this.options.timeline && cut === shape)
       this.addRepeated(shape, placed, symbology, feature, hasEdges);
     else this.addMerged(cut, elementRange ? identityMatrix : placed, symbology, feature, hasEdges);
+  }
+
+  /**
+   * Whether a box reaches into the tile.
+   * @param box low and high x, low and high y, low and high z
+   * @param matrix from its coordinates to the tree's
+   */
+  meetsBox(box: readonly number[], matrix: Matrix3x4): boolean {
+    const { low, high } = this.range;
+    const ends = [low.x, high.x, low.y, high.y, low.z, high.z];
+    for (let row = 0; row < 3; row++) {
+      let [least, most] = [matrix[4 * row + 3], matrix[4 * row + 3]];
+      for (let axis = 0; axis < 3; axis++) {
+        const [a, b] = [matrix[4 * row + axis] * box[2 * axis], matrix[4 * row + axis] * box[2 * axis + 1]];
+        least += Math.min(a, b);
+        most += Math.max(a, b);
+      }
+      if (most < ends[2 * row] - tileSideSlack || least > ends[2 * row + 1] + tileSideSlack) return false;
+    }
+    return true;
   }
 
   private addMerged(shape: Shape, placed: Matrix3x4, symbology: Symbology, feature: number, hasEdges: boolean): void {

@@ -13,6 +13,8 @@ export interface TileElement {
   /** From the element's coordinates to the tree's. */
   readonly matrix: Matrix3x4;
   readonly content: StreamContent;
+  /** Whether it is shown larger than it is, for others like it that are too small to be seen. */
+  readonly isStandIn?: boolean;
 }
 
 /** Angles are in degrees. */

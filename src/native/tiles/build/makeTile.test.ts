@@ -512,6 +512,19 @@ describe("bodies of tiles", () => {
     expect([isLeaf, Math.round(pixels)]).toEqual([false, 3]);
   });
 
+  test("a tile of few elements is divided before finer curves would leave no room for all of them", () => {
+    const balls = Array.from({ length: 8 }, (_, i) =>
+      createElement(i + 1, [{ sphere: { center: [3 * (i % 4) - 5, i < 4 ? -3 : 3, 0], radius: 1 } }]),
+    );
+    const isMagnified = (multiplier: number) => {
+      const content = makeContent(balls, new Range3d(-8, -8, -8, 8, 8, 8), { multiplier });
+      const { header, elements } = decodeTile(content);
+      expect([header.isLeaf, elements.size]).toEqual([false, 8]);
+      return header.sizeMultiplier !== undefined;
+    };
+    expect([1, 32].map(isMagnified)).toEqual([true, false]);
+  });
+
   test("what is thinner than a pixel keeps its outline", () => {
     const plate = { box: { origin: [0, 0, 0], baseX: 6, baseY: 4, topOrigin: [0, 0, 0.1], capped: true } };
     const pole = { cylinder: { start: [0, 0, 0], end: [0, 0, 6], radius: 0.05, capped: true } };

@@ -61,6 +61,8 @@ const maxMagnifiedElements = 200;
 /** Curves that are off by less aren't made finer, in metres. */
 const finestTolerance3d = 0.5e-3;
 const finestTolerance2d = 0.02e-3;
+/** Elements that are smaller belong to the tile where their middle lies, so that few have to be cut. In pixels. */
+const wholePixels = 32;
 /** Bodies that are less broad have no edges, in pixels: little else would be seen of them. */
 const minEdgePixels = 6;
 
@@ -79,20 +81,24 @@ export function makeTile(contents: TileContents): Uint8Array<ArrayBuffer> | unde
   const tolerance = contents.tolerance ?? pixel / Math.max(detailWithout(contents.leftOutSize), 0.5);
   // Whole bodies reach beyond the box that quantized positions span.
   const isUnquantized = contents.isUnquantized || contents.hasWholeBodies;
-  const builder = new TileBuilder(range, { ...contents, isUnquantized, isPlanar: is2d });
+  const wholeSize = is2d ? 0 : wholePixels * pixel;
+  const builder = new TileBuilder(range, { ...contents, isUnquantized, isPlanar: is2d, margin: wholeSize });
   const adder = new ElementAdder(contents, builder, tolerance);
   let { leftOutSize } = contents;
   for (const stored of contents.elements) {
     if (contents.isCanceled?.()) return undefined;
     const element = contents.expansion ? expandElement(stored, contents.expansion) : stored;
-    if (!(contents.hasWholeBodies ? isCenterInTile : meetsTile)(element.range, range)) continue;
-    if (builder.triangleCount <= maxTriangles) adder.add(element);
+    const isWhole = contents.hasWholeBodies || element.isStandIn || measureSide(element.range) < wholeSize;
+    if (!(isWhole ? isCenterInTile : meetsTile)(element.range, range)) continue;
+    if (builder.triangleCount <= maxTriangles) adder.add(element, isWhole);
     else leftOutSize = Math.max(leftOutSize, ...element.range.diagonal().toArray());
   }
 
   const isComplete = leftOutSize === 0;
   const isLeaf = isComplete && (!adder.isCoarse || tolerance <= (is2d ? finestTolerance2d : finestTolerance3d));
-  const isMagnified = isComplete && !isLeaf && adder.elementCount <= maxMagnifiedElements;
+  // Twice as fine, those next to the limit would lack some of their elements.
+  const hasRoom = builder.triangleCount <= maxTriangles / 8;
+  const isMagnified = isComplete && !isLeaf && hasRoom && adder.elementCount <= maxMagnifiedElements;
   return builder.finish({
     isLeaf,
     contentRange: adder.shownRange,
@@ -112,6 +118,7 @@ class ElementAdder {
   private readonly builder: TileBuilder;
   private readonly tolerance: number;
   private readonly contentRange = new Range3d();
+  private readonly wholeRange = new Range3d();
 
   constructor(contents: TileContents, builder: TileBuilder, tolerance: number) {
     this.contents = contents;
@@ -121,27 +128,45 @@ class ElementAdder {
 
   /** Around what the tile shows; `undefined` when it shows nothing. */
   get shownRange(): Range3d | undefined {
-    const { hasWholeBodies, range } = this.contents;
-    const shown = hasWholeBodies ? this.contentRange : this.contentRange.intersect(range);
+    const shown = this.contentRange.intersect(this.contents.range).union(this.wholeRange);
     return shown.isNull ? undefined : shown;
   }
 
-  add(element: TileElement): void {
-    const { range, sectionCut, hasWholeBodies } = this.contents;
+  /** @param isWhole whether it isn't cut at the sides of the tile */
+  add(element: TileElement, isWhole: boolean): void {
+    const { range, sectionCut } = this.contents;
     const place = sectionCut?.classify(element.range) ?? "inside";
     if (place === "outside") return;
     this.elementCount++;
     this.builder.beginElement(element.id);
-    this.contentRange.extendRange(element.range);
+    (isWhole ? this.wholeRange : this.contentRange).extendRange(element.range);
     // Only what reaches out of the tile has to be cut.
-    const reach = hasWholeBodies || isWithin(element.range, range) ? undefined : element.range;
+    const reach = isWhole || isWithin(element.range, range) ? undefined : element.range;
     const cut = place === "cut" ? sectionCut : undefined;
-    for (const body of element.content.bodies) this.tryAddBody(body, element, element.matrix, reach, cut);
-    for (const { part, matrix, look } of element.content.parts) {
+    const { bodies, parts } = element.content;
+    const isUnseen = bodies.length + parts.length > 1 ? this.createBodyFilter(element) : () => false;
+    for (const body of bodies) if (!isUnseen(body)) this.tryAddBody(body, element, element.matrix, reach, cut);
+    for (const { part, matrix, look } of parts) {
       const toTree = multiplyMatrices(element.matrix, matrix);
-      for (const body of this.contents.findPart(part)?.bodies ?? [])
+      for (const body of this.contents.findPart(part)?.bodies ?? []) {
+        if (isUnseen(body)) continue;
         this.tryAddBody(body.look === plainLook ? { ...body, look } : body, element, toTree, reach, cut);
+      }
     }
+  }
+
+  /** What covers less than a pixel isn't missed in an element, as long as all of that is little beside the rest. */
+  private createBodyFilter({ content }: TileElement): (body: Body) => boolean {
+    let room = 0;
+    for (const { cover = 0 } of content.bodies) room += cover / 8;
+    for (const { part } of content.parts)
+      for (const { cover = 0 } of this.contents.findPart(part)?.bodies ?? []) room += cover / 8;
+    return ({ cover }) => {
+      if (cover === undefined || cover > this.tolerance ** 2 || cover > room) return false;
+      room -= cover;
+      this.isCoarse = true;
+      return true;
+    };
   }
 
   /** A body that can't be drawn is left out, and doesn't keep the rest of the tile from being seen. */
@@ -177,7 +202,7 @@ class ElementAdder {
         this.addBody({ ...own, look, isOnLine: true }, element, symbolToTree, element.range, cut);
       }
     }
-    const area = { ...body, isOnLine: true, isUnlit: true, getOutline: undefined, fullShape: undefined };
+    const area = { ...body, isOnLine: true, isUnlit: true, getOutline: undefined, getFullShape: undefined };
     if (areas) this.addBody({ ...area, getShape: () => areas }, element, toTree, element.range, cut);
     return dashes;
   }
@@ -204,6 +229,8 @@ class ElementAdder {
         matrix = identityMatrix;
       }
       if (!shape) return;
+      // Lines are as broad as a pixel anyway.
+      if (element.isStandIn && isLineShape(shape)) return;
       if (isLineShape(shape)) builder.addLines(shape, matrix, symbology, feature, reach);
       else if (body.picture || (gradient && wanted)) {
         const square = gradient && wanted ? findSquare(wanted.points, body.matrix) : body.matrix;
@@ -213,14 +240,21 @@ class ElementAdder {
       } else {
         const hasEdges = body.breadth >= minEdgePixels * tolerance;
         this.isCoarse ||= !hasEdges && this.contents.edges !== false;
-        builder.addShape(shape, matrix, symbology, feature, hasEdges, reach);
+        const hasGaps = !shape.isClosed && (shape.deviation ?? 0) > 0;
+        builder.addShape(shape, matrix, symbology, feature, hasEdges, reach, hasGaps ? tolerance : 0);
       }
     };
     if (!body.getOutline) {
-      const { fullShape } = body;
-      const shape = this.contents.disablePolyfaceDecimation && fullShape ? fullShape : body.getShape(tolerance);
-      if (fullShape && shape && "triangles" in shape)
-        this.isCoarse ||= shape.triangles.length < fullShape.triangles.length;
+      const isFull = this.contents.disablePolyfaceDecimation && body.getFullShape;
+      // What is opened has to be closed again, which pieces aren't.
+      const pieces = isFull || cut || expansion ? undefined : body.getPieces?.(tolerance);
+      if (pieces) {
+        const matrix = multiplyMatrices(toTree, body.matrix);
+        for (const { box, getShape } of pieces) if (builder.meetsBox(box, matrix)) add(getShape(), symbology);
+        return;
+      }
+      const shape = isFull ? body.getFullShape?.() : body.getShape(tolerance);
+      if (shape && "triangles" in shape) this.isCoarse ||= (shape.deviation ?? 0) > finestTolerance3d;
       add(shape, symbology);
       return;
     }
@@ -263,6 +297,10 @@ export function meetsTile(element: Range3d, tile: Range3d): boolean {
     meets(element.low.y, element.high.y, tile.low.y, tile.high.y) &&
     meets(element.low.z, element.high.z, tile.low.z, tile.high.z)
   );
+}
+
+function measureSide({ low, high }: Range3d): number {
+  return Math.max(high.x - low.x, high.y - low.y, high.z - low.z);
 }
 
 /** Each element is in one tile of a level, whole. */

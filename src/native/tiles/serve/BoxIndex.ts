@@ -24,6 +24,10 @@ export interface BoxIndexData {
 export interface BoxSelection {
   /** The ids of the chosen boxes, lower and upper half, in ascending order. */
   readonly ids: Uint32Array;
+  /** For each id how many times as large as it is the element is shown, as it stands for some like it that are left out. */
+  readonly scales: Float32Array;
+  /** How many stand for nothing but themselves. */
+  readonly ownCount: number;
   /** The size that all boxes which were left out are smaller than; 0 when none was. */
   readonly leftOutSize: number;
   /** Bit i + 2j + 4k is set for the children where there are no boxes. */
@@ -170,6 +174,8 @@ export class BoxIndex {
   select(range: Range3d, minSize: number, maxCount: number, children: readonly Range3d[]): BoxSelection {
     const { classStarts, classSizes } = this.data;
     const chosen: number[] = [];
+    const scales: number[] = [];
+    const small: number[] = [];
     let leftOutSize = 0;
     for (let sizeClass = 0; sizeClass < classSizes.length && leftOutSize === 0; sizeClass++) {
       const upTo = classSizes[sizeClass];
@@ -181,14 +187,53 @@ export class BoxIndex {
       const needsCheck = upTo / 2 < minSize;
       const room = maxCount - chosen.length;
       const large = needsCheck ? found.filter((box) => this.sizeOf(box) >= minSize) : found;
-      if (large.length < found.length) leftOutSize = minSize;
+      if (large.length < found.length) {
+        leftOutSize = minSize;
+        for (const box of found) if (this.sizeOf(box) < minSize) small.push(box);
+      }
       if (large.length > room) {
         leftOutSize = upTo;
         // Evenly over the range, as boxes that are near each other follow each other.
         for (let i = 0; i < room; i++) chosen.push(large[Math.floor((i * large.length) / room)]);
       } else for (const box of large) chosen.push(box);
     }
-    return { ids: this.toIds(chosen), leftOutSize, emptySubRangeMask: this.findEmpty(range, children) };
+    while (scales.length < chosen.length) scales.push(1);
+    const ownCount = chosen.length;
+    if (leftOutSize <= minSize && children.length === 8)
+      this.addStandIns(range, minSize, maxCount, small, chosen, scales);
+    return { ...this.toIds(chosen, scales), ownCount, leftOutSize, emptySubRangeMask: this.findEmpty(range, children) };
+  }
+
+  /**
+   * Of what is too small to be seen alone, few stand for many: as much larger as it takes to cover the same area.
+   * @param small of the size class that holds the least size
+   */
+  private addStandIns(
+    range: Range3d,
+    minSize: number,
+    maxCount: number,
+    small: readonly number[],
+    chosen: number[],
+    scales: number[],
+  ): void {
+    const { classStarts, classSizes } = this.data;
+    const add = (boxes: readonly number[], size: number) => {
+      const room = maxCount - chosen.length;
+      const wanted = boxes.length * (size / minSize) ** 2;
+      const count = Math.floor(Math.min(room, wanted));
+      if (count < 1) return;
+      const scale = Math.min(Math.sqrt(boxes.length / count), (standInSize * minSize) / size);
+      for (let i = 0; i < count; i++) {
+        chosen.push(boxes[Math.floor(((i + 0.5) * boxes.length) / count)]);
+        scales.push(scale);
+      }
+    };
+    if (small.length > 0) add(small, 0.75 * Math.min(minSize, 2 ** Math.ceil(Math.log2(minSize))));
+    for (let sizeClass = 0; sizeClass < classSizes.length; sizeClass++) {
+      const upTo = classSizes[sizeClass];
+      if (upTo > minSize || upTo < minSize / smallestStandIn) continue;
+      add(this.findInClass(range, classStarts[sizeClass], classStarts[sizeClass + 1]), 0.75 * upTo);
+    }
   }
 
   /**
@@ -211,6 +256,14 @@ export class BoxIndex {
     if (changes.length / 6 + places.size > maxCount) return undefined;
     for (const place of places.values()) other.addBox(place, changes);
     return Float64Array.from(changes);
+  }
+
+  /** The ids of some of the elements with the largest boxes. */
+  findLargest(maxCount: number): string[] {
+    return Array.from({ length: Math.min(maxCount, this.data.count) }, (_, box) => {
+      const at = wordsPerBox * box;
+      return String(BigInt.asIntN(64, (BigInt(this.words[at + 7]) << 32n) + BigInt(this.words[at + 6])));
+    });
   }
 
   private idOf(box: number): number {
@@ -292,8 +345,9 @@ export class BoxIndex {
     return range.isNull ? 0xff : mask;
   }
 
-  private toIds(boxes: readonly number[]): Uint32Array {
+  private toIds(boxes: readonly number[], scales: readonly number[]): Pick<BoxSelection, "ids" | "scales"> {
     const ids = new Uint32Array(2 * boxes.length);
+    const scaleOfId = new Float32Array(boxes.length);
     const keys = new Float64Array(boxes.length);
     const order = new Uint32Array(boxes.length);
     for (let i = 0; i < boxes.length; i++) {
@@ -307,10 +361,16 @@ export class BoxIndex {
       const at = wordsPerBox * boxes[order[i]];
       ids[2 * i] = this.words[at + 6];
       ids[2 * i + 1] = this.words[at + 7];
+      scaleOfId[i] = scales[order[i]];
     }
-    return ids;
+    return { ids, scales: scaleOfId };
   }
 }
+
+/** Boxes that are smaller than the least size by more than this stand for nothing. */
+const smallestStandIn = 16;
+/** How many times the least size a box is shown with at most. */
+const standInSize = 1.5;
 
 /** Sizes from 2^-20 to 2^43 metres have classes of their own. */
 const largestClass = 63;

@@ -1,7 +1,7 @@
 import type { StreamContent } from "#native/tiles/bodies/Body.ts";
 
 /** How many bytes of streams one half of the cache holds. What was read from them takes some times as much. */
-const halfSize = 2 ** 20;
+const halfSize = 2 ** 23;
 /** There may be no memory for the text of a longer one. */
 const longestKey = 2 ** 27;
 

@@ -242,7 +242,19 @@ export class TileGenerator {
     const known = await before?.catch(() => undefined);
     const request: TileTaskRequest = { kind: "model", modelId, known, store: this.store };
     const model = await tileThreads.run<TileTaskResults["model"]>(this.path, request, { priority: -1 });
-    return model === "current" && known ? known : (model as TileModel);
+    if (model === "current" && known) return known;
+    const { largeElements = [], ...rest } = model as TileModel;
+    if (this.store && largeElements.length > 0) {
+      // All threads at once: the first tile needs each of them.
+      const lists = Array.from({ length: 8 }, (_, i) => largeElements.filter((_id, j) => j % 8 === i));
+      const tasks = lists.filter((list) => list.length > 0);
+      await Promise.all(
+        tasks.map((elementIds) =>
+          tileThreads.run(this.path, { kind: "meshes", elementIds, store: this.store }, { priority: -1 }),
+        ),
+      );
+    }
+    return rest;
   }
 }
 

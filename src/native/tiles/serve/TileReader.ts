@@ -27,6 +27,7 @@ import { checkMemoryFor, unpackGeometry } from "#native/geometry/geometryStream.
 import { idToInteger } from "#native/sqlite/ids.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import type { StreamContent } from "#native/tiles/bodies/Body.ts";
+import type { MeshStore } from "#native/tiles/bodies/LargeMesh.ts";
 import { readEntries } from "#native/tiles/bodies/readEntries.ts";
 import { readGeometry } from "#native/tiles/bodies/readGeometry.ts";
 import { Appearances, toIdPair } from "#native/tiles/build/Appearances.ts";
@@ -37,8 +38,9 @@ import type { IdPair } from "#native/tiles/build/TileBuilder.ts";
 import { createPlacementMatrix, type TileElement } from "#native/tiles/build/TileElement.ts";
 import { readLineStyle } from "#native/tiles/shapes/lineStyles.ts";
 import { SectionCut } from "#native/tiles/shapes/SectionCut.ts";
-import { identityMatrix, toMatrix3x4 } from "#native/tiles/shapes/Shape.ts";
+import { identityMatrix, type Matrix3x4, multiplyMatrices, toMatrix3x4 } from "#native/tiles/shapes/Shape.ts";
 import { BoxIndex } from "./BoxIndex.ts";
+import { LargeStreams, largeStreamSize } from "./LargeStreams.ts";
 import type { TileModel } from "./readTileModel.ts";
 import { StreamCache } from "./StreamCache.ts";
 import { findTileRange, findTreeRange } from "./tileRange.ts";
@@ -49,6 +51,8 @@ const maxElements = 20_000;
 const maxRootElements = 5000;
 /** Tiles with more elements than this have less detail where no graphics card draws them. */
 const denseElements = 1500;
+/** How many parts are kept in memory. */
+const maxParts = 2000;
 /** How many elements one statement reads. */
 const elementsPerRead = 1000;
 
@@ -58,6 +62,9 @@ export class TileReader {
   private readonly encoder: TableEncoder | undefined;
   private readonly fonts: ModelFonts;
   private streams = new StreamCache();
+  /** By their ids. */
+  private readonly parts = new Map<string, StreamContent>();
+  private readonly largeStreams: LargeStreams;
   private appearances: { readonly qualifier: string; readonly value: Appearances } | undefined;
   /** The script that was read last. */
   private timelines: { readonly text: string; readonly script: RenderScheduleScript | undefined } | undefined;
@@ -68,6 +75,12 @@ export class TileReader {
     this.connection = connection;
     this.encoder = encoder;
     this.fonts = new ModelFonts(connection);
+    this.largeStreams = new LargeStreams(connection, this.fonts);
+  }
+
+  /** Where large meshes are kept with their levels of detail. */
+  set meshStore(store: MeshStore | undefined) {
+    this.largeStreams.store = store;
   }
 
   /** The content of a tile; `undefined` when it was cancelled. Throws for malformed ids. */
@@ -91,12 +104,12 @@ export class TileReader {
     const maxCount = position.depth === 0 ? maxRootElements : maxElements;
     const index = new BoxIndex(model.index);
     const selection = index.select(searched, minSize, maxCount, children);
-    const coarseness = allowInstancing ? 1 : computeCoarseness(selection.ids.length / 2);
-    const { ids, leftOutSize, emptySubRangeMask } =
+    const coarseness = allowInstancing ? 1 : computeCoarseness(selection.ownCount);
+    const { ids, scales, leftOutSize, emptySubRangeMask } =
       coarseness > 1 ? index.select(searched, coarseness * minSize, maxCount, children) : selection;
     return makeTile({
       range,
-      elements: this.readElements(ids, is2d),
+      elements: this.readElements(ids, scales, is2d),
       appearances: this.readAppearances(model.state.qualifier),
       findPart: (part) => this.readPart(part),
       edges: tree.type === BatchType.Primary ? tree.edges : false,
@@ -158,11 +171,17 @@ export class TileReader {
     });
   }
 
-  private *readElements(ids: Uint32Array, is2d: boolean): Generator<TileElement> {
+  private *readElements(ids: Uint32Array, scales: Float32Array, is2d: boolean): Generator<TileElement> {
+    let next = 0;
     const statement = this.prepare(is2d ? elements2dSql : elements3dSql);
     for (let start = 0; start < ids.length; start += 2 * elementsPerRead) {
       const rows = statement.all(toJsonIds(ids.subarray(start, start + 2 * elementsPerRead)));
-      for (const row of rows as unknown as ElementRow[]) yield this.toElement(row);
+      for (const row of rows as unknown as ElementRow[]) {
+        // Some may be gone.
+        while (ids[2 * next] !== row[0] || ids[2 * next + 1] !== row[1]) next++;
+        const element = this.toElement(row);
+        yield scales[next] === 1 ? element : enlarge(element, scales[next]);
+      }
     }
   }
 
@@ -174,19 +193,27 @@ export class TileReader {
       category: { lower: category, upper: categoryUpper },
       range,
       matrix: createPlacementMatrix(x, y, z, yaw, pitch, roll),
-      content: this.readStream(row[16], { lower: id, upper: idUpper }),
+      content: this.readContent(row[16], { lower: id, upper: idUpper }),
     };
   }
 
+  /** Has the large meshes of an element kept, before tiles want them. */
+  prepareMeshes(id: string): void {
+    this.largeStreams.read(BigInt(id), (bytes) => this.parseStream(bytes));
+  }
+
+  /** @param stream its bytes, or how many it has if those are many */
+  private readContent(stream: Uint8Array | number, owner: IdPair): StreamContent {
+    if (typeof stream !== "number") return this.readStream(stream, owner);
+    const id = (BigInt(owner.upper) << 32n) + BigInt(owner.lower);
+    return warnOfUnreadable(
+      this.largeStreams.read(id, (bytes) => this.parseStream(bytes)),
+      owner,
+    );
+  }
+
   private readStream(bytes: Uint8Array, owner: IdPair): StreamContent {
-    return this.streams.get(bytes, () => {
-      const content = this.parseStream(bytes);
-      if (content.unreadable.length > 0) {
-        const id = Id64.fromUint32PairObject(owner);
-        Logger.logWarning("VarnixNative.Tiles", `Some geometry of ${id} isn't shown`, { kinds: content.unreadable });
-      }
-      return content;
-    });
+    return this.streams.get(bytes, () => warnOfUnreadable(this.parseStream(bytes), owner));
   }
 
   /** What is damaged shows nothing, and doesn't keep the rest of a tile from being seen. */
@@ -202,8 +229,15 @@ export class TileReader {
   }
 
   private readPart(id: string): StreamContent | undefined {
-    const row = this.connection.readRow("SELECT Stream FROM fundo_Geometry WHERE Id=?", BigInt(id));
-    return row && this.readStream(row[0] as Uint8Array, toIdPair(id));
+    const known = this.parts.get(id);
+    if (known) return known;
+    const row = this.connection.readRow(`SELECT ${streamColumn} FROM fundo_Geometry s WHERE Id=?`, idToInteger(id));
+    if (!row) return undefined;
+    const [stream] = row;
+    const part = this.readContent(typeof stream === "bigint" ? Number(stream) : (stream as Uint8Array), toIdPair(id));
+    if (this.parts.size > maxParts) this.parts.clear();
+    this.parts.set(id, part);
+    return part;
   }
 
   private readAppearances(qualifier: string): Appearances {
@@ -211,6 +245,8 @@ export class TileReader {
     // Fonts may have changed as well, and with them the letters of streams that were read.
     this.fonts.clear();
     this.streams = new StreamCache();
+    this.parts.clear();
+    this.largeStreams.clear();
     const value = new Appearances();
     const rows = this.connection.readRows(
       `SELECT d.Id, d.Properties FROM fundo_DefinitionElement d JOIN ento_cache_ClassHierarchy h ON h.ClassId=d.EntoClassId
@@ -284,6 +320,26 @@ export class TileReader {
   }
 }
 
+/** Contents of which the log says that some of it isn't shown. */
+const namedContents = new WeakSet<StreamContent>();
+
+function warnOfUnreadable(content: StreamContent, owner: IdPair): StreamContent {
+  if (content.unreadable.length > 0 && !namedContents.has(content)) {
+    namedContents.add(content);
+    const id = Id64.fromUint32PairObject(owner);
+    Logger.logWarning("VarnixNative.Tiles", `Some geometry of ${id} isn't shown`, { kinds: content.unreadable });
+  }
+  return content;
+}
+
+/** About the middle of its box. */
+function enlarge(element: TileElement, scale: number): TileElement {
+  const { center } = element.range;
+  const { x, y, z } = center;
+  const larger: Matrix3x4 = [scale, 0, 0, x - scale * x, 0, scale, 0, y - scale * y, 0, 0, scale, z - scale * z];
+  return { ...element, matrix: multiplyMatrices(larger, element.matrix), isStandIn: true };
+}
+
 const componentNames = new Map<LineStyleComponentType, string>([
   [LineStyleComponentType.PointSymbol, "PointSymV1"],
   [LineStyleComponentType.Compound, "CompoundV1"],
@@ -300,7 +356,15 @@ type Halves = readonly [lower: number, upper: number];
 type Triple = readonly [number, number, number];
 
 /** The columns of one element: id, category, origin, angles, range and geometry stream. */
-export type ElementRow = readonly [...Halves, ...Halves, ...Triple, ...Triple, ...Triple, ...Triple, Uint8Array];
+export type ElementRow = readonly [
+  ...Halves,
+  ...Halves,
+  ...Triple,
+  ...Triple,
+  ...Triple,
+  ...Triple,
+  Uint8Array | number,
+];
 
 /** What the graphics of one element are made of. */
 export interface ElementGraphicsSource {
@@ -318,14 +382,17 @@ export function readElementRow(
   elementId: Id64String,
   is2d: boolean,
 ): ElementRow | undefined {
-  const statement = connection.prepare(is2d ? elements2dSql : elements3dSql);
+  // Whole, as threads don't see what isn't saved.
+  const statement = connection.prepare(is2d ? elements2dSql : elements3dSql.replace(streamColumn, "s.Stream"));
   statement.setReadBigInts(false);
   return statement.get(`[${idToInteger(elementId)}]`) as unknown as ElementRow | undefined;
 }
 
+/** A stream, or how many bytes it has if those are many. */
+const streamColumn = `CASE WHEN length(s.Stream)>${largeStreamSize} THEN length(s.Stream) ELSE s.Stream END`;
 const idColumns = `g.Id & 4294967295, (g.Id >> 32) & 4294967295, g.CategoryId & 4294967295, (g.CategoryId >> 32) & 4294967295`;
 const elements3dSql = `SELECT ${idColumns}, Origin_X, Origin_Y, Origin_Z, Yaw, Pitch, Roll,
-  Low_X, Low_Y, Low_Z, High_X, High_Y, High_Z, s.Stream
+  Low_X, Low_Y, Low_Z, High_X, High_Y, High_Z, ${streamColumn}
   FROM json_each(?) j CROSS JOIN fundo_GeometricElement3d g ON g.Id=j.value JOIN fundo_Geometry s ON s.Id=g.Id`;
 const elements2dSql = `SELECT ${idColumns}, Origin_X, Origin_Y, 0.0, Rotation, 0.0, 0.0,
   Low_X, Low_Y, 0.0, High_X, High_Y, 0.0, s.Stream

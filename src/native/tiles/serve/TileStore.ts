@@ -15,7 +15,7 @@ import { findTileRange, findTreeRange } from "./tileRange.ts";
 const logCategory = "VarnixNative.Tiles";
 
 /** Changes with the form of tiles and of what is stored: files of another version are made anew. */
-const version = 11;
+const version = 12;
 /** After more changed elements, all tiles of a model are made anew. */
 const maxChanges = 2000;
 
@@ -64,6 +64,36 @@ export class TileStore {
         computeChecksum(content),
       );
       if (db && statSync(this.path).size > this.maxSize) dropOldest(db);
+    });
+  }
+
+  /** What is kept of a mesh, see `MeshStore`. */
+  readMesh(owner: string, version: number, part: number, level: number): Uint8Array | undefined {
+    const row = this.attempt((db) =>
+      db
+        ?.prepare("SELECT Content,Checksum FROM Mesh WHERE Owner=? AND Part=? AND Level=? AND Version=?")
+        .get(owner, part, level, version),
+    );
+    const content = row?.Content as Uint8Array | undefined;
+    return content && row?.Checksum === computeChecksum(content) ? content : undefined;
+  }
+
+  writeMeshes(owner: string, version: number, part: number, levels: ReadonlyMap<number, Uint8Array>): void {
+    const rows = [...levels].map(([level, content]) => [level, content, computeChecksum(content)] as const);
+    this.attempt((db) => {
+      if (!db) return;
+      db.exec("BEGIN IMMEDIATE");
+      try {
+        const insert = db.prepare(
+          "INSERT OR REPLACE INTO Mesh(Owner,Part,Version,Level,Content,Checksum) VALUES(?,?,?,?,?,?)",
+        );
+        for (const row of rows) insert.run(owner, part, version, ...row);
+        db.exec("COMMIT");
+        if (statSync(this.path).size > this.maxSize) dropOldest(db);
+      } catch (error) {
+        if (db.isTransaction) db.exec("ROLLBACK");
+        throw error;
+      }
     });
   }
 
@@ -149,6 +179,8 @@ function open(path: string): DatabaseSync {
         Model TEXT NOT NULL, Content BLOB NOT NULL, Checksum INT NOT NULL, UNIQUE(Tree,Id,State));
       CREATE TABLE IF NOT EXISTS Model(Id TEXT PRIMARY KEY, Props TEXT NOT NULL, Boxes BLOB NOT NULL, Blocks BLOB NOT NULL,
         Checksum INT NOT NULL);
+      CREATE TABLE IF NOT EXISTS Mesh(Number INTEGER PRIMARY KEY, Owner TEXT NOT NULL, Part INT NOT NULL, Level INT NOT NULL,
+        Version REAL NOT NULL, Content BLOB NOT NULL, Checksum INT NOT NULL, UNIQUE(Owner,Part,Level));
       PRAGMA user_version=${version};
       COMMIT`);
     return db;
@@ -189,10 +221,13 @@ function moveTiles(db: DatabaseSync, before: TileModel, after: TileModel): void 
   db.prepare("DELETE FROM Tile WHERE Model=? AND State<>?").run(after.modelId, keyOf(after.state));
 }
 
-/** Makes room for as much again. */
+/** A quarter of the tiles and of the meshes, so that it takes a while until there are too many again. */
 function dropOldest(db: DatabaseSync): void {
   db.exec(`DELETE FROM Tile WHERE Number <= (SELECT Number FROM Tile ORDER BY Number LIMIT 1
-    OFFSET (SELECT count(*) / 4 FROM Tile)); PRAGMA incremental_vacuum`);
+    OFFSET (SELECT count(*) / 4 FROM Tile));
+    DELETE FROM Mesh WHERE Number <= (SELECT Number FROM Mesh ORDER BY Number LIMIT 1
+    OFFSET (SELECT count(*) / 4 FROM Mesh));
+    PRAGMA incremental_vacuum`);
 }
 
 function toShared(value: unknown): SharedArrayBuffer {

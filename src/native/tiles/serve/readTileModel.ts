@@ -10,6 +10,7 @@ import { idToInteger } from "#native/sqlite/ids.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { measurePoints } from "#native/tiles/shapes/measurePoints.ts";
 import { BoxIndex, type BoxIndexData } from "./BoxIndex.ts";
+import { largeStreamSize } from "./LargeStreams.ts";
 import { computeRootRange } from "./tileRange.ts";
 
 /** What all tiles of a model are made from. Threads share it: it never changes. */
@@ -23,6 +24,8 @@ export interface TileModel {
   readonly index: BoxIndexData;
   /** When its elements were changed, to find out which ones have been since. */
   readonly versions: ElementVersions;
+  /** Elements with large meshes, only right after the boxes were read. */
+  readonly largeElements?: readonly string[];
 }
 
 export interface ElementVersions {
@@ -66,15 +69,25 @@ export function readTileModel(
     rootRange.high.z = 1;
   }
   const { x, y, z } = rootRange.center;
+  const index = BoxIndex.create(boxes, ids, [x, y, z]);
   return {
+    largeElements: findLargeElements(connection, index.findLargest(1000)),
     modelId,
     is2d,
     state,
     contentRange: range.isNull ? undefined : Range3d.toFloat64Array(range),
     rootRange: Range3d.toFloat64Array(rootRange),
-    index: BoxIndex.create(boxes, ids, [x, y, z]).data,
+    index: index.data,
     versions,
   };
+}
+
+function findLargeElements(connection: SqliteConnection, ids: readonly string[]): string[] {
+  const rows = connection.readRows(
+    `SELECT s.Id FROM json_each(?) j CROSS JOIN fundo_Geometry s ON s.Id=j.value WHERE length(s.Stream)>${largeStreamSize}`,
+    `[${ids.join()}]`,
+  );
+  return Array.from(rows, ([id]) => String(id));
 }
 
 /** The model with what has changed since; `undefined` when elements are gone or were undone, or leave its root tile. */

@@ -2,6 +2,7 @@ import { MeshoptEncoder } from "meshoptimizer";
 import { parseVarnixTileTreeId } from "#common/tile/VarnixTileTreeId.ts";
 import { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { serveThread, type ThreadResult } from "#native/threads/serveThread.ts";
+import { areSurfacesReady } from "#native/tiles/shapes/Surface.ts";
 import { isSameState, readTileModel, readTileModelState } from "./readTileModel.ts";
 import { TileReader } from "./TileReader.ts";
 import { TileStore } from "./TileStore.ts";
@@ -32,10 +33,15 @@ class TileFile {
 
   run(task: TileTaskRequest, isCanceled: () => boolean): ThreadResult {
     if (task.store) this.store ??= new TileStore(task.store.path, task.store.maxSize);
+    this.reader.meshStore = this.store;
     // Nothing that is saved meanwhile gets into half of a tile.
     this.connection.execute("BEGIN");
     try {
       if (task.kind === "model") return { result: this.readModel(task, isCanceled) };
+      if (task.kind === "meshes") {
+        for (const id of task.elementIds) this.reader.prepareMeshes(id);
+        return { result: undefined };
+      }
       if (task.kind === "content") return this.makeContent(task, isCanceled);
       const graphics = this.reader.makeElementGraphics(task.source, task.request);
       return { result: graphics, transfer: graphics ? [graphics.buffer] : [] };
@@ -84,6 +90,7 @@ class TileFile {
 }
 
 await MeshoptEncoder.ready;
+await areSurfacesReady;
 // The script of a thread that makes tiles. It reads what is saved, through a connection of its own.
 serveThread({
   open: (path) => new TileFile(path),

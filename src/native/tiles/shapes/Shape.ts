@@ -23,6 +23,8 @@ export interface Shape {
   readonly isClosed?: boolean;
   /** Results of an analysis at the vertices. Its triangles are never cut, nor joined with others. */
   readonly analysis?: ShapeAnalysis;
+  /** How far it is from what it stands for, in metres, if that is known. */
+  readonly deviation?: number;
 }
 
 export interface ShapeAnalysis {

@@ -21,6 +21,7 @@ interface Side {
  * The part of a shape that lies in a tile, placed in its coordinates. Cuts have no facets and no edges.
  * @param matrix from the shape's coordinates to those relative to `center`
  * @param elementRange around the whole element, which says who draws a facet that lies in a side
+ * @param hem how far a hem hangs inwards from cuts, in metres: it covers the gap to a neighbour with other detail
  */
 export function cutShape(
   shape: Shape,
@@ -28,11 +29,19 @@ export function cutShape(
   tileRange: Range3d,
   elementRange: Range3d,
   center: Center,
+  hem = 0,
 ): Shape {
   const placed = transformPoints(shape.points, matrix);
   const sides = findSides(placed, tileRange, elementRange, center);
   const { triangles, edges, silhouettes, normalOfVertex } = shape;
   const cutter = new Cutter(placed, sides);
+  const turnedNormals = transformNormals(shape.normals, matrix);
+  const hangDown = (vertex: number) => {
+    const at = 3 * normalOfVertex[cutter.sourceOf(vertex)];
+    const [x, y, z] = [turnedNormals[at], turnedNormals[at + 1], turnedNormals[at + 2]];
+    const step = -hem / (Math.hypot(x, y, z) || 1);
+    return cutter.addBeside(vertex, x * step, y * step, z * step);
+  };
   const cutEdges: number[] = [];
   const cutTriangles: number[] = [];
   const cutSilhouettes: number[] = [];
@@ -42,6 +51,15 @@ export function cutShape(
     for (let corner = 0; corner < 3; corner++) if (edges[i + corner] === VxtlEdgeVisibility.Silhouette) silhouette++;
     const polygon = cutter.cut(triangles[i], triangles[i + 1], triangles[i + 2]);
     if (!polygon) continue;
+    if (hem > 0)
+      for (const [i, edge] of polygon.edges.entries()) {
+        if (edge >= 0) continue;
+        const [a, b] = [polygon.vertices[i], polygon.vertices[(i + 1) % polygon.vertices.length]];
+        const [c, d] = [hangDown(a), hangDown(b)];
+        // Seen from both sides, as either neighbour may be the higher one.
+        cutTriangles.push(a, c, d, a, d, b, a, d, c, a, b, d);
+        for (let corner = 0; corner < 12; corner++) cutEdges.push(VxtlEdgeVisibility.Hidden);
+      }
     // From the first corner to all others. Its edges know which one of the triangle they were part of.
     for (let corner = 1; corner + 1 < polygon.vertices.length; corner++) {
       cutTriangles.push(polygon.vertices[0], polygon.vertices[corner], polygon.vertices[corner + 1]);
@@ -63,7 +81,7 @@ export function cutShape(
   }
   return {
     ...cutter.takeVertices(cutTriangles, normalOfVertex),
-    normals: transformNormals(shape.normals, matrix),
+    normals: turnedNormals,
     edges: Uint8Array.from(cutEdges),
     silhouettes: Uint32Array.from(cutSilhouettes),
     // The neighbour shows what lies behind the cut.
@@ -239,7 +257,15 @@ class Cutter {
     return index;
   }
 
-  private sourceOf(vertex: number): number {
+  /** Returns a new point with the normal of another. */
+  addBeside(vertex: number, x: number, y: number, z: number): number {
+    const { points } = this;
+    const at = 3 * vertex;
+    this.normalSource.push(this.sourceOf(vertex));
+    return points.push(points[at] + x, points[at + 1] + y, points[at + 2] + z) / 3 - 1;
+  }
+
+  sourceOf(vertex: number): number {
     return vertex < this.originalCount ? vertex : this.normalSource[vertex - this.originalCount];
   }
 

@@ -3,8 +3,10 @@ import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { IndexedPolyface } from "#geometry/mesh/IndexedPolyface.ts";
 import type { PolyfaceAuxData } from "#geometry/mesh/PolyfaceAuxData.ts";
 import { triangulateLoops } from "#geometry/topology/triangulateLoops.ts";
+import { createSurfaceShape, getSmoothAngle } from "./createSurfaceShape.ts";
 import { ShapeParts } from "./prismShapes.ts";
 import type { Matrix3x4, Shape } from "./Shape.ts";
+import { createSurface, enclosesBody, measureSize, simplifySurface } from "./Surface.ts";
 
 /**
  * @param pointIndex one more than the index of each point, negative where the edge to the next is hidden; 0 ends a facet
@@ -39,7 +41,7 @@ export function createMeshShape(
     return index;
   };
   const seenEdges = new Set<number>();
-  const closure = new Closure(points);
+  const pointTriangles: number[] = [];
   let start = 0;
   for (let end = 0; end <= pointIndex.length; end++) {
     if (end < pointIndex.length && pointIndex[end] !== 0) continue;
@@ -53,7 +55,6 @@ export function createMeshShape(
     if (!corners.every((corner) => corner >= 0 && corner < pointCount)) return undefined;
     const flatNormal = computeNormal(points, corners);
     const facetNormal = addFacetNormal(flatNormal);
-    closure.addFacet(corners);
     const indices = corners.map((corner, i) => {
       const normal = normalsOfFacet?.[i] ?? facetNormal;
       const aux = auxData?.indices[firstCorner + i];
@@ -78,46 +79,11 @@ export function createMeshShape(
     for (let i = 0; i < triangles.length; i += 3) {
       const [a, b, c] = [triangles[i], triangles[i + 1], triangles[i + 2]];
       parts.addTriangle(indices[a], indices[b], indices[c], codeOf(a, b), codeOf(b, c), codeOf(c, a));
+      pointTriangles.push(corners[a], corners[b], corners[c]);
     }
   }
-  const shape = parts.toShape(closure.isClosed);
+  const shape = parts.toShape(enclosesBody(points, pointTriangles));
   return auxData ? { ...shape, analysis: { channels: auxData.channels, indexOfVertex: auxOfVertex } } : shape;
-}
-
-/** Finds out whether facets enclose a body that they turn their fronts away from. */
-class Closure {
-  private readonly points: Float64Array;
-  /** 0 when each edge has facets on both sides, which go along it in opposite directions. */
-  private openEdges = 0;
-  /** Six times that of the body. */
-  private volume = 0;
-
-  constructor(points: Float64Array) {
-    this.points = points;
-  }
-
-  get isClosed(): boolean {
-    return this.openEdges === 0 && this.volume > 0;
-  }
-
-  addFacet(corners: readonly number[]): void {
-    const { points: p } = this;
-    const [originX, originY, originZ] = p;
-    const first = 3 * corners[0];
-    const [x, y, z] = [p[first] - originX, p[first + 1] - originY, p[first + 2] - originZ];
-    for (let i = 0; i < corners.length; i++) {
-      const from = corners[i];
-      const to = corners[i + 1 === corners.length ? 0 : i + 1];
-      // The numbers of both directions add up to 0, those of different edges hardly ever.
-      const mixed = Math.imul(Math.min(from, to) + 0x9e3779b9, 0x85ebca6b) ^ Math.imul(Math.max(from, to), 0xc2b2ae35);
-      const edge = Math.imul(mixed ^ (mixed >>> 15), 0x27d4eb2f);
-      this.openEdges = (this.openEdges + (from < to ? edge : -edge)) | 0;
-      const [a, b] = [3 * from, 3 * to];
-      const [ax, ay, az] = [p[a] - originX, p[a + 1] - originY, p[a + 2] - originZ];
-      const [bx, by, bz] = [p[b] - originX, p[b + 1] - originY, p[b + 2] - originZ];
-      this.volume += x * (ay * bz - az * by) + y * (az * bx - ax * bz) + z * (ax * by - ay * bx);
-    }
-  }
 }
 
 /** Edges are visible where the mesh says so. Without normals of its own, its facets are flat. */
@@ -138,7 +104,7 @@ export function createShapeOfPolyface(polyface: IndexedPolyface): Shape | undefi
   return createMeshShape(points, pointIndex, normals, data.normalIndex && normalIndex, data.auxData);
 }
 
-function computeNormal(points: Float64Array, corners: readonly number[]): [number, number, number] {
+export function computeNormal(points: Float64Array, corners: readonly number[]): [number, number, number] {
   const [x, y, z] = [points[3 * corners[0]], points[3 * corners[0] + 1], points[3 * corners[0] + 2]];
   const normal: [number, number, number] = [0, 0, 0];
   for (let i = 1; i + 1 < corners.length; i++) {
@@ -153,8 +119,11 @@ function computeNormal(points: Float64Array, corners: readonly number[]): [numbe
   return [normal[0] / length, normal[1] / length, normal[2] / length];
 }
 
-/** In the plane of two axes that the facet covers best. What crosses itself is fanned from its first corner. */
-function triangulateFacet(
+/**
+ * Returns three corners for each triangle, as indices into `corners`. A facet that crosses itself is fanned from its first
+ * corner.
+ */
+export function triangulateFacet(
   points: Float64Array,
   corners: readonly number[],
   normal: readonly [number, number, number],
@@ -168,73 +137,12 @@ function triangulateFacet(
   return corners.slice(2).flatMap((_, i) => [0, i + 1, i + 2]);
 }
 
-/**
- * Joins points that are nearer to each other than the tolerance, and leaves out the triangles that this flattens. Shapes
- * with few triangles stay as they are.
- */
+/** The same shape with fewer triangles, off by at most the tolerance. */
 export function simplifyShape(shape: Shape, tolerance: number): Shape {
-  const { points, triangles, edges, normals, normalOfVertex, silhouettes } = shape;
-  if (triangles.length < 3 * minSimplified || shape.analysis) return shape;
-  const cells = new Map<string, number>();
-  const cellOfVertex = new Uint32Array(points.length / 3);
-  const sums: number[] = [];
-  for (let i = 0; i < cellOfVertex.length; i++) {
-    const [x, y, z] = [points[3 * i], points[3 * i + 1], points[3 * i + 2]];
-    const key = `${Math.round(x / tolerance)} ${Math.round(y / tolerance)} ${Math.round(z / tolerance)}`;
-    let cell = cells.get(key);
-    if (cell === undefined) {
-      cell = cells.size;
-      cells.set(key, cell);
-      sums.push(0, 0, 0, 0);
-    }
-    cellOfVertex[i] = cell;
-    sums[4 * cell] += x;
-    sums[4 * cell + 1] += y;
-    sums[4 * cell + 2] += z;
-    sums[4 * cell + 3]++;
-  }
-  if (cells.size > 0.7 * cellOfVertex.length && cells.size > cellOfVertex.length - minSimplified) return shape;
-  const parts = new ShapeParts();
-  for (let i = 0; i < normals.length; i += 3) parts.addNormal(normals[i], normals[i + 1], normals[i + 2]);
-  const vertices = new Map<number, number>();
-  const vertexOf = (old: number) => {
-    const cell = cellOfVertex[old];
-    const key = cell * 2 ** 26 + normalOfVertex[old];
-    let vertex = vertices.get(key);
-    if (vertex === undefined) {
-      const count = sums[4 * cell + 3];
-      const [x, y, z] = [sums[4 * cell] / count, sums[4 * cell + 1] / count, sums[4 * cell + 2] / count];
-      vertex = parts.addVertex(x, y, z, normalOfVertex[old]);
-      vertices.set(key, vertex);
-    }
-    return vertex;
-  };
-  const seen = new Set<string>();
-  let silhouette = 0;
-  for (let i = 0; i < triangles.length; i += 3) {
-    const [a, b, c] = [triangles[i], triangles[i + 1], triangles[i + 2]];
-    const corners = [cellOfVertex[a], cellOfVertex[b], cellOfVertex[c]];
-    const pairs = [0, 1, 2]
-      .filter((corner) => edges[i + corner] === VxtlEdgeVisibility.Silhouette)
-      .map(() => silhouette++);
-    if (corners[0] === corners[1] || corners[1] === corners[2] || corners[2] === corners[0]) continue;
-    // Both sides of what has become flat are the same. Closed shapes keep both, as only fronts are drawn.
-    if (!shape.isClosed) {
-      const key = corners.sort((x, y) => x - y).join();
-      if (seen.has(key)) continue;
-      seen.add(key);
-    }
-    parts.addTriangle(vertexOf(a), vertexOf(b), vertexOf(c), ...edgesOf(edges, i));
-    for (const pair of pairs) parts.addSilhouette(silhouettes[2 * pair], silhouettes[2 * pair + 1]);
-  }
-  return parts.toShape(shape.isClosed);
-}
-
-/** Fewer triangles aren't worth the work. */
-const minSimplified = 16;
-
-function edgesOf(edges: Uint8Array, i: number): [VxtlEdgeVisibility, VxtlEdgeVisibility, VxtlEdgeVisibility] {
-  return [edges[i], edges[i + 1], edges[i + 2]] as [VxtlEdgeVisibility, VxtlEdgeVisibility, VxtlEdgeVisibility];
+  if (shape.analysis) return shape;
+  const surface = createSurface(shape.points, shape.triangles);
+  const fewer = simplifySurface(surface, tolerance);
+  return fewer === surface ? shape : createSurfaceShape(fewer, getSmoothAngle(measureSize(shape.points) / tolerance));
 }
 
 /**

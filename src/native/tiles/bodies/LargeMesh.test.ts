@@ -1,0 +1,73 @@
+import { expect, test } from "vitest";
+import type { Shape } from "#native/tiles/shapes/Shape.ts";
+import { areSurfacesReady } from "#native/tiles/shapes/Surface.ts";
+import { plainLook } from "./Body.ts";
+import { type LargeStream, readLargeStream } from "./LargeMesh.ts";
+
+const size = 120;
+
+/** Hills of 28,800 triangles, beside a text that looks like one. */
+function createStream(): unknown[] {
+  const point = Array.from({ length: (size + 1) ** 2 }, (_, i) => {
+    const [x, y] = [i % (size + 1), Math.floor(i / (size + 1))];
+    return [x - 60.5, y * 1e-1, 3 * Math.sin(x / 20) * Math.cos(y / 25)];
+  });
+  const pointIndex: number[] = [];
+  for (let x = 0; x < size; x++)
+    for (let y = 0; y < size; y++) {
+      const first = x + y * (size + 1) + 1;
+      pointIndex.push(first, first + 1, -(first + size + 1), 0, first + 1, first + size + 2, -(first + size + 1), 0);
+    }
+  return [{ textString: { text: '{"indexedMesh":{"point":[[1,2,3]' } }, { indexedMesh: { point, pointIndex } }];
+}
+
+function openStream(kept: Map<string, Uint8Array>, getStream = createStream): LargeStream {
+  return {
+    owner: "1",
+    version: 1,
+    readText: () => Buffer.from(JSON.stringify(getStream())),
+    store: {
+      readMesh: (...key) => kept.get(String(key)),
+      writeMeshes: (owner, version, part, levels) => {
+        for (const [level, bytes] of levels) kept.set(String([owner, version, part, level]), bytes);
+      },
+    },
+  };
+}
+
+const countTriangles = (shape: Shape | undefined) => (shape?.triangles.length ?? 0) / 3;
+
+test("a large mesh is read once, close views get its pieces, and what the store has lost is made anew", async () => {
+  await areSurfacesReady;
+  const kept = new Map<string, Uint8Array>();
+  expect(readLargeStream(openStream(kept))?.stream).toEqual([createStream()[0], { largeMesh: 0 }]);
+
+  const again = readLargeStream(
+    openStream(kept, () => {
+      throw new Error("Read twice");
+    }),
+  );
+  const body = again?.largeMeshes[0].createBody(plainLook);
+  const pieces = body?.getPieces?.(1e-3) ?? [];
+  expect(pieces.length).toBeGreaterThan(4);
+  let count = 0;
+  for (const { box, getShape } of pieces) {
+    const { points, triangles } = getShape();
+    count += triangles.length / 3;
+    for (let i = 0; i < points.length; i++) {
+      expect(points[i]).toBeGreaterThan(box[2 * (i % 3)] - 1e-4);
+      expect(points[i]).toBeLessThan(box[2 * (i % 3) + 1] + 1e-4);
+    }
+  }
+  expect(count).toBe(2 * size ** 2);
+
+  expect(body?.getPieces?.(1)).toBeUndefined();
+  const coarse = body?.getShape(1) as Shape;
+  expect(countTriangles(coarse)).toBeLessThan(size ** 2 / 4);
+  expect(countTriangles(coarse)).toBeGreaterThan(20);
+
+  kept.clear();
+  const anew = readLargeStream(openStream(kept))?.largeMeshes[0].createBody(plainLook);
+  kept.clear();
+  expect(countTriangles(anew?.getFullShape?.())).toBe(2 * size ** 2);
+});

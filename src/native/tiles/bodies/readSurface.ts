@@ -1,0 +1,54 @@
+import { computeNormal, triangulateFacet } from "#native/tiles/shapes/meshShapes.ts";
+import { createSurface, type Surface } from "#native/tiles/shapes/Surface.ts";
+
+/**
+ * Reads the facets of a mesh.
+ * @param pointIndex one more than the index of each point, negative where the edge to the next is hidden; 0 ends a facet
+ * @returns `undefined` for indices that lead nowhere
+ */
+export function readSurface(points: Float64Array, pointIndex: ArrayLike<unknown>): Surface | undefined {
+  const triangles = new Uint32Array(3 * countTriangles(pointIndex));
+  const shownEdges = new Uint8Array(triangles.length);
+  const pointCount = points.length / 3;
+  let count = 0;
+  let start = 0;
+  for (let end = 0; end <= pointIndex.length; end++) {
+    if (end < pointIndex.length && pointIndex[end] !== 0) continue;
+    const first = start;
+    start = end + 1;
+    if (end - first < 3) continue;
+    for (let i = first; i < end; i++) {
+      const point = Math.abs(Number(pointIndex[i]));
+      if (!(point > 0 && point <= pointCount)) return undefined;
+    }
+    if (end - first === 3) {
+      for (let i = first; i < end; i++) {
+        const index = Number(pointIndex[i]);
+        triangles[count] = Math.abs(index) - 1;
+        shownEdges[count++] = index > 0 ? 1 : 0;
+      }
+      continue;
+    }
+    const facet = Array.from({ length: end - first }, (_, i) => Number(pointIndex[first + i]));
+    const corners = facet.map((index) => Math.abs(index) - 1);
+    const parts = triangulateFacet(points, corners, computeNormal(points, corners));
+    for (let i = 0; i < parts.length; i++) {
+      const [from, to] = [parts[i], parts[i % 3 === 2 ? i - 2 : i + 1]];
+      triangles[count] = corners[from];
+      shownEdges[count++] = to === (from + 1) % facet.length && facet[from] > 0 ? 1 : 0;
+    }
+  }
+  return createSurface(points, triangles.subarray(0, count), shownEdges.subarray(0, count));
+}
+
+/** At most: some facets cross themselves. */
+function countTriangles(pointIndex: ArrayLike<unknown>): number {
+  let count = 0;
+  let start = 0;
+  for (let end = 0; end <= pointIndex.length; end++) {
+    if (end < pointIndex.length && pointIndex[end] !== 0) continue;
+    count += Math.max(0, end - start - 2);
+    start = end + 1;
+  }
+  return count;
+}

@@ -1,0 +1,160 @@
+/** The lists of a mesh as its stream has them, without an object for each point. */
+export interface MeshLists {
+  /** x, y and z of each. */
+  readonly points: Float64Array;
+  /** One more than the index of each point, negative where the edge to the next is hidden; 0 ends a facet. */
+  readonly pointIndex: Int32Array;
+  readonly hasNormals: boolean;
+}
+
+const meshStart = Buffer.from('{"indexedMesh":{');
+const placeholder = (index: number) => Buffer.from(`{"largeMesh":${index}}`);
+
+/**
+ * Takes large meshes out of the text of a geometry stream, straight from its bytes: to parse them as JSON would take twenty
+ * times their size. In place of the n-th one the rest has an entry `{"largeMesh":n}`.
+ * @param minSize the bytes that a mesh has at least to be taken
+ */
+export function takeLargeMeshes(text: Buffer, minSize: number): { meshes: MeshLists[]; rest: Buffer } {
+  const meshes: MeshLists[] = [];
+  const kept: Buffer[] = [];
+  let end = 0;
+  // Within a text the quotes would have backslashes.
+  for (let at = text.indexOf(meshStart); at >= 0; at = text.indexOf(meshStart, Math.max(end, at + 1))) {
+    const reader = new ListReader(text, at + meshStart.length);
+    const mesh = readMesh(reader);
+    if (!mesh || reader.at - at < minSize) continue;
+    kept.push(text.subarray(end, at), placeholder(meshes.length));
+    meshes.push(mesh);
+    end = reader.at;
+  }
+  kept.push(text.subarray(end));
+  return { meshes, rest: meshes.length > 0 ? Buffer.concat(kept) : text };
+}
+
+/** `undefined` for meshes with anything but lists of numbers, flags and coordinates that are complete. */
+function readMesh(reader: ListReader): MeshLists | undefined {
+  const lists = new Map<string, Float64Array>();
+  do {
+    const key = reader.readKey();
+    if (key === undefined) return undefined;
+    if (!isWanted(key)) {
+      if (!reader.skipNumbers()) return undefined;
+      lists.set(key, noNumbers);
+      continue;
+    }
+    const numbers = reader.readNumbers(key === "point" ? 3 : 1);
+    if (!numbers) return undefined;
+    lists.set(key, numbers);
+  } while (reader.skip(comma));
+  const [points, indices] = [lists.get("point"), lists.get("pointIndex")];
+  // The ends of the mesh and of its entry.
+  if (!points || !indices || !reader.skip(closingBrace) || !reader.skip(closingBrace)) return undefined;
+  return { points, pointIndex: Int32Array.from(indices), hasNormals: lists.has("normal") };
+}
+
+const noNumbers = new Float64Array();
+const isWanted = (key: string) => key === "point" || key === "pointIndex";
+
+const [quote, comma, minus, point, openingBracket, closingBracket, closingBrace] = Buffer.from('",-.[]}');
+const [zero, nine, smallE, largeE] = Buffer.from("09eE");
+
+/** Reads lists of numbers from bytes of JSON without blanks. */
+class ListReader {
+  at: number;
+  private readonly text: Buffer;
+
+  constructor(text: Buffer, at: number) {
+    this.text = text;
+    this.at = at;
+  }
+
+  skip(byte: number): boolean {
+    if (this.text[this.at] !== byte) return false;
+    this.at++;
+    return true;
+  }
+
+  readKey(): string | undefined {
+    if (!this.skip(quote)) return undefined;
+    const end = this.text.indexOf('":', this.at);
+    if (end < 0 || end - this.at > 40) return undefined;
+    const key = this.text.toString("latin1", this.at, end);
+    this.at = end + 2;
+    return key;
+  }
+
+  /** Skips a list of numbers, or lists of them; or a single number or flag. */
+  skipNumbers(): boolean {
+    let depth = 0;
+    for (; this.at < this.text.length; this.at++) {
+      const byte = this.text[this.at];
+      if (byte === openingBracket) depth++;
+      else if (byte === closingBracket) depth--;
+      else if (depth === 0 && (byte === comma || byte === closingBrace)) return true;
+      else if (byte === quote) return false;
+    }
+    return false;
+  }
+
+  /** @param size how many numbers each of the inner lists has; 1 for a list without others in it */
+  readNumbers(size: number): Float64Array | undefined {
+    const { text } = this;
+    if (!this.skip(openingBracket)) return undefined;
+    let numbers = new Float64Array(2 ** 14);
+    let count = 0;
+    do {
+      if (size > 1 && !this.skip(openingBracket)) return undefined;
+      if (count + size > numbers.length) {
+        const more = new Float64Array(2 * numbers.length);
+        more.set(numbers);
+        numbers = more;
+      }
+      for (let i = 0; i < size; i++) {
+        if (i > 0 && !this.skip(comma)) return undefined;
+        const value = this.readNumber();
+        if (value === undefined) return undefined;
+        numbers[count++] = value;
+      }
+      if (size > 1 && !this.skip(closingBracket)) return undefined;
+    } while (this.skip(comma));
+    if (text[this.at++] !== closingBracket) return undefined;
+    return numbers.slice(0, count);
+  }
+
+  private readNumber(): number | undefined {
+    const { text } = this;
+    const start = this.at;
+    const isNegative = this.skip(minus);
+    let digits = 0;
+    let value = 0;
+    let decimals = 0;
+    let hasPoint = false;
+    for (; ; this.at++) {
+      const byte = text[this.at];
+      if (byte >= zero && byte <= nine) {
+        value = 10 * value + byte - zero;
+        digits++;
+        if (hasPoint) decimals++;
+      } else if (byte === point && !hasPoint) hasPoint = true;
+      else break;
+    }
+    if (digits === 0) return undefined;
+    // Up to here the division is the only step that rounds.
+    if (digits <= 15 && text[this.at] !== smallE && text[this.at] !== largeE) {
+      value /= powersOfTen[decimals];
+      return isNegative ? -value : value;
+    }
+    while (isPartOfNumber(text[this.at])) this.at++;
+    const parsed = Number(text.toString("latin1", start, this.at));
+    return Number.isFinite(parsed) ? parsed : undefined;
+  }
+}
+
+const powersOfTen = Array.from({ length: 16 }, (_, power) => 10 ** power);
+
+function isPartOfNumber(byte: number): boolean {
+  return (byte >= zero && byte <= nine) || byte === smallE || byte === largeE || byte === minus || byte === plus;
+}
+
+const plus = "+".charCodeAt(0);

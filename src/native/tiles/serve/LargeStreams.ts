@@ -1,0 +1,71 @@
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
+import type { TextFonts } from "#native/fonts/ModelFonts.ts";
+import { getGeometryText } from "#native/geometry/geometryStream.ts";
+import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
+import type { StreamContent } from "#native/tiles/bodies/Body.ts";
+import { type MeshStore, readLargeStream } from "#native/tiles/bodies/LargeMesh.ts";
+import { readGeometry } from "#native/tiles/bodies/readGeometry.ts";
+
+/** Streams with more bytes are read by `LargeStreams`. */
+export const largeStreamSize = 200_000;
+/** Streams with more bytes aren't shown: to read them takes up to ten times as much memory. */
+const longestStream = 400 * 2 ** 20;
+/** How many are kept in memory. Their meshes are on the disk. */
+const maxKept = 32;
+
+/** The large geometry streams of a file, as the saved state of their elements has them. */
+export class LargeStreams {
+  /** Keeps what is made of large meshes. */
+  store: MeshStore | undefined;
+  private readonly connection: SqliteConnection;
+  private readonly fonts: TextFonts;
+  /** Those that were used last, by their element. */
+  private readonly kept = new Map<bigint, { readonly version: number; readonly content: StreamContent }>();
+
+  constructor(connection: SqliteConnection, fonts: TextFonts) {
+    this.connection = connection;
+    this.fonts = fonts;
+  }
+
+  /**
+   * Reads the stream of an element or a part.
+   * @param readOther reads streams that have no large meshes
+   */
+  read(id: bigint, readOther: (bytes: Uint8Array) => StreamContent): StreamContent {
+    const version = Number(this.connection.readRow("SELECT LastMod FROM fundo_Element WHERE Id=?", id)?.[0]);
+    const known = this.kept.get(id);
+    this.kept.delete(id);
+    const content = known?.version === version ? known.content : this.readAnew(id, version, readOther);
+    this.kept.set(id, { version, content });
+    if (this.kept.size > maxKept) for (const oldest of this.kept.keys().take(1)) this.kept.delete(oldest);
+    return content;
+  }
+
+  /** Fonts have changed: texts beside meshes look different. */
+  clear(): void {
+    this.kept.clear();
+  }
+
+  private readAnew(id: bigint, version: number, readOther: (bytes: Uint8Array) => StreamContent): StreamContent {
+    const readBytes = () =>
+      this.connection.readRow("SELECT Stream FROM fundo_Geometry WHERE Id=?", id)?.[0] as Uint8Array;
+    const readText = () => {
+      const bytes = readBytes();
+      checkLength(bytes.length);
+      return getGeometryText(bytes);
+    };
+    try {
+      const divided = readLargeStream({ owner: String(id), version, store: this.store, readText });
+      return divided ? readGeometry(divided.stream, this.fonts, divided.largeMeshes) : readOther(readBytes());
+    } catch (error) {
+      return { bodies: [], parts: [], unreadable: [String(error)] };
+    }
+  }
+}
+
+function checkLength(length: number): void {
+  if (length <= longestStream) return;
+  const [size, limit] = [length, longestStream].map((bytes) => (bytes / 2 ** 20).toFixed(1));
+  throw new CorvaneError(VarnixStatus.NoGeometry, `The geometry takes ${size} MB; up to ${limit} MB can be shown`);
+}

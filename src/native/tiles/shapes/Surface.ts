@@ -1,0 +1,197 @@
+import { MeshoptSimplifier } from "meshoptimizer";
+
+/** Wait for it before a surface is made or simplified. At the top of a module, it would keep the whole backend waiting. */
+export const areSurfacesReady = MeshoptSimplifier.ready;
+
+/** Triangles between points that they share. Normals and edges follow from them. */
+export interface Surface {
+  readonly points: Float64Array;
+  /** Three points each, counterclockwise as seen from outside. */
+  readonly triangles: Uint32Array;
+  /** Whether it encloses a body, so that nobody sees the backs of its triangles. */
+  readonly isClosed: boolean;
+  /** For each entry of `triangles` whether the edge to the next is shown; absent where creases are. */
+  readonly shownEdges?: Uint8Array;
+  /** How far it is from the one that it was made of, in metres; absent for that one itself. */
+  readonly deviation?: number;
+}
+
+/** Simpler surfaces cover at least this share of what they stand for: thin bodies would vanish otherwise. */
+const minCover = 0.4;
+
+/**
+ * Joins equal points, and finds out whether the triangles enclose a body. One that is inside out is turned.
+ * @param triangles reused by the surface, as are the edges
+ * @param shownEdges for each entry of `triangles`
+ */
+export function createSurface(points: Float64Array, triangles: Uint32Array, shownEdges?: Uint8Array): Surface {
+  const same = MeshoptSimplifier.generatePositionRemap(toGrid(points), 3);
+  const joined = new Uint32Array(triangles.length);
+  for (let i = 0; i < triangles.length; i++) joined[i] = same[triangles[i]];
+  const volume = isClosedSurface(joined) ? measureVolume(points, joined) : 0;
+  if (volume < 0)
+    for (let i = 0; i < joined.length; i += 3) {
+      [joined[i + 1], joined[i + 2]] = [joined[i + 2], joined[i + 1]];
+      if (shownEdges) [shownEdges[i], shownEdges[i + 2]] = [shownEdges[i + 2], shownEdges[i]];
+    }
+  return { points, triangles: joined, isClosed: volume !== 0, shownEdges };
+}
+
+/**
+ * A surface with fewer triangles that is off by at most the tolerance; the same one when there is none. What is hardly
+ * larger than the tolerance becomes a little body that covers as much.
+ */
+export function simplifySurface(surface: Surface, tolerance: number): Surface {
+  const { points, triangles, isClosed } = surface;
+  if (triangles.length <= 12) return surface;
+  const floats = toFloats(points);
+  const area = measureArea(points, triangles);
+  const pixels = measureSize(floats) / tolerance;
+  const leastIndices = 3 * (pixels < 5 ? 4 : 8);
+  // What lies on a large surface would sink into it, and neighbours would part.
+  const finest = tolerance * Math.min(2, Math.max(64 / pixels, 1 / 8));
+  const flags: ("ErrorAbsolute" | "LockBorder")[] = ["ErrorAbsolute"];
+  if (!isClosed && pixels > 32) flags.push("LockBorder");
+  for (let error = finest; error > finest / 5; error /= 2) {
+    const [fewer, deviation] = MeshoptSimplifier.simplify(triangles, floats, 3, leastIndices, error, flags);
+    if (fewer.length > 0.9 * triangles.length) return surface;
+    const cover = measureArea(points, fewer) / area;
+    if (cover < minCover) continue;
+    const simpler = { ...takeUsedPoints(points, fewer), isClosed, deviation: deviation + (surface.deviation ?? 0) };
+    if (isClosed && cover < 1) grow(simpler.points, 1 / Math.sqrt(cover));
+    return simpler;
+  }
+  return surface;
+}
+
+/** About the middle of the points. */
+function grow(points: Float64Array, factor: number): void {
+  for (let axis = 0; axis < 3; axis++) {
+    let sum = 0;
+    for (let i = axis; i < points.length; i += 3) sum += points[i];
+    const middle = sum / (points.length / 3);
+    for (let i = axis; i < points.length; i += 3) points[i] = middle + factor * (points[i] - middle);
+  }
+}
+
+/** The longest side of the box around the points. */
+export function measureSize(points: ArrayLike<number>): number {
+  let size = 0;
+  for (let axis = 0; axis < 3; axis++) {
+    let [low, high] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY];
+    for (let i = axis; i < points.length; i += 3) {
+      if (points[i] < low) low = points[i];
+      if (points[i] > high) high = points[i];
+    }
+    size = Math.max(size, high - low);
+  }
+  return size;
+}
+
+/** Whether triangles enclose a body that they turn their fronts away from. */
+export function enclosesBody(points: Float64Array, triangles: ArrayLike<number>): boolean {
+  return isClosedSurface(triangles) && measureVolume(points, triangles) > 0;
+}
+
+/** Whether each edge has a triangle on either side. The edges are added up, so that no table of them is needed. */
+function isClosedSurface(triangles: ArrayLike<number>): boolean {
+  let sum = 0;
+  let otherSum = 0;
+  for (let i = 0; i < triangles.length; i++) {
+    const from = triangles[i];
+    const to = triangles[i % 3 === 2 ? i - 2 : i + 1];
+    if (from === to) continue;
+    // Both directions add up to 0, different edges hardly ever.
+    const [low, high] = from < to ? [from, to] : [to, from];
+    const mixed = Math.imul(low + 0x9e3779b9, 0x85ebca6b) ^ Math.imul(high, 0xc2b2ae35);
+    const edge = Math.imul(mixed ^ (mixed >>> 15), 0x27d4eb2f);
+    const otherEdge = Math.imul(edge ^ (edge >>> 13), 0x165667b1) ^ low;
+    sum = (sum + (from < to ? edge : -edge)) | 0;
+    otherSum = (otherSum + (from < to ? otherEdge : -otherEdge)) | 0;
+  }
+  return triangles.length > 0 && sum === 0 && otherSum === 0;
+}
+
+/** Six times the volume. */
+function measureVolume(points: Float64Array, triangles: ArrayLike<number>): number {
+  let volume = 0;
+  const x = points[0];
+  const y = points[1];
+  const z = points[2];
+  for (let i = 0; i < triangles.length; i += 3) {
+    const a = 3 * triangles[i];
+    const b = 3 * triangles[i + 1];
+    const c = 3 * triangles[i + 2];
+    const ax = points[a] - x;
+    const ay = points[a + 1] - y;
+    const az = points[a + 2] - z;
+    const bx = points[b] - x;
+    const by = points[b + 1] - y;
+    const bz = points[b + 2] - z;
+    const cx = points[c] - x;
+    const cy = points[c + 1] - y;
+    const cz = points[c + 2] - z;
+    volume += ax * (by * cz - bz * cy) + ay * (bz * cx - bx * cz) + az * (bx * cy - by * cx);
+  }
+  return volume;
+}
+
+/** Twice the area. */
+function measureArea(points: Float64Array, triangles: Uint32Array): number {
+  let area = 0;
+  for (let i = 0; i < triangles.length; i += 3) {
+    const a = 3 * triangles[i];
+    const b = 3 * triangles[i + 1];
+    const c = 3 * triangles[i + 2];
+    const ax = points[b] - points[a];
+    const ay = points[b + 1] - points[a + 1];
+    const az = points[b + 2] - points[a + 2];
+    const bx = points[c] - points[a];
+    const by = points[c + 1] - points[a + 1];
+    const bz = points[c + 2] - points[a + 2];
+    area += Math.sqrt((ay * bz - az * by) ** 2 + (az * bx - ax * bz) ** 2 + (ax * by - ay * bx) ** 2);
+  }
+  return area;
+}
+
+/** Relative to the first point, so that 32 bits are enough. */
+function toFloats(points: Float64Array): Float32Array {
+  const floats = new Float32Array(points.length);
+  for (let i = 0; i < points.length; i += 3) {
+    floats[i] = points[i] - points[0];
+    floats[i + 1] = points[i + 1] - points[1];
+    floats[i + 2] = points[i + 2] - points[2];
+  }
+  return floats;
+}
+
+/** Points that differ by rounding are the same on this grid. */
+function toGrid(points: Float64Array): Float32Array {
+  const floats = toFloats(points);
+  let size = 0;
+  for (let i = 0; i < floats.length; i++) size = Math.max(size, Math.abs(floats[i]));
+  const steps = 2 ** (21 - Math.ceil(Math.log2(size || 1)));
+  // Adding 0 takes away the sign of -0, which counts as another place.
+  for (let i = 0; i < floats.length; i++) floats[i] = Math.round(floats[i] * steps) / steps + 0;
+  return floats;
+}
+
+/** The triangles with those points alone that they use. */
+export function takeUsedPoints(points: Float64Array, triangles: Uint32Array): Pick<Surface, "points" | "triangles"> {
+  const numbers = new Uint32Array(points.length / 3);
+  const renumbered = new Uint32Array(triangles.length);
+  let count = 0;
+  for (let i = 0; i < triangles.length; i++) {
+    const point = triangles[i];
+    if (numbers[point] === 0) numbers[point] = ++count;
+    renumbered[i] = numbers[point] - 1;
+  }
+  const taken = new Float64Array(3 * count);
+  for (let i = 0; i < triangles.length; i++) {
+    const [from, to] = [3 * triangles[i], 3 * renumbered[i]];
+    taken[to] = points[from];
+    taken[to + 1] = points[from + 1];
+    taken[to + 2] = points[from + 2];
+  }
+  return { points: taken, triangles: renumbered };
+}

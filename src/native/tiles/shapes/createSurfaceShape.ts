@@ -1,0 +1,167 @@
+import { VxtlEdgeVisibility } from "#common/tile/VxtlDocumentProps.ts";
+import type { Shape } from "./Shape.ts";
+import type { Surface } from "./Surface.ts";
+
+/** Facets that meet at less than this lie in one plane, in degrees. */
+const flatAngle = 0.7;
+/** The cosine of the angle from which on an edge is shown, where a surface doesn't say which ones are. */
+const creaseCosine = Math.cos((40 * Math.PI) / 180);
+/** Where more facets meet in a point, such as the middle of a fan, each is flat: all pairs would take too long. */
+const maxFacetsOfPoint = 64;
+
+/**
+ * The shape of a surface, with normals and edges.
+ * @param angle between facets that share their vertices at most, in degrees; 0 for those in one plane only
+ */
+export function createSurfaceShape(surface: Surface, angle: number): Shape {
+  const { points, triangles, isClosed, shownEdges, deviation } = surface;
+  const corners = findCorners(triangles, points.length / 3);
+  const facets = computeFacetNormals(points, triangles);
+  const vertices = joinCorners(corners, facets, Math.cos((Math.max(angle, flatAngle) * Math.PI) / 180) - 1e-9);
+  const { pointOfVertex, normals, vertexOfCorner } = vertices;
+  const placed = new Float64Array(3 * pointOfVertex.length);
+  const normalOfVertex = new Uint32Array(pointOfVertex.length);
+  for (let i = 0; i < pointOfVertex.length; i++) {
+    normalOfVertex[i] = i;
+    for (let axis = 0; axis < 3; axis++) placed[3 * i + axis] = points[3 * pointOfVertex[i] + axis];
+  }
+  return {
+    points: placed,
+    normals,
+    normalOfVertex,
+    triangles: vertexOfCorner,
+    edges: findEdges(triangles, corners, facets, shownEdges),
+    silhouettes: new Uint32Array(),
+    ...(isClosed && { isClosed }),
+    ...(deviation && { deviation }),
+  };
+}
+
+/**
+ * How much the facets of a simpler surface may turn at an edge that looks round: the smaller the body, the more.
+ * @param pixels the size of the body
+ */
+export function getSmoothAngle(pixels: number): number {
+  if (pixels < 6) return 100;
+  return pixels < 30 ? 60 : 40;
+}
+
+/** The entries of `triangles` that are each point: those of point p are `list` from `starts[p]` to `starts[p + 1]`. */
+interface Corners {
+  readonly starts: Uint32Array;
+  readonly list: Uint32Array;
+}
+
+function findCorners(triangles: Uint32Array, pointCount: number): Corners {
+  const starts = new Uint32Array(pointCount + 1);
+  for (let i = 0; i < triangles.length; i++) starts[triangles[i] + 1]++;
+  for (let i = 0; i < pointCount; i++) starts[i + 1] += starts[i];
+  const next = starts.slice();
+  const list = new Uint32Array(triangles.length);
+  for (let i = 0; i < triangles.length; i++) list[next[triangles[i]]++] = i;
+  return { starts, list };
+}
+
+/** x, y, z and twice the area of each. */
+function computeFacetNormals(points: Float64Array, triangles: Uint32Array): Float64Array {
+  const facets = new Float64Array((4 * triangles.length) / 3);
+  for (let i = 0, at = 0; i < triangles.length; i += 3, at += 4) {
+    const a = 3 * triangles[i];
+    const b = 3 * triangles[i + 1];
+    const c = 3 * triangles[i + 2];
+    const ax = points[b] - points[a];
+    const ay = points[b + 1] - points[a + 1];
+    const az = points[b + 2] - points[a + 2];
+    const bx = points[c] - points[a];
+    const by = points[c + 1] - points[a + 1];
+    const bz = points[c + 2] - points[a + 2];
+    const x = ay * bz - az * by;
+    const y = az * bx - ax * bz;
+    const z = ax * by - ay * bx;
+    const length = Math.sqrt(x * x + y * y + z * z);
+    facets[at] = x / (length || 1);
+    facets[at + 1] = y / (length || 1);
+    facets[at + 2] = z / (length || 1);
+    facets[at + 3] = length;
+  }
+  return facets;
+}
+
+/** Facets that meet in a point share a vertex there where the normal is the same. */
+function joinCorners({ starts, list }: Corners, facets: Float64Array, leastCosine: number) {
+  const pointOfVertex: number[] = [];
+  const normals: number[] = [];
+  const vertexOfCorner = new Uint32Array(list.length);
+  for (let point = 0; point + 1 < starts.length; point++) {
+    const start = starts[point];
+    const end = starts[point + 1];
+    const isFan = end - start > maxFacetsOfPoint;
+    const first = pointOfVertex.length;
+    for (let i = start; i < end; i++) {
+      const own = 4 * Math.floor(list[i] / 3);
+      let x = facets[own];
+      let y = facets[own + 1];
+      let z = facets[own + 2];
+      if (!isFan) {
+        const [ownX, ownY, ownZ] = [x, y, z];
+        x = y = z = 0;
+        for (let j = start; j < end; j++) {
+          const other = 4 * Math.floor(list[j] / 3);
+          if (ownX * facets[other] + ownY * facets[other + 1] + ownZ * facets[other + 2] < leastCosine) continue;
+          const area = facets[other + 3];
+          x += area * facets[other];
+          y += area * facets[other + 1];
+          z += area * facets[other + 2];
+        }
+        const length = Math.sqrt(x * x + y * y + z * z) || 1;
+        x /= length;
+        y /= length;
+        z /= length;
+      }
+      // Fans are in the order of their facets: only neighbours are alike.
+      let vertex = isFan ? Math.max(first, pointOfVertex.length - 1) : first;
+      for (; vertex < pointOfVertex.length; vertex++)
+        if (normals[3 * vertex] * x + normals[3 * vertex + 1] * y + normals[3 * vertex + 2] * z > 0.9999) break;
+      if (vertex === pointOfVertex.length) {
+        pointOfVertex.push(point);
+        normals.push(x, y, z);
+      }
+      vertexOfCorner[list[i]] = vertex;
+    }
+  }
+  return { pointOfVertex, normals: Float64Array.from(normals), vertexOfCorner };
+}
+
+function findEdges(
+  triangles: Uint32Array,
+  corners: Corners,
+  facets: Float64Array,
+  shownEdges: Uint8Array | undefined,
+): Uint8Array {
+  const edges = new Uint8Array(triangles.length);
+  for (let i = 0; i < triangles.length; i++) {
+    if (shownEdges && !shownEdges[i]) continue;
+    const facet = Math.floor(i / 3);
+    const neighbour = findNeighbour(triangles, corners, facet, triangles[i], triangles[i % 3 === 2 ? i - 2 : i + 1]);
+    if (neighbour >= 0 && !shownEdges) {
+      const [a, b] = [4 * facet, 4 * neighbour];
+      if (facets[a] * facets[b] + facets[a + 1] * facets[b + 1] + facets[a + 2] * facets[b + 2] > creaseCosine)
+        continue;
+    }
+    edges[i] = neighbour >= 0 && neighbour < facet ? VxtlEdgeVisibility.VisibleDuplicate : VxtlEdgeVisibility.Visible;
+  }
+  return edges;
+}
+
+/** Returns another facet at the edge between two points; -1 for none. */
+function findNeighbour(triangles: Uint32Array, { starts, list }: Corners, facet: number, a: number, b: number): number {
+  // Where fewer facets meet.
+  const [near, far] = starts[a + 1] - starts[a] <= starts[b + 1] - starts[b] ? [a, b] : [b, a];
+  for (let i = starts[near]; i < starts[near + 1]; i++) {
+    const other = Math.floor(list[i] / 3);
+    if (other === facet) continue;
+    const at = 3 * other;
+    if (triangles[at] === far || triangles[at + 1] === far || triangles[at + 2] === far) return other;
+  }
+  return -1;
+}
