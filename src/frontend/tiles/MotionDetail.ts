@@ -6,9 +6,9 @@ const restDelay = 200;
 /** Frames that take longer than this, in milliseconds, get less detail; those shorter than half of it get more. */
 const wantedFrameDuration = 80;
 /** How many times coarser than usual tiles may be at most. */
-const maxModifier = 6;
+const maxModifier = 3;
 /** Where a moving view begins on machines without a graphics card. */
-const softwareModifier = 3;
+const softwareModifier = 2;
 
 interface Motion {
   readonly frustum: Frustum;
@@ -17,6 +17,8 @@ interface Motion {
   /** How many times coarser than usual tiles may be while the view moves. */
   modifier: number;
   isMeasuring: boolean;
+  /** In milliseconds. */
+  frameDuration: number;
   /** Whether a frame had less detail since the view last stood still. */
   isLowered: boolean;
 }
@@ -31,7 +33,7 @@ export class MotionDetail {
     const motion = this.motions.get(viewport);
     if (!motion) {
       const modifier = isSoftware ? softwareModifier : 1;
-      const atRest = { timer: undefined, isMeasuring: false, isLowered: false };
+      const atRest = { timer: undefined, isMeasuring: false, isLowered: false, frameDuration: 0 };
       this.motions.set(viewport, { frustum: frustum.clone(), modifier, ...atRest });
       return 1;
     }
@@ -48,7 +50,9 @@ export class MotionDetail {
   }
 
   private waitForRest(viewport: SceneViewport, motion: Motion): Motion["timer"] {
-    const due = performance.now() + restDelay;
+    // Until the next frame of a slow movement, a view doesn't rest.
+    const delay = Math.max(restDelay, 2 * motion.frameDuration);
+    const due = performance.now() + delay;
     return setTimeout(() => {
       // After a long frame, the next movement may be waiting behind this timer.
       const isLate = performance.now() > due + restDelay / 4;
@@ -56,7 +60,7 @@ export class MotionDetail {
       if (isLate || !motion.isLowered) return;
       motion.isLowered = false;
       viewport.invalidateScene();
-    }, restDelay);
+    }, delay);
   }
 
   /** Forgets a viewport that is no longer shown. */
@@ -75,6 +79,7 @@ function measureFrame(motion: Motion): void {
   requestAnimationFrame(() => {
     motion.isMeasuring = false;
     const duration = performance.now() - start;
+    motion.frameDuration = Math.min(duration, 1000);
     if (duration > wantedFrameDuration) motion.modifier = Math.min(maxModifier, motion.modifier * 1.5);
     else if (duration < wantedFrameDuration / 2) motion.modifier = Math.max(1, motion.modifier / 1.1);
   });

@@ -33,21 +33,22 @@ export class SceneContext {
   /** Tiles that were looked at on the way to those selected. They stay loaded, for the way back. */
   private readonly touchedTiles = new Set<Tile>();
   private readonly preloadedTiles = new Set<Tile>();
+  /** Tiles to preload once none is missing. */
+  private readonly laterTiles = new Set<Tile>();
   private areChildrenLoading = false;
   private layer: SceneLayer = "foreground";
-  /** How many times coarser than usual tiles may be in this frame. */
-  private readonly sizeModifier: number;
+  /** How many times coarser than usual tiles may be in this frame, because the view moves. */
+  private readonly motionModifier: number;
   /** Whether the view gets less detail than at rest, as it moves. */
-  private readonly isDetailLowered: boolean;
+  readonly isDetailLowered: boolean;
 
   constructor(viewport: SceneViewport, renderSystem: RenderSystem, tileAdmin: TileAdmin, scene: Scene = new Scene()) {
     this.viewport = viewport;
     this.renderSystem = renderSystem;
     this.tileAdmin = tileAdmin;
     this.scene = scene;
-    const motionModifier = tileAdmin.motionDetail.getSizeModifier(viewport, renderSystem.isSoftware);
-    this.isDetailLowered = motionModifier > 1;
-    this.sizeModifier = viewport.tileSizeModifier * motionModifier;
+    this.motionModifier = tileAdmin.motionDetail.getSizeModifier(viewport, renderSystem.isSoftware);
+    this.isDetailLowered = this.motionModifier > 1;
     tileAdmin.clearUsageForUser(viewport);
   }
 
@@ -72,6 +73,12 @@ export class SceneContext {
     else if (!tile.isNotFound && !tile.isAbandoned) this.preloadedTiles.add(tile);
   }
 
+  /** Loads a tile once the view has all that it shows. */
+  preloadLater(tile: Tile): void {
+    if (tile.isReady) this.touchedTiles.add(tile);
+    else if (!tile.isNotFound && !tile.isAbandoned) this.laterTiles.add(tile);
+  }
+
   markTouched(tile: Tile): void {
     this.touchedTiles.add(tile);
   }
@@ -82,9 +89,12 @@ export class SceneContext {
     if (tile.isReady) this.readyTiles.add(tile);
   }
 
-  /** Returns how many pixels the tile selection takes for `size` pixels: fewer when the viewport accepts coarser tiles. */
-  adjustPixelSizeForLOD(size: number): number {
-    return size / this.sizeModifier;
+  /**
+   * Returns how many pixels the tile selection takes for `size` pixels: fewer when the viewport accepts coarser tiles.
+   * @param farness how much of the detail a moving view may lose there: 0 for none, as it is near the eye, to 1
+   */
+  adjustPixelSizeForLOD(size: number, farness = 1): number {
+    return size / (this.viewport.tileSizeModifier * (1 + farness * (this.motionModifier - 1)));
   }
 
   /** Adds a graphic to the scene. It stays with its owner. */
@@ -152,6 +162,7 @@ export class SceneContext {
     drapesOfLastScene.set(this.viewport, this.scene.textureDrapes);
     this.tileAdmin.clearTilesForUser(this.viewport);
     this.tileAdmin.addTilesForUser(this.viewport, this.selected, this.readyTiles, this.touchedTiles);
-    this.tileAdmin.requestTiles(this.viewport, this.missingTiles.union(this.preloadedTiles));
+    const wanted = this.missingTiles.union(this.preloadedTiles);
+    this.tileAdmin.requestTiles(this.viewport, this.hasMissingTiles ? wanted : wanted.union(this.laterTiles));
   }
 }

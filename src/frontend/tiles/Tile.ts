@@ -143,6 +143,11 @@ export abstract class Tile implements IDisposable {
     return this._contentId;
   }
 
+  /** Around all that it and the tiles below it may show. */
+  get reachRange(): Range3d {
+    return this.range;
+  }
+
   /** The tighter box of the content, if one is known; else the range of the tile. */
   get contentRange(): Range3d {
     return this._contentRange ?? this.range;
@@ -377,7 +382,7 @@ export abstract class Tile implements IDisposable {
 
   /** Whether the tile lies outside the view or a clip. */
   isRegionCulled(args: TileDrawArgs): boolean {
-    return this.isFrustumCulled(Frustum.fromRange(this.range, scratchFrustum), args, true, this.boundingSphere);
+    return this.isFrustumCulled(Frustum.fromRange(this.reachRange, scratchFrustum), args, true, this.boundingSphere);
   }
 
   /** Whether the content lies outside the view or a clip, though the tile may not. */

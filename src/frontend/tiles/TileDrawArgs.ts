@@ -72,6 +72,11 @@ export class TileDrawArgs {
   secondaryClassifiers: Map<number, RenderPlanarClassifier> | undefined;
   /** The middle of what the eye sees first, in the world; only in 3D views with a camera. */
   private readonly nearFrontCenter: Point3d | undefined;
+  private readonly eye: Point3d | undefined;
+  private readonly eyeInTree: Point3d | undefined;
+  private readonly frontDistance: number = 0;
+  /** Up to here, what a moving view shows keeps its detail, in metres. */
+  private readonly nearDistance: number;
   private readonly planes: FrustumPlanes;
   /** By how much lengths in the tree grow in the world. */
   private readonly scale: number;
@@ -101,10 +106,16 @@ export class TileDrawArgs {
     this.graphics.symbologyOverrides = params.symbologyOverrides;
     const frustum = viewport.getWorldFrustum();
     this.planes = FrustumPlanes.fromFrustum(frustum);
-    if (viewport.isCameraOn && viewport.view.is3d()) this.nearFrontCenter = frustum.frontCenter;
+    if (viewport.isCameraOn && viewport.view.is3d()) {
+      this.nearFrontCenter = frustum.frontCenter;
+      this.eye = frustum.getEyePoint();
+      this.eyeInTree = this.eye && location.inverse()?.multiplyPoint3d(this.eye);
+      this.frontDistance = this.eye?.distance(frustum.frontCenter) ?? 0;
+    }
     this.planarClassifier = context.getPlanarClassifierForModel(tree.modelId);
     this.drape = context.getTextureDrapeForModel(tree.modelId);
     this.scale = getLargestScale(location) * this.computePixelSizeScaleFactor();
+    this.nearDistance = Math.min(maxNearDistance, (this.scale * tree.range.diagonal().magnitude()) / 10) || 1;
   }
 
   /** The clip of the tree, in the world. */
@@ -133,6 +144,17 @@ export class TileDrawArgs {
     const radius = this.getTileRadius(tile);
     const metresPerPixel = this.computePixelSizeInMetersAtClosestPoint(this.getTileCenter(tile), radius);
     return metresPerPixel === 0 ? smallestPixelSize : this.context.adjustPixelSizeForLOD(radius / metresPerPixel);
+  }
+
+  /** Like `getPixelSize`, but by the point of the tile's box that is nearest to the eye: flat tiles aren't balls. */
+  getBoxPixelSize(tile: Tile): number {
+    if (!this.eye) return this.getPixelSize(tile);
+    const distance = this.scale * tile.contentRange.distanceToPoint(this.eyeInTree ?? this.eye);
+    const towardsEye = this.context.viewport.rotation.rowZ(scratchVector);
+    scratchPoint.setFrom(this.eye);
+    scratchPoint.addScaledInPlace(towardsEye, -Math.max(distance, this.frontDistance));
+    const farness = Math.min(Math.max((distance / this.nearDistance - 1) / 2, 0), 1);
+    return this.context.adjustPixelSizeForLOD(this.getTileRadius(tile) / this.getMetresPerPixel(scratchPoint), farness);
   }
 
   /** Measures tiles that know the corners of their surface. `undefined` for others, and if a corner is behind the eye. */
@@ -205,6 +227,21 @@ export class TileDrawArgs {
     this.context.markSelected(tile);
   }
 
+  /** Whether the view has an eye, about which it may turn. */
+  get isCameraOn(): boolean {
+    return this.eye !== undefined;
+  }
+
+  /** Whether the view has its full detail, as it doesn't move. */
+  get isAtRest(): boolean {
+    return !this.context.isDetailLowered;
+  }
+
+  /** Loads a tile once the view has all that it shows. */
+  preloadLater(tile: Tile): void {
+    this.context.preloadLater(tile);
+  }
+
   insertMissing(tile: Tile): void {
     this.context.insertMissingTile(tile);
   }
@@ -269,6 +306,9 @@ export class TileDrawArgs {
     return here.distance(viewToWorld.multiplyPoint3dQuietNormalize(view, scratchThere));
   }
 }
+
+/** In metres. */
+const maxNearDistance = 20;
 
 /** What a tile counts for that has no size to speak of. */
 const smallestPixelSize = 0.001;

@@ -33,11 +33,20 @@ export function varnixTileParamsFromJSON(props: TileProps, parent: VarnixTile | 
   };
 }
 
+/** A tile that is coarser than wanted by more than this is loaded after those below it. The first tile shows meanwhile. */
+const skippedCoarseness = 3;
+
+/** How many times in a row the curves of a tile get twice as fine without a tile between. */
+const maxSkippedSteps = 2;
+
 /** A tile of a model, whose content the backend makes. Its children follow from its range and content. */
 export class VarnixTile extends Tile {
   declare readonly tree: VarnixTileTree;
   private _sizeMultiplier: number | undefined;
   private emptySubRangeMask = 0;
+  private reach: Range3d | undefined;
+  /** How many times finer it would have to be for the view that last wanted more. */
+  private missingDetail = 2;
 
   constructor(params: VarnixTileParams, tree: VarnixTileTree) {
     super(params, tree);
@@ -54,6 +63,19 @@ export class VarnixTile extends Tile {
   /** How many times finer than the tree asks the curves are; `undefined` for a tile that is divided in space. */
   get sizeMultiplier(): number | undefined {
     return this._sizeMultiplier;
+  }
+
+  /** Small bodies aren't cut: they may reach out of the tile by a little. */
+  override get reachRange(): Range3d {
+    if (!this.reach) {
+      this.reach = this.range.clone();
+      if (this.tree.is3d) this.reach.expandInPlace(this.radius / 32);
+    }
+    return this.reach;
+  }
+
+  override meetsScreenSpaceError(args: TileDrawArgs): boolean {
+    return args.getBoxPixelSize(this) <= this._maximumSize;
   }
 
   override get hasSizeMultiplier(): boolean {
@@ -112,7 +134,14 @@ export class VarnixTile extends Tile {
     if (content.maximumSize > 0) this._maximumSize = content.maximumSize;
     else if (content.graphic && this._maximumSize === 0) this._maximumSize = this.tree.tileScreenSize;
     const { sizeMultiplier } = content;
+    if (sizeMultiplier === undefined && this._sizeMultiplier !== undefined && !this.isLeaf) {
+      // Its finer curves have become too many triangles for one tile.
+      this._sizeMultiplier = undefined;
+      this.forgetChildren();
+    }
     if (sizeMultiplier === undefined || sizeMultiplier <= (this._sizeMultiplier ?? 0)) return;
+    // Those that were loaded before it show the same.
+    if (this.children?.some((child) => child.isReady)) return;
     this._sizeMultiplier = sizeMultiplier;
     this._contentId = this.tree.contentIdProvider.idFromParentAndMultiplier(this._contentId, sizeMultiplier);
     // They were made for a tile that is divided in space.
@@ -131,38 +160,91 @@ export class VarnixTile extends Tile {
   }
 
   private toParentProps(): Parameters<typeof computeChildTileProps>[0] {
-    const { contentId, range, isLeaf, sizeMultiplier, emptySubRangeMask } = this;
+    const { contentId, range, isLeaf, emptySubRangeMask, missingDetail } = this;
+    // The next one is twice as fine as this says, or finer if that isn't enough.
+    const steps = Math.min(Math.max(Math.ceil(Math.log2(missingDetail)) - 1, 0), maxSkippedSteps);
+    const sizeMultiplier = this.sizeMultiplier && this.sizeMultiplier * 2 ** steps;
     return { contentId, range, isLeaf, sizeMultiplier, emptySubRangeMask };
   }
 
   /**
    * Adds the tiles that a view draws within this one. A tile stays until all of its children are ready, so that nothing
-   * disappears meanwhile. Returns false if the tile has nothing to draw yet, and its parent has to stay.
+   * disappears meanwhile. Returns false if something is missing: then a tile above has to stay, if it has anything to draw.
    */
   selectTiles(selected: Tile[], args: TileDrawArgs): boolean {
     const visibility = this.computeVisibility(args);
-    if (visibility === TileVisibility.OutsideFrustum) return true;
-    args.markUsed(this);
-    if (!this.isReady) {
-      // Only the content tells which children there are.
-      args.insertMissing(this);
-      args.markSelected(this);
-      return false;
+    if (visibility === TileVisibility.OutsideFrustum) {
+      // When the view turns, its neighbours needn't become coarser until this one is there.
+      if (!this.isEmpty && args.isCameraOn) args.preloadLater(this);
+      return true;
     }
-    if (visibility === TileVisibility.TooCoarse && this.selectChildren(selected, args)) return true;
+    args.markUsed(this);
+    if (!this.isReady) return this.selectInstead(selected, args);
+    if (visibility === TileVisibility.TooCoarse) {
+      const numSelected = selected.length;
+      if (this.selectChildren(selected, args)) return true;
+      if (!this.hasGraphics) return false;
+      selected.length = numSelected;
+    }
     if (this.hasGraphics) selected.push(this);
     return true;
   }
 
-  private selectChildren(selected: Tile[], args: TileDrawArgs): boolean {
-    if (this.loadChildren() === TileTreeLoadStatus.Loading) args.markChildrenLoading();
+  /** While this tile isn't ready. */
+  private selectInstead(selected: Tile[], args: TileDrawArgs): boolean {
+    if (this.mayBeSkipped(args)) {
+      this.loadChildren();
+      const areReady = this.selectAll(this.children, selected, args);
+      // A moving view hasn't the time to wait for all that is finer.
+      if (areReady || args.isAtRest) args.preloadLater(this);
+      else args.insertMissing(this);
+      return areReady;
+    }
+    if (this.selectFinerTiles(selected, args)) {
+      args.preloadLater(this);
+      return true;
+    }
+    // Only the content tells which children there are.
+    args.insertMissing(this);
+    args.markSelected(this);
+    return false;
+  }
+
+  /** Whether to load the tiles below this one first, as it is far too coarse. Only content tells where there is nothing. */
+  private mayBeSkipped(args: TileDrawArgs): boolean {
+    const { parent } = this;
+    const isNearContent = parent && !this.hasSizeMultiplier && (parent.isReady || parent.parent?.isReady);
+    return isNearContent === true && args.getBoxPixelSize(this) > skippedCoarseness * this._maximumSize;
+  }
+
+  /** Adds tiles below this one that are loaded, if they show all that the view sees of it. */
+  private selectFinerTiles(selected: Tile[], args: TileDrawArgs): boolean {
     if (!this.children) return false;
     const numSelected = selected.length;
-    let areChildrenReady = true;
-    for (const child of this.children) if (!child.selectTiles(selected, args)) areChildrenReady = false;
-    if (areChildrenReady || !this.hasGraphics) return true;
-    selected.length = numSelected;
-    return false;
+    for (const child of this.children) {
+      if (child.isEmpty || child.isRegionCulled(args)) continue;
+      if (child.isReady) {
+        args.markUsed(child);
+        if (child.hasGraphics) selected.push(child);
+      } else if (!child.selectFinerTiles(selected, args)) {
+        selected.length = numSelected;
+        return false;
+      }
+    }
+    return true;
+  }
+
+  private selectAll(tiles: readonly VarnixTile[] | undefined, selected: Tile[], args: TileDrawArgs): boolean {
+    if (!tiles) return false;
+    let areReady = true;
+    for (const tile of tiles) if (!tile.selectTiles(selected, args)) areReady = false;
+    return areReady;
+  }
+
+  private selectChildren(selected: Tile[], args: TileDrawArgs): boolean {
+    this.missingDetail = args.getBoxPixelSize(this) / this._maximumSize;
+    if (this.loadChildren() === TileTreeLoadStatus.Loading) args.markChildrenLoading();
+    return this.selectAll(this.children, selected, args);
   }
 
   /** Frees the tiles below this one that nobody has used since the time given. */
